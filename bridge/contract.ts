@@ -1,0 +1,216 @@
+import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
+import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
+import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
+import type { BatchEvent, CohortRecord } from '../shared/cohorts'
+import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
+import type { FileFilter } from '../shared/files'
+import type {
+  DicomFrame,
+  DicomSeries,
+  MaskWriteReply,
+  MaskWriteRequest,
+  NiftiFrame,
+  NiftiVolume,
+  RasterPicture,
+  SurfaceMesh,
+  SurfaceOverlay,
+  SurfaceOverlayRequest,
+  TractInfo,
+  Tractogram,
+  VoxelSeries,
+  VoxelSeriesRequest,
+} from '../shared/imaging'
+import type { JobEvent, JobRecord, JobRequest, JobStorageUsage, StartedJob } from '../shared/jobs'
+import type { ModelCatalogEntry, ModelStatus } from '../shared/models'
+import type {
+  DatasetSearchParams,
+  DownloadDatasetRequest,
+  DownloadFileRequest,
+  DownloadTask,
+  RepositoryStats,
+  SnapshotFile,
+} from '../shared/openneuro'
+import type { ItemDaPaleta } from '../shared/palette'
+import type { RInfo } from '../shared/r'
+import type { IpcResult } from '../shared/result'
+import type { RigorRecord } from '../shared/rigor'
+import type {
+  PackageProgress,
+  PackageUpdateRequest,
+  PyInfo,
+  SetupState,
+  SetupStepId,
+} from '../shared/runtimes'
+import type { RScriptMeta, ScriptCode } from '../shared/scripts'
+import type { RSessionEvent, RSessionLoadRequest, RSessionState } from '../shared/session'
+import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../shared/signals'
+import type {
+  BidsDataset,
+  FileEntry,
+  Project,
+  ProjectCreateRequest,
+  TableData,
+  WrittenFile,
+} from '../shared/workspace'
+
+type Result<Args extends unknown[], Data = null> = { kind: 'result'; args: Args; answer: IpcResult<Data> }
+type Value<Args extends unknown[], Answer> = { kind: 'value'; args: Args; answer: Answer }
+type Void<Args extends unknown[] = []> = { kind: 'void'; args: Args; answer: null }
+
+/** The arguments and the answer of every request. */
+export interface Requests {
+  appInfo: Value<[], AppInfo>
+  appOpenExternal: Result<[address: string]>
+  appShowItemInFolder: Result<[path: string]>
+  appOpenPath: Result<[path: string]>
+
+  settingsGet: Value<[], AppSettings>
+  settingsUpdate: Value<[patch: SettingsPatch], AppSettings>
+  settingsChooseFolder: Value<[title: string | null], string | null>
+  settingsChooseFile: Value<[filters: FileFilter[] | null], string | null>
+
+  authStatus: Value<[], AuthStatus>
+  authLogin: Result<[request: LoginRequest], AuthStatus>
+  authLogout: Void
+  authRefresh: Value<[], AuthStatus>
+  authCheckPortal: Result<[address: string], PortalCheck>
+
+  neuroSearch: Result<[parameters: DatasetSearchParams], unknown>
+  neuroDataset: Result<[id: string], unknown>
+  neuroFiles: Result<[id: string, tag: string, tree: string | null], SnapshotFile[]>
+  neuroStats: Value<[], RepositoryStats>
+
+  downloadFile: Result<[request: DownloadFileRequest], DownloadTask>
+  downloadDataset: Result<[request: DownloadDatasetRequest], DownloadTask[]>
+  downloadList: Value<[], DownloadTask[]>
+  downloadCancel: Void<[id: string]>
+  downloadClear: Void
+
+  projectsList: Value<[], Project[]>
+  projectCreate: Result<[request: ProjectCreateRequest], Project>
+  projectImport: Result<[], Project | null>
+  projectDelete: Void<[id: string]>
+  projectFiles: Result<[id: string, subPath: string | null], FileEntry[]>
+  projectScanBids: Result<[rootPath: string], BidsDataset>
+  fsPickFiles: Value<[filters: FileFilter[] | null], string[]>
+  fsReadTable: Result<[path: string, maxRows: number | null], TableData>
+  fsReadText: Result<[path: string, maxBytes: number | null], string>
+  fsStat: Result<[path: string], FileEntry>
+  fsSaveDialog: Value<[defaultName: string, filters: FileFilter[] | null], string | null>
+  fsWriteFile: Result<[path: string, data: string | ArrayBuffer | ArrayBufferView], WrittenFile>
+
+  imgNifti: Result<[path: string], NiftiVolume>
+  imgNiftiVolume: Result<[path: string, timeIndex: number], NiftiFrame>
+  imgDicomScan: Result<[path: string], DicomSeries[]>
+  imgDicomFrame: Result<[path: string, frame: number | null], DicomFrame>
+  imgSignalOpen: Result<[path: string], SignalRecording>
+  imgSignalWindow: Result<[request: SignalWindowRequest], SignalWindow>
+  imgRaster: Result<[path: string], RasterPicture>
+  imgConvert: Result<[path: string, options: ConversionOptions | null], ConversionResult>
+  imgSurface: Result<[path: string], SurfaceMesh>
+  imgSurfaceOverlay: Result<[request: SurfaceOverlayRequest], SurfaceOverlay>
+  imgVoxelSeries: Result<[request: VoxelSeriesRequest], VoxelSeries>
+  imgWriteMask: Result<[request: MaskWriteRequest], MaskWriteReply>
+
+  setupState: Value<[], SetupState>
+  setupRun: Result<[steps: SetupStepId[] | null]>
+  setupCancel: Void
+  setupConcluir: Void
+
+  rDetect: Value<[force: boolean], RInfo>
+  rSetPath: Value<[path: string], RInfo>
+  rPackages: Result<[], unknown>
+  rInstallPackages: Result<[names: string[]], StartedJob>
+  rRunConsole: Result<[code: string], StartedJob>
+  rSessionStart: Result<[], RSessionState>
+  rSessionEval: Result<[code: string], unknown>
+  rSessionInterrupt: Void
+  rSessionStop: Void
+  rSessionState: Value<[], RSessionState>
+  rSessionLoad: Result<[request: RSessionLoadRequest], unknown>
+
+  pyDetect: Value<[force: boolean], PyInfo>
+  pySetupEnv: Result<[], StartedJob>
+  pyInstall: Result<[packages: string[]], StartedJob>
+  pySetPath: Value<[path: string], PyInfo>
+  pkgList: Result<[], unknown>
+  pkgCheckUpdates: Result<[], unknown>
+  pkgUpdate: Result<[request: PackageUpdateRequest], StartedJob>
+  pkgCompatibility: Result<[], StartedJob>
+
+  scriptsList: Value<[], RScriptMeta[]>
+  scriptRead: Result<[id: string], ScriptCode>
+  scriptSaveUserCopy: Result<[request: { id: string; code: string }], RScriptMeta>
+  scriptDuplicate: Result<[request: { id: string; title: string }], RScriptMeta>
+  scriptDelete: Result<[id: string]>
+  scriptCreate: Result<[request: { code: string }], RScriptMeta>
+
+  modelsList: Value<[], ModelCatalogEntry[]>
+  modelsStatus: Result<[id: string | null], ModelStatus[]>
+  modelsEnsure: Result<[id: string], ModelStatus>
+  modelsAccept: Result<[id: string], ModelStatus>
+  modelsCancel: Result<[id: string], ModelStatus>
+  modelsRemove: Result<[id: string]>
+  modelsCompat: Result<[modelId: string, inputs: unknown], unknown>
+  modelsFicha: Result<[modelId: string, destination: string], unknown>
+  modelsInstallLocal: Result<[modelId: string, sourceFolder: string], ModelStatus>
+
+  maskReviewSave: Result<[maskPath: string, review: RigorRecord], unknown>
+  maskReviewRead: Result<[maskPath: string], unknown>
+
+  freezeList: Result<[projectId: string], unknown>
+  freezeSet: Result<[projectId: string, modelId: string], unknown>
+  freezeClear: Result<[projectId: string, modelId: string | null], unknown>
+  freezeCheck: Result<[projectId: string, modelId: string], unknown>
+
+  provPackage: Result<[scope: 'job' | 'projeto', id: string], unknown>
+  provRerun: Result<[jobId: string], unknown>
+
+  validationList: Result<[modelId: string | null], unknown>
+  validationSave: Result<[record: RigorRecord], unknown>
+
+  cohortList: Result<[projectId: string | null], unknown>
+  cohortGet: Result<[id: string], unknown>
+  cohortBuild: Result<[projectId: string, options: unknown], unknown>
+  cohortSave: Result<[cohort: CohortRecord], unknown>
+  cohortDelete: Result<[id: string], unknown>
+
+  batchRun: Result<[request: unknown], unknown>
+  batchList: Result<[limit: number | null], unknown>
+  batchGet: Result<[id: string], unknown>
+  batchCancel: Result<[id: string], unknown>
+  batchResume: Result<[id: string], unknown>
+
+  paletteIndex: Result<[], ItemDaPaleta[]>
+
+  assistantStatus: Result<[], AssistantStatus>
+  assistantScan: Result<[folder: string], AssistantContext>
+  assistantGenerate: Result<[request: AssistantRequest], AssistantReply>
+
+  jobRun: Result<[request: JobRequest], JobRecord>
+  jobCancel: Void<[id: string]>
+  jobList: Value<[limit: number | null], JobRecord[]>
+  jobGet: Result<[id: string], JobRecord>
+  jobDelete: Void<[id: string]>
+  jobExportReport: Result<[id: string], { path: string }>
+  jobStorage: Value<[], JobStorageUsage>
+  tractInfo: Result<[path: string], TractInfo>
+  tractLoad: Result<[path: string, step: number | null], Tractogram>
+}
+
+/** What each push event carries. */
+export interface Events {
+  jobEvent: JobEvent
+  downloadProgress: DownloadTask
+  authChanged: AuthStatus
+  rStatusChanged: RInfo
+  rSession: RSessionEvent
+  conversionProgress: ConversionProgress
+  pyStatusChanged: PyInfo
+  packageProgress: PackageProgress
+  modelProgress: ModelStatus
+  setupProgress: SetupState
+  /** A route, for two menu items followed by "?acao=" and a word. */
+  navigate: string
+  batchEvent: BatchEvent
+}

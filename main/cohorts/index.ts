@@ -1,0 +1,2 @@
+/** Registers the requests about cohorts, batches, protocols and pre-registrations. */
+export function registrarCoorte(): void {}

@@ -1,0 +1,46 @@
+import type {
+  DatasetSearchParams,
+  DownloadDatasetRequest,
+  DownloadFileRequest,
+  DownloadTask,
+  RepositoryStats,
+  SnapshotFile,
+} from '../../shared/openneuro'
+import type { IpcResult } from '../../shared/result'
+import { indisponivel } from '../app'
+
+export async function search(_parameters: DatasetSearchParams): Promise<IpcResult<unknown>> {
+  return indisponivel()
+}
+
+export async function getDataset(_id: string): Promise<IpcResult<unknown>> {
+  return indisponivel()
+}
+
+export async function getSnapshotFiles(
+  _id: string,
+  _tag: string,
+  _tree: string | null,
+): Promise<IpcResult<SnapshotFile[]>> {
+  return indisponivel()
+}
+
+export async function getStats(): Promise<RepositoryStats> {
+  return { datasets: null, participants: null }
+}
+
+export async function downloadFile(_request: DownloadFileRequest): Promise<IpcResult<DownloadTask>> {
+  return indisponivel()
+}
+
+export async function downloadDataset(_request: DownloadDatasetRequest): Promise<IpcResult<DownloadTask[]>> {
+  return indisponivel()
+}
+
+export function listDownloads(): DownloadTask[] {
+  return []
+}
+
+export function cancelDownload(_id: string): void {}
+
+export function clearDownloads(): void {}

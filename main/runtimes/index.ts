@@ -1,0 +1,76 @@
+import type { StartedJob } from '../../shared/jobs'
+import type { IpcResult } from '../../shared/result'
+import type { PackageUpdateRequest, PyInfo, SetupState, SetupStepId } from '../../shared/runtimes'
+import { indisponivel } from '../app'
+
+export async function detectPython(_force = false): Promise<PyInfo> {
+  return {
+    available: false,
+    pythonPath: null,
+    version: null,
+    managedEnvPath: null,
+    managedEnvReady: false,
+    source: 'none',
+    reticulateReady: false,
+  }
+}
+
+export async function setPythonPath(_path: string): Promise<PyInfo> {
+  return detectPython()
+}
+
+export async function setupManagedEnv(): Promise<IpcResult<StartedJob>> {
+  return indisponivel()
+}
+
+export async function installPython(_names: string[]): Promise<IpcResult<StartedJob>> {
+  return indisponivel()
+}
+
+/** True when the id was that of a process of this capability, which is then being stopped. */
+export async function cancelRuntimeJob(_id: string): Promise<boolean> {
+  return false
+}
+
+export async function checkPackages(): Promise<IpcResult<unknown>> {
+  return indisponivel()
+}
+
+export async function installPackages(_names: string[]): Promise<IpcResult<StartedJob>> {
+  return indisponivel()
+}
+
+export async function listPackages(): Promise<IpcResult<unknown>> {
+  return indisponivel()
+}
+
+export async function checkUpdates(_force = false): Promise<IpcResult<unknown>> {
+  return indisponivel()
+}
+
+export async function updatePackages(_request: PackageUpdateRequest): Promise<IpcResult<StartedJob>> {
+  return indisponivel()
+}
+
+export async function runCompatibilityCheck(): Promise<IpcResult<StartedJob>> {
+  return indisponivel()
+}
+
+export function estadoDoPreparo(): SetupState {
+  return {
+    ativo: false,
+    passos: [],
+    progresso: 0,
+    pronto: false,
+    primeiraExecucao: false,
+    plataforma: 'outro',
+  }
+}
+
+export async function executarPreparo(_steps?: SetupStepId[]): Promise<IpcResult> {
+  return indisponivel()
+}
+
+export function cancelarPreparo(): void {}
+
+export function marcarPreparoVisto(): void {}

@@ -1,0 +1,38 @@
+export interface PortalUser {
+  id: number
+  name: string
+  email: string
+  institution: string | null
+  researchArea: string | null
+  createdAt: string | null
+}
+
+export interface PortalSession {
+  user: PortalUser
+  lastVerifiedAt: string
+  expiresAt: string
+  offline: boolean
+  offlineDaysLeft: number
+  portalUrl: string
+}
+
+export type AuthStatus =
+  | { state: 'signed-out'; reason?: string }
+  | {
+      state: 'signed-in'
+      session: PortalSession
+      /** Present and true when the person asked to be remembered and this machine can't keep a secret. */
+      notRemembered?: boolean
+    }
+
+export interface LoginRequest {
+  email: string
+  password: string
+  remember: boolean
+}
+
+/** The answer of a portal's health check. */
+export interface PortalCheck {
+  reachable: true
+  version?: string
+}

@@ -1,0 +1,44 @@
+import type { ColormapName } from './constants'
+import type { Idioma } from './i18n'
+
+export interface AppInfo {
+  version: string
+  systemLanguage: Idioma
+  hostVersion: string
+  runtimeVersion: string
+  webEngineVersion: string
+  platform: string
+  arch: string
+  userDataPath: string
+  resourcesPath: string
+  isPackaged: boolean
+}
+
+export interface AppSettings {
+  portalUrl: string
+  workspacePath: string
+  rscriptPath: string | null
+  offlineGraceDays: number
+  language: 'auto' | Idioma
+  assistantContextLevel: 'estrutura' | 'completo'
+  telemetry: false
+  viewer: {
+    defaultColormap: ColormapName
+    interpolate: boolean
+    showCrosshair: boolean
+    syncSlices: boolean
+  }
+  editor: {
+    fontSize: number
+    tabSize: number
+    wordWrap: boolean
+    minimap: boolean
+  }
+  syncHistoryWithPortal: boolean
+}
+
+/** Members to change; whatever isn't valid is left out. */
+export type SettingsPatch = Partial<Omit<AppSettings, 'viewer' | 'editor'>> & {
+  viewer?: Partial<AppSettings['viewer']>
+  editor?: Partial<AppSettings['editor']>
+}

@@ -1,0 +1,202 @@
+/** Rows of a 4 × 4 voxel-to-world matrix. */
+export type Affine = [Row4, Row4, Row4, Row4]
+export type Row4 = [number, number, number, number]
+export type Triple = [number, number, number]
+
+export interface NiftiHeaderInfo {
+  /** x, y, z and frames. */
+  dims: [number, number, number, number]
+  pixDims: [number, number, number, number]
+  datatypeCode: number
+  datatypeName: string
+  units: string
+  scl_slope: number
+  scl_inter: number
+  calMin: number
+  calMax: number
+  description: string
+  qformCode: number
+  sformCode: number
+  affine: Affine
+  orientation: [string, string, string]
+  littleEndian: boolean
+  voxOffset: number
+  intentName?: string
+  /** In the file's time unit. */
+  tr?: number
+}
+
+/** Over the finite values of one frame. */
+export interface NiftiStats {
+  min: number
+  max: number
+  mean: number
+  std: number
+  p2: number
+  p98: number
+  histogram: { bins: number[]; counts: number[] }
+  nonZeroVoxels: number
+}
+
+export interface NiftiVolume {
+  filePath: string
+  header: NiftiHeaderInfo
+  stats: NiftiStats
+  dims: Triple
+  timePoints: number
+  /** The first frame; x varies fastest, then y, then z. */
+  data: Float32Array
+}
+
+export interface NiftiFrame {
+  data: Float32Array
+}
+
+export interface VoxelSeriesRequest {
+  path: string
+  x: number
+  y: number
+  z: number
+}
+
+export interface VoxelSeries {
+  values: number[]
+  tr: number | null
+}
+
+export interface MaskWriteRequest {
+  sourcePath: string
+  destPath: string
+  dims: Triple
+  /** One label a voxel, x fastest. */
+  data: Uint8Array
+  descricao?: string
+}
+
+export interface MaskWriteReply {
+  path: string
+  bytes: number
+  contagem: { id: number; voxels: number; volumeMm3: number }[]
+}
+
+export interface DicomTagRow {
+  tag: string
+  name: string
+  value: string
+}
+
+export interface DicomInstance {
+  filePath: string
+  sopInstanceUid: string
+  instanceNumber: number
+  rows: number
+  columns: number
+  windowCenter: number | null
+  windowWidth: number | null
+  rescaleSlope: number
+  rescaleIntercept: number
+  photometricInterpretation: string
+  transferSyntaxUid: string
+  supported: boolean
+  unsupportedReason?: string
+  /** Row and column spacing in millimetres, when the file gives one. */
+  pixelSpacingMm?: [number, number]
+}
+
+export interface DicomSeries {
+  seriesInstanceUid: string
+  seriesNumber: number | null
+  seriesDescription: string
+  modality: string
+  patient: { id: string; name: string; birthDate: string; sex: string }
+  study: { uid: string; date: string; description: string }
+  instances: DicomInstance[]
+  tags: DicomTagRow[]
+  /** Present and true when the folder held more files than one scan takes. */
+  truncated?: true
+}
+
+export interface DicomFrame {
+  width: number
+  height: number
+  data: Float32Array
+  min: number
+  max: number
+  windowCenter: number | null
+  windowWidth: number | null
+  invert: boolean
+  frameIndex: number
+  frameCount: number
+  lossyWarning?: string
+}
+
+export interface RasterPicture {
+  filePath: string
+  /** 0 when the header gives no usable size. */
+  width: number
+  height: number
+  dataUrl: string
+  format: 'png' | 'jpeg' | 'gif' | 'bmp' | 'webp' | 'svg'
+}
+
+export interface SurfaceLabel {
+  value: number
+  name: string
+  color: string
+}
+
+export interface SurfaceOverlay {
+  name: string
+  /** One value a vertex. */
+  data: Float32Array
+  min: number
+  max: number
+  kind: 'rotulos' | 'continuo'
+  labels?: SurfaceLabel[]
+}
+
+export interface SurfaceMesh {
+  filePath: string
+  format: 'gifti' | 'cifti' | 'freesurfer' | 'obj' | 'desconhecido'
+  vertexCount: number
+  faceCount: number
+  /** x, y, z of each vertex, in millimetres. */
+  vertices: Float32Array
+  faces: Uint32Array
+  normals: Float32Array
+  /** minX, minY, minZ, maxX, maxY, maxZ. */
+  bounds: [number, number, number, number, number, number]
+  center: Triple
+  hemisphere: 'esquerdo' | 'direito' | 'ambos' | 'desconhecido'
+  structure: string
+  overlays: SurfaceOverlay[]
+}
+
+export interface SurfaceOverlayRequest {
+  surfacePath: string
+  overlayPath: string
+}
+
+export interface TractInfo {
+  n: number
+  formato: 'trk' | 'tck'
+  totalPontos: number
+  comprimentoMedioMm: number
+  comprimentoMinMm: number
+  comprimentoMaxMm: number
+  escalares: string[]
+  avisos: string[]
+  dims?: Triple
+}
+
+export interface Tractogram {
+  pontos: Float32Array
+  /** n + 1 entries, counted in points. */
+  offsets: Uint32Array
+  n: number
+  formato: 'trk' | 'tck'
+  avisos: string[]
+  dims?: Triple
+  afim?: Float32Array
+  escalares?: Record<string, Float32Array>
+}

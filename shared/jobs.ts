@@ -1,0 +1,76 @@
+export type JobState = 'pending' | 'running' | 'succeeded' | 'failed' | 'canceled'
+
+export type Scalar = string | number
+
+export interface ArtifactTable {
+  columns: string[]
+  rows: (Scalar | null)[][]
+  /** Rows of the full table; the artefact's file holds them all. */
+  totalRows: number
+}
+
+export const ARTIFACT_TYPES = ['plot', 'table', 'metric', 'text', 'html', 'model', 'file', 'image'] as const
+export type ArtifactType = (typeof ARTIFACT_TYPES)[number]
+
+export interface Artifact {
+  type: ArtifactType
+  title: string
+  path?: string
+  value?: Scalar
+  content?: string
+  format?: string
+  description?: string
+  table?: ArtifactTable
+}
+
+export interface JobRequest {
+  scriptId: string
+  inputFiles: string[]
+  params: Record<string, unknown>
+  code?: string
+  projectId?: string
+  label?: string
+}
+
+export interface JobRecord {
+  id: string
+  scriptId: string
+  scriptTitle: string
+  label: string
+  state: JobState
+  startedAt: string
+  inputFiles: string[]
+  params: Record<string, unknown>
+  jobDir: string
+  artifacts: Artifact[]
+  progress: number
+  finishedAt?: string
+  durationMs?: number
+  exitCode?: number
+  error?: string
+  progressMessage?: string
+  projectId?: string
+}
+
+export type LogLevel = 'info' | 'warn' | 'error'
+
+export type JobEvent = { jobId: string } & (
+  | { type: 'state'; state: JobState; record: JobRecord }
+  | { type: 'stdout' | 'stderr'; text: string }
+  | { type: 'log'; level: LogLevel; text: string }
+  | { type: 'progress'; progress: number; message?: string }
+  | { type: 'artifact'; artifact: Artifact }
+)
+
+export interface JobStorageUsage {
+  totalBytes: number
+  jobCount: number
+  maxBytes: number
+  maxJobs: number
+  pendingMeasurements: number
+}
+
+/** What an operation that runs as a job answers. */
+export interface StartedJob {
+  jobId: string
+}

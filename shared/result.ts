@@ -1,0 +1,12 @@
+/** The envelope of every operation that can fail: data, or a sentence in the user's language. */
+export type IpcResult<T = null> = { ok: true; data: T } | IpcFailure
+
+export type IpcFailure = { ok: false; error: string; code?: string }
+
+export function success<T>(data: T): { ok: true; data: T } {
+  return { ok: true, data }
+}
+
+export function failure(code: string, error: string): IpcFailure {
+  return { ok: false, error, code }
+}

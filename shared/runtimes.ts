@@ -1,0 +1,36 @@
+export interface PyInfo {
+  available: boolean
+  pythonPath: string | null
+  version: string | null
+  managedEnvPath: string | null
+  managedEnvReady: boolean
+  source: string
+  reticulateReady: boolean
+  error?: string
+}
+
+export type Ecosystem = 'r' | 'python'
+
+export interface PackageUpdateRequest {
+  ecosystem: Ecosystem
+  names: string[]
+}
+
+export interface PackageProgress {
+  ecosystem: Ecosystem
+  message: string
+  done?: true
+}
+
+export const SETUP_STEPS = ['r', 'pacotes-r', 'python', 'pacotes-python'] as const
+export type SetupStepId = (typeof SETUP_STEPS)[number]
+
+export interface SetupState {
+  ativo: boolean
+  passos: unknown[]
+  progresso: number
+  pronto: boolean
+  /** True until the person has finished or put off the first-run setup. */
+  primeiraExecucao: boolean
+  plataforma: string
+}

@@ -1,0 +1,12 @@
+import { defineConfig } from 'vite'
+
+/** The back end, for Node. */
+export default defineConfig({
+  build: {
+    ssr: true,
+    target: 'node20',
+    outDir: 'dist/main',
+    emptyOutDir: true,
+    rollupOptions: { input: { start: 'main/start.ts' } },
+  },
+})
