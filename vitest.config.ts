@@ -5,5 +5,6 @@ export default defineConfig({
     include: ['**/*.test.ts', '**/*.test.tsx'],
     exclude: ['node_modules/**', 'dist/**', 'e2e/**'],
     testTimeout: 20_000,
+    globalSetup: 'tools/test-folder.ts',
   },
 })

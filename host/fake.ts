@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type {
@@ -88,11 +88,6 @@ export interface FakeHost extends Host {
   permits(name: string): { request: boolean; check: boolean }
   responseHeaders(headers: Record<string, string[]>): Record<string, string[]>
 }
-
-const folders: string[] = []
-process.once('exit', () => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true })
-})
 
 export function createFakeHost(options: FakeHostOptions = {}): FakeHost {
   const secondInstance = listeners()
@@ -228,10 +223,7 @@ export function createFakeHost(options: FakeHostOptions = {}): FakeHost {
       const given = options.folders?.[kind]
       if (given instanceof Error) throw given
       if (given !== undefined) return given
-      if (!temporary) {
-        temporary = mkdtempSync(join(tmpdir(), 'lumacrest-'))
-        folders.push(temporary)
-      }
+      temporary ||= mkdtempSync(join(tmpdir(), 'lumacrest-'))
       const folder = join(temporary, kind)
       mkdirSync(folder, { recursive: true })
       return folder
