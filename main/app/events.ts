@@ -1,8 +1,23 @@
 import { EVENTS, type EventKey } from '../../bridge/channels'
 import type { Events } from '../../bridge/contract'
+import type { Win } from '../../host/host'
+import { log } from './logger'
 import { currentHost } from './platform'
 
 /** Publishes to every open window; with none it does nothing. */
 export function emit<K extends EventKey>(event: K, payload: Events[K]): void {
-  for (const window of currentHost().windows()) window.send(EVENTS[event], payload)
+  let windows: Win[]
+  try {
+    windows = currentHost().windows()
+  } catch (error) {
+    log.warn('[bus] Não foi possível listar as janelas:', (error as Error).message)
+    return
+  }
+  for (const window of windows) {
+    try {
+      if (!window.destroyed()) window.send(EVENTS[event], payload)
+    } catch (error) {
+      log.warn(`[bus] Falha ao emitir "${EVENTS[event]}":`, (error as Error).message)
+    }
+  }
 }

@@ -1,34 +1,175 @@
+import { mkdirSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { isAbsolute, join, relative, resolve, sep } from 'node:path'
-import { currentHost } from './platform'
+import { join } from 'node:path'
+import { isPathInside, safeResolve } from './containment'
+import { currentHost, perHost } from './platform'
+import { writeFileAtomic } from './write-file-atomic'
 
-const userDataDir = () => currentHost().folder('userData')
-const workspaceDir = () => join(homedir(), 'Trevalion Lumacrest')
-const inUserData = (name: string) => () => join(userDataDir(), name)
+const WORKSPACE_POINTER_FILE = 'workspace-path.json'
+const WORKSPACE_FOLDER_NAME = 'Trevalion Lumacrest'
+const FALLBACK_APP_FOLDER = 'trevalion-lumacrest'
 
+/** The user-data folder holds what the application owns, the workspace what the researcher works with. */
+export function userDataDir(): string {
+  return hostFolder('userData') ?? fallbackUserDataDir()
+}
+
+export const jobsDir = inUserData('jobs')
+export const scriptsUserDir = inUserData('scripts')
+export const rUserLibDir = inUserData('r-packages')
 export const modelsDir = inUserData('modelos')
+export const cacheDir = inUserData('cache')
+export const logsDir = inUserData('logs')
+export const projectsFile = inUserData('projects.json')
 
-export const paths = {
+export function documentsDir(): string {
+  return hostFolder('documents') ?? join(homedir(), 'Documents')
+}
+
+export function defaultWorkspaceDir(): string {
+  return join(documentsDir(), WORKSPACE_FOLDER_NAME)
+}
+
+const workspace = perHost(() => ({ dir: readWorkspacePointer() ?? defaultWorkspaceDir() }))
+
+/** May not exist yet. */
+export function workspaceDir(): string {
+  return workspace().dir
+}
+
+export function downloadsDir(): string {
+  return join(workspaceDir(), 'downloads')
+}
+
+/** Makes a folder the workspace, creates it, and remembers it for the next start. */
+export function setWorkspaceDir(path: string): void {
+  const dir = safeResolve(path)
+  if (!dir) {
+    console.warn('[paths] Caminho de pasta de trabalho inválido — alteração ignorada.')
+    return
+  }
+  workspace().dir = dir
+  try {
+    mkdirSync(dir, { recursive: true })
+  } catch (error) {
+    console.warn('[paths] Não foi possível criar a pasta de trabalho:', messageOf(error))
+  }
+  try {
+    writeFileAtomic(workspacePointer(), `${JSON.stringify({ path: dir }, null, 2)}\n`)
+  } catch (error) {
+    console.error('[paths] Falha ao salvar a pasta de trabalho:', messageOf(error))
+  }
+  try {
+    mkdirSync(downloadsDir(), { recursive: true })
+  } catch {
+    // Said above, when the workspace itself couldn't be created.
+  }
+}
+
+/** Creates the standard folders, as far as the disk allows. */
+export function ensureDirs(): void {
+  const dirs = [
+    userDataDir(),
+    logsDir(),
+    jobsDir(),
+    scriptsUserDir(),
+    rUserLibDir(),
+    cacheDir(),
+    workspaceDir(),
+    downloadsDir(),
+  ]
+  for (const dir of dirs) {
+    try {
+      mkdirSync(dir, { recursive: true })
+    } catch (error) {
+      console.error(`[paths] Falha ao criar a pasta "${dir}":`, messageOf(error))
+    }
+  }
+}
+
+/** The R support library: among the resources of an installed application, else in the source tree. */
+export function rLibraryDir(): string {
+  const installed = hostFolder('resources')
+  const candidates = [
+    ...(installed ? [join(installed, 'r-library')] : []),
+    join(hostFolder('app') ?? process.cwd(), 'r-library'),
+  ]
+  if (!isPackaged()) candidates.reverse()
+  return candidates.find(isFolder) ?? candidates[0]!
+}
+
+/** The folders, for callers that look them up at run time. */
+export const paths = Object.freeze({
   userDataDir,
+  documentsDir,
+  defaultWorkspaceDir,
   workspaceDir,
-  jobsDir: inUserData('jobs'),
-  scriptsUserDir: inUserData('scripts'),
-  rUserLibDir: inUserData('r-packages'),
-  cacheDir: inUserData('cache'),
-  logsDir: inUserData('logs'),
-  downloadsDir: () => join(workspaceDir(), 'downloads'),
-  projectsFile: inUserData('projects.json'),
-  rLibraryDir: () => join(currentHost().folder('resources'), 'r-library'),
+  setWorkspaceDir,
+  jobsDir,
+  scriptsUserDir,
+  rUserLibDir,
+  cacheDir,
+  logsDir,
+  downloadsDir,
+  projectsFile,
+  rLibraryDir,
+  ensureDirs,
+  safeResolve,
+  isPathInside,
+})
+
+function inUserData(name: string): () => string {
+  return () => join(userDataDir(), name)
 }
 
-export function safeResolve(value: unknown): string | null {
-  return typeof value === 'string' && value.trim() ? resolve(value.trim()) : null
+function hostFolder(kind: 'userData' | 'documents' | 'resources' | 'app'): string | null {
+  const host = currentHost()
+  try {
+    return host.folder(kind)
+  } catch {
+    return null
+  }
 }
 
-export function isPathInside(child: unknown, parent: unknown): boolean {
-  const inner = safeResolve(child)
-  const outer = safeResolve(parent)
-  if (!inner || !outer) return false
-  const path = relative(outer, inner)
-  return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
+function fallbackUserDataDir(): string {
+  if (process.platform === 'darwin') {
+    return join(homedir(), 'Library', 'Application Support', FALLBACK_APP_FOLDER)
+  }
+  const base =
+    process.platform === 'win32'
+      ? process.env.APPDATA || join(homedir(), 'AppData', 'Roaming')
+      : process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
+  return join(base, FALLBACK_APP_FOLDER)
+}
+
+function workspacePointer(): string {
+  return join(userDataDir(), WORKSPACE_POINTER_FILE)
+}
+
+function readWorkspacePointer(): string | null {
+  try {
+    const pointer: unknown = JSON.parse(readFileSync(workspacePointer(), 'utf8'))
+    return safeResolve((pointer as { path?: unknown } | null)?.path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+      console.warn('[paths] Ponteiro da pasta de trabalho ilegível:', messageOf(error))
+    }
+    return null
+  }
+}
+
+function isPackaged(): boolean {
+  try {
+    return currentHost().facts().packaged
+  } catch {
+    return false
+  }
+}
+
+function isFolder(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
 }

@@ -11,3 +11,24 @@ export function currentHost(): Host {
   if (!host) throw new Error('The back end has no host yet')
   return host
 }
+
+export function hasHost(): boolean {
+  return host !== null
+}
+
+/**
+ * A value made at its first use and kept as long as the host is. Module state that depends on the
+ * user's folders lives in one of these, so that a test begins afresh with each host it brings.
+ */
+export function perHost<T>(create: () => T): () => T {
+  let owner: Host | null = null
+  let value: T
+  return () => {
+    const now = currentHost()
+    if (now !== owner) {
+      value = create()
+      owner = now
+    }
+    return value
+  }
+}

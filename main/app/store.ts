@@ -1,28 +1,177 @@
+import { readFileSync, renameSync } from 'node:fs'
+import { basename, join, resolve } from 'node:path'
+import { isPathInside } from './containment'
+import { log } from './logger'
+import { userDataDir } from './paths'
+import { perHost } from './platform'
+import { writeFileAtomic } from './write-file-atomic'
+
 export interface Store<T> {
   /** The value itself, not a copy. */
   get(): T
+  /** Keeps the value and writes it. A failed write is logged, and the value is kept all the same. */
   set(value: T): void
-  /** Like `set`, but answers the reason when the file could not be written, else null. */
+  /** Writes the value and keeps it; answers the reason, and keeps the old one, when it couldn't be written. */
   trySet(value: T): Error | null
   update(next: (value: T) => T): T
-  path: string
+  readonly path: string
 }
 
-export function createStore<T>(fileName: string, defaults: T): Store<T> {
-  let value = structuredClone(defaults)
+export interface StoreOptions {
+  /**
+   * For values that change many times a second: `set` writes at most once in so many milliseconds, and at
+   * the end of the process. `trySet` always writes at once.
+   */
+  writeEveryMs?: number
+}
+
+/**
+ * A record or list kept in one JSON file of the user-data folder. Nothing is read before the first use.
+ * What the file lacks comes from the defaults, one level deep. Have one store for each file.
+ */
+export function createStore<T>(fileName: string, defaults: T, options: StoreOptions = {}): Store<T> {
+  const file = perHost(() => new StoreFile(fileName, defaults, options.writeEveryMs ?? 0))
   return {
-    path: fileName,
-    get: () => value,
-    set: (next) => {
-      value = next
-    },
-    trySet: (next) => {
-      value = next
-      return null
-    },
+    get: () => file().get(),
+    set: (value) => file().set(value),
+    trySet: (value) => file().trySet(value),
     update: (next) => {
-      value = next(value)
+      const value = next(file().get())
+      file().set(value)
       return value
     },
+    get path() {
+      return file().path
+    },
   }
+}
+
+class StoreFile<T> {
+  readonly path: string
+  private current: { value: T } | null = null
+  /** The file holds something that we couldn't read and must not replace. */
+  private unread = false
+  private timer: NodeJS.Timeout | null = null
+
+  constructor(
+    fileName: string,
+    private readonly defaults: T,
+    private readonly writeEveryMs: number,
+  ) {
+    this.path = resolveStorePath(fileName)
+  }
+
+  get(): T {
+    this.current ??= { value: this.load() }
+    return this.current.value
+  }
+
+  set(value: T): void {
+    this.current = { value }
+    if (this.writeEveryMs === 0 || exiting) this.writeOrLog()
+    else this.writeSoon()
+  }
+
+  trySet(value: T): Error | null {
+    const error = this.write(value)
+    if (error) return error
+    this.current = { value }
+    this.forgetTimer()
+    return null
+  }
+
+  private writeSoon(): void {
+    if (this.timer) return
+    pending.add(this.flush)
+    this.timer = setTimeout(this.flush, this.writeEveryMs)
+    this.timer.unref()
+  }
+
+  private readonly flush = (): void => {
+    this.writeOrLog()
+  }
+
+  private forgetTimer(): void {
+    if (this.timer) clearTimeout(this.timer)
+    this.timer = null
+    pending.delete(this.flush)
+  }
+
+  private writeOrLog(): void {
+    this.forgetTimer()
+    const error = this.write(this.get())
+    if (error) log.error(`[store] Falha ao gravar "${this.path}":`, error.message)
+  }
+
+  private write(value: T): Error | null {
+    try {
+      if (this.unread) {
+        log.warn(`[store] Arquivo não lido preservado em "${this.moveAside()}".`)
+        this.unread = false
+      }
+      writeFileAtomic(this.path, `${JSON.stringify(value, null, 2)}\n`)
+      return null
+    } catch (error) {
+      return error as Error
+    }
+  }
+
+  private load(): T {
+    let text: string
+    try {
+      text = readFileSync(this.path, 'utf8')
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+        log.warn(`[store] Falha ao ler "${this.path}":`, (error as Error).message)
+        this.unread = true
+      }
+      return structuredClone(this.defaults)
+    }
+    if (!text.trim()) return structuredClone(this.defaults)
+    try {
+      return mergeWithDefaults(this.defaults, JSON.parse(text))
+    } catch (error) {
+      log.warn(`[store] JSON inválido em "${this.path}":`, (error as Error).message)
+    }
+    try {
+      log.warn(`[store] Arquivo corrompido preservado em "${this.moveAside()}"; padrões restaurados.`)
+    } catch (error) {
+      log.warn('[store] Não foi possível preservar o arquivo corrompido:', (error as Error).message)
+    }
+    return structuredClone(this.defaults)
+  }
+
+  /** Gives the file a dated name, for a person to look into. */
+  private moveAside(): string {
+    const kept = `${this.path}.corrupt-${new Date().toISOString().replace(/[:.]/g, '-')}`
+    renameSync(this.path, kept)
+    return kept
+  }
+}
+
+const pending = new Set<() => void>()
+let exiting = false
+
+process.on('exit', () => {
+  exiting = true
+  for (const flush of pending) flush()
+})
+
+function resolveStorePath(fileName: string): string {
+  const base = userDataDir()
+  const path = resolve(base, fileName)
+  if (isPathInside(path, base)) return path
+  log.warn(`[store] Nome de arquivo fora do userData ignorado: "${fileName}"`)
+  return join(base, basename(fileName))
+}
+
+function mergeWithDefaults<T>(defaults: T, stored: unknown): T {
+  if (Array.isArray(defaults)) return Array.isArray(stored) ? (stored as T) : structuredClone(defaults)
+  if (!isRecord(defaults)) return stored === null ? structuredClone(defaults) : (stored as T)
+  if (!isRecord(stored)) return structuredClone(defaults)
+  return { ...structuredClone(defaults), ...stored } as T
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

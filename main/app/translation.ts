@@ -2,18 +2,33 @@ import {
   type Chave,
   type ChavePlural,
   formatarNumero,
+  IDIOMA_PADRAO,
   type Idioma,
+  idiomaEfetivo,
+  normalizarIdioma,
   traduzir,
   traduzirPlural,
   type Valores,
 } from '../../shared/i18n'
+import { currentHost } from './platform'
+import { languageSetting } from './settings'
 
+/** The operating system's language, or Portuguese when it is none of ours. */
 export function idiomaDoSistema(): Idioma {
-  return 'pt'
+  try {
+    return normalizarIdioma(currentHost().facts().locale) ?? IDIOMA_PADRAO
+  } catch {
+    return IDIOMA_PADRAO
+  }
 }
 
+/** Worked out at every call, so that a change of the setting reaches the very next text. */
 export function idiomaAtual(): Idioma {
-  return idiomaDoSistema()
+  try {
+    return idiomaEfetivo(languageSetting(), idiomaDoSistema())
+  } catch {
+    return IDIOMA_PADRAO
+  }
 }
 
 export function t(chave: Chave, valores?: Valores): string {

@@ -1,0 +1,64 @@
+import { readlinkSync, realpathSync } from 'node:fs'
+import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from 'node:path'
+
+const MAX_PATH_LENGTH = 4096
+const MAX_LINKS = 40
+
+/** An absolute, normalised path, or null for what can't be one. The path need not exist. */
+export function safeResolve(value: unknown): string | null {
+  if (typeof value !== 'string') return null
+  const text = value.trim()
+  if (!text || text.includes('\0') || text.length > MAX_PATH_LENGTH) return null
+  try {
+    return resolve(text)
+  } catch {
+    return null // the working folder is gone
+  }
+}
+
+/** Whether a path is a folder or lies below it, with every link followed. */
+export function isPathInside(child: unknown, parent: unknown): boolean {
+  const inner = comparablePath(child)
+  const outer = comparablePath(parent)
+  if (inner === null || outer === null) return false
+  const path = relative(outer, inner)
+  return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
+}
+
+function comparablePath(value: unknown): string | null {
+  const path = safeResolve(value)
+  const real = path && realPath(path, MAX_LINKS)
+  if (!real) return null
+  const normal = normalize(real)
+  return process.platform === 'win32' || process.platform === 'darwin' ? normal.toLowerCase() : normal
+}
+
+/**
+ * The place that a path stands for, though its end may be missing. A link to something missing counts as
+ * its target, because writing to the link would create that. Null when the system won't say.
+ */
+function realPath(path: string, linksLeft: number): string | null {
+  try {
+    return realpathSync.native(path)
+  } catch (error) {
+    if (!isMissing(error)) return null
+  }
+  const parent = dirname(path)
+  if (parent === path) return path
+  const realParent = realPath(parent, linksLeft)
+  if (realParent === null) return null
+  const here = join(realParent, basename(path))
+  let target: string
+  try {
+    target = readlinkSync(here)
+  } catch (error) {
+    return isMissing(error) ? here : null
+  }
+  if (linksLeft === 0) return null
+  // Not normalised: ".." behind another link means that link's own parent.
+  return realPath(isAbsolute(target) ? target : realParent + sep + target, linksLeft - 1)
+}
+
+function isMissing(error: unknown): boolean {
+  return (error as NodeJS.ErrnoException).code === 'ENOENT'
+}

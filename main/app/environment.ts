@@ -1,0 +1,27 @@
+/**
+ * Every environment variable that steers the start of the application. Those of single capabilities
+ * (`LUMACREST_JOB_TIMEOUT_MS`, `LUMACREST_PYTHON` …) stand with their owners.
+ */
+const VARIABLES = {
+  /** Folder of the profile, instead of the user's own. */
+  userData: 'LUMACREST_USER_DATA',
+  /** "1": no window on the screen; the page runs all the same. */
+  headless: 'LUMACREST_HEADLESS',
+  /** "1": a port through which tests steer the page. Any local process could use it. */
+  testPort: 'LUMACREST_TEST_PORT',
+  /** Address of a development server that serves the interface; heeded by unpackaged builds only. */
+  devServer: 'LUMACREST_DEV_SERVER',
+  /** "1": open the developer tools with the main window. */
+  devTools: 'LUMACREST_DEVTOOLS',
+  /** "1": show debug lines of the log on the console. */
+  debug: 'LUMACREST_DEBUG',
+} as const
+
+/** The variable's text; null when unset or empty. */
+export function environmentText(name: keyof typeof VARIABLES): string | null {
+  return process.env[VARIABLES[name]]?.trim() || null
+}
+
+export function environmentFlag(name: keyof typeof VARIABLES): boolean {
+  return process.env[VARIABLES[name]] === '1'
+}
