@@ -3,8 +3,11 @@ import type { ImageKind } from './files'
 export const APP_NAME = 'Trevalion Lumacrest'
 export const ORG = 'Solvane · Mivo/Vostra'
 
-/** Reserved for examples: a lab's own portal address is a setting. */
-export const DEFAULT_PORTAL_URL = 'https://portal.trevalion.example'
+/**
+ * Reserved for examples: a lab's own portal address is a setting. Whoever starts the application can put
+ * another in its place, as `npm start` does for the small portal that comes with it.
+ */
+export const DEFAULT_PORTAL_URL = portalOfThisStart() ?? 'https://portal.trevalion.example'
 export const OPENNEURO_GRAPHQL = 'https://openneuro.org/crn/graphql'
 
 export const OFFLINE_GRACE_DAYS_DEFAULT = 7
@@ -142,3 +145,8 @@ export const ROUTES = {
   settings: '/configuracoes',
 } as const
 export type RouteKey = keyof typeof ROUTES
+
+function portalOfThisStart(): string | undefined {
+  const { process } = globalThis as { process?: { env?: Record<string, string | undefined> } }
+  return process?.env?.LUMACREST_PORTAL_URL || undefined
+}

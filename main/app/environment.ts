@@ -1,6 +1,7 @@
 /**
  * Every environment variable that steers the start of the application. Those of single capabilities
- * (`LUMACREST_JOB_TIMEOUT_MS`, `LUMACREST_PYTHON` …) stand with their owners.
+ * (`LUMACREST_JOB_TIMEOUT_MS`, `LUMACREST_PYTHON` …) stand with their owners. `LUMACREST_PORTAL_URL`, the
+ * portal's address until the user sets one, is read by `shared/constants.ts`.
  */
 const VARIABLES = {
   /** Folder of the profile, instead of the user's own. */
