@@ -5,6 +5,7 @@ export default defineConfig({
     include: ['**/*.test.ts', '**/*.test.tsx'],
     exclude: ['node_modules/**', 'dist/**', 'e2e/**'],
     testTimeout: 20_000,
+    silent: 'passed-only',
     globalSetup: 'tools/test-folder.ts',
   },
 })
