@@ -7,6 +7,6 @@ export default defineConfig({
     target: 'node20',
     outDir: 'dist/main',
     emptyOutDir: true,
-    rollupOptions: { input: { start: 'main/start.ts' } },
+    rollupOptions: { input: { start: 'main/start.ts', portal: 'portal/index.ts' } },
   },
 })
