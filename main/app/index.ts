@@ -16,6 +16,8 @@ export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } fro
 export { log } from './logger'
 export { modelsDir, paths } from './paths'
 export { currentHost, perHost, useHost } from './platform'
+export { registrarResult, registrarValor } from './requests/register'
+export * from './requests/validators'
 export { defaultSettings, getSettings, onSettingsChanged, updateSettings } from './settings'
 export { degrausDeParada, ENCERRAR_E_FORCAR, type StopStep, type StopStepName } from './stop-ladder'
 export { createStore, type Store } from './store'
