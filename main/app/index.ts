@@ -11,9 +11,12 @@ export {
   startChild,
 } from './children'
 export { isPathInside, safeResolve } from './containment'
+export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
 export { emit } from './events'
 export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } from './executables'
+export { openExternalUrl } from './external'
 export { log } from './logger'
+export { createMainWindow, getMainWindow } from './main-window'
 export { modelsDir, paths } from './paths'
 export { currentHost, perHost, useHost } from './platform'
 export { registrarResult, registrarValor } from './requests/register'
