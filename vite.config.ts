@@ -12,5 +12,5 @@ const withoutContentPolicy: Plugin = {
 export default defineConfig({
   root: 'ui',
   plugins: [react(), withoutContentPolicy],
-  build: { outDir: '../dist/ui', emptyOutDir: true, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
+  build: { outDir: '../dist/ui', emptyOutDir: false, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
 })
