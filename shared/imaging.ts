@@ -52,6 +52,23 @@ export interface NiftiFrame {
   data: Float32Array
 }
 
+/** What a volume's header alone tells. */
+export interface NiftiStructure {
+  dims: Triple
+  timePoints: number
+  /** 0 for a size that the header doesn't give. */
+  pixDims: Triple
+  datatypeName: string
+  /** Of space; empty when unknown, like the unit of time. */
+  unit: string
+  tr: number | null
+  timeUnit: string
+  orientation: [string, string, string]
+  affine: Affine
+  qformCode: number
+  sformCode: number
+}
+
 export interface VoxelSeriesRequest {
   path: string
   x: number

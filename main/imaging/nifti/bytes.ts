@@ -1,0 +1,174 @@
+import { type FileHandle, open, stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip } from 'node:zlib'
+import { NIFTI_MAX_BYTES } from '../../../shared/constants'
+import { pause } from '../../app'
+import {
+  accessError,
+  detailOf,
+  emptyError,
+  formatSize,
+  NiftiError,
+  READER_TEXTS,
+  type SourceTexts,
+} from './errors'
+
+const GZIP_HEAD_BYTES = 256 * 1024
+
+/** Small enough that other file work gets its turn in the thread pool. */
+const STEP_BYTES = 1024 * 1024
+
+/** Deflate cannot pack its output more tightly than this. */
+const MOST_GZIP_RATIO = 1032
+
+export interface FileStatus {
+  size: number
+  modifiedMs: number
+}
+
+export async function statusOf(path: string, texts: SourceTexts = READER_TEXTS): Promise<FileStatus> {
+  const found = await stat(path).catch((error) => {
+    throw accessError(error, path, 'STAT_FAILED', texts)
+  })
+  if (!found.isFile()) throw new NiftiError('NOT_A_FILE', texts.notAFile(basename(path)))
+  return { size: found.size, modifiedMs: found.mtimeMs }
+}
+
+/**
+ * The whole content, inflated when the content is gzip, whatever the name says. `beforeHolding` hears how
+ * much memory the content is about to take.
+ */
+export async function readMaybeGzipped(
+  path: string,
+  size: number,
+  beforeHolding: (bytes: number) => void = () => {},
+): Promise<Buffer> {
+  if (size > NIFTI_MAX_BYTES) {
+    throw new NiftiError(
+      'TOO_LARGE',
+      `O arquivo tem ${formatSize(size)} e ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador. Recorte o volume ou reduza a resolução antes de abrir.`,
+    )
+  }
+  if (size === 0) throw emptyError(path, READER_TEXTS)
+  return reading(path, READER_TEXTS, async (file) => {
+    const start = await readAt(file, 0, Math.min(size, 3))
+    if (!isGzip(start)) {
+      beforeHolding(size)
+      return readAt(file, 0, size)
+    }
+    // A gzip file ends with its length, or with that of its last piece when it has several: a good hint.
+    const end = await readAt(file, Math.max(size - 4, 0), 4)
+    const declared = end.length === 4 ? end.readUInt32LE() : 0
+    const expected = Math.min(Math.max(declared, size), size * MOST_GZIP_RATIO, NIFTI_MAX_BYTES)
+    beforeHolding(expected)
+    return inflate(file, expected, basename(path))
+  })
+}
+
+/** The start of a file: as stored, or up to `needed` inflated bytes when it is gzip. */
+export async function readHeadMaybeGzipped(
+  path: string,
+  needed: number,
+  texts: SourceTexts = READER_TEXTS,
+): Promise<Buffer> {
+  const { size } = await statusOf(path, texts)
+  if (size === 0) throw emptyError(path, texts)
+  const head = await reading(path, texts, (file) => readAt(file, 0, Math.min(size, GZIP_HEAD_BYTES)))
+  return isGzip(head) ? gunzipHead(head, needed, texts) : head
+}
+
+export async function gunzipHead(
+  compressed: Buffer,
+  needed: number,
+  texts: SourceTexts = READER_TEXTS,
+): Promise<Buffer> {
+  const gunzip = createGunzip({ chunkSize: 1024 })
+  gunzip.end(compressed)
+  const pieces: Buffer[] = []
+  let length = 0
+  try {
+    // Leaving the loop discards the inflater, and with it the complaint that the head ends mid-stream.
+    for await (const piece of gunzip) {
+      pieces.push(piece)
+      length += piece.length
+      if (length >= needed) break
+    }
+  } catch (error) {
+    throw new NiftiError('GZIP_FAILED', texts.headNotInflated(detailOf(error)))
+  }
+  return Buffer.concat(pieces, Math.min(length, needed))
+}
+
+async function reading<T>(
+  path: string,
+  texts: SourceTexts,
+  work: (file: FileHandle) => Promise<T>,
+): Promise<T> {
+  let file: FileHandle | undefined
+  try {
+    file = await open(path)
+    return await work(file)
+  } catch (error) {
+    if (!(error instanceof Error && 'syscall' in error)) throw error
+    throw accessError(error, path, 'READ_FAILED', texts)
+  } finally {
+    await file?.close().catch(() => {})
+  }
+}
+
+/** Fewer bytes when the file has become shorter meanwhile. */
+async function readAt(file: FileHandle, position: number, length: number): Promise<Buffer> {
+  const bytes = Buffer.allocUnsafeSlow(length)
+  let filled = 0
+  while (filled < length) {
+    const step = Math.min(length - filled, 16 * STEP_BYTES)
+    const { bytesRead } = await file.read(bytes, filled, step, position + filled)
+    if (bytesRead === 0) break
+    filled += bytesRead
+  }
+  return bytes.subarray(0, filled)
+}
+
+function isGzip(bytes: Buffer): boolean {
+  return bytes.length > 2 && bytes[0] === 0x1f && bytes[1] === 0x8b
+}
+
+async function inflate(file: FileHandle, expected: number, name: string): Promise<Buffer> {
+  let content: Buffer = Buffer.allocUnsafeSlow(expected)
+  let length = 0
+  const gather = async (pieces: AsyncIterable<Buffer>) => {
+    for await (const piece of pieces) {
+      if (length + piece.length > NIFTI_MAX_BYTES) {
+        throw new NiftiError(
+          'TOO_LARGE',
+          `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
+        )
+      }
+      if (length + piece.length > content.length) content = await enlarged(content, length)
+      piece.copy(content, length)
+      length += piece.length
+    }
+  }
+  try {
+    const stored = file.createReadStream({ start: 0, highWaterMark: STEP_BYTES, autoClose: false })
+    await pipeline(stored, createGunzip({ chunkSize: STEP_BYTES }), gather)
+  } catch (error) {
+    const damaged = (error as NodeJS.ErrnoException).code?.startsWith('Z_')
+    if (!damaged) throw error
+    throw new NiftiError(
+      'GZIP_FAILED',
+      `Não foi possível descompactar "${name}". O arquivo .gz pode estar corrompido ou incompleto.`,
+    )
+  }
+  return content.subarray(0, length)
+}
+
+async function enlarged(content: Buffer, length: number): Promise<Buffer> {
+  const larger = Buffer.allocUnsafeSlow(Math.min(content.length * 2 + STEP_BYTES, NIFTI_MAX_BYTES))
+  for (let at = 0; at < length; at += 16 * STEP_BYTES) {
+    content.copy(larger, at, at, Math.min(at + 16 * STEP_BYTES, length))
+    await pause.ifDue()
+  }
+  return larger
+}

@@ -1,0 +1,78 @@
+import { basename } from 'node:path'
+import { failure, type IpcFailure } from '../../../shared/result'
+
+/** A refusal with the sentence that the user reads. */
+export class NiftiError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/**
+ * What can be wrong with a source file before its voxels matter, in the words of whoever reads it: the
+ * viewer's reader and the mask writer give different advice.
+ */
+export interface SourceTexts {
+  missing(path: string): string
+  refused(path: string): string
+  inaccessible(path: string): string
+  unreadable(path: string): string
+  notAFile(name: string): string
+  empty(name: string): string
+  headNotInflated(detail: string): string
+  noSignature(name: string): string
+  wrongMagic(name: string, magic: string, expected: string): string
+  badDimensionCount(name: string, dim0: number): string
+}
+
+export const READER_TEXTS: SourceTexts = {
+  missing: (path) => `Arquivo não encontrado: ${path}`,
+  refused: (path) => `Sem permissão de leitura para: ${path}`,
+  inaccessible: (path) => `Não foi possível acessar o arquivo: ${path}`,
+  unreadable: (path) => `Não foi possível ler o arquivo: ${path}`,
+  notAFile: (name) => `"${name}" não é um arquivo — selecione um volume NIfTI.`,
+  empty: (name) => `O arquivo "${name}" está vazio.`,
+  headNotInflated: (detail) => `Não foi possível descompactar o cabeçalho: ${detail}`,
+  noSignature: (name) =>
+    `"${name}" não é um arquivo NIfTI válido: o cabeçalho não tem a assinatura esperada (348 bytes para NIfTI-1 ou 540 para NIfTI-2).`,
+  wrongMagic: (name, magic, expected) =>
+    `"${name}" não é um arquivo NIfTI: o campo "magic" traz "${magic}" em vez de ${expected}. Arquivos Analyze 7.5 antigos ainda não são suportados.`,
+  badDimensionCount: (name, dim0) =>
+    `"${name}" declara ${dim0} dimensões, valor fora da faixa válida (1 a 7) do formato NIfTI.`,
+}
+
+export function toFailure(error: unknown): IpcFailure {
+  if (error instanceof NiftiError) return failure(error.code, error.message)
+  return failure('UNEXPECTED', `Falha ao ler o arquivo NIfTI: ${detailOf(error)}`)
+}
+
+export function detailOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+/** The refusal for a failed look at a file (`STAT_FAILED`) or a failed reading (`READ_FAILED`). */
+export function accessError(
+  error: unknown,
+  path: string,
+  otherwise: 'STAT_FAILED' | 'READ_FAILED',
+  texts: SourceTexts,
+): NiftiError {
+  const { code } = error as NodeJS.ErrnoException
+  if (code === 'ENOENT') return new NiftiError('ENOENT', texts.missing(path))
+  if (code === 'EACCES' || code === 'EPERM') return new NiftiError('EACCES', texts.refused(path))
+  return otherwise === 'STAT_FAILED'
+    ? new NiftiError(otherwise, texts.inaccessible(path))
+    : new NiftiError(otherwise, texts.unreadable(path))
+}
+
+export function emptyError(path: string, texts: SourceTexts): NiftiError {
+  return new NiftiError('EMPTY', texts.empty(basename(path)))
+}
+
+export function formatSize(bytes: number): string {
+  const mebibytes = bytes / 1_048_576
+  return mebibytes < 1024 ? `${mebibytes.toFixed(1)} MB` : `${(mebibytes / 1024).toFixed(2)} GB`
+}

@@ -1,0 +1,117 @@
+import type { NiftiStats } from '../../../shared/imaging'
+import { pause } from '../../app'
+
+const STAT_BINS = 512
+const DISPLAY_BINS = 128
+const STEP = 1 << 18
+
+interface Totals {
+  count: number
+  min: number
+  max: number
+  sum: number
+  sumOfSquares: number
+  nonZero: number
+}
+
+/** Over the finite values only. */
+export async function computeStats(values: Float32Array): Promise<NiftiStats> {
+  const totals: Totals = { count: 0, min: Infinity, max: -Infinity, sum: 0, sumOfSquares: 0, nonZero: 0 }
+  for (let from = 0; from < values.length; from += STEP) {
+    addUp(values, from, Math.min(from + STEP, values.length), totals)
+    await pause.ifDue()
+  }
+  const { count, min, max, nonZero } = totals
+  if (count === 0) {
+    return { min: 0, max: 0, mean: 0, std: 0, p2: 0, p98: 0, histogram: emptyHistogram(0), nonZeroVoxels: 0 }
+  }
+  const mean = totals.sum / count
+  const std = Math.sqrt(Math.max(0, totals.sumOfSquares / count - mean * mean))
+  if (!(max > min)) {
+    const histogram = emptyHistogram(min)
+    histogram.counts[0] = count
+    return { min, max, mean, std, p2: min, p98: max, histogram, nonZeroVoxels: nonZero }
+  }
+  const bins = new Uint32Array(STAT_BINS)
+  for (let from = 0; from < values.length; from += STEP) {
+    countBins(values, from, Math.min(from + STEP, values.length), min, max - min, bins)
+    await pause.ifDue()
+  }
+  const percentile = (fraction: number) =>
+    percentileFromHistogram(bins, count, min, (max - min) / STAT_BINS, fraction)
+  const low = percentile(0.02)
+  const high = percentile(0.98)
+  return {
+    min,
+    max,
+    mean,
+    std,
+    p2: Math.min(low, high),
+    p98: Math.max(low, high),
+    histogram: displayHistogram(bins, min, max),
+    nonZeroVoxels: nonZero,
+  }
+}
+
+function addUp(values: Float32Array, from: number, to: number, totals: Totals): void {
+  let { count, min, max, sum, sumOfSquares, nonZero } = totals
+  for (let i = from; i < to; i++) {
+    const value = values[i]!
+    if (value - value !== 0) continue // NaN or infinite
+    count++
+    if (value < min) min = value
+    if (value > max) max = value
+    sum += value
+    sumOfSquares += value * value
+    if (value !== 0) nonZero++
+  }
+  Object.assign(totals, { count, min, max, sum, sumOfSquares, nonZero })
+}
+
+function countBins(
+  values: Float32Array,
+  from: number,
+  to: number,
+  min: number,
+  range: number,
+  bins: Uint32Array,
+): void {
+  for (let i = from; i < to; i++) {
+    const value = values[i]!
+    if (value - value !== 0) continue
+    const bin = (((value - min) * STAT_BINS) / range) | 0
+    bins[bin < STAT_BINS ? bin : STAT_BINS - 1]!++
+  }
+}
+
+function percentileFromHistogram(
+  counts: Uint32Array,
+  total: number,
+  min: number,
+  binWidth: number,
+  fraction: number,
+): number {
+  const target = total * fraction
+  let before = 0
+  for (let bin = 0; bin < counts.length; bin++) {
+    const count = counts[bin]!
+    if (count > 0 && before + count >= target) return min + (bin + (target - before) / count) * binWidth
+    before += count
+  }
+  return min + counts.length * binWidth
+}
+
+function displayHistogram(bins: Uint32Array, min: number, max: number): NiftiStats['histogram'] {
+  const merged = STAT_BINS / DISPLAY_BINS
+  const each = Array.from({ length: DISPLAY_BINS }, (_, i) => i)
+  return {
+    bins: each.map((i) => min + ((i + 0.5) * (max - min)) / DISPLAY_BINS),
+    counts: each.map((i) =>
+      bins.subarray(i * merged, (i + 1) * merged).reduce((sum, count) => sum + count, 0),
+    ),
+  }
+}
+
+function emptyHistogram(center: number): NiftiStats['histogram'] {
+  return { bins: new Array(DISPLAY_BINS).fill(center), counts: new Array(DISPLAY_BINS).fill(0) }
+}

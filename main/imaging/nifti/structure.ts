@@ -1,0 +1,47 @@
+import { basename } from 'node:path'
+import type { NiftiStructure } from '../../../shared/imaging'
+import { type IpcResult, success } from '../../../shared/result'
+import { readHeadMaybeGzipped } from './bytes'
+import { datatypeName } from './datatypes'
+import { toFailure } from './errors'
+import {
+  buildAffine,
+  dimsFromHeader,
+  frameInterval,
+  orientationFromAffine,
+  spatialUnit,
+  temporalUnit,
+} from './geometry'
+import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
+import { normalizeInputPath, resolvePair } from './pair'
+
+/** What the header alone tells: cheap even for a compressed volume of many gigabytes. */
+export async function readNiftiStructure(path: string): Promise<IpcResult<NiftiStructure>> {
+  try {
+    const { headerPath } = await resolvePair(normalizeInputPath(path))
+    const head = await readHeadMaybeGzipped(headerPath, NIFTI2_HEADER_SIZE)
+    const header = parseHeader(head, basename(headerPath))
+    const { nx, ny, nz, frames } = dimsFromHeader(header)
+    const affine = buildAffine(header)
+    const spacing = (axis: number) => {
+      const value = header.pixdim[axis]!
+      return Number.isFinite(value) && value > 0 ? value : 0
+    }
+    const unit = spatialUnit(header.xyztUnits)
+    return success({
+      dims: [nx, ny, nz],
+      timePoints: frames,
+      pixDims: [spacing(1), spacing(2), spacing(3)],
+      datatypeName: datatypeName(header.datatypeCode),
+      unit: unit === 'desconhecida' ? '' : unit,
+      tr: frameInterval(header),
+      timeUnit: temporalUnit(header.xyztUnits),
+      orientation: orientationFromAffine(affine),
+      affine,
+      qformCode: header.qformCode,
+      sformCode: header.sformCode,
+    })
+  } catch (error) {
+    return toFailure(error)
+  }
+}
