@@ -1,16 +1,9 @@
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
-
-/** Live reload writes scripts into the page, which the built page forbids. */
-const withoutContentPolicy: Plugin = {
-  name: 'without-content-policy',
-  apply: 'serve',
-  transformIndexHtml: (html) => html.replace(/<meta\s+http-equiv="Content-Security-Policy"[^>]*>/, ''),
-}
+import { defineConfig } from 'vite'
 
 /** The interface. */
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), withoutContentPolicy],
-  build: { outDir: '../dist/ui', emptyOutDir: false, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
+  plugins: [react()],
+  build: { outDir: '../dist/ui', emptyOutDir: true, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
 })

@@ -19,15 +19,7 @@ export function writeFileAtomic(path: string, data: string | Uint8Array): void {
     }
     renameSync(temporary, path)
   } catch (error) {
-    removeQuietly(temporary)
+    rmSync(temporary, { force: true })
     throw error
-  }
-}
-
-function removeQuietly(path: string): void {
-  try {
-    rmSync(path, { force: true })
-  } catch {
-    // The next write replaces it.
   }
 }

@@ -1,5 +1,2 @@
-/**
- * Registers the requests about cohorts, batches, protocols and pre-registrations. Those of cohorts and
- * batches are answered by main/app/requests/pending.ts until this takes them over.
- */
+/** Registers the requests about cohorts, batches, protocols and pre-registrations. */
 export function registrarCoorte(): void {}

@@ -1,5 +1,2 @@
-/**
- * Registers the requests about rigour records. They are answered by main/app/requests/pending.ts until
- * this takes them over.
- */
+/** Registers the requests about rigour records; see main/app/requests.ts. */
 export function registrarRigor(): void {}

@@ -1,4 +1,4 @@
-import { Placeholder } from '../shell'
+import { Placeholder } from '../shell/Placeholder'
 
 export function ResultsView() {
   return <Placeholder />

@@ -1,8 +1,6 @@
-import { useI18n } from './i18n'
-import { Empty } from './kit'
+import { traduzir } from '../../shared/i18n'
 
 /** What a screen shows that this build doesn't have. */
 export function Placeholder() {
-  const { t } = useI18n()
-  return <Empty icon="🧩" title={t('estado.indisponivel')} />
+  return <p>{traduzir('pt', 'estado.indisponivel')}</p>
 }

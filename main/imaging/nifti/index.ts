@@ -1,25 +1,5 @@
-import type {
-  MaskWriteReply,
-  NiftiFrame,
-  NiftiVolume,
-  VoxelSeries,
-  VoxelSeriesRequest,
-} from '../../../shared/imaging'
-import type { IpcResult } from '../../../shared/result'
-import { indisponivel } from '../../app'
+/** Reads NIfTI volumes and writes masks over them. */
 
-export async function readNifti(_path: string): Promise<IpcResult<NiftiVolume>> {
-  return indisponivel()
-}
-
-export async function readNiftiVolumeAt(_path: string, _index: number): Promise<IpcResult<NiftiFrame>> {
-  return indisponivel()
-}
-
-export async function readVoxelSeries(_request: VoxelSeriesRequest): Promise<IpcResult<VoxelSeries>> {
-  return indisponivel()
-}
-
-export async function writeMask(_request: unknown): Promise<IpcResult<MaskWriteReply>> {
-  return indisponivel()
-}
+export { writeMask } from './mask'
+export { readNiftiStructure } from './structure'
+export { readNifti, readNiftiVolumeAt, readVoxelSeries } from './volume'

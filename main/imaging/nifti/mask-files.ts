@@ -1,0 +1,184 @@
+import { type FileHandle, lstat, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { createGzip } from 'node:zlib'
+import { detailOf, NiftiError, type SourceTexts } from './errors'
+import { firstExisting, HEADER_ENDINGS, IMAGE_ENDINGS, separarExtensao } from './pair'
+
+const FOLDS_LETTER_CASE = process.platform === 'win32' || process.platform === 'darwin'
+
+/** Small enough that other file work gets its turn in the thread pool. */
+const STEP_BYTES = 1024 * 1024
+
+export const SOURCE_TEXTS: SourceTexts = {
+  missing: (path) =>
+    `O volume de origem não foi encontrado: ${path}. Reabra a imagem no visualizador antes de gravar a máscara.`,
+  refused: (path) => `Sem permissão de leitura para o volume de origem: ${path}`,
+  inaccessible: (path) => `Não foi possível acessar o volume de origem: ${path}`,
+  unreadable: (path) => `Não foi possível ler o volume de origem: ${path}`,
+  notAFile: (name) => `"${name}" não é um arquivo — selecione o volume NIfTI de origem.`,
+  empty: (name) => `O volume de origem "${name}" está vazio.`,
+  headNotInflated: (detail) =>
+    `Não foi possível descompactar o cabeçalho do volume de origem: ${detail}. O arquivo .gz pode estar corrompido — abra o volume no visualizador para confirmar.`,
+  noSignature: (name) =>
+    `"${name}" não é um volume NIfTI válido: o cabeçalho não traz a assinatura esperada (348 bytes para NIfTI-1 ou 540 para NIfTI-2). Abra o volume no visualizador antes de segmentar.`,
+  wrongMagic: (name, magic, expected) =>
+    `"${name}" não é um volume NIfTI: o campo "magic" traz "${magic}" em vez de ${expected}. Arquivos Analyze 7.5 antigos não servem como origem da geometria.`,
+  badDimensionCount: (name, dim0) =>
+    `"${name}" declara ${dim0} dimensões, fora da faixa válida (1 a 7) do formato NIfTI.`,
+}
+
+/** The file with the source's header, and the files that no mask may replace. */
+export async function resolverOrigem(
+  sourcePath: string,
+): Promise<{ headerPath: string; protectedPaths: string[] }> {
+  const { base, extension } = separarExtensao(sourcePath)
+  if (extension === '.img') {
+    const headerPath = await firstExisting(base, HEADER_ENDINGS)
+    if (headerPath) return { headerPath, protectedPaths: [sourcePath, headerPath] }
+    throw new NiftiError(
+      'MISSING_HDR',
+      `O arquivo de cabeçalho (.hdr) de "${basename(sourcePath)}" não foi encontrado na mesma pasta. No NIfTI de dois arquivos, o .hdr e o .img precisam estar juntos para que a geometria seja lida.`,
+    )
+  }
+  const imagePath = extension === '.hdr' ? await firstExisting(base, IMAGE_ENDINGS) : null
+  return { headerPath: sourcePath, protectedPaths: imagePath ? [sourcePath, imagePath] : [sourcePath] }
+}
+
+/** Answers whether the file is to be compressed. */
+export async function validarDestino(destination: string, protectedPaths: string[]): Promise<boolean> {
+  const { extension, gzipped } = separarExtensao(destination)
+  if (extension !== '.nii') {
+    throw new NiftiError(
+      'BAD_EXT',
+      `O nome "${basename(destination)}" não serve para uma máscara NIfTI. Use a extensão .nii, ou .nii.gz para gravar comprimido.`,
+    )
+  }
+  for (const protectedPath of protectedPaths) {
+    // The partial file is replaced as well.
+    for (const path of [destination, partialOf(destination)]) {
+      if (!(await mesmoArquivo(path, protectedPath))) continue
+      const { base } = separarExtensao(protectedPath)
+      throw new NiftiError(
+        'DEST_IS_SOURCE',
+        `A máscara não pode ser gravada sobre o próprio volume de origem ("${basename(protectedPath)}"). Escolha outro nome de arquivo, por exemplo "${basename(base)}_mascara.nii.gz".`,
+      )
+    }
+  }
+  return gzipped
+}
+
+/**
+ * Whether replacing `path` would replace `protectedPath`: the same name, or another road to the same file,
+ * such as a linked folder. A link at `path` itself is harmless: only the link would be replaced.
+ */
+async function mesmoArquivo(path: string, protectedPath: string): Promise<boolean> {
+  if (sameText(path, protectedPath)) return true
+  const own = await lstat(path, { bigint: true }).catch(() => null)
+  if (!own || own.ino === 0n) return false // nothing there, or a file system without identities
+  const reached = await Promise.all(
+    [lstat, stat].map((look) => look(protectedPath, { bigint: true }).catch(() => null)),
+  )
+  return reached.some((file) => file?.dev === own.dev && file.ino === own.ino)
+}
+
+function sameText(a: string, b: string): boolean {
+  return FOLDS_LETTER_CASE ? a.toLowerCase() === b.toLowerCase() : a === b
+}
+
+/** By destination: the write that the next one waits for, since they share a partial file. */
+const lastWrites = new Map<string, Promise<unknown>>()
+
+/** Replaces the destination in one step and answers the size of the new file. */
+export async function gravarAtomico(
+  destination: string,
+  header: Uint8Array,
+  labels: Uint8Array,
+  compress: boolean,
+): Promise<number> {
+  const folder = dirname(destination)
+  const found = await stat(folder).catch(() => null)
+  if (!found?.isDirectory()) {
+    throw new NiftiError(
+      'BAD_DEST_DIR',
+      `A pasta de destino não existe: ${folder}. Escolha uma pasta existente para gravar a máscara.`,
+    )
+  }
+  const name = FOLDS_LETTER_CASE ? basename(destination).toLowerCase() : basename(destination)
+  const key = join(await realpath(folder), name)
+  const write = (lastWrites.get(key) ?? Promise.resolve()).then(() =>
+    replace(destination, header, labels, compress),
+  )
+  const settled = write.catch(() => {})
+  lastWrites.set(key, settled)
+  try {
+    return await write
+  } finally {
+    if (lastWrites.get(key) === settled) lastWrites.delete(key)
+  }
+}
+
+async function replace(
+  destination: string,
+  header: Uint8Array,
+  labels: Uint8Array,
+  compress: boolean,
+): Promise<number> {
+  const partial = partialOf(destination)
+  try {
+    // One that a crash left behind, or a link that would lead the bytes elsewhere.
+    await rm(partial, { force: true })
+    const file = await open(partial, 'wx')
+    let size: number
+    try {
+      const write = (pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>) => writeAll(file, pieces)
+      if (compress) await pipeline(pieces(header, labels), createGzip({ chunkSize: STEP_BYTES }), write)
+      else await write(pieces(header, labels))
+      await file.sync().catch(() => {})
+      size = (await file.stat()).size
+    } finally {
+      await file.close()
+    }
+    await rename(partial, destination)
+    return size
+  } catch (error) {
+    await rm(partial, { force: true }).catch(() => {})
+    throw writeError(error, destination)
+  }
+}
+
+function partialOf(destination: string): string {
+  return `${destination}.part`
+}
+
+function* pieces(header: Uint8Array, labels: Uint8Array): Generator<Uint8Array> {
+  yield header
+  for (let at = 0; at < labels.length; at += STEP_BYTES) yield labels.subarray(at, at + STEP_BYTES)
+}
+
+async function writeAll(
+  file: FileHandle,
+  pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
+): Promise<void> {
+  for await (const piece of pieces) await file.writeFile(piece)
+}
+
+function writeError(error: unknown, destination: string): NiftiError {
+  const code = (error as NodeJS.ErrnoException).code ?? ''
+  if (['EACCES', 'EPERM', 'EROFS'].includes(code)) {
+    return new NiftiError(
+      'EACCES',
+      `Sem permissão para gravar em ${destination}. Escolha outra pasta, ou ajuste as permissões da atual.`,
+    )
+  }
+  if (code === 'ENOSPC') {
+    return new NiftiError(
+      'ENOSPC',
+      `Não há espaço em disco para gravar a máscara em ${dirname(destination)}.`,
+    )
+  }
+  return new NiftiError(
+    'WRITE_FAILED',
+    `Não foi possível gravar a máscara em ${destination}: ${detailOf(error)}`,
+  )
+}

@@ -1,0 +1,73 @@
+import { basename } from 'node:path'
+import type { MaskWriteReply, MaskWriteRequest } from '../../../shared/imaging'
+import { failure, type IpcResult, success } from '../../../shared/result'
+import { pause } from '../../app'
+import { readHeadMaybeGzipped } from './bytes'
+import { detailOf, NiftiError } from './errors'
+import { dimsFromHeader } from './geometry'
+import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
+import { gravarAtomico, resolverOrigem, SOURCE_TEXTS, validarDestino } from './mask-files'
+import { montarCabecalho } from './mask-header'
+import { normalizarCaminho, validarDados, validarDims } from './mask-request'
+
+/** Saves a label mask as a NIfTI-1 file that lies where the volume it was drawn on lies. */
+export async function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
+  try {
+    return success(await gravarMascara(request))
+  } catch (error) {
+    if (error instanceof NiftiError) return failure(error.code, error.message)
+    return failure('UNEXPECTED', `Falha ao gravar a máscara: ${detailOf(error)}`)
+  }
+}
+
+async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
+  if (typeof request !== 'object' || request === null) {
+    throw new NiftiError(
+      'BAD_ARGS',
+      'Pedido de gravação inválido: informe o volume de origem, o destino e os dados da máscara.',
+    )
+  }
+  const given = request as Partial<Record<keyof MaskWriteRequest, unknown>>
+  const sourcePath = normalizarCaminho(given.sourcePath, 'do volume de origem')
+  const destination = normalizarCaminho(given.destPath, 'de destino')
+  const dims = validarDims(given.dims)
+  const labels = validarDados(given.data, dims)
+
+  const source = await resolverOrigem(sourcePath)
+  const compress = await validarDestino(destination, source.protectedPaths)
+  const head = await readHeadMaybeGzipped(source.headerPath, NIFTI2_HEADER_SIZE, SOURCE_TEXTS)
+  const header = parseHeader(head, basename(source.headerPath), SOURCE_TEXTS)
+  const { nx, ny, nz } = dimsFromHeader(header)
+  if (nx !== dims[0] || ny !== dims[1] || nz !== dims[2]) {
+    throw new NiftiError(
+      'DIMS_MISMATCH',
+      `A máscara tem ${dims.join('×')} voxels, mas o volume de origem "${basename(sourcePath)}" tem ${nx}×${ny}×${nz}. A máscara só pode ser gravada sobre o volume em que foi desenhada: reabra esse volume no editor, ou reamostre a segmentação para a grade dele antes de gravar.`,
+    )
+  }
+
+  const contagem = await contarRotulos(labels, header.pixdim)
+  const descricao = typeof given.descricao === 'string' ? given.descricao : ''
+  const maskHeader = montarCabecalho(header, dims, contagem.at(-1)?.id ?? 0, descricao)
+  const bytes = await gravarAtomico(destination, maskHeader, labels, compress)
+  return { path: destination, bytes, contagem }
+}
+
+/** The labels present, in ascending order, without the background. */
+async function contarRotulos(labels: Uint8Array, pixdim: number[]): Promise<MaskWriteReply['contagem']> {
+  const counts = new Uint32Array(256)
+  const step = 1 << 20
+  for (let from = 0; from < labels.length; from += step) {
+    count(labels, from, Math.min(from + step, labels.length), counts)
+    await pause.ifDue()
+  }
+  const voxelVolume = pixdim
+    .slice(1, 4)
+    .reduce((volume, spacing) => volume * (Number.isFinite(spacing) ? Math.abs(spacing) : 0), 1)
+  return Array.from(counts, (voxels, id) => ({ id, voxels, volumeMm3: voxels * voxelVolume })).filter(
+    ({ id, voxels }) => id > 0 && voxels > 0,
+  )
+}
+
+function count(labels: Uint8Array, from: number, to: number, counts: Uint32Array): void {
+  for (let i = from; i < to; i++) counts[labels[i]!]!++
+}

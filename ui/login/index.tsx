@@ -1,5 +1,0 @@
-import { Placeholder } from '../shell'
-
-export function LoginView() {
-  return <Placeholder />
-}

@@ -1,5 +1,0 @@
-export { abrirPaleta } from './open'
-
-export function Paleta() {
-  return null
-}

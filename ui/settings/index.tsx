@@ -1,5 +1,0 @@
-import { Placeholder } from '../shell'
-
-export function SettingsView() {
-  return <Placeholder />
-}
