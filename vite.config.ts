@@ -1,9 +1,16 @@
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
+
+/** Live reload writes scripts into the page, which the built page forbids. */
+const withoutContentPolicy: Plugin = {
+  name: 'without-content-policy',
+  apply: 'serve',
+  transformIndexHtml: (html) => html.replace(/<meta\s+http-equiv="Content-Security-Policy"[^>]*>/, ''),
+}
 
 /** The interface. */
 export default defineConfig({
   root: 'ui',
-  plugins: [react()],
-  build: { outDir: '../dist/ui', emptyOutDir: true, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
+  plugins: [react(), withoutContentPolicy],
+  build: { outDir: '../dist/ui', emptyOutDir: false, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
 })

@@ -6,7 +6,7 @@ export default defineConfig({
     ssr: true,
     target: 'node20',
     outDir: 'dist/main',
-    emptyOutDir: true,
-    rollupOptions: { input: { start: 'main/start.ts' } },
+    emptyOutDir: false,
+    rollupOptions: { input: { start: 'main/start.ts', portal: 'portal/index.ts' } },
   },
 })

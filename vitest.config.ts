@@ -1,11 +1,33 @@
 import { defineConfig } from 'vitest/config'
 
+const exclude = ['node_modules/**', 'dist/**']
+
 export default defineConfig({
   test: {
-    include: ['**/*.test.ts', '**/*.test.tsx'],
-    exclude: ['node_modules/**', 'dist/**', 'e2e/**'],
-    testTimeout: 20_000,
     silent: 'passed-only',
+    reporters: ['default', './tools/closing-line.ts'],
     globalSetup: 'tools/test-folder.ts',
+    projects: [
+      {
+        test: {
+          name: 'parts',
+          include: ['**/*.test.ts', '**/*.test.tsx'],
+          exclude: [...exclude, 'e2e/**'],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        // Each opens a browser, so few run at once, and only when the others are done.
+        test: {
+          name: 'whole',
+          include: ['e2e/**/*.test.ts'],
+          exclude,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
   },
 })

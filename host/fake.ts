@@ -113,6 +113,7 @@ export function createFakeHost(options: FakeHostOptions = {}): FakeHost {
     packaged: true,
     locale: 'pt-BR',
     execPath: process.execPath,
+    pageOrigin: 'http://127.0.0.1:20000',
     ...options.facts,
   }
 

@@ -65,6 +65,8 @@ export interface HostFacts {
   /** The operating system's language tag. */
   locale: string
   execPath: string
+  /** Of the pages that the host serves, like "http://127.0.0.1:20000". Known once the host is ready. */
+  pageOrigin: string
 }
 
 /** Where a request comes from. */

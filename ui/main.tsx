@@ -1,4 +1,25 @@
+import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { Placeholder } from './shell/Placeholder'
+import './shell/fonts.css'
+import './shell/tokens.css'
+import './shell/kit.css'
+import './shell/shell.css'
+import { App } from './shell/App'
+import { I18nProvider } from './shell/i18n'
 
-createRoot(document.getElementById('root')!).render(<Placeholder />)
+const root = document.getElementById('root')
+if (!root) throw new Error('Elemento #root não encontrado.')
+
+// In a plain browser, without a host, the development server's page makes do with a made-up back end.
+if (import.meta.env.DEV && !globalThis.lumacrest) {
+  const { connectFakeBackEnd } = await import('./shell/dev/fakeBridge')
+  Object.assign(globalThis, { fake: connectFakeBackEnd(new URLSearchParams(location.search)) })
+}
+
+createRoot(root).render(
+  <StrictMode>
+    <I18nProvider>
+      <App />
+    </I18nProvider>
+  </StrictMode>,
+)

@@ -1,3 +1,5 @@
+import { currentHost } from './platform'
+
 /**
  * Every environment variable that steers the start of the application. Those of single capabilities
  * (`LUMACREST_JOB_TIMEOUT_MS`, `LUMACREST_PYTHON` …) stand with their owners. `LUMACREST_PORTAL_URL`, the
@@ -25,4 +27,9 @@ export function environmentText(name: keyof typeof VARIABLES): string | null {
 
 export function environmentFlag(name: keyof typeof VARIABLES): boolean {
   return process.env[VARIABLES[name]] === '1'
+}
+
+/** Where the interface comes from during development; null in a packaged build, whatever is set. */
+export function devServerAddress(): string | null {
+  return currentHost().facts().packaged ? null : environmentText('devServer')
 }

@@ -1,12 +1,28 @@
 /** What every capability of the back end may use. */
 
 export { pause } from './breathe'
+export {
+  type Capture,
+  type CaptureOptions,
+  type Child,
+  type ChildEnd,
+  type ChildOptions,
+  captureChild,
+  startChild,
+} from './children'
 export { isPathInside, safeResolve } from './containment'
+export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
 export { emit } from './events'
+export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } from './executables'
+export { openExternalUrl } from './external'
 export { log } from './logger'
+export { createMainWindow, getMainWindow } from './main-window'
 export { modelsDir, paths } from './paths'
 export { currentHost, perHost, useHost } from './platform'
+export { registrarResult, registrarValor } from './requests/register'
+export * from './requests/validators'
 export { defaultSettings, getSettings, onSettingsChanged, updateSettings } from './settings'
+export { degrausDeParada, ENCERRAR_E_FORCAR, type StopStep, type StopStepName } from './stop-ladder'
 export { createStore, type Store } from './store'
 export { idiomaAtual, idiomaDoSistema, numero, t, tn } from './translation'
 export { indisponivel } from './unavailable'

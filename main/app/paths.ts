@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { isPathInside, safeResolve } from './containment'
-import { currentHost, perHost } from './platform'
+import { currentHost, hostFolder, perHost } from './platform'
 import { writeFileAtomic } from './write-file-atomic'
 
 const WORKSPACE_POINTER_FILE = 'workspace-path.json'
@@ -120,15 +120,6 @@ export const paths = Object.freeze({
 
 function inUserData(name: string): () => string {
   return () => join(userDataDir(), name)
-}
-
-function hostFolder(kind: 'userData' | 'documents' | 'resources' | 'app'): string | null {
-  const host = currentHost()
-  try {
-    return host.folder(kind)
-  } catch {
-    return null
-  }
 }
 
 function fallbackUserDataDir(): string {

@@ -12,6 +12,16 @@ export function currentHost(): Host {
   return host
 }
 
+/** One of the host's folders; null when it can't tell. */
+export function hostFolder(kind: Parameters<Host['folder']>[0]): string | null {
+  const host = currentHost()
+  try {
+    return host.folder(kind)
+  } catch {
+    return null
+  }
+}
+
 export function hasHost(): boolean {
   return host !== null
 }

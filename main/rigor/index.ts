@@ -1,2 +1,5 @@
-/** Registers the requests about rigour records; see main/app/requests.ts. */
+/**
+ * Registers the requests about rigour records. They are answered by main/app/requests/pending.ts until
+ * this takes them over.
+ */
 export function registrarRigor(): void {}

@@ -1,6 +1,8 @@
-import { traduzir } from '../../shared/i18n'
+import { useI18n } from './i18n'
+import { Empty } from './kit'
 
 /** What a screen shows that this build doesn't have. */
 export function Placeholder() {
-  return <p>{traduzir('pt', 'estado.indisponivel')}</p>
+  const { t } = useI18n()
+  return <Empty icon="🧩" title={t('estado.indisponivel')} />
 }

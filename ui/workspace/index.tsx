@@ -1,4 +1,4 @@
-import { Placeholder } from '../shell/Placeholder'
+import { Placeholder } from '../shell'
 
 export function WorkspaceView() {
   return <Placeholder />

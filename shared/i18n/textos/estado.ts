@@ -7,4 +7,5 @@ export default textos({
     'This part of the application is not available yet.',
     'Esta parte de la aplicación aún no está disponible.',
   ],
+  'estado.progresso': ['Progresso', 'Progress', 'Progreso'],
 })

@@ -1,0 +1,221 @@
+/**
+ * Carries requests, answers and events between page and back end over one socket; both sides run
+ * this file. Values arrive as copies and keep what JSON loses: NaN, infinities, undefined, typed arrays.
+ *
+ * A text frame holds a list of messages in JSON, with the values that JSON cannot write listed by path.
+ * Bytes follow in binary frames, [u32 transfer][at most 1 MiB], taken in turn from all open transfers,
+ * so that a small message never waits behind a whole volume. The receiver confirms each one with "+".
+ */
+
+import { restoreSpecial, type Special, withoutSpecial } from './special'
+
+export type Message =
+  | { kind: 'request'; id: number; name: string; value: unknown }
+  | { kind: 'answer'; id: number; value: unknown }
+  | { kind: 'failure'; id: number; value: string }
+  | { kind: 'event'; name: string; value: unknown }
+
+export interface WireOptions {
+  send(frame: string | Uint8Array<ArrayBuffer>): void
+  deliver(message: Message): void
+  /**
+   * Arrays up to this many bytes are copied at once, so that the caller may go on changing them. Longer
+   * ones are read while they travel: copying them would hold up everything else.
+   */
+  copyUpTo: number
+}
+
+/** `transfer` numbers the bytes of the special values. */
+type Head = Message & { transfer: number; special: Special[] }
+/** Stands for a message whose JSON is too long for a text frame and travels as bytes. */
+interface LongHead {
+  kind: 'long'
+  transfer: number
+  size: number
+  event: boolean
+}
+
+interface Outgoing {
+  transfer: number
+  bytes: Run
+  /** What may begin only when this one has been sent. */
+  next?: Outgoing
+}
+
+/** An event's place in their order: one whose bytes are still coming holds back those after it. */
+interface Place {
+  message: Message | null
+}
+
+const PIECE = 2 ** 20
+const PIECES_UNDERWAY = 4
+/** No frame is longer. */
+export const MAX_FRAME = 4 * PIECE
+
+export class Wire {
+  #options: WireOptions
+  #lastTransfer = 0
+  /** Of this moment, not sent yet. */
+  #heads: string[] = []
+  #bodies: Outgoing[] = []
+
+  #outgoing: Outgoing[] = []
+  #underway = 0
+  #incoming = new Map<number, { bytes: Run; complete: () => void }>()
+  #events: Place[] = []
+
+  constructor(options: WireOptions) {
+    this.#options = options
+  }
+
+  /** Throws when the value cannot travel. */
+  send(message: Message): void {
+    const { plain, special, parts } = withoutSpecial(message)
+    for (const [index, part] of parts.entries()) {
+      if (part.length <= this.#options.copyUpTo) parts[index] = part.slice()
+    }
+    const transfer = ++this.#lastTransfer
+    const head = JSON.stringify({ ...(plain as Message), transfer, special } satisfies Head)
+    const body = parts.length > 0 ? { transfer, bytes: new Run(parts) } : undefined
+
+    if (this.#heads.length === 0) queueMicrotask(() => this.#flush())
+    if (head.length <= PIECE) {
+      this.#heads.push(head)
+      if (body) this.#bodies.push(body)
+      return
+    }
+    const text = new TextEncoder().encode(head)
+    const long: LongHead = {
+      kind: 'long',
+      transfer: ++this.#lastTransfer,
+      size: text.length,
+      event: message.kind === 'event',
+    }
+    this.#heads.push(JSON.stringify(long))
+    this.#bodies.push({ transfer: long.transfer, bytes: new Run([text]), next: body })
+  }
+
+  receive(frame: string | Uint8Array): void {
+    if (frame === '+') {
+      this.#underway--
+      this.#sendPieces()
+    } else if (typeof frame === 'string') {
+      for (const head of JSON.parse(frame) as (Head | LongHead)[]) this.#accept(head)
+    } else {
+      this.#options.send('+')
+      this.#fill(frame)
+    }
+  }
+
+  #flush(): void {
+    let frame = ''
+    for (const head of this.#heads) {
+      if (frame && frame.length + head.length > PIECE) {
+        this.#options.send(`[${frame}]`)
+        frame = ''
+      }
+      frame += frame ? `,${head}` : head
+    }
+    this.#options.send(`[${frame}]`)
+    this.#outgoing.push(...this.#bodies)
+    this.#heads = []
+    this.#bodies = []
+    this.#sendPieces()
+  }
+
+  #sendPieces(): void {
+    while (this.#underway < PIECES_UNDERWAY) {
+      const body = this.#outgoing.shift()
+      if (!body) return
+      const frame = new Uint8Array(4 + Math.min(body.bytes.left, PIECE))
+      new DataView(frame.buffer).setUint32(0, body.transfer)
+      body.bytes.next(frame.length - 4, (stretch, at) => frame.set(stretch, 4 + at))
+      this.#underway++
+      this.#options.send(frame)
+      if (body.bytes.left > 0) this.#outgoing.push(body)
+      else if (body.next) this.#outgoing.push(body.next)
+    }
+  }
+
+  #accept(head: Head | LongHead, place = this.#placeFor(head)): void {
+    if (head.kind === 'long') {
+      const text = new Uint8Array(head.size)
+      const complete = () => this.#accept(JSON.parse(new TextDecoder().decode(text)), place)
+      this.#incoming.set(head.transfer, { bytes: new Run([text]), complete })
+      return
+    }
+    let message: Message = head
+    let parts: Uint8Array[] = []
+    try {
+      parts = restoreSpecial(head, head.special)
+    } catch (error) {
+      // No memory for its arrays: whoever asked must hear of it instead of waiting for ever.
+      message = { kind: 'failure', id: head.kind === 'event' ? 0 : head.id, value: String(error) }
+      if (head.kind === 'request') {
+        this.send(message)
+        return
+      }
+    }
+    const complete = () => this.#deliver(message, place)
+    if (parts.length === 0) complete()
+    else this.#incoming.set(head.transfer, { bytes: new Run(parts), complete })
+  }
+
+  #placeFor(head: Head | LongHead): Place | null {
+    if (head.kind !== 'event' && !(head.kind === 'long' && head.event)) return null
+    const place = { message: null }
+    this.#events.push(place)
+    return place
+  }
+
+  #deliver(message: Message, place: Place | null): void {
+    if (!place) {
+      this.#options.deliver(message)
+      return
+    }
+    place.message = message
+    while (this.#events[0]?.message) this.#options.deliver(this.#events.shift()!.message!)
+  }
+
+  #fill(frame: Uint8Array): void {
+    const transfer = new DataView(frame.buffer, frame.byteOffset).getUint32(0)
+    const body = this.#incoming.get(transfer)
+    if (!body) return
+    body.bytes.next(frame.length - 4, (stretch, at) =>
+      stretch.set(frame.subarray(4 + at, 4 + at + stretch.length)),
+    )
+    if (body.bytes.left > 0) return
+    this.#incoming.delete(transfer)
+    body.complete()
+  }
+}
+
+/** Several arrays that are read or written as if they were one. */
+class Run {
+  left: number
+  #parts: Uint8Array[]
+  #part = 0
+  #offset = 0
+
+  constructor(parts: Uint8Array[]) {
+    this.#parts = parts
+    this.left = parts.reduce((sum, part) => sum + part.length, 0)
+  }
+
+  /** Hands over the next `length` bytes, stretch by stretch, each with its place among them. */
+  next(length: number, use: (stretch: Uint8Array, at: number) => void): void {
+    if (length > this.left) throw new Error('More bytes than announced')
+    this.left -= length
+    for (let at = 0; at < length; ) {
+      const part = this.#parts[this.#part]!
+      const stretch = part.subarray(this.#offset, this.#offset + length - at)
+      use(stretch, at)
+      at += stretch.length
+      this.#offset += stretch.length
+      if (this.#offset === part.length) {
+        this.#part++
+        this.#offset = 0
+      }
+    }
+  }
+}

@@ -1,0 +1,73 @@
+import { beforeAll, expect, test } from 'vitest'
+import { createFakeHost } from '../../../host/fake'
+import { useHost } from '../platform'
+import {
+  exigirCaminho,
+  exigirCaminhoPermitido,
+  exigirId,
+  exigirInteiro,
+  exigirNomeDeObjetoR,
+  exigirObjeto,
+  exigirTexto,
+  listaDeFiltros,
+  listaDeTextos,
+  textoOpcional,
+} from './validators'
+
+beforeAll(() => useHost(createFakeHost()))
+
+const accepted: [string, () => unknown, unknown][] = [
+  ['a text loses the blanks around it', () => exigirTexto('  olá \n', 'x'), 'olá'],
+  ['lengths count the trimmed text', () => exigirTexto(` ${'a'.repeat(4000)} `, 'x').length, 4000],
+  ['null is no optional text', () => textoOpcional(null, 'x'), undefined],
+  ['an id of 128 characters', () => exigirId('a'.repeat(128), 'x').length, 128],
+  ['3.0 is whole', () => exigirInteiro(3.0, 'x', 0, 10), 3],
+  ['a path is resolved', () => exigirCaminho('/dados//a/../b', 'x'), '/dados/b'],
+  ['no filters', () => listaDeFiltros([]), undefined],
+  [
+    'filters are cleaned, never refused',
+    () =>
+      listaDeFiltros([
+        { name: ' Volumes ', extensions: ['nii', 'nii.gz', 5, '*'] },
+        { name: 'Pontos', extensions: ['nii.gz'] },
+        null,
+        'x',
+      ]),
+    [{ name: 'Volumes', extensions: ['nii', '*'] }],
+  ],
+  [
+    'twenty filters are kept',
+    () => listaDeFiltros(Array(25).fill({ name: 'a', extensions: ['b'] }))?.length,
+    20,
+  ],
+]
+test.each(accepted)('%s', (_, check, expected) => expect(check()).toEqual(expected))
+
+const refused: [string, () => unknown, string, string?][] = [
+  ['a long text', () => exigirTexto('a'.repeat(4001), 'título'), 'O texto de "título" é longo demais.'],
+  ['blanks only', () => exigirTexto(' \n', 'e-mail'), 'Preencha o campo "e-mail".'],
+  ['a hidden NUL', () => exigirTexto('a\0b', 'x'), 'O campo "x" contém um caractere que não pode ser usado.'],
+  ['a long id, before its form', () => exigirId('-'.repeat(129), 'x'), 'O texto de "x" é longo demais.'],
+  ['an id that could be an option', () => exigirId('-rf', 'x'), 'O campo "x" só aceita letras'],
+  ['a number as text', () => exigirInteiro('3', 'x', 0, 10), 'O campo "x" precisa ser um número.'],
+  ['out of range first', () => exigirInteiro(11.5, 'x', 0, 10), 'O campo "x" precisa ficar entre 0 e 10.'],
+  ['then not whole', () => exigirInteiro(2.5, 'x', 0, 10), 'O campo "x" precisa ser um número inteiro.'],
+  ['a list is no record', () => exigirObjeto([], 'execução'), 'Os dados de "execução"'],
+  [
+    'three of two items',
+    () => listaDeTextos(['a', 'b', 'c'], 'pacotes', 2),
+    'A lista "pacotes" aceita no máximo 2',
+  ],
+  ['the item at fault', () => listaDeTextos(['a', ''], 'pacotes', 2), 'Preencha o campo "pacotes[1]".'],
+  ['a relative path', () => exigirCaminho('dados/a.nii', 'x'), 'Informe o caminho completo', 'path-relative'],
+  [
+    'an outside path',
+    () => exigirCaminhoPermitido('/etc/passwd', 'x'),
+    'Só é possível abrir',
+    'path-forbidden',
+  ],
+  ['an odd R name', () => exigirNomeDeObjetoR('1x', 'x'), 'O nome do objeto R', 'invalid-object-name'],
+]
+test.each(refused)('refuses %s', (_, check, message, code = 'invalid-argument') => {
+  expect(check).toThrow(expect.objectContaining({ message: expect.stringContaining(message), code }))
+})

@@ -1,0 +1,201 @@
+import { isAbsolute, normalize } from 'node:path'
+import type { FileFilter } from '../../../shared/files'
+import type { Chave, Valores } from '../../../shared/i18n'
+import { isPathInside } from '../containment'
+import { paths } from '../paths'
+import { numero, t } from '../translation'
+
+/** A request's argument that cannot be used; the message names the field. */
+export class ErroDeEntrada extends Error {
+  override name = 'ErroDeEntrada'
+
+  constructor(
+    message: string,
+    readonly code = 'invalid-argument',
+  ) {
+    super(message)
+  }
+}
+
+export const MAX_TEXTO = 4000
+export const MAX_CAMINHO = 4096
+export const MAX_CODIGO_R = 2_000_000
+/** Names in one request to install or update packages. */
+export const MAX_PACOTES = 60
+const MAX_ID = 128
+const MAX_NOME_OBJETO = 64
+const MAX_FILTROS = 20
+const MAX_EXTENSOES = 80
+const MAX_NOME_FILTRO = 120
+
+const RE_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/
+const RE_OBJETO_R = /^[A-Za-z][A-Za-z0-9._]*$/
+const RE_EXTENSAO = /^(\*|[A-Za-z0-9]{1,12})$/
+
+/** Fields that have a name in each language; any other is shown as its validator writes it. */
+const NOMES_DE_CAMPO = new Map<string, Chave>([
+  ['arquivo', 'campo.arquivo'],
+  ['arquivo NIfTI', 'campo.arquivo_nifti'],
+  ['atualização de pacotes', 'campo.atualizacao_pacotes'],
+  ['comando R', 'campo.comando_r'],
+  ['coordenadas do voxel', 'campo.coordenadas_voxel'],
+  ['dados de acesso', 'campo.dados_acesso'],
+  ['dataset', 'campo.dataset'],
+  ['duração', 'campo.duracao'],
+  ['e-mail', 'campo.email'],
+  ['execução', 'campo.execucao'],
+  ['início', 'campo.inicio'],
+  ['janela de sinal', 'campo.janela_sinal'],
+  ['mapa por vértice', 'campo.mapa_vertice'],
+  ['modelo', 'modelos.campo.modelo'],
+  ['nome do arquivo', 'campo.nome_arquivo'],
+  ['nome do objeto', 'campo.nome_objeto'],
+  ['nome do projeto', 'campo.nome_projeto'],
+  ['opções de conversão', 'campo.opcoes_conversao'],
+  ['parâmetros', 'campo.parametros'],
+  ['parâmetros de busca', 'campo.parametros_busca'],
+  ['pasta do projeto', 'campo.pasta_projeto'],
+  ['pontos por canal', 'campo.pontos_canal'],
+  ['script', 'campo.script'],
+  ['superfície cortical', 'campo.superficie'],
+  ['título', 'campo.titulo'],
+  ['versão', 'campo.versao'],
+  ['x', 'campo.x'],
+  ['y', 'campo.y'],
+  ['z', 'campo.z'],
+])
+
+export function campoTraduzido(campo: string): string {
+  const chave = NOMES_DE_CAMPO.get(campo)
+  return chave ? t(chave) : campo
+}
+
+export function recusar(chave: Chave, valores?: Valores, code?: string): never {
+  throw new ErroDeEntrada(t(chave, valores), code)
+}
+
+/** Lengths count the trimmed text. */
+export function exigirTexto(valor: unknown, campo: string, maximo = MAX_TEXTO): string {
+  if (typeof valor !== 'string') recusarCampo('erro.ipc.esperado_texto', campo)
+  const texto = valor.trim()
+  if (!texto) recusarCampo('erro.ipc.texto_vazio', campo)
+  if (texto.length > maximo) recusarCampo('erro.ipc.texto_longo', campo)
+  if (texto.includes('\0')) recusarCampo('erro.ipc.caractere_proibido', campo)
+  return texto
+}
+
+export function textoOpcional(valor: unknown, campo: string, maximo = MAX_TEXTO): string | undefined {
+  return valor === null || valor === undefined ? undefined : exigirTexto(valor, campo, maximo)
+}
+
+export function exigirId(valor: unknown, campo: string): string {
+  const id = exigirTexto(valor, campo, MAX_ID)
+  return RE_ID.test(id) ? id : recusarCampo('erro.ipc.identificador_invalido', campo)
+}
+
+export function exigirNomeDeObjetoR(valor: unknown, campo: string): string {
+  const nome = exigirTexto(valor, campo, MAX_NOME_OBJETO)
+  return RE_OBJETO_R.test(nome)
+    ? nome
+    : recusar('erro.ipc.nome_objeto_r_invalido', undefined, 'invalid-object-name')
+}
+
+export function exigirCaminho(valor: unknown, campo: string): string {
+  const caminho = exigirTexto(valor, campo, MAX_CAMINHO)
+  if (!isAbsolute(caminho)) recusarCampo('erro.ipc.caminho_relativo', campo, 'path-relative')
+  return normalize(caminho)
+}
+
+/** A path in a folder that the interface may have opened: those of its user's work, and `outras`. */
+export function exigirCaminhoPermitido(valor: unknown, campo: string, outras: string[] = []): string {
+  const caminho = exigirCaminho(valor, campo)
+  const raizes = [...raizesPermitidas(), ...outras]
+  if (!raizes.some((raiz) => isPathInside(caminho, raiz))) {
+    recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
+  }
+  return caminho
+}
+
+/** Worked out anew each time: the workspace can move while the application runs. */
+export function raizesPermitidas(): string[] {
+  return [paths.workspaceDir(), paths.jobsDir(), paths.scriptsUserDir(), paths.downloadsDir()]
+}
+
+export function exigirNumero(valor: unknown, campo: string, minimo: number, maximo: number): number {
+  if (typeof valor !== 'number' || !Number.isFinite(valor)) recusarCampo('erro.ipc.esperado_numero', campo)
+  if (valor < minimo || valor > maximo) {
+    recusar('erro.ipc.fora_do_intervalo', {
+      campo: campoTraduzido(campo),
+      minimo: numero(minimo),
+      maximo: numero(maximo),
+    })
+  }
+  return valor
+}
+
+export function numeroOpcional(
+  valor: unknown,
+  campo: string,
+  minimo: number,
+  maximo: number,
+): number | undefined {
+  return valor === null || valor === undefined ? undefined : exigirNumero(valor, campo, minimo, maximo)
+}
+
+/** The fraction is dropped. */
+export function inteiroOpcional(valor: unknown, campo: string, minimo: number, maximo: number) {
+  const n = numeroOpcional(valor, campo, minimo, maximo)
+  return n === undefined ? undefined : Math.trunc(n)
+}
+
+export function exigirInteiro(valor: unknown, campo: string, minimo: number, maximo: number): number {
+  const n = exigirNumero(valor, campo, minimo, maximo)
+  return Number.isInteger(n) ? n : recusarCampo('erro.ipc.esperado_inteiro', campo)
+}
+
+export function exigirObjeto(valor: unknown, campo: string): Record<string, unknown> {
+  return ehObjeto(valor) ? valor : recusarCampo('erro.ipc.dados_invalidos', campo)
+}
+
+export function ehObjeto(valor: unknown): valor is Record<string, unknown> {
+  return typeof valor === 'object' && valor !== null && !Array.isArray(valor)
+}
+
+export function listaDeTextos(
+  valor: unknown,
+  campo: string,
+  maximoDeItens: number,
+  maximo = MAX_TEXTO,
+): string[] {
+  if (!Array.isArray(valor)) recusarCampo('erro.ipc.esperada_lista', campo)
+  if (valor.length > maximoDeItens) {
+    recusar('erro.ipc.lista_longa', { campo: campoTraduzido(campo), limite: numero(maximoDeItens) })
+  }
+  return valor.map((item, i) => exigirTexto(item, `${campo}[${i}]`, maximo))
+}
+
+/** Leaves out the members that have no value, so that the callee's own defaults apply. */
+export function presentes<T extends object>(registro: T): T {
+  return Object.fromEntries(Object.entries(registro).filter(([, valor]) => valor !== undefined)) as T
+}
+
+/** Cleans the filters of a file dialog; only something that is no list is refused. */
+export function listaDeFiltros(valor: unknown): FileFilter[] | undefined {
+  if (valor === null || valor === undefined) return undefined
+  if (!Array.isArray(valor)) recusar('erro.ipc.filtros_invalidos')
+  const filtros = valor
+    .slice(0, MAX_FILTROS)
+    .filter((item) => typeof item === 'object' && item !== null)
+    .map(({ name, extensions }) => ({
+      name: typeof name === 'string' ? name.trim().slice(0, MAX_NOME_FILTRO) : '',
+      extensions: (Array.isArray(extensions) ? extensions : [])
+        .filter((extensao) => typeof extensao === 'string' && RE_EXTENSAO.test(extensao))
+        .slice(0, MAX_EXTENSOES),
+    }))
+    .filter(({ name, extensions }) => name && extensions.length)
+  return filtros.length ? filtros : undefined
+}
+
+function recusarCampo(chave: Chave, campo: string, code?: string): never {
+  recusar(chave, { campo: campoTraduzido(campo) }, code)
+}

@@ -1,0 +1,120 @@
+import { createHash, randomInt } from 'node:crypto'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { Accounts, EMPTY } from './accounts'
+import { answerApi } from './api'
+import { DataFile } from './data-file'
+import { type Answer, type PortalRequest, Refusal, readBody } from './http'
+import { preferredLanguage, say } from './language'
+import { answerPage } from './pages'
+import { REFUSALS } from './texts'
+
+export interface Portal {
+  /** Like "http://127.0.0.1:24680". */
+  address: string
+  /** Ends the portal, unless it belongs to another start of the same profile. */
+  close(): Promise<void>
+}
+
+/** Tells the portal of one folder from all others. */
+const NAME_HEADER = 'lumacrest-portal'
+
+/**
+ * Starts the small portal that keeps its accounts and its port in `folder`. The port is chosen once,
+ * because the application ends a session when its portal's address changes.
+ */
+export async function startPortal(folder: string): Promise<Portal> {
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const name = createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)
+  for (let attempt = 1; ; attempt++) {
+    // After a few attempts another program has the port for good.
+    const port = await choosePort(join(folder, 'port'), attempt % 4 === 0)
+    const address = `http://127.0.0.1:${port}`
+    const server = await listen(port)
+    if (server) return { address, close: serve(server, folder, name, port) }
+    if (await answersAs(name, address)) return { address, close: async () => {} }
+    await pause(250)
+  }
+}
+
+async function choosePort(file: string, anew: boolean): Promise<number> {
+  const port = randomInt(20_000, 30_000)
+  try {
+    await writeFile(file, String(port), { flag: anew ? 'w' : 'wx', mode: 0o600 })
+    return port
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    return Number(await readFile(file, 'utf8'))
+  }
+}
+
+/** Null when the port can't be had. */
+function listen(port: number): Promise<Server | null> {
+  if (!(port > 0 && port < 65_536)) return Promise.resolve(null)
+  const server = createServer()
+  return new Promise((done, fail) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE' || error.code === 'EACCES') done(null)
+      else fail(error)
+    })
+    server.listen(port, '127.0.0.1', () => done(server))
+  })
+}
+
+async function answersAs(name: string, address: string): Promise<boolean> {
+  try {
+    const answer = await fetch(`${address}/api/v1/health`, { signal: AbortSignal.timeout(2000) })
+    return answer.headers.get(NAME_HEADER) === name
+  } catch {
+    return false
+  }
+}
+
+/** Answers what ends it. */
+function serve(server: Server, folder: string, name: string, port: number): () => Promise<void> {
+  const hosts = [`127.0.0.1:${port}`, `localhost:${port}`]
+  // Read only now: until the port was ours, another start may have been writing.
+  const accounts = new Accounts(new DataFile(join(folder, 'accounts.json'), EMPTY))
+  server.on('request', async (request, response) => {
+    response.setHeader(NAME_HEADER, name)
+    send(response, await answer(request, hosts, accounts))
+  })
+  return () =>
+    new Promise((done) => {
+      server.close(() => done())
+      server.closeAllConnections()
+    })
+}
+
+async function answer(request: IncomingMessage, hosts: string[], accounts: Accounts): Promise<Answer> {
+  const language = preferredLanguage(request.headers['accept-language'])
+  const path = (request.url ?? '/').split('?')[0]!.replace(/\/+$/, '') || '/'
+  const api = /^\/api(\/v1(?=\/))?/i.exec(path)
+  try {
+    // A page that gave its own name this computer's address must not read what is here.
+    if (!hosts.includes(request.headers.host ?? '')) throw new Refusal(421, REFUSALS.foreignHost)
+    const asked: PortalRequest = {
+      method: request.method ?? 'GET',
+      path,
+      language,
+      headers: request.headers,
+      body: (limitBytes) => readBody(request, limitBytes),
+    }
+    if (api) return await answerApi(asked, path.slice(api[0].length), accounts)
+    return await answerPage(asked, accounts)
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error('portal:', error)
+    const { status, text } = error instanceof Refusal ? error : new Refusal(500, REFUSALS.failed)
+    const sentence = say(language, text)
+    return api
+      ? { status, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ error: sentence }) }
+      : { status, headers: { 'Content-Type': 'text/plain; charset=utf-8' }, body: sentence }
+  }
+}
+
+function send(response: ServerResponse, { status, headers, body }: Answer): void {
+  response.writeHead(status, { 'X-Content-Type-Options': 'nosniff', ...headers })
+  response.end(body)
+}

@@ -1,0 +1,124 @@
+// Puts on the machine and into this folder whatever is missing. Runs before any package is installed, so
+// it uses none.
+import { spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+/** Ends the process with a sentence when something can't be had without the user. */
+export function setUp({ tests = false } = {}) {
+  if (Number(process.versions.node.split('.')[0]) < 20) {
+    stop(`Trevalion Lumacrest needs Node.js 20 or newer. This is ${process.versions.node}.`)
+  }
+  installSystemPackages(tests)
+  if (!nodePackagesComplete()) {
+    console.log('Installing the Node packages of package-lock.json …')
+    npm('ci', '--include=dev')
+  }
+}
+
+export function npm(...args) {
+  // Under npm, npm_execpath is the very npm that was called.
+  const script = process.env.npm_execpath
+  const viaNode = script && /\.c?js$/.test(script)
+  const [command, before] = viaNode ? [process.execPath, [script]] : ['npm', []]
+  run(command, [...before, ...args], { shell: !viaNode && process.platform === 'win32' })
+}
+
+/** Shows the command's own output, and ends this process as the command ended when it fails. */
+export function run(command, args, options = {}) {
+  const { status, signal, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
+  if (error) stop(`${command} could not be started: ${error.message}`)
+  if (status !== 0) process.exit(signal ? 130 : status)
+}
+
+export function stop(sentence) {
+  console.error(sentence)
+  process.exit(1)
+}
+
+/** Whether what is in node_modules has the versions of the lock file. */
+function nodePackagesComplete() {
+  const packages = (path) => JSON.parse(readFileSync(join(root, path), 'utf8')).packages
+  const wanted = packages('package-lock.json')
+  try {
+    const installed = packages('node_modules/.package-lock.json')
+    return Object.entries(wanted).every(
+      // Optional ones are for other systems; the packages that bring them are not optional.
+      ([path, { version, optional }]) => !path || optional || installed[path]?.version === version,
+    )
+  } catch {
+    return false
+  }
+}
+
+function installSystemPackages(tests) {
+  const groups = debianPackages()
+  const use = groups.use.filter(({ commands }) => !commands.some(isOnPath))
+  if (!existsSync('/usr/bin/apt-get')) {
+    if (use.length && process.platform === 'linux') {
+      console.log(`Please install these with your system's package manager: ${names(use)}`)
+    }
+    return
+  }
+  const missing = notInstalled([...use, ...(tests ? groups.test : [])])
+  if (!missing.length) return
+
+  const install = ['install', '--yes', '--no-install-recommends', ...missing.map(({ name }) => name)]
+  if (process.getuid() !== 0 && !isOnPath('sudo')) {
+    return tellCommand(missing, `su -c "apt-get ${install.join(' ')}"`, tests)
+  }
+  console.log(`Installing with the system's package manager: ${names(missing)}`)
+  const asRoot = (...args) => {
+    const all = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', '-o', 'DPkg::Lock::Timeout=600']
+    const [command, ...rest] = [...(process.getuid() === 0 ? [] : ['sudo']), ...all, ...args]
+    return spawnSync(command, rest, { stdio: ['inherit', process.stderr, 'inherit'] }).status === 0
+  }
+  asRoot('update')
+  if (!asRoot(...install)) tellCommand(missing, `sudo apt-get ${install.join(' ')}`, tests)
+}
+
+/** To use it, only the browser is indispensable: R can follow later, and there are dialogs without zenity. */
+function tellCommand(missing, command, tests) {
+  const indispensable = tests || missing.some(({ name }) => name === 'chromium')
+  console.error(`${indispensable ? 'First run' : 'For all functions, run'} this command:\n\n    ${command}\n`)
+  if (indispensable) process.exit(1)
+}
+
+function debianPackages() {
+  const groups = { use: [], test: [] }
+  let group
+  for (const line of readFileSync(join(root, 'tools/debian-packages.txt'), 'utf8').split('\n')) {
+    const [name, ...commands] = line.replace(/#.*/, '').trim().split(/\s+/)
+    if (name.startsWith('[')) group = groups[name.slice(1, -1)]
+    else if (name) group.push({ name, commands })
+  }
+  return groups
+}
+
+function notInstalled(packages) {
+  const list = ['--get-selections', ...packages.map(({ name }) => name)]
+  const { stdout } = spawnSync('dpkg', list, { encoding: 'utf8' })
+  // Lines like "libc6:amd64 <tabs> install".
+  const installed = new Set(
+    stdout.split('\n').flatMap((line) => /^([^\s:]+)\S*\s+install$/.exec(line)?.[1] ?? []),
+  )
+  return packages.filter(({ name }) => !installed.has(name))
+}
+
+function isOnPath(command) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, command), constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+function names(packages) {
+  return packages.map(({ name }) => name).join(', ')
+}

@@ -1,0 +1,5 @@
+import { Placeholder } from '../shell'
+
+export function LoginView() {
+  return <Placeholder />
+}

@@ -1,0 +1,5 @@
+export { abrirPaleta } from './open'
+
+export function Paleta() {
+  return null
+}

@@ -1,0 +1,295 @@
+import type { Events, Requests } from '../../../bridge/contract'
+import type { AuthStatus } from '../../../shared/account'
+import type { AppInfo, AppSettings } from '../../../shared/app'
+import type { ScriptCategory } from '../../../shared/constants'
+import type { Idioma } from '../../../shared/i18n'
+import type { JobRecord } from '../../../shared/jobs'
+import type { DownloadTask } from '../../../shared/openneuro'
+import type { ItemDaPaleta } from '../../../shared/palette'
+import type { RInfo } from '../../../shared/r'
+import { failure, success } from '../../../shared/result'
+import type { RScriptMeta } from '../../../shared/scripts'
+
+type Emit = <K extends keyof Events>(event: K, payload: Events[K]) => void
+type Answers = {
+  [K in keyof Requests]?: (
+    ...args: Requests[K]['args']
+  ) => Requests[K]['answer'] | Promise<Requests[K]['answer']>
+}
+
+const PORTAL = 'https://portal.exemplo.br'
+const MINUTE = 60_000
+const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE).toISOString()
+
+/** Believable answers. The page's address may ask for `signedOut`, `offline` or another `idioma`. */
+export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
+  let auth: AuthStatus = options.has('signedOut')
+    ? { state: 'signed-out', reason: options.get('signedOut') || undefined }
+    : signedIn(options.has('offline'))
+  let settings: AppSettings = {
+    portalUrl: PORTAL,
+    workspacePath: '/home/helena/Documentos/Trevalion Lumacrest',
+    rscriptPath: null,
+    offlineGraceDays: 7,
+    language: (options.get('idioma') as Idioma | null) ?? 'pt',
+    assistantContextLevel: 'estrutura',
+    telemetry: false,
+    viewer: { defaultColormap: 'grayscale', interpolate: true, showCrosshair: true, syncSlices: true },
+    editor: { fontSize: 13, tabSize: 2, wordWrap: false, minimap: false },
+    syncHistoryWithPortal: true,
+  }
+
+  return {
+    appInfo: () => INFO,
+    appOpenExternal: () => success(null),
+    settingsGet: () => settings,
+    settingsUpdate: (patch) => {
+      settings = { ...settings, ...patch } as AppSettings
+      return settings
+    },
+    authStatus: () => auth,
+    authRefresh: () => auth,
+    authLogout: () => {
+      auth = { state: 'signed-out' }
+      return null
+    },
+    authLogin: ({ email, password }) => {
+      if (password === 'errada') return failure('http-401', 'E-mail ou senha não conferem.')
+      if (email.startsWith('lento')) return failure('timeout', 'O portal demorou demais para responder.')
+      auth = signedIn(false)
+      return success(auth)
+    },
+    authCheckPortal: (address) =>
+      address.includes('fora')
+        ? failure('network', 'Não foi possível alcançar o portal.')
+        : success({ reachable: true, version: '3.2' }),
+    setupState: () => ({
+      ativo: false,
+      passos: [],
+      progresso: 0,
+      pronto: true,
+      primeiraExecucao: options.has('setup'),
+      plataforma: 'linux',
+    }),
+    rDetect: () => R,
+    scriptsList: () => SCRIPTS,
+    jobList: () => JOBS,
+    downloadList: () => DOWNLOADS,
+    jobCancel: (id) => {
+      const job = JOBS.find((candidate) => candidate.id === id)
+      if (job)
+        emit('jobEvent', {
+          jobId: id,
+          type: 'state',
+          state: 'canceled',
+          record: { ...job, state: 'canceled' },
+        })
+      return null
+    },
+    paletteIndex: () => success(PALETTE),
+  }
+}
+
+function signedIn(offline: boolean): AuthStatus {
+  return {
+    state: 'signed-in',
+    session: {
+      user: {
+        id: 7,
+        name: 'Helena Prado',
+        email: 'helena.prado@hc.exemplo.br',
+        institution: 'Hospital das Clínicas',
+        researchArea: 'Neuroimagem',
+        createdAt: ago(400 * 24 * 60),
+      },
+      lastVerifiedAt: ago(offline ? 3 * 24 * 60 : 2),
+      expiresAt: ago(-24 * 60),
+      offline,
+      offlineDaysLeft: offline ? 4 : 7,
+      portalUrl: PORTAL,
+    },
+  }
+}
+
+const INFO: AppInfo = {
+  version: '1.0.0',
+  systemLanguage: 'pt',
+  hostVersion: '1.0.0',
+  runtimeVersion: '20.19.0',
+  webEngineVersion: '156.0.0.0',
+  platform: 'linux',
+  arch: 'x64',
+  userDataPath: '/home/helena/.config/lumacrest',
+  resourcesPath: '/opt/lumacrest',
+  isPackaged: false,
+}
+
+const R: RInfo = {
+  available: true,
+  rscriptPath: '/usr/bin/Rscript',
+  rHome: '/usr/lib/R',
+  version: '4.4.1',
+  versionMajorMinor: '4.4',
+  platform: 'x86_64-pc-linux-gnu',
+  libPaths: ['/usr/lib/R/library'],
+  source: 'path',
+}
+
+function script(
+  id: string,
+  title: string,
+  category: ScriptCategory,
+  summary: string,
+  packages: string[],
+): RScriptMeta {
+  return {
+    id,
+    title,
+    category,
+    summary,
+    description: summary,
+    packages,
+    inputs: { kinds: ['nifti'], min: 1, max: 1, label: 'Volume' },
+    params: [],
+    tags: [],
+    builtin: true,
+    filePath: `/opt/lumacrest/r-library/scripts/${id}.R`,
+  }
+}
+
+const SCRIPTS = [
+  script(
+    'lesoes-substancia-branca',
+    'Lesões de substância branca',
+    'aprendizado-profundo',
+    'Marca as hiperintensidades e mede o volume de 33 regiões a partir de uma só imagem.',
+    ['torch', 'RNifti'],
+  ),
+  script(
+    'mascara-encefalo',
+    'Máscara do encéfalo e recorte',
+    'imagem',
+    'Separa o encéfalo por limiar, fecha os furos e recorta o volume.',
+    ['RNifti'],
+  ),
+  script(
+    'espectro-eeg',
+    'Espectro de potência e bandas do EEG',
+    'sinais',
+    'Potência absoluta e relativa por canal, pelo método de Welch.',
+    ['edfReader', 'signal'],
+  ),
+  script(
+    'comparacao-grupos',
+    'Comparação entre grupos',
+    'estatistica',
+    'Testes, tamanhos de efeito e correção para comparações múltiplas.',
+    ['stats'],
+  ),
+]
+
+function job(id: string, label: string, at: number, rest: Partial<JobRecord>): JobRecord {
+  return {
+    id,
+    scriptId: 'lesoes-substancia-branca',
+    scriptTitle: 'Lesões de substância branca',
+    label,
+    state: 'succeeded',
+    startedAt: ago(at),
+    inputFiles: ['/dados/estudo-memoria/sub-07/anat/sub-07_T1w.nii.gz'],
+    params: { limiar_wmh: 0, volume_minimo_lesao: 5 },
+    jobDir: `/home/helena/.config/lumacrest/jobs/${id}`,
+    artifacts: [],
+    progress: 100,
+    ...rest,
+  }
+}
+
+const JOBS = [
+  job('4f1c9a72', 'Lesões, sub-07', 2, {
+    state: 'running',
+    progress: 62,
+    progressMessage: 'Bloco 5 de 8: segmentando',
+  }),
+  job('5a2d8b61', 'Lesões, sub-08', 2, { state: 'pending', progress: 0 }),
+  job('6b3e7c50', 'Lesões, sub-03', 61, { durationMs: 192_000, exitCode: 0 }),
+  job('7c4f6d49', 'Espessura, sub-05', 244, { state: 'failed', error: 'Memória insuficiente.', exitCode: 1 }),
+]
+
+const DOWNLOADS = [
+  { id: 'd1', state: 'downloading', receivedBytes: 88_289_280 },
+  { id: 'd2', state: 'done', receivedBytes: 12_373_196 },
+] as DownloadTask[]
+
+const PALETTE: ItemDaPaleta[] = [
+  ...(
+    [
+      ['painel', '/painel', '🏠', 'Painel', 'dashboard'],
+      ['explorar', '/explorar', '🔎', 'Explorar', 'explore'],
+      ['dados', '/meus-dados', '🗂️', 'Meus dados', 'my data'],
+      ['visualizador', '/visualizador', '🧠', 'Visualizador', 'viewer'],
+      ['laboratorio', '/laboratorio', '⚗️', 'Laboratório', 'lab'],
+      ['biblioteca', '/biblioteca', '📚', 'Biblioteca', 'library'],
+      ['resultados', '/resultados', '📈', 'Resultados', 'results'],
+      ['historico', '/historico', '🕘', 'Histórico', 'history'],
+      ['configuracoes', '/configuracoes', '⚙️', 'Configurações', 'settings'],
+    ] as const
+  ).map(([key, rota, icone, titulo, english]) => ({
+    id: `tela:${key}`,
+    kind: 'tela' as const,
+    titulo,
+    icone,
+    rota,
+    termos: [titulo, english, rota, key],
+  })),
+  {
+    id: 'aba:r@/configuracoes',
+    kind: 'tela',
+    titulo: 'R',
+    detalhe: 'Configurações',
+    icone: '📐',
+    rota: '/configuracoes',
+    params: { aba: 'r' },
+    termos: ['R', 'Configurações', 'Settings'],
+  },
+  ...SCRIPTS.map((card) => ({
+    id: `card:${card.id}`,
+    kind: 'card' as const,
+    titulo: card.title,
+    detalhe: card.summary,
+    icone: '🧠',
+    rota: '/laboratorio',
+    params: { script: card.id },
+    termos: [card.title, card.summary, ...card.packages, card.id],
+  })),
+  {
+    id: 'modelo:wmh-synthseg',
+    kind: 'modelo',
+    titulo: 'WMH-SynthSeg',
+    detalhe: 'Segmenta lesões e 33 regiões, em qualquer contraste',
+    icone: '🤖',
+    rota: '/modelos',
+    params: { modelo: 'wmh-synthseg' },
+    termos: ['WMH-SynthSeg', 'white matter lesions', 'lesiones de sustancia blanca'],
+  },
+  {
+    id: 'ferramenta:pincel',
+    kind: 'ferramenta',
+    titulo: 'Pincel',
+    detalhe: 'Pinta o segmento ativo',
+    icone: '🖌️',
+    rota: '/visualizador',
+    params: { ferramenta: 'pincel' },
+    exigeArquivo: true,
+    termos: ['Pincel', 'Brush', 'Paint'],
+  },
+  {
+    id: 'acao:abrir-arquivos',
+    kind: 'acao',
+    titulo: 'Abrir arquivos',
+    icone: '📂',
+    rota: '/visualizador',
+    params: { acao: 'abrir' },
+    termos: ['Abrir arquivos', 'Open files'],
+  },
+]

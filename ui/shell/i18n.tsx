@@ -1,0 +1,90 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
+import {
+  etiquetaLocal,
+  IDIOMA_PADRAO,
+  type Idioma,
+  idiomaEfetivo,
+  traduzir,
+  traduzirPlural,
+} from '../../shared/i18n'
+import { api } from './api'
+import { definirIdiomaDaTela, idiomaDaTela, type Traduzir, type TraduzirPlural } from './language'
+import { useStore } from './store'
+
+export type Preferencia = 'auto' | Idioma
+
+export interface I18n {
+  idioma: Idioma
+  /** The setting as it stands: "auto" or a language. */
+  preferencia: Preferencia
+  /** Locale tag for numbers and dates. */
+  local: string
+  t: Traduzir
+  tn: TraduzirPlural
+  /** Saves another preference; the screen follows when the settings have it. */
+  trocar(preferencia: Preferencia): Promise<void>
+}
+
+const I18nContext = createContext<I18n>(textsOf(IDIOMA_PADRAO, 'auto', async () => {}))
+
+/** The texts of the screen's language. A view that reads them is drawn again when the language changes. */
+export function useI18n(): I18n {
+  return useContext(I18nContext)
+}
+
+export function I18nProvider({ children }: { children: ReactNode }) {
+  const [own, setOwn] = useState<Preferencia>('auto')
+  const [system, setSystem] = useState<Idioma>(IDIOMA_PADRAO)
+  const preferencia = useStore((state) => state.settings?.language) ?? own
+  const idioma = idiomaEfetivo(preferencia, system)
+
+  useEffect(() => {
+    let mounted = true
+    Promise.all([api.app.info(), api.settings.get()]).then(
+      ([info, settings]) => {
+        if (!mounted) return
+        setSystem(info.systemLanguage ?? IDIOMA_PADRAO)
+        setOwn(settings.language ?? 'auto')
+      },
+      () => {},
+    )
+    return () => {
+      mounted = false
+    }
+  }, [])
+
+  // While drawing, not after it: the formatters that the views below call must already know.
+  if (idiomaDaTela() !== idioma) definirIdiomaDaTela(idioma)
+  useLayoutEffect(() => {
+    document.documentElement.lang = etiquetaLocal(idioma)
+  }, [idioma])
+
+  const value = useMemo(
+    () =>
+      textsOf(idioma, preferencia, async (choice) => {
+        setOwn(choice)
+        await useStore.getState().saveSettings({ language: choice })
+      }),
+    [idioma, preferencia],
+  )
+  return <I18nContext value={value}>{children}</I18nContext>
+}
+
+function textsOf(idioma: Idioma, preferencia: Preferencia, trocar: I18n['trocar']): I18n {
+  return {
+    idioma,
+    preferencia,
+    local: etiquetaLocal(idioma),
+    t: (chave, valores) => traduzir(idioma, chave, valores),
+    tn: (chave, n, valores) => traduzirPlural(idioma, chave, n, valores),
+    trocar,
+  }
+}

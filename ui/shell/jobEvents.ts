@@ -1,0 +1,74 @@
+import type { JobEvent, JobRecord, LogLevel } from '../../shared/jobs'
+
+export interface ConsoleLine {
+  kind: 'stdout' | 'stderr' | LogLevel | 'sys'
+  text: string
+}
+
+export const MAX_CONSOLE_LINES = 4000
+
+export interface JobSlices {
+  jobs: JobRecord[]
+  consoleLines: Record<string, ConsoleLine[]>
+}
+
+/** Written into the console when a run ends; the same in every language, like the rest of the console. */
+const CLOSING_LINES = { succeeded: '— execução concluída —', failed: '— execução falhou —' } as const
+
+/**
+ * Applies events in their order. However many there are, a list that changes is copied once: a run may
+ * print thousands of lines between two frames.
+ */
+export function applyJobEvents({ jobs, consoleLines }: JobSlices, events: JobEvent[]): Partial<JobSlices> {
+  const lines = new Map<string, ConsoleLine[]>()
+  const say = (jobId: string, line: ConsoleLine) => {
+    const added = lines.get(jobId)
+    if (added) added.push(line)
+    else lines.set(jobId, [line])
+  }
+
+  let changed: JobRecord[] | undefined
+  const update = (jobId: string, change: (job: JobRecord) => JobRecord) => {
+    const at = (changed ?? jobs).findIndex((job) => job.id === jobId)
+    if (at < 0) return
+    changed ??= [...jobs]
+    changed[at] = change(changed[at]!)
+  }
+
+  for (const event of events) {
+    const { jobId } = event
+    switch (event.type) {
+      case 'state':
+        changed = [event.record, ...(changed ?? jobs).filter((job) => job.id !== jobId)]
+        if (event.state === 'succeeded' || event.state === 'failed')
+          say(jobId, { kind: 'sys', text: CLOSING_LINES[event.state] })
+        break
+      case 'progress':
+        update(jobId, (job) => ({ ...job, progress: event.progress, progressMessage: event.message }))
+        break
+      case 'artifact':
+        update(jobId, (job) => ({ ...job, artifacts: [...job.artifacts, event.artifact] }))
+        break
+      case 'log':
+        say(jobId, { kind: event.level, text: event.text })
+        break
+      default:
+        say(jobId, { kind: event.type, text: event.text })
+    }
+  }
+
+  return {
+    ...(changed && { jobs: changed }),
+    ...(lines.size > 0 && { consoleLines: { ...consoleLines, ...withNewLines(consoleLines, lines) } }),
+  }
+}
+
+function withNewLines(consoleLines: JobSlices['consoleLines'], added: Map<string, ConsoleLine[]>) {
+  return Object.fromEntries(
+    Array.from(added, ([jobId, lines]) => {
+      const kept = Math.max(0, MAX_CONSOLE_LINES - lines.length)
+      const old = kept > 0 ? (consoleLines[jobId] ?? []).slice(-kept) : []
+      return [jobId, old.concat(lines.slice(-MAX_CONSOLE_LINES))]
+    }),
+  )
+}

@@ -1,0 +1,75 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { Icon } from './Icon'
+import { Spinner } from './Waiting'
+
+export type ButtonVariant = 'default' | 'primary' | 'ghost' | 'subtle' | 'danger' | 'ok'
+export type ButtonSize = 'sm' | 'lg'
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  variant?: ButtonVariant
+  size?: ButtonSize
+  /** An emoji or sign, or something of the caller's own. */
+  icon?: ReactNode
+  /** Shows a spinner in the icon's place; the button can't be pressed meanwhile. */
+  loading?: boolean
+}
+
+export function Button({
+  variant = 'default',
+  size,
+  icon,
+  loading = false,
+  disabled,
+  className,
+  children,
+  ...native
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...native}
+      className={classes(
+        'button',
+        variant !== 'default' && variant,
+        sizeClass(size),
+        loading && 'busy',
+        className,
+      )}
+      disabled={loading || disabled}
+      aria-busy={loading || undefined}
+    >
+      {loading ? <Spinner /> : typeof icon === 'string' ? <Icon>{icon}</Icon> : icon}
+      {children}
+    </button>
+  )
+}
+
+export interface IconButtonProps extends ComponentProps<'button'> {
+  /** Tooltip and accessible name. */
+  title: string
+  size?: ButtonSize
+  /** The sign or emoji. */
+  children: ReactNode
+}
+
+export function IconButton({ title, size, className, children, ...native }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-label={title}
+      {...native}
+      title={title}
+      className={classes('button subtle only-icon', sizeClass(size), className)}
+    >
+      {typeof children === 'string' ? <Icon>{children}</Icon> : children}
+    </button>
+  )
+}
+
+export function classes(...names: (string | false | null | undefined)[]): string {
+  return names.filter(Boolean).join(' ')
+}
+
+function sizeClass(size: ButtonSize | undefined) {
+  return size && { sm: 'small', lg: 'large' }[size]
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { classes } from './Button'
+
+const SHOWN_MS = 1600
+
+export interface CodeBlockProps {
+  code: string
+  label?: string
+}
+
+export function CodeBlock({ code, label }: CodeBlockProps) {
+  const [copied, setCopied] = useState(false)
+
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(code)
+    } catch {
+      return
+    }
+    setCopied(true)
+    setTimeout(() => setCopied(false), SHOWN_MS)
+  }
+
+  return (
+    <div className="code">
+      {label && <div className="label">{label}</div>}
+      <div className="box">
+        <pre>{code}</pre>
+        <button type="button" className={classes('button small', copied ? 'ok' : 'subtle')} onClick={copy}>
+          {copied ? 'copiado ✓' : 'copiar'}
+        </button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,144 @@
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, memo, useMemo } from 'react'
+import { cellNumber } from '../format'
+import { useI18n } from '../i18n'
+import { classes } from './Button'
+
+export type Cell = string | number | boolean | null | undefined
+
+export interface DataTableProps {
+  columns: string[]
+  /** Rows that keep their identity are not drawn again. */
+  rows: Cell[][]
+  /** Pixels; the table scrolls inside. */
+  maxHeight?: number
+  onRowClick?: (index: number) => void
+  selectedRow?: number | null
+}
+
+/** From here on the browser skips rows out of sight, and column widths come from a sample of the texts. */
+const LONG = 200
+const BLOCK = 50
+
+export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }: DataTableProps) {
+  const { local, t } = useI18n()
+  const long = rows.length > LONG
+  const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
+  const keys = useMemo(() => columns.map((name, c) => `${c} ${name}`), [columns])
+  const numeric = columns.map((_, c) => typeof rows.find((row) => row[c] != null)?.[c] === 'number')
+
+  const row = (index: number) => (
+    <Row
+      key={index}
+      index={index}
+      cells={rows[index]!}
+      columns={keys}
+      local={local}
+      none={t('tabela.sem_valor')}
+      selected={index === selectedRow}
+      reachable={onRowClick && index === (selectedRow ?? 0)}
+    />
+  )
+  const blocks = []
+  for (let start = 0; start < rows.length; start += BLOCK) {
+    const length = Math.min(BLOCK, rows.length - start)
+    blocks.push(
+      <tbody key={start} style={{ '--rows': length } as CSSProperties}>
+        {Array.from({ length }, (_, i) => row(start + i))}
+      </tbody>,
+    )
+  }
+
+  return (
+    <div
+      className={classes('table', onRowClick && 'clickable', long && 'long')}
+      style={{ maxHeight }}
+      tabIndex={maxHeight && !onRowClick ? 0 : undefined}
+    >
+      <table
+        style={widths}
+        onClick={onRowClick && ((event) => withRow(event, onRowClick))}
+        onKeyDown={onRowClick && moveThroughRows}
+      >
+        <thead>
+          <tr>
+            {columns.map((name, c) => (
+              <th key={keys[c]} className={numeric[c] ? 'number' : undefined} title={name}>
+                {name}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        {blocks}
+      </table>
+    </div>
+  )
+}
+
+interface RowProps {
+  index: number
+  cells: Cell[]
+  /** Their keys: two columns may share a name. */
+  columns: string[]
+  local: string
+  none: string
+  selected: boolean
+  /** The one row that the Tab key reaches; the arrow keys go on from there. */
+  reachable: boolean | undefined
+}
+
+const Row = memo(function Row({ index, cells, columns, local, none, selected, reachable }: RowProps) {
+  return (
+    <tr
+      data-index={index}
+      className={selected ? 'selected' : undefined}
+      aria-selected={selected || undefined}
+      tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
+    >
+      {columns.map((column, c) => (
+        <Value key={column} cell={cells[c]} local={local} none={none} />
+      ))}
+    </tr>
+  )
+})
+
+function Value({ cell, local, none }: { cell: Cell; local: string; none: string }) {
+  if (cell === null || cell === undefined) return <td className="none">{none}</td>
+  const isNumber = typeof cell === 'number'
+  return (
+    <td className={isNumber ? 'number' : undefined} title={String(cell)}>
+      {isNumber ? cellNumber(cell, local) : String(cell)}
+    </td>
+  )
+}
+
+function withRow(event: MouseEvent | KeyboardEvent, action: (index: number) => void) {
+  const row = (event.target as Element).closest<HTMLElement>('tr[data-index]')
+  if (row) action(Number(row.dataset.index))
+}
+
+function moveThroughRows(event: KeyboardEvent<HTMLTableElement>) {
+  const row = event.target as HTMLElement
+  if (!row.matches('tr')) return
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (step) {
+    const next = Number(row.dataset.index) + step
+    event.currentTarget.querySelector<HTMLElement>(`tr[data-index="${next}"]`)?.focus()
+  } else if (event.key === 'Enter' || event.key === ' ') row.click()
+  else return
+  event.preventDefault()
+}
+
+/** Rows out of sight can't widen a column, so its width is worked out from what some of them say. */
+function widthsOf(columns: string[], rows: Cell[][]): CSSProperties {
+  const step = Math.max(1, Math.floor(rows.length / 500))
+  const characters = columns.map((name, c) => {
+    let longest = name.length
+    for (let r = 0; r < rows.length; r += step) longest = Math.max(longest, String(rows[r]![c] ?? '').length)
+    return Math.min(44, longest) + 5
+  })
+  const total = characters.reduce((sum, width) => sum + width, 0)
+  return {
+    '--columns': characters.map((width) => `minmax(${width}ch, ${width}fr)`).join(' '),
+    minWidth: `${total}ch`,
+  } as CSSProperties
+}

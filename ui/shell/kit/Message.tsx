@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react'
+import { classes } from './Button'
+import { Icon } from './Icon'
+
+export const KIND_SIGN = { error: '⛔', warning: '⚠️', success: '✅', info: 'ℹ️' } as const
+export type MessageKind = keyof typeof KIND_SIGN
+
+export interface AlertProps {
+  kind?: MessageKind
+  title?: ReactNode
+  /** Buttons at the end. */
+  action?: ReactNode
+  children?: ReactNode
+}
+
+export function Alert({ kind = 'info', title, action, children }: AlertProps) {
+  return (
+    <div className={classes('alert', kind !== 'info' && kind)} role={kind === 'error' ? 'alert' : 'note'}>
+      <Icon>{KIND_SIGN[kind]}</Icon>
+      <div className="text">
+        {title && <b>{title}</b>}
+        {children}
+      </div>
+      {action && <div className="actions">{action}</div>}
+    </div>
+  )
+}
+
+export interface EmptyProps {
+  icon?: string
+  title: ReactNode
+  action?: ReactNode
+  children?: ReactNode
+}
+
+/** What a list shows in place of nothing: why it is empty, and what to do about it. */
+export function Empty({ icon = '🗂️', title, action, children }: EmptyProps) {
+  return (
+    <div className="empty">
+      <Icon>{icon}</Icon>
+      <h3>{title}</h3>
+      {children && <p>{children}</p>}
+      {action && <div className="actions">{action}</div>}
+    </div>
+  )
+}

@@ -1,0 +1,86 @@
+import type { ReactNode } from 'react'
+import { Dialog, Heading, ModalOverlay, Modal as Overlay } from 'react-aria-components/Modal'
+import { useI18n } from '../i18n'
+import { Button, classes, IconButton } from './Button'
+
+export interface ModalProps {
+  open: boolean
+  title: ReactNode
+  /** Escape, the cross and a press beside the dialog ask for it; the caller clears `open`. */
+  onClose: () => void
+  /** Buttons, the main one last. */
+  footer?: ReactNode
+  width?: 'narrow' | 'wide'
+  children?: ReactNode
+}
+
+export function Modal({ open, title, onClose, footer, width, children }: ModalProps) {
+  const { t } = useI18n()
+  return (
+    <ModalOverlay
+      className="backdrop"
+      isOpen={open}
+      onOpenChange={(isOpen) => isOpen || onClose()}
+      // A press that began inside, such as one that selects text, never closes the dialog.
+      onMouseDown={(event) => event.target === event.currentTarget && onClose()}
+    >
+      <Overlay className="contents">
+        <Dialog className={classes('dialog', width)}>
+          <header>
+            <Heading slot="title" level={2}>
+              {title}
+            </Heading>
+            <IconButton title={t('acao.fechar')} size="sm" onClick={onClose}>
+              ✕
+            </IconButton>
+          </header>
+          <div className="body">{children}</div>
+          {footer && <footer>{footer}</footer>}
+        </Dialog>
+      </Overlay>
+    </ModalOverlay>
+  )
+}
+
+export interface ConfirmDialogProps {
+  open: boolean
+  title: ReactNode
+  message: ReactNode
+  confirmLabel?: string
+  danger?: boolean
+  /** Doesn't close the dialog: the caller clears `open`. */
+  onConfirm: () => void
+  onCancel: () => void
+}
+
+export function ConfirmDialog({
+  open,
+  title,
+  message,
+  confirmLabel,
+  danger = false,
+  onConfirm,
+  onCancel,
+}: ConfirmDialogProps) {
+  const { t } = useI18n()
+  return (
+    <Modal
+      open={open}
+      title={title}
+      onClose={onCancel}
+      width="narrow"
+      footer={
+        <>
+          <Button variant="ghost" onClick={onCancel}>
+            {t('acao.cancelar')}
+          </Button>
+          <Button variant={danger ? 'danger' : 'primary'} onClick={onConfirm}>
+            {confirmLabel ?? t('acao.confirmar')}
+          </Button>
+        </>
+      }
+    >
+      <div className="small dim">{message}</div>
+    </Modal>
+  )
+}

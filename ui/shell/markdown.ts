@@ -1,0 +1,53 @@
+import DOMPurify from 'dompurify'
+import { Marked } from 'marked'
+
+const marked = new Marked({
+  gfm: true,
+  renderer: { checkbox: ({ checked }) => (checked ? '☑ ' : '☐ ') },
+})
+
+/**
+ * Markdown as HTML that may be put into the page. It comes from strangers: nothing in it may run, ask for
+ * input, restyle the page or fetch anything. Links keep their addresses; whoever shows them opens them
+ * outside.
+ */
+export function renderMarkdown(markdown: string): string {
+  if (!markdown) return ''
+  return purifier().sanitize(marked.parse(markdown, { async: false }), {
+    USE_PROFILES: { html: true },
+    FORBID_TAGS: [
+      'style',
+      'form',
+      'input',
+      'button',
+      'select',
+      'textarea',
+      'base',
+      'meta',
+      'link',
+      'audio',
+      'video',
+      'source',
+      'picture',
+    ],
+    FORBID_ATTR: ['style', 'srcset', 'background', 'poster', 'id', 'name', 'class'],
+  })
+}
+
+let instance: ReturnType<typeof DOMPurify> | undefined
+
+function purifier() {
+  if (!instance) {
+    instance = DOMPurify(window)
+    instance.addHook('afterSanitizeAttributes', (element) => {
+      const source = element.getAttribute('src')
+      if (source !== null && !source.startsWith('data:image/')) element.removeAttribute('src')
+      // A click that nobody handles must not replace the application.
+      if (element.tagName === 'A' && element.hasAttribute('href')) {
+        element.setAttribute('target', '_blank')
+        element.setAttribute('rel', 'noopener noreferrer')
+      }
+    })
+  }
+  return instance
+}
