@@ -17,6 +17,7 @@ export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } fro
 export { openExternalUrl } from './external'
 export { log } from './logger'
 export { createMainWindow, getMainWindow } from './main-window'
+export { sendRequest, useSender } from './network'
 export { modelsDir, paths } from './paths'
 export { currentHost, perHost, useHost } from './platform'
 export { registrarResult, registrarValor } from './requests/register'

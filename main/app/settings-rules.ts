@@ -3,6 +3,7 @@ import { isAbsolute, resolve } from 'node:path'
 import type { AppSettings } from '../../shared/app'
 import { COLORMAPS } from '../../shared/constants'
 import { IDIOMAS } from '../../shared/i18n'
+import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
 
 /** Answers the value to keep, or undefined for one that isn't valid. */
 type Rule<T> = (value: unknown) => T | undefined
@@ -61,11 +62,10 @@ function merge<R extends object, K extends keyof R>(
   return next
 }
 
+/** Nobody's password goes to an address whose scheme we had to guess. */
 function webAddress(value: unknown): string | undefined {
-  if (typeof value !== 'string' || !URL.canParse(value.trim())) return undefined
-  const url = new URL(value.trim())
-  const isWeb = url.protocol === 'http:' || url.protocol === 'https:'
-  return isWeb ? url.href.replace(/\/+$/, '') : undefined
+  const typed = typeof value === 'string' && temEsquema(value.trim())
+  return (typed && normalizePortalUrl(value)) || undefined
 }
 
 function folderPath(value: unknown): string | undefined {
