@@ -21,8 +21,11 @@ export type AuthStatus =
   | {
       state: 'signed-in'
       session: PortalSession
-      /** Present and true when the person asked to be remembered and this machine can't keep a secret. */
-      notRemembered?: boolean
+      /**
+       * Only in the answer to a sign-in, and true: the person asked to be remembered, but this machine
+       * can't keep the session, so that the next start asks again.
+       */
+      notRemembered?: true
     }
 
 export interface LoginRequest {

@@ -1,0 +1,64 @@
+import type { PortalCheck } from '../../shared/account'
+import { DEFAULT_PORTAL_URL } from '../../shared/constants'
+import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
+import { failure, type IpcResult, success } from '../../shared/result'
+import { getSettings, log, t } from '../app'
+import { sanitize } from './failures'
+import { type Call, type CallOptions, requestJson } from './http'
+
+const API_PREFIX = '/api/v1'
+const HEALTH_TIMEOUT_MS = 10_000
+
+/** The address that the settings name now, so that a change applies from the next call on. */
+export function portalBaseUrl(): string {
+  return normalizePortalUrl(configuredUrl()) || normalizePortalUrl(DEFAULT_PORTAL_URL)
+}
+
+function configuredUrl(): string {
+  try {
+    return getSettings().portalUrl
+  } catch (error) {
+    log.warn('[portal] não foi possível ler as configurações:', error)
+    return ''
+  }
+}
+
+/** One call of the portal's API. A call that needs the account's token goes through `accountRequest`. */
+export async function portalRequest(
+  path: string,
+  call?: Call,
+  options?: CallOptions,
+): Promise<IpcResult<unknown>> {
+  const base = portalBaseUrl()
+  if (!base) return failure('invalid-url', t('erro.portal.nao_configurado'))
+  const url = buildApiUrl(base, path)
+  if (!url) {
+    log.warn('[portal] caminho de API inválido:', path)
+    return failure('invalid-url', t('erro.portal.endereco_interno_invalido'))
+  }
+  return requestJson(url, call, options)
+}
+
+export function buildApiUrl(base: string, path: string): string {
+  if (!base || !path || temEsquema(path) || path.includes('..')) return ''
+  const absolute = path.startsWith('/') ? path : `/${path}`
+  return `${base}${/^\/api\//i.test(absolute) ? '' : API_PREFIX}${absolute}`
+}
+
+/** Whether a portal of ours answers at an address, the configured one or any other. */
+export async function checkPortal(address: string): Promise<IpcResult<PortalCheck>> {
+  const base = normalizePortalUrl(address)
+  if (!base) return failure('invalid-url', t('erro.portal.endereco_invalido'))
+  const answer = await requestJson(buildApiUrl(base, '/health'), {}, { timeoutMs: HEALTH_TIMEOUT_MS })
+  if (!answer.ok) return answer
+  const { ok, service, api_version, apiVersion } = (answer.data ?? {}) as Record<string, unknown>
+  if (ok !== true) return failure('not-trevalion', t('erro.portal.nao_e_trevalion'))
+  if (typeof service === 'string' && service.trim() && !/trevalion/i.test(service)) {
+    return failure('not-trevalion', t('erro.portal.outro_servico', { servico: sanitize(service) }))
+  }
+  const version = api_version ?? apiVersion
+  return success({
+    reachable: true,
+    ...((typeof version === 'string' || typeof version === 'number') && { version: String(version) }),
+  })
+}
