@@ -304,7 +304,7 @@ export function createFakeHost(options: FakeHostOptions = {}): FakeHost {
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`No handler for "${channel}"`)
       const window = open[0] ?? null
-      const from = { window, url: window?.address ?? '', ...sender }
+      const from = { window, url: `${facts.pageOrigin}/`, ...sender }
       return structuredClone(await handler(from, structuredClone(args)))
     },
     sent: [],

@@ -55,7 +55,8 @@ function permitirNavegacao(address: string): boolean {
   return false
 }
 
-function urlEhInterna(address: string): boolean {
+/** Whether an address is one of the application's own pages. */
+export function urlEhInterna(address: string): boolean {
   if (!URL.canParse(address)) return false
   const { protocol, origin } = new URL(address)
   if (protocol === 'devtools:') return true

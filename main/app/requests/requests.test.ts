@@ -9,6 +9,7 @@ import * as openneuro from '../../openneuro'
 import * as runtimes from '../../runtimes'
 import * as session from '../../session'
 import * as workspace from '../../workspace'
+import { createMainWindow } from '../main-window'
 import { useHost } from '../platform'
 import { registerIpc } from '.'
 import { registrarResult, usarEstadoDaConta } from './register'
@@ -31,9 +32,6 @@ const PUBLIC = [
   .join(' ')
   .split(' ')
 
-/** Their dialogs come with the window. */
-const AWAITED = ['settingsChooseFolder', 'settingsChooseFile', 'fsPickFiles', 'fsSaveDialog']
-
 let host: FakeHost
 const ask = (key: RequestKey, ...args: unknown[]) => host.request(CHANNELS[key], args)
 
@@ -41,7 +39,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   host = createFakeHost()
   useHost(host)
-  host.createWindow({} as never)
+  createMainWindow()
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -50,19 +48,17 @@ beforeEach(() => {
 })
 
 test('every request has its handler, and without a session only the public ones are answered', async () => {
-  const registered = (key: RequestKey) => host.channels().includes(CHANNELS[key])
-  expect((Object.keys(CHANNELS) as RequestKey[]).filter((key) => !registered(key))).toEqual(AWAITED)
+  expect(host.channels().toSorted()).toEqual(Object.values(CHANNELS).toSorted())
   usarEstadoDaConta(() => ({ state: 'signed-out' }))
   const refused: string[] = []
   vi.mocked(console.warn).mockImplementation((line) => refused.push(String(line)))
   const answered = []
   for (const key of Object.keys(CHANNELS) as RequestKey[]) {
-    if (AWAITED.includes(key)) continue
     refused.length = 0
     await ask(key)
     if (!refused.some((line) => line.includes(`[ipc] ${CHANNELS[key]}: recusado`))) answered.push(key)
   }
-  expect(answered).toEqual(PUBLIC.filter((key) => !AWAITED.includes(key)))
+  expect(answered).toEqual(PUBLIC)
   expect(await ask('jobRun', {})).toMatchObject({ ok: false, code: 'unauthenticated' })
   expect(await ask('jobList')).toEqual([])
   expect(jobs.runJob).not.toHaveBeenCalled()
@@ -96,7 +92,10 @@ describe('the frame', () => {
   })
 
   test('answers nobody but the page of the own window', async () => {
-    await expect(host.request(CHANNELS.appInfo, [], { window: null })).rejects.toThrow()
+    const other = host.createWindow({} as never)
+    for (const sender of [{ window: null }, { window: other }, { url: 'https://lab.br/' }, { url: '' }]) {
+      await expect(host.request(CHANNELS.appInfo, [], sender)).rejects.toThrow('Unknown sender')
+    }
   })
 })
 

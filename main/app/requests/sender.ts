@@ -1,10 +1,11 @@
 import type { Sender } from '../../../host/host'
 import { log } from '../logger'
-import { currentHost } from '../platform'
+import { getMainWindow } from '../main-window'
+import { urlEhInterna } from '../security'
 
-/** Only the application's own window may ask; anybody else gets no answer to learn from. */
+/** Only the main window's page may ask, and only ours; anybody else gets no answer to learn from. */
 export function exigirRemetente(canal: string, { window, url }: Sender): void {
-  if (window && currentHost().windows().includes(window)) return
+  if (window && window === getMainWindow() && urlEhInterna(url)) return
   log.warn(`[ipc] ${canal}: recusado — remetente desconhecido:`, url)
   throw new Error('Unknown sender')
 }

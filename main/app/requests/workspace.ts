@@ -12,6 +12,7 @@ import {
   scanBids,
   statFile,
 } from '../../workspace'
+import { pickFiles, saveFile } from '../dialogs'
 import { registrarAcao, registrarResult, registrarValor } from './register'
 import {
   exigirCaminho,
@@ -19,6 +20,7 @@ import {
   exigirObjeto,
   exigirTexto,
   inteiroOpcional,
+  listaDeFiltros,
   MAX_CAMINHO,
   presentes,
   textoOpcional,
@@ -33,6 +35,11 @@ export function registrarWorkspace(): void {
     listFiles(exigirId(id, 'projeto'), textoOpcional(subpasta, 'subpasta', MAX_CAMINHO)),
   )
   registrarResult(CHANNELS.projectScanBids, ([pasta]) => scanBids(exigirCaminho(pasta, 'pasta BIDS')))
+  registrarValor(
+    CHANNELS.fsPickFiles,
+    ([filtros]) => pickFiles(listaDeFiltros(filtros)),
+    () => [],
+  )
   registrarResult(CHANNELS.fsReadTable, ([caminho, linhas]) =>
     readTable(exigirCaminho(caminho, 'arquivo'), inteiroOpcional(linhas, 'número de linhas', 1, 500_000)),
   )
@@ -40,6 +47,11 @@ export function registrarWorkspace(): void {
     readText(exigirCaminho(caminho, 'arquivo'), inteiroOpcional(bytes, 'tamanho máximo', 1, 20_000_000)),
   )
   registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'arquivo')))
+  registrarValor(
+    CHANNELS.fsSaveDialog,
+    ([nome, filtros]) => saveFile(exigirTexto(nome, 'nome do arquivo', 255), listaDeFiltros(filtros)),
+    () => null,
+  )
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))
 }
 
