@@ -3,3 +3,6 @@
  * this takes them over.
  */
 export function registrarRigor(): void {}
+
+/** Forgets the model weights that a project has frozen: one model's, or all. */
+export function limparCongelamento(_projectId: string, _modelId?: string): void {}

@@ -1,0 +1,123 @@
+import { randomUUID } from 'node:crypto'
+import { basename, join, resolve } from 'node:path'
+import { failure, type IpcResult, success } from '../../shared/result'
+import type { Project, ProjectCreateRequest } from '../../shared/workspace'
+import { chooseFolder, createStore, log, paths, type Store } from '../app'
+import { limparCongelamento } from '../rigor'
+import { statOrNull } from './classify'
+import { messageOf, validateAbsolutePath } from './errors'
+
+interface State {
+  projects: unknown
+}
+
+let store: Store<State> | null = null
+
+function projectsStore(): Store<State> {
+  if (store?.path !== paths.projectsFile()) store = createStore<State>('projects.json', { projects: [] })
+  return store!
+}
+
+/** Everything the file holds, also entries that can't be shown: they are kept. */
+function storedEntries(): unknown[] {
+  const { projects } = projectsStore().get()
+  return Array.isArray(projects) ? projects : []
+}
+
+function readState(): Project[] {
+  return storedEntries().filter((entry): entry is Project => {
+    const { id, rootPath } = (entry ?? {}) as Partial<Project>
+    return typeof id === 'string' && typeof rootPath === 'string'
+  })
+}
+
+/** The most recently updated first. */
+export function listProjects(): Project[] {
+  const time = (project: Project) => String(project.updatedAt ?? '')
+  return readState().sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0))
+}
+
+export function findProject(id: string): Project | undefined {
+  return readState().find((project) => project.id === id)
+}
+
+export async function createProject(request: ProjectCreateRequest): Promise<IpcResult<Project>> {
+  if (typeof request !== 'object' || request === null) {
+    return failure('EINVAL', 'Dados do projeto inválidos.')
+  }
+  const root = validateAbsolutePath(request.rootPath)
+  if (!root.ok) return root
+  const rootPath = root.data
+  const folder = await statOrNull(rootPath)
+  if (!folder) {
+    log.warn('[workspace] pasta do projeto inacessível', rootPath)
+    return failure('ENOENT', 'A pasta informada não existe ou não pôde ser lida.')
+  }
+  if (!folder.isDirectory()) return failure('ENOTDIR', 'O caminho informado não é uma pasta.')
+  const isBids = (await statOrNull(join(rootPath, 'dataset_description.json')))?.isFile() ?? false
+
+  const registered = readState().find((project) => resolve(project.rootPath) === rootPath)
+  if (registered) {
+    log.info('[workspace] pasta já cadastrada, reutilizando projeto', registered.id)
+    return success(registered)
+  }
+
+  const now = new Date().toISOString()
+  const description = textOf(request.description)
+  const project: Project = {
+    id: randomUUID(),
+    name: (textOf(request.name) || basename(rootPath) || 'Projeto sem nome').slice(0, 160),
+    rootPath,
+    ...(description ? { description: description.slice(0, 2000) } : {}),
+    datasetId: textOf(request.datasetId) || null,
+    createdAt: now,
+    updatedAt: now,
+    isBids,
+  }
+  const failed = saveEntries([...storedEntries(), project])
+  if (failed) {
+    log.error('[workspace] falha ao salvar projeto', messageOf(failed))
+    return failure('EIO', 'Não foi possível salvar o projeto no disco.')
+  }
+  log.info('[workspace] projeto criado', project.id, rootPath, ...(isBids ? ['(BIDS)'] : []))
+  return success(project)
+}
+
+/** An unsaved change is taken back, so that memory and disk tell the same. */
+function saveEntries(projects: unknown[]): Error | null {
+  const before = projectsStore().get()
+  const failed = projectsStore().trySet({ ...before, projects })
+  if (failed) projectsStore().trySet(before)
+  return failed
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+/** Forgets the record and its frozen weights; the folder stays as it is. */
+export async function removeProject(id: string): Promise<void> {
+  if (typeof id !== 'string' || !id.trim()) return
+  const failed = saveEntries(storedEntries().filter((entry) => (entry as Partial<Project> | null)?.id !== id))
+  if (failed) log.error('[workspace] falha ao remover projeto', messageOf(failed))
+  else log.info('[workspace] projeto removido do cadastro', id)
+
+  setImmediate(() => {
+    Promise.resolve()
+      .then(() => limparCongelamento(id))
+      .catch((error) => {
+        log.warn('[workspace] não foi possível descongelar os pesos do projeto', id, messageOf(error))
+      })
+  })
+}
+
+export async function importProject(): Promise<IpcResult<Project | null>> {
+  let rootPath: string | null
+  try {
+    rootPath = await chooseFolder('Selecione a pasta do projeto')
+  } catch (error) {
+    log.error('[workspace] falha ao abrir o seletor de pastas', messageOf(error))
+    return failure('EDIALOG', 'Não foi possível abrir o seletor de pastas.')
+  }
+  return rootPath === null ? success(null) : createProject({ rootPath, name: basename(rootPath) })
+}

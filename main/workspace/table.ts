@@ -1,0 +1,250 @@
+import { isUtf8 } from 'node:buffer'
+import { open, stat } from 'node:fs/promises'
+import { failure, type IpcResult, success } from '../../shared/result'
+import type { TableData } from '../../shared/workspace'
+import { log, pause } from '../app'
+import { messageOf, validateAbsolutePath } from './errors'
+
+const MAX_TABLE_BYTES = 50 * 1024 * 1024
+const DEFAULT_ROWS = 2000
+const MAX_ROWS = 1_000_000
+
+const TAB = 9
+const LF = 10
+const CR = 13
+const BLANK = 32
+const QUOTE = 34
+const COMMA = 44
+const SEMICOLON = 59
+
+const MISSING = /^(n\/a|na|nan|null|nil)?$/i
+const NUMBER_RE = /^[+-]?(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
+const LEADING_ZERO = /^[+-]?0\d/
+const WHOLE = /^[+-]?\d+$/
+
+type Cell = string | number | null
+
+/** A TSV or CSV file: its header, and at most so many rows. */
+export async function readTable(path: string, maxRows?: number): Promise<IpcResult<TableData>> {
+  const checked = validateAbsolutePath(path)
+  if (!checked.ok) return checked
+  const limit =
+    Number.isFinite(maxRows) && maxRows! > 0 ? Math.min(Math.trunc(maxRows!), MAX_ROWS) : DEFAULT_ROWS
+  try {
+    const file = await stat(checked.data)
+    if (!file.isFile()) return failure('ENOTFILE', 'O caminho informado não é um arquivo.')
+    const cut = file.size > MAX_TABLE_BYTES
+    if (cut) {
+      const mb = (file.size / 1024 / 1024).toFixed(1)
+      log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', checked.data, `${mb} MB`)
+    }
+    const bytes = await readStart(checked.data, Math.min(file.size, MAX_TABLE_BYTES))
+    if (bytes.subarray(0, 8192).includes(0)) {
+      return failure('EBINARY', 'O arquivo não parece ser uma tabela de texto (conteúdo binário).')
+    }
+    const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, limit)
+    if (table === 'empty') return failure('EEMPTY', 'O arquivo está vazio.')
+    if (table === 'no-header') {
+      return failure('EHEADER', 'Não foi possível identificar o cabeçalho da tabela.')
+    }
+    return success(cut ? { ...table, truncated: true } : table)
+  } catch (error) {
+    log.warn('[workspace] falha ao ler tabela', checked.data, messageOf(error))
+    return failure('EREAD', `Não foi possível ler a tabela: ${messageOf(error)}`)
+  }
+}
+
+export async function readStart(path: string, length: number): Promise<Buffer> {
+  const file = await open(path, 'r')
+  try {
+    const bytes = Buffer.allocUnsafe(length)
+    let filled = 0
+    while (filled < length) {
+      const { bytesRead } = await file.read(bytes, filled, length - filled, filled)
+      if (bytesRead === 0) break
+      filled += bytesRead
+    }
+    return bytes.subarray(0, filled)
+  } finally {
+    await file.close()
+  }
+}
+
+function withoutPartialLine(bytes: Buffer): Buffer {
+  const lastLine = bytes.lastIndexOf(LF)
+  return lastLine > 0 ? bytes.subarray(0, lastLine) : bytes
+}
+
+/** Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance. */
+export function decoderFor(bytes: Buffer): (part: Uint8Array) => string {
+  if (isUtf8(bytes)) return (part) => Buffer.from(part.buffer, part.byteOffset, part.length).toString('utf8')
+  const windows = new TextDecoder('windows-1252')
+  return (part) => windows.decode(part)
+}
+
+/**
+ * Separators and quotes are the same bytes in every encoding we read, so records are found in the
+ * bytes, and only the rows that are kept become text.
+ */
+async function parseTable(file: Buffer, maxRows: number): Promise<TableData | 'empty' | 'no-header'> {
+  const bytes = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
+  if (!bytes.some((byte) => byte > BLANK)) return 'empty'
+  const separator = detectSeparator(bytes)
+  const decode = decoderFor(bytes)
+  const scanner = new RecordScanner(bytes, separator)
+
+  let header: string[] | null = null
+  const rows: string[][] = []
+  let totalRows = 0
+  while (scanner.next()) {
+    if (scanner.blank) continue
+    if (!header || rows.length < maxRows) {
+      const text = decode(bytes.subarray(scanner.start, scanner.end))
+      const cells = scanner.quoted
+        ? splitQuoted(text, String.fromCharCode(separator))
+        : text.split(String.fromCharCode(separator))
+      if (!header) {
+        header = cells
+        continue
+      }
+      rows.push(cells)
+    }
+    totalRows++
+    if (totalRows % 512 === 0) await pause.ifDue()
+  }
+  if (!header) return 'no-header'
+  return {
+    columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
+    rows: await typedRows(rows, header.length),
+    totalRows,
+  }
+}
+
+/** The separator that the first line holds most of; tab before comma before semicolon. */
+export function detectSeparator(bytes: Uint8Array): number {
+  const counts = new Map([TAB, COMMA, SEMICOLON].map((separator) => [separator, 0]))
+  let quoted = false
+  for (const byte of bytes) {
+    if (byte === QUOTE) quoted = !quoted
+    else if (!quoted) {
+      if (byte === LF || byte === CR) break
+      const count = counts.get(byte)
+      if (count !== undefined) counts.set(byte, count + 1)
+    }
+  }
+  const [best] = [...counts].sort((a, b) => b[1] - a[1])
+  return best![1] > 0 ? best![0] : TAB
+}
+
+/** Finds one record after the other without making text of them. */
+class RecordScanner {
+  start = 0
+  end = 0
+  /** The record holds a quoted cell. */
+  quoted = false
+  /** The record is one cell of white space. */
+  blank = true
+  private position = 0
+
+  constructor(
+    private readonly bytes: Uint8Array,
+    private readonly separator: number,
+  ) {}
+
+  next(): boolean {
+    const { bytes, separator } = this
+    const length = bytes.length
+    let i = this.position
+    if (i >= length) return false
+    let inQuotes = false
+    let cellEmpty = true
+    let quoted = false
+    let blank = true
+    this.start = i
+    for (; i < length; i++) {
+      const byte = bytes[i]!
+      if (inQuotes) {
+        if (byte !== QUOTE) {
+          cellEmpty = false
+          if (byte > BLANK) blank = false
+        } else if (bytes[i + 1] === QUOTE) {
+          i++
+          cellEmpty = false
+          blank = false
+        } else {
+          inQuotes = false
+        }
+      } else if (byte === QUOTE && cellEmpty) {
+        inQuotes = true
+        quoted = true
+      } else if (byte === separator) {
+        cellEmpty = true
+        blank = false
+      } else if (byte === LF || byte === CR) {
+        break
+      } else {
+        cellEmpty = false
+        if (byte > BLANK) blank = false
+      }
+    }
+    this.end = i
+    this.quoted = quoted
+    this.blank = blank
+    this.position = bytes[i] === CR && bytes[i + 1] === LF ? i + 2 : i + 1
+    return true
+  }
+}
+
+function splitQuoted(record: string, separator: string): string[] {
+  const cells: string[] = []
+  let cell = ''
+  let inQuotes = false
+  for (let i = 0; i < record.length; i++) {
+    const character = record[i]!
+    if (inQuotes) {
+      if (character !== '"') cell += character
+      else if (record[i + 1] === '"') cell += record[i++]
+      else inQuotes = false
+    } else if (character === '"' && !cell) {
+      inQuotes = true
+    } else if (character === separator) {
+      cells.push(cell)
+      cell = ''
+    } else {
+      cell += character
+    }
+  }
+  cells.push(cell)
+  return cells
+}
+
+/** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
+async function typedRows(texts: string[][], width: number): Promise<Cell[][]> {
+  const rows: Cell[][] = []
+  const numeric = new Uint8Array(width).fill(1)
+  for (const cells of texts) {
+    const row: Cell[] = new Array(width)
+    for (let column = 0; column < width; column++) {
+      const text = cells[column]?.trim() ?? ''
+      const missing = MISSING.test(text)
+      row[column] = missing ? null : text
+      if (!missing && numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
+    }
+    rows.push(row)
+    if (rows.length % 512 === 0) await pause.ifDue()
+  }
+  for (const [i, row] of rows.entries()) {
+    for (let column = 0; column < width; column++) {
+      const cell = row[column]
+      if (numeric[column] && cell != null) row[column] = Number(cell)
+    }
+    if (i % 512 === 511) await pause.ifDue()
+  }
+  return rows
+}
+
+/** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */
+function isNumericLiteral(text: string): boolean {
+  if (!NUMBER_RE.test(text) || LEADING_ZERO.test(text)) return false
+  return text.length < 16 || !WHOLE.test(text) || Number.isSafeInteger(Number(text))
+}
