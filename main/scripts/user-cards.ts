@@ -2,7 +2,7 @@ import { mkdir, rename, rm, stat, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { failure, type IpcFailure, type IpcResult, success } from '../../shared/result'
 import type { RScriptMeta } from '../../shared/scripts'
-import { createStore, isPathInside, log, paths, type Store, t } from '../app'
+import { createStore, isPathInside, log, paths, perHost, t } from '../app'
 import { readCatalogFile, type ScriptCatalogEntry, toCatalogEntry } from './catalog'
 import { type HeaderKey, parseScriptHeader } from './header'
 import {
@@ -229,15 +229,15 @@ function slugifyId(title: string): string | undefined {
   return clampId(slug, '')
 }
 
-let catalogStore: Store<ScriptCatalogEntry[]> | null = null
+const catalogStore = perHost(() => {
+  const store = createStore<ScriptCatalogEntry[]>('scripts/catalog.json', [])
+  // The catalogue may be in another accepted form, which the store alone would take for empty.
+  const catalog = readCatalogFile(userCatalogPath())
+  if (catalog.state === 'read') store.set(catalog.entries)
+  return store
+})
 
 function updateUserCatalog(change: (entries: ScriptCatalogEntry[]) => ScriptCatalogEntry[]): void {
-  if (!catalogStore || catalogStore.path !== userCatalogPath()) {
-    // The catalogue may be in another accepted form, which the store alone would take for empty.
-    const catalog = readCatalogFile(userCatalogPath())
-    catalogStore = createStore<ScriptCatalogEntry[]>('scripts/catalog.json', [])
-    if (catalog.state === 'read') catalogStore.set(catalog.entries)
-  }
-  const failed = catalogStore.trySet(change(catalogStore.get()).sort((a, b) => byId.compare(a.id, b.id)))
+  const failed = catalogStore().trySet(change(catalogStore().get()).sort((a, b) => byId.compare(a.id, b.id)))
   if (failed) log.warn(`[scripts] Não foi possível atualizar o catálogo do pesquisador: ${failed.message}`)
 }

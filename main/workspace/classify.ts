@@ -123,11 +123,11 @@ export function statOrNull(path: string): Promise<Stats | null> {
   return stat(path).catch(() => null)
 }
 
-/** Asks the disk 32 questions at a time and keeps the answers in order. */
+/** Asks the disk 128 questions at a time and keeps the answers in order. */
 export async function mapInGroups<T, R>(items: T[], work: (item: T) => Promise<R>): Promise<R[]> {
   const results: R[] = []
-  for (let i = 0; i < items.length; i += 32) {
-    results.push(...(await Promise.all(items.slice(i, i + 32).map(work))))
+  for (let i = 0; i < items.length; i += 128) {
+    results.push(...(await Promise.all(items.slice(i, i + 128).map(work))))
   }
   return results
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
 import { failure, type IpcResult, success } from '../../shared/result'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
-import { chooseFolder, createStore, log, paths, type Store } from '../app'
+import { chooseFolder, createStore, log, perHost } from '../app'
 import { limparCongelamento } from '../rigor'
 import { statOrNull } from './classify'
 import { messageOf, validateAbsolutePath } from './errors'
@@ -11,12 +11,7 @@ interface State {
   projects: unknown
 }
 
-let store: Store<State> | null = null
-
-function projectsStore(): Store<State> {
-  if (store?.path !== paths.projectsFile()) store = createStore<State>('projects.json', { projects: [] })
-  return store!
-}
+const projectsStore = perHost(() => createStore<State>('projects.json', { projects: [] }))
 
 /** Everything the file holds, also entries that can't be shown: they are kept. */
 function storedEntries(): unknown[] {

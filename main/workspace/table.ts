@@ -18,8 +18,8 @@ const COMMA = 44
 const SEMICOLON = 59
 
 const MISSING = /^(n\/a|na|nan|null|nil)?$/i
-const NUMBER_RE = /^[+-]?(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
-const LEADING_ZERO = /^[+-]?0\d/
+// 007 is a code, not a number.
+const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
 
 type Cell = string | number | null
@@ -145,22 +145,44 @@ class RecordScanner {
   /** The record is one cell of white space. */
   blank = true
   private position = 0
+  private readonly hasQuotes: boolean
+  private readonly hasReturns: boolean
 
   constructor(
-    private readonly bytes: Uint8Array,
+    private readonly bytes: Buffer,
     private readonly separator: number,
-  ) {}
+  ) {
+    this.hasQuotes = bytes.includes(QUOTE)
+    this.hasReturns = bytes.includes(CR)
+  }
 
   next(): boolean {
+    if (this.position >= this.bytes.length) return false
+    this.start = this.position
+    if (this.hasQuotes || this.hasReturns) this.scanRecord()
+    else this.scanLine()
+    return true
+  }
+
+  /** Most files hold neither quotes nor carriage returns: their lines are found much faster. */
+  private scanLine(): void {
+    const { bytes, separator, start } = this
+    const lineEnd = bytes.indexOf(LF, start)
+    this.end = lineEnd < 0 ? bytes.length : lineEnd
+    this.position = this.end + 1
+    let i = start
+    while (i < this.end && bytes[i]! <= BLANK && bytes[i] !== separator) i++
+    this.blank = i === this.end
+  }
+
+  private scanRecord(): void {
     const { bytes, separator } = this
     const length = bytes.length
     let i = this.position
-    if (i >= length) return false
     let inQuotes = false
     let cellEmpty = true
     let quoted = false
     let blank = true
-    this.start = i
     for (; i < length; i++) {
       const byte = bytes[i]!
       if (inQuotes) {
@@ -191,7 +213,6 @@ class RecordScanner {
     this.quoted = quoted
     this.blank = blank
     this.position = bytes[i] === CR && bytes[i + 1] === LF ? i + 2 : i + 1
-    return true
   }
 }
 
@@ -226,9 +247,12 @@ async function typedRows(texts: string[][], width: number): Promise<Cell[][]> {
     const row: Cell[] = new Array(width)
     for (let column = 0; column < width; column++) {
       const text = cells[column]?.trim() ?? ''
-      const missing = MISSING.test(text)
-      row[column] = missing ? null : text
-      if (!missing && numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
+      if (text.length <= 4 && MISSING.test(text)) {
+        row[column] = null
+      } else {
+        row[column] = text
+        if (numeric[column] && !isNumericLiteral(text)) numeric[column] = 0
+      }
     }
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
@@ -245,6 +269,6 @@ async function typedRows(texts: string[][], width: number): Promise<Cell[][]> {
 
 /** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */
 function isNumericLiteral(text: string): boolean {
-  if (!NUMBER_RE.test(text) || LEADING_ZERO.test(text)) return false
+  if (!NUMBER_RE.test(text)) return false
   return text.length < 16 || !WHOLE.test(text) || Number.isSafeInteger(Number(text))
 }
