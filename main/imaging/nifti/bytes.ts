@@ -1,5 +1,6 @@
 import { type FileHandle, open, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
@@ -137,19 +138,20 @@ function isGzip(bytes: Buffer): boolean {
 async function inflate(file: FileHandle, expected: number, name: string): Promise<Buffer> {
   let content: Buffer = Buffer.allocUnsafeSlow(expected)
   let length = 0
-  const gather = async (pieces: AsyncIterable<Buffer>) => {
-    for await (const piece of pieces) {
-      if (length + piece.length > NIFTI_MAX_BYTES) {
-        throw new NiftiError(
-          'TOO_LARGE',
-          `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
-        )
-      }
-      if (length + piece.length > content.length) content = await enlarged(content, length)
-      piece.copy(content, length)
-      length += piece.length
+  const add = async (piece: Buffer) => {
+    if (length + piece.length > NIFTI_MAX_BYTES) {
+      throw new NiftiError(
+        'TOO_LARGE',
+        `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
+      )
     }
+    if (length + piece.length > content.length) content = await enlarged(content, length)
+    piece.copy(content, length)
+    length += piece.length
   }
+  const gather = new Writable({
+    write: (piece, _encoding, done) => void add(piece).then(() => done(), done),
+  })
   try {
     const stored = file.createReadStream({ start: 0, highWaterMark: STEP_BYTES, autoClose: false })
     await pipeline(stored, createGunzip({ chunkSize: STEP_BYTES }), gather)

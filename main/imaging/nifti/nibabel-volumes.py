@@ -1,6 +1,7 @@
 """Makes volumes of every kind in the folder given, and says how nibabel reads them and its own samples.
 
-Prints a JSON list: path, and for a readable file its shape, affine and the file with its float32 values.
+Prints a JSON list: path, and for a readable file its shape, place, statistics and the file with its float32
+values.
 """
 import glob
 import itertools
@@ -52,7 +53,6 @@ def expect(path):
     kinds = [nib.Nifti1Image, nib.Nifti1Pair] if version == 1 else [nib.Nifti2Image, nib.Nifti2Pair]
     image = kinds[".img" in path].from_filename(path)
     header = image.header
-    placed = header["sform_code"] > 0 or header["qform_code"] > 0
     values = os.path.join(folder, f"{len(found)}.f32")
     voxels = image.get_fdata().astype("<f4").ravel(order="F")
     voxels.tofile(values)
@@ -62,7 +62,9 @@ def expect(path):
         {
             "path": path,
             "shape": image.shape,
-            "affine": image.affine.tolist() if placed else None,
+            "affine": image.affine.tolist(),
+            "placed": bool(header["sform_code"] > 0 or header["qform_code"] > 0),
+            "spacing": [float(size) for size in header.get_zooms()[:3]],
             "values": values,
             "stats": [first.min(), first.max(), first.mean(), first.std(), np.count_nonzero(first)],
         }

@@ -22,7 +22,9 @@ interface Case {
   /** The rest only where nibabel reads the file. */
   values?: string
   shape: number[]
-  affine: number[][] | null
+  affine: number[][]
+  /** Whether the header gives the affine. */
+  placed: boolean
   stats: number[]
 }
 
@@ -34,7 +36,7 @@ describe('against nibabel', () => {
   )
 
   test('every volume has the same values and place', async () => {
-    for (const { path, shape, affine, values, stats } of cases.filter((one) => one.values)) {
+    for (const { path, shape, affine, placed, values, stats } of cases.filter((one) => one.values)) {
       const read = data(await readNifti(path))
       const expected = readFileSync(values!)
       const frameBytes = read.data.byteLength
@@ -50,7 +52,7 @@ describe('against nibabel', () => {
       for (const [i, value] of [min, max, mean, std, nonZeroVoxels].entries()) {
         expect(Math.abs(value - stats[i]!), path).toBeLessThanOrEqual((max - min) * 1e-6)
       }
-      for (const [i, row] of (affine ?? []).entries()) {
+      for (const [i, row] of (placed ? affine : []).entries()) {
         for (const [j, value] of row.entries()) expect(read.header.affine[i]![j]).toBeCloseTo(value, 4)
       }
     }

@@ -1,0 +1,162 @@
+import { execFileSync } from 'node:child_process'
+import {
+  linkSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { MaskWriteRequest } from '../../../shared/imaging'
+import { volume, writerTo } from './fixture'
+import { writeMask } from './index'
+
+let folder = ''
+let write: ReturnType<typeof writerTo>
+let source = ''
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'masks-'))
+  write = writerTo(folder)
+  source = write('t1.nii', volume())
+})
+
+const save = (change: Partial<Record<keyof MaskWriteRequest, unknown>> = {}) =>
+  writeMask({
+    sourcePath: source,
+    destPath: join(folder, 'mask.nii'),
+    dims: [2, 2, 2],
+    data: Uint8Array.of(0, 200, 3, 3, 0, 0, 0, 3),
+    ...change,
+  })
+
+test('nibabel finds each mask in the place of its volume, whatever the volume is', async () => {
+  const volumes = python('nibabel-volumes.py', folder).filter((one) => one.values)
+  const expected = []
+  for (const [i, one] of volumes.entries()) {
+    const shape = one.shape.slice(0, 3)
+    const data = new Uint8Array(shape.reduce((product, size) => product * size)).fill(1)
+    data[data.length - 1] = 9
+    one.mask = join(folder, `mask-${i}.nii${i % 2 ? '.gz' : ''}`)
+    const request = { sourcePath: one.path, destPath: one.mask, dims: shape, data }
+    expect(await writeMask(request)).toMatchObject({ ok: true })
+    const sum = data.length + 8
+    expected.push({ path: one.path, placed: true, spaced: true, shape, type: 'uint8', last: 9, sum })
+  }
+  expect(python('nibabel-masks.py', folder, JSON.stringify(volumes))).toEqual(expected)
+  const masks = volumes.map((one) => one.mask!)
+  const verdicts = execFileSync('nifti_tool', ['-check_hdr', '-infiles', ...masks], { encoding: 'utf8' })
+  expect(verdicts.match(/header IS GOOD/g)).toHaveLength(masks.length)
+})
+
+function python(
+  script: string,
+  folder: string,
+  input?: string,
+): { path: string; shape: number[]; values?: string; mask?: string }[] {
+  const options = { input, encoding: 'utf8', maxBuffer: 1e8 } as const
+  return JSON.parse(execFileSync('/usr/bin/python3', [join(import.meta.dirname, script), folder], options))
+}
+
+test('the answer counts the labels, and the header carries them and the description', async () => {
+  source = write('t1.nii', volume({ fields: (header) => void header.writeFloatLE(-2.5, 80) }))
+  const descricao = `máscara\t✓${'x'.repeat(100)}`
+  const destPath = join(folder, 'MASK.NII.GZ')
+  expect(await save({ destPath, descricao })).toEqual({
+    ok: true,
+    data: {
+      path: destPath,
+      bytes: readFileSync(destPath).length,
+      contagem: [
+        { id: 3, voxels: 3, volumeMm3: 7.5 },
+        { id: 200, voxels: 1, volumeMm3: 2.5 },
+      ],
+    },
+  })
+  const written = gunzipSync(readFileSync(destPath))
+  expect(written.length).toBe(360)
+  expect(written.readFloatLE(124)).toBe(200)
+  expect(written.toString('latin1', 148, 228)).toBe(`máscara ?${'x'.repeat(70)}\0`)
+})
+
+describe('a source is never replaced', () => {
+  test.each<[string, () => { destPath: string; sourcePath?: string }]>([
+    ['by its own name', () => ({ destPath: `${folder}/./t1.nii` })],
+    [
+      'through a linked folder',
+      () => {
+        symlinkSync(folder, join(folder, 'road'))
+        return { destPath: join(folder, 'road', 't1.nii') }
+      },
+    ],
+    [
+      'when it was opened through a link',
+      () => {
+        symlinkSync(source, join(folder, 'link.nii'))
+        return { destPath: source, sourcePath: join(folder, 'link.nii') }
+      },
+    ],
+    [
+      'by its other name',
+      () => {
+        linkSync(source, join(folder, 'twin.nii'))
+        return { destPath: join(folder, 'twin.nii') }
+      },
+    ],
+    [
+      'by the partial file',
+      () => ({ destPath: join(folder, 'a.nii'), sourcePath: write('a.nii.part', volume()) }),
+    ],
+  ])('%s', async (_, prepare) => {
+    const request = prepare()
+    const sourcePath = request.sourcePath ?? source
+    expect(await save({ ...request, sourcePath })).toMatchObject({ ok: false, code: 'DEST_IS_SOURCE' })
+    expect(readFileSync(sourcePath)).toEqual(volume())
+  })
+
+  test('through a leftover partial file that links to it', async () => {
+    symlinkSync(source, join(folder, 'mask.nii.part'))
+    expect(await save()).toMatchObject({ ok: true })
+    expect(readFileSync(source)).toEqual(volume())
+  })
+})
+
+test.each([
+  [{ dims: [512, 512, 513] }, 'BAD_DIMS', /512×512×513 = 134\.479\.872 voxels/],
+  [{ dims: [32768, 1, 1] }, 'BAD_DIMS', /Dimensão x = 32768 não cabe/],
+  [{ dims: [10, 10.5, 10] }, 'BAD_DIMS', /Dimensão y inválida \(10\.5\)/],
+  [{ dims: '2x2x2' }, 'BAD_DIMS', /informe \[nx, ny, nz\]/],
+  [{ data: new Uint8Array(7) }, 'BAD_DATA', /têm 7 bytes, mas 2×2×2 voxels exigem exatamente 8 bytes/],
+  [{ data: [1, 2] }, 'BAD_DATA', /não chegaram/],
+  [{ dims: [4, 2, 1] }, 'DIMS_MISMATCH', /tem 4×2×1 voxels, .* "t1\.nii" tem 2×2×2/],
+  [{ destPath: '/tmp/mask.img' }, 'BAD_EXT', /"mask\.img" não serve/],
+  [{ destPath: 'mask.nii' }, 'BAD_PATH', /^Caminho de destino inválido/],
+  [{ destPath: '/nowhere/mask.nii' }, 'BAD_DEST_DIR', /não existe: \/nowhere\./],
+  [{ sourcePath: '/nowhere/t1.nii' }, 'ENOENT', /volume de origem não foi encontrado: \/nowhere\/t1\.nii\./],
+])('%o is refused', async (change, code, error) => {
+  const old = write('mask.nii', Buffer.from('old'))
+  expect(await save(change)).toEqual({ ok: false, code, error: expect.stringMatching(error) })
+  expect(readFileSync(old, 'utf8')).toBe('old')
+})
+
+test('a failed write leaves nothing behind', async () => {
+  const destPath = join(folder, 'taken.nii')
+  mkdirSync(join(destPath, 'inner'), { recursive: true })
+  expect(await save({ destPath })).toMatchObject({ ok: false, code: 'WRITE_FAILED' })
+  expect(readdirSync(folder).sort()).toEqual(['t1.nii', 'taken.nii'])
+})
+
+test('of simultaneous writes to one file, the last stays whole', async () => {
+  const size = 128
+  writeFileSync(source, volume({ shape: [size, size, size] }))
+  const masks = [1, 2, 3].map((label) => new Uint8Array(size ** 3).fill(label))
+  const written = await Promise.all(masks.map((data) => save({ data, dims: [size, size, size] })))
+  expect(written.every((one) => one.ok)).toBe(true)
+  expect(readFileSync(join(folder, 'mask.nii')).subarray(352).equals(masks[2]!)).toBe(true)
+  expect(readdirSync(folder).sort()).toEqual(['mask.nii', 't1.nii'])
+})
