@@ -55,15 +55,24 @@ export function createBridge({ invoke, on }: Transport) {
   }
 
   function subscription<K extends EventKey>(key: K) {
-    return (callback: (payload: Events[K]) => void): Unsubscribe => {
-      if (typeof callback !== 'function') return () => {}
-      return on(EVENTS[key], (payload) => {
-        try {
-          callback(payload as Events[K])
-        } catch (error) {
-          console.error(`[lumacrest] ouvinte de ${EVENTS[key]} falhou: ${mensagemDeErro(error)}`)
-        }
-      })
+    return (callback: (payload: Events[K]) => void): Unsubscribe =>
+      typeof callback === 'function' ? on(EVENTS[key], careful(key, callback)) : () => {}
+  }
+
+  /** A menu click can come before the page's views listen: the last one waits for the first of them. */
+  function subscriptionToNavigate() {
+    let waiting: unknown = null
+    const stopWaiting = on(EVENTS.navigate, (route) => {
+      waiting = route
+    })
+    return (callback: (route: string) => void): Unsubscribe => {
+      const unsubscribe = subscription('navigate')(callback)
+      if (typeof callback === 'function') {
+        stopWaiting()
+        if (waiting !== null) careful('navigate', callback)(waiting)
+        waiting = null
+      }
+      return unsubscribe
     }
   }
 
@@ -250,8 +259,19 @@ export function createBridge({ invoke, on }: Transport) {
       exportReport: (id: string) => result('jobExportReport', id),
       onEvent: subscription('jobEvent'),
     },
-    onNavigate: subscription('navigate'),
+    onNavigate: subscriptionToNavigate(),
   }
 }
 
 export type Lumacrest = ReturnType<typeof createBridge>
+
+/** What a view throws must not keep an event from the others. */
+function careful<K extends EventKey>(key: K, callback: (payload: Events[K]) => void) {
+  return (payload: unknown) => {
+    try {
+      callback(payload as Events[K])
+    } catch (error) {
+      console.error(`[lumacrest] ouvinte de ${EVENTS[key]} falhou: ${mensagemDeErro(error)}`)
+    }
+  }
+}
