@@ -5,6 +5,7 @@ import './shell/tokens.css'
 import './shell/kit.css'
 import './shell/shell.css'
 import { App } from './shell/App'
+import { Toasts } from './shell/frame/Toasts'
 import { I18nProvider } from './shell/i18n'
 
 const root = document.getElementById('root')
@@ -16,10 +17,19 @@ if (import.meta.env.DEV && !globalThis.lumacrest) {
   Object.assign(globalThis, { fake: connectFakeBackEnd(new URLSearchParams(location.search)) })
 }
 
+let view = <App />
+if (import.meta.env.DEV && location.hash === '#/pecas') {
+  const { KitPage } = await import('./shell/dev/KitPage')
+  view = (
+    <>
+      <KitPage />
+      <Toasts />
+    </>
+  )
+}
+
 createRoot(root).render(
   <StrictMode>
-    <I18nProvider>
-      <App />
-    </I18nProvider>
+    <I18nProvider>{view}</I18nProvider>
   </StrictMode>,
 )

@@ -24,7 +24,10 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
   const long = rows.length > LONG
   const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
   const keys = useMemo(() => columns.map((name, c) => `${c} ${name}`), [columns])
-  const numeric = columns.map((_, c) => typeof rows.find((row) => row[c] != null)?.[c] === 'number')
+  const numeric = useMemo(
+    () => columns.map((_, c) => typeof rows.find((row) => row[c] != null)?.[c] === 'number'),
+    [columns, rows],
+  )
 
   const row = (index: number) => (
     <Row
@@ -32,6 +35,7 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
       index={index}
       cells={rows[index]!}
       columns={keys}
+      numeric={numeric}
       local={local}
       none={t('tabela.sem_valor')}
       selected={index === selectedRow}
@@ -79,6 +83,7 @@ interface RowProps {
   cells: Cell[]
   /** Their keys: two columns may share a name. */
   columns: string[]
+  numeric: boolean[]
   local: string
   none: string
   selected: boolean
@@ -86,7 +91,16 @@ interface RowProps {
   reachable: boolean | undefined
 }
 
-const Row = memo(function Row({ index, cells, columns, local, none, selected, reachable }: RowProps) {
+const Row = memo(function Row({
+  index,
+  cells,
+  columns,
+  numeric,
+  local,
+  none,
+  selected,
+  reachable,
+}: RowProps) {
   return (
     <tr
       data-index={index}
@@ -95,14 +109,22 @@ const Row = memo(function Row({ index, cells, columns, local, none, selected, re
       tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
     >
       {columns.map((column, c) => (
-        <Value key={column} cell={cells[c]} local={local} none={none} />
+        <Value key={column} cell={cells[c]} numeric={numeric[c]!} local={local} none={none} />
       ))}
     </tr>
   )
 })
 
-function Value({ cell, local, none }: { cell: Cell; local: string; none: string }) {
-  if (cell === null || cell === undefined) return <td className="none">{none}</td>
+interface ValueProps {
+  cell: Cell
+  /** Whether its column holds numbers. */
+  numeric: boolean
+  local: string
+  none: string
+}
+
+function Value({ cell, numeric, local, none }: ValueProps) {
+  if (cell === null || cell === undefined) return <td className={numeric ? 'number none' : 'none'}>{none}</td>
   const isNumber = typeof cell === 'number'
   return (
     <td className={isNumber ? 'number' : undefined} title={String(cell)}>
@@ -133,7 +155,10 @@ function widthsOf(columns: string[], rows: Cell[][]): CSSProperties {
   const step = Math.max(1, Math.floor(rows.length / 500))
   const characters = columns.map((name, c) => {
     let longest = name.length
-    for (let r = 0; r < rows.length; r += step) longest = Math.max(longest, String(rows[r]![c] ?? '').length)
+    for (let r = 0; r < rows.length; r += step) {
+      const cell = rows[r]![c] ?? ''
+      longest = Math.max(longest, (typeof cell === 'number' ? cellNumber(cell) : String(cell)).length)
+    }
     return Math.min(44, longest) + 5
   })
   const total = characters.reduce((sum, width) => sum + width, 0)

@@ -11,7 +11,10 @@ export function Icon({ children }: { children: string }) {
   )
 }
 
-/** Without the selector that turns an emoji coloured where the machine has a font of coloured ones. */
+/**
+ * Without the selector that turns an emoji coloured where the machine has a font of coloured ones, and with
+ * the plus that our fonts have.
+ */
 export function plainSign(text: string): string {
-  return text.replaceAll('\uFE0F', '')
+  return text.replaceAll('\uFE0F', '').replaceAll('＋', '+')
 }

@@ -25,7 +25,10 @@ export function Modal({ open, title, onClose, footer, width, children }: ModalPr
       onMouseDown={(event) => event.target === event.currentTarget && onClose()}
     >
       <Overlay className="contents">
-        <Dialog className={classes('dialog', width)}>
+        <Dialog
+          className={classes('dialog', width)}
+          render={(props) => <section role="dialog" {...props} aria-modal="true" />}
+        >
           <header>
             <Heading slot="title" level={2}>
               {title}
