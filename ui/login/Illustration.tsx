@@ -10,7 +10,7 @@ export function Illustration() {
       {broken ? (
         <Empty icon="🧠" title={t('login.ilustracao.indisponivel')} />
       ) : (
-        <div className="brain" onPointerMove={openWindow} onPointerLeave={closeWindow}>
+        <div className="brain" onPointerMove={openWindow}>
           <img src={brainUrl} alt="" onError={() => setBroken(true)} />
           <img src={brainFibersUrl} alt="" onError={() => setBroken(true)} />
         </div>
@@ -41,8 +41,4 @@ function openWindow({ currentTarget, clientX, clientY }: PointerEvent<HTMLDivEle
   currentTarget.style.setProperty('--x', `${clientX - left}px`)
   currentTarget.style.setProperty('--y', `${clientY - top}px`)
   currentTarget.style.setProperty('--radius', `${radius}px`)
-}
-
-function closeWindow({ currentTarget }: PointerEvent<HTMLDivElement>) {
-  currentTarget.style.setProperty('--radius', '0px')
 }

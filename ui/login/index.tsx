@@ -80,8 +80,8 @@ function Footer() {
   ]
   return (
     <footer>
-      <img src={logoSolvaneAiUrl} height={12} alt="Solvane" />
-      <img src={logoMivoUrl} height={12} alt="Mivo — Ortessia, Vostra" />
+      <img src={logoSolvaneAiUrl} height={10} alt="Solvane" />
+      <img src={logoMivoUrl} height={10} alt="Mivo — Ortessia, Vostra" />
       <span>{t('login.rodape.creditos')}</span>
       <span className="spacer" />
       <span>{[APP_NAME, ...(facts ?? [])].join(' · ')}</span>
