@@ -1,6 +1,35 @@
+import type { Idioma } from '../../shared/i18n'
 import type { ItemDaPaleta } from '../../shared/palette'
+import { idiomaAtual, log } from '../app'
+import { definicoes } from '../models'
+import { listScripts } from '../scripts'
+import { itemDoCartao, itemDoLugar, itemDoModelo } from './items'
+import { ABAS, ACOES, FERRAMENTAS, TELAS } from './places'
 
-/** The whole index of the command palette, in the current language. */
-export function indice(): ItemDaPaleta[] {
-  return []
+/** Everything that the command palette offers, titled in one language and found in all three. */
+export function indice(idioma: Idioma = idiomaAtual()): ItemDaPaleta[] {
+  const modelos = definicoes()
+  const itens = [
+    ...[...TELAS, ...ABAS].map((lugar) => itemDoLugar(lugar, idioma)),
+    ...cartoes().map((cartao) => itemDoCartao(cartao, modelos, idioma)),
+    ...modelos.map((modelo) => itemDoModelo(modelo, idioma)),
+    ...[...FERRAMENTAS, ...ACOES].map((lugar) => itemDoLugar(lugar, idioma)),
+  ]
+  const usaveis = new Map<string, ItemDaPaleta>()
+  for (const item of itens) {
+    if (!item.titulo) log.warn(`[paleta] Sem título traduzido, ignorado: "${item.id}".`)
+    else if (usaveis.has(item.id)) log.warn(`[paleta] Identificador repetido, ignorado: "${item.id}".`)
+    else usaveis.set(item.id, item)
+  }
+  return [...usaveis.values()]
+}
+
+/** Without its cards the palette still leads to everything else. */
+function cartoes() {
+  try {
+    return listScripts()
+  } catch (erro) {
+    log.error('[paleta] Falha ao listar os cartões:', (erro as Error).message)
+    return []
+  }
 }

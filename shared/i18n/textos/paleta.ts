@@ -7,6 +7,16 @@ export default textos({
     'Go to any screen, analysis, model or action',
     'Ir a cualquier pantalla, análisis, modelo o acción',
   ],
+  'paleta.acao.abrir_arquivos.dica': [
+    'Escolher arquivos deste computador e vê-los no Visualizador',
+    'Choose files on this computer and see them in the Viewer',
+    'Elegir archivos de este equipo y verlos en el Visor',
+  ],
+  'paleta.acao.aplicar_ia': [
+    'Rodar um modelo treinado no arquivo aberto',
+    'Run a trained model on the open file',
+    'Ejecutar un modelo entrenado en el archivo abierto',
+  ],
   'paleta.atalho': ['Ctrl {tecla}', 'Ctrl {tecla}', 'Ctrl {tecla}'],
   'paleta.busca.aria': ['O que procurar', 'What to search for', 'Qué buscar'],
   'paleta.busca.placeholder': [
@@ -45,6 +55,18 @@ export default textos({
     'Escreva para procurar. O que você usar fica guardado aqui.',
     'Type to search. What you use is kept here.',
     'Escriba para buscar. Lo que use queda guardado aquí.',
+  ],
+  'paleta.tela.coortes': ['Grupos de participantes', 'Groups of participants', 'Grupos de participantes'],
+  'paleta.tela.coortes.dica': [
+    'Lotes, critérios de exclusão e pré-registro',
+    'Batches, exclusion criteria and pre-registration',
+    'Lotes, criterios de exclusión y prerregistro',
+  ],
+  'paleta.tela.modelos': ['Galeria de modelos', 'Model gallery', 'Galería de modelos'],
+  'paleta.tela.modelos.dica': [
+    'Inteligência artificial: redes neurais prontas para usar',
+    'Artificial intelligence: neural networks ready to use',
+    'Inteligencia artificial: redes neuronales listas para usar',
   ],
   'paleta.titulo': ['Paleta de comandos', 'Command palette', 'Paleta de comandos'],
   'paleta.vazio': [
