@@ -1,0 +1,70 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { readNifti } from '../main/imaging'
+import { volume } from '../main/imaging/nifti/fixture'
+import type { Benchmark } from './frame'
+
+const SIZE = 256
+const folder = mkdtempSync(join(tmpdir(), 'volume-bench-'))
+const path = join(folder, 'head.nii.gz')
+writeFileSync(path, gzipSync(volume({ shape: [SIZE, SIZE, SIZE], datatype: 4, voxels: noisyBall() })))
+
+/** A bright ball in the dark, both noisy: packs about as well as a scanned head. */
+function noisyBall(): Uint8Array {
+  const voxels = new Int16Array(SIZE ** 3)
+  for (let i = 0; i < voxels.length; i++) {
+    const place = [i % SIZE, Math.floor(i / SIZE) % SIZE, Math.floor(i / SIZE ** 2)]
+    const radius = Math.hypot(...place.map((at) => (2 * at) / SIZE - 1))
+    voxels[i] = radius < 0.8 ? 1000 * (1 - radius) + 60 * Math.random() : 6 * Math.random()
+  }
+  return new Uint8Array(voxels.buffer)
+}
+
+const PYTHON = `
+import time
+import nibabel, numpy as np
+start = time.perf_counter()
+voxels = nibabel.load("${path}").get_fdata(dtype=np.float32)
+voxels.min(), voxels.max(), voxels.mean(), voxels.std(), np.count_nonzero(voxels)
+np.percentile(voxels, [2, 98]), np.histogram(voxels, 128)
+print(1000 * (time.perf_counter() - start))
+`
+
+let opened = 0
+let longestWait = 0
+
+async function open(): Promise<void> {
+  utimesSync(path, 1, ++opened) // else the second time it would come from memory
+  let last = performance.now()
+  const others = setInterval(() => {
+    longestWait = Math.max(longestWait, performance.now() - last)
+    last = performance.now()
+  }, 1)
+  const read = await readNifti(path)
+  clearInterval(others)
+  if (!read.ok) throw new Error(read.error)
+}
+
+const benchmarks: Benchmark[] = [
+  {
+    name: 'Open a gzipped 256³ volume, with statistics',
+    ours: open,
+    beside: 'nibabel and numpy',
+    theirs: () => Number(execFileSync('/usr/bin/python3', ['-c', PYTHON])),
+  },
+  {
+    name: 'Longest wait of other requests meanwhile',
+    ours: async () => {
+      longestWait = 0
+      await open()
+      return longestWait
+    },
+    beside: 'the 100 ms allowed',
+    theirs: () => 100,
+    end: () => rmSync(folder, { recursive: true }),
+  },
+]
+export default benchmarks
