@@ -1,7 +1,129 @@
+import { readFile, stat } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
 import type { RasterPicture } from '../../../shared/imaging'
-import type { IpcResult } from '../../../shared/result'
-import { indisponivel } from '../../app'
+import { failure, type IpcFailure, type IpcResult, success } from '../../../shared/result'
+import { log, pause, safeResolve, t } from '../../app'
+import { detectFormat } from './format'
+import { measure } from './size'
 
-export async function readRaster(_path: string): Promise<IpcResult<RasterPicture>> {
-  return indisponivel()
+type Format = RasterPicture['format']
+
+const MAX_RASTER_BYTES = 80 * 1024 * 1024
+
+const EXT_FORMAT = new Map<string, Format>([
+  ['png', 'png'],
+  ['jpg', 'jpeg'],
+  ['jpeg', 'jpeg'],
+  ['jpe', 'jpeg'],
+  ['jfif', 'jpeg'],
+  ['gif', 'gif'],
+  ['bmp', 'bmp'],
+  ['dib', 'bmp'],
+  ['webp', 'webp'],
+  ['svg', 'svg'],
+])
+
+const NEEDS_CONVERSION = new Map([
+  ['tif', 'TIFF (.tif/.tiff)'],
+  ['tiff', 'TIFF (.tif/.tiff)'],
+  ['svgz', 'SVG compactado (.svgz)'],
+  ['heic', 'HEIC (.heic)'],
+  ['heif', 'HEIF (.heif)'],
+  ['avif', 'AVIF (.avif)'],
+  ['psd', 'Photoshop (.psd)'],
+  ['ico', 'Ícone do Windows (.ico)'],
+])
+
+/** A picture's size and the whole file as a data address; no pixel is decoded here. */
+export async function readRaster(path: string): Promise<IpcResult<RasterPicture>> {
+  try {
+    const filePath = safeResolve(path)
+    if (!filePath) return failure('invalid-path', t('erro.imagem.caminho_invalido'))
+    const extension = extname(filePath).slice(1).toLowerCase()
+    const expected = EXT_FORMAT.get(extension)
+    if (!expected) return refusedExtension(extension)
+    const problem = await describeFile(filePath)
+    if (problem) return problem
+
+    const bytes = await readFile(filePath)
+    const found = detectFormat(bytes)
+    if (found === 'tiff') return failure('needs-conversion', t('erro.imagem.conteudo_tiff'))
+    const name = basename(filePath)
+    if (found && found !== expected) {
+      log.warn(
+        `[raster] "${name}" tem extensão .${extension} mas conteúdo ${found.toUpperCase()}. Usando o conteúdo real.`,
+      )
+    }
+    const format = found ?? expected
+    const { width, height } = measureOrWarn(bytes, format, name)
+    const mime = format === 'svg' ? 'image/svg+xml' : `image/${format}`
+    const dataUrl = `data:${mime};base64,${await toBase64(bytes)}`
+    return success({ filePath, width, height, dataUrl, format })
+  } catch (error) {
+    const detalhe = messageOf(error)
+    log.error('[raster] Falha inesperada ao ler imagem:', detalhe)
+    return failure('raster-read-failed', t('erro.imagem.leitura_falhou', { detalhe }))
+  }
+}
+
+function refusedExtension(extension: string): IpcFailure {
+  const formato = NEEDS_CONVERSION.get(extension)
+  if (formato) return failure('needs-conversion', t('erro.imagem.precisa_conversao', { formato }))
+  return failure(
+    'unsupported-format',
+    extension
+      ? t('erro.imagem.formato_nao_suportado', { extensao: extension })
+      : t('erro.imagem.sem_extensao'),
+  )
+}
+
+async function describeFile(path: string): Promise<IpcFailure | null> {
+  const found = await stat(path).catch(() => null)
+  if (!found) {
+    return failure('not-found', t('erro.imagem.arquivo_inacessivel', { arquivo: basename(path) }))
+  }
+  if (!found.isFile()) return failure('not-a-file', t('erro.imagem.nao_e_arquivo'))
+  if (found.size === 0) return failure('empty-file', t('erro.imagem.arquivo_vazio'))
+  if (found.size > MAX_RASTER_BYTES) {
+    const sizes = { tamanho: formatBytes(found.size), limite: formatBytes(MAX_RASTER_BYTES) }
+    return failure('file-too-large', t('erro.imagem.arquivo_grande', sizes))
+  }
+  return null
+}
+
+function measureOrWarn(bytes: Buffer, format: Format, name: string): { width: number; height: number } {
+  let size = { width: 0, height: 0 }
+  try {
+    size = measure(bytes, format)
+  } catch (error) {
+    log.warn('[raster] Falha ao interpretar o cabeçalho da imagem:', messageOf(error))
+  }
+  if (!(size.width > 0 && size.height > 0)) {
+    log.warn(
+      `[raster] Não foi possível ler as dimensões de "${name}" (${format}). A interface usará o tamanho natural da imagem.`,
+    )
+  }
+  return size
+}
+
+async function toBase64(bytes: Buffer): Promise<string> {
+  const step = 3 * 1024 * 1024 // whole groups of three bytes, so that the pieces join
+  let text = ''
+  for (let at = 0; at < bytes.length; at += step) {
+    text += bytes.toString('base64', at, at + step)
+    await pause.ifDue()
+  }
+  return text
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+function formatBytes(bytes: number): string {
+  const kibibytes = bytes / 1024
+  if (kibibytes < 1) return `${bytes} B`
+  if (kibibytes < 1024) return `${kibibytes.toFixed(1)} kB`
+  const mebibytes = kibibytes / 1024
+  return mebibytes < 1024 ? `${mebibytes.toFixed(1)} MB` : `${(mebibytes / 1024).toFixed(2)} GB`
 }
