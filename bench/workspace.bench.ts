@@ -8,7 +8,7 @@ import { createProject, listFiles, readTable } from '../main/workspace'
 import type { Benchmark } from './frame'
 
 const FILES = 50_000
-const ROWS = 370_000
+const ROWS = 350_000
 
 const folder = mkdtempSync(join(tmpdir(), 'bench-workspace-'))
 useHost(createFakeHost())
