@@ -1,5 +1,5 @@
-import type { Stats } from 'node:fs'
-import { open, readdir, stat } from 'node:fs/promises'
+import { type Stats, stat } from 'node:fs'
+import { open, readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { EXT_KIND } from '../../shared/constants'
 import type { ImageKind } from '../../shared/files'
@@ -119,8 +119,9 @@ function timeOf(date: Date): string {
   return (Number.isFinite(date.getTime()) ? date : new Date(0)).toISOString()
 }
 
+/** The callback form: the promise form takes twice as long, which shows in a folder of 50,000 files. */
 export function statOrNull(path: string): Promise<Stats | null> {
-  return stat(path).catch(() => null)
+  return new Promise((resolve) => stat(path, (error, status) => resolve(error ? null : status)))
 }
 
 /** Asks the disk 128 questions at a time and keeps the answers in order. */
