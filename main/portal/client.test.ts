@@ -17,7 +17,7 @@ afterEach(() => portal.close())
 
 test('a call says who asks, in which language, and nothing of where from', async () => {
   portal.answer('/x', [204])
-  expect(await portalRequest('x', { json: { a: 1 } }, { token: 'secret' })).toEqual({ ok: true, data: null })
+  expect(await portalRequest('x', { json: { a: 1 }, token: 'secret' })).toEqual({ ok: true, data: null })
   expect(portal.received[0]).toMatchObject({
     call: 'POST /x',
     body: { a: 1 },
@@ -52,7 +52,7 @@ const failures: [string, Parameters<ScriptedPortal['answer']>[1], string, string
 ]
 test.each(failures)('%s', async (_, reply, code, error) => {
   portal.answer('/x', reply)
-  expect(await portalRequest('/x', {}, { timeoutMs: 500 })).toEqual({ ok: false, code, error })
+  expect(await portalRequest('/x', { timeoutMs: 500 })).toEqual({ ok: false, code, error })
 })
 
 test('no portal at the address', async () => {

@@ -4,7 +4,7 @@ import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
 import { failure, type IpcResult, success } from '../../shared/result'
 import { getSettings, log, t } from '../app'
 import { sanitize } from './failures'
-import { type Call, type CallOptions, requestJson } from './http'
+import { type Call, requestJson } from './http'
 
 const API_PREFIX = '/api/v1'
 const HEALTH_TIMEOUT_MS = 10_000
@@ -24,11 +24,7 @@ function configuredUrl(): string {
 }
 
 /** One call of the portal's API. A call that needs the account's token goes through `accountRequest`. */
-export async function portalRequest(
-  path: string,
-  call?: Call,
-  options?: CallOptions,
-): Promise<IpcResult<unknown>> {
+export async function portalRequest(path: string, call?: Call): Promise<IpcResult<unknown>> {
   const base = portalBaseUrl()
   if (!base) return failure('invalid-url', t('erro.portal.nao_configurado'))
   const url = buildApiUrl(base, path)
@@ -36,7 +32,7 @@ export async function portalRequest(
     log.warn('[portal] caminho de API inválido:', path)
     return failure('invalid-url', t('erro.portal.endereco_interno_invalido'))
   }
-  return requestJson(url, call, options)
+  return requestJson(url, call)
 }
 
 export function buildApiUrl(base: string, path: string): string {
@@ -49,7 +45,7 @@ export function buildApiUrl(base: string, path: string): string {
 export async function checkPortal(address: string): Promise<IpcResult<PortalCheck>> {
   const base = normalizePortalUrl(address)
   if (!base) return failure('invalid-url', t('erro.portal.endereco_invalido'))
-  const answer = await requestJson(buildApiUrl(base, '/health'), {}, { timeoutMs: HEALTH_TIMEOUT_MS })
+  const answer = await requestJson(buildApiUrl(base, '/health'), { timeoutMs: HEALTH_TIMEOUT_MS })
   if (!answer.ok) return answer
   const { ok, service, api_version, apiVersion } = (answer.data ?? {}) as Record<string, unknown>
   if (ok !== true) return failure('not-trevalion', t('erro.portal.nao_e_trevalion'))

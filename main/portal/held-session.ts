@@ -58,15 +58,14 @@ export function getToken(): string | null {
  */
 export async function accountRequest(
   path: string,
-  call?: Call,
-  { anonymous = false, timeoutMs }: { anonymous?: boolean; timeoutMs?: number } = {},
+  { anonymous = false, ...call }: Omit<Call, 'token'> & { anonymous?: boolean } = {},
 ): Promise<IpcResult<unknown>> {
   const { session } = state()
   if (!session) return failure('unauthenticated', t('erro.ipc.sem_sessao'))
   if (session.portalUrl !== portalBaseUrl()) {
     return failure('network', t('erro.conta.outro_portal', { portal: session.portalUrl }))
   }
-  return portalRequest(path, call, { timeoutMs, token: anonymous ? undefined : session.token })
+  return portalRequest(path, anonymous ? call : { ...call, token: session.token })
 }
 
 function restore(): Held {

@@ -51,7 +51,7 @@ export function logDownload(download: {
 /** The account's history as the portal keeps it. */
 export async function fetchHistory(): Promise<IpcResult<{ searches: unknown[]; downloads: unknown[] }>> {
   if (!getToken()) return failure('unauthenticated', t('erro.portal.historico_sem_sessao'))
-  const answer = await accountRequest('/history', {}, { timeoutMs: SYNC_TIMEOUT_MS })
+  const answer = await accountRequest('/history', { timeoutMs: SYNC_TIMEOUT_MS })
   if (!answer.ok) return answer
   void flush()
   const { searches, downloads } = asRecord(answer.data)
@@ -94,7 +94,7 @@ async function flush(): Promise<void> {
     for (let left = state.pending.length; left > 0 && getToken(); left--) {
       const record = state.pending[0]
       if (!record) break
-      const answer = await accountRequest(record.path, { json: record.body }, { timeoutMs: SYNC_TIMEOUT_MS })
+      const answer = await accountRequest(record.path, { json: record.body, timeoutMs: SYNC_TIMEOUT_MS })
       if (!answer.ok) {
         if (isOfflineError(answer.code) || isAuthError(answer.code)) break
         log.info(`[portal-sync] registro descartado em ${record.path}: ${answer.error}`)

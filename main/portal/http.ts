@@ -2,36 +2,29 @@ import { failure, type IpcFailure, type IpcResult, success } from '../../shared/
 import { currentHost, idiomaAtual, log, sendRequest, t } from '../app'
 import { failureOfStatus, failureOfTransport, sanitize } from './failures'
 
-export const DEFAULT_TIMEOUT_MS = 20_000
+const DEFAULT_TIMEOUT_MS = 20_000
 const MIN_TIMEOUT_MS = 1000
 const MAX_TIMEOUT_MS = 120_000
 const MAX_REDIRECTS = 5
 
 export interface Call {
-  method?: 'GET' | 'POST'
-  /** Sent as the body; makes the method POST when none is given. */
+  /** Sent as the body, by POST; a call without it is a GET. */
   json?: unknown
-}
-
-export interface CallOptions {
   token?: string
   /** Covers everything, from connecting to the last byte of the answer. */
   timeoutMs?: number
 }
 
 /** One exchange of JSON. Whatever goes wrong is an answer, never an exception. */
-export async function requestJson(
-  url: string,
-  call: Call = {},
-  { token, timeoutMs = DEFAULT_TIMEOUT_MS }: CallOptions = {},
-): Promise<IpcResult<unknown>> {
-  const method = call.method ?? (call.json === undefined ? 'GET' : 'POST')
+export async function requestJson(url: string, call: Call = {}): Promise<IpcResult<unknown>> {
+  const { json, token, timeoutMs = DEFAULT_TIMEOUT_MS } = call
+  const method = json === undefined ? 'GET' : 'POST'
   const place = `${method} ${withoutQuery(url)}`
   const limitMs = Math.min(Math.max(Math.round(timeoutMs), MIN_TIMEOUT_MS), MAX_TIMEOUT_MS)
 
   let body: string | undefined
   try {
-    body = JSON.stringify(call.json)
+    body = JSON.stringify(json)
   } catch (error) {
     log.error('[portal] falha ao serializar o corpo da requisição:', error)
     return failure('invalid-response', t('erro.portal.dados_nao_preparados'))

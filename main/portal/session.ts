@@ -87,7 +87,7 @@ async function revalidate(session: CurrentSession): Promise<AuthStatus> {
 /** A renewal token may be good for one use only, so that nobody else may use this one meanwhile. */
 async function renew(session: CurrentSession, refreshToken: string): Promise<AuthStatus> {
   const json = { refresh_token: refreshToken }
-  const answer = await accountRequest('/auth/refresh', { json }, { anonymous: true })
+  const answer = await accountRequest('/auth/refresh', { json, anonymous: true })
   if (held().session !== session) return getStatus()
   if (!answer.ok) {
     return isOfflineError(answer.code)
@@ -103,7 +103,7 @@ async function renew(session: CurrentSession, refreshToken: string): Promise<Aut
 export async function logout(): Promise<void> {
   const { session } = held()
   if (session) {
-    const answer = await accountRequest('/auth/logout', { json: {} }, { timeoutMs: LOGOUT_TIMEOUT_MS })
+    const answer = await accountRequest('/auth/logout', { json: {}, timeoutMs: LOGOUT_TIMEOUT_MS })
     if (!answer.ok) log.warn('[auth] portal não confirmou o encerramento da sessão:', answer.error)
     // Somebody signed in while the portal took its time.
     if (held().session && held().session !== session) return
