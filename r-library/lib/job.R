@@ -1,0 +1,170 @@
+# A run: what came in, what the application hears while it goes on, and how it ends.
+#
+# A card wraps its work in tv_run(). Without a job (an interactive session, a test) the same functions print in
+# plain text, draw into the open plot and stop with a plain R error.
+
+# Runs a card's work. An error ends the run as failed, with a sentence instead of an R trace.
+tv_run <- function(expr) {
+  tv_init()
+  calls <- NULL
+  problem <- tryCatch(
+    withCallingHandlers(
+      {
+        force(expr)
+        NULL
+      },
+      warning = function(w) {
+        note_r_warning(conditionMessage(w))
+        tryInvokeRestart("muffleWarning")
+      },
+      error = function(e) calls <<- sys.calls()
+    ),
+    error = identity
+  )
+  if (is.null(problem)) return(invisible(tv_finish()))
+  if (!inherits(problem, "tv_failure")) tell_where(calls, problem)
+  end_as_failed(sentence_for(problem))
+}
+
+# Reads the job's input and starts its clock. Needed only by a script that does not use tv_run().
+tv_init <- function() {
+  if (!is.null(job$input)) return(invisible(job$input))
+  job$started <- proc.time()[["elapsed"]]
+  job$input <- list()
+  path <- Sys.getenv("TV_INPUT")
+  if (nzchar(path) && file.exists(path)) {
+    given <- new.env(parent = baseenv())
+    eval(parse(path, encoding = "UTF-8", keep.source = FALSE), given)
+    job$input <- given$.tv_input
+    if (!interactive()) {
+      options(error = quote(get("tv_fail", "trevalion")(sub("^Error[^:]*: *|\\s+$", "", geterrmessage()))))
+    }
+  }
+  invisible(job$input)
+}
+
+# Writes results.json and ends the run's protocol. tv_run() calls it.
+tv_finish <- function() {
+  if (length(job$warnings)) tv_text("Avisos", paste0("• ", unique(job$warnings), collapse = "\n"))
+  write_results("succeeded")
+  if (in_job()) marker("DONE", list(status = "succeeded"))
+}
+
+# Stops the run with a sentence that says what to do. The pieces are pasted together.
+tv_fail <- function(...) {
+  sentence <- paste0(...)
+  if (in_job() && !running()) end_as_failed(sentence)
+  stop(structure(class = c("tv_failure", "error", "condition"), list(message = sentence, call = NULL)))
+}
+
+# Something the person should know about the result. Shown at once, and again among the results.
+tv_warn <- function(...) {
+  text <- paste0(...)
+  job$warnings <- c(job$warnings, text)
+  tv_log(text, level = "warn")
+}
+
+# A line for whoever follows the run. Levels: info, warn, error.
+tv_log <- function(..., level = "info") {
+  text <- paste0(...)
+  if (in_job()) marker("LOG", list(level = level, text = text)) else cat(text, "\n", sep = "")
+  invisible(text)
+}
+
+# How far the work is, from 0 to 100, and what is being done.
+tv_progress <- function(percent, message = NULL) {
+  told <- list(progress = round(min(max(percent, 0), 100)), message = message)
+  if (in_job() && !identical(told, job$told)) marker("PROGRESS", Filter(Negate(is.null), told))
+  job$told <- told
+  invisible(percent)
+}
+
+# The folder where this run's files go.
+tv_out_dir <- function() {
+  tv_init()
+  folder <- job$input$output_dir
+  if (is.null(folder)) folder <- job$input$saida_dir
+  if (is.null(folder)) folder <- file.path(tempdir(), "trevalion")
+  if (!dir.exists(folder)) dir.create(folder, recursive = TRUE)
+  folder
+}
+
+# The job's input by field name (see .tv_input in the job's input.R), or all of it.
+tv_input <- function(field = NULL) {
+  input <- tv_init()
+  if (is.null(field)) input else input[[field]]
+}
+
+# Whether the application follows this run.
+tv_in_job <- function() in_job()
+
+# Tells the application of one output and keeps it for results.json. For the modules that make outputs.
+tv_announce <- function(artifact) {
+  job$artifacts <- c(job$artifacts, list(artifact))
+  if (in_job()) marker("ARTIFACT", artifact)
+  invisible(artifact$path)
+}
+
+job <- new.env()
+
+in_job <- function() length(tv_init()) > 0
+
+running <- function() any(vapply(sys.calls(), function(call) identical(call[[1]], quote(tv_run)), NA))
+
+# One write and a flush for each marker, so that it arrives whole and at once.
+marker <- function(kind, payload) {
+  cat("[[TV:", kind, "]]", tv_to_json(payload), "\n", sep = "")
+  flush(stdout())
+}
+
+end_as_failed <- function(sentence) {
+  if (!in_job() || interactive()) stop(sentence, call. = FALSE)
+  marker("LOG", list(level = "error", text = sentence))
+  write_results("failed", sentence)
+  quit("no", status = 1, runLast = FALSE)
+}
+
+write_results <- function(status, error = NULL) {
+  folder <- job$input$job_dir
+  if (is.null(folder)) return(invisible())
+  metrics <- Filter(function(artifact) artifact$type == "metric", job$artifacts)
+  results <- list(
+    status = status,
+    job_id = job$input$job_id,
+    script_id = job$input$script_id,
+    duration_sec = round(proc.time()[["elapsed"]] - job$started, 3),
+    r_version = paste(R.version$major, R.version$minor, sep = "."),
+    metrics = stats::setNames(lapply(metrics, `[[`, "value"), vapply(metrics, `[[`, "", "title")),
+    artifacts = as.list(job$artifacts),
+    error = error
+  )
+  part <- file.path(folder, "results.json.part")
+  writeLines(tv_to_json(results), part, useBytes = TRUE)
+  file.rename(part, file.path(folder, "results.json"))
+}
+
+sentence_for <- function(problem) {
+  message <- conditionMessage(problem)
+  if (inherits(problem, "tv_failure")) return(message)
+  if (grepl("cannot allocate|não é possível alocar", message)) {
+    return("Faltou memória para esta análise. Feche outros programas ou use arquivos menores e execute de novo.")
+  }
+  paste0(
+    "A análise parou num ponto inesperado: ", sub("[.\\s]+$", "", message, perl = TRUE),
+    ". Confira se os arquivos e os parâmetros são os que o cartão pede; o console mostra onde parou."
+  )
+}
+
+# The functions on the way to an unforeseen error, for whoever mends the script.
+tell_where <- function(calls, problem) {
+  names <- vapply(calls, function(call) deparse(call[[1]], nlines = 1)[1], "")
+  own <- !grepl("tryCatch|withCallingHandlers|^tv_run$|doTry|^force$|^stop$|handleSimpleError|^h$|^\\(", names)
+  place <- if (is.null(conditionCall(problem))) "" else deparse(conditionCall(problem), nlines = 1)[1]
+  cat("Onde parou: ", paste(utils::tail(names[own], 6), collapse = " > "), "\n  em ", place, "\n", sep = "", file = stderr())
+}
+
+note_r_warning <- function(text) {
+  if (text %in% job$r_warnings) return(invisible())
+  job$r_warnings <- c(job$r_warnings, text)
+  cat("Aviso do R: ", text, "\n", sep = "", file = stderr())
+}

@@ -1,0 +1,118 @@
+# JSON in base R.
+
+# A value as JSON text in pure ASCII, so that no locale can damage it. A vector of one element becomes a plain
+# value (wrap it in I() to keep a list of one) and a list with names an object. A data frame becomes a list of
+# objects, one a row, or of lists when its columns have no names. NA, NaN and infinities become null.
+tv_to_json <- function(x) {
+  if (is.null(x)) return("null")
+  if (is.data.frame(x)) {
+    if (nrow(x) == 0) return("[]")
+    cells <- lapply(x, json_scalars)
+    if (is.null(names(x))) return(paste0("[", paste0("[", do.call(paste, c(cells, sep = ",")), "]", collapse = ","), "]"))
+    members <- Map(function(name, cells) paste0(json_text(name), ":", cells), names(x), cells)
+    return(paste0("[", paste0("{", do.call(paste, c(unname(members), sep = ",")), "}", collapse = ","), "]"))
+  }
+  if (is.list(x) && !is.null(names(x))) {
+    members <- vapply(x, tv_to_json, "", USE.NAMES = FALSE)
+    return(paste0("{", paste0(json_text(names(x)), ":", members, collapse = ","), "}"))
+  }
+  values <- if (is.list(x)) vapply(x, tv_to_json, "") else json_scalars(x)
+  if (length(x) == 1 && !is.list(x) && !inherits(x, "AsIs")) values else paste0("[", paste(values, collapse = ","), "]")
+}
+
+# JSON text as R values: an object becomes a named list, a list of plain values of one kind a vector (null: NA).
+# What is not JSON is an error.
+tv_from_json <- function(text) {
+  text <- sub("^\ufeff", "", paste(enc2utf8(text), collapse = "\n"))
+  tokens <- regmatches(text, gregexpr(JSON_TOKEN, text, perl = TRUE, useBytes = TRUE))[[1]]
+  Encoding(tokens) <- "UTF-8"
+  read <- sum(nchar(tokens, "bytes"))
+  if (read == 0 || read != nchar(sub("[ \t\r\n]+$", "", text), "bytes")) stop("Isto não é JSON.")
+  tokens <- trimws(tokens)
+
+  # Each token has a harmless counterpart in R's grammar, so R's own parser does the work.
+  first <- substr(tokens, 1, 1)
+  code <- tokens
+  code[first == "{"] <- "object("
+  code[first == "["] <- "array("
+  code[first == "}" | first == "]"] <- ")"
+  code[first == ":"] <- "="
+  code[tokens == "true"] <- "TRUE"
+  code[tokens == "false"] <- "FALSE"
+  code[tokens == "null"] <- "NULL"
+  code[first == '"'] <- r_text(tokens[first == '"'])
+  keys <- which(first == ":") - 1
+  code[keys[code[keys] == '""']] <- '" "'
+  grammar <- list2env(list(object = list, array = simplify), parent = baseenv())
+  parsed <- tryCatch(parse(text = code, keep.source = FALSE, encoding = "UTF-8"), error = function(e) NULL)
+  if (length(parsed) != 1) stop("Isto não é JSON.")
+  tryCatch(eval(parsed[[1]], grammar), error = function(e) stop("Isto não é JSON."))
+}
+
+tv_read_json <- function(path) {
+  tryCatch(
+    tv_from_json(readLines(path, encoding = "UTF-8", warn = FALSE)),
+    error = function(e) tv_fail("Não consegui ler “", basename(path), "” como JSON. Confira se o arquivo está completo.")
+  )
+}
+
+JSON_TOKEN <- '\\s*+(?:"(?:[^"\\\\]|\\\\.)*+"|-?\\d+(?:\\.\\d+)?(?:[eE][-+]?\\d+)?|true|false|null|[][{}:,])'
+
+json_scalars <- function(x) {
+  if (is.factor(x)) x <- as.character(x)
+  if (is.logical(x)) return(ifelse(is.na(x), "null", ifelse(x, "true", "false")))
+  if (is.numeric(x)) {
+    text <- sprintf("%.15g", x)
+    text[!is.finite(x)] <- "null"
+    return(text)
+  }
+  text <- json_text(as.character(x))
+  text[is.na(x)] <- "null"
+  text
+}
+
+json_text <- function(x) {
+  x <- enc2utf8(x)
+  x[!validUTF8(x)] <- iconv(x[!validUTF8(x)], "latin1", "UTF-8")
+  plain <- !grepl('[^ !#-[^-~]|\\]', x, perl = TRUE) & !grepl("\\", x, fixed = TRUE)
+  x[!plain] <- vapply(x[!plain], escape_text, "")
+  paste0('"', x, '"')
+}
+
+escape_text <- function(text) {
+  codes <- utf8ToInt(text)
+  if (anyNA(codes)) return("")
+  special <- codes < 32 | codes > 126 | codes == 34 | codes == 92
+  characters <- character(length(codes))
+  characters[!special] <- intToUtf8(codes[!special], multiple = TRUE)
+  high <- codes > 0xFFFF
+  characters[special & !high] <- sprintf("\\u%04x", codes[special & !high])
+  above <- codes[high] - 0x10000
+  characters[high] <- sprintf("\\u%04x\\u%04x", 0xD800 + above %/% 1024, 0xDC00 + above %% 1024)
+  paste(characters, collapse = "")
+}
+
+# JSON texts as R literals. R shares every escape of JSON but "\/", and allows neither NUL nor surrogates.
+r_text <- function(tokens) {
+  escaped <- grepl("\\", tokens, fixed = TRUE)
+  found <- gregexpr("\\\\(?:u[dD][89abAB]..\\\\u[dD][c-fC-F]..|u....|.)", tokens[escaped], perl = TRUE)
+  regmatches(tokens[escaped], found) <- lapply(regmatches(tokens[escaped], found), function(escape) {
+    pair <- nchar(escape) == 12
+    above <- (strtoi(substr(escape[pair], 3, 6), 16) - 0xD800) * 1024 + strtoi(substr(escape[pair], 9, 12), 16) - 0xDC00
+    escape[pair] <- sprintf("\\U%08x", as.integer(above + 0x10000))
+    escape[escape == "\\/"] <- "/"
+    escape[grepl("^.u(0000|[dD][89a-fA-F]..)$", escape)] <- ""
+    escape
+  })
+  gsub("\n", "\\n", tokens, fixed = TRUE)
+}
+
+simplify <- function(...) {
+  values <- list(...)
+  if (length(values) == 0 || !all(lengths(values) <= 1)) return(values)
+  present <- Filter(Negate(is.null), values)
+  kinds <- unique(vapply(present, function(value) if (is.numeric(value)) "number" else class(value)[1], ""))
+  if (length(kinds) != 1 || !kinds %in% c("number", "character", "logical")) return(values)
+  values[lengths(values) == 0] <- NA
+  unlist(values)
+}

@@ -1,0 +1,336 @@
+# NIfTI-1, NIfTI-2 and Analyze volumes, plain or gzip.
+#
+# A volume is a list: data (an array x, y, z and, in a series, time), affine (voxel indices from zero to world
+# millimetres), spacing (voxel size in mm), dim, volumes (length of the series), tr (seconds), path and header.
+
+# Reads a volume. "volume" takes one volume of a series (from 1); data = FALSE reads the header alone.
+tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
+  name <- basename(path)
+  if (!file.exists(path)) tv_fail("Não encontrei o volume “", name, "”. Confira se ele foi movido ou renomeado.")
+  files <- header_and_image(path)
+  header <- read_header(files$header, name)
+
+  rank <- header$dim[1]
+  sizes <- pmax(1, header$dim[-1][seq_len(rank)])
+  space <- c(sizes, 1, 1)[1:3]
+  volumes <- prod(sizes[-(1:3)])
+  result <- list(
+    data = NULL, affine = header_affine(header), spacing = NULL, dim = space, volumes = volumes,
+    tr = repetition_time(header), path = path, header = header
+  )
+  result$spacing <- sqrt(colSums(result$affine[1:3, 1:3]^2))
+  if (!is.null(volume) && (volume < 1 || volume > volumes)) {
+    tv_fail("“", name, "” tem ", volumes, if (volumes == 1) " volume" else " volumes", "; não existe o de número ", volume, ".")
+  }
+  if (data) {
+    count <- prod(space) * if (is.null(volume)) volumes else 1
+    skip <- header$offset + if (is.null(volume)) 0 else (volume - 1) * prod(space) * sample_type(header, name)$size
+    result$data <- read_samples(files$image, header, skip, count, name)
+    dim(result$data) <- if (is.null(volume) && volumes > 1) c(space, volumes) else space
+  }
+  class(result) <- "tv_nifti"
+  result
+}
+
+# Writes an array as NIfTI-1 on the grid of another volume ("like") or with an affine. Masks and labels become
+# whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32, float64.
+tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "") {
+  if (is.null(type)) type <- smallest_type(data)
+  sizes <- dim(data)
+  spacing <- sqrt(colSums(affine[1:3, 1:3]^2))
+  orientation <- quaternion(affine, spacing)
+  code <- WRITTEN[[type]]
+  part <- paste0(path, ".part")
+  out <- if (grepl("\\.gz$", path, ignore.case = TRUE)) gzfile(part, "wb", compression = 1) else file(part, "wb")
+  on.exit(if (!is.null(out)) close(out))
+  short <- function(...) writeBin(as.integer(c(...)), out, size = 2, endian = "little")
+  float <- function(...) writeBin(as.numeric(c(...)), out, size = 4, endian = "little")
+  zeros <- function(n) writeBin(raw(n), out)
+  text <- function(value, length) writeBin(utils::head(c(charToRaw(ascii(value)), raw(length)), length), out)
+
+  writeBin(348L, out, size = 4, endian = "little")
+  zeros(36)
+  short(length(sizes), sizes, rep(1, 7 - length(sizes)))
+  zeros(14)
+  short(code$code, code$size * 8, 0)
+  float(orientation$qfac, spacing, if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0, 0, 0, 0)
+  float(352, 1, 0)
+  short(0)
+  writeBin(as.raw(c(0, 2 + 8)), out)
+  zeros(24)
+  text(description, 80)
+  zeros(24)
+  world <- if (!is.null(like) && like$header$sform > 0) like$header$sform else if (!is.null(like) && like$header$qform > 0) like$header$qform else 2
+  short(if (is.null(orientation$b)) 0 else world, world)
+  float(if (is.null(orientation$b)) c(0, 0, 0) else orientation$b, affine[1:3, 4])
+  float(t(affine[1:3, ]))
+  zeros(16)
+  writeBin(c(charToRaw("n+1"), as.raw(0), raw(4)), out)
+
+  if (!code$float && !is.integer(data)) data <- as.integer(round(data))
+  # writeBin takes at most 2 GB at a time.
+  for (from in seq(1, length(data), 5e7)) {
+    to <- min(length(data), from + 5e7 - 1)
+    writeBin(if (from == 1 && to == length(data)) as.vector(data) else data[from:to], out, size = code$size, endian = "little")
+  }
+  close(out)
+  out <- NULL
+  file.rename(part, path)
+  invisible(path)
+}
+
+# Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like.
+tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL, description = NULL, over = like$path) {
+  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, title)
+  tv_save_file(title, path, description, over)
+}
+
+# Stops unless the volumes lie on one grid: same size, and affines that differ by at most "tolerance".
+tv_same_grid <- function(volumes, tolerance = 1e-3) {
+  first <- volumes[[1]]
+  for (other in volumes[-1]) {
+    if (!identical(as.numeric(other$dim), as.numeric(first$dim))) {
+      tv_fail(
+        "“", basename(other$path), "” (", paste(other$dim, collapse = " × "), " voxels) e “", basename(first$path), "” (",
+        paste(first$dim, collapse = " × "), ") têm grades diferentes. Leve um para a grade do outro com o cartão ",
+        "“Reamostrar volume” e execute de novo."
+      )
+    }
+    if (max(abs(other$affine - first$affine)) > tolerance) {
+      tv_fail(
+        "“", basename(other$path), "” e “", basename(first$path), "” têm o mesmo tamanho, mas ocupam lugares diferentes no espaço: ",
+        "as matrizes diferem em até ", signif(max(abs(other$affine - first$affine)), 3),
+        ". Alinhe-os com o cartão “Reamostrar volume” e execute de novo."
+      )
+    }
+  }
+  invisible(TRUE)
+}
+
+# The same volume with its axes turned so that they run to the right, the front and the top.
+tv_to_ras <- function(volume) {
+  directions <- sweep(volume$affine[1:3, 1:3], 2, volume$spacing, "/")
+  axes <- nearest_axes(directions)
+  flipped <- vapply(1:3, function(k) directions[k, axes[k]] < 0, NA)
+  turn <- diag(4)[c(axes, 4), ]
+  if (identical(axes, 1:3) && !any(flipped)) return(volume)
+  data <- volume$data
+  if (!is.null(data)) {
+    data <- aperm(data, c(axes, if (length(dim(data)) > 3) 4))
+    index <- lapply(1:3, function(k) if (flipped[k]) rev(seq_len(dim(data)[k])) else TRUE)
+    data <- if (length(dim(data)) > 3) data[index[[1]], index[[2]], index[[3]], , drop = FALSE] else data[index[[1]], index[[2]], index[[3]], drop = FALSE]
+  }
+  volume$data <- data
+  volume$dim <- volume$dim[axes]
+  volume$spacing <- volume$spacing[axes]
+  back <- diag(ifelse(flipped, -1, 1))
+  volume$affine <- volume$affine %*% t(turn) %*% rbind(cbind(back, ifelse(flipped, volume$dim - 1, 0)), c(0, 0, 0, 1))
+  volume
+}
+
+print.tv_nifti <- function(x, ...) {
+  cat(
+    "Volume “", basename(x$path), "”: ", paste(x$dim, collapse = " × "), " voxels de ",
+    paste(signif(x$spacing, 4), collapse = " × "), " mm", if (x$volumes > 1) paste0(", ", x$volumes, " volumes"), "\n",
+    sep = ""
+  )
+  invisible(x)
+}
+registerS3method("print", "tv_nifti", print.tv_nifti, baseenv())
+
+header_and_image <- function(path) {
+  if (!grepl("\\.(hdr|img)(\\.gz)?$", path, ignore.case = TRUE)) return(list(header = path, image = path))
+  base <- sub("\\.(hdr|img)(\\.gz)?$", "", path, ignore.case = TRUE)
+  partner <- function(extension) {
+    if (grepl(paste0("\\.", extension, "(\\.gz)?$"), path, ignore.case = TRUE)) return(path)
+    candidates <- paste0(base, c(paste0(".", extension), paste0(".", extension, ".gz"), paste0(".", toupper(extension))))
+    found <- candidates[file.exists(candidates)]
+    if (length(found) == 0) {
+      tv_fail("Ao lado de “", basename(path), "” falta o arquivo .", extension, " de mesmo nome. Coloque os dois na mesma pasta.")
+    }
+    found[1]
+  }
+  list(header = partner("hdr"), image = partner("img"))
+}
+
+read_header <- function(path, name) {
+  con <- gzfile(path, "rb")
+  on.exit(close(con))
+  bytes <- tryCatch(readBin(con, "raw", 540), error = function(e) raw(0), warning = function(e) raw(0))
+  size <- function(endian) if (length(bytes) >= 348) readBin(bytes, "integer", 1, 4, endian = endian) else 0
+  endian <- if (size("little") %in% c(348, 540)) "little" else if (size("big") %in% c(348, 540)) "big"
+  if (is.null(endian)) tv_fail("“", name, "” não é um volume NIfTI ou está danificado. Copie o arquivo de novo da origem.")
+
+  second <- size(endian) == 540
+  whole <- function(at, n = 1, bits = 16) readBin(bytes[at + seq_len(n * bits / 8)], "integer", n, bits / 8, endian = endian)
+  # The 64-bit fields of NIfTI-2 hold small numbers.
+  long <- function(at, n = 1) {
+    words <- matrix(whole(at, 2 * n, 32), 2)
+    if (endian == "little") words[1, ] else words[2, ]
+  }
+  real <- function(at, n = 1) {
+    width <- if (second) 8 else 4
+    readBin(bytes[at + seq_len(n * width)], "numeric", n, width, endian = endian)
+  }
+  text <- function(at, n) {
+    characters <- bytes[at + seq_len(n)]
+    rawToChar(characters[cumsum(characters == 0) == 0])
+  }
+  header <- if (second) {
+    list(
+      version = 2, dim = long(16, 8), datatype = whole(12), pixdim = real(104, 8), offset = long(168), slope = real(176),
+      inter = real(184), units = whole(500, 1, 32), description = text(240, 80), qform = whole(344, 1, 32),
+      sform = whole(348, 1, 32), quaternion = real(352, 6), rows = real(400, 12), magic = text(4, 3)
+    )
+  } else {
+    list(
+      version = 1, dim = whole(40, 8), datatype = whole(70), pixdim = real(76, 8), offset = real(108), slope = real(112),
+      inter = real(116), units = as.integer(bytes[124]), description = text(148, 80), qform = whole(252), sform = whole(254),
+      quaternion = real(256, 6), rows = real(280, 12), magic = text(344, 3)
+    )
+  }
+  header$endian <- endian
+  # An Analyze header holds other fields where NIfTI keeps its scale and its place in space.
+  if (header$magic == "") header[c("slope", "inter", "qform", "sform", "units")] <- 0
+  if (header$dim[1] < 1 || header$dim[1] > 7) tv_fail("O cabeçalho de “", name, "” está danificado. Copie o arquivo de novo da origem.")
+  single <- header$magic %in% c("n+1", "n+2")
+  if (single && header$offset < c(348, 540)[header$version]) header$offset <- c(352, 544)[header$version]
+  header
+}
+
+header_affine <- function(header) {
+  rows <- header$rows
+  if (header$sform > 0 && any(is.finite(rows) & rows != 0)) return(rbind(matrix(rows, 3, byrow = TRUE), c(0, 0, 0, 1)))
+  size <- header$pixdim[2:4]
+  size[is.na(size) | size == 0] <- 1
+  if (header$qform <= 0) return(diag(c(size, 1)))
+  b <- header$quaternion[1]
+  c <- header$quaternion[2]
+  d <- header$quaternion[3]
+  a <- 1 - (b^2 + c^2 + d^2)
+  if (a < 1e-7) {
+    length <- sqrt(b^2 + c^2 + d^2)
+    b <- b / length
+    c <- c / length
+    d <- d / length
+    a <- 0
+  } else {
+    a <- sqrt(a)
+  }
+  rotation <- matrix(c(
+    a^2 + b^2 - c^2 - d^2, 2 * (b * c + a * d), 2 * (b * d - a * c),
+    2 * (b * c - a * d), a^2 + c^2 - b^2 - d^2, 2 * (c * d + a * b),
+    2 * (b * d + a * c), 2 * (c * d - a * b), a^2 + d^2 - b^2 - c^2
+  ), 3)
+  if (header$pixdim[1] < 0) size[3] <- -size[3]
+  rbind(cbind(rotation %*% diag(size), header$quaternion[4:6]), c(0, 0, 0, 1))
+}
+
+repetition_time <- function(header) {
+  time <- header$pixdim[5]
+  if (header$dim[1] < 4 || !is.finite(time) || time <= 0) return(NULL)
+  time / switch(as.character(bitwAnd(as.integer(header$units), 56L)), "16" = 1e3, "24" = 1e6, 1)
+}
+
+SAMPLES <- list(
+  "2" = list(what = "integer", size = 1, signed = FALSE), "4" = list(what = "integer", size = 2),
+  "8" = list(what = "integer", size = 4), "16" = list(what = "numeric", size = 4), "64" = list(what = "numeric", size = 8),
+  "256" = list(what = "integer", size = 1), "512" = list(what = "integer", size = 2, signed = FALSE),
+  "768" = list(what = "integer", size = 4, signed = FALSE), "1024" = list(what = "long", size = 8),
+  "1280" = list(what = "long", size = 8, signed = FALSE)
+)
+
+WRITTEN <- list(
+  uint8 = list(code = 2, size = 1, float = FALSE), int16 = list(code = 4, size = 2, float = FALSE),
+  int32 = list(code = 8, size = 4, float = FALSE), float32 = list(code = 16, size = 4, float = TRUE),
+  float64 = list(code = 64, size = 8, float = TRUE)
+)
+
+sample_type <- function(header, name) {
+  type <- SAMPLES[[as.character(header$datatype)]]
+  if (is.null(type)) {
+    tv_fail("“", name, "” guarda cores ou números complexos, que esta análise não lê. Converta-o para um volume de intensidades.")
+  }
+  type
+}
+
+read_samples <- function(path, header, skip, count, name) {
+  type <- sample_type(header, name)
+  con <- gzfile(path, "rb")
+  on.exit(close(con))
+  data <- tryCatch(
+    {
+      while (skip > 0) {
+        passed <- length(readBin(con, "raw", min(skip, 5e7)))
+        if (passed == 0) break
+        skip <- skip - passed
+      }
+      read_numbers(con, type, count, header$endian)
+    },
+    warning = function(w) numeric(0)
+  )
+  if (length(data) < count) {
+    tv_fail("“", name, "” está truncado: faltam voxels no fim do arquivo. Copie ou baixe o arquivo de novo.")
+  }
+  slope <- header$slope
+  inter <- if (is.finite(header$inter)) header$inter else 0
+  if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
+}
+
+read_numbers <- function(con, type, count, endian) {
+  signed <- !identical(type$signed, FALSE)
+  if (type$what == "long") {
+    words <- matrix(read_numbers(con, list(what = "integer", size = 4, signed = FALSE), 2 * count, endian), 2)
+    if (endian == "big") words <- words[2:1, , drop = FALSE]
+    high <- words[2, ]
+    if (signed) high <- ifelse(high >= 2^31, high - 2^32, high)
+    return(high * 2^32 + words[1, ])
+  }
+  if (type$size == 4 && !signed) {
+    data <- readBin(con, "integer", count, 4, endian = endian)
+    # R reads 2^31 as NA, its own mark of a missing whole number.
+    data <- as.numeric(data)
+    data[is.na(data)] <- 2^31
+    return(ifelse(data < 0, data + 2^32, data))
+  }
+  readBin(con, type$what, count, type$size, signed = signed || type$size > 2, endian = endian)
+}
+
+smallest_type <- function(data) {
+  if (is.logical(data)) return("uint8")
+  range <- range(data, finite = TRUE)
+  if (!is.integer(data) && (anyNA(data) || any(data != trunc(data)) || max(abs(range)) > 2^31 - 1)) return("float32")
+  if (range[1] >= 0 && range[2] <= 255) "uint8" else if (range[1] >= -32768 && range[2] <= 32767) "int16" else "int32"
+}
+
+# The rotation as NIfTI's quaternion, and the sign of the third axis. No quaternion when the axes are skewed.
+quaternion <- function(affine, spacing) {
+  rotation <- sweep(affine[1:3, 1:3], 2, spacing, "/")
+  qfac <- if (det(rotation) < 0) -1 else 1
+  rotation[, 3] <- rotation[, 3] * qfac
+  if (max(abs(crossprod(rotation) - diag(3))) > 1e-4) return(list(qfac = qfac, b = NULL))
+  trace <- sum(diag(rotation))
+  four <- c(1 + trace, 1 + 2 * diag(rotation) - trace)
+  largest <- which.max(four)
+  r <- rotation
+  parts <- switch(largest,
+    c(four[1], r[3, 2] - r[2, 3], r[1, 3] - r[3, 1], r[2, 1] - r[1, 2]),
+    c(r[3, 2] - r[2, 3], four[2], r[2, 1] + r[1, 2], r[1, 3] + r[3, 1]),
+    c(r[1, 3] - r[3, 1], r[2, 1] + r[1, 2], four[3], r[3, 2] + r[2, 3]),
+    c(r[2, 1] - r[1, 2], r[1, 3] + r[3, 1], r[3, 2] + r[2, 3], four[4])
+  ) / (2 * sqrt(four[largest]))
+  if (parts[1] < 0) parts <- -parts
+  list(qfac = qfac, b = parts[2:4])
+}
+
+# For each world axis the voxel axis that runs most nearly along it, each used once.
+nearest_axes <- function(directions) {
+  orders <- list(1:3, c(1L, 3L, 2L), c(2L, 1L, 3L), c(2L, 3L, 1L), c(3L, 1L, 2L), c(3L, 2L, 1L))
+  fit <- vapply(orders, function(order) sum(abs(directions[cbind(1:3, order)])), 0)
+  orders[[which.max(fit)]]
+}
+
+ascii <- function(text) {
+  plain <- iconv(text, "UTF-8", "ASCII//TRANSLIT", sub = "")
+  if (is.na(plain)) "" else plain
+}

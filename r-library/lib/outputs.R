@@ -1,0 +1,106 @@
+# What a run leaves for the person: plots, tables, numbers, texts and files. Titles are Portuguese, and a title
+# names its output for good: re-runs and batches compare outputs by it.
+
+# Draws a plot into a PNG of the run. The drawing code is run once the picture is open, on white paper with the
+# workbench's colours:   tv_plot("Idade por grupo", hist(age, xlab = "Idade (anos)"))
+tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, file = NULL) {
+  if (!tv_in_job()) {
+    tv_theme()
+    return(invisible(show_if_object(drawing)))
+  }
+  path <- output_path(file, title, "png")
+  engine <- if (capabilities("cairo")) "cairo" else getOption("bitmapType")
+  grDevices::png(path, width, height, units = "in", res = 160, type = engine, bg = "white")
+  device <- grDevices::dev.cur()
+  complete <- FALSE
+  on.exit({
+    if (device %in% grDevices::dev.list()) grDevices::dev.off(device)
+    if (complete) announce("plot", title, path = path, format = "png", description = description) else unlink(path)
+  })
+  tv_theme()
+  show_if_object(drawing)
+  complete <- TRUE
+  invisible(path)
+}
+
+# Shows a data frame as a table, and writes all of it as CSV. Columns are shown as they are named, units included.
+tv_table <- function(title, data, description = NULL, file = NULL) {
+  data <- as.data.frame(data, optional = TRUE, stringsAsFactors = FALSE)
+  if (!tv_in_job()) {
+    cat(title, "\n", sep = "")
+    print(utils::head(data, 20), row.names = FALSE)
+    return(invisible(data))
+  }
+  path <- output_path(file, title, "csv")
+  write_csv(data, path)
+  announce("table", title, path = path, format = "csv", description = description, table = tv_df_to_table(data))
+}
+
+# A number (or a short text) that answers the question of the analysis. The most important one comes first.
+tv_metric <- function(title, value, unit = NULL, description = NULL) {
+  if (!is.null(unit)) title <- paste0(title, " (", unit, ")")
+  if (is.logical(value)) value <- if (is.na(value)) NA_real_ else if (value) "sim" else "não"
+  if (!tv_in_job()) cat(title, ": ", format(value), "\n", sep = "")
+  announce("metric", title, value = unname(value), description = description)
+}
+
+# A text in plain words.
+tv_text <- function(title, content, description = NULL) {
+  content <- paste(content, collapse = "\n")
+  if (!tv_in_job()) cat(title, "\n", content, "\n", sep = "")
+  announce("text", title, content = content, format = "txt", description = description)
+}
+
+# What R prints of an object, for readers who know R.
+tv_print <- function(x, title = "Saída do R") {
+  tv_text(title, utils::capture.output(print(x)))
+}
+
+# A fitted model or any other R object, as an .rds file to be read again with readRDS().
+tv_save_model <- function(title, model, description = NULL, file = NULL) {
+  path <- output_path(file, title, "rds")
+  saveRDS(model, path)
+  announce("model", title, path = path, format = "rds", description = description)
+}
+
+# Announces a file that the card wrote itself into tv_out_dir(). "over" names the input that the file belongs to:
+# the viewer then opens it over that volume or recording.
+tv_save_file <- function(title, path, description = NULL, over = NULL) {
+  if (dirname(path) == ".") path <- file.path(tv_out_dir(), path)
+  if (!file.exists(path)) stop("The output ", path, " was not written.")
+  if (!is.null(over)) description <- paste(c(description, paste0("@sobre: ", over)), collapse = "\n")
+  announce("file", title, path = path, format = tolower(tools::file_ext(path)), description = description)
+}
+
+# A data frame as the table of a results file: column names, the first rows, and the number of all rows.
+tv_df_to_table <- function(data, rows = 500) {
+  data <- as.data.frame(data, optional = TRUE, stringsAsFactors = FALSE)
+  list(columns = I(names(data)), rows = unname(utils::head(data, rows)), totalRows = nrow(data))
+}
+
+announce <- function(type, title, ...) {
+  tv_announce(Filter(Negate(is.null), list(type = type, title = title, ...)))
+}
+
+# A path in the run's folder, named after the output's title unless the card gives a name.
+output_path <- function(file, title, extension) {
+  if (!is.null(file)) return(file.path(tv_out_dir(), file))
+  name <- tolower(iconv(title, "UTF-8", "ASCII//TRANSLIT", sub = ""))
+  name <- substr(gsub("^-+|-+$", "", gsub("[^a-z0-9]+", "-", name)), 1, 60)
+  path <- file.path(tv_out_dir(), paste0(name, ".", extension))
+  number <- 1
+  while (file.exists(path)) {
+    number <- number + 1
+    path <- file.path(tv_out_dir(), paste0(name, "-", number, ".", extension))
+  }
+  path
+}
+
+write_csv <- function(data, path) {
+  utils::write.table(
+    data, path, sep = ",", qmethod = "double", na = "", row.names = FALSE, fileEncoding = "UTF-8"
+  )
+}
+
+# Plots made as objects (ggplot2, lattice) appear only when printed.
+show_if_object <- function(value) if (inherits(value, c("gg", "trellis"))) print(value)

@@ -1,0 +1,204 @@
+# What a card asks of the person: files and parameters.
+#
+# Types, defaults, limits and options stand in the card's header and are read from there, so a card only names
+# its parameters: tv_param("teste"), tv_param_num("alfa").
+
+# The path of the n-th input file.
+tv_file <- function(n = 1) {
+  files <- tv_files()
+  if (n > length(files)) {
+    tv_fail(
+      "Falta um arquivo de entrada: esta análise precisa de pelo menos ", n, " e recebeu ", length(files),
+      ". Escolha os arquivos e execute de novo."
+    )
+  }
+  files[n]
+}
+
+# The paths of all input files, in the order in which they were chosen.
+tv_files <- function() as.character(unlist(tv_input("inputs")))
+
+# A parameter in the type that the header declares: text, number, TRUE or FALSE, a vector for several choices.
+# NULL when it was left empty and has no default.
+tv_param <- function(name, default = NULL) {
+  declared <- declaration(name)
+  value <- tv_input("params")[[name]]
+  if (is.list(value)) value <- unlist(value)
+  if (length(value) == 1 && !is.logical(value) && !nzchar(trimws(value))) value <- NULL
+  if (length(value) == 0) value <- if (is.null(default)) declared$default else default
+  if (length(value) == 0) {
+    if (isTRUE(declared$required)) tv_fail("Preencha o parâmetro “", declared$label, "” e execute de novo.")
+    return(NULL)
+  }
+  switch(declared$type,
+    number = number_within(value, declared),
+    integer = as.integer(number_within(value, declared, whole = TRUE)),
+    boolean = yes_or_no(value, declared),
+    select = ,
+    multiselect = one_of(trimws(value), declared),
+    if (is.character(value)) trimws(value) else value
+  )
+}
+
+# The same as a number, a whole number or TRUE/FALSE, for code without a header.
+tv_param_num <- function(name, default = NULL, min = NULL, max = NULL) {
+  value <- tv_param(name, default)
+  if (is.null(value)) NULL else number_within(value, limits(name, min, max))
+}
+
+tv_param_int <- function(name, default = NULL, min = NULL, max = NULL) {
+  value <- tv_param(name, default)
+  if (is.null(value)) NULL else as.integer(number_within(value, limits(name, min, max), whole = TRUE))
+}
+
+tv_param_lgl <- function(name, default = FALSE) {
+  value <- tv_param(name, default)
+  if (is.null(value)) NULL else yes_or_no(value, declaration(name))
+}
+
+# Attaches R packages that a card cannot do without.
+tv_require <- function(...) {
+  packages <- c(...)
+  missing <- packages[!vapply(packages, tv_has, NA)]
+  if (length(missing)) {
+    tv_fail(
+      "Esta análise precisa de ", if (length(missing) > 1) "pacotes do R que não estão instalados: " else "um pacote do R que não está instalado: ",
+      paste(missing, collapse = ", "), ". Instale em Configurações › Pacotes e execute de novo."
+    )
+  }
+  for (package in packages) suppressPackageStartupMessages(library(package, character.only = TRUE))
+}
+
+# Whether an R package is installed.
+tv_has <- function(package) nzchar(system.file(package = package))
+
+number_within <- function(value, declared, whole = FALSE) {
+  number <- if (is.character(value)) suppressWarnings(as.numeric(sub(",", ".", value, fixed = TRUE))) else as.numeric(value)
+  low <- if (is.null(declared$min)) -Inf else declared$min
+  high <- if (is.null(declared$max)) Inf else declared$max
+  if (length(number) == 1 && is.finite(number) && number >= low && number <= high && (!whole || number == trunc(number))) {
+    return(number)
+  }
+  range <- paste0(
+    if (is.finite(low)) paste0(" a partir de ", plain(low)),
+    if (is.finite(high)) paste0(" até ", plain(high))
+  )
+  tv_fail(
+    "O parâmetro “", declared$label, "” precisa ser um número", if (whole) " inteiro", range,
+    "; veio “", paste(value, collapse = ", "), "”. Corrija o valor e execute de novo."
+  )
+}
+
+yes_or_no <- function(value, declared) {
+  if (is.logical(value) && !anyNA(value)) return(value[1])
+  word <- tolower(iconv(as.character(value[1]), "UTF-8", "ASCII//TRANSLIT"))
+  if (word %in% c("true", "1", "sim", "s", "verdadeiro", "yes", "y", "t")) return(TRUE)
+  if (word %in% c("false", "0", "nao", "n", "falso", "no", "f")) return(FALSE)
+  tv_fail("O parâmetro “", declared$label, "” precisa ser sim ou não; veio “", value[1], "”.")
+}
+
+one_of <- function(value, declared) {
+  unknown <- setdiff(value, declared$options)
+  if (length(unknown) == 0 || length(declared$options) == 0) return(value)
+  tv_fail(
+    "O parâmetro “", declared$label, "” não tem a opção “", unknown[1], "”. Escolha entre: ",
+    paste(declared$options, collapse = ", "), "."
+  )
+}
+
+limits <- function(name, min, max) {
+  declared <- declaration(name)
+  if (!is.null(min)) declared$min <- min
+  if (!is.null(max)) declared$max <- max
+  declared
+}
+
+plain <- function(number) format(number, digits = 6, decimal.mark = ",", scientific = FALSE)
+
+# What the card's header says of a parameter.
+declaration <- function(name) {
+  if (is.null(header$parameters)) header$parameters <- read_declarations(card_path())
+  found <- header$parameters[[name]]
+  if (is.null(found)) list(label = name, type = "") else found
+}
+
+header <- new.env()
+
+card_path <- function() {
+  argument <- grep("^--file=", commandArgs(), value = TRUE)
+  if (length(argument)) sub("^--file=", "", argument[1]) else ""
+}
+
+TYPES <- c(
+  string = "string", texto = "string", character = "string", chr = "string",
+  number = "number", numero = "number", numeric = "number", double = "number", real = "number",
+  integer = "integer", inteiro = "integer", int = "integer",
+  boolean = "boolean", booleano = "boolean", logico = "boolean", logical = "boolean", bool = "boolean",
+  select = "select", selecao = "select", escolha = "select", enum = "select",
+  multiselect = "multiselect", multiselecao = "multiselect", multipla = "multiselect",
+  column = "column", coluna = "column", columns = "columns", colunas = "columns"
+)
+
+# The "param" lines of a card's header: name | label | type | default | extras.
+read_declarations <- function(path) {
+  if (!file.exists(path)) return(list())
+  lines <- trimws(readLines(path, encoding = "UTF-8", warn = FALSE))
+  code <- which(nzchar(lines) & !startsWith(lines, "#"))
+  if (length(code)) lines <- utils::head(lines, code[1] - 1)
+  continues <- startsWith(lines, "#'") & !grepl("^#'\\s*[A-Za-z][A-Za-z0-9_.-]*\\s*:", lines)
+  texts <- tapply(sub("^#'\\s*", "", lines), cumsum(!continues), paste, collapse = " ")
+  texts <- grep("^param(etro)?\\s*:", texts, value = TRUE, ignore.case = TRUE)
+  declarations <- lapply(sub("^[^:]*:", "", texts), read_declaration)
+  stats::setNames(declarations, vapply(declarations, `[[`, "", "name"))
+}
+
+read_declaration <- function(text) {
+  fields <- trimws(strsplit(text, "|", fixed = TRUE)[[1]])
+  words <- tolower(iconv(fields, "UTF-8", "ASCII//TRANSLIT"))
+  at <- c(which(words %in% names(TYPES) & seq_along(fields) > 2), 3)[1]
+  type <- if (at <= length(fields) && words[at] %in% names(TYPES)) TYPES[[words[at]]] else "string"
+  extras <- read_extras(paste(fields[seq_along(fields) > at + 1], collapse = "|"))
+  declared <- list(
+    name = fields[1],
+    label = if (at > 2) paste(fields[seq(2, min(at - 1, length(fields)))], collapse = " | ") else fields[1],
+    type = type,
+    min = decimal(extras$min),
+    max = decimal(extras$max),
+    required = isTRUE(extras$required),
+    options = read_options(extras$options)
+  )
+  default <- if (at < length(fields)) fields[at + 1] else ""
+  if (nzchar(default)) {
+    declared$default <- if (type %in% c("multiselect", "columns")) trimws(strsplit(default, "[,;]")[[1]]) else default
+  }
+  declared
+}
+
+read_extras <- function(text) {
+  keys <- "(?:^|,)\\s*(help|ajuda|options|op[cç][oõ]es|m[ií]n(?:imo)?|m[aá]x(?:imo)?|step|passo|required|obrigat[oó]rio)\\s*="
+  starts <- gregexpr(keys, text, perl = TRUE, ignore.case = TRUE)[[1]]
+  extras <- list(required = grepl("(^|,)\\s*(required|obrigat[oó]rio)\\s*(,|$)", text, ignore.case = TRUE))
+  if (starts[1] < 0) return(extras)
+  ends <- c(starts[-1] - 1, nchar(text))
+  for (i in seq_along(starts)) {
+    field <- substr(text, starts[i], ends[i])
+    key <- substr(tolower(gsub("[,[:space:]]", "", sub("=.*", "", field))), 1, 2)
+    value <- trimws(sub("^[^=]*=", "", field))
+    if (key == "op") extras$options <- value
+    if (key %in% c("mi", "m\u00ed")) extras$min <- value
+    if (key %in% c("ma", "m\u00e1")) extras$max <- value
+    if (key %in% c("re", "ob")) extras$required <- grepl("^(true|1|sim|s|verdadeiro|yes|y|t)$", value, ignore.case = TRUE)
+  }
+  extras
+}
+
+# The values of "value:label, value:label"; a label may hold commas.
+read_options <- function(text) {
+  if (is.null(text)) return(character(0))
+  token <- "(^|,)\\s*(?=[A-Za-z0-9_][A-Za-z0-9_.+-]*:)"
+  items <- if (grepl(token, text, perl = TRUE)) strsplit(gsub(token, "\n", text, perl = TRUE), "\n")[[1]] else strsplit(text, ",")[[1]]
+  values <- trimws(sub(":.*", "", items))
+  values[nzchar(values)]
+}
+
+decimal <- function(text) if (is.null(text)) NULL else as.numeric(sub(",", ".", text, fixed = TRUE))
