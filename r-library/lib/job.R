@@ -45,7 +45,6 @@ tv_init <- function() {
 
 # Writes results.json and ends the run's protocol. tv_run() calls it.
 tv_finish <- function() {
-  if (length(job$warnings)) tv_text("Avisos", paste0("• ", unique(job$warnings), collapse = "\n"))
   write_results("succeeded")
   if (in_job()) marker("DONE", list(status = "succeeded"))
 }
@@ -125,6 +124,7 @@ end_as_failed <- function(sentence) {
 }
 
 write_results <- function(status, error = NULL) {
+  if (length(job$warnings)) tv_text("Avisos", paste0("• ", unique(job$warnings), collapse = "\n"))
   folder <- job$input$job_dir
   if (is.null(folder)) return(invisible())
   metrics <- Filter(function(artifact) artifact$type == "metric", job$artifacts)
@@ -159,7 +159,8 @@ sentence_for <- function(problem) {
 tell_where <- function(calls, problem) {
   names <- vapply(calls, function(call) deparse(call[[1]], nlines = 1)[1], "")
   own <- !grepl("tryCatch|withCallingHandlers|^tv_run$|doTry|^force$|^stop$|handleSimpleError|^h$|^\\(", names)
-  place <- if (is.null(conditionCall(problem))) "" else deparse(conditionCall(problem), nlines = 1)[1]
+  if (!any(own)) return(invisible())
+  place <- deparse(conditionCall(problem), nlines = 1)[1]
   cat("Onde parou: ", paste(utils::tail(names[own], 6), collapse = " > "), "\n  em ", place, "\n", sep = "", file = stderr())
 }
 

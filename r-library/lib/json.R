@@ -13,6 +13,7 @@ tv_to_json <- function(x) {
     return(paste0("[", paste0("{", do.call(paste, c(unname(members), sep = ",")), "}", collapse = ","), "]"))
   }
   if (is.list(x) && !is.null(names(x))) {
+    if (length(x) == 0) return("{}")
     members <- vapply(x, tv_to_json, "", USE.NAMES = FALSE)
     return(paste0("{", paste0(json_text(names(x)), ":", members, collapse = ","), "}"))
   }

@@ -6,7 +6,8 @@
 tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, file = NULL) {
   if (!tv_in_job()) {
     tv_theme()
-    return(invisible(show_if_object(drawing)))
+    show_if_object(drawing)
+    return(invisible())
   }
   path <- output_path(file, title, "png")
   engine <- if (capabilities("cairo")) "cairo" else getOption("bitmapType")
@@ -18,7 +19,8 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
     if (complete) announce("plot", title, path = path, format = "png", description = description) else unlink(path)
   })
   tv_theme()
-  show_if_object(drawing)
+  graphics::par(oma = c(0, 0, 2, 0))
+  if (!show_if_object(drawing)) graphics::mtext(title, 3, 0.4, outer = TRUE, adj = 0.02, font = 2, cex = 1.1 * graphics::par("cex"))
   complete <- TRUE
   invisible(path)
 }
@@ -78,6 +80,21 @@ tv_df_to_table <- function(data, rows = 500) {
   list(columns = I(names(data)), rows = unname(utils::head(data, rows)), totalRows = nrow(data))
 }
 
+# Numbers for sentences and labels, with the decimal comma: tv_number(0.0123) gives "0,0123".
+tv_number <- function(x, digits = 3) {
+  text <- vapply(x, function(value) {
+    if (!is.finite(value)) return("—")
+    if (abs(value) >= 10^digits) value <- round(value)
+    format(value, digits = digits, decimal.mark = ",", scientific = FALSE, drop0trailing = TRUE)
+  }, "")
+  sub("^-", "\u2212", text)
+}
+
+# "p = 0,012", "p < 0,001"
+tv_p <- function(p) {
+  ifelse(p < 0.001, "p < 0,001", paste("p =", format(round(p, 3), nsmall = 3, decimal.mark = ",", trim = TRUE)))
+}
+
 announce <- function(type, title, ...) {
   tv_announce(Filter(Negate(is.null), list(type = type, title = title, ...)))
 }
@@ -102,5 +119,9 @@ write_csv <- function(data, path) {
   )
 }
 
-# Plots made as objects (ggplot2, lattice) appear only when printed.
-show_if_object <- function(value) if (inherits(value, c("gg", "trellis"))) print(value)
+# Plots made as objects (ggplot2, lattice) appear only when printed; they bring their own title.
+show_if_object <- function(value) {
+  object <- inherits(value, c("gg", "trellis"))
+  if (object) print(value)
+  object
+}

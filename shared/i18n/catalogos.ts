@@ -1,3 +1,4 @@
+import { CARTOES } from './cartoes'
 import type { Texto } from './familia'
 import { FAMILIAS } from './familias'
 
@@ -7,7 +8,7 @@ export type Catalogo = ReadonlyMap<string, string>
 export const CATALOGOS: { pt: Catalogo; en: Catalogo; es: Catalogo } = build()
 
 function build() {
-  const entries = FAMILIAS.flatMap((family) => Object.entries<Texto>(family))
+  const entries = [...FAMILIAS, CARTOES].flatMap((family) => Object.entries<Texto>(family))
   entries.sort(([a], [b]) => (a < b ? -1 : a > b ? 1 : 0))
   const catalogue = (language: 0 | 1 | 2): Catalogo =>
     new Map(entries.map(([key, text]) => [key, text[language]]))

@@ -1,0 +1,198 @@
+# Makes the example data, all invented, with answers that are known beforehand (README.md tells them):
+#
+#   Rscript examples/make.R
+#
+# The same R gives the same data again.
+
+folder <- dirname(sub("^--file=", "", grep("^--file=", commandArgs(), value = TRUE)))
+Sys.setenv(TV_LIB_DIR = file.path(folder, "../r-library/lib"))
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+path <- function(...) {
+  full <- file.path(folder, ...)
+  dir.create(dirname(full), recursive = TRUE, showWarnings = FALSE)
+  full
+}
+write_tsv <- function(data, ...) {
+  utils::write.table(data, path(...), sep = "\t", quote = FALSE, row.names = FALSE, na = "n/a", fileEncoding = "UTF-8")
+}
+write_json <- function(value, ...) writeLines(tv_to_json(value), path(...))
+
+# --- A clinic's table -------------------------------------------------------------------------------------------
+set.seed(20)
+each <- 40
+diagnosis <- rep(c("Controle", "CCL", "Alzheimer"), each = each)
+stage <- rep(0:2, each = each)
+n <- length(stage)
+age <- round(rnorm(n, 70, 6))
+school <- pmax(2, round(rnorm(n, 11, 4)))
+ability <- rnorm(n, 28 - 4 * stage, 3)
+hippocampus <- round(rnorm(n, 3.6 - 0.4 * stage - 0.02 * (age - 70), 0.3), 2)
+clinic <- data.frame(
+  participant_id = sprintf("sub-%03d", seq_len(n)),
+  diagnostico = diagnosis,
+  sexo = sample(c("F", "M"), n, TRUE),
+  `idade (anos)` = age,
+  `escolaridade (anos)` = school,
+  `memoria (pontos)` = round(ability + rnorm(n, 0, 1), 1),
+  `memoria_reteste (pontos)` = round(ability + rnorm(n, 0, 1), 1),
+  `hipocampo (mL)` = hippocampus,
+  `depressao (pontos)` = rpois(n, 5),
+  converteu = as.integer(runif(n) < c(0.05, 0.3, 0.6)[stage + 1]),
+  check.names = FALSE
+)
+clinic <- clinic[sample(n), ]
+clinic[c(7, 61), "memoria (pontos)"] <- NA
+clinic[33, "memoria_reteste (pontos)"] <- NA
+write_tsv(clinic, "clinica.tsv")
+
+# --- A head -----------------------------------------------------------------------------------------------------
+# Tissue at places of the world (a matrix with a column per place, in mm; right, front and top count up).
+TISSUES <- c(air = 0, scalp = 1, skull = 2, csf = 3, grey = 4, white = 5, ventricle = 6, lesion = 7)
+tissue_at <- function(place) {
+  x <- place[1, ]
+  y <- place[2, ]
+  z <- place[3, ]
+  inside <- function(centre, radii) {
+    ((x - centre[1]) / radii[1])^2 + ((y - centre[2]) / radii[2])^2 + ((z - centre[3]) / radii[3])^2 < 1
+  }
+  around <- atan2(y, x)
+  folds <- 1 + 0.035 * sin(11 * around) * sin(0.16 * z) + 0.02 * sin(0.21 * y + 1)
+  tissue <- integer(length(x))
+  tissue[inside(c(0, 0, 0), c(76, 94, 84))] <- 1L
+  tissue[inside(c(0, 0, 0), c(70, 88, 78))] <- 2L
+  tissue[inside(c(0, 0, 0), c(64, 82, 72))] <- 3L
+  tissue[inside(c(0, 0, 0), c(61, 79, 69))] <- 4L
+  tissue[(x / 54)^2 + (y / 71)^2 + (z / 61)^2 < folds^2 & abs(x) > 1.5] <- 5L
+  for (side in c(-1, 1)) {
+    tissue[inside(c(13 * side, -5, 2), c(8, 15, 9))] <- 4L
+    tissue[inside(c(10 * side, 2, 17), c(5, 26 + 3 * side, 8))] <- 6L
+  }
+  tissue[inside(c(-32, 22, 22), c(7, 7, 7))] <- 7L
+  tissue
+}
+
+# A scan: each voxel is the mean of eight places within it, plus noise.
+scan_head <- function(size, affine, to_head, intensities, noise) {
+  index <- rbind(t(as.matrix(expand.grid(lapply(size, function(n) seq_len(n) - 1)))), 1)
+  total <- 0
+  for (shift in asplit(as.matrix(expand.grid(c(-1, 1), c(-1, 1), c(-1, 1))) / 4, 1)) {
+    place <- to_head %*% affine %*% (index + c(shift, 0))
+    total <- total + intensities[tissue_at(place) + 1]
+  }
+  values <- total / 8 + rnorm(ncol(index), 0, noise)
+  array(as.integer(pmax(0, round(values))), size)
+}
+
+set.seed(21)
+size <- c(88, 104, 92)
+affine <- rbind(cbind(diag(c(-2, 2, 2)), c(87, -103, -91)), c(0, 0, 0, 1))
+t1 <- scan_head(size, affine, diag(4), c(0, 170, 15, 35, 105, 150, 35, 85), 3)
+tv_write_nifti(t1, path("cabeca-t1.nii.gz"), affine = affine, type = "int16", description = "T1, made up")
+
+index <- rbind(t(as.matrix(expand.grid(lapply(size, function(n) seq_len(n) - 1)))), 1)
+labels <- c(0, 0, 0, 1, 2, 3, 4, 5)[tissue_at(affine %*% index) + 1]
+tv_write_nifti(array(as.integer(labels), size), path("cabeca-rotulos.nii.gz"), affine = affine, description = "Labels, made up")
+write_tsv(data.frame(
+  index = 1:5, name = c("Liquor", "Substância cinzenta", "Substância branca", "Ventrículos", "Lesão")
+), "cabeca-rotulos.tsv")
+
+# The second scan: other voxels, other contrast, and the head turned and shifted in between.
+turn <- function(axis, degrees) {
+  angle <- degrees * pi / 180
+  others <- setdiff(1:3, axis)
+  m <- diag(4)
+  m[others, others] <- c(cos(angle), sin(angle), -sin(angle), cos(angle))
+  m
+}
+to_t1 <- turn(1, 5) %*% turn(2, -4) %*% turn(3, 8)
+to_t1[1:3, 4] <- c(4, -6, 3)
+size <- c(64, 72, 48)
+affine <- rbind(cbind(diag(c(3, 3, 4)), c(-94.5, -106.5, -94)), c(0, 0, 0, 1))
+t2 <- scan_head(size, affine, to_t1, c(0, 90, 10, 200, 115, 80, 200, 170), 3)
+tv_write_nifti(t2, path("cabeca-t2.nii.gz"), affine = affine, type = "int16", description = "T2, made up")
+write_json(list(
+  tipo = "rigida", movel = "cabeca-t2.nii.gz", referencia = "cabeca-t1.nii.gz",
+  matriz_4x4 = lapply(1:4, function(row) to_t1[row, ])
+), "cabeca-t2-para-t1.json")
+
+# --- An EEG recording -------------------------------------------------------------------------------------------
+# EDF+ with one second a record; the last signal carries the events.
+write_edf <- function(file, signals, rate, events, patient = "X X X X") {
+  seconds <- ncol(signals) / rate
+  limit <- 400
+  digital <- matrix(as.integer(round(signals / limit * 32767)), nrow(signals))
+  field <- function(values, width) formatC(as.character(values), width = -width)
+  notes <- vapply(seq_len(seconds) - 1, function(second) {
+    here <- events[floor(events$onset) == second, ]
+    paste0("+", second, "\x14\x14\x01", paste0("+", here$onset, "\x15", here$duration, "\x14", here$trial_type, "\x14\x01", recycle0 = TRUE, collapse = ""))
+  }, "")
+  note_size <- 60
+  count <- nrow(signals) + 1
+  labels <- c(paste("EEG", rownames(signals)), "EDF Annotations")
+  each <- function(eeg, note, width) field(c(rep(eeg, count - 1), note), width)
+  header <- c(
+    field("0", 8), field(patient, 80), field("Startdate 02-JAN-2024 X X X", 80), "02.01.24", "10.00.00",
+    field(256 * (count + 1), 8), field("EDF+C", 44), field(seconds, 8), field(1, 8), field(count, 4),
+    field(labels, 16), each("AgAgCl electrode", "", 80), each("uV", "", 8), each(-limit, -1, 8), each(limit, 1, 8),
+    each(-32767, -32768, 8), each(32767, 32767, 8), each("", "", 80), each(rate, note_size, 8), each("", "", 32)
+  )
+  out <- file(file, "wb")
+  on.exit(close(out))
+  writeBin(charToRaw(paste(header, collapse = "")), out)
+  for (second in seq_len(seconds)) {
+    samples <- (second - 1) * rate + seq_len(rate)
+    writeBin(as.vector(t(digital[, samples])), out, size = 2, endian = "little")
+    note <- charToRaw(notes[second])
+    note[note == 1] <- as.raw(0)
+    writeBin(c(note, raw(2 * note_size - length(note))), out)
+  }
+}
+
+set.seed(22)
+rate <- 200
+channels <- c("Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "T3", "C3", "Cz", "C4", "T4", "T5", "P3", "Pz", "P4", "T6", "O1", "O2")
+# Rest with eyes closed, open, closed: the 10 Hz rhythm at the back of the head comes and goes.
+blocks <- data.frame(onset = c(0, 20, 40), duration = 20, trial_type = c("olhos_fechados", "olhos_abertos", "olhos_fechados"))
+time <- seq_len(60 * rate) / rate
+closed <- time <= 20 | time > 40
+back <- c(O1 = 1, O2 = 1, P3 = 0.6, Pz = 0.7, P4 = 0.6, T5 = 0.4, T6 = 0.4, C3 = 0.2, Cz = 0.2, C4 = 0.2)[channels]
+back[is.na(back)] <- 0.05
+recording <- t(vapply(seq_along(channels), function(i) {
+  drift <- as.numeric(stats::filter(rnorm(length(time), 0, 1.2), 0.97, "recursive"))
+  rhythm <- 20 * back[i] * ifelse(closed, 1, 0.2) * sin(2 * pi * 10 * time)
+  drift + rhythm + rnorm(length(time), 0, 2) + 3 * sin(2 * pi * 60 * time)
+}, time))
+rownames(recording) <- channels
+write_edf(path("repouso.edf"), recording, rate, blocks)
+write_tsv(blocks, "repouso_events.tsv")
+
+# --- A small BIDS dataset ---------------------------------------------------------------------------------------
+set.seed(23)
+people <- data.frame(
+  participant_id = sprintf("sub-%02d", 1:4), age = c(24, 31, 58, 66), sex = c("F", "M", "F", "M"),
+  group = c("controle", "controle", "paciente", "paciente")
+)
+write_tsv(people, "bids/participants.tsv")
+write_json(list(
+  Name = "Dados inventados para conhecer o aplicativo", BIDSVersion = "1.8.0", DatasetType = "raw", License = "CC0",
+  Authors = I("Trevalion Lumacrest")
+), "bids/dataset_description.json")
+writeLines("Dados inventados: quatro cabeças de poucos voxels, uma tarefa e dois registros de EEG.", path("bids/README"))
+write_json(list(TaskName = "repouso", RepetitionTime = 2), "bids/task-repouso_bold.json")
+small <- c(32, 40, 32)
+coarse <- rbind(cbind(diag(c(5, 5, 5.5)), c(-77.5, -97.5, -85.25)), c(0, 0, 0, 1))
+for (i in seq_len(nrow(people))) {
+  id <- people$participant_id[i]
+  growth <- diag(c(rep(1 / (1 - 0.01 * i), 3), 1))
+  head <- scan_head(small, coarse, growth, c(0, 170, 15, 35, 105, 150, 35, 85), 3)
+  tv_write_nifti(head, path("bids", id, "anat", paste0(id, "_T1w.nii.gz")), affine = coarse, type = "int16")
+  if (i <= 2) {
+    series <- array(rep(head, 12) + round(rnorm(12 * length(head), 0, 2)), c(small, 12))
+    bold <- list(tr = 2, header = list(sform = 1, qform = 1))
+    tv_write_nifti(pmax(series, 0), path("bids", id, "func", paste0(id, "_task-repouso_bold.nii.gz")), bold, coarse, "int16")
+  } else {
+    write_edf(path("bids", id, "eeg", paste0(id, "_task-repouso_eeg.edf")), recording[c("Cz", "O1", "O2"), seq_len(30 * rate)], rate, blocks[1:2, ])
+    write_tsv(blocks[1:2, ], "bids", id, "eeg", paste0(id, "_task-repouso_events.tsv"))
+    write_json(list(TaskName = "repouso", SamplingFrequency = rate, EEGReference = "Cz", PowerLineFrequency = 60, SoftwareFilters = "n/a"), "bids", id, "eeg", paste0(id, "_task-repouso_eeg.json"))
+  }
+}

@@ -1,0 +1,81 @@
+# A measure in groups: taking it from a table, and how large a difference between groups is.
+
+# The chosen column's values by group, as a named list in the order of the group names. Rows without measure or
+# group are left out with a warning; so are groups with fewer than "least" values.
+tv_groups <- function(data, variable, group, least = 2) {
+  measure <- data[[variable]]
+  label <- trimws(as.character(data[[group]]))
+  complete <- !is.na(measure) & !is.na(label)
+  if (!all(complete)) {
+    tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por não terem “", variable, "” ou “", group, "”.")
+  }
+  groups <- split(measure[complete], label[complete])
+  if (length(groups) > 30) {
+    tv_fail(
+      "A coluna “", group, "” tem ", length(groups), " valores diferentes e não parece separar grupos. ",
+      "Escolha uma coluna com poucas categorias, como o diagnóstico."
+    )
+  }
+  small <- names(groups)[lengths(groups) < least]
+  if (length(small)) {
+    tv_warn("Ficaram de fora os grupos com menos de ", least, " valores: ", paste(small, collapse = ", "), ".")
+    groups <- groups[lengths(groups) >= least]
+  }
+  if (length(groups) < 2) {
+    tv_fail(
+      "Para comparar são precisos pelo menos dois grupos com ", least, " valores ou mais, e “", group, "” tem ",
+      length(groups), ". Escolha outra coluna de grupo ou complete a tabela."
+    )
+  }
+  groups
+}
+
+# Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval from
+# the noncentral t distribution.
+tv_hedges_g <- function(a, b, level = 0.95) {
+  n <- c(length(a), length(b))
+  df <- sum(n) - 2
+  pooled <- sqrt(((n[1] - 1) * stats::var(a) + (n[2] - 1) * stats::var(b)) / df)
+  correction <- exp(lgamma(df / 2) - lgamma((df - 1) / 2)) / sqrt(df / 2)
+  scale <- sqrt(1 / n[1] + 1 / n[2])
+  d <- (mean(a) - mean(b)) / pooled
+  c(estimate = d, noncentral_t(d / scale, df, level) * scale) * correction
+}
+
+# Cohen's d of paired differences (mean over standard deviation), with its exact interval.
+tv_cohen_dz <- function(differences, level = 0.95) {
+  scale <- 1 / sqrt(length(differences))
+  d <- mean(differences) / stats::sd(differences)
+  c(estimate = d, noncentral_t(d / scale, length(differences) - 1, level) * scale)
+}
+
+# The rank-biserial correlation of a against b: how much more often a value of a lies above one of b than below.
+# The interval comes from DeLong's variance, on Fisher's scale.
+tv_rank_biserial <- function(a, b, level = 0.95) {
+  ranks <- rank(c(a, b))
+  above_a <- (ranks[seq_along(a)] - rank(a)) / length(b)
+  above_b <- 1 - (ranks[-seq_along(a)] - rank(b)) / length(a)
+  r <- 2 * mean(above_a) - 1
+  if (abs(r) == 1) return(c(estimate = r, low = NA, high = NA))
+  error <- 2 * sqrt(stats::var(above_a) / length(a) + stats::var(above_b) / length(b))
+  reach <- stats::qnorm((1 + level) / 2) * error / (1 - r^2)
+  c(estimate = r, low = tanh(atanh(r) - reach), high = tanh(atanh(r) + reach))
+}
+
+# Eta squared of a one-way analysis of variance, with the interval from the noncentral F distribution.
+tv_eta_squared <- function(f, df1, df2, level = 0.95) {
+  ncp <- vapply(c((1 + level) / 2, (1 - level) / 2), function(p) {
+    beyond <- function(ncp) stats::pf(f, df1, df2, ncp) - p
+    if (beyond(0) <= 0) return(0)
+    stats::uniroot(beyond, c(0, 10 * (f + 1) * df1 + 100), extendInt = "downX", tol = 1e-8)$root
+  }, 0)
+  c(estimate = f * df1 / (f * df1 + df2), low = ncp[1], high = ncp[2]) / c(1, ncp + df1 + df2 + 1)
+}
+
+noncentral_t <- function(t, df, level) {
+  limit <- function(p) {
+    beyond <- function(ncp) suppressWarnings(stats::pt(t, df, ncp)) - p
+    stats::uniroot(beyond, t + c(-4, 4), extendInt = "downX", tol = 1e-8)$root
+  }
+  c(low = limit((1 + level) / 2), high = limit((1 - level) / 2))
+}

@@ -1,0 +1,34 @@
+# AI models that a run uses. The application finds the calls below in the script's text and fetches the weights
+# before the run begins, so the model's id stands in the call as a plain text: tv_modelo("wmh-synthseg").
+
+# The folder with the model's weights.
+tv_modelo <- function(id) {
+  folder <- tv_input("models")[[id]]
+  if (is.null(folder)) {
+    stored <- file.path(Sys.getenv("TV_MODELOS_DIR"), id)
+    if (nzchar(Sys.getenv("TV_MODELOS_DIR")) && dir.exists(stored)) folder <- stored
+  }
+  if (is.null(folder)) {
+    reason <- tv_input("models_errors")[[id]]
+    tv_fail("O modelo “", id, "” não está neste computador", if (!is.null(reason)) paste0(" (", reason, ")"), ". Baixe-o na tela Modelos e execute de novo.")
+  }
+  folder
+}
+
+# One file of the model. Without a name, the only file that is no record of its origin.
+tv_modelo_arquivo <- function(id, file = NULL) {
+  folder <- tv_modelo(id)
+  if (is.null(file)) file <- setdiff(list.files(folder), c("procedencia.json", "provenance.json"))
+  path <- file.path(folder, file)
+  if (length(path) != 1 || !file.exists(path)) {
+    tv_fail("O modelo “", id, "” está incompleto neste computador. Remova-o na tela Modelos, baixe-o de novo e execute.")
+  }
+  path
+}
+
+# Where the weights came from, as the application recorded it; NULL without a record.
+tv_modelo_procedencia <- function(id) {
+  records <- file.path(tv_modelo(id), c("procedencia.json", "provenance.json"))
+  records <- records[file.exists(records)]
+  if (length(records)) tv_read_json(records[1])
+}

@@ -1,0 +1,27 @@
+import { spawn } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { expect, test } from 'vitest'
+
+/** Each file of tests/ is an R program that fails by ending with an error. */
+const folder = fileURLToPath(new URL('tests', import.meta.url))
+
+for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
+  test.concurrent(`r-library/tests/${file}`, { timeout: 120_000 }, async () => {
+    expect(await run(join(folder, file))).toBe('')
+  })
+}
+
+/** What the program printed when it failed; nothing when it passed. */
+function run(file: string): Promise<string> {
+  const env = { ...process.env, TV_LIB_DIR: join(folder, '../lib'), LANG: 'C.UTF-8' }
+  const child = spawn('Rscript', ['--no-save', file], { cwd: folder, env })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text) => {
+      output += text
+    })
+  }
+  return new Promise((done) => child.on('close', (code) => done(code === 0 ? '' : output || `exit code ${code}`)))
+}

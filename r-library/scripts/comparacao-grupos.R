@@ -1,0 +1,201 @@
+#' id: comparacao-grupos
+#' title: Comparação entre grupos
+#' summary: Compara uma medida contínua entre dois ou mais grupos, escolhe o teste adequado e
+#'   informa o tamanho do efeito com seu intervalo de confiança.
+#' description: A tabela traz uma linha por participante, uma coluna com a medida e outra com o grupo. Linhas sem um dos dois valores ficam de fora, e o resultado diz quantas são.
+#' No modo automático, dois grupos são comparados pelo t de Student, pelo t de Welch quando as variâncias diferem ou pelo teste de Mann-Whitney quando a medida não é normal; três ou mais, pela ANOVA, pela ANOVA de Welch ou pelo teste de Kruskal-Wallis. Os pares de grupos são então comparados com a mesma família de testes.
+#' category: estatistica
+#' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante
+#' param: variavel | Medida | column |  | required=true, help=Coluna numérica comparada entre os
+#'   grupos.
+#' param: grupo | Grupo | column |  | required=true, help=Coluna categórica que separa os
+#'   participantes, por exemplo o diagnóstico.
+#' param: teste | Teste | select | automatico | options=automatico:Automático (recomendado), t_student:t
+#'   de Student (variâncias iguais), welch:Welch (variâncias diferentes), mann_whitney:Mann-Whitney
+#'   ou Wilcoxon, anova:ANOVA de um fator, kruskal:Kruskal-Wallis, help=O modo automático olha a
+#'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%. Em um estudo
+#'   confirmatório, escolha o teste antes de ver os dados.
+#' param: pareado | Amostras pareadas | boolean | false | help=Ligue só quando os dois grupos são
+#'   medidas repetidas dos mesmos participantes, na mesma ordem de linhas.
+#' param: correcao | Correção das comparações entre pares | select | holm | options=holm:Holm, bonferroni:Bonferroni, bh:Benjamini-Hochberg
+#'   (FDR), nenhuma:Nenhuma, help=Usada quando há três ou mais grupos. Holm controla a chance de
+#'   qualquer falso positivo; Benjamini-Hochberg, a proporção deles.
+#' tags: grupos, teste t, ANOVA, Mann-Whitney, Kruskal-Wallis, tamanho de efeito, tabela
+#' estimatedTime: poucos segundos
+#' references: Cohen J. Statistical power analysis for the behavioral sciences. 2. ed. Hillsdale: Erlbaum; 1988.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  data <- tv_read_table(tv_file())
+  variable <- tv_columns(data, "variavel", numeric = TRUE)
+  group <- tv_columns(data, "grupo")
+  paired <- tv_param("pareado")
+  groups <- if (paired) pairs_of(data, variable, group) else tv_groups(data, variable, group)
+  if (all(vapply(groups, stats::sd, 0) == 0)) {
+    tv_fail("“", variable, "” não varia dentro de nenhum grupo, então não há o que testar. Confira a coluna escolhida.")
+  }
+
+  chosen <- tv_param("teste")
+  choice <- if (chosen == "automatico") suitable_test(groups, paired) else list(test = chosen)
+  result <- compare(groups, choice$test, paired)
+
+  tv_metric("Valor de p", result$p, description = result$name)
+  tv_metric(result$effect_name, result$effect[["estimate"]], description = interval(result$effect))
+  if (!is.null(result$difference)) {
+    tv_metric(result$difference_name, result$difference[["estimate"]], description = interval(result$difference))
+  }
+  tv_metric("Participantes", if (paired) length(groups[[1]]) else sum(lengths(groups)))
+  tv_text("Resultado", report(groups, variable, result, choice$reason))
+
+  tv_plot(paste(variable, "por", group), tv_draw_groups(groups, variable))
+  tv_table("Resumo por grupo", summary_of(groups))
+  if (length(groups) > 2) {
+    tv_table("Comparações entre pares", pairwise(groups, choice$test, tv_param("correcao")))
+  }
+}
+
+# Repeated measures: the n-th row of one group belongs to the participant of the n-th row of the other.
+pairs_of <- function(data, variable, group) {
+  groups <- split(data[[variable]], trimws(data[[group]]))
+  if (length(groups) != 2 || length(groups[[1]]) != length(groups[[2]])) {
+    tv_fail(
+      "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
+      paste0(names(groups), " (", lengths(groups), ")", collapse = ", "), ". Corrija a tabela ou desligue “Amostras pareadas”."
+    )
+  }
+  complete <- !is.na(groups[[1]]) & !is.na(groups[[2]])
+  if (!all(complete)) tv_warn(sum(!complete), " pares ficaram de fora por não terem as duas medidas.")
+  if (sum(complete) < 3) tv_fail("Só ", sum(complete), " pares têm as duas medidas; são precisos pelo menos 3.")
+  lapply(groups, `[`, complete)
+}
+
+suitable_test <- function(groups, paired) {
+  samples <- if (paired) list(groups[[1]] - groups[[2]]) else groups
+  normal <- all(vapply(samples, normality, 0) >= 0.05, na.rm = TRUE)
+  if (paired) {
+    if (normal) return(list(test = "t_student", reason = "as diferenças não se afastam da normal"))
+    return(list(test = "mann_whitney", reason = "as diferenças não seguem a normal"))
+  }
+  two <- length(groups) == 2
+  if (!normal) return(list(test = if (two) "mann_whitney" else "kruskal", reason = "a medida não segue a normal em todos os grupos"))
+  if (equality_of_variances(groups) < 0.05) return(list(test = "welch", reason = "a medida é próxima da normal, com variâncias diferentes"))
+  list(test = if (two) "t_student" else "anova", reason = "a medida é próxima da normal, com variâncias parecidas")
+}
+
+# Shapiro-Wilk needs 3 to 5000 values that differ.
+normality <- function(values) {
+  if (length(values) < 3 || length(values) > 5000 || stats::sd(values) == 0) NA_real_ else stats::shapiro.test(values)$p.value
+}
+
+# Brown-Forsythe: analysis of variance of the distances from each group's median.
+equality_of_variances <- function(groups) {
+  distances <- unlist(lapply(groups, function(values) abs(values - stats::median(values))))
+  stats::oneway.test(distances ~ labels_of(groups), var.equal = TRUE)$p.value
+}
+
+compare <- function(groups, test, paired = FALSE) {
+  two <- length(groups) == 2
+  if (!two && test %in% c("t_student", "mann_whitney")) {
+    tv_fail("O teste escolhido compara dois grupos, e há ", length(groups), ". Escolha ANOVA, Welch ou Kruskal-Wallis.")
+  }
+  if (paired && test %in% c("anova", "kruskal")) {
+    tv_fail("Para amostras pareadas escolha o teste t ou o de Wilcoxon.")
+  }
+  if (two && test %in% c("t_student", "welch")) return(compare_means(groups[[1]], groups[[2]], test == "t_student", paired))
+  if (test == "mann_whitney") return(compare_ranks(groups[[1]], groups[[2]], paired))
+
+  values <- unlist(groups)
+  group <- labels_of(groups)
+  if (test == "kruskal") {
+    found <- stats::kruskal.test(values, group)
+    epsilon <- c(estimate = found$statistic[[1]] / (length(values) - 1), low = NA, high = NA)
+    return(list(
+      name = "Kruskal-Wallis", p = found$p.value, effect_name = "Épsilon ao quadrado", effect = epsilon,
+      statistic = paste0("H(", found$parameter, ") = ", tv_number(found$statistic))
+    ))
+  }
+  found <- stats::oneway.test(values ~ group, var.equal = test == "anova")
+  classic <- stats::oneway.test(values ~ group, var.equal = TRUE)
+  eta <- tv_eta_squared(classic$statistic[[1]], classic$parameter[[1]], classic$parameter[[2]])
+  if (test == "welch") eta[c("low", "high")] <- NA
+  list(
+    name = if (test == "anova") "ANOVA de um fator" else "ANOVA de Welch", p = found$p.value, effect_name = "Eta ao quadrado", effect = eta,
+    statistic = paste0("F(", paste(tv_number(found$parameter), collapse = "; "), ") = ", tv_number(found$statistic))
+  )
+}
+
+compare_means <- function(a, b, equal, paired) {
+  found <- stats::t.test(a, b, paired = paired, var.equal = equal)
+  list(
+    name = if (paired) "t pareado" else if (equal) "t de Student" else "t de Welch",
+    p = found$p.value,
+    statistic = paste0("t(", tv_number(found$parameter), ") = ", tv_number(found$statistic)),
+    difference_name = "Diferença de médias",
+    difference = c(estimate = mean(a) - mean(b), low = found$conf.int[1], high = found$conf.int[2]),
+    effect_name = if (paired) "d de Cohen das diferenças" else "g de Hedges",
+    effect = if (paired) tv_cohen_dz(a - b) else tv_hedges_g(a, b)
+  )
+}
+
+compare_ranks <- function(a, b, paired) {
+  differences <- if (paired) (a - b)[a != b] else c(a, b)
+  exact <- !anyDuplicated(abs(differences)) && length(differences) < 50
+  found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = TRUE)
+  ranks <- rank(abs(differences))
+  signed <- c(estimate = sum(ranks * sign(differences)) / sum(ranks), low = NA, high = NA)
+  list(
+    name = if (paired) "Wilcoxon pareado" else "Mann-Whitney",
+    p = found$p.value,
+    statistic = paste0(if (paired) "V = " else "U = ", tv_number(found$statistic, 6)),
+    difference_name = "Diferença típica (Hodges-Lehmann)",
+    difference = c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]),
+    effect_name = "Correlação rank-bisserial",
+    effect = if (paired) signed else tv_rank_biserial(a, b)
+  )
+}
+
+pairwise <- function(groups, test, correction) {
+  family <- c(anova = "t_student", welch = "welch", kruskal = "mann_whitney")[[test]]
+  pairs <- utils::combn(length(groups), 2, simplify = FALSE)
+  results <- lapply(pairs, function(pair) compare(groups[pair], family))
+  p <- vapply(results, `[[`, 0, "p")
+  part <- function(field, which) vapply(results, function(result) result[[field]][[which]], 0)
+  table <- data.frame(
+    vapply(pairs, function(pair) paste(names(groups)[pair], collapse = " \u2212 "), ""),
+    part("difference", "estimate"), part("difference", "low"), part("difference", "high"),
+    part("effect", "estimate"), p, stats::p.adjust(p, c(holm = "holm", bonferroni = "bonferroni", bh = "BH", nenhuma = "none")[[correction]])
+  )
+  names(table) <- c("Par", results[[1]]$difference_name, "IC 95% de", "IC 95% até", results[[1]]$effect_name, "p", "p corrigido")
+  table
+}
+
+summary_of <- function(groups) {
+  column <- function(f) vapply(groups, f, 0)
+  data.frame(
+    Grupo = names(groups), n = lengths(groups), Média = column(mean), `Desvio-padrão` = column(stats::sd),
+    Mediana = column(stats::median), Mínimo = column(min), Máximo = column(max),
+    `p de normalidade (Shapiro-Wilk)` = column(normality), check.names = FALSE
+  )
+}
+
+report <- function(groups, variable, result, reason) {
+  centres <- vapply(groups, function(values) paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"), "")
+  c(
+    paste0("Média de “", variable, "”: ", paste0(names(groups), " ", centres, collapse = "; "), "."),
+    paste0(
+      result$name, ": ", result$statistic, ", ", tv_p(result$p), "; ", result$effect_name, " = ", tv_number(result$effect[["estimate"]]),
+      if (is.finite(result$effect[["low"]])) paste0(" (", interval(result$effect), ")"), "."
+    ),
+    if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
+    if (result$p >= 0.05) "Um valor de p alto não mostra que os grupos são iguais."
+  )
+}
+
+interval <- function(estimate) {
+  if (is.finite(estimate[["low"]])) paste0("IC 95% de ", tv_number(estimate[["low"]]), " a ", tv_number(estimate[["high"]]))
+}
+
+labels_of <- function(groups) factor(rep(names(groups), lengths(groups)), names(groups))
+
+tv_run(analysis())

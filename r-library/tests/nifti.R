@@ -1,0 +1,41 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# nibabel is the judge: it writes what we read, and reads what we write.
+judge <- function(mode, folder) {
+  lines <- system2("/usr/bin/python3", c("nifti.py", mode, folder), stdout = TRUE)
+  parts <- strsplit(lines, " ")
+  stats::setNames(lapply(parts, function(part) as.numeric(part[-1])), sub("\\..*", "", vapply(parts, `[`, "", 1)))
+}
+numbers_of <- function(volume) {
+  data <- as.numeric(volume$data)
+  c(dim(volume$data), sum(data * ((seq_along(data) - 1) %% 97)), volume$affine, volume$affine)
+}
+close <- function(a, b) length(a) == length(b) && all(abs(a - b) <= 1e-4 + 1e-6 * abs(b))
+
+given <- tempfile("dados-")
+written <- tempfile("escritos-")
+dir.create(given)
+dir.create(written)
+expected <- judge("write", given)
+turned <- judge("canonical", given)
+stopifnot(length(expected) == 22)
+for (file in list.files(given, "nii|img$")) {
+  name <- sub("\\..*", "", file)
+  volume <- tv_read_nifti(file.path(given, file))
+  if (!close(numbers_of(volume), expected[[name]])) stop("reads wrongly: ", file)
+  tv_write_nifti(tv_to_ras(volume)$data, file.path(written, paste0(name, ".nii.gz")), tv_to_ras(volume))
+}
+found <- judge("read", written)
+for (name in names(turned)) if (!close(found[[name]], turned[[name]])) stop("writes wrongly: ", name)
+
+one <- tv_read_nifti(file.path(given, "i2.nii.gz"), volume = 2)
+stopifnot(identical(one$data, tv_read_nifti(file.path(given, "i2.nii.gz"))$data[, , , 2]), one$volumes == 3)
+
+# Cut files and files of other kinds end in a sentence.
+refusal <- function(bytes) {
+  path <- tempfile(fileext = ".nii")
+  writeBin(bytes, path)
+  tryCatch(tv_read_nifti(path), error = conditionMessage)
+}
+whole <- readBin(file.path(given, "i2-2.nii"), "raw", 1e5)
+stopifnot(grepl("truncado", refusal(whole[1:900])), grepl("danificado", refusal(whole[1:100])), grepl("danificado", refusal(charToRaw(strrep("x", 600)))))

@@ -1,0 +1,27 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# The application's table view reads the same files to the same cells: people choose columns there by name.
+for (case in tv_read_json("tables/cases.json")) {
+  data <- tv_read_table(file.path("tables", case$file))
+  cells <- tv_from_json(tv_to_json(unname(data)))
+  if (!identical(names(data), case$columns) || !identical(cells, case$rows)) {
+    cat(case$file, "reads as\n")
+    str(data)
+    stop("unexpected cells")
+  }
+}
+
+table_of <- function(text) {
+  path <- tempfile("tabela-", fileext = ".csv")
+  writeBin(if (is.raw(text)) text else charToRaw(enc2utf8(text)), path)
+  tv_read_table(path)
+}
+
+# A decimal comma counts where the semicolon separates, and only there.
+stopifnot(identical(table_of("a;b\n1,5;x\n2;y\n-0,25;z\n")$a, c(1.5, 2, -0.25)))
+
+refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)
+stopifnot(
+  grepl("vazia", refusal(" \n\n")), grepl("cabe\u00e7alho", refusal('""')), grepl("CSV ou TSV", refusal(as.raw(c(65, 0, 66)))),
+  grepl("\ufffd", names(table_of(as.raw(c(0x61, 0xe7, 0x61, 0x0a, 0x31)))))
+)
