@@ -1,4 +1,6 @@
-import type { FileFilter } from '../shared/files'
+import type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from './dialog-data'
+
+export type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions }
 
 /**
  * Everything the back end asks of the desktop: one interface, implemented for a real window in
@@ -162,33 +164,3 @@ export type MenuItem =
       help?: boolean
       items: MenuItem[]
     }
-
-export interface MessageBoxOptions {
-  type?: 'none' | 'info' | 'warning' | 'error' | 'question'
-  title?: string
-  message: string
-  detail?: string
-  buttons: string[]
-  defaultId?: number
-  cancelId?: number
-}
-
-export interface OpenDialogOptions {
-  title?: string
-  buttonLabel?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-  kind: 'file' | 'folder'
-  multiple?: boolean
-  /** Offer to make a new folder. */
-  createFolder?: boolean
-}
-
-export interface SaveDialogOptions {
-  title?: string
-  buttonLabel?: string
-  defaultPath?: string
-  filters?: FileFilter[]
-  /** Ask before a file that exists is replaced. */
-  confirmOverwrite?: boolean
-}

@@ -68,8 +68,8 @@ export class Wire {
     this.#options = options
   }
 
-  /** Throws when the value cannot travel. */
-  send(message: Message): void {
+  /** Answers whether bytes follow the message. Throws when the value cannot travel. */
+  send(message: Message): boolean {
     const { plain, special, parts } = withoutSpecial(message)
     for (const [index, part] of parts.entries()) {
       if (part.length <= this.#options.copyUpTo) parts[index] = part.slice()
@@ -82,7 +82,7 @@ export class Wire {
     if (head.length <= PIECE) {
       this.#heads.push(head)
       if (body) this.#bodies.push(body)
-      return
+      return !!body
     }
     const text = new TextEncoder().encode(head)
     const long: LongHead = {
@@ -93,6 +93,7 @@ export class Wire {
     }
     this.#heads.push(JSON.stringify(long))
     this.#bodies.push({ transfer: long.transfer, bytes: new Run([text]), next: body })
+    return true
   }
 
   receive(frame: string | Uint8Array): void {

@@ -1,0 +1,38 @@
+import type { Browser } from './launch'
+
+// biome-ignore lint/suspicious/noExplicitAny: the browser's answers are read where they are asked for.
+type Answer = any
+
+/** The one page of the window, as the browser's developer protocol reaches it. */
+export interface PageSession {
+  send(method: string, parameters?: object): Promise<Answer>
+  /** The value of an expression in the page. */
+  evaluate(expression: string, options?: object): Promise<Answer>
+  on(method: string, listener: (parameters: Answer) => void): void
+  target: string
+}
+
+export async function attachToPage({ cdp }: Browser): Promise<PageSession> {
+  const found = new Promise<string>((resolve) => {
+    cdp.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(targetInfo.targetId)
+    })
+  })
+  await cdp.send('Target.setDiscoverTargets', { discover: true })
+  const target = await found
+  const { sessionId } = await cdp.send('Target.attachToTarget', { targetId: target, flatten: true })
+  const send = (method: string, parameters?: object) => cdp.send(method, parameters, sessionId)
+  return {
+    target,
+    send,
+    async evaluate(expression, options) {
+      const parameters = { expression, returnByValue: true, awaitPromise: true, ...options }
+      return (await send('Runtime.evaluate', parameters)).result
+    },
+    on(method, listener) {
+      cdp.on(method, (parameters, session) => {
+        if (session === sessionId) listener(parameters)
+      })
+    },
+  }
+}

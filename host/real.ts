@@ -1,0 +1,286 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { findBrowser } from './browser'
+import type { HostTexts } from './dialog-data'
+import { createDialogs } from './dialogs'
+import type { Host, HostFacts, MenuItem, Win } from './host'
+import { listeners } from './listeners'
+import { takeLock } from './lock'
+import { describeMenu } from './menu'
+import { noSecrets, openSecrets } from './secrets'
+import { type PageServer, startServer } from './server'
+import { openExternal, openPath, reveal } from './shell'
+import { applicationDataFolder, documentsFolder, systemLocale } from './system-folders'
+import { AppWindow, type WindowContext } from './window'
+
+export interface HostOptions {
+  /** Names the window and the folder of the user's data. */
+  name: string
+  version: string
+  packaged: boolean
+  /** Where the application lies, what it brings along, and the user's data if not in the usual place. */
+  folders: { app: string; resources: string; userData?: string | null }
+  /** Of the window until its page paints. */
+  backgroundColor: string
+  texts(): HostTexts
+  /** Which pictures on disk the page may show. */
+  mayShowPicture(path: string): boolean
+  /** No window on the screen; the page runs all the same. */
+  headless?: boolean
+  /** Opens a port through which tests steer the page; it stands in `browser/DevToolsActivePort`. */
+  testPort?: boolean
+  /** What file and folder dialogs answer when there is nobody to ask. */
+  choose?: string | null
+}
+
+export interface RealHost extends Host {
+  /** What the window shows, as a PNG file. */
+  screenshot(): Promise<Uint8Array>
+}
+
+/** The host with a real window: an installed browser, steered through a pipe. */
+export function createHost(options: HostOptions): RealHost {
+  const { headless = false, choose } = options
+  const userData = options.folders.userData || applicationDataFolder(options.name)
+  const secondInstance = listeners()
+  const allWindowsClosed = listeners()
+  const quitRequest = listeners<[cancel: () => void]>()
+  const pageCreated = listeners<Parameters<Parameters<Host['onPageCreated']>[0]>>()
+  const handlers = new Map<string, Parameters<Host['handle']>[1]>()
+  const dialogs = createDialogs({ headless, texts: options.texts, startFolder: documentsFolder })
+
+  let lock: Awaited<ReturnType<typeof takeLock>> = null
+  let server: PageServer | null = null
+  let secrets = noSecrets
+  let webEngineVersion = ''
+  let filter: Parameters<Host['filterResponseHeaders']>[0] = (headers) => headers
+  let mayHave = (_permission: string) => false
+  let guards = createGuards()
+  let menu = describeMenu([], process.platform)
+  let about: Record<string, string> = {}
+  /** Opened at the start, before anybody has asked for it. */
+  let early: AppWindow | null = null
+  let window: AppWindow | null = null
+  let quitting = false
+
+  let resolveReady = (_: Promise<void>): void => {}
+  const ready = new Promise<void>((resolve) => {
+    resolveReady = resolve
+  })
+
+  async function begin(): Promise<void> {
+    const browser = findBrowser()
+    if (!browser) throw new Error(options.texts().noBrowser)
+    const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+    if (process.platform === 'linux' && !hasDisplay && !headless) throw new Error(options.texts().noDisplay)
+
+    server = await startServer({
+      userData,
+      boot: { title: options.name, background: options.backgroundColor },
+      filterHeaders: (headers) => filter(headers),
+      mayShowPicture: options.mayShowPicture,
+      connect: (socket) => window?.connect(socket),
+    })
+    early = openWindow(browser, server)
+    const [version, kept] = await Promise.all([
+      early.opened,
+      // The system would ask for the keyring's password where nobody can see it.
+      headless ? noSecrets : openSecrets(options.name),
+    ])
+    webEngineVersion = version
+    secrets = kept
+  }
+
+  function openWindow(browser: string, { origin, secret, serve }: PageServer): AppWindow {
+    const script = readFileSync(join(options.folders.app, 'dist', 'page', 'host.js'), 'utf8')
+    const context: WindowContext = {
+      launch: { browser, userData, headless, testPort: options.testPort ?? false },
+      guard: { origin, secret, script, allows: (what, address) => allows(what, address, origin) },
+      permissions: (names) => names.filter(mayHave),
+      serve,
+      answer: (channel, value) => answer(opened, channel, value),
+      event: (name, payload) => hear(name, payload),
+      connected: () => opened.send('host:menu', menu.items),
+      closed() {
+        if (early === opened) early = null
+        if (window !== opened) return
+        window = null
+        if (!quitting) allWindowsClosed.call()
+      },
+    }
+    const opened = new AppWindow(context)
+    return opened
+  }
+
+  function allows(what: keyof typeof guards, address: string, origin: string): boolean {
+    const answers = guards[what].call(address)
+    return answers.length > 0 ? answers.every(Boolean) : address.startsWith(`${origin}/`)
+  }
+
+  function answer(from: AppWindow, channel: string, value: unknown): unknown {
+    if (channel === 'host:paths') return from.pathsOfFiles(value as string)
+    if (channel.startsWith('host:')) return dialogs.answer(channel, value)
+    const handler = handlers.get(channel)
+    if (!handler) throw new Error(`No handler for "${channel}"`)
+    return handler({ window: from, url: `${server!.origin}/` }, value as unknown[])
+  }
+
+  function hear(name: string, payload: unknown): void {
+    if (name === 'host:navigate') guards.navigate.call(payload as string)
+    else if (name === 'host:open-window') guards.windowOpen.call(payload as string)
+    else if (name === 'host:choose') chooseItem(payload as string)
+  }
+
+  function chooseItem(id: string): void {
+    const item = menu.actions.get(id)
+    if (!item || item.enabled === false) return
+    if (item.role === 'quit') quit()
+    else if (item.role === 'close') void window?.close()
+    else if (item.role === 'about') void showAbout()
+    else if (item.role) window?.perform(item.role)
+    else item.click?.()
+  }
+
+  async function showAbout(): Promise<void> {
+    const detail = Object.values(about).join('\n')
+    await messageBox(window, { type: 'info', message: options.name, detail, buttons: ['OK'] })
+  }
+
+  async function messageBox(parent: Win | null, asked: Parameters<Host['messageBox']>[1]): Promise<number> {
+    return dialogs.message(windowFor(parent), asked)
+  }
+
+  /** There is only one; a dialog without a parent belongs to it all the same. */
+  function windowFor(parent: Win | null): AppWindow {
+    const found = parent instanceof AppWindow ? parent : window
+    if (!found) throw new Error('No window is open to show a dialog in')
+    return found
+  }
+
+  function quit(): void {
+    let cancelled = false
+    if (quitting) return
+    quitRequest.call(() => {
+      cancelled = true
+    })
+    if (!cancelled) void leave()
+  }
+
+  async function leave(): Promise<void> {
+    quitting = true
+    await Promise.all([window?.close(), early?.close()])
+    server?.close()
+    lock?.release()
+    process.exit()
+  }
+
+  let interrupted = false
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      if (interrupted) process.exit(1)
+      interrupted = true
+      quit()
+    })
+  }
+
+  const facts: Omit<HostFacts, 'webEngineVersion' | 'pageOrigin'> = {
+    appVersion: options.version,
+    hostName: 'Lumacrest Host',
+    hostVersion: options.version,
+    runtimeVersion: process.versions.node,
+    platform: process.platform,
+    arch: process.arch,
+    packaged: options.packaged,
+    locale: systemLocale(),
+    execPath: process.execPath,
+  }
+
+  return {
+    async lock() {
+      lock = await takeLock(userData, secondInstance.call)
+      if (lock) resolveReady(begin())
+      return lock !== null
+    },
+    onSecondInstance: secondInstance.add,
+    ready,
+    quit,
+    onQuitRequest: quitRequest.add,
+    onAllWindowsClosed: allWindowsClosed.add,
+    // Only macOS activates an application without a window, and there the browser is that application.
+    onActivate: () => {},
+    setAppUserModelId: () => {},
+
+    facts: () => ({ ...facts, webEngineVersion, pageOrigin: server?.origin ?? '' }),
+    folder(kind) {
+      if (kind === 'userData') return userData
+      return kind === 'documents' ? documentsFolder() : options.folders[kind]
+    },
+
+    onPageCreated: pageCreated.add,
+    filterResponseHeaders: (next) => {
+      filter = next
+    },
+    onPermission: (_, check) => {
+      mayHave = check
+    },
+
+    createWindow(windowOptions) {
+      if (window) throw new Error('The application has one window')
+      window = early ?? openWindow(findBrowser()!, server!)
+      early = null
+      window.options = windowOptions
+      guards = createGuards()
+      pageCreated.call({
+        onWindowOpen: guards.windowOpen.add,
+        onNavigate: guards.navigate.add,
+        onRedirect: guards.redirect.add,
+        // The browser has no embedded pages beside frames, which the content policy forbids.
+        onAttachGuest: () => {},
+      })
+      return window
+    },
+    windows: () => (window ? [window] : []),
+    focused: () => (window?.focused() ? window : null),
+
+    setMenu(template: MenuItem[]) {
+      menu = describeMenu(template, process.platform)
+      window?.send('host:menu', menu.items)
+    },
+    setAboutPanel: (fields) => {
+      about = fields
+    },
+    messageBox,
+    async openDialog(parent, asked) {
+      return choose ? [choose] : dialogs.open(windowFor(parent), asked)
+    },
+    async saveDialog(parent, asked) {
+      return choose || dialogs.save(windowFor(parent), asked)
+    },
+
+    openExternal,
+    openPath,
+    reveal: (path) => void reveal(path),
+
+    handle(channel, handler) {
+      if (handlers.has(channel)) throw new Error(`"${channel}" already has a handler`)
+      handlers.set(channel, handler)
+    },
+    removeHandler: (channel) => {
+      handlers.delete(channel)
+    },
+    secrets: {
+      available: () => secrets.available(),
+      protect: (text) => secrets.protect(text),
+      restore: (bytes) => secrets.restore(bytes),
+    },
+    screenshot: () => windowFor(null).screenshot(),
+  }
+}
+
+function createGuards() {
+  return {
+    windowOpen: listeners<[address: string], boolean>(),
+    navigate: listeners<[address: string], boolean>(),
+    redirect: listeners<[address: string], boolean>(),
+  }
+}

@@ -1,0 +1,190 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http'
+import type { Socket } from 'node:net'
+import { extname, isAbsolute, join, normalize } from 'node:path'
+import { pipeline } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { listenOnOwnPort } from './port'
+import { MAX_FRAME } from './wire'
+
+export type Headers = Record<string, string[]>
+
+export interface ServerOptions {
+  userData: string
+  /** Of the empty page that is shown at once, before the interface. */
+  boot: { title: string; background: string }
+  filterHeaders(headers: Headers): Headers
+  /** Which pictures on disk the page may show. */
+  mayShowPicture(path: string): boolean
+  connect(socket: WebSocket): void
+}
+
+export interface PageServer {
+  origin: string
+  /** The cookie that tells our own page from any other program on this machine. */
+  secret: string
+  /** A folder with the built interface, or the address of a development server. */
+  serve(source: string): void
+  close(): void
+}
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.wasm': 'application/wasm',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+}
+const PICTURE_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.bmp': 'image/bmp',
+  '.webp': 'image/webp',
+  '.svg': 'image/svg+xml',
+}
+
+const NO_DEVICES = ['usb', 'serial', 'hid', 'bluetooth', 'camera', 'microphone', 'geolocation']
+const BASE_HEADERS: Headers = {
+  'X-Frame-Options': ['DENY'],
+  'Permissions-Policy': [NO_DEVICES.map((name) => `${name}=()`).join(', ')],
+  'X-Content-Type-Options': ['nosniff'],
+  'Referrer-Policy': ['no-referrer'],
+  // Pages on other ports of this machine count as "same site" and would bring our cookie along.
+  'Cross-Origin-Resource-Policy': ['same-origin'],
+  'Cache-Control': ['no-cache'],
+}
+
+/** Serves the page, its pictures and its connection, on this machine only and to our own window only. */
+export async function startServer(options: ServerOptions): Promise<PageServer> {
+  const secret = randomBytes(32).toString('hex')
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME, perMessageDeflate: false })
+  let source = ''
+
+  const server = createServer((incoming, response) => {
+    answer(incoming, response).catch(() => refuse(response, 404))
+  })
+  const port = await listenOnOwnPort(server, options.userData)
+  const host = `127.0.0.1:${port}`
+  const origin = `http://${host}`
+
+  async function answer(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (incoming.headers.host !== host) return refuse(response, 421)
+    if (incoming.method !== 'GET' && incoming.method !== 'HEAD') return refuse(response, 405)
+    const url = new URL(incoming.url ?? '/', origin)
+    if (url.pathname === '/boot') return sendBoot(response)
+    if (url.pathname === '/arquivo') {
+      const path = normalize(url.searchParams.get('caminho') ?? '')
+      const asked = incoming.headers['sec-fetch-dest'] === 'image' && knowsSecret(incoming)
+      if (!asked || !isAbsolute(path) || !options.mayShowPicture(path)) return refuse(response, 403)
+      return sendFile(response, path, PICTURE_TYPES)
+    }
+    if (!source) return refuse(response, 404)
+    if (isAddress(source)) return passOn(incoming, response)
+    // A URL has no ".." left, but it may still hold an encoded one.
+    const path = normalize(join('/', decodeURIComponent(url.pathname)))
+    return sendFile(response, join(source, path === '/' ? 'index.html' : path), {
+      ...TYPES,
+      ...PICTURE_TYPES,
+    })
+  }
+
+  function sendBoot(response: ServerResponse): void {
+    const { title, background } = options.boot
+    send(response, 'text/html; charset=utf-8')
+    response.end(
+      `<!doctype html><title>${escapeHtml(title)}</title>` +
+        `<meta name="theme-color" content="${background}"><style>html{background:${background}}</style>`,
+    )
+  }
+
+  async function sendFile(
+    response: ServerResponse,
+    path: string,
+    types: Record<string, string>,
+  ): Promise<void> {
+    const type = types[extname(path).toLowerCase()]
+    if (!type || !(await stat(path)).isFile()) return refuse(response, 404)
+    const file = createReadStream(path)
+    file.once('open', () => {
+      send(response, type)
+      pipeline(file, response, () => {})
+    })
+    file.once('error', () => refuse(response, 404))
+  }
+
+  function send(response: ServerResponse, type: string): void {
+    const headers = options.filterHeaders({ ...BASE_HEADERS, 'Content-Type': [type] })
+    response.writeHead(200, headers)
+  }
+
+  function refuse(response: ServerResponse, status: number): void {
+    if (!response.headersSent) response.writeHead(status)
+    response.end()
+  }
+
+  function passOn(incoming: IncomingMessage, response: ServerResponse): void {
+    const headers = { ...incoming.headers, host: new URL(source).host }
+    const onward = request(new URL(incoming.url ?? '/', source), { headers }, (reply) => {
+      response.writeHead(reply.statusCode ?? 502, reply.headers)
+      pipeline(reply, response, () => {})
+    })
+    onward.on('error', () => refuse(response, 502))
+    onward.end()
+  }
+
+  function knowsSecret(incoming: IncomingMessage): boolean {
+    const given = /(?:^|; )secret=([^;]*)/.exec(incoming.headers.cookie ?? '')?.[1] ?? ''
+    return given.length === secret.length && timingSafeEqual(Buffer.from(given), Buffer.from(secret))
+  }
+
+  server.on('upgrade', (incoming: IncomingMessage, socket: Socket, head: Buffer) => {
+    const ours = incoming.headers.host === host && incoming.headers.origin === origin && knowsSecret(incoming)
+    if (!ours) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+    } else if (incoming.url === '/bridge') {
+      sockets.handleUpgrade(incoming, socket, head, options.connect)
+    } else if (isAddress(source)) {
+      passOnSocket(incoming, socket, head)
+    } else socket.destroy()
+  })
+
+  /** The development server's own connection, which tells the page of changed files. */
+  function passOnSocket(incoming: IncomingMessage, socket: Socket, head: Buffer): void {
+    const headers = { ...incoming.headers, host: new URL(source).host, origin: new URL(source).origin }
+    const onward = request(new URL(incoming.url ?? '/', source), { headers })
+    onward.on('upgrade', (reply, other, otherHead) => {
+      const lines = Object.entries(reply.headers).map(([name, value]) => `${name}: ${value}\r\n`)
+      socket.write(`HTTP/1.1 101 Switching Protocols\r\n${lines.join('')}\r\n`)
+      socket.write(otherHead)
+      other.write(head)
+      pipeline(socket, other, socket, () => {})
+    })
+    onward.on('error', () => socket.destroy())
+    onward.end()
+  }
+
+  return {
+    origin,
+    secret,
+    serve: (next) => {
+      source = next
+    },
+    close() {
+      for (const socket of sockets.clients) socket.terminate()
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+const isAddress = (source: string) => /^https?:/.test(source)
+
+const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)

@@ -1,0 +1,295 @@
+import { access } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { WebSocket } from 'ws'
+import { Calls } from './calls'
+import { grantPermissions, guardPage, type PageGuard } from './guard-page'
+import type { MenuRole, OpenDialogOptions, Win, WindowEvents, WindowOptions } from './host'
+import { type Browser, type LaunchOptions, launchBrowser } from './launch'
+import { windowEvents } from './listeners'
+import { attachToPage, type PageSession } from './page-session'
+import { performRole, setBounds } from './roles'
+
+/** What the window needs of the host around it. */
+export interface WindowContext {
+  launch: Omit<LaunchOptions, 'address' | 'width' | 'height'>
+  guard: PageGuard
+  /** Those of the given permissions that the page gets. */
+  permissions(names: string[]): string[]
+  /** A folder with the interface, or the address of a development server. */
+  serve(source: string): void
+  /** A request or an event of the page. */
+  answer(channel: string, value: unknown): unknown
+  event(name: string, payload: unknown): void
+  connected(): void
+  closed(): void
+}
+
+const FIRST_SIZE = { width: 1440, height: 900 }
+/** Longer arrays of the back end must stay as they are once they are handed over. */
+const COPY_UP_TO = 2 ** 22
+const SAVING_MS = 8000
+const CLOSING_MS = 5000
+const ALIVE_EVERY_MS = 5000
+const ALIVE_WITHIN_MS = 15_000
+const RELOADS_AFTER_CRASH = 3
+
+/**
+ * The application's window: a browser of its own that shows one page. It opens at once, dark and empty, and
+ * learns its options and its page later.
+ */
+export class AppWindow implements Win {
+  options: WindowOptions = { title: '', minWidth: 0, minHeight: 0, backgroundColor: '#000', ...FIRST_SIZE }
+  /** Resolves when the page is fenced in, with the browser's version. */
+  readonly opened: Promise<string>
+
+  #context: WindowContext
+  #events = windowEvents()
+  #browser: Browser | null = null
+  #page: PageSession | null = null
+  #calls: Calls | null = null
+  #state = { hidden: false, focused: false }
+  #shown = false
+  #loading = false
+  #destroyed = false
+  #loaded = deferred()
+  #cover: string | null = null
+  #reloads = RELOADS_AFTER_CRASH
+
+  constructor(context: WindowContext) {
+    this.#context = context
+    this.opened = this.#open()
+    this.opened.catch(() => this.#end())
+  }
+
+  async #open(): Promise<string> {
+    const { launch, guard } = this.#context
+    const browser = await launchBrowser({ ...launch, ...FIRST_SIZE, address: `${guard.origin}/boot` })
+    this.#browser = browser
+    void browser.ended.then(() => this.#end())
+    const page = await attachToPage(browser)
+    this.#page = page
+    this.#listen(browser, page)
+    await guardPage(browser, page, guard)
+    void this.#watch(page)
+    return browser.version
+  }
+
+  #end(): void {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    this.#calls?.close()
+    this.#loaded.reject(new Error('The window was closed'))
+    this.#events.closed.call()
+    this.#context.closed()
+  }
+
+  #listen({ cdp }: Browser, page: PageSession): void {
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      if (!this.#loading) this.#beginLoading()
+      if (!frame.unreachableUrl) return
+      this.#events['load-failed'].call(-2, 'The page could not be reached', frame.unreachableUrl, true)
+      this.#loaded.reject(new Error(`${frame.unreachableUrl} could not be reached`))
+    })
+    // The page only asks while it is sending data that would be lost.
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      void page.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
+      void this.close()
+    })
+    cdp.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (targetId !== page.target) return
+      this.#events['page-gone'].call(status, errorCode)
+      if (this.#reloads-- > 0) void page.send('Page.reload').catch(() => {})
+    })
+    // On macOS the browser would live on without a window.
+    cdp.on('Target.targetDestroyed', ({ targetId }) => {
+      if (targetId === page.target) void cdp.send('Browser.close').catch(() => {})
+    })
+  }
+
+  async #watch(page: PageSession): Promise<void> {
+    while (!this.#destroyed) {
+      const alive = page.evaluate('1').then(
+        () => true,
+        () => true,
+      )
+      const answered = await Promise.race([alive, pause(ALIVE_WITHIN_MS, false, { ref: false })])
+      if (!answered) this.#events.unresponsive.call()
+      await alive
+      await pause(ALIVE_EVERY_MS, undefined, { ref: false })
+    }
+  }
+
+  /** The page's connection; a new one after every reload. */
+  connect(socket: WebSocket): void {
+    this.#calls?.close()
+    const calls = new Calls({
+      copyUpTo: COPY_UP_TO,
+      send: (frame) => socket.send(frame),
+      answer: (name, value) => this.#context.answer(name, value),
+      event: (name, payload) => this.#hear(name, payload),
+    })
+    this.#calls = calls
+    socket.on('message', (data: Buffer, binary) => {
+      try {
+        calls.receive(binary ? data : data.toString())
+      } catch {
+        socket.terminate()
+      }
+    })
+    socket.on('close', () => calls.close())
+    if (this.#cover) this.cover(this.#cover)
+    this.#context.connected()
+  }
+
+  #hear(name: string, payload: unknown): void {
+    if (name === 'host:loaded') this.#finishLoading()
+    else if (name === 'host:state') Object.assign(this.#state, payload)
+    else if (name === 'host:size') void this.#keepMinimumSize(payload as [number, number])
+    else this.#context.event(name, payload)
+  }
+
+  #beginLoading(): void {
+    this.#loading = true
+    this.#loaded = deferred()
+  }
+
+  #finishLoading(): void {
+    this.#loading = false
+    this.#loaded.resolve()
+    if (!this.#shown) this.#events['ready-to-show'].call()
+    this.#shown = true
+    this.#events['load-finished'].call()
+  }
+
+  /** The system lets people make the window smaller; it is put back when they let go. */
+  async #keepMinimumSize([width, height]: [number, number]): Promise<void> {
+    const { minWidth, minHeight } = this.options
+    if (this.#state.hidden || (width >= minWidth && height >= minHeight)) return
+    const size = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+    await this.#quietly(async (page) => {
+      const { windowId } = await page.send('Browser.getWindowForTarget')
+      await page.send('Browser.setContentsSize', { windowId, ...size })
+    })
+  }
+
+  /** Asks for something that the browser may not be able to do, or not any more. */
+  async #quietly(action: (page: PageSession) => Promise<unknown>): Promise<void> {
+    if (this.#page && !this.#destroyed) await action(this.#page).catch(() => {})
+  }
+
+  async load(urlOrFile: string): Promise<void> {
+    const isAddress = /^https?:/.test(urlOrFile)
+    if (!isAddress) await access(urlOrFile)
+    await this.opened
+    this.#context.serve(isAddress ? urlOrFile : dirname(urlOrFile))
+    await grantPermissions(this.#browser!, this.#context.guard.origin, this.#context.permissions)
+    this.#beginLoading()
+    // The browser refuses to leave its first page while that is still coming.
+    const boot = `location.pathname === '/boot' && document.readyState === 'complete'`
+    while (!(await this.#page!.evaluate(boot)).value) await pause(10)
+    await this.#page!.evaluate(`location.replace('/')`)
+    await this.#loaded.promise
+  }
+
+  /** Closes the window once the data that the page is sending has been saved. */
+  async close(): Promise<void> {
+    const saved = this.#calls?.request('saved').catch(() => {})
+    await Promise.race([saved, pause(SAVING_MS, undefined, { ref: false })])
+    await this.#browser?.cdp.send('Browser.close').catch(() => {})
+    const timer = setTimeout(() => this.#browser?.kill(), CLOSING_MS)
+    await this.#browser?.ended
+    clearTimeout(timer)
+  }
+
+  /** Ends the browser at once. */
+  kill(): void {
+    this.#browser?.kill()
+  }
+
+  restore(): void {
+    void this.#quietly((page) => setBounds(page, 'normal'))
+  }
+  show(): void {
+    this.focus()
+  }
+  focus(): void {
+    void this.#quietly((page) => page.send('Page.bringToFront'))
+  }
+  minimised = () => this.#state.hidden
+  focused = () => this.#state.focused
+  destroyed = () => this.#destroyed
+  loading = () => this.#loading
+  openDevTools(): void {
+    this.perform('toggleDevTools')
+  }
+  perform(role: MenuRole): void {
+    void this.#quietly((page) => performRole(page, role))
+  }
+
+  send(channel: string, payload: unknown): void {
+    this.#calls?.emit(channel, payload)
+  }
+  /** Asks the page itself, which answers for instance which button was pressed. */
+  async ask<T>(name: string, value: unknown): Promise<T> {
+    await this.#loaded.promise
+    return (await this.#calls!.request(name, value)) as T
+  }
+  /** Keeps the page from being used, for the reason given, until it gets null. */
+  cover(reason: string | null): void {
+    this.#cover = reason
+    this.send('host:cover', reason)
+  }
+  on<E extends keyof WindowEvents>(event: E, listener: (...details: WindowEvents[E]) => void): void {
+    this.#events[event].add(listener)
+  }
+
+  /** The browser's own dialog for opening files. */
+  async pickFiles({ multiple = false, filters = [] }: OpenDialogOptions): Promise<string[]> {
+    const endings = filters[0]?.extensions.filter((ending) => ending !== '*').map((ending) => `.${ending}`)
+    const id = 'lumacrest-pick'
+    const pick = `new Promise((done) => {
+      const field = document.createElement('input')
+      Object.assign(field, { type: 'file', id: '${id}', hidden: true, multiple: ${multiple} })
+      field.accept = ${JSON.stringify(endings?.join() ?? '')}
+      field.onchange = field.oncancel = () => done()
+      document.body.append(field)
+      field.click()
+    })`
+    await this.#page!.evaluate(pick, { userGesture: true })
+    const paths = await this.pathsOfFiles(id)
+    await this.#page!.evaluate(`document.getElementById('${id}').remove()`)
+    return paths
+  }
+
+  /** Where the files of a file field in the page lie; the page itself is not told by the browser. */
+  async pathsOfFiles(fieldId: string): Promise<string[]> {
+    const field = `document.getElementById(${JSON.stringify(fieldId)}).files`
+    const paths: string[] = []
+    const { value: count } = await this.#page!.evaluate(`${field}.length`)
+    for (let index = 0; index < count; index++) {
+      const { objectId } = await this.#page!.evaluate(`${field}[${index}]`, { returnByValue: false })
+      const { path } = await this.#page!.send('DOM.getFileInfo', { objectId })
+      if (path) paths.push(path)
+    }
+    return paths
+  }
+
+  async screenshot(): Promise<Buffer> {
+    const { data } = await this.#page!.send('Page.captureScreenshot', { format: 'png' })
+    return Buffer.from(data, 'base64')
+  }
+}
+
+function deferred() {
+  let resolve = () => {}
+  let reject = (_: Error): void => {}
+  const promise = new Promise<void>((fulfil, refuse) => {
+    resolve = fulfil
+    reject = refuse
+  })
+  promise.catch(() => {})
+  return { promise, resolve, reject }
+}
