@@ -10,6 +10,7 @@ import { root, run } from './setup.mjs'
 const COMMON = ['bridge', 'host', 'shared', 'tools/generate.mjs', 'package-lock.json']
 const PARTS = [
   { name: 'ui', config: 'vite.config.ts', sources: [...COMMON, 'ui'] },
+  { name: 'page', config: 'vite.page.config.ts', sources: COMMON },
   {
     name: 'main',
     config: 'vite.main.config.ts',
