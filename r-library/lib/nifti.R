@@ -107,6 +107,22 @@ tv_same_grid <- function(volumes, tolerance = 1e-3) {
   invisible(TRUE)
 }
 
+# A volume's values without NaN and infinities, which are told in a warning. Stops when nothing varies.
+tv_finite <- function(volume) {
+  values <- as.vector(volume$data)
+  if (is.double(values) || anyNA(values)) {
+    finite <- is.finite(values)
+    if (!all(finite)) {
+      tv_warn("Em “", basename(volume$path), "”, ", sum(!finite), " voxels não têm um número (NaN ou infinito) e ficam fora das contas.")
+      values <- values[finite]
+    }
+  }
+  if (length(values) == 0 || min(values) == max(values)) {
+    tv_fail("Todos os voxels de “", basename(volume$path), "” têm o mesmo valor. Exporte ou baixe o arquivo de novo.")
+  }
+  values
+}
+
 # The same volume with its axes turned so that they run to the right, the front and the top.
 tv_to_ras <- function(volume) {
   directions <- sweep(volume$affine[1:3, 1:3], 2, volume$spacing, "/")

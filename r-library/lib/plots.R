@@ -3,8 +3,7 @@
 # The colours for data, in their order. More than five repeat them, lighter.
 tv_palette <- function(n = 5) {
   colours <- c("#0e7490", "#b45309", "#6d4fd8", "#0f766e", "#be3455")
-  lighter <- grDevices::rgb(t((grDevices::col2rgb(colours) + 255) / 2), maxColorValue = 255)
-  rep(c(colours, lighter), length.out = n)
+  rep(c(colours, pale(colours)), length.out = n)
 }
 
 # Sets base graphics to the workbench's look; tv_plot() calls it for every plot. Gives back the earlier settings.
@@ -52,6 +51,87 @@ tv_draw_groups <- function(groups, ylab) {
     graphics::segments(i - 0.22, quartiles[2], i + 0.22, lwd = 3, col = colours[i])
   }
 }
+
+# How many values lie at each height, fast for millions of values. "marks" are named places, such as a threshold.
+tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Contagem", colour = tv_palette(1)) {
+  counts <- tv_count_bins(values, bars)
+  tv_frame(range(counts$edges), c(0, max(counts$n) * 1.08), xlab, ylab)
+  graphics::rect(utils::head(counts$edges, -1), 0, counts$edges[-1], counts$n, col = pale(colour), border = NA)
+  if (length(marks)) {
+    graphics::abline(v = marks, col = tv_palette(5)[5], lwd = 1.5, lty = 2)
+    graphics::text(marks, max(counts$n) * 1.06, paste0(" ", names(marks)), adj = 0, col = tv_palette(5)[5], cex = 0.8, xpd = NA)
+  }
+}
+
+# Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them: the
+# person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours".
+tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5), window = NULL) {
+  turned <- tv_to_ras(volume)
+  axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
+  data <- turned$data
+  if (is.null(window)) window <- usual_window(data)
+  if (!is.null(overlay)) overlay <- tv_to_ras(replace(volume, "data", list(overlay)))$data
+
+  coarse <- lapply(1:3, function(k) if (k == axis) seq_len(dim(data)[k]) else seq(1, dim(data)[k], by = 3))
+  filled <- which(apply(data[coarse[[1]], coarse[[2]], coarse[[3]], drop = FALSE] > window[1] + 0.1 * diff(window), axis, any))
+  if (length(filled) == 0) filled <- seq_len(dim(data)[axis])
+  n <- min(n, length(filled))
+  places <- unique(round(seq(filled[1], filled[length(filled)], length.out = n + 2)[2:(n + 1)]))
+  sides <- setdiff(1:3, axis)
+  size <- (dim(data) * turned$spacing)[sides]
+
+  space <- graphics::par("fin") - c(0, 0.4)
+  columns <- which.max(vapply(seq_along(places), function(k) {
+    min(space[1] / (k * size[1]), space[2] / (ceiling(length(places) / k) * size[2]))
+  }, 0))
+  rows <- ceiling(length(places) / columns)
+  graphics::par(mar = c(0.5, 0.5, 0.3, 0.5))
+  graphics::plot.new()
+  graphics::plot.window(c(0, columns * size[1]), c(0, rows * size[2]), asp = 1, xaxs = "i", yaxs = "i")
+  gap <- 0.01 * size[1]
+  for (i in seq_along(places)) {
+    picture <- slice_colours(slice_of(data, axis, places[i]), window, if (!is.null(overlay)) slice_of(overlay, axis, places[i]), colours)
+    left <- ((i - 1) %% columns) * size[1]
+    low <- (rows - 1 - (i - 1) %/% columns) * size[2]
+    graphics::rasterImage(picture, left + gap, low + gap, left + size[1] - gap, low + size[2] - gap)
+    millimetres <- (turned$affine %*% replace(c(0, 0, 0, 1), axis, places[i] - 1))[axis]
+    caption <- paste0(c("x", "y", "z")[axis], " = ", tv_number(round(millimetres)), " mm")
+    graphics::text(left + 3 * gap, low + 3 * gap, caption, adj = c(0, 0), col = "white", cex = 0.6)
+    if (i == 1) {
+      ends <- if (axis == 1) c("P", "A") else c("D", "E")
+      graphics::text(left + c(6 * gap, size[1] - 6 * gap), low + size[2] / 2, ends, adj = c(0.5, 0.5), col = "white", cex = 0.8)
+    }
+  }
+}
+
+# Seen from the feet (axial) and from the front (coronal) the right side comes first; from the side, the back.
+slice_of <- function(data, axis, place) {
+  slice <- switch(axis, data[place, , ], data[, place, ], data[, , place])
+  if (axis > 1) slice <- slice[rev(seq_len(nrow(slice))), , drop = FALSE]
+  t(slice)[rev(seq_len(ncol(slice))), , drop = FALSE]
+}
+
+slice_colours <- function(slice, window, labels, colours) {
+  grey <- pmin(1, pmax(0, (slice - window[1]) / diff(window)))
+  grey[!is.finite(grey)] <- 0
+  picture <- grDevices::grey(grey)
+  marked <- which(labels > 0)
+  if (length(marked)) {
+    tint <- grDevices::col2rgb(colours[(labels[marked] - 1) %% length(colours) + 1]) / 255
+    mixed <- 0.5 * tint + 0.5 * rep(grey[marked], each = 3)
+    picture[marked] <- grDevices::rgb(mixed[1, ], mixed[2, ], mixed[3, ])
+  }
+  matrix(picture, nrow(slice))
+}
+
+# From the background to the brightest tissue, without the few extreme voxels.
+usual_window <- function(data) {
+  values <- data[seq(1, length(data), length.out = min(length(data), 2e5))]
+  window <- stats::quantile(values[is.finite(values)], c(0.01, 0.995), names = FALSE)
+  if (window[1] == window[2]) range(data, finite = TRUE) + c(0, 1e-9) else window
+}
+
+pale <- function(colours) grDevices::rgb(t((grDevices::col2rgb(colours) + 255) / 2), maxColorValue = 255)
 
 decimal_comma <- function(x) format(x, decimal.mark = ",", trim = TRUE, scientific = FALSE, drop0trailing = TRUE)
 

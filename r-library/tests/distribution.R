@@ -1,0 +1,15 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+set.seed(1)
+for (values in list(c(3L, 1L, 4L, 1L, 5L), as.integer(rnorm(999, 50, 30)), rnorm(100))) {
+  found <- tv_describe(values, c(0.1, 0.5, 0.975))
+  expected <- c(length(values), mean(values), stats::sd(values), range(values), stats::quantile(values, c(0.1, 0.5, 0.975)))
+  counted <- tv_count_bins(values, 20)
+  stopifnot(
+    max(abs(found - expected)) < 1e-9, sum(counted$n) == length(values),
+    counted$n == table(cut(values, counted$edges, include.lowest = TRUE, right = FALSE))
+  )
+}
+
+# Two classes far apart: the cut lies in the middle of the gap.
+stopifnot(abs(tv_otsu(c(rep(10L, 50), rep(11L, 50), rep(90L, 20), 91L)) - 50) < 2)
