@@ -4,6 +4,8 @@ export interface ModelCatalogEntry {
   titulo: string
   repo: string
   licenca: string
+  /** Where the full terms stand. */
+  licencaUrl: string
   usoComercial: boolean
   bytes: number
 }

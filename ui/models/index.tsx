@@ -1,5 +1,9 @@
 import { Placeholder } from '../shell'
 
+export * from './decision'
+export * from './marks'
+export * from './useModelos'
+
 export function ModelsView() {
   return <Placeholder />
 }
