@@ -1,1 +1,45 @@
-console.log('not yet')
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createHost } from '../host/real'
+import { version } from '../package.json'
+import { APP_NAME } from '../shared/constants'
+import { isPathInside, paths } from './app'
+import { environmentFlag, environmentText } from './app/environment'
+import { COR_FUNDO } from './app/main-window'
+import { startApplication } from './app/start-up'
+import { windowTexts } from './app/window-texts'
+
+declare global {
+  interface ImportMeta {
+    /** Filled in by the build: false only in one made for development. */
+    env: { PROD: boolean }
+  }
+}
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+
+void startApplication(
+  createHost({
+    name: APP_NAME,
+    version,
+    packaged: import.meta.env.PROD,
+    folders: { app: root, resources: root, userData: environmentText('userData') },
+    backgroundColor: COR_FUNDO,
+    texts: windowTexts,
+    mayShowPicture,
+    headless: environmentFlag('headless'),
+    testPort: environmentFlag('testPort'),
+    choose: environmentText('choose'),
+  }),
+)
+
+/** The page shows pictures that it was given, and no others of the disk. */
+function mayShowPicture(path: string): boolean {
+  const folders = [
+    paths.workspaceDir(),
+    paths.jobsDir(),
+    paths.scriptsUserDir(),
+    join(paths.cacheDir(), 'sessao-r'),
+  ]
+  return folders.some((folder) => isPathInside(path, folder))
+}

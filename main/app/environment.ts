@@ -12,6 +12,8 @@ const VARIABLES = {
   headless: 'LUMACREST_HEADLESS',
   /** "1": a port through which tests steer the page. Any local process could use it. */
   testPort: 'LUMACREST_TEST_PORT',
+  /** What every file and folder dialog answers, for runs that nobody watches. */
+  choose: 'LUMACREST_CHOOSE',
   /** Address of a development server that serves the interface; heeded by unpackaged builds only. */
   devServer: 'LUMACREST_DEV_SERVER',
   /** "1": open the developer tools with the main window. */

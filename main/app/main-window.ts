@@ -8,11 +8,12 @@ import { log } from './logger'
 import { currentHost, hostFolder, perHost } from './platform'
 
 /** The page's own background, so that nothing flashes before it paints. */
-const COR_FUNDO = '#070b14'
+export const COR_FUNDO = '#070b14'
 const ABORTED = -3
 
 interface MainWindow {
   window: Win
+  loaded: boolean
   /** Routes chosen while the page was loading, for when it has loaded. */
   routes: string[]
 }
@@ -41,7 +42,7 @@ export function createMainWindow(): Win {
     backgroundColor: COR_FUNDO,
     icon: iconFile(),
   })
-  const main: MainWindow = { window, routes: [] }
+  const main: MainWindow = { window, loaded: false, routes: [] }
   state().main = main
 
   window.on('ready-to-show', () => {
@@ -52,6 +53,7 @@ export function createMainWindow(): Win {
     if (state().main === main) state().main = null
   })
   window.on('load-finished', () => {
+    main.loaded = true
     for (const route of main.routes.splice(0)) emit('navigate', route)
   })
   window.on('load-failed', (code, text, address, mainFrame) => {
@@ -68,8 +70,9 @@ export function createMainWindow(): Win {
 /** Shows a screen, whatever the window was doing. */
 export function irPara(route: string): void {
   const window = createMainWindow()
-  if (window.loading()) state().main!.routes.push(route)
-  else emit('navigate', route)
+  const { loaded, routes } = state().main!
+  if (loaded && !window.loading()) emit('navigate', route)
+  else routes.push(route)
 }
 
 function mostrarJanela(window: Win): void {

@@ -95,7 +95,8 @@ test('a start that fails is logged and quits; failing requests keep no window aw
     throw new Error('no menu')
   }
   await startApplication(host)
-  expect(host.running()).toBe(false)
+  expect([host.running(), process.exitCode]).toEqual([false, 1])
+  process.exitCode = undefined
   expect(logOf(host)).toContain('Falha fatal na inicialização do aplicativo: Error: no menu')
 
   vi.mocked(registerIpc).mockImplementation(() => {

@@ -21,6 +21,7 @@ export async function startApplication(host: Host): Promise<void> {
     else host.quit()
   } catch (error) {
     log.error('Falha fatal na inicialização do aplicativo:', error)
+    process.exitCode = 1
     host.quit()
   }
 }
