@@ -26,13 +26,16 @@ tv_run <- function(expr) {
   end_as_failed(sentence_for(problem))
 }
 
-# Reads the job's input and starts its clock. Needed only by a script that does not use tv_run().
-tv_init <- function() {
-  if (!is.null(job$input)) return(invisible(job$input))
+# Reads the job's input and starts its clock. A script calls it only when it does without tv_run(). A list with
+# "inputs", "params" and "script" (the card's path) begins a run without a job, as tests do.
+tv_init <- function(input = NULL) {
+  if (is.null(input) && !is.null(job$input)) return(invisible(job$input))
+  rm(list = ls(job), envir = job)
   job$started <- proc.time()[["elapsed"]]
-  job$input <- list()
+  job$input <- as.list(input)
   path <- Sys.getenv("TV_INPUT")
-  if (nzchar(path) && file.exists(path)) {
+  job$followed <- is.null(input) && nzchar(path) && file.exists(path)
+  if (job$followed) {
     given <- new.env(parent = baseenv())
     eval(parse(path, encoding = "UTF-8", keep.source = FALSE), given)
     job$input <- given$.tv_input
@@ -97,6 +100,15 @@ tv_input <- function(field = NULL) {
 # Whether the application follows this run.
 tv_in_job <- function() in_job()
 
+# What the run has given so far: metrics by title, and every output.
+tv_results <- function() {
+  metrics <- Filter(function(artifact) artifact$type == "metric", job$artifacts)
+  list(
+    metrics = stats::setNames(lapply(metrics, `[[`, "value"), vapply(metrics, `[[`, "", "title")),
+    artifacts = as.list(job$artifacts)
+  )
+}
+
 # Tells the application of one output and keeps it for results.json. For the modules that make outputs.
 tv_announce <- function(artifact) {
   job$artifacts <- c(job$artifacts, list(artifact))
@@ -106,7 +118,10 @@ tv_announce <- function(artifact) {
 
 job <- new.env()
 
-in_job <- function() length(tv_init()) > 0
+in_job <- function() {
+  tv_init()
+  job$followed
+}
 
 running <- function() any(vapply(sys.calls(), function(call) identical(call[[1]], quote(tv_run)), NA))
 
@@ -127,16 +142,16 @@ write_results <- function(status, error = NULL) {
   if (length(job$warnings)) tv_text("Avisos", paste0("• ", unique(job$warnings), collapse = "\n"))
   folder <- job$input$job_dir
   if (is.null(folder)) return(invisible())
-  metrics <- Filter(function(artifact) artifact$type == "metric", job$artifacts)
-  results <- list(
-    status = status,
-    job_id = job$input$job_id,
-    script_id = job$input$script_id,
-    duration_sec = round(proc.time()[["elapsed"]] - job$started, 3),
-    r_version = paste(R.version$major, R.version$minor, sep = "."),
-    metrics = stats::setNames(lapply(metrics, `[[`, "value"), vapply(metrics, `[[`, "", "title")),
-    artifacts = as.list(job$artifacts),
-    error = error
+  results <- c(
+    list(
+      status = status,
+      job_id = job$input$job_id,
+      script_id = job$input$script_id,
+      duration_sec = round(proc.time()[["elapsed"]] - job$started, 3),
+      r_version = paste(R.version$major, R.version$minor, sep = "."),
+      error = error
+    ),
+    tv_results()
   )
   part <- file.path(folder, "results.json.part")
   writeLines(tv_to_json(results), part, useBytes = TRUE)

@@ -31,6 +31,7 @@ tv_table <- function(title, data, description = NULL, file = NULL) {
   if (!tv_in_job()) {
     cat(title, "\n", sep = "")
     print(utils::head(data, 20), row.names = FALSE)
+    announce("table", title, data = data)
     return(invisible(data))
   }
   path <- output_path(file, title, "csv")

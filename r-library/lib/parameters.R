@@ -117,7 +117,11 @@ plain <- function(number) format(number, digits = 6, decimal.mark = ",", scienti
 
 # What the card's header says of a parameter.
 declaration <- function(name) {
-  if (is.null(header$parameters)) header$parameters <- read_declarations(card_path())
+  path <- card_path()
+  if (!identical(header$path, path)) {
+    header$parameters <- read_declarations(path)
+    header$path <- path
+  }
   found <- header$parameters[[name]]
   if (is.null(found)) list(label = name, type = "") else found
 }
@@ -125,6 +129,7 @@ declaration <- function(name) {
 header <- new.env()
 
 card_path <- function() {
+  if (!is.null(tv_input("script"))) return(tv_input("script"))
   argument <- grep("^--file=", commandArgs(), value = TRUE)
   if (length(argument)) sub("^--file=", "", argument[1]) else ""
 }

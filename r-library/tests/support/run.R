@@ -1,0 +1,46 @@
+# Runs cards within a test, many in one R session.
+
+source("../lib/trevalion.R", encoding = "UTF-8")
+grDevices::pdf(NULL)
+
+# What a card gives on files of examples/, or on a table written here: list(metrics, artifacts). Tables hold all
+# their rows in "data". Parameters left out take the card's defaults.
+run_card <- function(id, files, ...) {
+  script <- file.path("..", "scripts", paste0(id, ".R"))
+  paths <- vapply(files, function(file) if (grepl("\n", file)) written(file) else existing(file), "", USE.NAMES = FALSE)
+  tv_init(list(inputs = paths, params = list(...), script = script))
+  # The library is here already: the card's first line would load a second one.
+  code <- parse(script, encoding = "UTF-8", keep.source = FALSE)[-1]
+  utils::capture.output(eval(code, new.env(parent = globalenv())), type = "output")
+  tv_results()
+}
+
+# Stops unless the card ends with a sentence that matches.
+expect_refusal <- function(pattern, id, files, ...) {
+  sentence <- tryCatch(
+    {
+      run_card(id, files, ...)
+      "the card did not fail"
+    },
+    error = conditionMessage
+  )
+  if (!grepl(pattern, sentence)) stop("expected ", dQuote(pattern, FALSE), "\n   found ", dQuote(sentence, FALSE), call. = FALSE)
+}
+
+expect_near <- function(found, expected, tolerance = 1e-6) {
+  found <- unlist(found)
+  same <- length(found) == length(expected) && isTRUE(all(abs(found - expected) <= tolerance * pmax(abs(expected), 1e-300)))
+  if (!same) stop("expected ", paste(signif(expected, 9), collapse = " "), "\n   found ", paste(signif(found, 9), collapse = " "), call. = FALSE)
+}
+
+table_named <- function(results, title) {
+  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$data
+}
+
+existing <- function(file) if (file.exists(file)) file else file.path("../../examples", file)
+
+written <- function(text) {
+  path <- tempfile("tabela-", fileext = ".csv")
+  writeLines(text, path, sep = "", useBytes = TRUE)
+  path
+}

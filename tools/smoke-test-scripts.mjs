@@ -1,0 +1,63 @@
+// Tries every analysis card on its sample, as the compatibility check of the packages screen does:
+//
+//   node tools/smoke-test-scripts.mjs [--quick] [card …]
+//
+// The application reads these lines: the header with the number of cards, one line per card with its marker
+// (✓ passed, · not tried, ◐ an R package is missing, ✗ failed), and the reasons below "Falhas:".
+import { execFileSync } from 'node:child_process'
+import { rmSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { catalogEntry, readCards } from './cards.mjs'
+import { runCard, sampleFiles } from './run-card.mjs'
+
+const quick = process.argv.includes('--quick')
+const wanted = process.argv.slice(2).filter((argument) => !argument.startsWith('--'))
+const cards = readCards(join(fileURLToPath(new URL('..', import.meta.url)), 'r-library')).filter(
+  (card) => wanted.length === 0 || wanted.includes(card.id),
+)
+const installed = installedPackages()
+const failures = []
+
+console.log(`Testando ${cards.length} scripts`)
+const waiting = [...cards]
+const workers = Math.max(1, Math.floor(availableParallelism() / 2))
+await Promise.all(
+  Array.from({ length: workers }, async () => {
+    for (let card = waiting.shift(); card; card = waiting.shift()) {
+      const { marker, detail } = await tryCard(card)
+      console.log(`  ${card.id} ${marker} ${detail}`.trimEnd())
+      if (marker === '✗') failures.push(`  ${card.id}: ${detail}`)
+    }
+  }),
+)
+if (failures.length) console.log(`\nFalhas:\n${failures.join('\n')}`)
+process.exitCode = failures.length ? 1 : 0
+
+async function tryCard(card) {
+  const missing = (catalogEntry(card).packages ?? []).filter((name) => !installed.has(name))
+  if (missing.length) return { marker: '◐', detail: missing.join(', ') }
+  const samples = card.samples.filter((sample) => !(quick && sample.slow))
+  if (samples.length === 0) return { marker: '·', detail: card.samples.length ? 'amostra demorada' : 'sem amostra' }
+  let seconds = 0
+  for (const sample of samples) {
+    const run = await runCard({ card, files: sampleFiles(sample), params: sample.params })
+    seconds += run.seconds
+    const problem = problemOf(run)
+    if (problem) return { marker: '✗', detail: `${problem} (${run.folder})` }
+    rmSync(run.folder, { recursive: true, force: true })
+  }
+  return { marker: '✓', detail: `${seconds.toFixed(1)} s` }
+}
+
+function problemOf({ exitCode, results, console: output }) {
+  if (results?.error) return results.error
+  if (exitCode !== 0 || !results) return output.trim().split('\n').at(-1) || `código ${exitCode}`
+  return results.artifacts.length ? null : 'terminou sem nenhum resultado'
+}
+
+function installedPackages() {
+  const names = execFileSync('Rscript', ['-e', 'cat(.packages(all.available = TRUE), sep = "\\n")'], { encoding: 'utf8' })
+  return new Set(names.split('\n'))
+}
