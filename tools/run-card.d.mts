@@ -16,6 +16,7 @@ export interface CardRun {
 
 export function runCard(options: {
   card: Card
+  code?: string
   files?: string[]
   params?: Record<string, unknown>
   folder?: string

@@ -3,7 +3,7 @@
 //   node tools/run-card.mjs comparacao-grupos                                  its sample
 //   node tools/run-card.mjs comparacao-grupos my.tsv variavel=idade grupo=sexo
 import { spawn } from 'node:child_process'
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -55,13 +55,16 @@ export function sampleFiles(sample) {
   return (sample?.files ?? []).map((file) => join(root, 'examples', file))
 }
 
-/** Runs a card on files and parameters; parameters that are texts are taken as the Lab's form takes them. */
-export async function runCard({ card, files = [], params = {}, folder, onLine, timeoutMs = 600_000 }) {
+/**
+ * Runs a card, or other code in its place, on files and parameters. Parameters that are texts are taken as the Lab's
+ * form takes them. What runs too long is interrupted as a person would interrupt it.
+ */
+export async function runCard({ card, code, files = [], params = {}, folder, onLine, timeoutMs = 600_000 }) {
   const jobDir = folder ?? mkdtempSync(join(tmpdir(), `card-${card.id}-`))
   const script = join(jobDir, 'script.R')
   const input = join(jobDir, 'input.R')
   mkdirSync(join(jobDir, 'out'), { recursive: true })
-  copyFileSync(join(library, 'scripts', `${card.id}.R`), script)
+  writeFileSync(script, code ?? readFileSync(join(library, 'scripts', `${card.id}.R`)))
   const fields = {
     job_id: 'test',
     script_id: card.id,

@@ -39,7 +39,8 @@ async function tryCard(card) {
   const missing = (catalogEntry(card).packages ?? []).filter((name) => !installed.has(name))
   if (missing.length) return { marker: '◐', detail: missing.join(', ') }
   const samples = card.samples.filter((sample) => !(quick && sample.slow))
-  if (samples.length === 0) return { marker: '·', detail: card.samples.length ? 'amostra demorada' : 'sem amostra' }
+  if (samples.length === 0)
+    return { marker: '·', detail: card.samples.length ? 'amostra demorada' : 'sem amostra' }
   let seconds = 0
   for (const sample of samples) {
     const run = await runCard({ card, files: sampleFiles(sample), params: sample.params })
@@ -58,6 +59,8 @@ function problemOf({ exitCode, results, console: output }) {
 }
 
 function installedPackages() {
-  const names = execFileSync('Rscript', ['-e', 'cat(.packages(all.available = TRUE), sep = "\\n")'], { encoding: 'utf8' })
+  const names = execFileSync('Rscript', ['-e', 'cat(.packages(all.available = TRUE), sep = "\\n")'], {
+    encoding: 'utf8',
+  })
   return new Set(names.split('\n'))
 }

@@ -1,0 +1,66 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { parseCard } from '../tools/cards.mjs'
+import { runCard } from '../tools/run-card.mjs'
+
+const card = parseCard(
+  'prova',
+  `category: relatorio
+title
+  pt Prova
+  en Trial
+  es Prueba
+summary
+  pt Prova
+  en Trial
+  es Prueba
+inputs: table 0..1
+  pt Tabela
+  en Table
+  es Tabla`,
+)
+
+function run(code: string, timeoutMs?: number) {
+  const start = 'source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")\n'
+  return runCard({ card, code: start + code, timeoutMs })
+}
+
+test.concurrent('outputs are announced at once and kept in results.json', async () => {
+  const { results, console, exitCode } = await run(`tv_run({
+    tv_progress(30, "Lendo a ação")
+    tv_metric("Média", 1 / 0, "mm³")
+    tv_metric("Correlação", 0.25)
+    tv_plot("Curva", plot(1:3))
+    tv_table("Tabela", data.frame(linha = 1:600, \`nome, ou não\` = "ç", check.names = FALSE))
+    tv_warn("Cuidado — isto é um aviso.")
+  })`)
+  expect(exitCode).toBe(0)
+  const markers = console.split('\n').filter((line) => line.includes('[[TV:'))
+  expect(markers.join('')).toMatch(/^[ -~]*$/)
+  expect(markers[0]).toBe('[[TV:PROGRESS]]{"progress":30,"message":"Lendo a a\\u00e7\\u00e3o"}')
+  expect(results).toMatchObject({ status: 'succeeded', metrics: { 'Média (mm³)': null, Correlação: 0.25 } })
+
+  const [, , plot, table, warnings] = results!.artifacts
+  expect(readFileSync(plot!.path!).subarray(1, 4).toString()).toBe('PNG')
+  expect(table!.table).toMatchObject({ columns: ['linha', 'nome, ou não'], totalRows: 600 })
+  expect(table!.table!.rows).toHaveLength(500)
+  expect(readFileSync(table!.path!, 'utf8').split('\n')).toHaveLength(602)
+  expect(warnings!.content).toContain('Cuidado — isto é um aviso.')
+})
+
+test.concurrent.each([
+  ['tv_run({ tv_metric("n", 1); tv_fail("Falta a coluna ", "x.") })', 'Falta a coluna x.'],
+  ['tv_run({ tv_metric("n", 1); f <- function() stop("não abre"); f() })', /inesperado: não abre\. Confira/],
+  ['tv_init()\ntv_metric("n", 1)\ntv_fail("Sem tv_run.")', 'Sem tv_run.'],
+  ['tv_init()\ntv_metric("n", 1)\nstop("sem tv_run")', /sem tv_run/],
+])('a failure ends in results.json too: %s', async (code, sentence) => {
+  const { results, exitCode } = await run(code)
+  expect(exitCode).toBe(1)
+  expect(results).toMatchObject({ status: 'failed', metrics: { n: 1 }, error: expect.stringMatching(sentence) })
+})
+
+test.concurrent('an interrupted run ends at once', async () => {
+  const { seconds, exitCode } = await run('tv_run(tv_plot("x", repeat sort(runif(1e5))))', 2000)
+  expect(exitCode).not.toBe(0)
+  expect(seconds).toBeLessThan(4)
+})
