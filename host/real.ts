@@ -23,6 +23,8 @@ export interface HostOptions {
   /** Of the window until its page paints. */
   backgroundColor: string
   texts(): HostTexts
+  /** Values that the page's own code finds in `globalThis`. */
+  pageGlobals?: Record<string, string>
   /** Which pictures on disk the page may show. */
   mayShowPicture(path: string): boolean
   /** No window on the screen; the page runs all the same. */
@@ -92,7 +94,8 @@ export function createHost(options: HostOptions): RealHost {
   }
 
   function openWindow(browser: string, { origin, secret, serve }: PageServer): AppWindow {
-    const script = readFileSync(join(options.folders.app, 'dist', 'page', 'host.js'), 'utf8')
+    const globals = `Object.assign(globalThis, ${JSON.stringify(options.pageGlobals ?? {})});`
+    const script = globals + readFileSync(join(options.folders.app, 'dist', 'page', 'host.js'), 'utf8')
     const context: WindowContext = {
       launch: { browser, userData, headless, testPort: options.testPort ?? false },
       guard: { origin, secret, script, allows: (what, address) => allows(what, address, origin) },

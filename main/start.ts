@@ -1,8 +1,8 @@
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createHost } from '../host/real'
 import { version } from '../package.json'
-import { APP_NAME } from '../shared/constants'
+import { APP_NAME, DEFAULT_PORTAL_URL } from '../shared/constants'
 import { isPathInside, paths } from './app'
 import { environmentFlag, environmentText } from './app/environment'
 import { COR_FUNDO } from './app/main-window'
@@ -16,7 +16,7 @@ declare global {
   }
 }
 
-const root = fileURLToPath(new URL('../..', import.meta.url))
+const root = resolve(fileURLToPath(new URL('../..', import.meta.url)))
 
 void startApplication(
   createHost({
@@ -26,6 +26,7 @@ void startApplication(
     folders: { app: root, resources: root, userData: environmentText('userData') },
     backgroundColor: COR_FUNDO,
     texts: windowTexts,
+    pageGlobals: { LUMACREST_PORTAL_URL: DEFAULT_PORTAL_URL },
     mayShowPicture,
     headless: environmentFlag('headless'),
     testPort: environmentFlag('testPort'),

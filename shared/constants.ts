@@ -146,7 +146,12 @@ export const ROUTES = {
 } as const
 export type RouteKey = keyof typeof ROUTES
 
+/** The back end finds it in its environment, the page among its globals. */
 function portalOfThisStart(): string | undefined {
-  const { process } = globalThis as { process?: { env?: Record<string, string | undefined> } }
-  return process?.env?.LUMACREST_PORTAL_URL || undefined
+  interface Start {
+    process?: { env?: Record<string, string | undefined> }
+    LUMACREST_PORTAL_URL?: string
+  }
+  const { process, LUMACREST_PORTAL_URL } = globalThis as Start
+  return process?.env?.LUMACREST_PORTAL_URL || LUMACREST_PORTAL_URL
 }
