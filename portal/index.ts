@@ -1,4 +1,5 @@
 import { createHash, randomInt } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join, resolve } from 'node:path'
@@ -31,13 +32,24 @@ export async function startPortal(folder: string): Promise<Portal> {
   for (let attempt = 1; ; attempt++) {
     // After a few attempts another program has the port for good.
     const port = await choosePort(join(folder, 'port'), attempt % 4 === 0)
-    const address = `http://127.0.0.1:${port}`
+    const address = addressOf(port)
     const server = await listen(port)
     if (server) return { address, close: serve(server, folder, name, port) }
     if (await answersAs(name, address)) return { address, close: async () => {} }
     await pause(250)
   }
 }
+
+/** Where the portal of this folder was the last time; null before the first. */
+export function lastAddress(folder: string): string | null {
+  try {
+    return addressOf(Number(readFileSync(join(folder, 'port'), 'utf8')))
+  } catch {
+    return null
+  }
+}
+
+const addressOf = (port: number) => `http://127.0.0.1:${port}`
 
 async function choosePort(file: string, anew: boolean): Promise<number> {
   const port = randomInt(20_000, 30_000)

@@ -1,5 +1,5 @@
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { request as httpRequest } from 'node:http'
+import { createServer, request as httpRequest } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -7,6 +7,7 @@ import { type Portal, startPortal } from '.'
 import { Accounts, EMPTY } from './accounts'
 import { DataFile } from './data-file'
 import { preferredLanguage } from './language'
+import { startPortalOfProfile } from './of-profile'
 import { signUp } from './sign-up'
 
 const EMAIL = 'Ana@lab.br'
@@ -158,6 +159,29 @@ test('a second start of the same profile uses the portal that runs; a foreign pr
   expect(other.address).not.toBe(one.address)
   await other.close()
   expect((await start(elsewhere)).address).toBe(other.address)
+})
+
+test('a profile whose person uses another portal gets none; settings follow a port that had to change', async () => {
+  const profile = folder()
+  const settings = join(profile, 'settings.json')
+  const first = await startPortalOfProfile(profile)
+  open.push(first!)
+  writeFileSync(settings, JSON.stringify({ portalUrl: first!.address, language: 'es' }))
+  expect((await startPortalOfProfile(profile))?.address).toBe(first!.address)
+  await first!.close()
+
+  const taken = createServer((_, answer) => answer.end()).listen(
+    Number(new URL(first!.address).port),
+    '127.0.0.1',
+  )
+  const second = await startPortalOfProfile(profile)
+  open.push(second!)
+  taken.close()
+  expect(second!.address).not.toBe(first!.address)
+  expect(JSON.parse(readFileSync(settings, 'utf8'))).toEqual({ portalUrl: second!.address, language: 'es' })
+
+  writeFileSync(settings, JSON.stringify({ portalUrl: 'https://portal.lab.br' }))
+  expect(await startPortalOfProfile(profile)).toBeNull()
 })
 
 test('a damaged file is kept aside', async () => {

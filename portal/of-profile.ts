@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeFileAtomic } from '../main/app/write-file-atomic'
+import { DEFAULT_PORTAL_URL } from '../shared/constants'
+import { lastAddress, type Portal, startPortal } from '.'
+
+/**
+ * Starts the profile's small portal, unless the person uses another one. Settings that name the small
+ * portal follow it when it had to take another port.
+ */
+export async function startPortalOfProfile(userData: string): Promise<Portal | null> {
+  const folder = join(userData, 'portal')
+  const file = join(userData, 'settings.json')
+  const settings = readSettings(file)
+  const chosen = settings.portalUrl
+  const before = lastAddress(folder)
+  if (chosen && chosen !== before && chosen !== DEFAULT_PORTAL_URL) return null
+
+  const portal = await startPortal(folder)
+  if (chosen && chosen !== portal.address) {
+    writeFileAtomic(file, JSON.stringify({ ...settings, portalUrl: portal.address }, null, 2))
+  }
+  return portal
+}
+
+function readSettings(file: string): Record<string, unknown> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) ?? {}
+  } catch {
+    return {}
+  }
+}
