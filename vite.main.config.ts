@@ -7,6 +7,8 @@ export default defineConfig({
     target: 'node20',
     outDir: 'dist/main',
     emptyOutDir: false,
-    rollupOptions: { input: { start: 'main/start.ts', portal: 'portal/index.ts' } },
+    rollupOptions: {
+      input: { start: 'main/start.ts', portal: 'portal/of-profile.ts', request: 'tools/request/index.ts' },
+    },
   },
 })

@@ -20,6 +20,7 @@ export default defineConfig({
         // Each opens a browser, so few run at once, and only when the others are done.
         test: {
           name: 'whole',
+          globalSetup: 'tools/build.mjs',
           include: ['e2e/**/*.test.ts'],
           exclude,
           testTimeout: 60_000,

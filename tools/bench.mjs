@@ -1,5 +1,5 @@
 // `npm run bench`: the hot paths of bench/, each beside an independent tool. Words choose files.
-import { build } from './build.mjs'
+import build from './build.mjs'
 import { setUp } from './setup.mjs'
 
 setUp()

@@ -14,12 +14,12 @@ const PARTS = [
   {
     name: 'main',
     config: 'vite.main.config.ts',
-    sources: [...COMMON, 'main', 'portal', 'r-library', 'ui/shell'],
+    sources: [...COMMON, 'main', 'portal', 'r-library', 'tools', 'ui/shell'],
   },
 ]
 const DAY_MS = 24 * 60 * 60 * 1000
 
-export async function build() {
+export default async function build() {
   if (!PARTS.some(isStale)) return
   const release = await takeTurn()
   try {

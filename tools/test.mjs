@@ -1,5 +1,5 @@
 // `npm test`: everything that must hold, on any machine. Words after "--" choose test files by their path.
-import { build } from './build.mjs'
+import build from './build.mjs'
 import { npm, run, setUp } from './setup.mjs'
 
 setUp({ tests: true })

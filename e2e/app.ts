@@ -1,0 +1,40 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Lumacrest } from '../bridge/lumacrest'
+import { type Launched, launch } from '../tools/launch'
+
+declare global {
+  /** Only in functions that run in the page. */
+  var lumacrest: Lumacrest
+}
+
+export interface App extends Launched {
+  /** The application's very window, without a screen. */
+  page: Page
+}
+
+/**
+ * Starts the built application on a throw-away profile, signed in unless told otherwise. `close` it at the
+ * end.
+ */
+export async function openApp({ signedIn = true, environment = {} } = {}): Promise<App> {
+  const launched = await launch(environment)
+  let browser: Browser | undefined
+  const close = async () => {
+    await browser?.close()
+    await launched.close()
+  }
+  try {
+    browser = await chromium.connectOverCDP(launched.debugAddress)
+    const page = browser.contexts()[0]!.pages()[0]!
+    await page.waitForFunction('typeof lumacrest === "object" && document.readyState === "complete"')
+    if (signedIn) {
+      const account = { ...launched.account, remember: false }
+      const answer = await page.evaluate((request) => lumacrest.auth.login(request), account)
+      if (!answer.ok) throw new Error(`Could not sign in: ${answer.error}`)
+    }
+    return { ...launched, page, close }
+  } catch (error) {
+    await close()
+    throw error
+  }
+}

@@ -1,0 +1,55 @@
+import { PassThrough, Writable } from 'node:stream'
+import { setTimeout as pause } from 'node:timers/promises'
+import { WebSocket } from 'ws'
+import { connectCdp } from '../../host/cdp'
+
+export interface Page {
+  /** Runs an expression in the page and answers its value, awaited. */
+  evaluate(expression: string): Promise<unknown>
+  /** Gives the page a function of this name that takes one text. */
+  listen(name: string, listener: (text: string) => void): Promise<void>
+}
+
+/** Attaches to the application's page, once its object `lumacrest` is there. */
+export async function attachToPage(debugAddress: string): Promise<Page> {
+  const targets = (await (await fetch(`${debugAddress}/json/list`)).json()) as {
+    type: string
+    webSocketDebuggerUrl: string
+  }[]
+  const target = targets.find(({ type }) => type === 'page')
+  if (!target) throw new Error('The application has no page')
+  const cdp = connectCdp(...(await pipes(target.webSocketDebuggerUrl)))
+
+  const evaluate = async (expression: string) => {
+    const parameters = { expression, awaitPromise: true, returnByValue: true }
+    const { result, exceptionDetails } = await cdp.send('Runtime.evaluate', parameters)
+    if (!exceptionDetails) return result.value
+    const { exception, text } = exceptionDetails
+    throw new Error(exception?.description ?? exception?.value ?? text)
+  }
+  const isReady = 'typeof lumacrest === "object" && document.readyState === "complete"'
+  while (!(await evaluate(isReady).catch(() => false))) await pause(20)
+
+  return {
+    evaluate,
+    async listen(name, listener) {
+      cdp.on('Runtime.bindingCalled', (call) => call.name === name && listener(call.payload))
+      await cdp.send('Runtime.enable')
+      await cdp.send('Runtime.addBinding', { name })
+    },
+  }
+}
+
+/** The developer protocol's messages end with a zero byte in a pipe, and are whole in a socket. */
+async function pipes(address: string): Promise<[Writable, PassThrough]> {
+  const socket = new WebSocket(address, { maxPayload: 0, perMessageDeflate: false })
+  const output = new PassThrough()
+  socket.on('message', (data: Buffer) => output.write(Buffer.concat([data, Buffer.alloc(1)])))
+  socket.on('close', () => output.destroy())
+  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
+  const write = (text: Buffer, _encoding: string, done: () => void) => {
+    socket.send(text.subarray(0, -1).toString())
+    done()
+  }
+  return [new Writable({ write }), output]
+}
