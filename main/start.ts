@@ -1,4 +1,6 @@
+import { writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createHost } from '../host/real'
 import { version } from '../package.json'
@@ -18,21 +20,29 @@ declare global {
 
 const root = resolve(fileURLToPath(new URL('../..', import.meta.url)))
 
-void startApplication(
-  createHost({
-    name: APP_NAME,
-    version,
-    packaged: import.meta.env.PROD,
-    folders: { app: root, resources: root, userData: environmentText('userData') },
-    backgroundColor: COR_FUNDO,
-    texts: windowTexts,
-    pageGlobals: { LUMACREST_PORTAL_URL: DEFAULT_PORTAL_URL },
-    mayShowPicture,
-    headless: environmentFlag('headless'),
-    testPort: environmentFlag('testPort'),
-    choose: environmentText('choose'),
-  }),
-)
+const host = createHost({
+  name: APP_NAME,
+  version,
+  packaged: import.meta.env.PROD,
+  folders: { app: root, resources: root, userData: environmentText('userData') },
+  backgroundColor: COR_FUNDO,
+  texts: windowTexts,
+  pageGlobals: { LUMACREST_PORTAL_URL: DEFAULT_PORTAL_URL },
+  mayShowPicture,
+  headless: environmentFlag('headless'),
+  testPort: environmentFlag('testPort'),
+  choose: environmentText('choose'),
+})
+void startApplication(host).then(() => {
+  const picture = environmentText('picture')
+  if (picture) host.windows()[0]?.on('load-finished', () => void savePicture(picture))
+})
+
+async function savePicture(path: string): Promise<void> {
+  // By then the page has asked for its first data and shown it.
+  await pause(1500)
+  writeFileSync(path, await host.screenshot())
+}
 
 /** The page shows pictures that it was given, and no others of the disk. */
 function mayShowPicture(path: string): boolean {

@@ -1,14 +1,18 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { applicationDataFolder } from '../host/system-folders'
+import { environmentText } from '../main/app/environment'
 import { writeFileAtomic } from '../main/app/write-file-atomic'
-import { DEFAULT_PORTAL_URL } from '../shared/constants'
+import { APP_NAME, DEFAULT_PORTAL_URL } from '../shared/constants'
 import { lastAddress, type Portal, startPortal } from '.'
 
 /**
  * Starts the profile's small portal, unless the person uses another one. Settings that name the small
  * portal follow it when it had to take another port.
  */
-export async function startPortalOfProfile(userData: string): Promise<Portal | null> {
+export async function startPortalOfProfile(
+  userData = environmentText('userData') ?? applicationDataFolder(APP_NAME),
+): Promise<Portal | null> {
   const folder = join(userData, 'portal')
   const file = join(userData, 'settings.json')
   const settings = readSettings(file)

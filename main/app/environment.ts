@@ -12,6 +12,8 @@ const VARIABLES = {
   headless: 'LUMACREST_HEADLESS',
   /** "1": a port through which tests steer the page. Any local process could use it. */
   testPort: 'LUMACREST_TEST_PORT',
+  /** File that gets a picture of the window when it has opened: without a screen, the only way to see it. */
+  picture: 'LUMACREST_PICTURE',
   /** What every file and folder dialog answers, for runs that nobody watches. */
   choose: 'LUMACREST_CHOOSE',
   /** Address of a development server that serves the interface; heeded by unpackaged builds only. */
