@@ -1,22 +1,7 @@
-import type { RInfo } from '../../shared/r'
-
-export async function detectR(_force = false): Promise<RInfo> {
-  return getRInfo()
-}
-
-export function getRInfo(): RInfo {
-  return {
-    available: false,
-    rscriptPath: null,
-    rHome: null,
-    version: null,
-    versionMajorMinor: null,
-    platform: null,
-    libPaths: [],
-    source: 'none',
-  }
-}
-
-export async function setRPath(_path: string): Promise<RInfo> {
-  return getRInfo()
-}
+/** The R on this machine: finding it, running it briefly, and writing data as R code. */
+export { ambienteDoRscript, execREmbarcadoMac } from './bundled'
+export { buildEnv, type CaptureResult, type CaptureSettings, execCapture } from './capture'
+export { montarComandoR, type RCommand } from './command'
+export { detectR, getRInfo, rInstallUrl, setRPath } from './detection'
+export { toRLiteral } from './literal'
+export { runR } from './run'
