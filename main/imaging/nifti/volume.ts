@@ -72,7 +72,7 @@ export async function readVoxelSeries(request: VoxelSeriesRequest): Promise<IpcR
     if (totalVolumes > MAX_SERIES_LENGTH) {
       throw new NiftiError(
         'TOO_LARGE',
-        `"${basename(filePath)}" tem ${totalVolumes} pontos temporais, mais do que a curva de sinal por voxel aceita (${MAX_SERIES_LENGTH}).`,
+        `"${basename(filePath)}" tem ${totalVolumes.toLocaleString('pt-BR')} pontos temporais, mais do que a curva de sinal por voxel aceita (${MAX_SERIES_LENGTH.toLocaleString('pt-BR')}).`,
       )
     }
     const x = requireVoxelIndex(request.x, 'x', nx)

@@ -107,7 +107,7 @@ function measureOrWarn(bytes: Buffer, format: Format, name: string): { width: nu
 }
 
 async function toBase64(bytes: Buffer): Promise<string> {
-  const step = 3 * 1024 * 1024 // whole groups of three bytes, so that the pieces join
+  const step = 3 * 64 * 1024 // whole groups of three bytes, so that the pieces join
   let text = ''
   for (let at = 0; at < bytes.length; at += step) {
     text += bytes.toString('base64', at, at + step)
