@@ -1,11 +1,116 @@
+import { basename } from 'node:path'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
-import type { IpcResult } from '../../../shared/result'
-import { indisponivel } from '../../app'
+import { type IpcResult, success } from '../../../shared/result'
+import { numero, t } from '../../app'
+import { AcumuladorFloat32, AcumuladorUint32 } from './acumulador'
+import { TractError, toFailure } from './errors'
+import { abrirArquivo, type TractSource } from './open'
+import { percorrer } from './walk'
 
-export async function tractInfo(_path: string): Promise<IpcResult<TractInfo>> {
-  return indisponivel()
+const MAX_PONTOS_TOTAL = 100_000_000
+const MAX_PASSO = 100_000
+
+/** Counts and lengths over the whole file. */
+export async function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
+  try {
+    const source = await abrirArquivo(path)
+    let n = 0
+    let totalPontos = 0
+    let soma = 0
+    let menor = Infinity
+    let maior = 0
+    const { formato, escalares, avisos, dims } = await percorrer(source, 1, ({ pontos }) => {
+      const comprimento = comprimentoDe(pontos)
+      n++
+      totalPontos += pontos.length / 3
+      soma += comprimento
+      if (comprimento < menor) menor = comprimento
+      if (comprimento > maior && Number.isFinite(comprimento)) maior = comprimento
+      return true
+    })
+    if (n === 0) throw vazio(source)
+    return success({
+      n,
+      formato,
+      totalPontos,
+      comprimentoMedioMm: soma / n,
+      comprimentoMinMm: Number.isFinite(menor) ? menor : 0,
+      comprimentoMaxMm: maior,
+      escalares,
+      avisos,
+      ...(dims && { dims }),
+    })
+  } catch (error) {
+    return toFailure(error, 'ler o cabeçalho')
+  }
 }
 
-export async function tractLoad(_path: string, _step?: unknown): Promise<IpcResult<Tractogram>> {
-  return indisponivel()
+/** Every `passo`-th streamline of the file. */
+export async function tractLoad(path: string, passo?: unknown): Promise<IpcResult<Tractogram>> {
+  try {
+    const k = validarPasso(passo)
+    const source = await abrirArquivo(path)
+    // A few more than there are: the words between the streamlines count too.
+    const previstos = Math.min((source.tamanho - source.cabecalho.inicio) / 4 / k, 3 * MAX_PONTOS_TOTAL)
+    const pontos = new AcumuladorFloat32(Math.ceil(previstos))
+    const offsets = new AcumuladorUint32()
+    const colunas: AcumuladorFloat32[] = []
+    offsets.anexar(Uint32Array.of(0))
+    let demais = false
+    const { formato, dims, afim, escalares, avisos } = await percorrer(source, k, (streamline) => {
+      demais = pontos.total + streamline.pontos.length > 3 * MAX_PONTOS_TOTAL
+      if (demais) return false
+      pontos.anexar(streamline.pontos)
+      offsets.anexar(Uint32Array.of(pontos.total / 3))
+      for (const [i, valores] of streamline.escalares.entries()) {
+        colunas[i] ??= new AcumuladorFloat32()
+        colunas[i].anexar(valores)
+      }
+      return true
+    })
+    if (demais) {
+      const limite = numero(MAX_PONTOS_TOTAL)
+      throw new TractError('tract-grande', t('erro.tract.pontos_demais', { limite }))
+    }
+    const n = offsets.total - 1
+    if (n === 0) throw vazio(source)
+    if (k > 1) avisos.push(t('aviso.tract.decimado', { passo: numero(k), mostradas: numero(n) }))
+    const porNome: Record<string, Float32Array> = {}
+    for (const [i, coluna] of colunas.entries()) porNome[escalares[i]!] = await coluna.concluir()
+    return success({
+      pontos: await pontos.concluir(),
+      offsets: await offsets.concluir(),
+      n,
+      formato,
+      avisos,
+      ...(dims && { dims }),
+      ...(afim && { afim }),
+      ...(colunas.length > 0 && { escalares: porNome }),
+    })
+  } catch (error) {
+    return toFailure(error, 'carregar o feixe')
+  }
+}
+
+function validarPasso(passo: unknown): number {
+  if (passo === undefined || passo === null) return 1
+  if (Number.isInteger(passo) && (passo as number) >= 1 && (passo as number) <= MAX_PASSO) {
+    return passo as number
+  }
+  throw new TractError('passo-invalido', t('erro.tract.passo_invalido', { limite: numero(MAX_PASSO) }))
+}
+
+function vazio({ caminho }: TractSource): TractError {
+  return new TractError('tract-vazio', t('erro.tract.vazio', { arquivo: basename(caminho) }))
+}
+
+function comprimentoDe(pontos: Float32Array): number {
+  let soma = 0
+  for (let i = 3; i < pontos.length; i += 3) {
+    const x = pontos[i]! - pontos[i - 3]!
+    const y = pontos[i + 1]! - pontos[i - 2]!
+    const z = pontos[i + 2]! - pontos[i - 1]!
+    soma += Math.sqrt(x * x + y * y + z * z)
+  }
+  return soma
 }

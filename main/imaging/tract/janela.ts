@@ -1,0 +1,96 @@
+import type { FileHandle } from 'node:fs/promises'
+
+/** Measured: 8 MiB take up to twice as long, for the memory that each walk has to touch first. */
+const JANELA_BYTES = 1024 * 1024
+
+/**
+ * Passes over a file of 32-bit words, whole numbers and floats, in either byte order. It reads far ahead, so
+ * that only `garantir` waits for the disk, and what is skipped beyond it is never read.
+ */
+export class JanelaDeLeitura {
+  private bytes: Buffer
+  private inteiros: Int32Array
+  private floats: Float32Array
+  /** The cursor and the end of what was read, in words of the window. */
+  private pos = 0
+  private fim = 0
+
+  constructor(
+    private readonly handle: FileHandle,
+    private readonly tamanho: number,
+    /** Where in the file the next reading begins. */
+    private proximo: number,
+    private readonly little: boolean,
+  ) {
+    const bytes = Math.min(JANELA_BYTES, tamanho - proximo)
+    ;[this.bytes, this.inteiros, this.floats] = palavras(Math.ceil(bytes / 4))
+  }
+
+  /** The file's bytes behind the cursor. */
+  get restante(): number {
+    return this.tamanho - this.proximo + 4 * this.prontas
+  }
+
+  /** The words at hand behind the cursor. */
+  get prontas(): number {
+    return this.fim - this.pos
+  }
+
+  /** Brings `n` words behind the cursor, and as many more as fit. False when the file has fewer. */
+  async garantir(n: number): Promise<boolean> {
+    if (this.prontas >= n) return true
+    if (this.restante < 4 * n) return false
+    this.abrirEspaco(n)
+    await this.encher()
+    return this.prontas >= n
+  }
+
+  pular(n: number): void {
+    if (n <= this.prontas) {
+      this.pos += n
+    } else {
+      this.proximo += 4 * (n - this.prontas)
+      this.pos = this.fim
+    }
+  }
+
+  lerInt32(): number {
+    return this.inteiros[this.pos++]!
+  }
+
+  /** The next `n` floats, without moving on. A view, good until the window is filled again. */
+  verFloats(n: number): Float32Array {
+    return this.floats.subarray(this.pos, this.pos + n)
+  }
+
+  private abrirEspaco(n: number): void {
+    const restantes = this.inteiros.subarray(this.pos, this.fim)
+    if (n > this.inteiros.length) {
+      ;[this.bytes, this.inteiros, this.floats] = palavras(Math.max(n, 2 * this.inteiros.length))
+    }
+    this.inteiros.set(restantes)
+    this.fim = restantes.length
+    this.pos = 0
+  }
+
+  private async encher(): Promise<void> {
+    const inicio = 4 * this.fim
+    let lidos = inicio
+    while (lidos < this.bytes.length) {
+      const onde = this.proximo + lidos - inicio
+      const { bytesRead } = await this.handle.read(this.bytes, lidos, this.bytes.length - lidos, onde)
+      if (bytesRead === 0) break
+      lidos += bytesRead
+    }
+    // A last piece of a word stays in the file.
+    this.fim = lidos >> 2
+    const novos = this.bytes.subarray(inicio, 4 * this.fim)
+    this.proximo += novos.length
+    if (!this.little) novos.swap32()
+  }
+}
+
+function palavras(n: number): [Buffer, Int32Array, Float32Array] {
+  const bytes = Buffer.allocUnsafeSlow(4 * n)
+  return [bytes, new Int32Array(bytes.buffer), new Float32Array(bytes.buffer)]
+}

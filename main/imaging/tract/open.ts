@@ -1,0 +1,53 @@
+import { open, stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { numero, safeResolve, t } from '../../app'
+import { TractError } from './errors'
+import { montarTck, TCK_ASSINATURA, TCK_MAX_CABECALHO, type TckHeader } from './tck'
+import { montarTrk, type TrkHeader } from './trk'
+
+const MAX_ARQUIVO_BYTES = 8 * 1024 ** 3
+
+interface Arquivo {
+  caminho: string
+  tamanho: number
+}
+
+/** An opened tractogram: its format is known and its header read. */
+export type TrkSource = Arquivo & { formato: 'trk'; cabecalho: TrkHeader }
+export type TckSource = Arquivo & { formato: 'tck'; cabecalho: TckHeader }
+export type TractSource = TrkSource | TckSource
+
+export async function abrirArquivo(path: unknown): Promise<TractSource> {
+  const caminho = safeResolve(path)
+  if (!caminho) throw new TractError('caminho-invalido', t('erro.tract.caminho_invalido'))
+  const arquivo = basename(caminho)
+  const encontrado = await stat(caminho).catch(() => null)
+  if (!encontrado?.isFile()) {
+    throw new TractError('arquivo-ausente', t('erro.tract.arquivo_ausente', { arquivo }))
+  }
+  const tamanho = encontrado.size
+  if (tamanho === 0) throw new TractError('arquivo-vazio', t('erro.tract.arquivo_vazio', { arquivo }))
+  if (tamanho > MAX_ARQUIVO_BYTES) {
+    const medidas = { arquivo, bytes: numero(tamanho), limite: numero(MAX_ARQUIVO_BYTES) }
+    throw new TractError('arquivo-grande', t('erro.tract.arquivo_grande', medidas))
+  }
+  const comeco = await lerComeco(caminho, Math.min(tamanho, TCK_MAX_CABECALHO))
+  const texto = comeco.toString('latin1', 0, TCK_ASSINATURA.length)
+  if (texto.startsWith('TRACK') && comeco.length >= 6) {
+    return { caminho, tamanho, formato: 'trk', cabecalho: montarTrk(comeco, arquivo) }
+  }
+  if (texto.toLowerCase() === TCK_ASSINATURA) {
+    return { caminho, tamanho, formato: 'tck', cabecalho: montarTck(comeco, arquivo, tamanho) }
+  }
+  throw new TractError('formato-desconhecido', t('erro.tract.formato_desconhecido', { arquivo }))
+}
+
+async function lerComeco(caminho: string, bytes: number): Promise<Buffer> {
+  const handle = await open(caminho)
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(bytes), 0, bytes, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await handle.close()
+  }
+}
