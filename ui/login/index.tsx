@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { APP_NAME } from '../../shared/constants'
-import { Button, Dot, logoMivoUrl, logoSolvaneAiUrl, logoUrl, useI18n, useStore } from '../shell'
+import { Button, Dot, logoMivoUrl, logoSolvaneAiUrl, logoUrl, MenuBar, useI18n, useStore } from '../shell'
 import { AddressDialog } from './AddressDialog'
 import { Illustration } from './Illustration'
 import { portalDot, portalHost, type Refusal, usePortalCheck, usePortalUrl } from './portal'
@@ -18,6 +18,7 @@ export function LoginView() {
   return (
     <div className="login">
       <header className="titlebar">
+        <MenuBar />
         <span className="spacer" />
         <Button
           variant="subtle"

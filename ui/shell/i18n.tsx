@@ -7,6 +7,7 @@ import {
   useMemo,
   useState,
 } from 'react'
+import { I18nProvider as AriaLocale } from 'react-aria-components/I18nProvider'
 import {
   etiquetaLocal,
   IDIOMA_PADRAO,
@@ -75,7 +76,11 @@ export function I18nProvider({ children }: { children: ReactNode }) {
       }),
     [idioma, preferencia],
   )
-  return <I18nContext value={value}>{children}</I18nContext>
+  return (
+    <AriaLocale locale={value.local}>
+      <I18nContext value={value}>{children}</I18nContext>
+    </AriaLocale>
+  )
 }
 
 function textsOf(idioma: Idioma, preferencia: Preferencia, trocar: I18n['trocar']): I18n {

@@ -3,6 +3,7 @@ import { textos } from '../familia'
 export default textos({
   'titulo.ajuda': ['Ajuda', 'Help', 'Ayuda'],
   'titulo.menu.configuracoes': ['Configurações', 'Settings', 'Configuración'],
+  'titulo.menu.nome': ['Menu do aplicativo', 'Application menu', 'Menú de la aplicación'],
   'titulo.menu.sair': ['Sair', 'Sign out', 'Cerrar sesión'],
   'titulo.offline': ['Sem conexão', 'Offline', 'Sin conexión'],
   'titulo.offline.dias.um': ['1 dia restante', '1 day left', '1 día restante'],

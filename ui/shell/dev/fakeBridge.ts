@@ -3,6 +3,7 @@ import type { Events, Requests } from '../../../bridge/contract'
 import { createBridge } from '../../../bridge/lumacrest'
 import { connectBridge } from '../api'
 import { sampleAnswers } from './sampleData'
+import { SAMPLE_MENU } from './sampleMenu'
 
 type Handlers = { [K in keyof Requests]?: (...args: Requests[K]['args']) => unknown }
 
@@ -40,5 +41,13 @@ export function connectFakeBackEnd(options: URLSearchParams): FakeBackEnd {
       },
     }),
   )
+  globalThis.lumacrestWindow = {
+    onMenu(listener) {
+      listener(SAMPLE_MENU)
+      return () => {}
+    },
+    chooseItem: (id) => requests.push(['menu', id]),
+    pathsOf: async (files) => files.map((file) => `/home/helena/${file.name}`),
+  }
   return { answer: (more) => Object.assign(handlers, more), emit, requests }
 }

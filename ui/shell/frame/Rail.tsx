@@ -43,7 +43,6 @@ export function Rail() {
             href={`#${ROUTES[route]}`}
             className={shown === ROUTES[route] ? 'active' : undefined}
             aria-current={shown === ROUTES[route] ? 'page' : undefined}
-            aria-label={expanded ? undefined : t(`trilho.${chave}`)}
             title={t(`trilho.${chave}.dica`)}
             onClick={(event) => {
               event.preventDefault()
@@ -62,7 +61,6 @@ export function Rail() {
         type="button"
         onClick={toggleRail}
         aria-expanded={expanded}
-        aria-label={expanded ? undefined : t('trilho.recolher')}
         title={t(expanded ? 'trilho.recolher.dica' : 'trilho.expandir.dica')}
       >
         <Icon>{expanded ? '⟨' : '⟩'}</Icon>

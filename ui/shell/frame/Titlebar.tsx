@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { abrirPaleta } from '../../palette/open'
 import { api } from '../api'
 import { useI18n } from '../i18n'
@@ -6,6 +5,7 @@ import { Icon, IconButton, Tag } from '../kit'
 import { logoUrl } from '../pictures'
 import { useStore } from '../store'
 import { AccountMenu } from './AccountMenu'
+import { MenuBar } from './MenuBar'
 
 const OPENNEURO = 'https://openneuro.org'
 
@@ -16,6 +16,7 @@ export function Titlebar() {
   return (
     <header className="titlebar">
       <Brand />
+      <MenuBar />
       <span className="spacer" />
       <button
         type="button"
@@ -41,14 +42,13 @@ export function Titlebar() {
   )
 }
 
-export function Brand({ children }: { children?: ReactNode }) {
+function Brand() {
   return (
     <div className="brand">
       <img src={logoUrl} width={20} height={20} alt="" />
       <span>
         Trevalion <span>Lumacrest</span>
       </span>
-      {children}
     </div>
   )
 }

@@ -23,9 +23,12 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
   const { local, t } = useI18n()
   const long = rows.length > LONG
   const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
-  const keys = useMemo(() => columns.map((name, c) => `${c} ${name}`), [columns])
-  const numeric = useMemo(
-    () => columns.map((_, c) => typeof rows.find((row) => row[c] != null)?.[c] === 'number'),
+  const heads = useMemo(
+    () =>
+      columns.map((name, c): Column => {
+        const first = rows.find((row) => row[c] !== null && row[c] !== undefined)
+        return { key: `${c} ${name}`, name, numeric: typeof first?.[c] === 'number' }
+      }),
     [columns, rows],
   )
 
@@ -34,8 +37,7 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
       key={index}
       index={index}
       cells={rows[index]!}
-      columns={keys}
-      numeric={numeric}
+      columns={heads}
       local={local}
       none={t('tabela.sem_valor')}
       selected={index === selectedRow}
@@ -65,8 +67,8 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
       >
         <thead>
           <tr>
-            {columns.map((name, c) => (
-              <th key={keys[c]} className={numeric[c] ? 'number' : undefined} title={name}>
+            {heads.map(({ key, name, numeric }) => (
+              <th key={key} className={numeric ? 'number' : undefined} title={name}>
                 {name}
               </th>
             ))}
@@ -78,12 +80,17 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
   )
 }
 
+interface Column {
+  /** Two columns may share a name. */
+  key: string
+  name: string
+  numeric: boolean
+}
+
 interface RowProps {
   index: number
   cells: Cell[]
-  /** Their keys: two columns may share a name. */
-  columns: string[]
-  numeric: boolean[]
+  columns: Column[]
   local: string
   none: string
   selected: boolean
@@ -91,16 +98,7 @@ interface RowProps {
   reachable: boolean | undefined
 }
 
-const Row = memo(function Row({
-  index,
-  cells,
-  columns,
-  numeric,
-  local,
-  none,
-  selected,
-  reachable,
-}: RowProps) {
+const Row = memo(function Row({ index, cells, columns, local, none, selected, reachable }: RowProps) {
   return (
     <tr
       data-index={index}
@@ -108,30 +106,24 @@ const Row = memo(function Row({
       aria-selected={selected || undefined}
       tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
     >
-      {columns.map((column, c) => (
-        <Value key={column} cell={cells[c]} numeric={numeric[c]!} local={local} none={none} />
-      ))}
+      {columns.map(({ key, numeric }, c) => {
+        const cell = cells[c]
+        if (cell === null || cell === undefined)
+          return (
+            <td key={key} className={numeric ? 'number none' : 'none'}>
+              {none}
+            </td>
+          )
+        const isNumber = typeof cell === 'number'
+        return (
+          <td key={key} className={isNumber ? 'number' : undefined} title={String(cell)}>
+            {isNumber ? cellNumber(cell, local) : String(cell)}
+          </td>
+        )
+      })}
     </tr>
   )
 })
-
-interface ValueProps {
-  cell: Cell
-  /** Whether its column holds numbers. */
-  numeric: boolean
-  local: string
-  none: string
-}
-
-function Value({ cell, numeric, local, none }: ValueProps) {
-  if (cell === null || cell === undefined) return <td className={numeric ? 'number none' : 'none'}>{none}</td>
-  const isNumber = typeof cell === 'number'
-  return (
-    <td className={isNumber ? 'number' : undefined} title={String(cell)}>
-      {isNumber ? cellNumber(cell, local) : String(cell)}
-    </td>
-  )
-}
 
 function withRow(event: MouseEvent | KeyboardEvent, action: (index: number) => void) {
   const row = (event.target as Element).closest<HTMLElement>('tr[data-index]')
