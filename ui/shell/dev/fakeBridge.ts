@@ -25,15 +25,17 @@ export function connectFakeBackEnd(options: URLSearchParams): FakeBackEnd {
   const handlers: Handlers = sampleAnswers(options, emit)
   const requests: FakeBackEnd['requests'] = []
 
+  async function invoke(channel: string, args: unknown[]) {
+    const key = keys.get(channel) as keyof Requests
+    requests.push([key, ...args])
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    const handler = handlers[key] as ((...args: unknown[]) => unknown) | undefined
+    return handler ? handler(...args) : { ok: false, error: `Sem resposta de mentira para ${key}.` }
+  }
+
   connectBridge(
     createBridge({
-      async invoke(channel, args) {
-        const key = keys.get(channel) as keyof Requests
-        requests.push([key, ...args])
-        await new Promise((resolve) => setTimeout(resolve, 20))
-        const handler = handlers[key] as ((...args: unknown[]) => unknown) | undefined
-        return handler ? handler(...args) : { ok: false, error: `Sem resposta de mentira para ${key}.` }
-      },
+      invoke,
       on(channel, listener) {
         const known = listeners.get(channel) ?? new Set()
         listeners.set(channel, known.add(listener))
@@ -47,6 +49,7 @@ export function connectFakeBackEnd(options: URLSearchParams): FakeBackEnd {
       return () => {}
     },
     chooseItem: (id) => requests.push(['menu', id]),
+    invoke,
     pathsOf: async (files) => files.map((file) => `/home/helena/${file.name}`),
   }
   return { answer: (more) => Object.assign(handlers, more), emit, requests }
