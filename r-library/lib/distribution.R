@@ -48,6 +48,11 @@ tv_otsu <- function(values, bars = 512) {
   mean(counts$edges[best + 1])
 }
 
+# The intensity below which a voxel counts as background: a tenth of the 98th percentile of what is not empty.
+tv_background_limit <- function(values) {
+  tv_describe(values[values > 0], 0.98)[["q98"]] / 10
+}
+
 # Every whole number from the least to the greatest with its count; NULL for other values.
 whole_counts <- function(values) {
   if (!is.integer(values) || length(values) == 0 || anyNA(values)) return(NULL)

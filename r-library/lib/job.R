@@ -15,7 +15,7 @@ tv_run <- function(expr) {
       },
       warning = function(w) {
         note_r_warning(conditionMessage(w))
-        tryInvokeRestart("muffleWarning")
+        invokeRestart("muffleWarning")
       },
       error = function(e) calls <<- sys.calls()
     ),

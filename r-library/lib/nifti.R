@@ -32,6 +32,17 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   result
 }
 
+# One 3-D volume for cards that need one: of a series, the mean over time.
+tv_read_volume <- function(path) {
+  volume <- tv_read_nifti(path)
+  if (volume$volumes > 1) {
+    tv_warn("“", basename(path), "” é uma série de ", volume$volumes, " volumes; a análise usa a média deles no tempo.")
+    volume$data <- array(rowMeans(matrix(volume$data, ncol = volume$volumes)), volume$dim)
+    volume$volumes <- 1
+  }
+  volume
+}
+
 # Writes an array as NIfTI-1 on the grid of another volume ("like") or with an affine. Masks and labels become
 # whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32, float64.
 tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "") {

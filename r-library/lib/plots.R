@@ -52,6 +52,23 @@ tv_draw_groups <- function(groups, ylab) {
   }
 }
 
+# A row for each label with its estimate as a point and, when given, its interval as a line; the first row on top.
+# "reference" is a vertical line such as no effect.
+tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, reference = NULL, colours = tv_palette(1)) {
+  rows <- rev(seq_along(labels))
+  graphics::par(mar = replace(graphics::par("mar"), 2, 1.5 + 0.55 * min(40, max(nchar(labels)))))
+  graphics::plot.new()
+  graphics::plot.window(range(estimates, low, high, reference, finite = TRUE), c(0.5, length(rows) + 0.5))
+  marks <- pretty(graphics::par("usr")[1:2])
+  graphics::abline(v = marks, col = LINE, lwd = 1)
+  if (!is.null(reference)) graphics::abline(v = reference, col = DIM, lwd = 1.5, lty = 2)
+  graphics::axis(1, marks, decimal_comma(marks), lwd = 0)
+  graphics::mtext(cut_text(labels, 40), 2, 0.5, at = rows, col = INK, cex = 0.85 * graphics::par("cex"))
+  if (!is.null(low)) graphics::segments(low, rows, high, rows, col = colours, lwd = 2)
+  graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
+  graphics::title(xlab = xlab)
+}
+
 # How many values lie at each height, fast for millions of values. "marks" are named places, such as a threshold.
 tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Contagem", colour = tv_palette(1)) {
   counts <- tv_count_bins(values, bars)
@@ -64,8 +81,9 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 }
 
 # Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them: the
-# person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours".
-tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5), window = NULL) {
+# person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and explained
+# by "legend", the name of each label.
+tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5), legend = NULL, window = NULL) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
@@ -80,12 +98,12 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 
-  space <- graphics::par("fin") - c(0, 0.4)
+  space <- graphics::par("fin") - c(0, 0.6)
   columns <- which.max(vapply(seq_along(places), function(k) {
     min(space[1] / (k * size[1]), space[2] / (ceiling(length(places) / k) * size[2]))
   }, 0))
   rows <- ceiling(length(places) / columns)
-  graphics::par(mar = c(0.5, 0.5, 0.3, 0.5))
+  graphics::par(mar = c(if (is.null(legend)) 0.5 else 1.8, 0.5, 0.3, 0.5))
   graphics::plot.new()
   graphics::plot.window(c(0, columns * size[1]), c(0, rows * size[2]), asp = 1, xaxs = "i", yaxs = "i")
   gap <- 0.01 * size[1]
@@ -101,6 +119,12 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
       ends <- if (axis == 1) c("P", "A") else c("D", "E")
       graphics::text(left + c(6 * gap, size[1] - 6 * gap), low + size[2] / 2, ends, adj = c(0.5, 0.5), col = "white", cex = 0.8)
     }
+  }
+  if (!is.null(legend)) {
+    graphics::legend(
+      columns * size[1] / 2, 0, legend, fill = rep(colours, length.out = length(legend)), border = NA, bty = "n", horiz = TRUE,
+      xjust = 0.5, yjust = 1, xpd = NA, cex = 0.85, text.col = INK
+    )
   }
 }
 
@@ -130,6 +154,8 @@ usual_window <- function(data) {
   window <- stats::quantile(values[is.finite(values)], c(0.01, 0.995), names = FALSE)
   if (window[1] == window[2]) range(data, finite = TRUE) + c(0, 1e-9) else window
 }
+
+cut_text <- function(text, length) ifelse(nchar(text) > length, paste0(substr(text, 1, length - 1), "…"), text)
 
 pale <- function(colours) grDevices::rgb(t((grDevices::col2rgb(colours) + 255) / 2), maxColorValue = 255)
 

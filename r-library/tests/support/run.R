@@ -1,7 +1,7 @@
 # Runs cards within a test, many in one R session.
 
 source("../lib/trevalion.R", encoding = "UTF-8")
-grDevices::pdf(NULL)
+grDevices::png(tempfile(), type = "cairo")
 
 # What a card gives on files of examples/, or on a table written here: list(metrics, artifacts). Tables hold all
 # their rows in "data". Parameters left out take the card's defaults.
