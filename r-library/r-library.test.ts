@@ -15,7 +15,7 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
 
 /** What the program printed when it failed; nothing when it passed. */
 function run(file: string): Promise<string> {
-  const env = { ...process.env, TV_LIB_DIR: join(folder, '../lib'), LANG: 'C.UTF-8' }
+  const env = { ...process.env, TV_LIB_DIR: join(folder, '../lib'), LC_ALL: 'C.UTF-8' }
   const child = spawn('Rscript', ['--no-save', file], { cwd: folder, env })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) {
