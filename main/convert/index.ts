@@ -1,12 +1,3 @@
-import type { ConversionOptions, ConversionResult } from '../../shared/convert'
-import type { IpcResult } from '../../shared/result'
-import { indisponivel } from '../app'
-
+/** Foreign formats, converted through R readers into the application's own. */
+export { type ConvertRequest, convertFile } from './convert-file'
 export { needsConversion } from './needs'
-
-export async function convertFile(
-  _path: string,
-  _options: ConversionOptions = {},
-): Promise<IpcResult<ConversionResult>> {
-  return indisponivel()
-}

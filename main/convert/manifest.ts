@@ -1,0 +1,86 @@
+import { readFile, stat } from 'node:fs/promises'
+import { isAbsolute, join, resolve } from 'node:path'
+import type { ConversionResult, ConvertedKind } from '../../shared/convert'
+import { failure, type IpcResult, success } from '../../shared/result'
+import { isPathInside } from '../app'
+
+export const MANIFEST_FILE = 'conversao.json'
+const MAX_MANIFEST_BYTES = 8 * 1024 * 1024
+const MAX_NOTES = 200
+export const MAX_TEXT = 2000
+const KINDS: ConvertedKind[] = ['nifti', 'signal', 'surface', 'raster', 'table']
+
+const invalid = (sentence: string) => failure('manifesto-invalido', sentence)
+
+/** What a reader left in its output folder. */
+export async function lerResultado(folder: string, cached: boolean): Promise<IpcResult<ConversionResult>> {
+  const read = await lerManifesto(join(folder, MANIFEST_FILE))
+  if (!read.ok) return read
+  const manifest = read.data
+  const kind = KINDS.find((known) => known === manifest.kind)
+  if (!kind) {
+    return invalid(
+      `O manifesto da conversão declara um tipo inválido ("${manifest.kind}"). Tipos aceitos: nifti, signal, surface, raster e table.`,
+    )
+  }
+  const arquivos = relativeFiles(manifest.files)
+  const principal = arquivos.principal
+  if (!principal) return invalid('O manifesto da conversão não indica o arquivo principal (files.principal).')
+  const path = resolve(folder, principal)
+  if (!isPathInside(path, folder))
+    return invalid('O manifesto da conversão aponta para fora da pasta de saída.')
+  if (!(await stat(path).catch(() => null))?.isFile()) {
+    return failure(
+      'conversao-incompleta',
+      `O arquivo principal da conversão ("${principal}") não foi gerado.`,
+    )
+  }
+  return success({
+    path,
+    kind,
+    sourceFormat: textOf(manifest.sourceFormat) || 'formato não informado',
+    reader: textOf(manifest.reader) || 'leitor não informado',
+    notes: notesOf(manifest.notes),
+    cached,
+    meta: { ...(isRecord(manifest.meta) ? manifest.meta : {}), saidaDir: folder, arquivos },
+  })
+}
+
+async function lerManifesto(path: string): Promise<IpcResult<Record<string, unknown>>> {
+  let text: string
+  try {
+    const file = await stat(path)
+    if (!file.isFile()) return invalid('O manifesto da conversão não é um arquivo.')
+    if (file.size > MAX_MANIFEST_BYTES) return invalid('O manifesto da conversão é grande demais.')
+    text = await readFile(path, 'utf8')
+  } catch {
+    return failure('manifesto-ausente', 'A conversão ainda não foi gerada para este arquivo.')
+  }
+  try {
+    const parsed: unknown = JSON.parse(text.replace(/^\uFEFF/, ''))
+    return isRecord(parsed) ? success(parsed) : invalid('O manifesto da conversão não é um objeto JSON.')
+  } catch (error) {
+    return invalid(`O manifesto da conversão está ilegível: ${(error as Error).message}`)
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** Roles and their files; a path that could leave the output folder is dropped. */
+function relativeFiles(files: unknown): Record<string, string> {
+  const entries = Object.entries(isRecord(files) ? files : {})
+    .map(([role, path]): [string, string] => [role, typeof path === 'string' ? path.trim() : ''])
+    .filter(([, path]) => path && !isAbsolute(path) && !path.split(/[/\\]/).includes('..'))
+  return Object.fromEntries(entries)
+}
+
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value.trim().slice(0, MAX_TEXT) : ''
+}
+
+function notesOf(notes: unknown): string[] {
+  const list = Array.isArray(notes) ? notes : [notes]
+  return list.map(textOf).filter(Boolean).slice(0, MAX_NOTES)
+}

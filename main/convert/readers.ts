@@ -1,0 +1,103 @@
+import { failure, type IpcResult, success } from '../../shared/result'
+import type { Signature, Target } from './target'
+
+export interface Reader {
+  script: string
+  label: string
+}
+
+const READERS = {
+  eeglab: { script: 'ler-eeglab', label: 'EEGLAB (.set/.fdt)' },
+  fif: { script: 'ler-fif', label: 'Neuromag/Elekta FIFF (.fif)' },
+  ctf: { script: 'ler-ctf', label: 'CTF MEG (.ds)' },
+  kit: { script: 'ler-kit-bti', label: 'KIT/Yokogawa e 4D/BTi' },
+  snirf: { script: 'ler-snirf', label: 'SNIRF / fNIRS' },
+  surface: { script: 'ler-superficie', label: 'Superfície cortical' },
+  volume: { script: 'converter-volume', label: 'Volume não-NIfTI' },
+  raster: { script: 'converter-raster', label: 'Imagem científica (TIFF)' },
+  dicom: { script: 'converter-dicom', label: 'DICOM comprimido' },
+} satisfies Record<string, Reader>
+type ReaderKey = keyof typeof READERS
+
+const EXTENSIONS: Partial<Record<ReaderKey, string>> = {
+  eeglab: 'set fdt',
+  fif: 'fif',
+  ctf: 'ds res4 meg4',
+  kit: 'sqd con',
+  snirf: 'snirf nirs wl1 wl2',
+  surface: 'gii surf pial white smoothwm orig inflated sphere curv sulc thickness area annot label',
+  volume: 'mgh mgz nrrd nhdr mnc',
+  raster: 'tif tiff',
+}
+const BY_EXTENSION = new Map(
+  Object.entries(EXTENSIONS).flatMap(([key, extensions]) =>
+    extensions.split(' ').map((ext): [string, ReaderKey] => [ext, key as ReaderKey]),
+  ),
+)
+
+const BY_SIGNATURE: Partial<Record<Signature, ReaderKey>> = {
+  fiff: 'fif',
+  gifti: 'surface',
+  'freesurfer-malha': 'surface',
+  'freesurfer-curv': 'surface',
+  mgh: 'volume',
+  nrrd: 'volume',
+  netcdf: 'volume',
+  tiff: 'raster',
+  dicom: 'dicom',
+  'ctf-res4': 'ctf',
+  matlab5: 'eeglab',
+  hdf5: 'snirf',
+}
+
+const WITHOUT_READER = new Map([
+  ['cnt', 'Neuroscan (.cnt)'],
+  ['nwb', 'Neurodata Without Borders (.nwb)'],
+  ['mefd', 'MEF3 (.mefd)'],
+  ['bdfz', 'BDF compactado (.bdfz)'],
+  ['mff', 'EGI (.mff)'],
+  ['gdf', 'GDF (.gdf)'],
+])
+
+/** Chooses by name, then by the file's first bytes, or refuses with the reason. */
+export function escolherLeitor(
+  target: Target,
+  options: { dicomComprimido?: boolean; forcarR?: boolean } = {},
+): IpcResult<Reader> {
+  const { nome, ext } = target
+  if (options.dicomComprimido) return success(READERS.dicom)
+  if (target.diretorio) {
+    if (ext === 'ds') return success(READERS.ctf)
+    return failure(
+      'pasta-nao-suportada',
+      `"${nome}" é uma pasta. Só conjuntos CTF (.ds) são convertidos como pasta; para os demais formatos, escolha o arquivo diretamente.`,
+    )
+  }
+  if (nome.startsWith('c,rf')) return success(READERS.kit)
+
+  const formatLabel = WITHOUT_READER.get(ext)
+  if (formatLabel) {
+    return failure(
+      'formato-sem-leitor',
+      `O formato ${formatLabel} ainda não tem leitor em R nesta versão do Trevalion Lumacrest. Converta o arquivo para EDF+, BrainVision ou NIfTI e abra o resultado aqui.`,
+    )
+  }
+  const key =
+    BY_EXTENSION.get(ext) ??
+    (/^[lr]h\./i.test(nome) ? 'surface' : target.assinatura && BY_SIGNATURE[target.assinatura])
+  if (!key) {
+    return failure(
+      'formato-nao-suportado',
+      `Não há leitor em R para ${ext ? `".${ext}"` : `"${nome}"`}. Os formatos convertidos são: EEGLAB, FIFF, CTF, KIT/4D, SNIRF, GIFTI/FreeSurfer, MGH/MGZ, NRRD, MINC, TIFF e DICOM comprimido.`,
+    )
+  }
+  // The application reads SNIRF itself; the older fNIRS formats that share its extensions need R.
+  const isSnirf = key === 'snirf' && (ext === 'snirf' || target.assinatura === 'hdf5')
+  if (isSnirf && !options.forcarR) {
+    return failure(
+      'nativo',
+      `"${nome}" é lido diretamente pelo leitor nativo de fNIRS do aplicativo, que preserva mais informações do que a conversão em R.`,
+    )
+  }
+  return success(READERS[key])
+}

@@ -1,0 +1,138 @@
+import type { Stats } from 'node:fs'
+import { open, readdir, readFile, stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { failure, type IpcResult, success } from '../../shared/result'
+import { safeResolve } from '../app'
+
+const SIGNATURE_BYTES = 1024
+
+/** What is to be converted: a file, or the folder of a CTF recording. */
+export interface Target {
+  caminho: string
+  nome: string
+  /** Lower case, without the point. */
+  ext: string
+  diretorio: boolean
+  tamanho: number
+  mtimeMs: number
+  assinatura: Signature | ''
+  /** State of a second file that holds part of the data; a change of it makes old results stale. */
+  companheiro?: string
+}
+
+export async function resolverAlvo(path: unknown): Promise<IpcResult<Target>> {
+  const caminho = safeResolve(path)
+  if (!caminho) return failure('caminho-invalido', 'Caminho de arquivo inválido.')
+  const nome = basename(caminho)
+  let status: Stats
+  try {
+    status = await stat(caminho)
+  } catch {
+    return failure('arquivo-inexistente', `O arquivo "${caminho}" não foi encontrado.`)
+  }
+  const ext = extensionOf(nome)
+  if (status.isDirectory()) {
+    const files = await filesDirectlyIn(caminho)
+    return success({
+      caminho,
+      nome,
+      ext,
+      diretorio: true,
+      tamanho: files.reduce((sum, file) => sum + file.size, 0),
+      mtimeMs: files.reduce((latest, file) => Math.max(latest, file.mtimeMs), status.mtimeMs),
+      assinatura: '',
+    })
+  }
+  if (!status.isFile()) {
+    return failure('arquivo-invalido', `"${nome}" não é um arquivo comum e não pode ser convertido.`)
+  }
+  if (status.size === 0) return failure('arquivo-vazio', `O arquivo "${nome}" está vazio.`)
+  return success({
+    caminho,
+    nome,
+    ext,
+    diretorio: false,
+    tamanho: status.size,
+    mtimeMs: status.mtimeMs,
+    assinatura: await lerAssinatura(caminho),
+    companheiro: await companionState(caminho, ext),
+  })
+}
+
+export function extensionOf(name: string): string {
+  const dot = name.lastIndexOf('.')
+  return dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
+}
+
+async function filesDirectlyIn(folder: string): Promise<Stats[]> {
+  const names = await readdir(folder).catch(() => [])
+  const all = await Promise.all(names.map((name) => stat(join(folder, name)).catch(() => null)))
+  return all.filter((file) => file?.isFile() === true) as Stats[]
+}
+
+async function companionState(path: string, ext: string): Promise<string | undefined> {
+  const companion = await companionOf(path, ext)
+  const file = companion && (await stat(companion).catch(() => null))
+  return file ? `${Math.round(file.mtimeMs)}:${file.size}` : undefined
+}
+
+async function companionOf(path: string, ext: string): Promise<string | undefined> {
+  const withoutExt = path.slice(0, -ext.length)
+  if (ext === 'set') return `${withoutExt}fdt`
+  if (ext === 'fdt') return `${withoutExt}set`
+  if (ext !== 'nhdr') return undefined
+  const header = await readFile(path, 'latin1').catch(() => '')
+  const name = /^data ?file: *(\S.*?)\s*$/im.exec(header)?.[1]
+  return name && join(dirname(path), name)
+}
+
+export type Signature =
+  | 'hdf5'
+  | 'gzip'
+  | 'tiff'
+  | 'netcdf'
+  | 'matlab5'
+  | 'nrrd'
+  | 'ctf-res4'
+  | 'gifti'
+  | 'freesurfer-malha'
+  | 'freesurfer-curv'
+  | 'dicom'
+  | 'mgh'
+  | 'fiff'
+
+async function lerAssinatura(path: string): Promise<Signature | ''> {
+  try {
+    const file = await open(path, 'r')
+    try {
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(SIGNATURE_BYTES), 0, SIGNATURE_BYTES, 0)
+      return reconhecerAssinatura(buffer.subarray(0, bytesRead))
+    } finally {
+      await file.close()
+    }
+  } catch {
+    return ''
+  }
+}
+
+export function reconhecerAssinatura(bytes: Buffer): Signature | '' {
+  if (bytes.length < 8) return ''
+  const start = bytes.toString('latin1', 0, 512)
+  const tests: [Signature, boolean][] = [
+    ['hdf5', start.startsWith('\x89HDF\r\n\x1a\n')],
+    ['gzip', start.startsWith('\x1f\x8b')],
+    ['tiff', /^(II[*+]\0|MM\0[*+])/.test(start)],
+    ['netcdf', /^CDF[\x01\x02]/.test(start)],
+    ['matlab5', start.startsWith('MATLAB 5.0 MAT-file')],
+    ['nrrd', start.startsWith('NRRD000')],
+    ['ctf-res4', start.startsWith('MEG4')],
+    ['gifti', /<GIFTI/i.test(start)],
+    ['freesurfer-malha', /^#!ascii/i.test(start)],
+    ['dicom', bytes.length >= 132 && bytes.toString('latin1', 128, 132) === 'DICM'],
+    ['freesurfer-malha', start.startsWith('\xff\xff\xfe')],
+    ['freesurfer-curv', start.startsWith('\xff\xff\xff')],
+    ['mgh', bytes.length >= 28 && bytes.readInt32BE(0) === 1],
+    ['fiff', bytes.length >= 12 && bytes.readInt32BE(0) === 100 && bytes.readInt32BE(8) === 20],
+  ]
+  return tests.find(([, holds]) => holds)?.[0] ?? ''
+}
