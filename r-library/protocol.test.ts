@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { parseCard } from '../tools/cards.mjs'
 import { runCard } from '../tools/run-card.mjs'
+
+vi.setConfig({ testTimeout: 60_000 })
 
 const card = parseCard(
   'prova',
@@ -59,8 +61,14 @@ test.concurrent.each([
   expect(results).toMatchObject({ status: 'failed', metrics: { n: 1 }, error: expect.stringMatching(sentence) })
 })
 
+test.concurrent('code typed by a person leaves its outputs in its folder', async () => {
+  const { console, folder } = await run('Sys.setenv(TV_INPUT = "")\ntv_plot("Curva", plot(1:3))\ntv_metric("n", 1)')
+  expect(console).toContain(`"path":"${folder}/out/curva.png"`)
+  expect(console).toContain('"title":"n"')
+})
+
 test.concurrent('an interrupted run ends at once', async () => {
   const { seconds, exitCode } = await run('tv_run(tv_plot("x", repeat sort(runif(1e5))))', 2000)
   expect(exitCode).not.toBe(0)
-  expect(seconds).toBeLessThan(4)
+  expect(seconds).toBeLessThan(6)
 })

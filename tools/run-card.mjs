@@ -139,7 +139,8 @@ function formValues(card, given) {
 function literal(value) {
   if (typeof value === 'string') return JSON.stringify(value).replace(/[\u007f-\uffff]/g, escaped)
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  if (typeof value === 'number') return String(value)
+  if (typeof value === 'number')
+    return Number.isInteger(value) && Math.abs(value) < 2 ** 31 ? `${value}L` : String(value)
   if (Array.isArray(value)) return value.length ? `c(${value.map(literal).join(', ')})` : 'list()'
   return `list(${Object.entries(value)
     .map(([name, member]) => `\`${name}\` = ${literal(member)}`)

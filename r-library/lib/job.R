@@ -33,15 +33,11 @@ tv_init <- function(input = NULL) {
   rm(list = ls(job), envir = job)
   job$started <- proc.time()[["elapsed"]]
   job$input <- as.list(input)
-  path <- Sys.getenv("TV_INPUT")
-  job$followed <- is.null(input) && nzchar(path) && file.exists(path)
-  if (job$followed) {
-    given <- new.env(parent = baseenv())
-    eval(parse(path, encoding = "UTF-8", keep.source = FALSE), given)
-    job$input <- given$.tv_input
-    if (!interactive()) {
-      options(error = quote(get("tv_fail", "trevalion")(sub("^Error[^:]*: *|\\s+$", "", geterrmessage()))))
-    }
+  job$followed <- FALSE
+  if (is.null(input) && !interactive()) {
+    job$input <- input_of_job()
+    job$followed <- length(job$input) > 0
+    if (job$followed) options(error = quote(get("tv_fail", "trevalion")(sub("^Err[^:]*: *|\\s+$", "", geterrmessage()))))
   }
   invisible(job$input)
 }
@@ -118,6 +114,19 @@ tv_announce <- function(artifact) {
 
 job <- new.env()
 
+# A card's input stands in a file. Code typed by a person runs as a job too, with no more than a folder "out".
+input_of_job <- function() {
+  path <- Sys.getenv("TV_INPUT")
+  if (nzchar(path) && file.exists(path)) {
+    given <- new.env(parent = baseenv())
+    eval(parse(path, encoding = "UTF-8", keep.source = FALSE), given)
+    return(given$.tv_input)
+  }
+  script <- sub("^--file=", "", grep("^--file=", commandArgs(), value = TRUE))
+  out <- file.path(dirname(script), "out")
+  if (length(script) == 1 && basename(script) == "script.R" && dir.exists(out)) list(output_dir = out) else list()
+}
+
 in_job <- function() {
   tv_init()
   job$followed
@@ -132,7 +141,7 @@ marker <- function(kind, payload) {
 }
 
 end_as_failed <- function(sentence) {
-  if (!in_job() || interactive()) stop(sentence, call. = FALSE)
+  if (!in_job()) stop(sentence, call. = FALSE)
   marker("LOG", list(level = "error", text = sentence))
   write_results("failed", sentence)
   quit("no", status = 1, runLast = FALSE)

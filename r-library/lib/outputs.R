@@ -5,8 +5,9 @@
 # workbench's colours:   tv_plot("Idade por grupo", hist(age, xlab = "Idade (anos)"))
 tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, file = NULL) {
   if (!tv_in_job()) {
-    tv_theme()
-    show_if_object(drawing)
+    before <- tv_theme()
+    on.exit(graphics::par(before))
+    draw(title, drawing)
     return(invisible())
   }
   path <- output_path(file, title, "png")
@@ -19,8 +20,7 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
     if (complete) announce("plot", title, path = path, format = "png", description = description) else unlink(path)
   })
   tv_theme()
-  graphics::par(oma = c(0, 0, 2, 0))
-  if (!show_if_object(drawing)) graphics::mtext(title, 3, 0.4, outer = TRUE, adj = 0.02, font = 2, cex = 1.1 * graphics::par("cex"))
+  draw(title, drawing)
   complete <- TRUE
   invisible(path)
 }
@@ -121,8 +121,8 @@ write_csv <- function(data, path) {
 }
 
 # Plots made as objects (ggplot2, lattice) appear only when printed; they bring their own title.
-show_if_object <- function(value) {
-  object <- inherits(value, c("gg", "trellis"))
-  if (object) print(value)
-  object
+draw <- function(title, drawing) {
+  graphics::par(oma = c(0, 0, 2, 0))
+  if (inherits(drawing, c("gg", "trellis"))) return(print(drawing))
+  graphics::mtext(title, 3, 0.4, outer = TRUE, adj = 0.02, font = 2, cex = 1.1 * graphics::par("cex"))
 }

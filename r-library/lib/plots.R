@@ -12,7 +12,7 @@ tv_theme <- function() {
   graphics::par(
     bg = "white", fg = INK, col.axis = DIM, col.lab = INK, col.main = INK, family = "sans",
     cex.main = 1.1, font.main = 2, cex.axis = 0.85, las = 1, bty = "n", lwd = 1.5,
-    mar = c(4.2, 4.6, 1, 1.2), mgp = c(2.9, 0.6, 0), tcl = -0.25, adj = 0.5
+    mar = c(4.2, 4.6, 1, 1.2), mgp = c(2.9, 0.6, 0), oma = c(0, 0, 0, 0), tcl = -0.25, adj = 0.5
   )
 }
 

@@ -9,6 +9,8 @@ local({
   folder <- Sys.getenv("TV_LIB_DIR")
   for (frame in sys.frames()) if (!is.null(frame$ofile)) folder <- dirname(frame$ofile)
 
+  if ("trevalion" %in% search()) detach("trevalion", character.only = TRUE)
+
   # Above the library stand the search path's packages, never the objects of the script: a script that calls
   # its own variable or function "mean" does not change what the library does.
   library <- new.env(parent = parent.env(globalenv()))
@@ -22,6 +24,5 @@ local({
     }
   }
 
-  if ("trevalion" %in% search()) detach("trevalion", character.only = TRUE)
   attach(library, name = "trevalion", warn.conflicts = FALSE)
 })
