@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { Lumacrest } from '../bridge/lumacrest'
 import { type Launched, launch } from '../tools/launch'
@@ -26,7 +27,10 @@ export async function openApp({ signedIn = true, environment = {} } = {}): Promi
   try {
     browser = await chromium.connectOverCDP(launched.debugAddress)
     const page = browser.contexts()[0]!.pages()[0]!
-    await page.waitForFunction('typeof lumacrest === "object" && document.readyState === "complete"')
+    // Asked from here: the page's content policy stops what would wait inside it. Until its start is over,
+    // the page changes under the question.
+    const ready = 'typeof lumacrest === "object" && document.readyState === "complete"'
+    while (!(await page.evaluate(ready).catch(() => false))) await pause(50)
     if (signedIn) {
       const account = { ...launched.account, remember: false }
       const answer = await page.evaluate((request) => lumacrest.auth.login(request), account)
