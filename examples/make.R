@@ -13,11 +13,13 @@ path <- function(...) {
   full
 }
 write_tsv <- function(data, ...) {
-  utils::write.table(data, path(...), sep = "\t", quote = FALSE, row.names = FALSE, na = "n/a", fileEncoding = "UTF-8")
+  utils::write.table(
+    data, path(...), sep = "\t", quote = FALSE, row.names = FALSE, na = "n/a", fileEncoding = "UTF-8"
+  )
 }
 write_json <- function(value, ...) writeLines(tv_to_json(value), path(...))
 
-# --- A clinic's table -------------------------------------------------------------------------------------------
+# --- A clinic's table ---
 set.seed(20)
 each <- 40
 diagnosis <- rep(c("Controle", "CCL", "Alzheimer"), each = each)
@@ -45,7 +47,7 @@ clinic[c(7, 61), "memoria (pontos)"] <- NA
 clinic[33, "memoria_reteste (pontos)"] <- NA
 write_tsv(clinic, "clinica.tsv")
 
-# --- A head -----------------------------------------------------------------------------------------------------
+# --- A head ---
 # Tissue at places of the world (a matrix with a column per place, in mm; right, front and top count up).
 TISSUES <- c(air = 0, scalp = 1, skull = 2, csf = 3, grey = 4, white = 5, ventricle = 6, lesion = 7)
 tissue_at <- function(place) {
@@ -91,7 +93,10 @@ tv_write_nifti(t1, path("cabeca-t1.nii.gz"), affine = affine, type = "int16", de
 
 index <- rbind(t(as.matrix(expand.grid(lapply(size, function(n) seq_len(n) - 1)))), 1)
 labels <- c(0, 0, 0, 1, 2, 3, 4, 5)[tissue_at(affine %*% index) + 1]
-tv_write_nifti(array(as.integer(labels), size), path("cabeca-rotulos.nii.gz"), affine = affine, description = "Labels, made up")
+tv_write_nifti(
+  array(as.integer(labels), size), path("cabeca-rotulos.nii.gz"), affine = affine,
+  description = "Labels, made up"
+)
 write_tsv(data.frame(
   index = 1:5, name = c("Liquor", "Substância cinzenta", "Substância branca", "Ventrículos", "Lesão")
 ), "cabeca-rotulos.tsv")
@@ -115,7 +120,7 @@ write_json(list(
   matriz_4x4 = lapply(1:4, function(row) to_t1[row, ])
 ), "cabeca-t2-para-t1.json")
 
-# --- An EEG recording -------------------------------------------------------------------------------------------
+# --- An EEG recording ---
 # EDF+ with one second a record; the last signal carries the events.
 write_edf <- function(file, signals, rate, events, patient = "X X X X") {
   seconds <- ncol(signals) / rate
@@ -124,7 +129,13 @@ write_edf <- function(file, signals, rate, events, patient = "X X X X") {
   field <- function(values, width) formatC(as.character(values), width = -width)
   notes <- vapply(seq_len(seconds) - 1, function(second) {
     here <- events[floor(events$onset) == second, ]
-    paste0("+", second, "\x14\x14\x01", paste0("+", here$onset, "\x15", here$duration, "\x14", here$trial_type, "\x14\x01", recycle0 = TRUE, collapse = ""))
+    paste0(
+      "+", second, "\x14\x14\x01",
+      paste0(
+        "+", here$onset, "\x15", here$duration, "\x14", here$trial_type, "\x14\x01", recycle0 = TRUE,
+        collapse = ""
+      )
+    )
   }, "")
   note_size <- 60
   count <- nrow(signals) + 1
@@ -133,8 +144,10 @@ write_edf <- function(file, signals, rate, events, patient = "X X X X") {
   header <- c(
     field("0", 8), field(patient, 80), field("Startdate 02-JAN-2024 X X X", 80), "02.01.24", "10.00.00",
     field(256 * (count + 1), 8), field("EDF+C", 44), field(seconds, 8), field(1, 8), field(count, 4),
-    field(labels, 16), each("AgAgCl electrode", "", 80), each("uV", "", 8), each(-limit, -1, 8), each(limit, 1, 8),
-    each(-32767, -32768, 8), each(32767, 32767, 8), each("", "", 80), each(rate, note_size, 8), each("", "", 32)
+    field(labels, 16), each("AgAgCl electrode", "", 80), each("uV", "", 8), each(-limit, -1, 8),
+    each(limit, 1, 8),
+    each(-32767, -32768, 8), each(32767, 32767, 8), each("", "", 80), each(rate, note_size, 8),
+    each("", "", 32)
   )
   out <- file(file, "wb")
   on.exit(close(out))
@@ -150,12 +163,19 @@ write_edf <- function(file, signals, rate, events, patient = "X X X X") {
 
 set.seed(22)
 rate <- 200
-channels <- c("Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "T3", "C3", "Cz", "C4", "T4", "T5", "P3", "Pz", "P4", "T6", "O1", "O2")
+channels <- c(
+  "Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "T3", "C3", "Cz", "C4", "T4", "T5", "P3", "Pz", "P4", "T6",
+  "O1", "O2"
+)
 # Rest with eyes closed, open, closed: the 10 Hz rhythm at the back of the head comes and goes.
-blocks <- data.frame(onset = c(0, 20, 40), duration = 20, trial_type = c("olhos_fechados", "olhos_abertos", "olhos_fechados"))
+blocks <- data.frame(
+  onset = c(0, 20, 40), duration = 20, trial_type = c("olhos_fechados", "olhos_abertos", "olhos_fechados")
+)
 time <- seq_len(60 * rate) / rate
 closed <- time <= 20 | time > 40
-back <- c(O1 = 1, O2 = 1, P3 = 0.6, Pz = 0.7, P4 = 0.6, T5 = 0.4, T6 = 0.4, C3 = 0.2, Cz = 0.2, C4 = 0.2)[channels]
+back <- c(
+  O1 = 1, O2 = 1, P3 = 0.6, Pz = 0.7, P4 = 0.6, T5 = 0.4, T6 = 0.4, C3 = 0.2, Cz = 0.2, C4 = 0.2
+)[channels]
 back[is.na(back)] <- 0.05
 recording <- t(vapply(seq_along(channels), function(i) {
   drift <- as.numeric(stats::filter(rnorm(length(time), 0, 1.2), 0.97, "recursive"))
@@ -166,7 +186,7 @@ rownames(recording) <- channels
 write_edf(path("repouso.edf"), recording, rate, blocks)
 write_tsv(blocks, "repouso_events.tsv")
 
-# --- A small BIDS dataset ---------------------------------------------------------------------------------------
+# --- A small BIDS dataset ---
 set.seed(23)
 people <- data.frame(
   participant_id = sprintf("sub-%02d", 1:4), age = c(24, 31, 58, 66), sex = c("F", "M", "F", "M"),
@@ -174,10 +194,14 @@ people <- data.frame(
 )
 write_tsv(people, "bids/participants.tsv")
 write_json(list(
-  Name = "Dados inventados para conhecer o aplicativo", BIDSVersion = "1.8.0", DatasetType = "raw", License = "CC0",
+  Name = "Dados inventados para conhecer o aplicativo", BIDSVersion = "1.8.0", DatasetType = "raw",
+  License = "CC0",
   Authors = I("Trevalion Lumacrest")
 ), "bids/dataset_description.json")
-writeLines("Dados inventados: quatro cabeças de poucos voxels, uma tarefa e dois registros de EEG.", path("bids/README"))
+writeLines(
+  "Dados inventados: quatro cabeças de poucos voxels, uma tarefa e dois registros de EEG.",
+  path("bids/README")
+)
 write_json(list(TaskName = "repouso", RepetitionTime = 2), "bids/task-repouso_bold.json")
 small <- c(32, 40, 32)
 coarse <- rbind(cbind(diag(c(5, 5, 5.5)), c(-77.5, -97.5, -85.25)), c(0, 0, 0, 1))
@@ -189,10 +213,19 @@ for (i in seq_len(nrow(people))) {
   if (i <= 2) {
     series <- array(rep(head, 12) + round(rnorm(12 * length(head), 0, 2)), c(small, 12))
     bold <- list(tr = 2, header = list(sform = 1, qform = 1))
-    tv_write_nifti(pmax(series, 0), path("bids", id, "func", paste0(id, "_task-repouso_bold.nii.gz")), bold, coarse, "int16")
+    tv_write_nifti(
+      pmax(series, 0), path("bids", id, "func", paste0(id, "_task-repouso_bold.nii.gz")), bold, coarse,
+      "int16"
+    )
   } else {
-    write_edf(path("bids", id, "eeg", paste0(id, "_task-repouso_eeg.edf")), recording[c("Cz", "O1", "O2"), seq_len(30 * rate)], rate, blocks[1:2, ])
+    write_edf(
+      path("bids", id, "eeg", paste0(id, "_task-repouso_eeg.edf")),
+      recording[c("Cz", "O1", "O2"), seq_len(30 * rate)], rate, blocks[1:2, ]
+    )
     write_tsv(blocks[1:2, ], "bids", id, "eeg", paste0(id, "_task-repouso_events.tsv"))
-    write_json(list(TaskName = "repouso", SamplingFrequency = rate, EEGReference = "Cz", PowerLineFrequency = 60, SoftwareFilters = "n/a"), "bids", id, "eeg", paste0(id, "_task-repouso_eeg.json"))
+    write_json(
+      list(TaskName = "repouso", SamplingFrequency = rate, EEGReference = "Cz", PowerLineFrequency = 60, SoftwareFilters = "n/a"),
+      "bids", id, "eeg", paste0(id, "_task-repouso_eeg.json")
+    )
   }
 }

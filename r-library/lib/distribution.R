@@ -1,11 +1,14 @@
-# How the values of a volume are distributed. Scanners store whole numbers, and millions of those are counted once
-# instead of being sorted again and again.
+# How the values of a volume are distributed. Scanners store whole numbers, and millions of those are counted
+# once instead of being sorted again and again.
 
 # Number, mean, standard deviation, extremes and quantiles (as R's own quantile()) of finite values.
 tv_describe <- function(values, quantiles = c(0.02, 0.5, 0.98)) {
   counts <- whole_counts(values)
   if (is.null(counts)) {
-    found <- c(length(values), mean(values), stats::sd(values), range(values), stats::quantile(values, quantiles, names = FALSE))
+    found <- c(
+      length(values), mean(values), stats::sd(values), range(values),
+      stats::quantile(values, quantiles, names = FALSE)
+    )
   } else {
     n <- sum(counts$n)
     mean <- sum(counts$value * counts$n) / n
@@ -19,8 +22,8 @@ tv_describe <- function(values, quantiles = c(0.02, 0.5, 0.98)) {
   stats::setNames(found, c("n", "mean", "sd", "min", "max", paste0("q", 100 * quantiles)))
 }
 
-# Counts of values in bars of equal width: edges and n. Whole numbers get bars of a whole width, else some bars
-# would hold more numbers than their neighbours.
+# Counts of values in bars of equal width: edges and n. Whole numbers get bars of a whole width, else some
+# bars would hold more numbers than their neighbours.
 tv_count_bins <- function(values, bars) {
   counts <- whole_counts(values)
   if (is.null(counts)) {

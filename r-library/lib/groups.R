@@ -1,13 +1,16 @@
 # A measure in groups: taking it from a table, and how large a difference between groups is.
 
-# The chosen column's values by group, as a named list in the order of the group names. Rows without measure or
-# group are left out with a warning; so are groups with fewer than "least" values.
+# The chosen column's values by group, as a named list in the order of the group names. Rows without measure
+# or group are left out with a warning; so are groups with fewer than "least" values.
 tv_groups <- function(data, variable, group, least = 2) {
   measure <- data[[variable]]
   label <- trimws(as.character(data[[group]]))
   complete <- !is.na(measure) & !is.na(label)
   if (!all(complete)) {
-    tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por não terem “", variable, "” ou “", group, "”.")
+    tv_warn(
+      sum(!complete), " de ", length(complete), " linhas ficaram de fora por não terem “", variable, "” ou “",
+      group, "”."
+    )
   }
   groups <- split(measure[complete], label[complete])
   if (length(groups) > 30) {
@@ -18,20 +21,23 @@ tv_groups <- function(data, variable, group, least = 2) {
   }
   small <- names(groups)[lengths(groups) < least]
   if (length(small)) {
-    tv_warn("Ficaram de fora os grupos com menos de ", least, " valores: ", paste(small, collapse = ", "), ".")
+    tv_warn(
+      "Ficaram de fora os grupos com menos de ", least, " valores: ", paste(small, collapse = ", "), "."
+    )
     groups <- groups[lengths(groups) >= least]
   }
   if (length(groups) < 2) {
     tv_fail(
-      "Para comparar são precisos pelo menos dois grupos com ", least, " valores ou mais, e “", group, "” tem ",
+      "Para comparar são precisos pelo menos dois grupos com ", least, " valores ou mais, e “", group,
+      "” tem ",
       length(groups), ". Escolha outra coluna de grupo ou complete a tabela."
     )
   }
   groups
 }
 
-# Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval from
-# the noncentral t distribution.
+# Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval
+# from the noncentral t distribution.
 tv_hedges_g <- function(a, b, level = 0.95) {
   n <- c(length(a), length(b))
   df <- sum(n) - 2
@@ -49,8 +55,8 @@ tv_cohen_dz <- function(differences, level = 0.95) {
   c(estimate = d, noncentral_t(d / scale, length(differences) - 1, level) * scale)
 }
 
-# The rank-biserial correlation of a against b: how much more often a value of a lies above one of b than below.
-# The interval comes from DeLong's variance, on Fisher's scale.
+# The rank-biserial correlation of a against b: how much more often a value of a lies above one of b than
+# below. The interval comes from DeLong's variance, on Fisher's scale.
 tv_rank_biserial <- function(a, b, level = 0.95) {
   ranks <- rank(c(a, b))
   above_a <- (ranks[seq_along(a)] - rank(a)) / length(b)

@@ -1,7 +1,7 @@
 # A run: what came in, what the application hears while it goes on, and how it ends.
 #
-# A card wraps its work in tv_run(). Without a job (an interactive session, a test) the same functions print in
-# plain text, draw into the open plot and stop with a plain R error.
+# A card wraps its work in tv_run(). Without a job (an interactive session, a test) the same functions print
+# in plain text, draw into the open plot and stop with a plain R error.
 
 # Runs a card's work. An error ends the run as failed, with a sentence instead of an R trace.
 tv_run <- function(expr) {
@@ -26,8 +26,8 @@ tv_run <- function(expr) {
   end_as_failed(sentence_for(problem))
 }
 
-# Reads the job's input and starts its clock. A script calls it only when it does without tv_run(). A list with
-# "inputs", "params" and "script" (the card's path) begins a run without a job, as tests do.
+# Reads the job's input and starts its clock. A script calls it only when it does without tv_run(). A list
+# with "inputs", "params" and "script" (the card's path) begins a run without a job, as tests do.
 tv_init <- function(input = NULL) {
   if (is.null(input) && !is.null(job$input)) return(invisible(job$input))
   rm(list = ls(job), envir = job)
@@ -37,7 +37,9 @@ tv_init <- function(input = NULL) {
   if (is.null(input) && !interactive()) {
     job$input <- input_of_job()
     job$followed <- length(job$input) > 0
-    if (job$followed) options(error = quote(get("tv_fail", "trevalion")(sub("^Err[^:]*: *|\\s+$", "", geterrmessage()))))
+    if (job$followed) {
+      options(error = quote(get("tv_fail", "trevalion")(sub("^Err[^:]*: *|\\s+$", "", geterrmessage()))))
+    }
   }
   invisible(job$input)
 }
@@ -124,7 +126,11 @@ input_of_job <- function() {
   }
   script <- sub("^--file=", "", grep("^--file=", commandArgs(), value = TRUE))
   out <- file.path(dirname(script), "out")
-  if (length(script) == 1 && basename(script) == "script.R" && dir.exists(out)) list(output_dir = out) else list()
+  if (length(script) == 1 && basename(script) == "script.R" && dir.exists(out)) {
+    list(output_dir = out)
+  } else {
+    list()
+  }
 }
 
 in_job <- function() {
@@ -171,7 +177,9 @@ sentence_for <- function(problem) {
   message <- conditionMessage(problem)
   if (inherits(problem, "tv_failure")) return(message)
   if (grepl("cannot allocate|não é possível alocar", message)) {
-    return("Faltou memória para esta análise. Feche outros programas ou use arquivos menores e execute de novo.")
+    return(
+      "Faltou memória para esta análise. Feche outros programas ou use arquivos menores e execute de novo."
+    )
   }
   paste0(
     "A análise parou num ponto inesperado: ", sub("[.\\s]+$", "", message, perl = TRUE),
@@ -182,10 +190,15 @@ sentence_for <- function(problem) {
 # The functions on the way to an unforeseen error, for whoever mends the script.
 tell_where <- function(calls, problem) {
   names <- vapply(calls, function(call) deparse(call[[1]], nlines = 1)[1], "")
-  own <- !grepl("tryCatch|withCallingHandlers|^tv_run$|doTry|^force$|^stop$|handleSimpleError|^h$|^\\(", names)
+  own <- !grepl(
+    "tryCatch|withCallingHandlers|^tv_run$|doTry|^force$|^stop$|handleSimpleError|^h$|^\\(", names
+  )
   if (!any(own)) return(invisible())
   place <- deparse(conditionCall(problem), nlines = 1)[1]
-  cat("Onde parou: ", paste(utils::tail(names[own], 6), collapse = " > "), "\n  em ", place, "\n", sep = "", file = stderr())
+  cat(
+    "Onde parou: ", paste(utils::tail(names[own], 6), collapse = " > "), "\n  em ", place, "\n", sep = "",
+    file = stderr()
+  )
 }
 
 note_r_warning <- function(text) {

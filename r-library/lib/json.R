@@ -8,7 +8,9 @@ tv_to_json <- function(x) {
   if (is.data.frame(x)) {
     if (nrow(x) == 0) return("[]")
     cells <- lapply(x, json_scalars)
-    if (is.null(names(x))) return(paste0("[", paste0("[", do.call(paste, c(cells, sep = ",")), "]", collapse = ","), "]"))
+    if (is.null(names(x))) {
+      return(paste0("[", paste0("[", do.call(paste, c(cells, sep = ",")), "]", collapse = ","), "]"))
+    }
     members <- Map(function(name, cells) paste0(json_text(name), ":", cells), names(x), cells)
     return(paste0("[", paste0("{", do.call(paste, c(unname(members), sep = ",")), "}", collapse = ","), "]"))
   }
@@ -18,11 +20,15 @@ tv_to_json <- function(x) {
     return(paste0("{", paste0(json_text(names(x)), ":", members, collapse = ","), "}"))
   }
   values <- if (is.list(x)) vapply(x, tv_to_json, "") else json_scalars(x)
-  if (length(x) == 1 && !is.list(x) && !inherits(x, "AsIs")) values else paste0("[", paste(values, collapse = ","), "]")
+  if (length(x) == 1 && !is.list(x) && !inherits(x, "AsIs")) {
+    values
+  } else {
+    paste0("[", paste(values, collapse = ","), "]")
+  }
 }
 
-# JSON text as R values: an object becomes a named list, a list of plain values of one kind a vector (null: NA).
-# What is not JSON is an error.
+# JSON text as R values: an object becomes a named list, a list of plain values of one kind a vector (null:
+# NA). What is not JSON is an error.
 tv_from_json <- function(text) {
   text <- sub("^\ufeff", "", paste(enc2utf8(text), collapse = "\n"))
   tokens <- regmatches(text, gregexpr(JSON_TOKEN, text, perl = TRUE, useBytes = TRUE))[[1]]
@@ -53,7 +59,9 @@ tv_from_json <- function(text) {
 tv_read_json <- function(path) {
   tryCatch(
     tv_from_json(readLines(path, encoding = "UTF-8", warn = FALSE)),
-    error = function(e) tv_fail("Não consegui ler “", basename(path), "” como JSON. Confira se o arquivo está completo.")
+    error = function(e) tv_fail(
+      "Não consegui ler “", basename(path), "” como JSON. Confira se o arquivo está completo."
+    )
   )
 }
 
@@ -99,8 +107,9 @@ r_text <- function(tokens) {
   found <- gregexpr("\\\\(?:u[dD][89abAB]..\\\\u[dD][c-fC-F]..|u....|.)", tokens[escaped], perl = TRUE)
   regmatches(tokens[escaped], found) <- lapply(regmatches(tokens[escaped], found), function(escape) {
     pair <- nchar(escape) == 12
-    above <- (strtoi(substr(escape[pair], 3, 6), 16) - 0xD800) * 1024 + strtoi(substr(escape[pair], 9, 12), 16) - 0xDC00
-    escape[pair] <- sprintf("\\U%08x", as.integer(above + 0x10000))
+    high <- strtoi(substr(escape[pair], 3, 6), 16) - 0xD800
+    low <- strtoi(substr(escape[pair], 9, 12), 16) - 0xDC00
+    escape[pair] <- sprintf("\\U%08x", as.integer(0x10000 + high * 1024 + low))
     escape[escape == "\\/"] <- "/"
     escape[grepl("^.u(0000|[dD][89a-fA-F]..)$", escape)] <- ""
     escape

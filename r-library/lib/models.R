@@ -1,5 +1,6 @@
-# AI models that a run uses. The application finds the calls below in the script's text and fetches the weights
-# before the run begins, so the model's id stands in the call as a plain text: tv_modelo("wmh-synthseg").
+# AI models that a run uses. The application finds the calls below in the script's text and fetches the
+# weights before the run begins, so the model's id stands in the call as a plain text:
+# tv_modelo("wmh-synthseg").
 
 # The folder with the model's weights.
 tv_modelo <- function(id) {
@@ -10,7 +11,10 @@ tv_modelo <- function(id) {
   }
   if (is.null(folder)) {
     reason <- tv_input("models_errors")[[id]]
-    tv_fail("O modelo “", id, "” não está neste computador", if (!is.null(reason)) paste0(" (", reason, ")"), ". Baixe-o na tela Modelos e execute de novo.")
+    tv_fail(
+      "O modelo “", id, "” não está neste computador", if (!is.null(reason)) paste0(" (", reason, ")"),
+      ". Baixe-o na tela Modelos e execute de novo."
+    )
   }
   folder
 }
@@ -21,7 +25,10 @@ tv_modelo_arquivo <- function(id, file = NULL) {
   if (is.null(file)) file <- setdiff(list.files(folder), c("procedencia.json", "provenance.json"))
   path <- file.path(folder, file)
   if (length(path) != 1 || !file.exists(path)) {
-    tv_fail("O modelo “", id, "” está incompleto neste computador. Remova-o na tela Modelos, baixe-o de novo e execute.")
+    tv_fail(
+      "O modelo “", id,
+      "” está incompleto neste computador. Remova-o na tela Modelos, baixe-o de novo e execute."
+    )
   }
   path
 }

@@ -1,12 +1,15 @@
 # NIfTI-1, NIfTI-2 and Analyze volumes, plain or gzip.
 #
 # A volume is a list: data (an array x, y, z and, in a series, time), affine (voxel indices from zero to world
-# millimetres), spacing (voxel size in mm), dim, volumes (length of the series), tr (seconds), path and header.
+# millimetres), spacing (voxel size in mm), dim, volumes (length of the series), tr (seconds), path and
+# header.
 
 # Reads a volume. "volume" takes one volume of a series (from 1); data = FALSE reads the header alone.
 tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   name <- basename(path)
-  if (!file.exists(path)) tv_fail("Não encontrei o volume “", name, "”. Confira se ele foi movido ou renomeado.")
+  if (!file.exists(path)) {
+    tv_fail("Não encontrei o volume “", name, "”. Confira se ele foi movido ou renomeado.")
+  }
   files <- header_and_image(path)
   header <- read_header(files$header, name)
 
@@ -20,11 +23,15 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   )
   result$spacing <- sqrt(colSums(result$affine[1:3, 1:3]^2))
   if (!is.null(volume) && (volume < 1 || volume > volumes)) {
-    tv_fail("“", name, "” tem ", volumes, if (volumes == 1) " volume" else " volumes", "; não existe o de número ", volume, ".")
+    tv_fail(
+      "“", name, "” tem ", volumes, if (volumes == 1) " volume" else " volumes", "; não existe o de número ",
+      volume, "."
+    )
   }
   if (data) {
     count <- prod(space) * if (is.null(volume)) volumes else 1
-    skip <- header$offset + if (is.null(volume)) 0 else (volume - 1) * prod(space) * sample_type(header, name)$size
+    before <- if (is.null(volume)) 0 else volume - 1
+    skip <- header$offset + before * prod(space) * sample_type(header, name)$size
     result$data <- read_samples(files$image, header, skip, count, name)
     dim(result$data) <- if (is.null(volume) && volumes > 1) c(space, volumes) else space
   }
@@ -36,7 +43,10 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
 tv_read_volume <- function(path) {
   volume <- tv_read_nifti(path)
   if (volume$volumes > 1) {
-    tv_warn("“", basename(path), "” é uma série de ", volume$volumes, " volumes; a análise usa a média deles no tempo.")
+    tv_warn(
+      "“", basename(path), "” é uma série de ", volume$volumes,
+      " volumes; a análise usa a média deles no tempo."
+    )
     volume$data <- array(rowMeans(matrix(volume$data, ncol = volume$volumes)), volume$dim)
     volume$volumes <- 1
   }
@@ -44,7 +54,8 @@ tv_read_volume <- function(path) {
 }
 
 # Writes an array as NIfTI-1 on the grid of another volume ("like") or with an affine. Masks and labels become
-# whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32, float64.
+# whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32,
+# float64.
 tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "") {
   if (is.null(type)) type <- smallest_type(data)
   sizes <- dim(data)
@@ -52,7 +63,11 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   orientation <- quaternion(affine, spacing)
   code <- WRITTEN[[type]]
   part <- paste0(path, ".part")
-  out <- if (grepl("\\.gz$", path, ignore.case = TRUE)) gzfile(part, "wb", compression = 1) else file(part, "wb")
+  out <- if (grepl("\\.gz$", path, ignore.case = TRUE)) {
+    gzfile(part, "wb", compression = 1)
+  } else {
+    file(part, "wb")
+  }
   on.exit(if (!is.null(out)) close(out))
   short <- function(...) writeBin(as.integer(c(...)), out, size = 2, endian = "little")
   float <- function(...) writeBin(as.numeric(c(...)), out, size = 4, endian = "little")
@@ -71,7 +86,9 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   zeros(24)
   text(description, 80)
   zeros(24)
-  world <- if (!is.null(like) && like$header$sform > 0) like$header$sform else if (!is.null(like) && like$header$qform > 0) like$header$qform else 2
+  # Which space the world is: that of the other volume, else "aligned to something".
+  world <- c(like$header$sform, like$header$qform)
+  world <- c(world[world > 0], 2)[1]
   short(if (is.null(orientation$b)) 0 else world, world)
   float(if (is.null(orientation$b)) c(0, 0, 0) else orientation$b, affine[1:3, 4])
   float(t(affine[1:3, ]))
@@ -82,7 +99,10 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   # writeBin takes at most 2 GB at a time.
   for (from in seq(1, length(data), 5e7)) {
     to <- min(length(data), from + 5e7 - 1)
-    writeBin(if (from == 1 && to == length(data)) as.vector(data) else data[from:to], out, size = code$size, endian = "little")
+    writeBin(
+      if (from == 1 && to == length(data)) as.vector(data) else data[from:to], out, size = code$size,
+      endian = "little"
+    )
   }
   close(out)
   out <- NULL
@@ -91,7 +111,8 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
 }
 
 # Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like.
-tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL, description = NULL, over = like$path) {
+tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL,
+                          description = NULL, over = like$path) {
   path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, title)
   tv_save_file(title, path, description, over)
 }
@@ -102,14 +123,17 @@ tv_same_grid <- function(volumes, tolerance = 1e-3) {
   for (other in volumes[-1]) {
     if (!identical(as.numeric(other$dim), as.numeric(first$dim))) {
       tv_fail(
-        "“", basename(other$path), "” (", paste(other$dim, collapse = " × "), " voxels) e “", basename(first$path), "” (",
-        paste(first$dim, collapse = " × "), ") têm grades diferentes. Leve um para a grade do outro com o cartão ",
+        "“", basename(other$path), "” (", paste(other$dim, collapse = " × "), " voxels) e “",
+        basename(first$path), "” (",
+        paste(first$dim, collapse = " × "),
+        ") têm grades diferentes. Leve um para a grade do outro com o cartão ",
         "“Reamostrar volume” e execute de novo."
       )
     }
     if (max(abs(other$affine - first$affine)) > tolerance) {
       tv_fail(
-        "“", basename(other$path), "” e “", basename(first$path), "” têm o mesmo tamanho, mas ocupam lugares diferentes no espaço: ",
+        "“", basename(other$path), "” e “", basename(first$path),
+        "” têm o mesmo tamanho, mas ocupam lugares diferentes no espaço: ",
         "as matrizes diferem em até ", signif(max(abs(other$affine - first$affine)), 3),
         ". Alinhe-os com o cartão “Reamostrar volume” e execute de novo."
       )
@@ -124,12 +148,18 @@ tv_finite <- function(volume) {
   if (is.double(values) || anyNA(values)) {
     finite <- is.finite(values)
     if (!all(finite)) {
-      tv_warn("Em “", basename(volume$path), "”, ", sum(!finite), " voxels não têm um número (NaN ou infinito) e ficam fora das contas.")
+      tv_warn(
+        "Em “", basename(volume$path), "”, ", sum(!finite),
+        " voxels não têm um número (NaN ou infinito) e ficam fora das contas."
+      )
       values <- values[finite]
     }
   }
   if (length(values) == 0 || min(values) == max(values)) {
-    tv_fail("Todos os voxels de “", basename(volume$path), "” têm o mesmo valor. Exporte ou baixe o arquivo de novo.")
+    tv_fail(
+      "Todos os voxels de “", basename(volume$path),
+      "” têm o mesmo valor. Exporte ou baixe o arquivo de novo."
+    )
   }
   values
 }
@@ -145,20 +175,26 @@ tv_to_ras <- function(volume) {
   if (!is.null(data)) {
     data <- aperm(data, c(axes, if (length(dim(data)) > 3) 4))
     index <- lapply(1:3, function(k) if (flipped[k]) rev(seq_len(dim(data)[k])) else TRUE)
-    data <- if (length(dim(data)) > 3) data[index[[1]], index[[2]], index[[3]], , drop = FALSE] else data[index[[1]], index[[2]], index[[3]], drop = FALSE]
+    data <- if (length(dim(data)) > 3) {
+      data[index[[1]], index[[2]], index[[3]], , drop = FALSE]
+    } else {
+      data[index[[1]], index[[2]], index[[3]], drop = FALSE]
+    }
   }
   volume$data <- data
   volume$dim <- volume$dim[axes]
   volume$spacing <- volume$spacing[axes]
   back <- diag(ifelse(flipped, -1, 1))
-  volume$affine <- volume$affine %*% t(turn) %*% rbind(cbind(back, ifelse(flipped, volume$dim - 1, 0)), c(0, 0, 0, 1))
+  back <- rbind(cbind(back, ifelse(flipped, volume$dim - 1, 0)), c(0, 0, 0, 1))
+  volume$affine <- volume$affine %*% t(turn) %*% back
   volume
 }
 
 print.tv_nifti <- function(x, ...) {
   cat(
     "Volume “", basename(x$path), "”: ", paste(x$dim, collapse = " × "), " voxels de ",
-    paste(signif(x$spacing, 4), collapse = " × "), " mm", if (x$volumes > 1) paste0(", ", x$volumes, " volumes"), "\n",
+    paste(signif(x$spacing, 4), collapse = " × "), " mm",
+    if (x$volumes > 1) paste0(", ", x$volumes, " volumes"), "\n",
     sep = ""
   )
   invisible(x)
@@ -170,10 +206,15 @@ header_and_image <- function(path) {
   base <- sub("\\.(hdr|img)(\\.gz)?$", "", path, ignore.case = TRUE)
   partner <- function(extension) {
     if (grepl(paste0("\\.", extension, "(\\.gz)?$"), path, ignore.case = TRUE)) return(path)
-    candidates <- paste0(base, c(paste0(".", extension), paste0(".", extension, ".gz"), paste0(".", toupper(extension))))
+    candidates <- paste0(
+      base, c(paste0(".", extension), paste0(".", extension, ".gz"), paste0(".", toupper(extension)))
+    )
     found <- candidates[file.exists(candidates)]
     if (length(found) == 0) {
-      tv_fail("Ao lado de “", basename(path), "” falta o arquivo .", extension, " de mesmo nome. Coloque os dois na mesma pasta.")
+      tv_fail(
+        "Ao lado de “", basename(path), "” falta o arquivo .", extension,
+        " de mesmo nome. Coloque os dois na mesma pasta."
+      )
     }
     found[1]
   }
@@ -186,10 +227,14 @@ read_header <- function(path, name) {
   bytes <- tryCatch(readBin(con, "raw", 540), error = function(e) raw(0), warning = function(e) raw(0))
   size <- function(endian) if (length(bytes) >= 348) readBin(bytes, "integer", 1, 4, endian = endian) else 0
   endian <- if (size("little") %in% c(348, 540)) "little" else if (size("big") %in% c(348, 540)) "big"
-  if (is.null(endian)) tv_fail("“", name, "” não é um volume NIfTI ou está danificado. Copie o arquivo de novo da origem.")
+  if (is.null(endian)) {
+    tv_fail("“", name, "” não é um volume NIfTI ou está danificado. Copie o arquivo de novo da origem.")
+  }
 
   second <- size(endian) == 540
-  whole <- function(at, n = 1, bits = 16) readBin(bytes[at + seq_len(n * bits / 8)], "integer", n, bits / 8, endian = endian)
+  whole <- function(at, n = 1, bits = 16) {
+    readBin(bytes[at + seq_len(n * bits / 8)], "integer", n, bits / 8, endian = endian)
+  }
   # The 64-bit fields of NIfTI-2 hold small numbers.
   long <- function(at, n = 1) {
     words <- matrix(whole(at, 2 * n, 32), 2)
@@ -205,21 +250,26 @@ read_header <- function(path, name) {
   }
   header <- if (second) {
     list(
-      version = 2, dim = long(16, 8), datatype = whole(12), pixdim = real(104, 8), offset = long(168), slope = real(176),
+      version = 2, dim = long(16, 8), datatype = whole(12), pixdim = real(104, 8), offset = long(168),
+      slope = real(176),
       inter = real(184), units = whole(500, 1, 32), description = text(240, 80), qform = whole(344, 1, 32),
       sform = whole(348, 1, 32), quaternion = real(352, 6), rows = real(400, 12), magic = text(4, 3)
     )
   } else {
     list(
-      version = 1, dim = whole(40, 8), datatype = whole(70), pixdim = real(76, 8), offset = real(108), slope = real(112),
-      inter = real(116), units = as.integer(bytes[124]), description = text(148, 80), qform = whole(252), sform = whole(254),
+      version = 1, dim = whole(40, 8), datatype = whole(70), pixdim = real(76, 8), offset = real(108),
+      slope = real(112),
+      inter = real(116), units = as.integer(bytes[124]), description = text(148, 80), qform = whole(252),
+      sform = whole(254),
       quaternion = real(256, 6), rows = real(280, 12), magic = text(344, 3)
     )
   }
   header$endian <- endian
   # An Analyze header holds other fields where NIfTI keeps its scale and its place in space.
   if (header$magic == "") header[c("slope", "inter", "qform", "sform", "units")] <- 0
-  if (header$dim[1] < 1 || header$dim[1] > 7) tv_fail("O cabeçalho de “", name, "” está danificado. Copie o arquivo de novo da origem.")
+  if (header$dim[1] < 1 || header$dim[1] > 7) {
+    tv_fail("O cabeçalho de “", name, "” está danificado. Copie o arquivo de novo da origem.")
+  }
   single <- header$magic %in% c("n+1", "n+2")
   if (single && header$offset < c(348, 540)[header$version]) header$offset <- c(352, 544)[header$version]
   header
@@ -227,7 +277,9 @@ read_header <- function(path, name) {
 
 header_affine <- function(header) {
   rows <- header$rows
-  if (header$sform > 0 && any(is.finite(rows) & rows != 0)) return(rbind(matrix(rows, 3, byrow = TRUE), c(0, 0, 0, 1)))
+  if (header$sform > 0 && any(is.finite(rows) & rows != 0)) {
+    return(rbind(matrix(rows, 3, byrow = TRUE), c(0, 0, 0, 1)))
+  }
   size <- header$pixdim[2:4]
   size[is.na(size) | size == 0] <- 1
   if (header$qform <= 0) return(diag(c(size, 1)))
@@ -261,7 +313,8 @@ repetition_time <- function(header) {
 
 SAMPLES <- list(
   "2" = list(what = "integer", size = 1, signed = FALSE), "4" = list(what = "integer", size = 2),
-  "8" = list(what = "integer", size = 4), "16" = list(what = "numeric", size = 4), "64" = list(what = "numeric", size = 8),
+  "8" = list(what = "integer", size = 4), "16" = list(what = "numeric", size = 4),
+  "64" = list(what = "numeric", size = 8),
   "256" = list(what = "integer", size = 1), "512" = list(what = "integer", size = 2, signed = FALSE),
   "768" = list(what = "integer", size = 4, signed = FALSE), "1024" = list(what = "long", size = 8),
   "1280" = list(what = "long", size = 8, signed = FALSE)
@@ -276,7 +329,10 @@ WRITTEN <- list(
 sample_type <- function(header, name) {
   type <- SAMPLES[[as.character(header$datatype)]]
   if (is.null(type)) {
-    tv_fail("“", name, "” guarda cores ou números complexos, que esta análise não lê. Converta-o para um volume de intensidades.")
+    tv_fail(
+      "“", name,
+      "” guarda cores ou números complexos, que esta análise não lê. Converta-o para um volume de intensidades."
+    )
   }
   type
 }
@@ -326,8 +382,16 @@ read_numbers <- function(con, type, count, endian) {
 smallest_type <- function(data) {
   if (is.logical(data)) return("uint8")
   range <- range(data, finite = TRUE)
-  if (!is.integer(data) && (anyNA(data) || any(data != trunc(data)) || max(abs(range)) > 2^31 - 1)) return("float32")
-  if (range[1] >= 0 && range[2] <= 255) "uint8" else if (range[1] >= -32768 && range[2] <= 32767) "int16" else "int32"
+  if (!is.integer(data) && (anyNA(data) || any(data != trunc(data)) || max(abs(range)) > 2^31 - 1)) {
+    return("float32")
+  }
+  if (range[1] >= 0 && range[2] <= 255) {
+    "uint8"
+  } else if (range[1] >= -32768 && range[2] <= 32767) {
+    "int16"
+  } else {
+    "int32"
+  }
 }
 
 # The rotation as NIfTI's quaternion, and the sign of the third axis. No quaternion when the axes are skewed.

@@ -1,8 +1,8 @@
-# What a run leaves for the person: plots, tables, numbers, texts and files. Titles are Portuguese, and a title
-# names its output for good: re-runs and batches compare outputs by it.
+# What a run leaves for the person: plots, tables, numbers, texts and files. Titles are Portuguese, and a
+# title names its output for good: re-runs and batches compare outputs by it.
 
-# Draws a plot into a PNG of the run. The drawing code is run once the picture is open, on white paper with the
-# workbench's colours:   tv_plot("Idade por grupo", hist(age, xlab = "Idade (anos)"))
+# Draws a plot into a PNG of the run. The drawing code is run once the picture is open, on white paper with
+# the workbench's colours:   tv_plot("Idade por grupo", hist(age, xlab = "Idade (anos)"))
 tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, file = NULL) {
   if (!tv_in_job()) {
     before <- tv_theme()
@@ -17,7 +17,11 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
   complete <- FALSE
   on.exit({
     if (device %in% grDevices::dev.list()) grDevices::dev.off(device)
-    if (complete) announce("plot", title, path = path, format = "png", description = description) else unlink(path)
+    if (complete) {
+      announce("plot", title, path = path, format = "png", description = description)
+    } else {
+      unlink(path)
+    }
   })
   tv_theme()
   draw(title, drawing)
@@ -25,7 +29,8 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
   invisible(path)
 }
 
-# Shows a data frame as a table, and writes all of it as CSV. Columns are shown as they are named, units included.
+# Shows a data frame as a table, and writes all of it as CSV. Columns are shown as they are named, units
+# included.
 tv_table <- function(title, data, description = NULL, file = NULL) {
   data <- as.data.frame(data, optional = TRUE, stringsAsFactors = FALSE)
   if (!tv_in_job()) {
@@ -36,7 +41,9 @@ tv_table <- function(title, data, description = NULL, file = NULL) {
   }
   path <- output_path(file, title, "csv")
   write_csv(data, path)
-  announce("table", title, path = path, format = "csv", description = description, table = tv_df_to_table(data))
+  announce(
+    "table", title, path = path, format = "csv", description = description, table = tv_df_to_table(data)
+  )
 }
 
 # A number (or a short text) that answers the question of the analysis. The most important one comes first.
@@ -66,8 +73,8 @@ tv_save_model <- function(title, model, description = NULL, file = NULL) {
   announce("model", title, path = path, format = "rds", description = description)
 }
 
-# Announces a file that the card wrote itself into tv_out_dir(). "over" names the input that the file belongs to:
-# the viewer then opens it over that volume or recording.
+# Announces a file that the card wrote itself into tv_out_dir(). "over" names the input that the file belongs
+# to: the viewer then opens it over that volume or recording.
 tv_save_file <- function(title, path, description = NULL, over = NULL) {
   if (dirname(path) == ".") path <- file.path(tv_out_dir(), path)
   if (!file.exists(path)) stop("The output ", path, " was not written.")
@@ -93,7 +100,9 @@ tv_number <- function(x, digits = 3) {
 
 # "p = 0,012", "p < 0,001"
 tv_p <- function(p) {
-  ifelse(p < 0.001, "p < 0,001", paste("p =", format(round(p, 3), nsmall = 3, decimal.mark = ",", trim = TRUE)))
+  ifelse(
+    p < 0.001, "p < 0,001", paste("p =", format(round(p, 3), nsmall = 3, decimal.mark = ",", trim = TRUE))
+  )
 }
 
 announce <- function(type, title, ...) {

@@ -62,7 +62,12 @@ tv_require <- function(...) {
   missing <- packages[!vapply(packages, tv_has, NA)]
   if (length(missing)) {
     tv_fail(
-      "Esta análise precisa de ", if (length(missing) > 1) "pacotes do R que não estão instalados: " else "um pacote do R que não está instalado: ",
+      "Esta análise precisa de ",
+      if (length(missing) > 1) {
+        "pacotes do R que não estão instalados: "
+      } else {
+        "um pacote do R que não está instalado: "
+      },
       paste(missing, collapse = ", "), ". Instale em Configurações › Pacotes e execute de novo."
     )
   }
@@ -73,7 +78,11 @@ tv_require <- function(...) {
 tv_has <- function(package) nzchar(system.file(package = package))
 
 number_within <- function(value, declared, whole = FALSE) {
-  number <- if (is.character(value)) suppressWarnings(as.numeric(sub(",", ".", value, fixed = TRUE))) else as.numeric(value)
+  number <- if (is.character(value)) {
+    suppressWarnings(as.numeric(sub(",", ".", value, fixed = TRUE)))
+  } else {
+    as.numeric(value)
+  }
   low <- if (is.null(declared$min)) -Inf else declared$min
   high <- if (is.null(declared$max)) Inf else declared$max
   if (length(number) == 1 && is.finite(number) && number >= low && number <= high && (!whole || number == trunc(number))) {
@@ -174,7 +183,11 @@ read_declaration <- function(text) {
   )
   default <- if (at < length(fields)) fields[at + 1] else ""
   if (nzchar(default)) {
-    declared$default <- if (type %in% c("multiselect", "columns")) trimws(strsplit(default, "[,;]")[[1]]) else default
+    declared$default <- if (type %in% c("multiselect", "columns")) {
+      trimws(strsplit(default, "[,;]")[[1]])
+    } else {
+      default
+    }
   }
   declared
 }
@@ -192,7 +205,9 @@ read_extras <- function(text) {
     if (key == "op") extras$options <- value
     if (key %in% c("mi", "m\u00ed")) extras$min <- value
     if (key %in% c("ma", "m\u00e1")) extras$max <- value
-    if (key %in% c("re", "ob")) extras$required <- grepl("^(true|1|sim|s|verdadeiro|yes|y|t)$", value, ignore.case = TRUE)
+    if (key %in% c("re", "ob")) {
+      extras$required <- grepl("^(true|1|sim|s|verdadeiro|yes|y|t)$", value, ignore.case = TRUE)
+    }
   }
   extras
 }
@@ -201,7 +216,11 @@ read_extras <- function(text) {
 read_options <- function(text) {
   if (is.null(text)) return(character(0))
   token <- "(^|,)\\s*(?=[A-Za-z0-9_][A-Za-z0-9_.+-]*:)"
-  items <- if (grepl(token, text, perl = TRUE)) strsplit(gsub(token, "\n", text, perl = TRUE), "\n")[[1]] else strsplit(text, ",")[[1]]
+  items <- if (grepl(token, text, perl = TRUE)) {
+    strsplit(gsub(token, "\n", text, perl = TRUE), "\n")[[1]]
+  } else {
+    strsplit(text, ",")[[1]]
+  }
   values <- trimws(sub(":.*", "", items))
   values[nzchar(values)]
 }

@@ -6,7 +6,8 @@ tv_palette <- function(n = 5) {
   rep(c(colours, pale(colours)), length.out = n)
 }
 
-# Sets base graphics to the workbench's look; tv_plot() calls it for every plot. Gives back the earlier settings.
+# Sets base graphics to the workbench's look; tv_plot() calls it for every plot. Gives back the earlier
+# settings.
 tv_theme <- function() {
   grDevices::palette(tv_palette())
   graphics::par(
@@ -16,8 +17,8 @@ tv_theme <- function() {
   )
 }
 
-# An empty plot with light lines at the axis marks, to draw into with points(), lines() and the like. Labels carry
-# their units. "at" and "labels" name the places of a categorical axis.
+# An empty plot with light lines at the axis marks, to draw into with points(), lines() and the like. Labels
+# carry their units. "at" and "labels" name the places of a categorical axis.
 tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL) {
   graphics::plot.new()
   graphics::plot.window(xlim, ylim)
@@ -52,9 +53,10 @@ tv_draw_groups <- function(groups, ylab) {
   }
 }
 
-# A row for each label with its estimate as a point and, when given, its interval as a line; the first row on top.
-# "reference" is a vertical line such as no effect.
-tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, reference = NULL, colours = tv_palette(1)) {
+# A row for each label with its estimate as a point and, when given, its interval as a line; the first row on
+# top. "reference" is a vertical line such as no effect.
+tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, reference = NULL,
+                              colours = tv_palette(1)) {
   rows <- rev(seq_along(labels))
   graphics::par(mar = replace(graphics::par("mar"), 2, 1.5 + 0.55 * min(40, max(nchar(labels)))))
   graphics::plot.new()
@@ -69,21 +71,28 @@ tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, 
   graphics::title(xlab = xlab)
 }
 
-# How many values lie at each height, fast for millions of values. "marks" are named places, such as a threshold.
+# How many values lie at each height, fast for millions of values. "marks" are named places, such as a
+# threshold.
 tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Contagem", colour = tv_palette(1)) {
   counts <- tv_count_bins(values, bars)
   tv_frame(range(counts$edges), c(0, max(counts$n) * 1.08), xlab, ylab)
-  graphics::rect(utils::head(counts$edges, -1), 0, counts$edges[-1], counts$n, col = pale(colour), border = NA)
+  graphics::rect(
+    utils::head(counts$edges, -1), 0, counts$edges[-1], counts$n, col = pale(colour), border = NA
+  )
   if (length(marks)) {
     graphics::abline(v = marks, col = tv_palette(5)[5], lwd = 1.5, lty = 2)
-    graphics::text(marks, max(counts$n) * 1.06, paste0(" ", names(marks)), adj = 0, col = tv_palette(5)[5], cex = 0.8, xpd = NA)
+    graphics::text(
+      marks, max(counts$n) * 1.06, paste0(" ", names(marks)), adj = 0, col = tv_palette(5)[5], cex = 0.8,
+      xpd = NA
+    )
   }
 }
 
-# Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them: the
-# person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and explained
-# by "legend", the name of each label.
-tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5), legend = NULL, window = NULL) {
+# Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
+# the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
+# explained by "legend", the name of each label.
+tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5),
+                           legend = NULL, window = NULL) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
@@ -91,7 +100,9 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   if (!is.null(overlay)) overlay <- tv_to_ras(replace(volume, "data", list(overlay)))$data
 
   coarse <- lapply(1:3, function(k) if (k == axis) seq_len(dim(data)[k]) else seq(1, dim(data)[k], by = 3))
-  filled <- which(apply(data[coarse[[1]], coarse[[2]], coarse[[3]], drop = FALSE] > window[1] + 0.1 * diff(window), axis, any))
+  filled <- which(apply(
+    data[coarse[[1]], coarse[[2]], coarse[[3]], drop = FALSE] > window[1] + 0.1 * diff(window), axis, any
+  ))
   if (length(filled) == 0) filled <- seq_len(dim(data)[axis])
   n <- min(n, length(filled))
   places <- unique(round(seq(filled[1], filled[length(filled)], length.out = n + 2)[2:(n + 1)]))
@@ -108,7 +119,10 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   graphics::plot.window(c(0, columns * size[1]), c(0, rows * size[2]), asp = 1, xaxs = "i", yaxs = "i")
   gap <- 0.01 * size[1]
   for (i in seq_along(places)) {
-    picture <- slice_colours(slice_of(data, axis, places[i]), window, if (!is.null(overlay)) slice_of(overlay, axis, places[i]), colours)
+    picture <- slice_colours(
+      slice_of(data, axis, places[i]), window, if (!is.null(overlay)) slice_of(overlay, axis, places[i]),
+      colours
+    )
     left <- ((i - 1) %% columns) * size[1]
     low <- (rows - 1 - (i - 1) %/% columns) * size[2]
     graphics::rasterImage(picture, left + gap, low + gap, left + size[1] - gap, low + size[2] - gap)
@@ -117,12 +131,16 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
     graphics::text(left + 3 * gap, low + 3 * gap, caption, adj = c(0, 0), col = "white", cex = 0.6)
     if (i == 1) {
       ends <- if (axis == 1) c("P", "A") else c("D", "E")
-      graphics::text(left + c(6 * gap, size[1] - 6 * gap), low + size[2] / 2, ends, adj = c(0.5, 0.5), col = "white", cex = 0.8)
+      graphics::text(
+        left + c(6 * gap, size[1] - 6 * gap), low + size[2] / 2, ends, adj = c(0.5, 0.5), col = "white",
+        cex = 0.8
+      )
     }
   }
   if (!is.null(legend)) {
     graphics::legend(
-      columns * size[1] / 2, 0, legend, fill = rep(colours, length.out = length(legend)), border = NA, bty = "n", horiz = TRUE,
+      columns * size[1] / 2, 0, legend, fill = rep(colours, length.out = length(legend)), border = NA,
+      bty = "n", horiz = TRUE,
       xjust = 0.5, yjust = 1, xpd = NA, cex = 0.85, text.col = INK
     )
   }
@@ -155,11 +173,15 @@ usual_window <- function(data) {
   if (window[1] == window[2]) range(data, finite = TRUE) + c(0, 1e-9) else window
 }
 
-cut_text <- function(text, length) ifelse(nchar(text) > length, paste0(substr(text, 1, length - 1), "…"), text)
+cut_text <- function(text, length) {
+  ifelse(nchar(text) > length, paste0(substr(text, 1, length - 1), "…"), text)
+}
 
 pale <- function(colours) grDevices::rgb(t((grDevices::col2rgb(colours) + 255) / 2), maxColorValue = 255)
 
-decimal_comma <- function(x) format(x, decimal.mark = ",", trim = TRUE, scientific = FALSE, drop0trailing = TRUE)
+decimal_comma <- function(x) {
+  format(x, decimal.mark = ",", trim = TRUE, scientific = FALSE, drop0trailing = TRUE)
+}
 
 INK <- "#16202e"
 DIM <- "#55657c"

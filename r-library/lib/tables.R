@@ -1,11 +1,13 @@
 # Tables of texts and numbers. A file gives here the same columns and values as in the application's own table
 # view, because people choose columns there by name.
 
-# Reads a TSV, CSV or semicolon-separated table as a data frame. Names stay as they are written ("idade (anos)").
-# Empty cells, n/a, NA, NaN, null and nil become NA.
+# Reads a TSV, CSV or semicolon-separated table as a data frame. Names stay as they are written ("idade
+# (anos)"). Empty cells, n/a, NA, NaN, null and nil become NA.
 tv_read_table <- function(path) {
   name <- basename(path)
-  if (!file.exists(path)) tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
+  if (!file.exists(path)) {
+    tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
+  }
   bytes <- readBin(path, "raw", file.size(path))
   if (length(bytes) > 2 && all(bytes[1:3] == c(0xef, 0xbb, 0xbf))) bytes <- bytes[-(1:3)]
   if (any(utils::head(bytes, 8192) == 0)) {
@@ -29,7 +31,8 @@ tv_read_table <- function(path) {
 # The names of a table's numeric columns.
 tv_numeric_cols <- function(data) names(data)[vapply(data, is.numeric, NA)]
 
-# The column or columns that the person chose in a parameter, checked against the table. NULL when none was chosen.
+# The column or columns that the person chose in a parameter, checked against the table. NULL when none was
+# chosen.
 tv_columns <- function(data, parameter, numeric = FALSE) {
   chosen <- tv_param(parameter)
   unknown <- setdiff(chosen, names(data))
@@ -68,7 +71,8 @@ find_separator <- function(bytes) {
   if (any(counts > 0)) names(which.max(counts)) else "\t"
 }
 
-# Inside quotes separators and line ends are text: they travel as these control characters until the cells are cut.
+# Inside quotes separators and line ends are text: they travel as these control characters until the cells are
+# cut.
 HIDDEN <- c("\x1c", "\x1d", "\x1e")
 
 split_lines <- function(bytes, separator, name) {
@@ -78,7 +82,10 @@ split_lines <- function(bytes, separator, name) {
   Encoding(text) <- "UTF-8"
   if (!validUTF8(text)) {
     text <- iconv(text, "UTF-8", "UTF-8", sub = "\ufffd")
-    tv_warn("“", name, "” não está em UTF-8: letras acentuadas aparecem como “\ufffd”. Salve a tabela em UTF-8 para corrigir.")
+    tv_warn(
+      "“", name,
+      "” não está em UTF-8: letras acentuadas aparecem como “\ufffd”. Salve a tabela em UTF-8 para corrigir."
+    )
   }
   strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
 }

@@ -2,8 +2,8 @@
 #
 #   source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 #
-# Every other .R file of this folder is a module. A module's functions that begin with "tv_" are for everybody;
-# its other names stay its own, so that two modules may use the same short word. Base R only.
+# Every other .R file of this folder is a module. A module's functions that begin with "tv_" are for
+# everybody; its other names stay its own, so that two modules may use the same short word. Base R only.
 
 local({
   folder <- Sys.getenv("TV_LIB_DIR")
@@ -19,7 +19,9 @@ local({
     own <- new.env(parent = library)
     eval(parse(file.path(folder, module), encoding = "UTF-8", keep.source = FALSE), own)
     for (name in ls(own, pattern = "^tv_")) {
-      if (exists(name, library, inherits = FALSE)) stop(name, " is defined twice, the second time in ", module)
+      if (exists(name, library, inherits = FALSE)) {
+        stop(name, " is defined twice, the second time in ", module)
+      }
       assign(name, get(name, own), library)
     }
   }

@@ -33,7 +33,10 @@ analysis <- function() {
   paired <- tv_param("pareado")
   groups <- if (paired) pairs_of(data, variable, group) else tv_groups(data, variable, group)
   if (all(vapply(groups, stats::sd, 0) == 0)) {
-    tv_fail("“", variable, "” não varia dentro de nenhum grupo, então não há o que testar. Confira a coluna escolhida.")
+    tv_fail(
+      "“", variable,
+      "” não varia dentro de nenhum grupo, então não há o que testar. Confira a coluna escolhida."
+    )
   }
 
   chosen <- tv_param("teste")
@@ -43,7 +46,9 @@ analysis <- function() {
   tv_metric("Valor de p", result$p, description = result$name)
   tv_metric(result$effect_name, result$effect[["estimate"]], description = interval(result$effect))
   if (!is.null(result$difference)) {
-    tv_metric(result$difference_name, result$difference[["estimate"]], description = interval(result$difference))
+    tv_metric(
+      result$difference_name, result$difference[["estimate"]], description = interval(result$difference)
+    )
   }
   tv_metric("Participantes", if (paired) length(groups[[1]]) else sum(lengths(groups)))
   tv_text("Resultado", report(groups, variable, result, choice$reason))
@@ -61,12 +66,15 @@ pairs_of <- function(data, variable, group) {
   if (length(groups) != 2 || length(groups[[1]]) != length(groups[[2]])) {
     tv_fail(
       "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
-      paste0(names(groups), " (", lengths(groups), ")", collapse = ", "), ". Corrija a tabela ou desligue “Amostras pareadas”."
+      paste0(names(groups), " (", lengths(groups), ")", collapse = ", "),
+      ". Corrija a tabela ou desligue “Amostras pareadas”."
     )
   }
   complete <- !is.na(groups[[1]]) & !is.na(groups[[2]])
   if (!all(complete)) tv_warn(sum(!complete), " pares ficaram de fora por não terem as duas medidas.")
-  if (sum(complete) < 3) tv_fail("Só ", sum(complete), " pares têm as duas medidas; são precisos pelo menos 3.")
+  if (sum(complete) < 3) {
+    tv_fail("Só ", sum(complete), " pares têm as duas medidas; são precisos pelo menos 3.")
+  }
   lapply(groups, `[`, complete)
 }
 
@@ -78,14 +86,27 @@ suitable_test <- function(groups, paired) {
     return(list(test = "mann_whitney", reason = "as diferenças não seguem a normal"))
   }
   two <- length(groups) == 2
-  if (!normal) return(list(test = if (two) "mann_whitney" else "kruskal", reason = "a medida não segue a normal em todos os grupos"))
-  if (equality_of_variances(groups) < 0.05) return(list(test = "welch", reason = "a medida é próxima da normal, com variâncias diferentes"))
-  list(test = if (two) "t_student" else "anova", reason = "a medida é próxima da normal, com variâncias parecidas")
+  if (!normal) {
+    return(list(
+      test = if (two) "mann_whitney" else "kruskal", reason = "a medida não segue a normal em todos os grupos"
+    ))
+  }
+  if (equality_of_variances(groups) < 0.05) {
+    return(list(test = "welch", reason = "a medida é próxima da normal, com variâncias diferentes"))
+  }
+  list(
+    test = if (two) "t_student" else "anova",
+    reason = "a medida é próxima da normal, com variâncias parecidas"
+  )
 }
 
 # Shapiro-Wilk needs 3 to 5000 values that differ.
 normality <- function(values) {
-  if (length(values) < 3 || length(values) > 5000 || stats::sd(values) == 0) NA_real_ else stats::shapiro.test(values)$p.value
+  if (length(values) < 3 || length(values) > 5000 || stats::sd(values) == 0) {
+    NA_real_
+  } else {
+    stats::shapiro.test(values)$p.value
+  }
 }
 
 # Brown-Forsythe: analysis of variance of the distances from each group's median.
@@ -97,12 +118,17 @@ equality_of_variances <- function(groups) {
 compare <- function(groups, test, paired = FALSE) {
   two <- length(groups) == 2
   if (!two && test %in% c("t_student", "mann_whitney")) {
-    tv_fail("O teste escolhido compara dois grupos, e há ", length(groups), ". Escolha ANOVA, Welch ou Kruskal-Wallis.")
+    tv_fail(
+      "O teste escolhido compara dois grupos, e há ", length(groups),
+      ". Escolha ANOVA, Welch ou Kruskal-Wallis."
+    )
   }
   if (paired && test %in% c("anova", "kruskal")) {
     tv_fail("Para amostras pareadas escolha o teste t ou o de Wilcoxon.")
   }
-  if (two && test %in% c("t_student", "welch")) return(compare_means(groups[[1]], groups[[2]], test == "t_student", paired))
+  if (two && test %in% c("t_student", "welch")) {
+    return(compare_means(groups[[1]], groups[[2]], test == "t_student", paired))
+  }
   if (test == "mann_whitney") return(compare_ranks(groups[[1]], groups[[2]], paired))
 
   values <- unlist(groups)
@@ -120,8 +146,11 @@ compare <- function(groups, test, paired = FALSE) {
   eta <- tv_eta_squared(classic$statistic[[1]], classic$parameter[[1]], classic$parameter[[2]])
   if (test == "welch") eta[c("low", "high")] <- NA
   list(
-    name = if (test == "anova") "ANOVA de um fator" else "ANOVA de Welch", p = found$p.value, effect_name = "Eta ao quadrado", effect = eta,
-    statistic = paste0("F(", paste(tv_number(found$parameter), collapse = "; "), ") = ", tv_number(found$statistic))
+    name = if (test == "anova") "ANOVA de um fator" else "ANOVA de Welch", p = found$p.value,
+    effect_name = "Eta ao quadrado", effect = eta,
+    statistic = paste0(
+      "F(", paste(tv_number(found$parameter), collapse = "; "), ") = ", tv_number(found$statistic)
+    )
   )
 }
 
@@ -164,9 +193,13 @@ pairwise <- function(groups, test, correction) {
   table <- data.frame(
     vapply(pairs, function(pair) paste(names(groups)[pair], collapse = " \u2212 "), ""),
     part("difference", "estimate"), part("difference", "low"), part("difference", "high"),
-    part("effect", "estimate"), p, stats::p.adjust(p, c(holm = "holm", bonferroni = "bonferroni", bh = "BH", nenhuma = "none")[[correction]])
+    part("effect", "estimate"), p,
+    stats::p.adjust(p, c(holm = "holm", bonferroni = "bonferroni", bh = "BH", nenhuma = "none")[[correction]])
   )
-  names(table) <- c("Par", results[[1]]$difference_name, "IC 95% de", "IC 95% até", results[[1]]$effect_name, "p", "p corrigido")
+  names(table) <- c(
+    "Par", results[[1]]$difference_name, "IC 95% de", "IC 95% até", results[[1]]$effect_name, "p",
+    "p corrigido"
+  )
   table
 }
 
@@ -180,11 +213,14 @@ summary_of <- function(groups) {
 }
 
 report <- function(groups, variable, result, reason) {
-  centres <- vapply(groups, function(values) paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"), "")
+  centres <- vapply(
+    groups, function(values) paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"), ""
+  )
   c(
     paste0("Média de “", variable, "”: ", paste0(names(groups), " ", centres, collapse = "; "), "."),
     paste0(
-      result$name, ": ", result$statistic, ", ", tv_p(result$p), "; ", result$effect_name, " = ", tv_number(result$effect[["estimate"]]),
+      result$name, ": ", result$statistic, ", ", tv_p(result$p), "; ", result$effect_name, " = ",
+      tv_number(result$effect[["estimate"]]),
       if (is.finite(result$effect[["low"]])) paste0(" (", interval(result$effect), ")"), "."
     ),
     if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
@@ -193,7 +229,9 @@ report <- function(groups, variable, result, reason) {
 }
 
 interval <- function(estimate) {
-  if (is.finite(estimate[["low"]])) paste0("IC 95% de ", tv_number(estimate[["low"]]), " a ", tv_number(estimate[["high"]]))
+  if (is.finite(estimate[["low"]])) {
+    paste0("IC 95% de ", tv_number(estimate[["low"]]), " a ", tv_number(estimate[["high"]]))
+  }
 }
 
 labels_of <- function(groups) factor(rep(names(groups), lengths(groups)), names(groups))

@@ -24,24 +24,45 @@ analysis <- function() {
   tv_same_grid(list(volume, atlas))
   inside <- which(atlas$data != 0)
   labels <- atlas$data[inside]
-  if (length(inside) == 0) tv_fail("A máscara “", basename(atlas$path), "” está vazia. Confira a ordem dos arquivos: primeiro o volume, depois a máscara.")
+  if (length(inside) == 0) {
+    tv_fail(
+      "A máscara “", basename(atlas$path),
+      "” está vazia. Confira a ordem dos arquivos: primeiro o volume, depois a máscara."
+    )
+  }
   if (any(labels != trunc(labels))) {
-    tv_fail("“", basename(atlas$path), "” tem valores quebrados, e uma máscara ou atlas tem números inteiros. Confira a ordem dos arquivos ou binarize a máscara na “Calculadora de volumes”.")
+    tv_fail(
+      "“", basename(atlas$path),
+      "” tem valores quebrados, e uma máscara ou atlas tem números inteiros. Confira a ordem dos arquivos ou ",
+      "binarize a máscara na “Calculadora de volumes”."
+    )
   }
 
   tv_progress(40, "Calculando")
   values <- volume$data[inside]
   kept <- is.finite(values) & !(tv_param("excluir_zero") & values == 0)
   regions <- split(values[kept], labels[kept])
-  if (length(regions) > 2000) tv_fail("“", basename(atlas$path), "” tem ", length(regions), " rótulos e não parece um atlas. Confira a ordem dos arquivos.")
+  if (length(regions) > 2000) {
+    tv_fail(
+      "“", basename(atlas$path), "” tem ", length(regions),
+      " rótulos e não parece um atlas. Confira a ordem dos arquivos."
+    )
+  }
   if (length(regions) == 0) tv_fail("Nenhum voxel da máscara tem intensidade válida no volume.")
   empty <- setdiff(unique(labels), names(regions))
-  if (length(empty)) tv_warn("Regiões sem nenhum voxel válido ficaram de fora: ", paste(utils::head(sort(empty), 20), collapse = ", "), ".")
+  if (length(empty)) {
+    tv_warn(
+      "Regiões sem nenhum voxel válido ficaram de fora: ",
+      paste(utils::head(sort(empty), 20), collapse = ", "), "."
+    )
+  }
 
   table <- describe(regions, prod(volume$spacing), label_names(atlas$path))
   small <- table$Voxels < tv_param("min_voxels")
   table$Confiável <- ifelse(small, "não: poucos voxels", "sim")
-  if (any(small)) tv_warn(sum(small), " regiões têm menos de ", tv_param("min_voxels"), " voxels e são pouco confiáveis.")
+  if (any(small)) {
+    tv_warn(sum(small), " regiões têm menos de ", tv_param("min_voxels"), " voxels e são pouco confiáveis.")
+  }
 
   tv_metric("Regiões", nrow(table))
   tv_metric("Média dentro da máscara", mean(unlist(regions)))
@@ -52,10 +73,15 @@ analysis <- function() {
   shown <- utils::head(table[order(-table$Voxels), ], tv_param("top_n"))
   height <- 1.8 + 0.28 * nrow(shown)
   tv_plot("Intensidade por região: média e desvio-padrão", height = height, {
-    tv_draw_intervals(shown$Região, shown$Média, shown$Média - shown$`Desvio-padrão`, shown$Média + shown$`Desvio-padrão`, "Intensidade")
+    tv_draw_intervals(
+      shown$Região, shown$Média, shown$Média - shown$`Desvio-padrão`, shown$Média + shown$`Desvio-padrão`,
+      "Intensidade"
+    )
   })
   tv_plot("Volume por região", height = height, {
-    tv_draw_intervals(shown$Região, shown$`Volume (mL)`, 0, shown$`Volume (mL)`, "Volume (mL)", colours = tv_palette(2)[2])
+    tv_draw_intervals(
+      shown$Região, shown$`Volume (mL)`, 0, shown$`Volume (mL)`, "Volume (mL)", colours = tv_palette(2)[2]
+    )
   })
 }
 
@@ -63,9 +89,11 @@ describe <- function(regions, voxel, names) {
   found <- t(vapply(regions, tv_describe, numeric(8), quantiles = c(0.25, 0.5, 0.75)))
   known <- names[names(regions)]
   data.frame(
-    Rótulo = as.numeric(names(regions)), Região = ifelse(is.na(known), paste("Região", names(regions)), known),
+    Rótulo = as.numeric(names(regions)),
+    Região = ifelse(is.na(known), paste("Região", names(regions)), known),
     Voxels = found[, "n"], `Volume (mL)` = found[, "n"] * voxel / 1000, Média = found[, "mean"],
-    `Desvio-padrão` = ifelse(found[, "n"] > 1, found[, "sd"], NA), Mediana = found[, "q50"], `Quartil 1` = found[, "q25"],
+    `Desvio-padrão` = ifelse(found[, "n"] > 1, found[, "sd"], NA), Mediana = found[, "q50"],
+    `Quartil 1` = found[, "q25"],
     `Quartil 3` = found[, "q75"], Mínimo = found[, "min"], Máximo = found[, "max"], check.names = FALSE
   )
 }
@@ -75,7 +103,11 @@ label_names <- function(path) {
   table <- sub("\\.nii(\\.gz)?$", ".tsv", path, ignore.case = TRUE)
   if (table == path || !file.exists(table)) return(character(0))
   data <- tv_read_table(table)
-  if (all(c("index", "name") %in% names(data))) stats::setNames(as.character(data$name), data$index) else character(0)
+  if (all(c("index", "name") %in% names(data))) {
+    stats::setNames(as.character(data$name), data$index)
+  } else {
+    character(0)
+  }
 }
 
 tv_run(analysis())

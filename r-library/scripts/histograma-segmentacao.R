@@ -36,7 +36,10 @@ analysis <- function() {
   names <- if (length(cuts$at) == 1) "Acima do limiar" else paste("Classe", seq_along(cuts$at))
   voxels <- tabulate(classes, length(names))
   if (any(voxels == 0) || sum(voxels) == length(classes)) {
-    tv_fail("Com este corte, todos os voxels ficam do mesmo lado: as intensidades vão de ", tv_number(min(values)), " a ", tv_number(max(values)), ". Escolha um limiar entre elas.")
+    tv_fail(
+      "Com este corte, todos os voxels ficam do mesmo lado: as intensidades vão de ", tv_number(min(values)),
+      " a ", tv_number(max(values)), ". Escolha um limiar entre elas."
+    )
   }
   millilitres <- voxels * prod(volume$spacing) / 1000
   for (i in seq_along(names)) tv_metric(paste("Volume:", tolower(names[i])), millilitres[i], "mL")
@@ -45,7 +48,8 @@ analysis <- function() {
   tv_save_nifti("Segmentação", classes, "segmentacao.nii.gz", volume)
   means <- vapply(seq_along(names), function(i) mean(volume$data[classes == i]), 0)
   tv_table("Classes", data.frame(
-    Classe = names, `Intensidade a partir de` = cuts$at, `Intensidade média` = means, Voxels = voxels, `Volume (mL)` = millilitres,
+    Classe = names, `Intensidade a partir de` = cuts$at, `Intensidade média` = means, Voxels = voxels,
+    `Volume (mL)` = millilitres,
     check.names = FALSE
   ))
 
@@ -56,7 +60,9 @@ analysis <- function() {
     tv_draw_histogram(inside, "Intensidade", tv_param("bins"), marks, "Voxels, sem o fundo")
   })
   tv_plot("Segmentação em cortes axiais", height = 6, {
-    tv_draw_slices(volume, n = tv_param("n_cortes"), overlay = classes, colours = tv_palette(length(names)), legend = names)
+    tv_draw_slices(
+      volume, n = tv_param("n_cortes"), overlay = classes, colours = tv_palette(length(names)), legend = names
+    )
   })
 }
 
@@ -69,7 +75,9 @@ find_cuts <- function(values, background) {
   set.seed(tv_param("seed"))
   inside <- values[values > background]
   chosen <- if (length(inside) > 50000) sample(inside, 50000) else inside
-  if (length(unique(chosen)) < k) tv_fail("O volume tem menos de ", k, " intensidades diferentes fora do fundo. Peça menos classes.")
+  if (length(unique(chosen)) < k) {
+    tv_fail("O volume tem menos de ", k, " intensidades diferentes fora do fundo. Peça menos classes.")
+  }
   centres <- sort(stats::kmeans(chosen, k, iter.max = 100, nstart = 10)$centers)
   list(at = c(background, (centres[-1] + centres[-k]) / 2))
 }

@@ -33,12 +33,16 @@ analysis <- function() {
   if (length(tissue) < 2) tv_fail("Nenhum voxel fica acima do limiar. Escolha um limiar do fundo menor.")
   inside <- tv_describe(tissue)
   millilitres <- length(tissue) * prod(volume$spacing) / 1000
-  tv_metric("Volume acima do limiar", millilitres, "mL", "Vale como volume do encéfalo só quando o crânio já foi retirado.")
+  tv_metric(
+    "Volume acima do limiar", millilitres, "mL",
+    "Vale como volume do encéfalo só quando o crânio já foi retirado."
+  )
   tv_metric("Intensidade média do tecido", inside[["mean"]])
   tv_metric("Desvio-padrão do tecido", inside[["sd"]])
   if (millilitres > 2000) {
     tv_warn(
-      "O volume acima do limiar, ", tv_number(millilitres), " mL, é maior que um encéfalo: inclui crânio e couro cabeludo, ",
+      "O volume acima do limiar, ", tv_number(millilitres),
+      " mL, é maior que um encéfalo: inclui crânio e couro cabeludo, ",
       "ou o limiar está baixo."
     )
   }
@@ -48,23 +52,29 @@ analysis <- function() {
 
   tv_progress(60, "Desenhando")
   tv_plot("Histograma das intensidades", {
-    tv_draw_histogram(tissue, "Intensidade", ylab = "Voxels acima do limiar", marks = c(Mediana = inside[["q50"]]))
+    tv_draw_histogram(
+      tissue, "Intensidade", ylab = "Voxels acima do limiar", marks = c(Mediana = inside[["q50"]])
+    )
   })
   tv_plot("Mosaico de cortes", tv_draw_slices(volume, tv_param("plano"), tv_param("n_cortes")), height = 6)
 }
 
 warn_about_place <- function(header) {
   if (header$sform <= 0 && header$qform <= 0) {
-    tv_warn("O arquivo não diz como o volume está orientado: esquerda e direita podem estar trocadas. Confira na origem.")
+    tv_warn(
+      "O arquivo não diz como o volume está orientado: esquerda e direita podem estar trocadas. Confira na origem."
+    )
   }
 }
 
 header_table <- function(volume) {
   header <- volume$header
   kinds <- c(
-    "2" = "uint8", "4" = "int16", "8" = "int32", "16" = "float32", "64" = "float64", "256" = "int8", "512" = "uint16",
+    "2" = "uint8", "4" = "int16", "8" = "int32", "16" = "float32", "64" = "float64", "256" = "int8",
+    "512" = "uint16",
     "768" = "uint32", "1024" = "int64", "1280" = "uint64"
   )
+  scaled <- is.finite(header$slope) && header$slope != 0 && (header$slope != 1 || header$inter != 0)
   numbers <- function(x) paste(tv_number(x, 5), collapse = " × ")
   rows <- c(
     "Dimensões (voxels)" = numbers(volume$dim),
@@ -75,7 +85,7 @@ header_table <- function(volume) {
     "Eixos dos voxels" = axis_letters(volume),
     "Origem da orientação" = if (header$sform > 0) "sform" else if (header$qform > 0) "qform" else "não declarada",
     "Tipo dos dados" = kinds[[as.character(header$datatype)]],
-    "Escala" = if (is.finite(header$slope) && header$slope != 0) paste0(tv_number(header$slope, 6), " × valor + ", tv_number(header$inter, 6)) else "nenhuma",
+    "Escala" = if (scaled) paste0(tv_number(header$slope, 6), " × valor + ", tv_number(header$inter, 6)) else "nenhuma",
     "Descrição" = if (nzchar(header$description)) header$description,
     "Formato" = paste0("NIfTI-", header$version)
   )
@@ -94,7 +104,9 @@ axis_letters <- function(volume) {
 
 statistics <- function(everything, tissue) {
   table <- data.frame(Região = c("Todos os voxels", "Acima do limiar"), rbind(everything, tissue))
-  names(table)[-1] <- c("Voxels", "Média", "Desvio-padrão", "Mínimo", "Máximo", "Percentil 2", "Mediana", "Percentil 98")
+  names(table)[-1] <- c(
+    "Voxels", "Média", "Desvio-padrão", "Mínimo", "Máximo", "Percentil 2", "Mediana", "Percentil 98"
+  )
   table
 }
 

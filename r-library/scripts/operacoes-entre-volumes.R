@@ -37,13 +37,16 @@ analysis <- function() {
     result <- results[[i]]
     name <- names(results)[i]
     if (is.logical(result)) {
-      tv_metric(paste0("Volume da máscara", suffix(name)), sum(result) * prod(headers[[1]]$spacing) / 1000, "mL")
+      tv_metric(
+        paste0("Volume da máscara", suffix(name)), sum(result) * prod(headers[[1]]$spacing) / 1000, "mL"
+      )
     } else {
       tv_metric(paste0("Média", suffix(name)), mean(result[is.finite(result)]))
     }
     if (tv_param("salvar")) {
-      file <- paste0(c(gsub("_", "-", operation), if (nzchar(name)) sub("\\.(nii|hdr|img)(\\.gz)?$", "", name, ignore.case = TRUE)), collapse = "-")
-      tv_save_nifti(paste0("Resultado", suffix(name)), result, paste0(file, ".nii.gz"), headers[[1]])
+      source <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", name, ignore.case = TRUE)
+      file <- paste0(gsub("_", "-", operation), if (nzchar(name)) "-", source, ".nii.gz")
+      tv_save_nifti(paste0("Resultado", suffix(name)), result, file, headers[[1]])
     }
   }
 
@@ -62,7 +65,10 @@ check_count <- function(operation, given) {
   if (is.na(least)) least <- 2
   exactly_two <- operation %in% c("dif_percentual", "aplicar_mascara")
   if (given < least || (exactly_two && given > 2)) {
-    tv_fail("Esta operação precisa de ", if (exactly_two) "exatamente 2" else paste("pelo menos", least), " volumes, e há ", given, ". Ajuste a seleção.")
+    tv_fail(
+      "Esta operação precisa de ", if (exactly_two) "exatamente 2" else paste("pelo menos", least),
+      " volumes, e há ", given, ". Ajuste a seleção."
+    )
   }
 }
 
@@ -70,11 +76,16 @@ check_count <- function(operation, given) {
 check_series <- function(headers, operation) {
   lengths <- vapply(headers, `[[`, 0, "volumes")
   if (operation == "aplicar_mascara" && lengths[2] == 1) return(invisible())
-  if (any(lengths != lengths[1])) tv_fail("Os arquivos têm séries de tamanhos diferentes (", paste(lengths, collapse = ", "), " volumes). Escolha arquivos iguais nisso.")
+  if (any(lengths != lengths[1])) {
+    tv_fail(
+      "Os arquivos têm séries de tamanhos diferentes (", paste(lengths, collapse = ", "),
+      " volumes). Escolha arquivos iguais nisso."
+    )
+  }
 }
 
-# The results by name: one without a name, or one for each file. Files are read one after another, because a few
-# large volumes fill the memory.
+# The results by name: one without a name, or one for each file. Files are read one after another, because a
+# few large volumes fill the memory.
 calculate <- function(operation, files, threshold) {
   read <- function(file) {
     tv_progress(70 * match(file, files) / length(files), paste("Lendo", basename(file)))
@@ -86,7 +97,9 @@ calculate <- function(operation, files, threshold) {
     inside <- read(file) > threshold
     inside & !is.na(inside)
   }
-  fold <- function(f, take = read) Reduce(function(total, file) f(total, take(file)), files[-1], take(files[1]))
+  fold <- function(f, take = read) {
+    Reduce(function(total, file) f(total, take(file)), files[-1], take(files[1]))
+  }
   divided <- function(a, b) ifelse(b == 0, 0, a / b)
   each <- function(f) stats::setNames(lapply(files, f), if (length(files) > 1) basename(files) else "")
 

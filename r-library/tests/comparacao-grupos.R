@@ -6,11 +6,19 @@ hippocampus <- function(...) compare("clinica.tsv", variavel = "hipocampo (mL)",
 # Values from scipy 1.10 and statsmodels 0.13.
 expect_near(memory(teste = "anova")$metrics$`Valor de p`, 7.196755086e-21)
 expect_near(memory(teste = "welch")$metrics$`Valor de p`, 1.0690469267e-18)
-expect_near(memory(teste = "kruskal")$metrics[c("Valor de p", "Épsilon ao quadrado")], c(1.2088581687e-15, 0.587164105))
+expect_near(
+  memory(teste = "kruskal")$metrics[c("Valor de p", "Épsilon ao quadrado")], c(1.2088581687e-15, 0.587164105)
+)
 expect_near(hippocampus(teste = "t_student")$metrics$`Valor de p`, 0.697641919)
 expect_near(hippocampus(teste = "welch")$metrics$`Valor de p`, 0.698659313)
-expect_near(hippocampus(teste = "mann_whitney")$metrics[c("Valor de p", "Correlação rank-bisserial")], c(0.748689538, 0.034204672))
-expect_near(table_named(memory(teste = "anova"), "Comparações entre pares")$`p corrigido`, c(1.61098594e-7, 2.88891347e-19, 1.19405762e-7))
+expect_near(
+  hippocampus(teste = "mann_whitney")$metrics[c("Valor de p", "Correlação rank-bisserial")],
+  c(0.748689538, 0.034204672)
+)
+expect_near(
+  table_named(memory(teste = "anova"), "Comparações entre pares")$`p corrigido`,
+  c(1.61098594e-7, 2.88891347e-19, 1.19405762e-7)
+)
 
 # Paired measures belong together by their order; a pair without one of them falls out whole.
 before <- c("5.1,antes", "4.9,antes", "6.2,antes", "5.8,antes", ",antes")
@@ -24,8 +32,14 @@ refuses("não tem a coluna “idade”.*idade \\(anos\\)", "clinica.tsv", variav
 refuses("precisa ter só números, mas tem “[FM]”", "clinica.tsv", variavel = "sexo", grupo = "diagnostico")
 refuses("Preencha o parâmetro “Medida”", "clinica.tsv", variavel = "", grupo = "diagnostico")
 refuses("não parece separar grupos", "clinica.tsv", variavel = "idade (anos)", grupo = "participant_id")
-refuses("compara dois grupos, e há 3", "clinica.tsv", variavel = "idade (anos)", grupo = "diagnostico", teste = "t_student")
-refuses("mesmo número de linhas.*F \\(58\\), M \\(62\\)", "clinica.tsv", variavel = "idade (anos)", grupo = "sexo", pareado = TRUE)
+refuses(
+  "compara dois grupos, e há 3", "clinica.tsv", variavel = "idade (anos)", grupo = "diagnostico",
+  teste = "t_student"
+)
+refuses(
+  "mesmo número de linhas.*F \\(58\\), M \\(62\\)", "clinica.tsv", variavel = "idade (anos)", grupo = "sexo",
+  pareado = TRUE
+)
 refuses("pelo menos dois grupos", "x,g\n1,a\n2,a\n3,a\n", variavel = "x", grupo = "g")
 refuses("não tem nenhum valor", "x,g\n,a\nNA,b\n", variavel = "x", grupo = "g")
 refuses("não varia dentro de nenhum grupo", "x,g\n1,a\n1,a\n2,b\n2,b\n", variavel = "x", grupo = "g")

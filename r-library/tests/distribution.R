@@ -3,7 +3,10 @@ source("../lib/trevalion.R", encoding = "UTF-8")
 set.seed(1)
 for (values in list(c(3L, 1L, 4L, 1L, 5L), as.integer(rnorm(999, 50, 30)), rnorm(100))) {
   found <- tv_describe(values, c(0.1, 0.5, 0.975))
-  expected <- c(length(values), mean(values), stats::sd(values), range(values), stats::quantile(values, c(0.1, 0.5, 0.975)))
+  expected <- c(
+    length(values), mean(values), stats::sd(values), range(values),
+    stats::quantile(values, c(0.1, 0.5, 0.975))
+  )
   counted <- tv_count_bins(values, 20)
   stopifnot(
     max(abs(found - expected)) < 1e-9, sum(counted$n) == length(values),

@@ -1,17 +1,21 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
 
 value <- list(
-  text = "a\u00e7\u00e3o \"q\" \\ \U0001f600\n", numbers = c(1.5, -2e-7, NA, Inf), yes = TRUE, none = NULL, one = I("x"),
-  empty = list(), object = stats::setNames(list(), character(0)), nested = list(list(a = 1), list(a = 2)), third = 1 / 3
+  text = "a\u00e7\u00e3o \"q\" \\ \U0001f600\n", numbers = c(1.5, -2e-7, NA, Inf), yes = TRUE, none = NULL,
+  one = I("x"),
+  empty = list(), object = stats::setNames(list(), character(0)), nested = list(list(a = 1), list(a = 2)),
+  third = 1 / 3
 )
 json <- tv_to_json(value)
 back <- tv_from_json(json)
 stopifnot(
   "pure ASCII" = !grepl("[^ -~]", json),
   back$text == value$text, identical(back$numbers, c(1.5, -2e-7, NA, NA)), back$yes, back$nested[[2]]$a == 2,
-  grepl('"one":["x"]', json, fixed = TRUE), grepl('"object":{}', json, fixed = TRUE), abs(back$third - 1 / 3) < 1e-15,
+  grepl('"one":["x"]', json, fixed = TRUE), grepl('"object":{}', json, fixed = TRUE),
+  abs(back$third - 1 / 3) < 1e-15,
   tv_to_json(data.frame(a = 1:2, b = c("x", NA))) == '[{"a":1,"b":"x"},{"a":2,"b":null}]',
-  tv_to_json(unname(data.frame(1:2, c("x", NA)))) == '[[1,"x"],[2,null]]', tv_to_json(data.frame(a = 1)[0, , drop = FALSE]) == "[]"
+  tv_to_json(unname(data.frame(1:2, c("x", NA)))) == '[[1,"x"],[2,null]]',
+  tv_to_json(data.frame(a = 1)[0, , drop = FALSE]) == "[]"
 )
 
 escapes <- tv_from_json('{"a\\\\/b":"x\\/y \\ud83d\\ude00 \\u0041","":1}')

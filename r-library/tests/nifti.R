@@ -4,7 +4,9 @@ source("../lib/trevalion.R", encoding = "UTF-8")
 judge <- function(mode, folder) {
   lines <- system2("/usr/bin/python3", c("nifti.py", mode, folder), stdout = TRUE)
   parts <- strsplit(lines, " ")
-  stats::setNames(lapply(parts, function(part) as.numeric(part[-1])), sub("\\..*", "", vapply(parts, `[`, "", 1)))
+  stats::setNames(
+    lapply(parts, function(part) as.numeric(part[-1])), sub("\\..*", "", vapply(parts, `[`, "", 1))
+  )
 }
 numbers_of <- function(volume) {
   data <- as.numeric(volume$data)
@@ -38,4 +40,7 @@ refusal <- function(bytes) {
   tryCatch(tv_read_nifti(path), error = conditionMessage)
 }
 whole <- readBin(file.path(given, "i2-2.nii"), "raw", 1e5)
-stopifnot(grepl("truncado", refusal(whole[1:900])), grepl("danificado", refusal(whole[1:100])), grepl("danificado", refusal(charToRaw(strrep("x", 600)))))
+stopifnot(
+  grepl("truncado", refusal(whole[1:900])), grepl("danificado", refusal(whole[1:100])),
+  grepl("danificado", refusal(charToRaw(strrep("x", 600))))
+)

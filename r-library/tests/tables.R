@@ -22,6 +22,7 @@ stopifnot(identical(table_of("a;b\n1,5;x\n2;y\n-0,25;z\n")$a, c(1.5, 2, -0.25)))
 
 refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)
 stopifnot(
-  grepl("vazia", refusal(" \n\n")), grepl("cabe\u00e7alho", refusal('""')), grepl("CSV ou TSV", refusal(as.raw(c(65, 0, 66)))),
+  grepl("vazia", refusal(" \n\n")), grepl("cabe\u00e7alho", refusal('""')),
+  grepl("CSV ou TSV", refusal(as.raw(c(65, 0, 66)))),
   grepl("\ufffd", names(table_of(as.raw(c(0x61, 0xe7, 0x61, 0x0a, 0x31)))))
 )

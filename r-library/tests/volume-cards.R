@@ -8,42 +8,70 @@ expect_near(table_named(inspection, "Estatísticas")[1, c("Média", "Percentil 9
 otsu <- run_card("histograma-segmentacao", "cabeca-t1.nii.gz", metodo = "otsu")
 expect_near(otsu$metrics[["Volume: acima do limiar (mL)"]], 1912.536)
 classes <- run_card("histograma-segmentacao", "cabeca-t1.nii.gz", metodo = "kmeans", k = 3)
-stopifnot(identical(classes, run_card("histograma-segmentacao", "cabeca-t1.nii.gz", metodo = "kmeans", k = 3)))
+stopifnot(identical(
+  classes, run_card("histograma-segmentacao", "cabeca-t1.nii.gz", metodo = "kmeans", k = 3)
+))
 
-regions <- table_named(run_card("estatisticas-por-mascara", c("cabeca-t1.nii.gz", "cabeca-rotulos.nii.gz")), "Estatísticas por região")
+regions <- table_named(
+  run_card("estatisticas-por-mascara", c("cabeca-t1.nii.gz", "cabeca-rotulos.nii.gz")),
+  "Estatísticas por região"
+)
 stopifnot(regions$Região[2] == "Substância cinzenta")
-expect_near(regions[2, c("Voxels", "Média", "Desvio-padrão", "Quartil 1", "Mediana", "Quartil 3")], c(59014, 104.180974, 8.43092286, 102, 105, 107))
+expect_near(
+  regions[2, c("Voxels", "Média", "Desvio-padrão", "Quartil 1", "Mediana", "Quartil 3")],
+  c(59014, 104.180974, 8.43092286, 102, 105, 107)
+)
 
 # Every operation against a plain loop over the voxels, on small volumes.
 set.seed(3)
 affine <- diag(c(2, 2, 3, 1))
 volumes <- lapply(1:4, function(i) array(sample(0:9, 60, TRUE) + (i > 2) * 0.5, c(3, 4, 5)))
-files <- vapply(volumes, function(data) tv_write_nifti(data, tempfile(fileext = ".nii.gz"), affine = affine), "")
+files <- vapply(
+  volumes, function(data) tv_write_nifti(data, tempfile(fileext = ".nii.gz"), affine = affine), ""
+)
 calculated <- function(operation, count = 4, ...) {
   results <- run_card("operacoes-entre-volumes", files[seq_len(count)], operacao = operation, ...)
   saved <- Filter(function(artifact) artifact$type == "file", results$artifacts)
   lapply(saved, function(artifact) tv_read_nifti(artifact$path)$data)
 }
-by_voxel <- function(f, count = 4) array(apply(matrix(unlist(volumes[seq_len(count)]), ncol = count), 1, f), c(3, 4, 5))
+by_voxel <- function(f, count = 4) {
+  array(apply(matrix(unlist(volumes[seq_len(count)]), ncol = count), 1, f), c(3, 4, 5))
+}
 safely <- function(a, b) if (b == 0) 0 else a / b
 judges <- list(
-  soma = sum, subtracao = function(x) x[1] - sum(x[-1]), multiplicacao = prod, media = mean, mediana = stats::median,
+  soma = sum, subtracao = function(x) x[1] - sum(x[-1]), multiplicacao = prod, media = mean,
+  mediana = stats::median,
   desvio = stats::sd, minimo = min, maximo = max, divisao = function(x) Reduce(safely, x)
 )
-for (operation in names(judges)) expect_near(calculated(operation)[[1]] + 1, by_voxel(judges[[operation]]) + 1, 1e-5)
+for (operation in names(judges)) expect_near(
+  calculated(operation)[[1]] + 1, by_voxel(judges[[operation]]) + 1, 1e-5
+)
 expect_near(calculated("mediana", 3)[[1]], by_voxel(stats::median, 3), 1e-5)
-expect_near(calculated("dif_percentual", 2)[[1]] + 1, by_voxel(function(x) 100 * safely(x[2] - x[1], x[1]), 2) + 1, 1e-5)
-expect_near(calculated("zscore")[[2]] + 9, by_voxel(function(x) safely(x[2] - mean(x[-2]), stats::sd(x[-2]))) + 9, 1e-5)
+expect_near(
+  calculated("dif_percentual", 2)[[1]] + 1, by_voxel(function(x) 100 * safely(x[2] - x[1], x[1]), 2) + 1, 1e-5
+)
+expect_near(
+  calculated("zscore")[[2]] + 9, by_voxel(function(x) safely(x[2] - mean(x[-2]), stats::sd(x[-2]))) + 9, 1e-5
+)
 expect_near(calculated("aplicar_mascara", 2, limiar = 4)[[1]], by_voxel(function(x) x[1] * (x[2] > 4), 2))
 expect_near(calculated("e_logico", limiar = 4)[[1]], by_voxel(function(x) all(x > 4)))
 expect_near(calculated("ou_logico", limiar = 7)[[1]], by_voxel(function(x) any(x > 7)))
 expect_near(calculated("nao_logico", limiar = 4)[[3]], volumes[[3]] <= 4)
 
-shifted <- tv_write_nifti(volumes[[1]], tempfile(fileext = ".nii"), affine = affine + c(rep(0, 12), 1, 0, 0, 0))
-expect_refusal("grades diferentes.*Reamostrar volume", "operacoes-entre-volumes", c("cabeca-t1.nii.gz", "cabeca-t2.nii.gz"))
+shifted <- tv_write_nifti(
+  volumes[[1]], tempfile(fileext = ".nii"), affine = affine + c(rep(0, 12), 1, 0, 0, 0)
+)
+expect_refusal(
+  "grades diferentes.*Reamostrar volume", "operacoes-entre-volumes", c("cabeca-t1.nii.gz", "cabeca-t2.nii.gz")
+)
 expect_refusal("lugares diferentes no espaço", "operacoes-entre-volumes", c(files[1], shifted))
 expect_refusal("exatamente 2", "operacoes-entre-volumes", files, operacao = "aplicar_mascara")
 expect_refusal("Confira a ordem dos arquivos", "estatisticas-por-mascara", c(files[1], files[3]))
 expect_refusal("não é um volume NIfTI", "inspecao-nifti", "clinica.tsv")
-expect_refusal("mesmo lado", "histograma-segmentacao", "cabeca-t1.nii.gz", metodo = "manual", limiar_manual = 500)
-expect_refusal("mesmo valor", "inspecao-nifti", tv_write_nifti(array(0L, c(3, 3, 3)), tempfile(fileext = ".nii"), affine = affine))
+expect_refusal(
+  "mesmo lado", "histograma-segmentacao", "cabeca-t1.nii.gz", metodo = "manual", limiar_manual = 500
+)
+expect_refusal(
+  "mesmo valor", "inspecao-nifti",
+  tv_write_nifti(array(0L, c(3, 3, 3)), tempfile(fileext = ".nii"), affine = affine)
+)

@@ -3,11 +3,13 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
 grDevices::png(tempfile(), type = "cairo")
 
-# What a card gives on files of examples/, or on a table written here: list(metrics, artifacts). Tables hold all
-# their rows in "data". Parameters left out take the card's defaults.
+# What a card gives on files of examples/, or on a table written here: list(metrics, artifacts). Tables hold
+# all their rows in "data". Parameters left out take the card's defaults.
 run_card <- function(id, files, ...) {
   script <- file.path("..", "scripts", paste0(id, ".R"))
-  paths <- vapply(files, function(file) if (grepl("\n", file)) written(file) else existing(file), "", USE.NAMES = FALSE)
+  paths <- vapply(
+    files, function(file) if (grepl("\n", file)) written(file) else existing(file), "", USE.NAMES = FALSE
+  )
   tv_init(list(inputs = paths, params = list(...), script = script))
   # The library is here already: the card's first line would load a second one.
   code <- parse(script, encoding = "UTF-8", keep.source = FALSE)[-1]
@@ -24,13 +26,22 @@ expect_refusal <- function(pattern, id, files, ...) {
     },
     error = conditionMessage
   )
-  if (!grepl(pattern, sentence)) stop("expected ", dQuote(pattern, FALSE), "\n   found ", dQuote(sentence, FALSE), call. = FALSE)
+  if (!grepl(pattern, sentence)) {
+    stop("expected ", dQuote(pattern, FALSE), "\n   found ", dQuote(sentence, FALSE), call. = FALSE)
+  }
 }
 
 expect_near <- function(found, expected, tolerance = 1e-6) {
   found <- unlist(found)
-  same <- length(found) == length(expected) && isTRUE(all(abs(found - expected) <= tolerance * pmax(abs(expected), 1e-300)))
-  if (!same) stop("expected ", paste(signif(expected, 9), collapse = " "), "\n   found ", paste(signif(found, 9), collapse = " "), call. = FALSE)
+  same <- length(found) == length(expected) && isTRUE(all(
+    abs(found - expected) <= tolerance * pmax(abs(expected), 1e-300)
+  ))
+  if (!same) {
+    stop(
+      "expected ", paste(signif(expected, 9), collapse = " "), "\n   found ",
+      paste(signif(found, 9), collapse = " "), call. = FALSE
+    )
+  }
 }
 
 table_named <- function(results, title) {
