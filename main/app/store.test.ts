@@ -70,6 +70,17 @@ test('a busy store writes once for many changes', async () => {
   await expect.poll(() => existsSync(store.path) && readBack(store.path)).toBe(100)
 })
 
+test('what gives its own bytes is written in the background, the last value last', async () => {
+  const encode = (list: number[]) => [
+    Buffer.from('['),
+    ...list.map((n, i) => Buffer.from(`${i ? ',' : ''}${n}`)),
+    Buffer.from(']'),
+  ]
+  const store = createStore<number[]>('large.json', [], { encode })
+  for (let i = 1; i <= 3000; i++) store.set([...store.get(), i])
+  await expect.poll(() => existsSync(store.path) && readBack(store.path).length).toBe(3000)
+})
+
 test('no store lies outside the user-data folder', () => {
   expect(createStore('../elsewhere.json', 0).path).toBe(inUserData('elsewhere.json'))
 })

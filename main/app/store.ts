@@ -4,7 +4,7 @@ import { isPathInside } from './containment'
 import { log } from './logger'
 import { userDataDir } from './paths'
 import { perHost } from './platform'
-import { writeFileAtomic } from './write-file-atomic'
+import { writeFileAtomic, writeLargeFileAtomic } from './write-file-atomic'
 
 export interface Store<T> {
   /** The value itself, not a copy. */
@@ -17,20 +17,25 @@ export interface Store<T> {
   readonly path: string
 }
 
-export interface StoreOptions {
+export interface StoreOptions<T> {
   /**
    * For values that change many times a second: `set` writes at most once in so many milliseconds, and at
    * the end of the process. `trySet` always writes at once.
    */
   writeEveryMs?: number
+  /**
+   * For values of many megabytes: the file's bytes, in pieces that can be kept from one write to the next.
+   * `set` then writes in the background.
+   */
+  encode?: (value: T) => Uint8Array[]
 }
 
 /**
  * A record or list kept in one JSON file of the user-data folder. Nothing is read before the first use.
  * What the file lacks comes from the defaults, one level deep. Have one store for each file.
  */
-export function createStore<T>(fileName: string, defaults: T, options: StoreOptions = {}): Store<T> {
-  const file = perHost(() => new StoreFile(fileName, defaults, options.writeEveryMs ?? 0))
+export function createStore<T>(fileName: string, defaults: T, options: StoreOptions<T> = {}): Store<T> {
+  const file = perHost(() => new StoreFile(fileName, defaults, options))
   return {
     get: () => file().get(),
     set: (value) => file().set(value),
@@ -52,11 +57,13 @@ class StoreFile<T> {
   /** The file holds something that we couldn't read and must not replace. */
   private unread = false
   private timer: NodeJS.Timeout | null = null
+  /** How far the writing in the background is. */
+  private background: 'idle' | 'writing' | 'writing an older value' = 'idle'
 
   constructor(
     fileName: string,
     private readonly defaults: T,
-    private readonly writeEveryMs: number,
+    private readonly options: StoreOptions<T>,
   ) {
     this.path = resolveStorePath(fileName)
   }
@@ -68,8 +75,10 @@ class StoreFile<T> {
 
   set(value: T): void {
     this.current = { value }
-    if (this.writeEveryMs === 0 || exiting) this.writeOrLog()
-    else this.writeSoon()
+    if (exiting) this.writeOrLog()
+    else if (this.options.encode) this.writeInBackground(this.options.encode)
+    else if (this.options.writeEveryMs) this.writeSoon(this.options.writeEveryMs)
+    else this.writeOrLog()
   }
 
   trySet(value: T): Error | null {
@@ -80,11 +89,30 @@ class StoreFile<T> {
     return null
   }
 
-  private writeSoon(): void {
+  private writeSoon(delayMs: number): void {
     if (this.timer) return
     pending.add(this.flush)
-    this.timer = setTimeout(this.flush, this.writeEveryMs)
+    this.timer = setTimeout(this.flush, delayMs)
     this.timer.unref()
+  }
+
+  private async writeInBackground(encode: (value: T) => Uint8Array[]): Promise<void> {
+    pending.add(this.flush)
+    if (this.background !== 'idle') {
+      this.background = 'writing an older value'
+      return
+    }
+    do {
+      this.background = 'writing'
+      try {
+        this.preserveUnread()
+        await writeLargeFileAtomic(this.path, encode(this.get()))
+      } catch (error) {
+        this.logFailure(error as Error)
+      }
+    } while (this.background !== 'writing')
+    this.background = 'idle'
+    pending.delete(this.flush)
   }
 
   private readonly flush = (): void => {
@@ -100,20 +128,31 @@ class StoreFile<T> {
   private writeOrLog(): void {
     this.forgetTimer()
     const error = this.write(this.get())
-    if (error) log.error(`[store] Falha ao gravar "${this.path}":`, error.message)
+    if (error) this.logFailure(error)
+  }
+
+  private logFailure(error: Error): void {
+    log.error(`[store] Falha ao gravar "${this.path}":`, error.message)
   }
 
   private write(value: T): Error | null {
+    const { encode } = this.options
     try {
-      if (this.unread) {
-        log.warn(`[store] Arquivo não lido preservado em "${this.moveAside()}".`)
-        this.unread = false
-      }
-      writeFileAtomic(this.path, `${JSON.stringify(value, null, 2)}\n`)
+      this.preserveUnread()
+      writeFileAtomic(
+        this.path,
+        encode ? Buffer.concat(encode(value)) : `${JSON.stringify(value, null, 2)}\n`,
+      )
       return null
     } catch (error) {
       return error as Error
     }
+  }
+
+  private preserveUnread(): void {
+    if (!this.unread) return
+    log.warn(`[store] Arquivo não lido preservado em "${this.moveAside()}".`)
+    this.unread = false
   }
 
   private load(): T {

@@ -1,4 +1,5 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdir, open } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 /**
@@ -17,6 +18,26 @@ export function writeFileAtomic(path: string, data: string | Uint8Array): void {
     } finally {
       closeSync(file)
     }
+    renameSync(temporary, path)
+  } catch (error) {
+    removeQuietly(temporary)
+    throw error
+  }
+}
+
+/** The same for many megabytes, given in pieces: the event loop goes on meanwhile. */
+export async function writeLargeFileAtomic(path: string, pieces: Uint8Array[]): Promise<void> {
+  const temporary = `${path}.part`
+  await mkdir(dirname(path), { recursive: true })
+  try {
+    const file = await open(temporary, 'w')
+    try {
+      await file.writev(pieces)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    // Not in the background: it could undo a write made in the last moment of the process.
     renameSync(temporary, path)
   } catch (error) {
     removeQuietly(temporary)
