@@ -1,4 +1,5 @@
-export type JobState = 'pending' | 'running' | 'succeeded' | 'failed' | 'canceled'
+export const JOB_STATES = ['pending', 'running', 'succeeded', 'failed', 'canceled'] as const
+export type JobState = (typeof JOB_STATES)[number]
 
 export type Scalar = string | number
 

@@ -71,7 +71,7 @@ test('a busy store writes once for many changes', async () => {
 })
 
 test('what gives its own bytes is written in the background, the last value last', async () => {
-  const encode = (list: number[]) => [
+  const encode = async (list: number[]) => [
     Buffer.from('['),
     ...list.map((n, i) => Buffer.from(`${i ? ',' : ''}${n}`)),
     Buffer.from(']'),

@@ -24,10 +24,10 @@ export interface StoreOptions<T> {
    */
   writeEveryMs?: number
   /**
-   * For values of many megabytes: the file's bytes, in pieces that can be kept from one write to the next.
-   * `set` then writes in the background.
+   * For values of many megabytes: makes the file's bytes, in pieces that can be kept from one write to the
+   * next. `set` then writes in the background.
    */
-  encode?: (value: T) => Uint8Array[]
+  encode?: (value: T) => Promise<Uint8Array[]>
 }
 
 /**
@@ -96,7 +96,7 @@ class StoreFile<T> {
     this.timer.unref()
   }
 
-  private async writeInBackground(encode: (value: T) => Uint8Array[]): Promise<void> {
+  private async writeInBackground(encode: (value: T) => Promise<Uint8Array[]>): Promise<void> {
     pending.add(this.flush)
     if (this.background !== 'idle') {
       this.background = 'writing an older value'
@@ -106,7 +106,7 @@ class StoreFile<T> {
       this.background = 'writing'
       try {
         this.preserveUnread()
-        await writeLargeFileAtomic(this.path, encode(this.get()))
+        await writeLargeFileAtomic(this.path, await encode(this.get()))
       } catch (error) {
         this.logFailure(error as Error)
       }
@@ -136,13 +136,9 @@ class StoreFile<T> {
   }
 
   private write(value: T): Error | null {
-    const { encode } = this.options
     try {
       this.preserveUnread()
-      writeFileAtomic(
-        this.path,
-        encode ? Buffer.concat(encode(value)) : `${JSON.stringify(value, null, 2)}\n`,
-      )
+      writeFileAtomic(this.path, `${JSON.stringify(value, null, 2)}\n`)
       return null
     } catch (error) {
       return error as Error

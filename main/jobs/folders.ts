@@ -1,0 +1,31 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isPathInside, log, paths, safeResolve } from '../app'
+
+/** What a job's folder holds. */
+export const JOB_OUT_DIR = 'out'
+export const JOB_SCRIPT_FILE = 'script.R'
+export const JOB_INPUT_FILE = 'input.R'
+export const JOB_RESULTS_FILE = 'results.json'
+export const JOB_CONSOLE_FILE = 'console.txt'
+export const JOB_REPORT_FILE = 'relatorio.html'
+
+export function jobDirFor(id: string): string {
+  return join(paths.jobsDir(), id)
+}
+
+/** Removes a job's folder with all it holds; nothing outside the jobs folder, and never that itself. */
+export async function removerPasta(path: string): Promise<void> {
+  const folder = safeResolve(path)
+  const jobs = paths.jobsDir()
+  if (!folder) return
+  if (!isPathInside(folder, jobs) || isPathInside(jobs, folder)) {
+    log.warn('[jobs] Remoção recusada — caminho fora da pasta de execuções:', path)
+    return
+  }
+  try {
+    await rm(folder, { recursive: true, force: true })
+  } catch (error) {
+    log.warn('[jobs] Não foi possível apagar', folder, (error as Error).message)
+  }
+}

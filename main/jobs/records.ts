@@ -1,0 +1,118 @@
+import {
+  ARTIFACT_TYPES,
+  type Artifact,
+  type ArtifactTable,
+  JOB_STATES,
+  type JobRecord,
+  type JobState,
+  type Scalar,
+} from '../../shared/jobs'
+import { jobDirFor } from './folders'
+
+/** Job records, artefacts and tables as they come from files and from R, brought into their one form. */
+
+const UNSAFE_NAMES = new Set(['__proto__', 'constructor', 'prototype'])
+
+export type Fields = Record<string, unknown>
+
+export function isObject(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export function isFinal(state: JobState): boolean {
+  return state !== 'pending' && state !== 'running'
+}
+
+/** Null for what has no id. */
+export function normalizarRegistro(value: unknown): JobRecord | null {
+  if (!isObject(value) || !isText(value.id)) return null
+  const { scriptTitle, label, state } = value
+  return {
+    id: value.id,
+    scriptId: textOr(value.scriptId, 'desconhecido'),
+    scriptTitle: textOr(scriptTitle, 'Script sem título'),
+    label: textOr(label, textOr(scriptTitle, 'Execução')),
+    state: JOB_STATES.find((known) => known === state) ?? 'failed',
+    startedAt: textOr(value.startedAt, new Date().toISOString()),
+    inputFiles: Array.isArray(value.inputFiles) ? value.inputFiles.filter(isText) : [],
+    params: safeFields(value.params),
+    jobDir: textOr(value.jobDir, jobDirFor(value.id)),
+    artifacts: normalizarArtefatos(value.artifacts),
+    progress: isNumber(value.progress) ? percent(value.progress) : 0,
+    ...optional('finishedAt', value.finishedAt, isText),
+    ...(isNumber(value.durationMs) && value.durationMs >= 0 && { durationMs: Math.round(value.durationMs) }),
+    ...(isNumber(value.exitCode) && { exitCode: Math.round(value.exitCode) }),
+    ...optional('error', value.error, isText),
+    ...optional('progressMessage', value.progressMessage, isText),
+    ...optional('projectId', value.projectId, isText),
+  }
+}
+
+export function normalizarArtefatos(value: unknown): Artifact[] {
+  return Array.isArray(value) ? value.flatMap((one) => normalizeArtifact(one) ?? []) : []
+}
+
+/** Null for what is of no known type. */
+export function normalizeArtifact(value: unknown): Artifact | null {
+  if (!isObject(value)) return null
+  const type = ARTIFACT_TYPES.find((known) => known === value.type)
+  if (!type) return null
+  const simple = valorSimples(value.value)
+  const table = normalizarTabela(value.table)
+  return {
+    type,
+    title: textOr(value.title, 'Sem título'),
+    ...optional('path', value.path, isText),
+    ...(simple !== null && { value: simple }),
+    ...(typeof value.content === 'string' && { content: value.content }),
+    ...optional('format', value.format, isText),
+    ...optional('description', value.description, isText),
+    ...(table && { table }),
+  }
+}
+
+/** A single value as it is kept and shown; null for anything else. */
+export function valorSimples(value: unknown): Scalar | null {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : String(value)
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return typeof value === 'string' ? value : null
+}
+
+export function percent(value: number): number {
+  return Math.min(100, Math.max(0, Math.round(value)))
+}
+
+function normalizarTabela(value: unknown): ArtifactTable | null {
+  if (!isObject(value) || !Array.isArray(value.columns)) return null
+  const rows = Array.isArray(value.rows) ? value.rows.filter(Array.isArray) : []
+  return {
+    columns: value.columns.map((name) => textOr(name, '')),
+    rows: rows.map((row: unknown[]) => row.map(valorSimples)),
+    totalRows: isNumber(value.totalRows) && value.totalRows >= 0 ? Math.floor(value.totalRows) : rows.length,
+  }
+}
+
+function safeFields(value: unknown): Fields {
+  if (!isObject(value)) return {}
+  return Object.fromEntries(Object.entries(value).filter(([name]) => !UNSAFE_NAMES.has(name)))
+}
+
+function textOr(value: unknown, otherwise: string): string {
+  return typeof value === 'string' ? value : otherwise
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string' && value !== ''
+}
+
+function isNumber(value: unknown): value is number {
+  return Number.isFinite(value)
+}
+
+function optional<K extends string>(
+  name: K,
+  value: unknown,
+  test: (value: unknown) => value is string,
+): Partial<Record<K, string>> {
+  return test(value) ? ({ [name]: value } as Record<K, string>) : {}
+}

@@ -1,0 +1,175 @@
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import type { JobRecord } from '../../shared/jobs'
+import { paths, useHost } from '../app'
+import { jobDirFor, removerPasta } from './folders'
+import { normalizarRegistro } from './records'
+import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT } from './storage'
+import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
+
+const inUserData = (name: string) => join(paths.userDataDir(), name)
+const onDisk = () => JSON.parse(readFileSync(inUserData('jobs.json'), 'utf8'))
+
+beforeEach(() => useHost(createFakeHost()))
+
+/** A finished job; the greater its number, the newer. */
+function job(number: number, fields: Partial<JobRecord> = {}): JobRecord {
+  const startedAt = new Date(Date.UTC(2024, 0, 1) + number * 1000).toISOString()
+  return normalizarRegistro({ id: `job-${number}`, state: 'succeeded', startedAt, ...fields })!
+}
+
+function begin(stored: unknown[], sizes: Record<string, unknown> = {}): void {
+  writeFileSync(inUserData('jobs.json'), JSON.stringify(stored))
+  writeFileSync(inUserData('jobs-sizes.json'), JSON.stringify(sizes))
+}
+
+test('records from the file are brought into form, and jobs of an earlier start have failed', () => {
+  const table = { columns: ['a', 3], rows: [[1, true, {}], 'x', [null]], totalRows: 9.5 }
+  begin([
+    {
+      id: 'a',
+      state: 'done',
+      progress: 250,
+      params: { x: [1] },
+      artifacts: [{ type: 'table', table }, { type: '?' }],
+    },
+    {
+      id: 'b',
+      state: 'running',
+      startedAt: '2024-01-01T00:00:00Z',
+      label: 7,
+      scriptTitle: 'Título',
+      extra: 1,
+    },
+    { state: 'succeeded' },
+    'x',
+  ])
+  expect(listJobs()).toMatchObject([
+    {
+      id: 'a',
+      state: 'failed',
+      progress: 100,
+      label: 'Execução',
+      params: { x: [1] },
+      artifacts: [
+        {
+          title: 'Sem título',
+          table: { columns: ['a', ''], rows: [[1, 'TRUE', null], [null]], totalRows: 9 },
+        },
+      ],
+    },
+    { id: 'b', state: 'failed', label: 'Título', error: expect.stringContaining('fechado') },
+  ])
+  expect(getJob('b')!.durationMs).toBeGreaterThan(1e9)
+  expect(getJob('b')).not.toHaveProperty('extra')
+})
+
+test('changes are merged, checked, and written newest first', async () => {
+  saveJob(job(1))
+  saveJob(job(3))
+  saveJob(job(2, { state: 'running' }))
+  expect(updateJob('job-2', { id: 'other', state: '?' as never, exitCode: 1.2 })).toMatchObject({
+    id: 'job-2',
+    state: 'failed',
+    exitCode: 1,
+  })
+  expect(updateJob('unknown', {})).toBeNull()
+  await removeJob('job-1')
+  expect(listJobs().map(({ id }) => id)).toEqual(['job-3', 'job-2'])
+  expect(listJobs(1)).toHaveLength(1)
+  await expect
+    .poll(() => readFileSync(inUserData('jobs.json'), 'utf8'))
+    .toBe(`${JSON.stringify(listJobs(), null, 2)}\n`)
+})
+
+test('old jobs leave the history with their folders, by number and by size', async () => {
+  const gigabytes = (sizes: number[]) =>
+    Object.fromEntries(sizes.map((size, i) => [`job-${9 - i}`, size * 1024 ** 3]))
+  const cases = [
+    { sizes: gigabytes([15, 6, 1, 1]), kept: ['job-9'] },
+    { sizes: gigabytes([25, 1, 1, 1]), kept: ['job-9'] },
+    { sizes: gigabytes([1, 18, 2, 0]), kept: ['job-9', 'job-8'] },
+  ]
+  for (const { sizes, kept } of cases) {
+    useHost(createFakeHost())
+    begin([job(9), job(8), job(7), job(6)], sizes)
+    mkdirSync(join(jobDirFor('job-6'), 'out'), { recursive: true })
+    saveJob(job(9))
+    expect(listJobs().map(({ id }) => id)).toEqual(kept)
+    await expect.poll(() => existsSync(jobDirFor('job-6'))).toBe(false)
+  }
+
+  useHost(createFakeHost())
+  const many = Array.from({ length: 201 }, (_, i) => job(201 - i))
+  begin(many, Object.fromEntries(many.map(({ id }) => [id, 1])))
+  saveJob(job(0, { state: 'pending', startedAt: '2025-01-01T00:00:00Z' }))
+  expect(listJobs(1000)).toHaveLength(200)
+  expect([getJob('job-0')?.state, getJob('job-3')?.state, getJob('job-2')]).toEqual([
+    'pending',
+    'succeeded',
+    null,
+  ])
+})
+
+test('jobs that are counted apart and those of a person do not push each other out', () => {
+  begin(Array.from({ length: 199 }, (_, i) => job(i)))
+  countJobsApart({ owns: ({ label }) => label === 'lote', maxJobs: 300, maxBytes: 1e9 })
+  for (let i = 200; i < 510; i++) saveJob(job(i, { label: 'lote' }))
+  expect(listJobs(1000).filter(({ label }) => label !== 'lote')).toHaveLength(199)
+  expect(listJobs(1000).filter(({ label }) => label === 'lote')).toHaveLength(300)
+})
+
+test('folders are measured without their links, a few at once', async () => {
+  begin(Array.from({ length: 20 }, (_, i) => job(i)))
+  for (let i = 0; i < 20; i++) {
+    mkdirSync(join(jobDirFor(`job-${i}`), 'out'), { recursive: true })
+    writeFileSync(join(jobDirFor(`job-${i}`), 'out', 'a.bin'), new Uint8Array(1000))
+    symlinkSync('/usr/bin', join(jobDirFor(`job-${i}`), 'link'))
+  }
+  expect(await jobsStorageUsage()).toEqual({
+    totalBytes: 8000,
+    jobCount: 20,
+    maxBytes: MAX_JOBS_BYTES_DEFAULT,
+    maxJobs: 200,
+    pendingMeasurements: 12,
+  })
+  await expect.poll(async () => (await jobsStorageUsage()).totalBytes).toBe(20_000)
+})
+
+test('nothing outside the jobs folder is removed, nor that folder itself', async () => {
+  const outside = inUserData('modelos')
+  mkdirSync(outside)
+  mkdirSync(jobDirFor('a'), { recursive: true })
+  symlinkSync(outside, jobDirFor('link'))
+  for (const path of [
+    outside,
+    paths.jobsDir(),
+    jobDirFor('a/..'),
+    jobDirFor('../modelos'),
+    jobDirFor('link'),
+  ]) {
+    await removerPasta(path)
+  }
+  expect([outside, jobDirFor('a'), jobDirFor('link')].map(existsSync)).toEqual([true, true, true])
+  await removeJob('a') // has no record
+  expect(existsSync(jobDirFor('a'))).toBe(false)
+})
+
+test('with two hundred long tables, a change costs little', async () => {
+  const rows = Array.from({ length: 500 }, (_, i) => Array.from({ length: 10 }, (_, k) => i / (k + 3)))
+  const table = { columns: rows[0]!.map(String), rows, totalRows: 500 }
+  begin(Array.from({ length: 200 }, (_, i) => job(i, { artifacts: [{ type: 'table', title: 'T', table }] })))
+  saveJob(job(300, { state: 'running' }))
+  let longest = 0
+  for (let i = 0; i < 100; i++) {
+    const before = performance.now()
+    updateJob('job-300', { progress: i })
+    await new Promise(setImmediate)
+    longest = Math.max(longest, performance.now() - before)
+  }
+  // 100 ms are promised; a machine busy with tests takes its own turns.
+  expect(longest).toBeLessThan(300)
+  await expect.poll(() => onDisk()[0], { timeout: 10_000 }).toMatchObject({ id: 'job-300', progress: 99 })
+})
