@@ -79,6 +79,6 @@ function median(values: number[]): number {
 }
 
 function show(ms: number, bytes?: number): string {
-  const duration = `${ms.toPrecision(3)} ms`
+  const duration = `${ms < 100 ? ms.toPrecision(3) : Math.round(ms)} ms`
   return bytes ? `${duration} (${Math.round(bytes / 1e3 / ms)} MB/s)` : duration
 }

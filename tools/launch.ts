@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -14,6 +15,8 @@ export interface Launched {
   /** The throw-away user-data folder. The workspace lies in it too. */
   profile: string
   portal: Portal
+  /** When its process was started, like Date.now(). */
+  startedAt: number
   /** An account on the portal, not yet signed in. */
   account: { email: string; password: string }
   /** Ends everything and removes the profile. */
@@ -33,6 +36,7 @@ export async function launch(environment: Record<string, string> = {}): Promise<
   const account = { email: 'ana@lab.example', password: 'uma senha de teste' }
   await signUp(portal.address, account.email, account.password)
 
+  const startedAt = Date.now()
   const child = spawn(process.execPath, ['--import', './tools/end-with-parent.mjs', 'dist/main/start.js'], {
     env: {
       ...process.env,
@@ -62,27 +66,32 @@ export async function launch(environment: Record<string, string> = {}): Promise<
     child.kill()
     await end
     await portal.close()
-    // The browser may still be writing its last files.
-    rmSync(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await removeProfile(profile)
   }
 
-  const limit = Date.now() + START_LIMIT_MS
-  for (;;) {
-    const port = debugPort(profile)
-    if (port) return { debugAddress: `http://127.0.0.1:${port}`, profile, portal, account, close }
-    if (ended || Date.now() > limit) {
-      await close()
-      throw new Error(`The application did not start. It printed:\n${printed}`)
-    }
-    await pause(20)
+  try {
+    const debug = await debugAddress(profile, () => !ended)
+    return { debugAddress: debug, profile, portal, startedAt, account, close }
+  } catch {
+    await close()
+    throw new Error(`The application did not start. It printed:\n${printed}`)
   }
 }
 
-/** The browser writes the port in the first of two lines. */
-function debugPort(profile: string): string | undefined {
-  try {
-    return /^(\d+)\n/.exec(readFileSync(join(profile, 'browser', 'DevToolsActivePort'), 'utf8'))?.[1]
-  } catch {
-    return undefined
+/** Where the browser of this profile can be steered, as soon as it says so. */
+export async function debugAddress(profile: string, isRunning = () => true): Promise<string> {
+  const file = join(profile, 'browser', 'DevToolsActivePort')
+  const limit = Date.now() + START_LIMIT_MS
+  while (isRunning() && Date.now() < limit) {
+    // The port is the first of two lines.
+    const port = existsSync(file) && /^(\d+)\n/.exec(readFileSync(file, 'utf8'))?.[1]
+    if (port) return `http://127.0.0.1:${port}`
+    await pause(10)
   }
+  throw new Error('The browser did not start')
+}
+
+/** Parts of a browser that has ended may still be writing their last files. */
+export function removeProfile(profile: string): Promise<void> {
+  return rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 }

@@ -10,14 +10,22 @@ export interface Page {
   listen(name: string, listener: (text: string) => void): Promise<void>
 }
 
-/** Attaches to the application's page, once its object `lumacrest` is there. */
-export async function attachToPage(debugAddress: string): Promise<Page> {
-  const targets = (await (await fetch(`${debugAddress}/json/list`)).json()) as {
-    type: string
-    webSocketDebuggerUrl: string
-  }[]
-  const target = targets.find(({ type }) => type === 'page')
-  if (!target) throw new Error('The application has no page')
+interface Target {
+  type: string
+  webSocketDebuggerUrl: string
+}
+
+const READY_LIMIT_MS = 60_000
+
+/** Attaches to the page of a browser, once the expression is true in it; by default, once `lumacrest` is there. */
+export async function attachToPage(
+  debugAddress: string,
+  isReady = 'typeof lumacrest === "object" && document.readyState === "complete"',
+): Promise<Page> {
+  const target = await until(async () => {
+    const targets = (await (await fetch(`${debugAddress}/json/list`)).json()) as Target[]
+    return targets.find(({ type }) => type === 'page')
+  })
   const cdp = connectCdp(...(await pipes(target.webSocketDebuggerUrl)))
 
   const evaluate = async (expression: string) => {
@@ -27,8 +35,8 @@ export async function attachToPage(debugAddress: string): Promise<Page> {
     const { exception, text } = exceptionDetails
     throw new Error(exception?.description ?? exception?.value ?? text)
   }
-  const isReady = 'typeof lumacrest === "object" && document.readyState === "complete"'
-  while (!(await evaluate(isReady).catch(() => false))) await pause(20)
+  // The first page that the window shows goes away, and the answer with it.
+  await until(() => evaluate(isReady).catch(() => false))
 
   return {
     evaluate,
@@ -38,6 +46,16 @@ export async function attachToPage(debugAddress: string): Promise<Page> {
       await cdp.send('Runtime.addBinding', { name })
     },
   }
+}
+
+async function until<T>(find: () => Promise<T>): Promise<NonNullable<T>> {
+  const limit = Date.now() + READY_LIMIT_MS
+  while (Date.now() < limit) {
+    const found = await find()
+    if (found) return found
+    await pause(10)
+  }
+  throw new Error('The page did not get ready')
 }
 
 /** The developer protocol's messages end with a zero byte in a pipe, and are whole in a socket. */
