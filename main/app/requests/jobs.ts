@@ -2,8 +2,18 @@ import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../../bridge/channels'
 import type { JobRequest } from '../../../shared/jobs'
 import { failure, success } from '../../../shared/result'
-import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob } from '../../jobs'
-import { cancelRuntimeJob } from '../../runtimes'
+import {
+  cancelJob,
+  exportReport,
+  getJob,
+  handToJobs,
+  jobsStorageUsage,
+  listJobs,
+  removeJob,
+  runJob,
+} from '../../jobs'
+import { definicoes, ensureModel } from '../../models'
+import { cancelRuntimeJob, detectPython } from '../../runtimes'
 import { t } from '../translation'
 import { registrarAcao, registrarResult, registrarValor } from './register'
 import {
@@ -23,6 +33,11 @@ const MAX_PARAMETROS = 200
 const MAX_NOME_PARAMETRO = 120
 
 export function registrarJobs(): void {
+  handToJobs({
+    pythonPath: async () => (await detectPython()).pythonPath,
+    modelIds: () => definicoes().map(({ id }) => id),
+    ensureModel,
+  })
   registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
   registrarAcao(CHANNELS.jobCancel, async ([valor]) => {
     const id = exigirId(valor, 'execução')

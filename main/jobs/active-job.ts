@@ -1,0 +1,31 @@
+import type { Artifact, JobRecord } from '../../shared/jobs'
+import type { Child } from '../app'
+
+/** A queued run. */
+export interface JobTask {
+  registro: JobRecord
+  rscript: string
+  argumentos: string[]
+  ambiente: NodeJS.ProcessEnv
+  diretorio: string
+  /** False for free code, whose results.json is not read. */
+  usaResults: boolean
+  tempoLimiteMs: number
+}
+
+/** A running child and what it has said so far. */
+export interface ActiveJob {
+  registro: JobRecord
+  processo: Child
+  task: JobTask
+  /** A person asked to stop it. */
+  cancelado: boolean
+  /** Its time was over. */
+  expirou: boolean
+  parando: boolean
+  artefatos: Artifact[]
+  console: string[]
+  consoleTamanho: number
+  consoleTruncado: boolean
+  ultimaPersistencia: number
+}

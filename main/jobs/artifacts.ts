@@ -1,0 +1,69 @@
+import { readdir, stat } from 'node:fs/promises'
+import { extname, join, normalize } from 'node:path'
+import type { Artifact, ArtifactType } from '../../shared/jobs'
+import { isPathInside, paths, t } from '../app'
+import type { ActiveJob } from './active-job'
+import { emitirEvento } from './events'
+import { JOB_OUT_DIR } from './folders'
+import type { ResultsFile } from './results'
+
+const MAX_SAIDAS_ADOTADAS = 100
+const PLOTS = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.bmp', '.svg'])
+const MODELS = new Set(['.rds', '.rdata'])
+
+/**
+ * One list of what a job gave: announced while it ran, written in its results, and left in its output
+ * folder without a word. What the interface hasn't heard of yet is announced now.
+ */
+export async function reunirArtefatos(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
+  const artifacts = consolidarArtefatos(job, results)
+  const adopted = await saidasNaoRegistradas(job.task.diretorio, artifacts)
+  for (const artifact of adopted) announce(job, artifact)
+  return [...artifacts, ...adopted]
+}
+
+function consolidarArtefatos(job: ActiveJob, results: ResultsFile | null): Artifact[] {
+  const merged = new Map<string, Artifact>()
+  const keyOf = ({ type, title, path = '' }: Artifact) => `${type}|${title}|${path}`
+  for (const artifact of job.artefatos) merged.set(keyOf(artifact), artifact)
+  // The file's version is the complete one.
+  for (const artifact of results?.artifacts ?? []) {
+    if (!merged.has(keyOf(artifact))) announce(job, artifact)
+    merged.set(keyOf(artifact), artifact)
+  }
+  for (const [title, value] of results?.metrics ?? []) {
+    const metric: Artifact = { type: 'metric', title, value }
+    if (merged.has(keyOf(metric))) continue
+    announce(job, metric)
+    merged.set(keyOf(metric), metric)
+  }
+  return [...merged.values()]
+}
+
+async function saidasNaoRegistradas(jobDir: string, known: Artifact[]): Promise<Artifact[]> {
+  const folder = join(jobDir, JOB_OUT_DIR)
+  if (!isPathInside(folder, paths.jobsDir())) return []
+  const registered = new Set(known.flatMap(({ path }) => (path ? normalize(path) : [])))
+  const names = await readdir(folder).catch(() => [])
+  const adopted: Artifact[] = []
+  for (const title of names.sort()) {
+    if (adopted.length === MAX_SAIDAS_ADOTADAS) break
+    const path = join(folder, title)
+    if (registered.has(path)) continue
+    const file = await stat(path).catch(() => null)
+    if (!file?.isFile() || file.size === 0) continue
+    const extension = extname(title).toLowerCase()
+    const description = t('execucao_r.artefato.descricao')
+    adopted.push({ type: typeByExtension(extension), title, path, format: extension.slice(1), description })
+  }
+  return adopted
+}
+
+function typeByExtension(extension: string): ArtifactType {
+  if (PLOTS.has(extension)) return 'plot'
+  return MODELS.has(extension) ? 'model' : 'file'
+}
+
+function announce(job: ActiveJob, artifact: Artifact): void {
+  emitirEvento({ jobId: job.registro.id, type: 'artifact', artifact })
+}

@@ -1,0 +1,66 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { JobRecord, JobState } from '../../shared/jobs'
+import { type ChildEnd, isPathInside, log, paths, t } from '../app'
+import type { ActiveJob } from './active-job'
+import { reunirArtefatos } from './artifacts'
+import { emitirEstado } from './events'
+import { JOB_CONSOLE_FILE } from './folders'
+import { type ResultsFile, readJobResults } from './results'
+import { updateJob } from './store'
+import { descreverLimite } from './time-limit'
+
+/** Gathers what an ended job has left, and gives it its final record. */
+export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
+  await gravarConsole(job)
+  const results = job.task.usaResults ? await readJobResults(job.task.diretorio) : null
+  const artifacts = await reunirArtefatos(job, results)
+  const { state, error } = decidirEstado(job, end, results)
+  const { id, startedAt, progress, progressMessage } = job.registro
+  const now = new Date()
+  const patch: Partial<JobRecord> = {
+    state,
+    finishedAt: now.toISOString(),
+    durationMs: Math.max(0, now.getTime() - Date.parse(startedAt)),
+    artifacts,
+    progress: state === 'succeeded' ? 100 : progress,
+    ...(end.code !== null && { exitCode: end.code }),
+    ...(error && { error }),
+    ...(progressMessage && { progressMessage }),
+  }
+  const record = updateJob(id, patch) ?? { ...job.registro, ...patch }
+  emitirEstado(record)
+  const seconds = Math.round((patch.durationMs ?? 0) / 1000)
+  log.info(`[R] Execução ${id} terminou: ${state}, código ${end.code ?? '—'}, ${seconds} s.`)
+}
+
+async function gravarConsole({ console, task }: ActiveJob): Promise<void> {
+  const path = join(task.diretorio, JOB_CONSOLE_FILE)
+  if (console.length === 0 || !isPathInside(path, paths.jobsDir())) return
+  try {
+    await writeFile(path, `${console.join('\n')}\n`)
+  } catch (error) {
+    log.warn('[R] Não foi possível gravar o console da execução:', (error as Error).message)
+  }
+}
+
+interface Verdict {
+  state: JobState
+  error?: string
+}
+
+/** The first reason that holds: a job that was stopped may well have written results, and so on. */
+function decidirEstado(job: ActiveJob, end: ChildEnd, results: ResultsFile | null): Verdict {
+  const failed = (error: string): Verdict => ({ state: 'failed', error })
+  if (job.cancelado) return { state: 'canceled', error: t('erro.execucao_r.cancelada_pelo_pesquisador') }
+  if (job.expirou) {
+    const limite = descreverLimite(job.task.tempoLimiteMs)
+    return failed(t('erro.execucao_r.tempo_limite_encerrada', { limite }))
+  }
+  if (end.error) return failed(t('erro.execucao_r.processo_falhou', { detalhe: end.error.message }))
+  if (results?.status === 'failed') return failed(results.error || t('erro.execucao_r.script_com_erro'))
+  if (end.code === 0) return { state: 'succeeded' }
+  if (end.signal) return failed(t('erro.execucao_r.encerrado_por_sinal', { sinal: end.signal }))
+  if (end.code === null) return failed(t('erro.execucao_r.encerrou_sem_codigo'))
+  return failed(t('erro.execucao_r.encerrou_com_codigo', { codigo: end.code }))
+}

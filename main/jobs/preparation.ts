@@ -1,0 +1,97 @@
+import { constants } from 'node:fs'
+import { access, stat } from 'node:fs/promises'
+import type { JobRequest } from '../../shared/jobs'
+import { failure, type IpcResult, success } from '../../shared/result'
+import { isExecutableFile, log, safeResolve, t } from '../app'
+import { detectR, execREmbarcadoMac, rInstallUrl } from '../r'
+import { readScript } from '../scripts'
+import { isObject } from './records'
+
+/** What is checked and made ready before a job gets a folder. */
+
+export const LIMITE_CODIGO = 4_000_000
+const MAX_ARQUIVOS_ENTRADA = 2000
+const MAX_PARAMETROS = 400
+const LONGEST_LABEL = 160
+const UNSAFE_NAMES = new Set(['__proto__', 'constructor', 'prototype'])
+
+/** The executable to run. */
+export async function verificarRuntime(): Promise<IpcResult<string>> {
+  const { available, rscriptPath } = await detectR()
+  if (available && rscriptPath && isExecutableFile(rscriptPath)) return success(rscriptPath)
+  const bundled = execREmbarcadoMac()
+  if (!bundled)
+    return failure('R_NAO_ENCONTRADO', t('erro.execucao_r.r_nao_encontrado', { url: rInstallUrl() }))
+  log.info('[R] Sem R do sistema; usando o R que veio no pacote:', bundled)
+  return success(bundled)
+}
+
+export interface ResolvedCode {
+  code: string
+  title?: string
+  tempoLimiteMin?: number
+}
+
+/** The code as a person edited it, else the card's; title and time limit are the card's in any case. */
+export async function resolverCodigo(
+  id: string,
+  edited: JobRequest['code'],
+): Promise<IpcResult<ResolvedCode>> {
+  if (edited && edited.length > LIMITE_CODIGO)
+    return failure('CODIGO_GRANDE', t('erro.execucao_r.codigo_grande'))
+  const card = await readScript(id)
+  const meta = card.ok ? { title: card.data.meta.title, tempoLimiteMin: card.data.meta.tempoLimiteMin } : {}
+  if (edited?.trim()) return success({ code: edited, ...meta })
+  if (card.ok && card.data.code.trim()) return success({ code: card.data.code, ...meta })
+  const values = { script: id, detalhe: card.ok ? '' : card.error }
+  const key = card.ok ? 'erro.execucao_r.script_nao_encontrado' : 'erro.execucao_r.script_ilegivel'
+  return failure('SCRIPT_ILEGIVEL', t(key, values))
+}
+
+/** The absolute paths of files and folders that can be read. */
+export async function validarEntradas(inputs: unknown): Promise<IpcResult<string[]>> {
+  if (!Array.isArray(inputs)) return failure('ENTRADAS_INVALIDAS', t('erro.execucao_r.entradas_invalidas'))
+  if (inputs.length > MAX_ARQUIVOS_ENTRADA) {
+    return failure('ENTRADAS_DEMAIS', t('erro.execucao_r.entradas_demais', { maximo: MAX_ARQUIVOS_ENTRADA }))
+  }
+  const paths: string[] = []
+  for (const input of inputs) {
+    if (typeof input !== 'string') {
+      return failure('ENTRADA_INVALIDA', t('erro.execucao_r.entrada_item_invalido'))
+    }
+    const caminho = safeResolve(input)
+    if (!caminho) {
+      return failure('CAMINHO_INVALIDO', t('erro.execucao_r.entrada_caminho_invalido', { caminho: input }))
+    }
+    try {
+      const found = await stat(caminho)
+      if (!found.isFile() && !found.isDirectory()) {
+        return failure('ENTRADA_INVALIDA', t('erro.execucao_r.entrada_nao_e_arquivo', { caminho }))
+      }
+      await access(caminho, constants.R_OK)
+    } catch {
+      return failure('ENTRADA_ILEGIVEL', t('erro.execucao_r.entrada_ilegivel', { caminho }))
+    }
+    paths.push(caminho)
+  }
+  return success(paths)
+}
+
+export function normalizarParametros(params: unknown): Record<string, unknown> {
+  if (!isObject(params)) return {}
+  const accepted = Object.entries(params).filter(
+    ([name, value]) =>
+      name &&
+      !name.includes('\0') &&
+      !UNSAFE_NAMES.has(name) &&
+      !['function', 'symbol'].includes(typeof value),
+  )
+  return Object.fromEntries(accepted.slice(0, MAX_PARAMETROS))
+}
+
+/** One line that fits a list; null for a label that says nothing. */
+export function limparRotulo(label: unknown): string | null {
+  if (typeof label !== 'string') return null
+  const text = label.replace(/[\0-\x1f\x7f\s]+/g, ' ').trim()
+  return text.length > LONGEST_LABEL ? `${text.slice(0, LONGEST_LABEL - 3)}…` : text || null
+}

@@ -1,0 +1,130 @@
+import type { JobRecord, JobState } from '../../shared/jobs'
+import { type Child, log, startChild, t } from '../app'
+import type { ActiveJob, JobTask } from './active-job'
+import { concluir } from './completion'
+import { emitirEstado } from './events'
+import { emitirLog, tratarLinhaErro, tratarLinhaSaida } from './output'
+import { isFinal } from './records'
+import { iniciarEscadaDeParada } from './stopping'
+import { getJob, updateJob } from './store'
+import { after, descreverLimite } from './time-limit'
+
+/** The one queue of R jobs: two run, the others wait in order of arrival. */
+
+const MAX_SIMULTANEOS = 2
+
+const ativos = new Map<string, ActiveJob>()
+const fila: JobTask[] = []
+/** Ended, with their final records on the way. */
+const concluindo = new Set<string>()
+
+export function getRunningJobs(): string[] {
+  return [...ativos.keys()]
+}
+
+export function getQueuedJobs(): string[] {
+  return fila.map(({ registro }) => registro.id)
+}
+
+export function agendar(task: JobTask): void {
+  fila.push(task)
+  despachar()
+}
+
+function despachar(): void {
+  while (ativos.size < MAX_SIMULTANEOS && fila.length > 0) {
+    const task = fila.shift()!
+    // It may have been cancelled or removed while it was being prepared.
+    if (getJob(task.registro.id)?.state === 'pending') iniciar(task)
+  }
+}
+
+function iniciar(task: JobTask): void {
+  const registro: JobRecord = {
+    ...task.registro,
+    state: 'running',
+    startedAt: new Date().toISOString(),
+    progress: 0,
+  }
+  let job: ActiveJob
+  let processo: Child
+  try {
+    processo = startChild(task.rscript, task.argumentos, {
+      cwd: task.diretorio,
+      env: task.ambiente,
+      onStdoutLine: (line) => tratarLinhaSaida(job, line),
+      onStderrLine: (line) => tratarLinhaErro(job, line),
+    })
+  } catch (error) {
+    const detalhe = (error as Error).message
+    encerrarRegistro(registro, 'failed', t('erro.execucao_r.inicio_falhou', { detalhe }))
+    return
+  }
+  job = {
+    registro,
+    processo,
+    task,
+    cancelado: false,
+    expirou: false,
+    parando: false,
+    artefatos: [],
+    console: [],
+    consoleTamanho: 0,
+    consoleTruncado: false,
+    ultimaPersistencia: Date.now(),
+  }
+  ativos.set(registro.id, job)
+  emitirEstado(updateJob(registro.id, registro) ?? registro)
+  log.info(`[R] Execução ${registro.id} iniciada (pid ${processo.pid ?? '?'}).`)
+  void acompanhar(job)
+}
+
+async function acompanhar(job: ActiveJob): Promise<void> {
+  const cancelTimeLimit = after(job.task.tempoLimiteMs, () => {
+    job.expirou = true
+    const limite = descreverLimite(job.task.tempoLimiteMs)
+    emitirLog(job, 'error', t('erro.execucao_r.tempo_limite_atingido', { limite }))
+    iniciarEscadaDeParada(job)
+  })
+  const end = await job.processo.end
+  const { id } = job.registro
+  cancelTimeLimit()
+  ativos.delete(id)
+  concluindo.add(id)
+  if (end.error) log.error('[R]', end.error.message)
+  try {
+    await concluir(job, end)
+  } finally {
+    concluindo.delete(id)
+    despachar()
+  }
+}
+
+/** Stops a job, waiting or running. How it ended is told by its events and its record. */
+export async function cancelJob(id: string): Promise<void> {
+  const job = ativos.get(id)
+  if (job) {
+    if (job.cancelado) return
+    job.cancelado = true
+    log.info(`[R] Cancelando a execução ${id}…`)
+    emitirLog(job, 'warn', t('execucao_r.cancelamento'))
+    iniciarEscadaDeParada(job)
+    return
+  }
+  const record = getJob(id)
+  if (!record || isFinal(record.state) || concluindo.has(id)) return
+  const position = fila.findIndex(({ registro }) => registro.id === id)
+  if (position < 0) {
+    encerrarRegistro(record, 'canceled', t('erro.execucao_r.cancelada'))
+    return
+  }
+  fila.splice(position, 1)
+  encerrarRegistro(record, 'canceled', t('erro.execucao_r.cancelada_na_fila'))
+  log.info(`[R] Execução ${id} removida da fila pelo pesquisador.`)
+}
+
+/** The end of a job that had no process. */
+function encerrarRegistro(record: JobRecord, state: JobState, error: string): void {
+  const patch = { state, finishedAt: new Date().toISOString(), durationMs: 0, error }
+  emitirEstado(updateJob(record.id, patch) ?? { ...record, ...patch })
+}
