@@ -8,7 +8,7 @@ export interface FieldProps {
   error?: ReactNode
   className?: string
   style?: CSSProperties
-  /** The control, alone or among other things; the label belongs to the first one. */
+  /** The control, alone or among other things; the label belongs to the first one, or to a fieldset of ticks. */
   children?: ReactNode
 }
 
@@ -19,7 +19,7 @@ export function Field({ label, hint, error, className, style, children }: FieldP
 
   // The control is the caller's own element, so it is tied to its label and message here.
   useLayoutEffect(() => {
-    const control = field.current?.querySelector<HTMLElement>('input, select, textarea')
+    const control = field.current?.querySelector<HTMLElement>('fieldset, input, select, textarea')
     if (!control) return
     control.id ||= `${id}-control`
     const own = field.current?.querySelector<HTMLLabelElement>(':scope > .label')

@@ -36,7 +36,7 @@ export function Tabs<Id extends string>({ tabs, active, onChange, label, childre
         ))}
       </TabList>
       {children !== undefined && (
-        <TabPanel id={active} className="contents">
+        <TabPanel key={active} id={active} className="contents">
           {children}
         </TabPanel>
       )}
