@@ -38,6 +38,7 @@ import type {
   PackageProgress,
   PackageUpdateRequest,
   PyInfo,
+  RPackageStatus,
   SetupState,
   SetupStepId,
 } from '../shared/runtimes'
@@ -119,7 +120,7 @@ export interface Requests {
 
   rDetect: Value<[force: boolean], RInfo>
   rSetPath: Value<[path: string], RInfo>
-  rPackages: Result<[], unknown>
+  rPackages: Result<[], RPackageStatus[]>
   rInstallPackages: Result<[names: string[]], StartedJob>
   rRunConsole: Result<[code: string], StartedJob>
   rSessionStart: Result<[], RSessionState>

@@ -34,3 +34,14 @@ export interface SetupState {
   primeiraExecucao: boolean
   plataforma: string
 }
+
+/** An R package that the application or one of its cards uses. */
+export interface RPackageStatus {
+  name: string
+  installed: boolean
+  version: string | null
+  /** What it is for, in the user's language. */
+  purpose: string
+  requiredBy: string[]
+  optional: boolean
+}

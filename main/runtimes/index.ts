@@ -1,6 +1,12 @@
 import type { StartedJob } from '../../shared/jobs'
 import type { IpcResult } from '../../shared/result'
-import type { PackageUpdateRequest, PyInfo, SetupState, SetupStepId } from '../../shared/runtimes'
+import type {
+  PackageUpdateRequest,
+  PyInfo,
+  RPackageStatus,
+  SetupState,
+  SetupStepId,
+} from '../../shared/runtimes'
 import { indisponivel } from '../app'
 
 export async function detectPython(_force = false): Promise<PyInfo> {
@@ -32,7 +38,7 @@ export async function cancelRuntimeJob(_id: string): Promise<boolean> {
   return false
 }
 
-export async function checkPackages(): Promise<IpcResult<unknown>> {
+export async function checkPackages(): Promise<IpcResult<RPackageStatus[]>> {
   return indisponivel()
 }
 
