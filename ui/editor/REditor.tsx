@@ -1,0 +1,130 @@
+import type { editor } from 'monaco-editor/editor'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Loading } from '../shell'
+import './editor.css'
+import { LANGUAGE_ID } from './language'
+import { carregarEditor, FONT_FAMILY, type Monaco } from './load'
+import { ROTULO, TextoSimples } from './TextoSimples'
+import { THEME_ID } from './theme'
+
+export interface REditorProps {
+  value: string
+  /** Called with the whole text after every edit by hand. */
+  onChange: (text: string) => void
+  readOnly?: boolean
+  /** Pixels. */
+  fontSize?: number
+  /** Spaces of one step of indentation. */
+  tabSize?: number
+  wordWrap?: boolean
+  minimap?: boolean
+  /** Ctrl+Enter, or Cmd+Enter on a Mac. */
+  onRun?: () => void
+}
+
+export type Aparencia = Required<Pick<REditorProps, 'readOnly' | 'fontSize' | 'tabSize'>> & REditorProps
+
+/** An editor of R code; a plain text area where the widget can't be loaded. */
+export function REditor(props: REditorProps) {
+  const [widget, setWidget] = useState<Monaco | 'failed' | null>(null)
+  useEffect(() => {
+    let shown = true
+    carregarEditor().then(
+      (monaco) => shown && setWidget(monaco),
+      (error) => {
+        console.error('[editor]', error)
+        if (shown) setWidget('failed')
+      },
+    )
+    return () => {
+      shown = false
+    }
+  }, [])
+
+  const settings = { readOnly: false, fontSize: 13, tabSize: 2, ...props }
+  return (
+    <div className="r-editor">
+      {widget === null ? (
+        <Loading text="Carregando o editor…" />
+      ) : widget === 'failed' ? (
+        <TextoSimples {...settings} />
+      ) : (
+        <Widget monaco={widget} {...settings} />
+      )}
+    </div>
+  )
+}
+
+function Widget({ monaco, ...props }: Aparencia & { monaco: Monaco }) {
+  const { value, tabSize } = props
+  const container = useRef<HTMLDivElement>(null)
+  const living = useRef<editor.IStandaloneCodeEditor>(null)
+  const latest = useRef(props)
+  const replacing = useRef(false)
+  useLayoutEffect(() => {
+    latest.current = props
+  })
+
+  useLayoutEffect(() => {
+    const model = monaco.editor.createModel(latest.current.value, LANGUAGE_ID)
+    const widget = monaco.editor.create(container.current!, { ...SETTINGS, model })
+    widget.addAction({
+      id: 'trevalion.executar',
+      label: 'Executar script R',
+      keybindings: [monaco.KeyMod.CtrlCmd | monaco.KeyCode.Enter],
+      contextMenuGroupId: 'navigation',
+      contextMenuOrder: 0,
+      run: () => latest.current.onRun?.(),
+    })
+    model.onDidChangeContent(() => {
+      if (!replacing.current) latest.current.onChange(model.getValue())
+    })
+    living.current = widget
+    return () => {
+      living.current = null
+      widget.dispose()
+      model.dispose()
+    }
+  }, [monaco])
+
+  const { readOnly, fontSize, wordWrap, minimap } = props
+  useLayoutEffect(() => {
+    living.current?.updateOptions({
+      readOnly,
+      fontSize,
+      wordWrap: wordWrap ? 'on' : 'off',
+      minimap: { enabled: minimap },
+    })
+  }, [readOnly, fontSize, wordWrap, minimap])
+  useLayoutEffect(() => {
+    living.current?.getModel()?.updateOptions({ tabSize, indentSize: tabSize, insertSpaces: true })
+  }, [tabSize])
+
+  useLayoutEffect(() => {
+    const widget = living.current
+    if (!widget || widget.getValue() === value) return
+    const position = widget.getPosition()
+    replacing.current = true
+    widget.setValue(value) // also ends what "undo" can reach: the text before belonged to something else
+    replacing.current = false
+    if (position) widget.setPosition(position)
+  }, [value])
+
+  return <div className="widget" ref={container} />
+}
+
+const SETTINGS: editor.IStandaloneEditorConstructionOptions = {
+  theme: THEME_ID,
+  fontFamily: FONT_FAMILY,
+  automaticLayout: true,
+  scrollBeyondLastLine: false,
+  renderLineHighlight: 'gutter',
+  renderWhitespace: 'selection',
+  smoothScrolling: true,
+  cursorBlinking: 'smooth',
+  padding: { top: 10, bottom: 24 },
+  fixedOverflowWidgets: true,
+  scrollbar: { verticalScrollbarSize: 10, horizontalScrollbarSize: 10 },
+  bracketPairColorization: { enabled: true },
+  ariaLabel: ROTULO,
+}

@@ -1,0 +1,1 @@
+export { REditor, type REditorProps } from './REditor'
