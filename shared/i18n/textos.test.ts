@@ -9,6 +9,7 @@ const KEY = /^[a-z][a-z0-9_]*(\.[a-z0-9_-]+)+$/
 /** These end like plural forms and are ordinary keys. */
 const NOT_PLURAL = new Set([
   'aplicar_ia.secao.outros',
+  'laboratorio.categoria.outros',
   'catalogo.eeg-localizacao-de-fonte.param.ajuste_dipolo.opcao.um',
 ])
 

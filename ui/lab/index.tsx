@@ -1,5 +1,198 @@
-import { Placeholder } from '../shell'
+import { useEffect, useRef } from 'react'
+import { modelosDeEtiquetas, useModelos } from '../models'
+import { Button, Empty, Loading, Splitter, Tabs, useI18n, useRoute, useStore } from '../shell'
+import { useChegada } from './arrival'
+import { CardList } from './CardList'
+import { Codigo } from './Codigo'
+import { Console } from './Console'
+import { selecionarScript } from './cards'
+import { useColumns } from './columns'
+import { Dialogs } from './Dialogs'
+import { Entradas } from './Entradas'
+import { useInfoDosArquivos } from './inputs'
+import './lab.css'
+import { PainelResultados } from './PainelResultados'
+import { PainelSobre } from './PainelSobre'
+import { Parametros } from './Parametros'
+import { carregarPacotes, instalarAusentes, pacotesAusentes } from './packages'
+import { abrirCaminho, exportarRelatorio, mostrarNaPasta } from './paths'
+import { RunBar, SemR } from './RunBar'
+import { camposEmFalta, executar, useJobSeguido } from './run'
+import { type AbaCentro, type AbaDireita, useLab } from './state'
+import { type Pesos, usePesos } from './weights'
 
+/** Where an analysis is chosen, given its files and parameters, read, run and watched. */
 export function LabView() {
-  return <Placeholder />
+  const modelos = useModelos()
+  const pesos = usePesos(modelos)
+  const box = useRef<HTMLDivElement>(null)
+  const { left, right, dragLeft, dragRight } = useColumns(box)
+  useChegada()
+  useInfoDosArquivos()
+  useTeclaDeExecutar()
+
+  return (
+    <div
+      className="lab"
+      ref={box}
+      style={{ gridTemplateColumns: `${left}px 5px minmax(0, 1fr) 5px ${right}px` }}
+    >
+      <section>
+        <CardList modelos={modelos} />
+      </section>
+      <Splitter direction="col" onResize={dragLeft} />
+      <section>
+        <SemR />
+        <RunBar />
+        <Centro />
+      </section>
+      <Splitter direction="col" onResize={dragRight} />
+      <section className="side">
+        <Direita modelos={modelos} pesos={pesos} />
+      </section>
+      <Dialogs pesos={pesos} />
+    </div>
+  )
+}
+
+function Centro() {
+  const { t } = useI18n()
+  const active = useLab((state) => state.abaCentro)
+  const missing = useLab(({ meta, valores }) => (meta ? camposEmFalta(meta, valores).length : 0))
+  const modified = useLab((state) => state.codigo !== state.codigoOriginal)
+  return (
+    <Tabs<AbaCentro>
+      active={active}
+      onChange={(abaCentro) => useLab.setState({ abaCentro })}
+      tabs={[
+        { id: 'parametros', label: t('laboratorio.aba.parametros'), badge: missing },
+        { id: 'codigo', label: t(modified ? 'laboratorio.aba.codigo_modificado' : 'laboratorio.aba.codigo') },
+      ]}
+    >
+      <Cartao aba={active} />
+    </Tabs>
+  )
+}
+
+function Cartao({ aba }: { aba: AbaCentro }) {
+  const { t } = useI18n()
+  const { params } = useRoute()
+  const meta = useLab((state) => state.meta)
+  const carregando = useLab((state) => state.carregando)
+  const erro = useLab((state) => state.erroCartao)
+
+  if (meta && aba === 'codigo') return <Codigo meta={meta} />
+  if (meta)
+    return (
+      <div className="scroll">
+        <div className="form">
+          <Entradas meta={meta} />
+          <Parametros meta={meta} />
+        </div>
+      </div>
+    )
+  if (carregando)
+    return (
+      <div className="notice">
+        <Loading text={t('laboratorio.script.carregando')} />
+      </div>
+    )
+  if (erro)
+    return (
+      <Empty
+        icon="⚠"
+        title={t('laboratorio.script.erro.titulo')}
+        action={
+          <Button onClick={() => params.script && selecionarScript(params.script)}>
+            {t('acao.tentar_novamente')}
+          </Button>
+        }
+      >
+        {erro}
+      </Empty>
+    )
+  return (
+    <Empty icon="⚗" title={t('laboratorio.script.escolha.titulo')}>
+      {t('laboratorio.script.escolha.texto')}
+    </Empty>
+  )
+}
+
+interface DireitaProps {
+  modelos: ReturnType<typeof useModelos>
+  pesos: Pesos
+}
+
+function Direita({ modelos, pesos }: DireitaProps) {
+  const { t } = useI18n()
+  const active = useLab((state) => state.abaDireita)
+  const exportando = useLab((state) => state.exportando)
+  const job = useJobSeguido()
+  return (
+    <Tabs<AbaDireita>
+      active={active}
+      onChange={(abaDireita) => useLab.setState({ abaDireita })}
+      tabs={[
+        { id: 'console', label: t('laboratorio.aba.console') },
+        { id: 'resultados', label: t('laboratorio.aba.resultados'), badge: job?.artifacts.length },
+        { id: 'sobre', label: t('laboratorio.aba.sobre') },
+      ]}
+    >
+      {active === 'console' && <Console />}
+      {active === 'resultados' && (
+        <PainelResultados
+          job={job}
+          exportando={exportando}
+          onExportar={exportarRelatorio}
+          onAbrirPasta={abrirCaminho}
+          onMostrarNaPasta={mostrarNaPasta}
+          onAmpliar={(ampliado) => useLab.setState({ ampliado })}
+        />
+      )}
+      {active === 'sobre' && <Sobre modelos={modelos} pesos={pesos} />}
+    </Tabs>
+  )
+}
+
+function Sobre({ modelos, pesos }: DireitaProps) {
+  const { meta, ...state } = useLab()
+  const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
+  useEffect(() => {
+    const { pacotes, pacotesErro, pacotesCarregando } = useLab.getState()
+    if (rDisponivel && !pacotes && !pacotesErro && !pacotesCarregando) carregarPacotes()
+  }, [rDisponivel])
+  return (
+    <PainelSobre
+      meta={meta}
+      pacotes={state.pacotes}
+      pacotesErro={state.pacotesErro}
+      pacotesCarregando={state.pacotesCarregando}
+      pacotesSemResposta={state.pacotesSemResposta}
+      instalando={state.instalando}
+      ausentes={pacotesAusentes(meta, state.pacotes)}
+      rDisponivel={rDisponivel}
+      onAtualizar={carregarPacotes}
+      onInstalar={instalarAusentes}
+      modelosDoCartao={modelosDeEtiquetas(meta?.tags ?? [], modelos.porId)}
+      estadoDoModelo={modelos.estadoDe}
+      modeloOcupado={pesos.ocupado}
+      modeloCancelando={pesos.cancelando}
+      onBaixarModelo={pesos.baixar}
+      onCancelarModelo={pesos.cancelar}
+      onLerLicenca={pesos.lerTermos}
+    />
+  )
+}
+
+/** Ctrl+Enter runs, wherever the cursor is, unless something there has taken the key. */
+function useTeclaDeExecutar() {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+      event.preventDefault()
+      executar()
+    }
+    addEventListener('keydown', press)
+    return () => removeEventListener('keydown', press)
+  }, [])
 }

@@ -1,0 +1,205 @@
+import { useState } from 'react'
+import type { ScriptParam } from '../../shared/scripts'
+import { Field, Spinner, Switch, useI18n } from '../shell'
+import { textoPadrao, type ValorDeForm } from './params'
+
+export interface CampoParametroProps {
+  /** In the screen's language. */
+  param: ScriptParam
+  valor: ValorDeForm
+  erro?: string
+  /** The columns of the table among the inputs, in their order. */
+  colunas: string[]
+  colunasCarregando: boolean
+  colunasErro: string | null
+  temTabela: boolean
+  onChange: (value: ValorDeForm) => void
+}
+
+export function CampoParametro(props: CampoParametroProps) {
+  const { t, tn } = useI18n()
+  const { param, valor, erro, colunas, colunasCarregando } = props
+  const picksColumns = param.type === 'column' || param.type === 'columns'
+  const named = picksColumns && !colunasCarregando && colunas.length > 0
+  const typed = picksColumns && !colunasCarregando && colunas.length === 0
+
+  let hint = param.help
+  if (typed) hint = joined(avisoDeColunas(props), param.help)
+  if (named && Array.isArray(valor) && valor.length > 0)
+    hint = joined(`${tn('laboratorio.param.colunas_escolhidas', valor.length)}.`, param.help)
+
+  return (
+    <Field
+      label={param.required ? `${param.label} *` : param.label}
+      hint={hint}
+      error={erro}
+      className={named && param.type === 'columns' ? 'whole' : undefined}
+    >
+      {picksColumns && colunasCarregando ? (
+        <span className="loading">
+          <Spinner /> {t('laboratorio.param.lendo_colunas')}
+        </span>
+      ) : (
+        <Controle {...props} />
+      )}
+    </Field>
+  )
+
+  function avisoDeColunas({ temTabela, colunasErro }: CampoParametroProps): string {
+    if (!temTabela) return t('laboratorio.param.sem_tabela')
+    if (colunasErro) return t('laboratorio.param.erro_colunas', { erro: colunasErro })
+    return t('laboratorio.param.colunas_ilegiveis')
+  }
+}
+
+function Controle({ param, valor, colunas, onChange }: CampoParametroProps) {
+  const { t } = useI18n()
+  const text = typeof valor === 'string' ? valor : ''
+  const list = Array.isArray(valor) ? valor : []
+  const padrao = textoPadrao(param)
+
+  switch (param.type) {
+    case 'boolean':
+      return (
+        <Switch
+          checked={valor === true}
+          onChange={onChange}
+          label={t(valor === true ? 'laboratorio.param.sim' : 'laboratorio.param.nao')}
+        />
+      )
+    case 'number':
+    case 'integer':
+      return (
+        <Texto
+          valor={text}
+          onChange={onChange}
+          placeholder={padrao || t('laboratorio.param.padrao')}
+          inputMode="decimal"
+        />
+      )
+    case 'select':
+      return (
+        <select className="input" value={text} onChange={(event) => onChange(event.target.value)}>
+          {text === '' && (
+            <option value="">
+              {t(param.required ? 'laboratorio.param.selecione' : 'laboratorio.param.padrao')}
+            </option>
+          )}
+          {param.options?.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </select>
+      )
+    case 'multiselect':
+      if (!param.options?.length)
+        return <span className="dim small">{t('laboratorio.param.sem_opcoes')}</span>
+      return <Marcas options={param.options} chosen={list} onChange={onChange} />
+    case 'column':
+      if (colunas.length === 0)
+        return (
+          <Texto valor={text} onChange={onChange} placeholder={t('laboratorio.param.placeholder_coluna')} />
+        )
+      return (
+        <select className="input" value={text} onChange={(event) => onChange(event.target.value)}>
+          <option value="">{t('laboratorio.param.selecione_coluna')}</option>
+          {text !== '' && !colunas.includes(text) && (
+            <option value={text}>{t('laboratorio.param.coluna_ausente', { coluna: text })}</option>
+          )}
+          {[...new Set(colunas)].map((coluna) => (
+            <option key={coluna} value={coluna}>
+              {coluna}
+            </option>
+          ))}
+        </select>
+      )
+    case 'columns':
+      if (colunas.length === 0) return <NomesDeColunas nomes={list} onChange={onChange} />
+      return (
+        <Marcas
+          options={[...new Set(colunas)].map((coluna) => ({ value: coluna, label: coluna }))}
+          chosen={list}
+          onChange={onChange}
+        />
+      )
+    default:
+      return <Texto valor={text} onChange={onChange} placeholder={padrao} />
+  }
+}
+
+interface TextoProps {
+  valor: string
+  onChange: (text: string) => void
+  placeholder: string
+  inputMode?: 'decimal'
+}
+
+function Texto({ valor, onChange, placeholder, inputMode }: TextoProps) {
+  return (
+    <input
+      className="input"
+      value={valor}
+      placeholder={placeholder}
+      inputMode={inputMode}
+      spellCheck={false}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  )
+}
+
+interface MarcasProps {
+  options: { value: string; label: string }[]
+  /** In the order of the ticks; may hold values that are no options. */
+  chosen: string[]
+  onChange: (chosen: string[]) => void
+}
+
+function Marcas({ options, chosen, onChange }: MarcasProps) {
+  return (
+    <fieldset className="choices">
+      {options.map(({ value, label }) => (
+        <label key={value} className="choice">
+          <input
+            type="checkbox"
+            checked={chosen.includes(value)}
+            onChange={(event) =>
+              onChange(event.target.checked ? [...chosen, value] : chosen.filter((other) => other !== value))
+            }
+          />
+          {label}
+        </label>
+      ))}
+    </fieldset>
+  )
+}
+
+interface NomesDeColunasProps {
+  nomes: string[]
+  onChange: (nomes: string[]) => void
+}
+
+/** Keeps the text as it is typed, commas at the end included, until the names change from outside. */
+function NomesDeColunas({ nomes, onChange }: NomesDeColunasProps) {
+  const { t } = useI18n()
+  const [typed, setTyped] = useState({ text: '', nomes: [] as string[] })
+  const own = typed.nomes.join('\n') === nomes.join('\n')
+  return (
+    <Texto
+      valor={own ? typed.text : nomes.join(', ')}
+      placeholder={t('laboratorio.param.placeholder_colunas')}
+      onChange={(text) => {
+        const nomes = text
+          .split(',')
+          .map((nome) => nome.trim())
+          .filter(Boolean)
+        setTyped({ text, nomes })
+        onChange(nomes)
+      }}
+    />
+  )
+}
+
+function joined(first: string, second: string | undefined): string {
+  return second ? `${first} ${second}` : first
+}

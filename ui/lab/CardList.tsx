@@ -1,0 +1,175 @@
+import { memo } from 'react'
+import { SCRIPT_CATEGORIES } from '../../shared/constants'
+import type { Modelos } from '../models'
+import {
+  Button,
+  Dot,
+  Empty,
+  Icon,
+  IconButton,
+  number,
+  SearchInput,
+  Switch,
+  Tag,
+  useI18n,
+  useStore,
+} from '../shell'
+import { selecionarScript } from './cards'
+import { categoriaDe, estadoDosModelos, type ItemDoCatalogo, PONTO_MODELO, useCatalogo } from './catalog'
+import { useLab } from './state'
+
+export function CardList({ modelos }: { modelos: Modelos }) {
+  const { t } = useI18n()
+  const total = useStore((state) => state.scripts.length)
+  const busca = useLab((state) => state.busca)
+  const categoria = useLab((state) => state.categoria)
+  const somenteComIa = useLab((state) => state.somenteComIa)
+  const activeId = useLab((state) => state.meta?.id)
+  const items = useCatalogo(modelos)
+
+  return (
+    <>
+      <div className="toolbar head">
+        <h2>{t('laboratorio.catalogo.titulo')}</h2>
+        <span className="faint small">
+          {number(items.length)}/{number(total)}
+        </span>
+        <span className="spacer" />
+        <IconButton
+          size="sm"
+          title={t('laboratorio.catalogo.recarregar')}
+          onClick={() => useStore.getState().reloadScripts()}
+        >
+          ⟳
+        </IconButton>
+      </div>
+      <div className="filters">
+        <SearchInput
+          value={busca}
+          placeholder={t('laboratorio.catalogo.busca')}
+          onChange={(busca) => useLab.setState({ busca })}
+          onEnter={() => items[0] && selecionarScript(items[0].meta.id)}
+        />
+        <div>
+          <select
+            className="input"
+            aria-label={t('laboratorio.catalogo.filtrar_categoria')}
+            value={categoria}
+            onChange={(event) => useLab.setState({ categoria: event.target.value })}
+          >
+            <option value="">{t('laboratorio.catalogo.todas_categorias')}</option>
+            {SCRIPT_CATEGORIES.map(({ value, icon, label }) => (
+              <option key={value} value={value}>
+                {icon} {label}
+              </option>
+            ))}
+          </select>
+          <Switch
+            checked={somenteComIa}
+            onChange={(somenteComIa) => useLab.setState({ somenteComIa })}
+            label={t('laboratorio.ia.filtro')}
+            title={t('laboratorio.ia.filtro_dica')}
+            disabled={modelos.catalogo.length === 0}
+          />
+        </div>
+      </div>
+      <div className="scroll">
+        {items.map((item) => (
+          <Card
+            key={item.meta.id}
+            item={item}
+            active={item.meta.id === activeId}
+            estadoDe={modelos.estadoDe}
+          />
+        ))}
+        {items.length === 0 && (total === 0 ? <NoCards /> : <NoMatch />)}
+      </div>
+    </>
+  )
+}
+
+const PACOTES_MOSTRADOS = 2
+
+interface CardProps {
+  item: ItemDoCatalogo
+  active: boolean
+  estadoDe: Modelos['estadoDe']
+}
+
+const Card = memo(function Card({ item: { meta, modelos }, active, estadoDe }: CardProps) {
+  const { t } = useI18n()
+  const category = categoriaDe(t, meta.category)
+  const hidden = meta.packages.length - PACOTES_MOSTRADOS
+  return (
+    <button
+      type="button"
+      className={active ? 'item card active' : 'item card'}
+      aria-current={active || undefined}
+      title={meta.summary}
+      onClick={() => selecionarScript(meta.id)}
+    >
+      <b>{meta.title}</b>
+      <span className="summary">{meta.summary}</span>
+      <span className="tags">
+        <Tag variant="violet" title={category.description}>
+          <Icon>{category.icon}</Icon>
+          {category.label}
+        </Tag>
+        {modelos.length > 0 && <ModelTag modelos={modelos} estadoDe={estadoDe} />}
+        {!meta.builtin && <Tag variant="ok">{t('laboratorio.script.minha_copia')}</Tag>}
+        {meta.packages.slice(0, PACOTES_MOSTRADOS).map((pacote) => (
+          <Tag key={pacote} title={t('laboratorio.script.pacote_exigido', { pacote })}>
+            {pacote}
+          </Tag>
+        ))}
+        {hidden > 0 && <Tag>+{hidden}</Tag>}
+      </span>
+    </button>
+  )
+})
+
+function ModelTag({ modelos, estadoDe }: Pick<ItemDoCatalogo, 'modelos'> & Pick<Modelos, 'estadoDe'>) {
+  const { t } = useI18n()
+  const state = estadoDosModelos(modelos, estadoDe)
+  const names = modelos.map(({ titulo }) => titulo).join(' · ')
+  return (
+    <Tag variant="mod" title={t(`laboratorio.ia.estado.${state}`, { modelos: names })}>
+      <Dot state={PONTO_MODELO[state]} />
+      {t('laboratorio.ia.etiqueta')}
+    </Tag>
+  )
+}
+
+function NoCards() {
+  const { t } = useI18n()
+  return (
+    <Empty icon="📚" title={t('laboratorio.catalogo.vazia.titulo')}>
+      {t('laboratorio.catalogo.vazia.texto')}
+    </Empty>
+  )
+}
+
+function NoMatch() {
+  const { t } = useI18n()
+  const { busca, categoria, somenteComIa } = useLab.getState()
+  return (
+    <Empty
+      icon="🔎"
+      title={t('laboratorio.catalogo.sem_resultado.titulo')}
+      action={
+        <Button onClick={() => useLab.setState({ busca: '', categoria: '', somenteComIa: false })}>
+          {t('laboratorio.catalogo.limpar_filtros')}
+        </Button>
+      }
+    >
+      {somenteComIa && !busca.trim()
+        ? t('laboratorio.ia.sem_resultado')
+        : t(
+            categoria
+              ? 'laboratorio.catalogo.sem_resultado.texto_categoria'
+              : 'laboratorio.catalogo.sem_resultado.texto',
+            { termo: busca },
+          )}
+    </Empty>
+  )
+}

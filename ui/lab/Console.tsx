@@ -1,0 +1,103 @@
+import { useLayoutEffect, useRef } from 'react'
+import { Button, type ConsoleLine, Empty, useI18n, useStore } from '../shell'
+import { ConsolePainter, MAX_LINHAS_CONSOLE } from './consolePainter'
+import { useLab } from './state'
+
+/** Within this distance of the end, in pixels, the reader follows the newest line. */
+const TOLERANCIA_FIM = 24
+const SEM_LINHAS: ConsoleLine[] = []
+
+export function Console() {
+  const { t, tn } = useI18n()
+  const jobId = useLab((state) => state.jobId)
+  const following = useLab((state) => state.seguirConsole)
+  const shown = useStore(({ consoleLines }) =>
+    Math.min(MAX_LINHAS_CONSOLE, (jobId && consoleLines[jobId]?.length) || 0),
+  )
+  const linhas = tn('laboratorio.console.linhas', shown)
+
+  return (
+    <>
+      <div className="toolbar">
+        {!jobId
+          ? t('laboratorio.console.sem_execucao')
+          : following
+            ? linhas
+            : t('laboratorio.console.linhas_pausada', { linhas })}
+        <span className="spacer" />
+        {!following && (
+          <Button
+            size="sm"
+            title={t('laboratorio.console.ir_fim.dica')}
+            onClick={() => useLab.setState({ seguirConsole: true })}
+          >
+            {t('laboratorio.console.ir_fim')}
+          </Button>
+        )}
+        <Button
+          size="sm"
+          variant="subtle"
+          disabled={shown === 0}
+          title={t('laboratorio.console.limpar.dica')}
+          onClick={() => jobId && useStore.getState().clearConsole(jobId)}
+        >
+          {t('laboratorio.console.limpar')}
+        </Button>
+      </div>
+      {jobId && shown > 0 ? (
+        <Log key={jobId} jobId={jobId} />
+      ) : (
+        <Empty icon="🖥" title={t('laboratorio.console.vazio.titulo')}>
+          {t('laboratorio.console.vazio.texto')}
+        </Empty>
+      )}
+    </>
+  )
+}
+
+/** Lines come by the thousand, so they go straight to the page, past React. */
+function Log({ jobId }: { jobId: string }) {
+  const { t } = useI18n()
+  const region = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const element = region.current!
+    const painter = new ConsolePainter(element)
+    const toEnd = () => {
+      if (useLab.getState().seguirConsole) element.scrollTop = element.scrollHeight
+    }
+    const paint = () => {
+      if (painter.paint(useStore.getState().consoleLines[jobId] ?? SEM_LINHAS)) toEnd()
+    }
+    paint()
+    const unsubscribes = [
+      useStore.subscribe((state, before) => {
+        if (state.consoleLines !== before.consoleLines) paint()
+      }),
+      useLab.subscribe(({ seguirConsole }, before) => {
+        if (seguirConsole && !before.seguirConsole) toEnd()
+      }),
+    ]
+    return () => {
+      for (const unsubscribe of unsubscribes) unsubscribe()
+    }
+  }, [jobId])
+
+  function follow() {
+    const { scrollHeight, scrollTop, clientHeight } = region.current!
+    const seguirConsole = scrollHeight - scrollTop - clientHeight < TOLERANCIA_FIM
+    if (seguirConsole !== useLab.getState().seguirConsole) useLab.setState({ seguirConsole })
+  }
+
+  return (
+    <div
+      className="log"
+      role="log"
+      aria-label={t('laboratorio.aba.console')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
+      tabIndex={0}
+      ref={region}
+      onScroll={follow}
+    />
+  )
+}

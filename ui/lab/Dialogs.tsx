@@ -1,0 +1,66 @@
+import { ModalLicenca } from '../models'
+import { Button, ConfirmDialog, Modal, urlDeArquivo, useI18n } from '../shell'
+import { restaurarOriginal } from './cards'
+import { abrirNoNavegador, mostrarNaPasta } from './paths'
+import { useLab } from './state'
+import type { Pesos } from './weights'
+
+export function Dialogs({ pesos }: { pesos: Pesos }) {
+  const { t } = useI18n()
+  const confirmandoRestaurar = useLab((state) => state.confirmandoRestaurar)
+  return (
+    <>
+      <Ampliado />
+      <ConfirmDialog
+        open={confirmandoRestaurar}
+        danger
+        title={t('laboratorio.restaurar.titulo')}
+        message={t('laboratorio.restaurar.mensagem')}
+        confirmLabel={t('laboratorio.restaurar.confirmar')}
+        onConfirm={restaurarOriginal}
+        onCancel={() => useLab.setState({ confirmandoRestaurar: false })}
+      />
+      <ModalLicenca
+        entry={pesos.termos}
+        ocupado={pesos.ocupado !== null}
+        onFechar={pesos.fecharTermos}
+        onAceitar={pesos.aceitarTermos}
+        onAbrirTexto={abrirNoNavegador}
+      />
+    </>
+  )
+}
+
+function Ampliado() {
+  const { t } = useI18n()
+  const artefato = useLab((state) => state.ampliado)
+  if (!artefato) return null
+  const { path, description } = artefato
+  const title = artefato.title || t('laboratorio.grafico.titulo')
+  const close = () => useLab.setState({ ampliado: null })
+  return (
+    <Modal
+      open
+      width="wide"
+      title={title}
+      onClose={close}
+      footer={
+        <>
+          {path && (
+            <Button onClick={() => mostrarNaPasta(path)}>{t('laboratorio.acao.mostrar_pasta')}</Button>
+          )}
+          <Button variant="primary" onClick={close}>
+            {t('acao.fechar')}
+          </Button>
+        </>
+      }
+    >
+      {path ? (
+        <img className="enlarged" src={urlDeArquivo(path)} alt={title} />
+      ) : (
+        <p className="dim">{t('laboratorio.grafico.sem_imagem')}</p>
+      )}
+      {description && <p className="small dim">{description}</p>}
+    </Modal>
+  )
+}

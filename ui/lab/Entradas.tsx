@@ -1,0 +1,143 @@
+import type { RScriptMeta } from '../../shared/scripts'
+import type { FileEntry } from '../../shared/workspace'
+import {
+  Alert,
+  ajudaDaEntrada,
+  Button,
+  baseName,
+  fileSize,
+  Icon,
+  IconButton,
+  kindIcon,
+  kindLabel,
+  navigate,
+  ROUTES,
+  rotuloDaEntrada,
+  Spinner,
+  Tag,
+  useI18n,
+} from '../shell'
+import { escolherArquivos, limparEntradas, removerEntrada } from './inputs'
+import { textoDaFaixa } from './params'
+import { quantidadeOk } from './run'
+import { useLab } from './state'
+
+export function Entradas({ meta }: { meta: RScriptMeta }) {
+  const { t, tn } = useI18n()
+  const entradas = useLab((state) => state.entradas)
+  const infoArquivos = useLab((state) => state.infoArquivos)
+  const escolhendo = useLab((state) => state.escolhendo)
+
+  const { kinds, min, max } = meta.inputs
+  const faixa = textoDaFaixa(t, tn, min, max)
+  const tipos = kinds.map(kindLabel).join(', ')
+  const help = ajudaDaEntrada(t, meta.id, meta.inputs)
+  const answers = entradas.map((path) => infoArquivos[path])
+  const wrong = answers.filter((info) => info && !kinds.includes(info.kind)).length
+  const missing = answers.filter((info) => info === null).length
+  const selecionados = tn('laboratorio.entradas.selecionados', entradas.length)
+
+  return (
+    <section>
+      <div className="section-head">
+        <h2>{t('laboratorio.entradas.titulo')}</h2>
+        <span className="spacer" />
+        <Button
+          size="sm"
+          variant="ghost"
+          title={t('laboratorio.entradas.dos_dados.dica')}
+          onClick={() => navigate(ROUTES.workspace)}
+        >
+          {t('laboratorio.entradas.dos_dados')}
+        </Button>
+        <Button size="sm" icon="📂" loading={escolhendo} onClick={escolherArquivos}>
+          {t('laboratorio.entradas.escolher')}
+        </Button>
+      </div>
+      <p className="small dim">
+        {t('laboratorio.entradas.resumo', { rotulo: rotuloDaEntrada(t, meta.id, meta.inputs), faixa, tipos })}
+      </p>
+      {help && <p className="small faint">{help}</p>}
+      {entradas.length === 0 ? (
+        <p className="file faint">{t('laboratorio.entradas.vazio')}</p>
+      ) : (
+        <>
+          <ol className="files">
+            {entradas.map((path, index) => (
+              <Entrada
+                // biome-ignore lint/suspicious/noArrayIndexKey: handed-over lists may name a file twice
+                key={`${path} ${index}`}
+                path={path}
+                position={index + 1}
+                info={infoArquivos[path]}
+                kinds={kinds}
+                tipos={tipos}
+              />
+            ))}
+          </ol>
+          <div className="files-foot">
+            {selecionados}
+            <span className="spacer" />
+            <Button size="sm" variant="subtle" onClick={limparEntradas}>
+              {t('laboratorio.entradas.limpar')}
+            </Button>
+          </div>
+          {!quantidadeOk(meta, entradas.length) && (
+            <Alert kind="warning" title={t('laboratorio.entradas.quantidade.titulo')}>
+              {t('laboratorio.entradas.quantidade.texto', { faixa, selecionados })}
+            </Alert>
+          )}
+          {wrong > 0 && (
+            <Alert kind="warning" title={t('laboratorio.entradas.invalidos.titulo')}>
+              {tn('laboratorio.entradas.invalidos.texto', wrong, { tipos })}
+            </Alert>
+          )}
+          {missing > 0 && (
+            <Alert kind="error" title={t('laboratorio.entradas.ausentes.titulo')}>
+              {tn('laboratorio.entradas.ausentes.texto', missing)}
+            </Alert>
+          )}
+        </>
+      )}
+    </section>
+  )
+}
+
+interface EntradaProps {
+  path: string
+  position: number
+  /** null: not found; undefined: not answered yet. */
+  info: FileEntry | null | undefined
+  kinds: RScriptMeta['inputs']['kinds']
+  tipos: string
+}
+
+function Entrada({ path, position, info, kinds, tipos }: EntradaProps) {
+  const { t } = useI18n()
+  return (
+    <li className="file" title={path}>
+      <Icon>{info ? kindIcon(info.kind) : '📄'}</Icon>
+      <span className="faint">{position}.</span>
+      <span className="cut">{baseName(path)}</span>
+      {info === null && <Tag variant="err">{t('laboratorio.entradas.nao_encontrado')}</Tag>}
+      {info && !kinds.includes(info.kind) && (
+        <Tag variant="warn" title={t('laboratorio.entradas.aceita_dica', { tipos })}>
+          {t('laboratorio.entradas.tipo_nao_aceito', { tipo: kindLabel(info.kind) })}
+        </Tag>
+      )}
+      <span className="spacer" />
+      {info === undefined && <Spinner />}
+      <span className="dim small">{fileSize(info?.size)}</span>
+      <IconButton
+        size="sm"
+        title={t('laboratorio.entradas.abrir_visualizador')}
+        onClick={() => navigate(ROUTES.viewer, { path })}
+      >
+        👁
+      </IconButton>
+      <IconButton size="sm" title={t('laboratorio.entradas.remover')} onClick={() => removerEntrada(path)}>
+        ✕
+      </IconButton>
+    </li>
+  )
+}

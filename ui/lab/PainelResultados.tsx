@@ -1,0 +1,129 @@
+import type { Artifact, JobRecord } from '../../shared/jobs'
+import { Alert, Button, dateTime, duration, Empty, ESTADO_JOB, number, sci, Tag, useI18n } from '../shell'
+import { Artefato } from './Artefato'
+import { emAndamento } from './run'
+
+export interface PainelResultadosProps {
+  job: JobRecord | null
+  exportando: boolean
+  onExportar: () => void
+  onAbrirPasta: (path: string) => void
+  onMostrarNaPasta: (path: string) => void
+  onAmpliar: (artefato: Artifact) => void
+}
+
+/** What the followed run has brought out; it grows while the run goes on. */
+export function PainelResultados({ job, exportando, onExportar, ...actions }: PainelResultadosProps) {
+  const { t } = useI18n()
+  if (!job)
+    return (
+      <Empty icon="📈" title={t('laboratorio.resultados.vazio.titulo')}>
+        {t('laboratorio.resultados.vazio.texto')}
+      </Empty>
+    )
+
+  const { label, variant } = ESTADO_JOB[job.state]
+  const metrics = job.artifacts.filter(({ type }) => type === 'metric')
+  const others = job.artifacts.filter(({ type }) => type !== 'metric')
+  return (
+    <>
+      <div className="toolbar">
+        <Tag variant={variant}>{t(label)}</Tag>
+        <span className="cut" title={job.jobDir}>
+          {job.label}
+        </span>
+        <span className="spacer" />
+        <Button
+          size="sm"
+          icon="📄"
+          title={t('laboratorio.resultados.exportar.dica')}
+          loading={exportando}
+          disabled={job.artifacts.length === 0}
+          onClick={onExportar}
+        >
+          {t('laboratorio.resultados.exportar')}
+        </Button>
+        <Button
+          size="sm"
+          variant="subtle"
+          icon="📁"
+          title={job.jobDir}
+          onClick={() => actions.onAbrirPasta(job.jobDir)}
+        >
+          {t('laboratorio.resultados.abrir_pasta')}
+        </Button>
+      </div>
+      <div className="scroll results">
+        <Aviso job={job} />
+        {job.artifacts.length === 0 && (
+          <Empty icon="🗂" title={t('laboratorio.resultados.sem_artefatos.titulo')}>
+            {t('laboratorio.resultados.sem_artefatos.texto')}
+          </Empty>
+        )}
+        {metrics.length > 0 && (
+          <div className="metrics">
+            {metrics.map((metric, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows, and titles repeat
+              <Medida key={index} metric={metric} />
+            ))}
+          </div>
+        )}
+        {others.map((artefato, index) => (
+          <Artefato
+            // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows, and titles repeat
+            key={index}
+            artefato={artefato}
+            onAbrir={actions.onAbrirPasta}
+            onMostrarNaPasta={actions.onMostrarNaPasta}
+            onAmpliar={actions.onAmpliar}
+          />
+        ))}
+        <Tempos job={job} />
+      </div>
+    </>
+  )
+}
+
+function Aviso({ job }: { job: JobRecord }) {
+  const { t } = useI18n()
+  if (job.state === 'failed' && job.error)
+    return (
+      <Alert kind="error" title={t('laboratorio.resultados.falhou')}>
+        {job.error}
+      </Alert>
+    )
+  if (job.state === 'canceled')
+    return (
+      <Alert kind="warning" title={t('laboratorio.resultados.cancelada.titulo')}>
+        {t('laboratorio.resultados.cancelada.texto')}
+      </Alert>
+    )
+  if (emAndamento(job.state))
+    return (
+      <Alert title={t('laboratorio.resultados.andamento.titulo')}>
+        {t('laboratorio.resultados.andamento.texto')}
+      </Alert>
+    )
+  return null
+}
+
+function Medida({ metric: { title, value, description } }: { metric: Artifact }) {
+  return (
+    <div className="figure" title={title}>
+      <b>{typeof value === 'string' ? value : sci(value)}</b>
+      <span>{title}</span>
+      {description && <span className="faint">{description}</span>}
+    </div>
+  )
+}
+
+function Tempos({ job }: { job: JobRecord }) {
+  const { t } = useI18n()
+  const parts = [
+    t('laboratorio.resultados.iniciada', { quando: dateTime(job.startedAt) }),
+    job.finishedAt && t('laboratorio.resultados.concluida', { quando: dateTime(job.finishedAt) }),
+    job.durationMs !== undefined && duration(job.durationMs),
+    job.exitCode !== undefined && t('laboratorio.resultados.codigo_saida', { codigo: number(job.exitCode) }),
+  ]
+  return <p className="small faint">{parts.filter(Boolean).join(' · ')}</p>
+}

@@ -1,0 +1,285 @@
+import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import type { RPackageStatus } from '../../shared/runtimes'
+import type { RScriptMeta } from '../../shared/scripts'
+import { AcoesDoPeso, FichaModelo } from '../models'
+import {
+  Alert,
+  ajudaDaEntrada,
+  Button,
+  dateTime,
+  Empty,
+  Icon,
+  IconButton,
+  kindLabel,
+  Loading,
+  number,
+  rotuloDaEntrada,
+  Tag,
+  tituloDoScript,
+  useI18n,
+} from '../shell'
+import { categoriaDe } from './catalog'
+import { textoDaFaixa } from './params'
+
+export interface PainelSobreProps extends PacotesProps, ModelosProps {
+  /** As read from the card, untranslated. */
+  meta: RScriptMeta | null
+}
+
+export interface PacotesProps {
+  pacotes: RPackageStatus[] | null
+  pacotesErro: string | null
+  pacotesCarregando: boolean
+  /** The back end can't say which packages R has, so they are not spoken of. */
+  pacotesSemResposta: boolean
+  instalando: boolean
+  /** Needed packages that are known to be missing. */
+  ausentes: string[]
+  rDisponivel: boolean
+  onAtualizar: () => void
+  onInstalar: () => void
+}
+
+export interface ModelosProps {
+  modelosDoCartao: ModelCatalogEntry[]
+  estadoDoModelo: (entry: ModelCatalogEntry) => ModelStatus
+  modeloOcupado: string | null
+  modeloCancelando: string | null
+  onBaixarModelo: (id: string) => void
+  onCancelarModelo: (id: string) => void
+  onLerLicenca: (id: string) => void
+}
+
+/** What the chosen card does, needs and rests on. */
+export function PainelSobre({ meta, ...props }: PainelSobreProps) {
+  const { t, tn } = useI18n()
+  if (!meta)
+    return (
+      <Empty icon="ℹ" title={t('laboratorio.sobre.vazio.titulo')}>
+        {t('laboratorio.sobre.vazio.texto')}
+      </Empty>
+    )
+
+  const category = categoriaDe(t, meta.category)
+  const { kinds, min, max } = meta.inputs
+  const help = ajudaDaEntrada(t, meta.id, meta.inputs)
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
+    <div className="scroll about" tabIndex={0}>
+      <header>
+        <h2>{tituloDoScript(t, meta)}</h2>
+        <div className="tags">
+          <Tag variant="violet" title={category.description}>
+            <Icon>{category.icon}</Icon> {category.label}
+          </Tag>
+          {meta.builtin ? (
+            <Tag>{t('laboratorio.sobre.catalogo')}</Tag>
+          ) : (
+            <Tag variant="ok">{t('laboratorio.script.minha_copia')}</Tag>
+          )}
+          {meta.estimatedTime && (
+            <Tag title={t('laboratorio.sobre.tempo_estimado')}>
+              <Icon>⏱</Icon> {meta.estimatedTime}
+            </Tag>
+          )}
+          {meta.updatedAt && (
+            <Tag title={t('laboratorio.sobre.modificado_em')}>{dateTime(meta.updatedAt)}</Tag>
+          )}
+        </div>
+      </header>
+      {paragraphs(meta.description).map((paragraph) => (
+        <p key={paragraph}>{paragraph}</p>
+      ))}
+      <Modelos {...props} />
+      {!props.pacotesSemResposta && <Pacotes meta={meta} {...props} />}
+      <section>
+        <h3>{t('laboratorio.sobre.entradas')}</h3>
+        <p>{rotuloDaEntrada(t, meta.id, meta.inputs)}</p>
+        <p className="dim">
+          {textoDaFaixa(t, tn, min, max)} · {kinds.map(kindLabel).join(', ')}
+        </p>
+        {help && <p className="dim">{help}</p>}
+      </section>
+      {meta.references && meta.references.length > 0 && (
+        <section>
+          <h3>{t('laboratorio.sobre.referencias')}</h3>
+          <ul className="bullets">
+            {meta.references.map((reference) => (
+              <li key={reference}>{reference}</li>
+            ))}
+          </ul>
+        </section>
+      )}
+      {meta.tags.length > 0 && (
+        <div className="tags">
+          {meta.tags.map((tag) => (
+            <Tag key={tag}>#{tag}</Tag>
+          ))}
+        </div>
+      )}
+      <p className="small faint path" title={meta.filePath}>
+        {t('laboratorio.sobre.arquivo', { caminho: meta.filePath })}
+        {meta.derivedFrom && ` · ${t('laboratorio.sobre.derivado', { origem: meta.derivedFrom })}`}
+      </p>
+    </div>
+  )
+}
+
+function Modelos({ modelosDoCartao, estadoDoModelo, ...props }: ModelosProps) {
+  const { t, tn } = useI18n()
+  if (modelosDoCartao.length === 0) return null
+  return (
+    <section>
+      <h3>{tn('laboratorio.ia.titulo', modelosDoCartao.length)}</h3>
+      <p className="dim">{t('laboratorio.ia.baixar_antes')}</p>
+      {modelosDoCartao.map((entry) => (
+        <div key={entry.id}>
+          <FichaModelo
+            entry={entry}
+            status={estadoDoModelo(entry)}
+            nivel="completa"
+            cabecalho
+            acoes={
+              <AcoesDoPeso
+                entry={entry}
+                status={estadoDoModelo(entry)}
+                ocupado={props.modeloOcupado === entry.id}
+                cancelando={props.modeloCancelando === entry.id}
+                onBaixar={() => props.onBaixarModelo(entry.id)}
+                onCancelar={() => props.onCancelarModelo(entry.id)}
+                onLerLicenca={() => props.onLerLicenca(entry.id)}
+              />
+            }
+          />
+          <p className="small faint">{t('laboratorio.ia.uso_pesquisa')}</p>
+        </div>
+      ))}
+    </section>
+  )
+}
+
+function Pacotes({ meta, ...props }: PacotesProps & { meta: RScriptMeta }) {
+  const { t } = useI18n()
+  const { rDisponivel, pacotesCarregando, onAtualizar } = props
+  const optional = meta.optionalPackages ?? []
+  return (
+    <section>
+      <div className="section-head">
+        <h3>{t('laboratorio.sobre.pacotes')}</h3>
+        <span className="spacer" />
+        <IconButton
+          size="sm"
+          title={t('laboratorio.sobre.pacotes.verificar')}
+          disabled={!rDisponivel || pacotesCarregando}
+          onClick={onAtualizar}
+        >
+          ↻
+        </IconButton>
+      </div>
+      <ListaDePacotes required={meta.packages} optional={optional} {...props} />
+    </section>
+  )
+}
+
+interface ListaDePacotesProps extends PacotesProps {
+  required: string[]
+  optional: string[]
+}
+
+function ListaDePacotes({ required, optional, ...props }: ListaDePacotesProps) {
+  const { t } = useI18n()
+  const { pacotes, pacotesErro, pacotesCarregando, rDisponivel, ausentes, instalando, onInstalar } = props
+  if (required.length + optional.length === 0)
+    return <p className="dim">{t('laboratorio.sobre.pacotes.nenhum')}</p>
+  if (!rDisponivel) {
+    const exigidos = required.join(', ') || t('laboratorio.sobre.pacotes.lista_vazia')
+    const lista = optional.join(', ')
+    return (
+      <p className="dim">
+        {t('laboratorio.sobre.pacotes.sem_r', { exigidos })}
+        {lista && ` · ${t('laboratorio.sobre.pacotes.opcionais_inline', { lista })}`}.
+      </p>
+    )
+  }
+  if (pacotesCarregando && !pacotes) return <Loading text={t('laboratorio.sobre.pacotes.consultando')} />
+  if (pacotesErro)
+    return (
+      <Alert kind="error" title={t('laboratorio.sobre.pacotes.erro')}>
+        {pacotesErro}
+      </Alert>
+    )
+  const rows = (names: string[], optional: boolean) => (
+    <div className="rows">
+      {names.map((name) => (
+        <LinhaPacote
+          key={name}
+          name={name}
+          optional={optional}
+          status={pacotes?.find((status) => status.name === name)}
+        />
+      ))}
+    </div>
+  )
+  return (
+    <>
+      <p className="small dim">
+        {t(required.length ? 'laboratorio.sobre.pacotes.exigidos' : 'laboratorio.sobre.pacotes.sem_exigidos')}
+      </p>
+      {required.length > 0 && rows(required, false)}
+      {optional.length > 0 && (
+        <>
+          <p className="small dim">{t('laboratorio.sobre.pacotes.opcionais')}</p>
+          {rows(optional, true)}
+          <p className="small faint">{t('laboratorio.sobre.pacotes.opcionais_nota')}</p>
+        </>
+      )}
+      {ausentes.length > 0 && (
+        <Button
+          variant="primary"
+          icon="⬇"
+          loading={instalando}
+          title={t('laboratorio.sobre.pacotes.instalar.dica', { lista: ausentes.join(', ') })}
+          onClick={onInstalar}
+        >
+          {t('laboratorio.sobre.pacotes.instalar', { n: number(ausentes.length) })}
+        </Button>
+      )}
+    </>
+  )
+}
+
+interface LinhaPacoteProps {
+  name: string
+  optional: boolean
+  /** undefined: R was not asked, or did not speak of it. */
+  status: RPackageStatus | undefined
+}
+
+function LinhaPacote({ name, optional, status }: LinhaPacoteProps) {
+  const { t } = useI18n()
+  return (
+    <div>
+      <span className="mono cut" title={status?.purpose || name}>
+        {name}
+      </span>
+      <span className="spacer" />
+      {!status ? (
+        <Tag variant="warn">{t('laboratorio.pacote.desconhecido')}</Tag>
+      ) : status.installed ? (
+        <Tag variant="ok">
+          {status.version
+            ? t('laboratorio.pacote.instalado_versao', { versao: status.version })
+            : t('laboratorio.pacote.instalado')}
+        </Tag>
+      ) : optional ? (
+        <Tag variant="warn">{t('laboratorio.pacote.ausente_opcional')}</Tag>
+      ) : (
+        <Tag variant="err">{t('laboratorio.pacote.ausente')}</Tag>
+      )}
+    </div>
+  )
+}
+
+function paragraphs(text: string): string[] {
+  return text.split(/\n{2,}/).filter((paragraph) => paragraph.trim())
+}

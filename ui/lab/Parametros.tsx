@@ -1,0 +1,54 @@
+import { useMemo } from 'react'
+import type { RScriptMeta } from '../../shared/scripts'
+import { Button, traduzirParam, useI18n } from '../shell'
+import { CampoParametro } from './CampoParametro'
+import { mudarValor, restaurarParametros } from './cards'
+import { useColunas } from './inputs'
+import { validarParams, valorInicial } from './params'
+import { useLab } from './state'
+
+export function Parametros({ meta }: { meta: RScriptMeta }) {
+  const { t } = useI18n()
+  const valores = useLab((state) => state.valores)
+  const colunas = useColunas()
+  const params = useMemo(() => meta.params.map((param) => traduzirParam(t, meta.id, param)), [t, meta])
+  const errors = useMemo(() => validarParams(t, meta, valores), [t, meta, valores])
+
+  return (
+    <section>
+      <div className="section-head">
+        <h2>{t('laboratorio.parametros.titulo')}</h2>
+        <span className="spacer" />
+        {params.length > 0 && (
+          <Button
+            size="sm"
+            variant="subtle"
+            title={t('laboratorio.parametros.restaurar.dica')}
+            onClick={restaurarParametros}
+          >
+            {t('laboratorio.parametros.restaurar')}
+          </Button>
+        )}
+      </div>
+      {params.length === 0 ? (
+        <p className="dim">{t('laboratorio.parametros.nenhum')}</p>
+      ) : (
+        <div className="fields" key={meta.id}>
+          {params.map((param) => (
+            <CampoParametro
+              key={param.name}
+              param={param}
+              valor={valores[param.name] ?? valorInicial(param)}
+              erro={errors[param.name]}
+              colunas={colunas.nomes}
+              colunasCarregando={colunas.carregando}
+              colunasErro={colunas.erro}
+              temTabela={colunas.temTabela}
+              onChange={(value) => mudarValor(param.name, value)}
+            />
+          ))}
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,120 @@
+import type { JobRecord } from '../../shared/jobs'
+import {
+  Alert,
+  Button,
+  duration,
+  ESTADO_JOB,
+  navigate,
+  ProgressBar,
+  ROUTES,
+  Tag,
+  useI18n,
+  useStore,
+} from '../shell'
+import {
+  cancelar,
+  emAndamento,
+  executar,
+  procurarR,
+  useDuracao,
+  useJobSeguido,
+  useMotivoBloqueio,
+} from './run'
+import { useLab } from './state'
+
+/** Starting, stopping and the state of the followed run. */
+export function RunBar() {
+  const { t, tn } = useI18n()
+  const job = useJobSeguido()
+  const reason = useMotivoBloqueio(t, tn)
+  const iniciando = useLab((state) => state.iniciando)
+  const cancelando = useLab((state) => state.cancelando)
+
+  return (
+    <div className="run">
+      <div>
+        <Button
+          variant="primary"
+          icon="▶"
+          disabled={reason !== null}
+          loading={iniciando}
+          title={reason ?? t('laboratorio.executar.dica')}
+          onClick={executar}
+        >
+          {t('acao.executar')}
+        </Button>
+        {emAndamento(job?.state) && (
+          <Button
+            variant="danger"
+            icon="⏹"
+            loading={cancelando}
+            title={t('laboratorio.cancelar.dica')}
+            onClick={cancelar}
+          >
+            {t('acao.cancelar')}
+          </Button>
+        )}
+        <span className="spacer" />
+        <Button variant="subtle" icon="📁" disabled title={t('laboratorio.ia.pasta_dica')}>
+          {t('laboratorio.ia.pasta')}
+        </Button>
+      </div>
+      {job ? (
+        <JobState job={job} />
+      ) : (
+        <div className="state dim">
+          <span className="cut" title={reason ?? undefined}>
+            {reason ?? t('laboratorio.pronto')}
+          </span>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function JobState({ job }: { job: JobRecord }) {
+  const { t } = useI18n()
+  const elapsed = useDuracao(job)
+  const { label, variant } = ESTADO_JOB[job.state]
+  const message = job.progressMessage || job.scriptTitle
+  return (
+    <>
+      <div className="state">
+        <Tag variant={variant}>{t(label)}</Tag>
+        <span className="cut dim" title={message}>
+          {message}
+        </span>
+        <span className="spacer" />
+        <span className="time">{duration(elapsed)}</span>
+      </div>
+      <ProgressBar thin value={job.progress} />
+    </>
+  )
+}
+
+export function SemR() {
+  const { t } = useI18n()
+  const rInfo = useStore((state) => state.rInfo)
+  const procurandoR = useLab((state) => state.procurandoR)
+  if (rInfo?.available) return null
+  return (
+    <div className="notice">
+      <Alert
+        kind="warning"
+        title={t('laboratorio.r.ausente.titulo')}
+        action={
+          <>
+            <Button size="sm" loading={procurandoR} onClick={procurarR}>
+              {t('laboratorio.r.procurar')}
+            </Button>
+            <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.settings, { aba: 'r' })}>
+              {t('laboratorio.r.configurar')}
+            </Button>
+          </>
+        }
+      >
+        {rInfo?.error || t('laboratorio.r.ausente.texto')}
+      </Alert>
+    </div>
+  )
+}

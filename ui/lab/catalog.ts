@@ -1,0 +1,81 @@
+import { useMemo } from 'react'
+import { SCRIPT_CATEGORIES } from '../../shared/constants'
+import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import type { RScriptMeta } from '../../shared/scripts'
+import { type Modelos, modelosDeEtiquetas } from '../models'
+import { type Traduzir, traduzirMeta, useI18n, useStore } from '../shell'
+import { type EstadoDoLab, useLab } from './state'
+
+export interface ItemDoCatalogo {
+  /** In the screen's language. */
+  meta: RScriptMeta
+  modelos: ModelCatalogEntry[]
+  /** Everything that a search looks at, in lower case. */
+  texto: string
+}
+
+/** The cards that pass the filters, by title. */
+export function useCatalogo({ porId }: Modelos): ItemDoCatalogo[] {
+  const { t } = useI18n()
+  const scripts = useStore((state) => state.scripts)
+  const busca = useLab((state) => state.busca)
+  const categoria = useLab((state) => state.categoria)
+  const somenteComIa = useLab((state) => state.somenteComIa)
+  const items = useMemo(() => catalogo(t, scripts, porId), [t, scripts, porId])
+  return useMemo(
+    () => filtrar(items, { busca, categoria, somenteComIa }),
+    [items, busca, categoria, somenteComIa],
+  )
+}
+
+/** The sorted cards with their search texts: worked out once, not at each letter of a search. */
+export function catalogo(t: Traduzir, scripts: RScriptMeta[], porId: Modelos['porId']): ItemDoCatalogo[] {
+  const { compare } = new Intl.Collator('pt-BR')
+  return scripts
+    .map((script) => {
+      const meta = traduzirMeta(t, script)
+      const { title, summary, id, category, tags, packages } = meta
+      const texto = [title, summary, id, category, ...tags, ...packages].join(' ').toLowerCase()
+      return { meta, modelos: modelosDeEtiquetas(tags, porId), texto }
+    })
+    .sort((a, b) => compare(a.meta.title, b.meta.title))
+}
+
+export function filtrar(
+  items: ItemDoCatalogo[],
+  { busca, categoria, somenteComIa }: Pick<EstadoDoLab, 'busca' | 'categoria' | 'somenteComIa'>,
+): ItemDoCatalogo[] {
+  const term = busca.trim().toLowerCase()
+  return items.filter(
+    ({ meta, modelos, texto }) =>
+      (!categoria || meta.category === categoria) &&
+      (!somenteComIa || modelos.length > 0) &&
+      texto.includes(term),
+  )
+}
+
+export function categoriaDe(
+  t: Traduzir,
+  category: string,
+): { icon: string; label: string; description: string } {
+  return (
+    SCRIPT_CATEGORIES.find(({ value }) => value === category) ?? {
+      icon: '🧩',
+      label: t('laboratorio.categoria.outros'),
+      description: t('laboratorio.categoria.outros.descricao'),
+    }
+  )
+}
+
+/** How the weights of a card's models stand, taken together. */
+export function estadoDosModelos(
+  modelos: ModelCatalogEntry[],
+  estadoDe: Modelos['estadoDe'],
+): ModelStatus['state'] {
+  const states = modelos.map((entry) => estadoDe(entry).state)
+  if (states.includes('baixando')) return 'baixando'
+  if (states.includes('erro')) return 'erro'
+  return states.length > 0 && states.every((state) => state === 'pronto') ? 'pronto' : 'ausente'
+}
+
+export const PONTO_MODELO = { ausente: undefined, baixando: 'busy', pronto: 'ok', erro: 'err' } as const

@@ -1,0 +1,132 @@
+import { useEffect, useState } from 'react'
+import { EXT_KIND } from '../../shared/constants'
+import type { FileFilter, ImageKind } from '../../shared/files'
+import type { RScriptMeta } from '../../shared/scripts'
+import type { FileEntry } from '../../shared/workspace'
+import { api, errorMessage, kindLabel, type Traduzir, t, tn, useStore } from '../shell'
+import { textoDaFaixa } from './params'
+import { type EstadoDoLab, useLab } from './state'
+
+/** The most files held for one run. */
+export const MAX_ENTRADAS = 100
+
+export async function escolherArquivos() {
+  const { meta, escolhendo } = useLab.getState()
+  if (!meta || escolhendo) return
+  useLab.setState({ escolhendo: true })
+  try {
+    const chosen = await api.fs.pickFiles(filtrosDeArquivo(t, meta.inputs.kinds))
+    if (chosen.length) juntarEntradas(chosen, meta.inputs)
+  } catch (error) {
+    useStore.getState().toast({
+      kind: 'error',
+      title: t('laboratorio.toast.seletor_erro'),
+      message: errorMessage(error),
+    })
+  } finally {
+    useLab.setState({ escolhendo: false })
+  }
+}
+
+export function removerEntrada(path: string) {
+  useLab.setState(({ entradas }) => ({ entradas: entradas.filter((entry) => entry !== path) }))
+}
+
+export function limparEntradas() {
+  useLab.setState({ entradas: [] })
+}
+
+/** Adds files behind those already there. When a card takes fewer, the oldest go. */
+function juntarEntradas(chosen: string[], { min, max }: RScriptMeta['inputs']) {
+  const merged = [...new Set([...useLab.getState().entradas, ...chosen])]
+  const limit = Math.min(MAX_ENTRADAS, max ?? MAX_ENTRADAS)
+  useLab.setState({ entradas: merged.slice(Math.max(0, merged.length - limit)) })
+  if (merged.length <= limit) return
+  useStore.getState().toast({
+    kind: 'info',
+    title: t('laboratorio.toast.selecao_ajustada.titulo'),
+    message: t('laboratorio.toast.selecao_ajustada.texto', { faixa: textoDaFaixa(t, tn, min, max) }),
+  })
+}
+
+/** What the file dialog offers: all that the card takes, each kind alone, and everything. */
+export function filtrosDeArquivo(t: Traduzir, kinds: ImageKind[]): FileFilter[] {
+  const perKind = kinds.map((kind) => ({ name: kindLabel(kind), extensions: extensoesPara([kind]) }))
+  return [
+    { name: t('laboratorio.filtro.aceitos'), extensions: extensoesPara(kinds) },
+    ...perKind,
+    { name: t('laboratorio.filtro.todos'), extensions: ['*'] },
+  ].filter(({ extensions }) => extensions.length > 0)
+}
+
+/** File dialogs know only one-part extensions: "gz" stands for "nii.gz". */
+function extensoesPara(kinds: ImageKind[]): string[] {
+  return Array.from(EXT_KIND)
+    .filter(([extension, kind]) => !extension.includes('.') && kinds.includes(kind))
+    .map(([extension]) => extension)
+}
+
+/** Asks once what each input is. A change of the list starts over with those still unknown. */
+export function useInfoDosArquivos() {
+  const entradas = useLab((state) => state.entradas)
+  const infoArquivos = useLab((state) => state.infoArquivos)
+  useEffect(() => {
+    const unknown = entradas.filter((path) => !(path in infoArquivos))
+    if (unknown.length === 0) return
+    let current = true
+    ;(async () => {
+      const found: EstadoDoLab['infoArquivos'] = {}
+      for (const path of unknown) {
+        if (!current) return
+        found[path] = await stat(path)
+      }
+      if (current) useLab.setState({ infoArquivos: { ...infoArquivos, ...found } })
+    })()
+    return () => {
+      current = false
+    }
+  }, [entradas, infoArquivos])
+}
+
+async function stat(path: string): Promise<FileEntry | null> {
+  const answer = await api.fs.stat(path)
+  return answer.ok ? answer.data : null
+}
+
+export interface Colunas {
+  nomes: string[]
+  carregando: boolean
+  erro: string | null
+  temTabela: boolean
+}
+
+const SEM_TABELA: Colunas = { nomes: [], carregando: false, erro: null, temTabela: false }
+
+/** The column names of the first table among the inputs. */
+export function useColunas(): Colunas {
+  const source = useLab(tabelaFonte)
+  const [columns, setColumns] = useState<Colunas & { source?: string }>(SEM_TABELA)
+  useEffect(() => {
+    if (source === null) return
+    let current = true
+    api.fs.readTable(source, 1).then((answer) => {
+      if (!current) return
+      const found = answer.ok ? { nomes: answer.data.columns, erro: null } : { nomes: [], erro: answer.error }
+      setColumns({ ...found, carregando: false, temTabela: true, source })
+    })
+    return () => {
+      current = false
+    }
+  }, [source])
+  if (source === null) return SEM_TABELA
+  return columns.source === source ? columns : { ...SEM_TABELA, carregando: true, temTabela: true }
+}
+
+/** While a file's kind is unknown, its name decides. */
+export function tabelaFonte({ entradas, infoArquivos }: Pick<EstadoDoLab, 'entradas' | 'infoArquivos'>) {
+  const isTable = (path: string) => {
+    const info = infoArquivos[path]
+    return info ? info.kind === 'table' : /\.[ct]sv$/i.test(path)
+  }
+  return entradas.find(isTable) ?? null
+}

@@ -1,0 +1,191 @@
+import { beforeEach, expect, test } from 'vitest'
+import { CHANNELS } from '../../bridge/channels'
+import { createBridge } from '../../bridge/lumacrest'
+import type { RScriptMeta } from '../../shared/scripts'
+import { connectBridge, useStore } from '../shell'
+import { mudarCodigo, mudarValor, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
+import { escolherArquivos, tabelaFonte } from './inputs'
+import { executar } from './run'
+import { useLab } from './state'
+
+const empty = useLab.getState()
+/** The cards on disk: their code by their id. */
+let disk: Map<string, string>
+/** What a request answers, when not the usual. A promise holds the answer back. */
+let answers: Partial<Record<keyof typeof CHANNELS, unknown>>
+let asked: [channel: string, argument: unknown][]
+let accounts = 0
+
+const card = (id: string): RScriptMeta => ({
+  id,
+  title: id,
+  category: 'estatistica',
+  summary: '',
+  description: '',
+  packages: [],
+  inputs: { kinds: ['table'], min: 1, max: 3, label: 'Tabela' },
+  params: [{ name: 'dobras', label: 'Dobras', type: 'integer', default: 5 }],
+  tags: [],
+  builtin: !id.endsWith('-editado'),
+  filePath: `/${id}.R`,
+})
+
+const usual: Partial<Record<string, (argument: never) => unknown>> = {
+  [CHANNELS.scriptRead]: (id: string) => ({ meta: card(id), code: disk.get(id) }),
+  [CHANNELS.scriptSaveUserCopy]({ id, code }: { id: string; code: string }) {
+    const saved = card(id.endsWith('-editado') ? id : `${id}-editado`)
+    disk.set(saved.id, `# ${saved.id}\n${code}`)
+    return saved
+  },
+  [CHANNELS.jobRun]: () => ({ id: 'j', state: 'pending', jobDir: '/jobs/j' }),
+}
+
+beforeEach(() => {
+  disk = new Map([
+    ['a', 'codigo a'],
+    ['b', 'codigo b'],
+  ])
+  answers = {}
+  asked = []
+  useLab.setState(empty, true)
+  useStore.setState({
+    toasts: [],
+    jobs: [],
+    rInfo: { available: true } as never,
+    auth: { state: 'signed-in', session: { user: { id: ++accounts } } } as never, // drafts are each person's own
+  })
+  const values = new Set<string>([CHANNELS.fsPickFiles, CHANNELS.scriptsList, CHANNELS.jobList])
+  connectBridge(
+    createBridge({
+      async invoke(channel, [argument]) {
+        asked.push([channel, argument])
+        const own = Object.entries(answers).find(
+          ([key]) => CHANNELS[key as keyof typeof CHANNELS] === channel,
+        )
+        const data = own ? await own[1] : (usual[channel]?.(argument as never) ?? [])
+        return values.has(channel) ? data : { ok: true, data }
+      },
+      on: () => () => {},
+    }),
+  )
+})
+
+function later() {
+  let arrive = () => {}
+  const promise = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  return { promise, arrive }
+}
+
+test('of two cards chosen quickly, the second stays, however late the first comes', async () => {
+  const { promise, arrive } = later()
+  answers.scriptRead = promise.then(() => ({ meta: card('a'), code: 'codigo a' }))
+  const first = selecionarScript('a')
+  delete answers.scriptRead
+  await selecionarScript('b')
+  arrive()
+  await first
+  expect(useLab.getState()).toMatchObject({ codigo: 'codigo b', carregando: false, meta: { id: 'b' } })
+})
+
+test('what was typed into a card is there again after a look at another, until it is given up', async () => {
+  await selecionarScript('a')
+  mudarCodigo('meu codigo')
+  mudarValor('dobras', '10')
+  await selecionarScript('b')
+  expect(useLab.getState()).toMatchObject({ codigo: 'codigo b', valores: { dobras: '5' } })
+  await selecionarScript('a')
+  expect(useLab.getState()).toMatchObject({
+    codigo: 'meu codigo',
+    codigoOriginal: 'codigo a',
+    valores: { dobras: '10' },
+  })
+  await restaurarOriginal()
+  expect(useLab.getState()).toMatchObject({ codigo: 'codigo a', valores: { dobras: '5' } })
+})
+
+test('saving opens the copy with the parameters as they were', async () => {
+  await selecionarScript('a')
+  mudarCodigo('mudado')
+  mudarValor('dobras', '10')
+  await salvarCopia()
+  expect(useLab.getState()).toMatchObject({
+    meta: { id: 'a-editado' },
+    codigo: '# a-editado\nmudado',
+    codigoOriginal: '# a-editado\nmudado',
+    valores: { dobras: '10' },
+  })
+  await selecionarScript('a')
+  expect(useLab.getState().codigo).toBe('codigo a')
+})
+
+test.each(['a', 'a-editado'])('what is typed into %s while it is being saved stays', async (id) => {
+  disk.set('a-editado', 'codigo')
+  await selecionarScript(id)
+  mudarCodigo('enviado')
+  const { promise, arrive } = later()
+  answers.scriptsList = promise.then(() => [])
+  const saving = salvarCopia()
+  mudarCodigo('enviado e mais')
+  arrive()
+  await saving
+  expect(useLab.getState()).toMatchObject({
+    meta: { id: 'a-editado' },
+    codigo: 'enviado e mais',
+    codigoOriginal: '# a-editado\nenviado',
+  })
+})
+
+test('a save that ends after another card was chosen leaves that card alone, and loses nothing', async () => {
+  await selecionarScript('a')
+  mudarCodigo('enviado')
+  const { promise, arrive } = later()
+  answers.scriptsList = promise.then(() => [])
+  const saving = salvarCopia()
+  mudarCodigo('enviado e mais')
+  await selecionarScript('b')
+  mudarCodigo('outro')
+  arrive()
+  await saving
+  expect(useLab.getState()).toMatchObject({ meta: { id: 'b' }, codigo: 'outro' })
+  await selecionarScript('a')
+  expect(useLab.getState().codigo).toBe('enviado e mais')
+})
+
+test('two presses start one run, with the edited code only when it differs', async () => {
+  await selecionarScript('a')
+  useLab.setState({ entradas: ['/x.tsv'] })
+  await Promise.all([executar(), executar()])
+  await executar() // the first is still on
+  const runs = () => asked.filter(([channel]) => channel === CHANNELS.jobRun).map(([, request]) => request)
+  const request = { scriptId: 'a', inputFiles: ['/x.tsv'], params: { dobras: 5 } }
+  expect(runs()).toEqual([request])
+
+  useLab.setState({ jobId: null })
+  mudarCodigo('mudado')
+  await executar()
+  expect(runs()[1]).toEqual({ ...request, code: 'mudado' })
+})
+
+test('files chosen beyond what the card takes push out the oldest', async () => {
+  await selecionarScript('a')
+  useLab.setState({ entradas: ['1', '2'] })
+  answers.fsPickFiles = ['2', '3']
+  await escolherArquivos()
+  expect(useLab.getState().entradas).toEqual(['1', '2', '3'])
+  expect(useStore.getState().toasts).toEqual([])
+  answers.fsPickFiles = ['4', '5', '6']
+  await escolherArquivos()
+  expect(useLab.getState().entradas).toEqual(['4', '5', '6'])
+  expect(useStore.getState().toasts[0]?.message).toContain('de 1 a 3 arquivos')
+})
+
+test('the columns come from the first table, by its kind or, while that is unknown, by its name', () => {
+  const info = (kind: string) => ({ kind }) as never
+  const source = (infoArquivos: object) =>
+    tabelaFonte({ entradas: ['a.csv', 'b', 'c.TSV'], infoArquivos: infoArquivos as never })
+  expect(source({})).toBe('a.csv')
+  expect(source({ 'a.csv': info('text'), b: info('table') })).toBe('b')
+  expect(source({ 'a.csv': info('text'), b: info('text'), 'c.TSV': null })).toBe('c.TSV')
+})

@@ -1,0 +1,169 @@
+import { useEffect, useState } from 'react'
+import type { JobRecord, JobState } from '../../shared/jobs'
+import type { RScriptMeta } from '../../shared/scripts'
+import { lerDecisaoGuardada, type PreRunDecision } from '../models'
+import {
+  api,
+  errorMessage,
+  rotuloDoParam,
+  type Traduzir,
+  type TraduzirPlural,
+  t,
+  tn,
+  unwrap,
+  useStore,
+} from '../shell'
+import { converterParams, estaVazio, textoDaFaixa, validarParams } from './params'
+import { type EstadoDoLab, useLab } from './state'
+
+/** The pre-run decision as it is kept in the run's folder. */
+const ARQUIVO_DA_DECISAO = 'decisao-pre-execucao.json'
+const RELOGIO_MS = 500
+
+export async function executar() {
+  if (motivoAgora() !== null) return
+  const { meta, codigo, codigoOriginal, entradas, valores } = useLab.getState()
+  if (!meta) return
+  useLab.setState({ iniciando: true })
+  try {
+    const job = unwrap(
+      await api.jobs.run({
+        scriptId: meta.id,
+        ...(codigo !== codigoOriginal && { code: codigo }),
+        inputFiles: entradas,
+        params: converterParams(meta, valores),
+      }),
+    )
+    useLab.setState({ jobLocal: job })
+    seguirJob(job.id)
+    useStore.getState().setActiveJob(job.id)
+    const decision = lerDecisaoGuardada()
+    if (decision && pertence(decision, meta)) gravarDecisao(decision, job)
+  } catch (error) {
+    useStore.getState().toast({
+      kind: 'error',
+      title: t('laboratorio.toast.execucao_erro'),
+      message: errorMessage(error),
+    })
+  } finally {
+    useLab.setState({ iniciando: false })
+  }
+}
+
+export async function cancelar() {
+  const { jobId, cancelando } = useLab.getState()
+  if (!jobId || cancelando) return
+  useLab.setState({ cancelando: true })
+  try {
+    await api.jobs.cancel(jobId)
+  } catch (error) {
+    useStore.getState().toast({
+      kind: 'error',
+      title: t('laboratorio.toast.cancelar_erro'),
+      message: errorMessage(error),
+    })
+  } finally {
+    useLab.setState({ cancelando: false })
+  }
+}
+
+/** Shows a run that has just been started, from its first line on. */
+export function seguirJob(jobId: string) {
+  useLab.setState({ jobId, abaDireita: 'console', seguirConsole: true })
+  useStore.getState().reloadJobs()
+}
+
+export async function procurarR() {
+  useLab.setState({ procurandoR: true })
+  await useStore.getState().refreshR(true)
+  useLab.setState({ procurandoR: false })
+}
+
+export function useJobSeguido(): JobRecord | null {
+  const jobId = useLab((state) => state.jobId)
+  const local = useLab((state) => state.jobLocal)
+  return useStore(({ jobs }) => jobSeguido(jobs, jobId, local))
+}
+
+function jobSeguido(jobs: JobRecord[], jobId: string | null, local: JobRecord | null): JobRecord | null {
+  if (!jobId) return null
+  return jobs.find(({ id }) => id === jobId) ?? (local?.id === jobId ? local : null)
+}
+
+export function emAndamento(state: JobState | undefined): boolean {
+  return state === 'pending' || state === 'running'
+}
+
+/** Why the card can't run as things stand; null when it can. Views pass their own translation. */
+export function useMotivoBloqueio(t: Traduzir, tn: TraduzirPlural): string | null {
+  const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
+  const job = useJobSeguido()
+  return useLab((state) => motivoBloqueio(t, tn, state, rDisponivel, job))
+}
+
+/** Asked at the moment of the click: what is drawn may be older than a second press. */
+function motivoAgora(): string | null {
+  const { rInfo, jobs } = useStore.getState()
+  const state = useLab.getState()
+  const job = jobSeguido(jobs, state.jobId, state.jobLocal)
+  return motivoBloqueio(t, tn, state, rInfo?.available === true, job)
+}
+
+export function motivoBloqueio(
+  t: Traduzir,
+  tn: TraduzirPlural,
+  { meta, iniciando, entradas, valores }: Pick<EstadoDoLab, 'meta' | 'iniciando' | 'entradas' | 'valores'>,
+  rDisponivel: boolean,
+  job: Pick<JobRecord, 'state'> | null,
+): string | null {
+  if (!meta) return t('laboratorio.bloqueio.sem_script')
+  if (!rDisponivel) return t('laboratorio.bloqueio.sem_r')
+  if (iniciando || emAndamento(job?.state)) return t('laboratorio.bloqueio.em_andamento')
+  if (!quantidadeOk(meta, entradas.length)) {
+    const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
+    return t('laboratorio.bloqueio.entradas', { faixa })
+  }
+  const missing = camposEmFalta(meta, valores).map((param) => rotuloDoParam(t, meta.id, param))
+  if (missing.length) return t('laboratorio.bloqueio.preencha', { campos: missing.join(', ') })
+  if (Object.keys(validarParams(t, meta, valores)).length) return t('laboratorio.bloqueio.parametros')
+  return null
+}
+
+export function quantidadeOk({ inputs }: RScriptMeta, count: number): boolean {
+  return count >= inputs.min && (inputs.max === null || count <= inputs.max)
+}
+
+export function camposEmFalta({ params }: RScriptMeta, valores: EstadoDoLab['valores']) {
+  return params.filter((param) => param.required && estaVazio(param, valores[param.name]))
+}
+
+/** How long a run has taken; while it goes on, the answer grows twice a second. */
+export function useDuracao(job: JobRecord | null): number | null {
+  const running = emAndamento(job?.state)
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (!running) return
+    const tick = () => setNow(Date.now())
+    tick()
+    const timer = setInterval(tick, RELOGIO_MS)
+    return () => clearInterval(timer)
+  }, [running])
+  if (!job) return null
+  if (job.durationMs !== undefined) return job.durationMs
+  const start = Date.parse(job.startedAt)
+  if (Number.isNaN(start)) return null
+  return Math.max(0, (job.finishedAt ? Date.parse(job.finishedAt) : now) - start)
+}
+
+function pertence(decision: PreRunDecision, { id, tags }: RScriptMeta): boolean {
+  return decision.cardId
+    ? decision.cardId === id
+    : tags.some((tag) => tag.trim().toLowerCase() === decision.modelId)
+}
+
+/** Whoever confirmed the model's demands was told that this stays with the run. */
+function gravarDecisao(decision: PreRunDecision, { jobDir }: JobRecord) {
+  const separator = jobDir.includes('\\') ? '\\' : '/'
+  api.fs.writeFile(`${jobDir}${separator}${ARQUIVO_DA_DECISAO}`, `${JSON.stringify(decision, null, 2)}\n`)
+  if (decision.fichaPendente) api.models.ficha(decision.modelId, jobDir)
+}

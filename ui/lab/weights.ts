@@ -1,0 +1,67 @@
+import { useState } from 'react'
+import { CODIGO_CANCELADO, type Modelos } from '../models'
+import { t, useStore } from '../shell'
+
+/** The actions on the weights of a card's models, and what is under way. */
+export function usePesos(modelos: Modelos) {
+  const [ocupado, setOcupado] = useState<string | null>(null)
+  const [cancelando, setCancelando] = useState<string | null>(null)
+  const [termos, setTermos] = useState<string | null>(null)
+  const { toast } = useStore.getState()
+
+  async function baixar(id: string) {
+    const entry = modelos.porId.get(id)
+    if (!entry) return
+    setOcupado(id)
+    const answer = await modelos.baixar(id)
+    setOcupado(null)
+    if (answer.ok)
+      toast({
+        kind: 'success',
+        title: t('modelos.toast.pronto.titulo'),
+        message: t('modelos.toast.pronto.mensagem', { titulo: entry.titulo }),
+      })
+    else if (answer.code !== CODIGO_CANCELADO)
+      toast({ kind: 'error', title: t('modelos.toast.erro'), message: answer.error })
+  }
+
+  async function cancelar(id: string) {
+    const entry = modelos.porId.get(id)
+    if (!entry) return
+    setCancelando(id)
+    const answer = await modelos.cancelar(id)
+    setCancelando(null)
+    if (answer.ok)
+      toast({
+        kind: 'info',
+        title: t('modelos.toast.cancelado.titulo'),
+        message: t('modelos.toast.cancelado.mensagem', { titulo: entry.titulo }),
+      })
+    else toast({ kind: 'error', title: t('modelos.toast.cancelar_erro'), message: answer.error })
+  }
+
+  async function aceitarTermos() {
+    if (!termos || !modelos.porId.has(termos)) return setTermos(null)
+    setOcupado(termos)
+    const answer = await modelos.aceitarLicenca(termos)
+    setOcupado(null)
+    if (!answer.ok)
+      return toast({ kind: 'error', title: t('modelos.toast.licenca_erro'), message: answer.error })
+    setTermos(null)
+    await baixar(termos)
+  }
+
+  return {
+    ocupado,
+    cancelando,
+    baixar,
+    cancelar,
+    /** The model whose terms are being read. */
+    termos: (termos && modelos.porId.get(termos)) || null,
+    lerTermos: setTermos,
+    fecharTermos: () => ocupado === null && setTermos(null),
+    aceitarTermos,
+  }
+}
+
+export type Pesos = ReturnType<typeof usePesos>
