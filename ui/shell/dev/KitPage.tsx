@@ -406,7 +406,7 @@ const REGIONS = [
   ['Amígdala esquerda', 1604.9, 51],
   ['Amígdala direita', null, null],
 ]
-const LONG_TABLE = Array.from({ length: 5000 }, (_, i) => [
+const LONG_TABLE = Array.from({ length: 300 }, (_, i) => [
   `sub-${String(i + 1).padStart(4, '0')}`,
   20 + ((i * 7) % 60),
   i % 3 ? 'controle' : 'paciente',

@@ -1,0 +1,125 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openApp } from './app'
+import { type Interface, startInterface } from './interface'
+
+let ui: Interface
+beforeAll(async () => {
+  ui = await startInterface()
+})
+afterAll(() => ui?.close())
+
+test('a person signs in, goes to a screen by keyboard alone, and signs out', async () => {
+  const { page, account, close } = await openApp({ signedIn: false })
+  try {
+    const email = page.locator('[name="username"]')
+    await email.fill('descartado')
+    // The menu's commands reach the field that had the focus before the menu took it.
+    for (const command of [/^(Select all|Selecionar tudo)/, /^(Cut|Recortar)/]) {
+      await page.locator('.menubar > button').nth(1).click()
+      await page.getByRole('menuitem', { name: command }).click()
+    }
+    await expect.poll(() => email.inputValue()).toBe('')
+
+    await page.keyboard.type(account.email)
+    await page.keyboard.press('Tab')
+    await page.keyboard.type(account.password)
+    await page.keyboard.press('Enter')
+    await page.locator('.shell').waitFor()
+    await page.keyboard.press('Control+K')
+    await page.getByRole('combobox').waitFor()
+    await page.keyboard.type('historial')
+    await page.getByRole('option').first().waitFor()
+    await page.keyboard.press('Enter')
+    await expect.poll(() => new URL(page.url()).hash).toBe('#/historico')
+
+    await page.locator('.account').click()
+    await page.keyboard.press('End')
+    await page.keyboard.press('Enter')
+    await page.locator('.login').waitFor()
+  } finally {
+    await close()
+  }
+})
+
+test.each([
+  ['http-401', 'E-mail ou senha incorretos', 'Confira a senha e tente de novo.'],
+  ['timeout', 'O portal não respondeu', 'Portal inacessível'],
+  ['invalid-input', 'Não foi possível entrar', 'Portal acessível'],
+])('a sign-in refused with %s says what to do', async (code, title, elsewhere) => {
+  const page = await ui.open('?signedOut')
+  await page.evaluate(
+    (answer) => {
+      // biome-ignore lint/suspicious/noExplicitAny: a global of the development page
+      ;(globalThis as any).fake.answer({ authLogin: () => answer })
+    },
+    { ok: false, error: 'Assim não dá.', code },
+  )
+  await page.locator('[name="username"]').fill(' ana@lab.example ')
+  await page.keyboard.press('Enter')
+  await page.getByText('Escreva a sua senha.').waitFor()
+  await page.locator('[name="password"]').fill(' x ')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText(title).waitFor()
+  await page.getByText(elsewhere).waitFor()
+  const sent = await page.evaluate('fake.requests.filter(([key]) => key === "authLogin")')
+  expect(sent).toEqual([['authLogin', { email: 'ana@lab.example', password: ' x ', remember: true }]])
+  await page.close()
+})
+
+test('a change of language redraws texts and numbers at once', async () => {
+  const page = await ui.open()
+  await page.getByText('84,2 MB').waitFor()
+  await page.evaluate(
+    'import("/shell/store.ts").then((m) => m.useStore.getState().saveSettings({ language: "en" }))',
+  )
+  await page.getByText('Downloading 1 file · 84.2 MB').waitFor()
+  expect(await page.evaluate('document.documentElement.lang')).toBe('en-US')
+  await page.close()
+})
+
+test("a stranger's document can neither run, ask, restyle nor fetch anything", async () => {
+  const page = await ui.open()
+  const html = await page.evaluate<string>(
+    `import('/shell/markdown.ts').then((module) => module.renderMarkdown(${JSON.stringify(HOSTILE)}))`,
+  )
+  expect(html.replaceAll('\n', '')).toBe(
+    '<h1>Dados</h1>' +
+      '<p><a href="https://exemplo.br/a" target="_blank" rel="noopener noreferrer">link</a> <a>mau</a> <img alt="rastro"> ' +
+      '<img src="data:image/png;base64,AAAA" alt="figura"></p>' +
+      '<ul><li>☑ feito</li></ul><p>fim</p>',
+  )
+  await page.close()
+})
+
+const HOSTILE = `# Dados
+[link](https://exemplo.br/a) [mau](javascript:alert(1)) ![rastro](https://espia.example/x.png) ![figura](data:image/png;base64,AAAA)
+
+- [x] feito
+
+<script>alert(1)</script><style>*{display:none}</style><base href="https://mau.example"><meta http-equiv="refresh" content="0"><form action="/"><input name="senha"></form><iframe src="/"></iframe>
+
+<p style="position:fixed" onclick="alert(1)">fim</p>
+`
+
+const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
+
+test.each<[string, string, ((page: Page) => Promise<void>)?]>([
+  ['the kit', '#/pecas'],
+  ['the frame', '?offline'],
+  ['the sign-in', '?signedOut=Fim&idioma=en', (page) => page.locator('.sign-in .primary').click()],
+  ['the palette', '', (page) => page.keyboard.press('Control+K')],
+])('%s has no serious accessibility fault', async (_, address, act) => {
+  const page = await ui.open(address, { width: 1100, height: 700 })
+  await act?.(page)
+  await page.waitForTimeout(200)
+  await page.evaluate(axe)
+  const faults = await page.evaluate(async () => {
+    // biome-ignore lint/suspicious/noExplicitAny: axe puts itself among the globals
+    const { violations } = await (globalThis as any).axe.run()
+    return violations.filter((fault: { impact: string }) => /serious|critical/.test(fault.impact))
+  })
+  expect(faults).toEqual([])
+  await page.close()
+})
