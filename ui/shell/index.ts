@@ -19,6 +19,7 @@ export {
   tn,
 } from './language'
 export { renderMarkdown } from './markdown'
+export * from './oneAtATime'
 export { Placeholder } from './Placeholder'
 export * from './pictures'
 export * from './reviewer'
