@@ -1,5 +1,181 @@
-import { Placeholder } from '../shell'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import {
+  Button,
+  Empty,
+  Loading,
+  navigate,
+  PageHead,
+  ROUTES,
+  Splitter,
+  useI18n,
+  useRoute,
+  useStore,
+} from '../shell'
+import { JobDetail } from './JobDetail'
+import { JobList } from './JobList'
+import { followSelection, isInProgress, type JobFilters, NO_FILTERS, type Selection, shownJobs } from './jobs'
+import './results.css'
 
+export * from './attachment'
+
+const DEFAULT_LIST_WIDTH = 320
+const MIN_LIST_WIDTH = 260
+const MAX_LIST_WIDTH = 560
+
+/** Every run that the back end keeps, and one of them in full. */
 export function ResultsView() {
-  return <Placeholder />
+  const hasJobs = useStore(({ jobs }) => jobs.length > 0)
+  const [refreshing, refresh] = useRefresh()
+  return (
+    <>
+      <Bar hasJobs={hasJobs} refreshing={refreshing} onRefresh={refresh} />
+      {hasJobs ? <Runs /> : <NoRuns loading={refreshing} />}
+    </>
+  )
+}
+
+function Runs() {
+  const { t } = useI18n()
+  const { params } = useRoute()
+  const jobs = useStore((state) => state.jobs)
+  const scripts = useStore((state) => state.scripts)
+  const activeJobId = useStore((state) => state.activeJobId)
+  const [filters, setFilters] = useState<JobFilters>(NO_FILTERS)
+  const [width, setWidth] = useState(DEFAULT_LIST_WIDTH)
+  const shown = useMemo(() => shownJobs(t, jobs, filters), [t, jobs, filters])
+
+  const [chosen, setChosen] = useState<Selection>({ jobId: null, applied: null })
+  const selection = followSelection(chosen, params.job, jobs, activeJobId, shown)
+  if (selection !== chosen) setChosen(selection)
+  // A choice of one's own settles what the address asked for, even if that run turns up later.
+  const select = useCallback(
+    (jobId: string | null) => setChosen({ jobId, applied: params.job ?? null }),
+    [params.job],
+  )
+
+  const job = jobs.find(({ id }) => id === selection.jobId)
+  return (
+    <div className="results-screen" style={{ gridTemplateColumns: `${width}px 5px minmax(0, 1fr)` }}>
+      <JobList
+        jobs={jobs}
+        shown={shown}
+        filters={filters}
+        onFilter={setFilters}
+        selectedId={selection.jobId}
+        onSelect={select}
+      />
+      <Splitter
+        direction="col"
+        onResize={(pixels) =>
+          setWidth((before) => Math.min(MAX_LIST_WIDTH, Math.max(MIN_LIST_WIDTH, before + pixels)))
+        }
+      />
+      {job ? (
+        <JobDetail
+          key={job.id}
+          job={job}
+          card={scripts.find(({ id }) => id === job.scriptId)}
+          onRemoved={(id) => setChosen((now) => (now.jobId === id ? { ...now, jobId: null } : now))}
+        />
+      ) : (
+        <Empty icon="👈" title={t('resultados.selecione.titulo')}>
+          {t('resultados.selecione.texto')}
+        </Empty>
+      )}
+    </div>
+  )
+}
+
+interface BarProps {
+  hasJobs: boolean
+  refreshing: boolean
+  onRefresh: () => void
+}
+
+function Bar({ hasJobs, refreshing, onRefresh }: BarProps) {
+  const { t, tn } = useI18n()
+  const total = useStore(({ jobs }) => jobs.length)
+  const inProgress = useStore(({ jobs }) => jobs.filter(isInProgress).length)
+  const counts = [tn('resultados.contagem', total), inProgress > 0 && tn('resultados.andamento', inProgress)]
+  return (
+    <div className="toolbar">
+      <h2>{t('resultados.titulo')}</h2>
+      <span className="faint small">
+        {hasJobs ? counts.filter(Boolean).join(' · ') : t('resultados.barra.subtitulo')}
+      </span>
+      <span className="spacer" />
+      {hasJobs && (
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('resultados.acao.laboratorio_dica')}
+          onClick={() => navigate(ROUTES.lab)}
+        >
+          {t('resultados.acao.laboratorio')}
+        </Button>
+      )}
+      <Button
+        size="sm"
+        variant="subtle"
+        icon="⟳"
+        title={t('resultados.acao.atualizar_dica')}
+        loading={refreshing}
+        onClick={onRefresh}
+      >
+        {t('acao.atualizar')}
+      </Button>
+    </div>
+  )
+}
+
+function NoRuns({ loading }: { loading: boolean }) {
+  const { t } = useI18n()
+  return (
+    <div className="no-runs">
+      <PageHead title={t('resultados.titulo')} subtitle={t('resultados.subtitulo')} />
+      {loading ? (
+        <Loading text={t('resultados.carregando')} />
+      ) : (
+        <Empty
+          icon="🧪"
+          title={t('resultados.vazio.titulo')}
+          action={
+            <>
+              <Button variant="primary" onClick={() => navigate(ROUTES.lab)}>
+                {t('resultados.vazio.acao')}
+              </Button>
+              <Button variant="subtle" onClick={() => navigate(ROUTES.library)}>
+                {t('resultados.vazio.biblioteca')}
+              </Button>
+            </>
+          }
+        >
+          {t('resultados.vazio.texto')}
+        </Empty>
+      )}
+    </div>
+  )
+}
+
+/** Asks for a fresh list when the screen opens and at each call. */
+function useRefresh(): [refreshing: boolean, refresh: () => void] {
+  const [refreshing, setRefreshing] = useState(true)
+  const load = useCallback(
+    () =>
+      useStore
+        .getState()
+        .reloadJobs()
+        .then(() => setRefreshing(false)),
+    [],
+  )
+  useEffect(() => {
+    load()
+  }, [load])
+  return [
+    refreshing,
+    () => {
+      setRefreshing(true)
+      load()
+    },
+  ]
 }

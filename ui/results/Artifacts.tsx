@@ -1,0 +1,274 @@
+import { memo, type ReactNode } from 'react'
+import type { Artifact } from '../../shared/jobs'
+import {
+  Button,
+  baseName,
+  DataTable,
+  Empty,
+  Icon,
+  IconButton,
+  kindIcon,
+  number,
+  Tag,
+  useI18n,
+} from '../shell'
+import { ArtifactHead } from './ArtifactHead'
+import { openFile, openInViewer, showInFolder } from './actions'
+import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './artifacts'
+import {
+  anexoDoArtefato,
+  descricaoVisivel,
+  PARAM_COMPARAR,
+  PARAM_REVISAR,
+  PARAM_SOBREPOSICAO,
+  rotaDeAbertura,
+  tipoDoCaminho,
+} from './attachment'
+import { type Picture, PlotArtifact } from './PlotArtifact'
+
+const TABLE_MAX_HEIGHT = 340
+
+export interface ArtifactsProps {
+  artifacts: Artifact[]
+  inputFiles: string[]
+  inProgress: boolean
+  /** Keeps its identity, or everything is drawn again. */
+  onZoom: (picture: Picture) => void
+}
+
+// A run reports its progress many times a second, and its outputs seldom: they are drawn only when they change.
+// The lists only grow, and titles repeat, so a place in the list is what tells one output from another.
+
+/** What a run produced. */
+export const Artifacts = memo(function Artifacts({
+  artifacts,
+  inputFiles,
+  inProgress,
+  onZoom,
+}: ArtifactsProps) {
+  const { t } = useI18n()
+  const { metrics, plots, tables, texts, files } = groupArtifacts(artifacts)
+  return (
+    <>
+      <section>
+        <div className="section-head">
+          <h2>{t('resultados.artefatos.titulo')}</h2>
+        </div>
+        {artifacts.length === 0 && (
+          <Empty icon="📭" title={t('resultados.artefatos.vazio.titulo')}>
+            {t(inProgress ? 'resultados.artefatos.vazio.executando' : 'resultados.artefatos.vazio.terminado')}
+          </Empty>
+        )}
+        {metrics.length > 0 && <div className="metrics">{eachOf(metrics, Metric)}</div>}
+      </section>
+      {plots.length > 0 && (
+        <div className="plots">
+          {plots.map((artifact, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: see above
+            <PlotArtifact key={index} artifact={artifact} onZoom={onZoom} />
+          ))}
+        </div>
+      )}
+      {eachOf(tables, TableArtifact)}
+      {eachOf(texts, TextArtifact)}
+      {files.length > 0 && <FileList files={files} inputFiles={inputFiles} />}
+    </>
+  )
+})
+
+function eachOf(artifacts: Artifact[], View: (props: { artifact: Artifact }) => ReactNode) {
+  // biome-ignore lint/suspicious/noArrayIndexKey: see above
+  return artifacts.map((artifact, index) => <View key={index} artifact={artifact} />)
+}
+
+function Metric({ artifact }: { artifact: Artifact }) {
+  const description = descricaoVisivel(artifact.description)
+  const value = metricValue(artifact)
+  return (
+    <div className="figure">
+      <b className="cut" title={String(artifact.value ?? value)}>
+        {value}
+      </b>
+      <span className="cut" title={artifact.title}>
+        {artifact.title}
+      </span>
+      {description && <span className="described">{description}</span>}
+    </div>
+  )
+}
+
+function Description({ artifact }: { artifact: Artifact }) {
+  const description = descricaoVisivel(artifact.description)
+  return description && <p className="described">{description}</p>
+}
+
+function TableArtifact({ artifact }: { artifact: Artifact }) {
+  const { t, tn } = useI18n()
+  const { columns, rows, totalRows } = artifact.table!
+  return (
+    <section>
+      <ArtifactHead icon="📊" artifact={artifact}>
+        <span className="faint small">
+          {tn('resultados.tabela.linhas', totalRows)} · {tn('resultados.tabela.colunas', columns.length)}
+        </span>
+        <span className="spacer" />
+      </ArtifactHead>
+      <Description artifact={artifact} />
+      <DataTable columns={columns} rows={rows} maxHeight={TABLE_MAX_HEIGHT} />
+      {totalRows > rows.length && (
+        <p className="note">
+          {t('resultados.tabela.parcial', {
+            exibidas: tn('resultados.tabela.linhas', rows.length),
+            total: tn('resultados.tabela.linhas', totalRows),
+          })}
+        </p>
+      )}
+    </section>
+  )
+}
+
+function TextArtifact({ artifact }: { artifact: Artifact }) {
+  const { t } = useI18n()
+  const { type, path } = artifact
+  return (
+    <section>
+      <ArtifactHead icon={type === 'html' ? '🧾' : '📄'} artifact={artifact}>
+        <span className="spacer" />
+        {path && (
+          <IconButton size="sm" title={t('resultados.acao.abrir_padrao')} onClick={() => openFile(path)}>
+            ↗
+          </IconButton>
+        )}
+      </ArtifactHead>
+      <Description artifact={artifact} />
+      <Content artifact={artifact} />
+    </section>
+  )
+}
+
+function Content({ artifact: { type, path, content = '' } }: { artifact: Artifact }) {
+  const { t } = useI18n()
+  if (!content.trim())
+    return (
+      <p className="dim">
+        {path ? (
+          <>
+            {t('resultados.texto.so_arquivo_antes')}
+            <span className="mono">{baseName(path)}</span>
+            {t('resultados.texto.so_arquivo_depois')}
+          </>
+        ) : (
+          t('resultados.texto.vazio')
+        )}
+      </p>
+    )
+  const isCut = content.length > MAX_TEXT_CHARS
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too */}
+      <pre className="source" tabIndex={0}>
+        {isCut ? `${content.slice(0, MAX_TEXT_CHARS)}\n…` : content}
+      </pre>
+      {isCut && (
+        <p className="note">{t('resultados.texto.truncado', { caracteres: number(MAX_TEXT_CHARS) })}</p>
+      )}
+      {type === 'html' && <p className="note">{t('resultados.texto.html')}</p>}
+    </>
+  )
+}
+
+function FileList({ files, inputFiles }: { files: Artifact[]; inputFiles: string[] }) {
+  const { t, tn } = useI18n()
+  return (
+    <section>
+      <div className="section-head">
+        <Icon>🗃</Icon>
+        <h3>{t('resultados.arquivos.titulo')}</h3>
+        <span className="faint small">{tn('resultados.arquivos.contagem', files.length)}</span>
+      </div>
+      <div className="rows">
+        {files.map((artifact, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: see above
+          <FileRow key={index} artifact={artifact} inputFiles={inputFiles} />
+        ))}
+      </div>
+    </section>
+  )
+}
+
+function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: string[] }) {
+  const { t } = useI18n()
+  const { title, path, description } = artifact
+  const name = (
+    <span className="cut" title={descricaoVisivel(description) ?? title}>
+      {title}
+    </span>
+  )
+  if (!path)
+    return (
+      <div>
+        <Icon>📄</Icon>
+        {name}
+        <span className="faint small">—</span>
+      </div>
+    )
+
+  const attachment = anexoDoArtefato(artifact, inputFiles)
+  const isOverlay = attachment?.param === PARAM_SOBREPOSICAO
+  const base = baseName(attachment?.base)
+  const names = { mascara: baseName(path), base }
+  const route = rotaDeAbertura(path, attachment)
+  const open = isOverlay
+    ? 'resultados.acao.abrir_sobreposto'
+    : attachment
+      ? 'resultados.acao.abrir_com_marcacoes'
+      : 'resultados.acao.abrir_visualizador'
+  return (
+    <div>
+      <Icon>{kindIcon(tipoDoCaminho(path))}</Icon>
+      {name}
+      <span className="faint small cut" title={path}>
+        {baseName(path)}
+      </span>
+      <span className="spacer" />
+      {isOverlay && (
+        <>
+          <Button
+            size="sm"
+            title={t('resultados.ia.revisar_dica', names)}
+            onClick={() => openInViewer({ ...route, [PARAM_REVISAR]: '1' })}
+          >
+            {t('resultados.ia.revisar')}
+          </Button>
+          <Button
+            size="sm"
+            variant="subtle"
+            title={t('resultados.ia.comparar_dica', names)}
+            onClick={() => openInViewer({ ...route, [PARAM_COMPARAR]: '1' })}
+          >
+            {t('resultados.ia.comparar')}
+          </Button>
+        </>
+      )}
+      {attachment && (
+        <Tag
+          variant="violet"
+          title={t(
+            isOverlay ? 'resultados.anexo.sobre_volume_dica' : 'resultados.anexo.sobre_registro_dica',
+            {
+              base: attachment.base,
+            },
+          )}
+        >
+          {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
+        </Tag>
+      )}
+      <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showInFolder(path)}>
+        📁
+      </IconButton>
+      <IconButton size="sm" title={t(open, { base })} onClick={() => openInViewer(route)}>
+        👁
+      </IconButton>
+    </div>
+  )
+}

@@ -1,0 +1,322 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import type { JobRecord } from '../../shared/jobs'
+import type { RScriptMeta } from '../../shared/scripts'
+import {
+  Alert,
+  Button,
+  baseName,
+  ConfirmDialog,
+  DataTable,
+  Dot,
+  dateTime,
+  dirName,
+  duration,
+  Icon,
+  IconButton,
+  kindIcon,
+  Modal,
+  number,
+  ProgressBar,
+  type Route,
+  rotuloDoParam,
+  shortPath,
+  Tag,
+  t as translate,
+  useI18n,
+  useOneAtATime,
+  useRoute,
+  useStore,
+} from '../shell'
+import { Artifacts } from './Artifacts'
+import {
+  cancelJob,
+  exportReport,
+  openFolder,
+  openInViewer,
+  removeJob,
+  runAgain,
+  showInFolder,
+} from './actions'
+import { formatParamValue } from './artifacts'
+import { tipoDoCaminho } from './attachment'
+import { isInProgress, labelOf, STATE_DOT, STATE_KEYS, STATE_TAG, titleOf } from './jobs'
+import { ModelCard } from './ModelCard'
+import type { Picture } from './PlotArtifact'
+
+const TABLE_MAX_HEIGHT = 340
+
+export interface JobDetailProps {
+  job: JobRecord
+  /** Missing when the analysis is no longer in the library. */
+  card: RScriptMeta | undefined
+  onRemoved: (jobId: string) => void
+}
+
+/** Everything about one run. A new one is made for each run that is selected. */
+export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
+  const { t } = useI18n()
+  const [picture, setPicture] = useState<Picture | null>(null)
+  return (
+    <section className="detail">
+      <div className="top">
+        <Title job={job} />
+        <ModelCard job={job} />
+      </div>
+      <Actions job={job} onRemoved={onRemoved} />
+      {isInProgress(job) && <Progress job={job} />}
+      <Outcome job={job} />
+      <div className="columns">
+        <Parameters params={job.params} card={card} />
+        <Inputs files={job.inputFiles} />
+      </div>
+      <Artifacts
+        artifacts={job.artifacts}
+        inputFiles={job.inputFiles}
+        inProgress={isInProgress(job)}
+        onZoom={setPicture}
+      />
+      <p className="faint small">
+        {t('resultados.pasta_resultado')} <span className="mono">{job.jobDir}</span>
+      </p>
+      <Modal
+        open={picture !== null}
+        width="wide"
+        title={picture?.title}
+        onClose={() => setPicture(null)}
+        footer={<Button onClick={() => setPicture(null)}>{t('acao.fechar')}</Button>}
+      >
+        {picture && <img className="enlarged-plot" src={picture.dataUrl} alt={picture.title} />}
+      </Modal>
+    </section>
+  )
+}
+
+function Title({ job }: { job: JobRecord }) {
+  const { t, tn } = useI18n()
+  const title = titleOf(t, job)
+  return (
+    <header className="title">
+      <Icon>{job.state === 'failed' ? '⛔' : isInProgress(job) ? '⏳' : '🧪'}</Icon>
+      <h1>{labelOf(t, job)}</h1>
+      <p className="dim" title={title}>
+        {title} <span className="mono faint">({job.scriptId})</span>
+      </p>
+      <div className="tags">
+        <Tag variant={STATE_TAG[job.state]} title={t('resultados.detalhe.estado_dica')}>
+          <Dot state={STATE_DOT[job.state]} />
+          {t(STATE_KEYS[job.state])}
+        </Tag>
+        <Tag title={t('resultados.detalhe.inicio_dica')}>
+          {t('resultados.detalhe.inicio', { data: dateTime(job.startedAt) })}
+        </Tag>
+        <Tag title={t('resultados.detalhe.duracao_dica')}>
+          {t('resultados.detalhe.duracao', { tempo: duration(job.durationMs) })}
+        </Tag>
+        <Tag title={t('resultados.detalhe.saida_dica')}>
+          {t('resultados.detalhe.saida', { codigo: number(job.exitCode) })}
+        </Tag>
+        <Tag title={t('resultados.item.artefatos_dica')}>
+          {tn('resultados.artefatos', job.artifacts.length)}
+        </Tag>
+      </div>
+    </header>
+  )
+}
+
+function Actions({ job, onRemoved }: Pick<JobDetailProps, 'job' | 'onRemoved'>) {
+  const { t } = useI18n()
+  const [exporting, runExport] = useOneAtATime()
+  const [removing, runRemoval] = useOneAtATime()
+  const [asking, setAsking] = useState(false)
+  const inProgress = isInProgress(job)
+  const startExport = () => runExport(() => exportReport(job.id))
+  useMenuExport(inProgress, startExport)
+
+  const remove = () =>
+    runRemoval(async () => {
+      if (!(await removeJob(job.id))) return
+      setAsking(false)
+      onRemoved(job.id)
+    })
+
+  return (
+    <div className="actions">
+      <Button
+        variant="primary"
+        title={t('resultados.acao.exportar_dica')}
+        loading={exporting}
+        disabled={inProgress}
+        onClick={startExport}
+      >
+        {t('resultados.acao.exportar')}
+      </Button>
+      <Button icon="📁" title={job.jobDir} onClick={() => openFolder(job.jobDir)}>
+        {t('resultados.acao.abrir_pasta')}
+      </Button>
+      <Button icon="🔁" title={t('resultados.acao.reexecutar_dica')} onClick={() => runAgain(job)}>
+        {t('resultados.acao.reexecutar')}
+      </Button>
+      {inProgress && (
+        <Button variant="danger" title={t('resultados.acao.cancelar_dica')} onClick={() => cancelJob(job.id)}>
+          {t('acao.cancelar')}
+        </Button>
+      )}
+      <span className="spacer" />
+      <Button
+        variant="danger"
+        title={t('resultados.acao.excluir_dica')}
+        disabled={inProgress}
+        onClick={() => setAsking(true)}
+      >
+        {t('resultados.acao.excluir')}
+      </Button>
+      <ConfirmDialog
+        danger
+        open={asking}
+        title={t('resultados.excluir.titulo')}
+        message={
+          <>
+            {t('resultados.excluir.mensagem_antes')}
+            <p className="mono">{job.jobDir}</p>
+            {t('resultados.excluir.mensagem_depois')}
+          </>
+        }
+        confirmLabel={t(removing ? 'resultados.excluir.excluindo' : 'resultados.excluir.confirmar')}
+        onConfirm={remove}
+        onCancel={() => removing || setAsking(false)}
+      />
+    </div>
+  )
+}
+
+let handled: Route | null = null
+
+/** The application menu's item that exports the report of the run on screen. */
+function useMenuExport(inProgress: boolean, startExport: () => void) {
+  const route = useRoute()
+  useEffect(() => {
+    if (route.params.acao !== 'exportar-relatorio' || handled === route) return
+    handled = route
+    // "Back" must not lead to an address that exports.
+    history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+    if (inProgress)
+      useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
+    else startExport()
+  })
+}
+
+function Progress({ job: { state, progress, progressMessage } }: { job: JobRecord }) {
+  const { t } = useI18n()
+  const message =
+    progressMessage ||
+    t(state === 'pending' ? 'resultados.progresso.fila' : 'resultados.progresso.executando_script')
+  return (
+    <div className="running">
+      <span className="cut">{message}</span>
+      <span className="dim">{progress}%</span>
+      <ProgressBar value={progress} label={message} />
+      <p className="faint small">{t('resultados.progresso.nota')}</p>
+    </div>
+  )
+}
+
+function Outcome({ job: { state, error } }: { job: JobRecord }) {
+  const { t } = useI18n()
+  if (state === 'failed')
+    return (
+      <Alert kind="error" title={t('resultados.falhou.titulo')}>
+        <p>{error || t('resultados.falhou.sem_mensagem')}</p>
+        <p className="note">{t('resultados.falhou.nota')}</p>
+      </Alert>
+    )
+  if (state === 'canceled')
+    return (
+      <Alert kind="warning" title={t('resultados.cancelada.titulo')}>
+        {t('resultados.cancelada.texto')}
+      </Alert>
+    )
+  return null
+}
+
+function Parameters({ params, card }: { params: JobRecord['params']; card: RScriptMeta | undefined }) {
+  const { t } = useI18n()
+  const rows = useMemo(() => {
+    const known = new Map(card?.params.map((param) => [param.name, rotuloDoParam(t, card.id, param)]))
+    return Object.entries(params)
+      .sort(([a], [b]) => byName.compare(a, b))
+      .map(([name, value]) => [known.get(name) ?? name, name, formatParamValue(t, value)])
+  }, [t, params, card])
+  return (
+    <Part title={t('resultados.parametros.titulo')}>
+      {rows.length === 0 ? (
+        <p className="faint">{t('resultados.parametros.vazio')}</p>
+      ) : (
+        <div className="parameters">
+          <DataTable
+            columns={[
+              t('resultados.tabela.parametro'),
+              t('resultados.tabela.identificador'),
+              t('resultados.tabela.valor'),
+            ]}
+            rows={rows}
+            maxHeight={TABLE_MAX_HEIGHT}
+          />
+        </div>
+      )}
+    </Part>
+  )
+}
+
+const byName = new Intl.Collator('pt-BR')
+
+function Inputs({ files }: { files: string[] }) {
+  const { t } = useI18n()
+  return (
+    <Part title={t('resultados.entradas.titulo')}>
+      {files.length === 0 ? (
+        <p className="faint">{t('resultados.entradas.vazio')}</p>
+      ) : (
+        <div className="rows files">
+          {files.map((path, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same file may have been given twice
+            <div key={index}>
+              <Icon>{kindIcon(tipoDoCaminho(path))}</Icon>
+              <span className="cut" title={path}>
+                {baseName(path)}
+              </span>
+              <span className="faint small cut" title={dirName(path)}>
+                {shortPath(dirName(path), 34)}
+              </span>
+              <span className="spacer" />
+              <IconButton
+                size="sm"
+                title={t('resultados.acao.mostrar_pasta')}
+                onClick={() => showInFolder(path)}
+              >
+                📁
+              </IconButton>
+              <IconButton
+                size="sm"
+                title={t('resultados.acao.abrir_visualizador')}
+                onClick={() => openInViewer({ path })}
+              >
+                👁
+              </IconButton>
+            </div>
+          ))}
+        </div>
+      )}
+    </Part>
+  )
+}
+
+function Part({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <div className="section-head">
+        <h2>{title}</h2>
+      </div>
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,177 @@
+import { memo, useEffect, useMemo, useState } from 'react'
+import type { JobRecord } from '../../shared/jobs'
+import {
+  Button,
+  classes,
+  Dot,
+  duration,
+  Empty,
+  number,
+  ProgressBar,
+  relativeTime,
+  SearchInput,
+  Tag,
+  useI18n,
+} from '../shell'
+import {
+  hasFilters,
+  isInProgress,
+  type JobFilters,
+  labelOf,
+  NO_FILTERS,
+  STATE_DOT,
+  STATE_FILTERS,
+  STATE_KEYS,
+  STATE_TAG,
+  scriptOptions,
+  titleOf,
+} from './jobs'
+
+export interface JobListProps {
+  jobs: JobRecord[]
+  /** Those that pass the filters, in the order to show. */
+  shown: JobRecord[]
+  filters: JobFilters
+  onFilter: (filters: JobFilters) => void
+  selectedId: string | null
+  /** Keeps its identity, or every item is drawn again. */
+  onSelect: (jobId: string) => void
+}
+
+export function JobList({ jobs, shown, filters, onFilter, selectedId, onSelect }: JobListProps) {
+  const { t, tn } = useI18n()
+  useMinute()
+  return (
+    <section className="list">
+      <Filters jobs={jobs} filters={filters} onFilter={onFilter} />
+      {shown.length === 0 ? (
+        <Empty
+          icon="🔎"
+          title={t('resultados.vazio.filtros.titulo')}
+          action={
+            <Button size="sm" onClick={() => onFilter(NO_FILTERS)}>
+              {t('resultados.filtro.limpar')}
+            </Button>
+          }
+        >
+          {t('resultados.vazio.filtros.texto')}
+        </Empty>
+      ) : (
+        <div className="jobs">
+          {shown.map((job) => (
+            <JobListItem
+              key={job.id}
+              job={job}
+              started={relativeTime(job.startedAt)}
+              selected={job.id === selectedId}
+              onSelect={onSelect}
+            />
+          ))}
+          {hasFilters(filters) && (
+            <p className="faint small">
+              {tn('resultados.exibidas', shown.length, { total: number(jobs.length) })}
+            </p>
+          )}
+        </div>
+      )}
+    </section>
+  )
+}
+
+function Filters({ jobs, filters, onFilter }: Pick<JobListProps, 'jobs' | 'filters' | 'onFilter'>) {
+  const { t } = useI18n()
+  const scripts = useMemo(() => scriptOptions(t, jobs), [t, jobs])
+  return (
+    <div className="filters">
+      <SearchInput
+        value={filters.text}
+        placeholder={t('resultados.busca.placeholder')}
+        onChange={(text) => onFilter({ ...filters, text })}
+      />
+      <select
+        className="input"
+        aria-label={t('resultados.filtro.estado_aria')}
+        title={t('resultados.filtro.estado_dica')}
+        value={filters.state}
+        onChange={({ target }) => onFilter({ ...filters, state: target.value as JobFilters['state'] })}
+      >
+        {STATE_FILTERS.map(({ value, key }) => (
+          <option key={value} value={value}>
+            {t(key)}
+          </option>
+        ))}
+      </select>
+      <select
+        className="input"
+        aria-label={t('resultados.filtro.script_aria')}
+        title={t('resultados.filtro.script_dica')}
+        value={filters.scriptId}
+        onChange={({ target }) => onFilter({ ...filters, scriptId: target.value })}
+      >
+        <option value="">{t('resultados.filtro.todos_scripts')}</option>
+        {scripts.map(({ value, label }) => (
+          <option key={value} value={value}>
+            {label}
+          </option>
+        ))}
+      </select>
+    </div>
+  )
+}
+
+interface JobListItemProps {
+  job: JobRecord
+  started: string
+  selected: boolean
+  onSelect: (jobId: string) => void
+}
+
+const JobListItem = memo(function JobListItem({ job, started, selected, onSelect }: JobListItemProps) {
+  const { t, tn } = useI18n()
+  const state = t(STATE_KEYS[job.state])
+  const label = labelOf(t, job)
+  const title = titleOf(t, job)
+  return (
+    <button
+      type="button"
+      className={classes('item job', selected && 'active')}
+      aria-current={selected || undefined}
+      title={t('resultados.item.dica', { rotulo: label, estado: state })}
+      onClick={() => onSelect(job.id)}
+    >
+      <Dot state={STATE_DOT[job.state]} />
+      <b className="cut">{label}</b>
+      <span className="faint small">{started}</span>
+      <span className="dim small cut" title={title}>
+        {title}
+      </span>
+      <span className="tags">
+        <Tag variant={STATE_TAG[job.state]}>{state}</Tag>
+        {job.durationMs ? (
+          <Tag title={t('resultados.item.duracao_dica')}>{duration(job.durationMs)}</Tag>
+        ) : null}
+        <Tag title={t('resultados.item.artefatos_dica')}>
+          {tn('resultados.artefatos', job.artifacts.length)}
+        </Tag>
+      </span>
+      {isInProgress(job) && (
+        <>
+          <ProgressBar thin value={job.progress} label={label} />
+          <span className="faint small cut">
+            {job.progressMessage ||
+              t(job.state === 'pending' ? 'resultados.progresso.fila' : 'resultados.progresso.executando')}
+          </span>
+        </>
+      )}
+    </button>
+  )
+})
+
+/** Draws again each minute, so that "2 min ago" stays true. */
+function useMinute() {
+  const [, setMinute] = useState(0)
+  useEffect(() => {
+    const timer = setInterval(() => setMinute((minute) => minute + 1), 60_000)
+    return () => clearInterval(timer)
+  }, [])
+}

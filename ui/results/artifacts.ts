@@ -1,0 +1,63 @@
+import type { Artifact } from '../../shared/jobs'
+import { decimal, number, sci, type Traduzir } from '../shell'
+
+export interface ArtifactGroups {
+  metrics: Artifact[]
+  plots: Artifact[]
+  tables: Artifact[]
+  texts: Artifact[]
+  /** All the others, and tables that came without their rows. */
+  files: Artifact[]
+}
+
+export const MAX_TEXT_CHARS = 20_000
+const NONE = '—'
+
+/** What a run produced, by the way it is shown; each group in the run's order. */
+export function groupArtifacts(artifacts: Artifact[]): ArtifactGroups {
+  const groups: ArtifactGroups = { metrics: [], plots: [], tables: [], texts: [], files: [] }
+  for (const artifact of artifacts) groups[groupOf(artifact)].push(artifact)
+  return groups
+}
+
+function groupOf({ type, table }: Artifact): keyof ArtifactGroups {
+  switch (type) {
+    case 'metric':
+      return 'metrics'
+    case 'plot':
+    case 'image':
+      return 'plots'
+    case 'text':
+    case 'html':
+      return 'texts'
+    case 'table':
+      return table ? 'tables' : 'files'
+    default:
+      return 'files'
+  }
+}
+
+export function metricValue({ value, content }: Artifact): string {
+  // 12,345 people are not 12,350: below the exponents, whole numbers keep their digits.
+  if (typeof value === 'number')
+    return Number.isInteger(value) && Math.abs(value) < 1e5 ? number(value) : sci(value)
+  if (value?.trim()) return value
+  return content?.trim() || NONE
+}
+
+/** A run's parameter as a person would write it. */
+export function formatParamValue(t: Traduzir, value: unknown): string {
+  if (value === null || value === undefined) return NONE
+  if (typeof value === 'boolean') return t(value ? 'resultados.valor.sim' : 'resultados.valor.nao')
+  if (typeof value === 'number') return asGiven(value)
+  if (typeof value === 'string') return value.trim() ? value : NONE
+  if (Array.isArray(value)) return value.map((item) => formatParamValue(t, item)).join(', ') || NONE
+  return JSON.stringify(value) ?? NONE
+}
+
+/** The short notation where it loses nothing: whoever repeats a run needs its very seed. */
+function asGiven(value: number): string {
+  const magnitude = Math.abs(value)
+  const short = magnitude >= 1e5 || magnitude < 1e-4 ? value.toExponential(2) : value.toPrecision(4)
+  return Number(short) === value ? sci(value) : decimal(String(value))
+}

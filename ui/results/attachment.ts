@@ -1,0 +1,76 @@
+import { EXT_KIND } from '../../shared/constants'
+import type { ImageKind } from '../../shared/files'
+import type { Artifact } from '../../shared/jobs'
+import { baseName } from '../shell'
+
+// An output may belong over another file: a mask over its volume, a table of events over its recording. The
+// analysis names that file in a line of the output's description ("@sobre: /dados/t1.nii.gz"); without one,
+// it is the only input that fits.
+
+/** Parameters of the viewer's address that name what is shown over the opened file. */
+export const PARAM_SOBREPOSICAO = 'overlay'
+export const PARAM_MARCACOES = 'annotations'
+/** With the value "1" they open a mask for review, or beside its correction. */
+export const PARAM_REVISAR = 'revisar'
+export const PARAM_COMPARAR = 'comparar'
+
+export const TIPOS_DE_SINAL: ReadonlySet<ImageKind> = new Set<ImageKind>(['eeg', 'meg', 'fnirs'])
+
+export interface ArtifactAttachment {
+  param: typeof PARAM_SOBREPOSICAO | typeof PARAM_MARCACOES
+  base: string
+  origem: 'declarado' | 'deduzido'
+}
+
+/** One that holds a colon and nothing else declares the colon, which fits nothing. */
+const DIRETIVA_BASE = /^[ \t]*@sobre[ \t]*:?[ \t]*(\S.*?)[ \t]*$/im
+const DIRETIVA_BASE_GLOBAL = /^[ \t]*@sobre.*\n?/gim
+
+/** What a path's name says of the kind of file. */
+export function tipoDoCaminho(path: string): ImageKind {
+  const name = baseName(path).toLowerCase()
+  if (name.lastIndexOf('.') <= 0) return 'unknown'
+  const parts = name.split('.')
+  const pair = parts.length > 2 ? EXT_KIND.get(parts.slice(-2).join('.')) : undefined
+  return pair ?? EXT_KIND.get(parts.at(-1)!) ?? 'unknown'
+}
+
+export function ehTsv(path: string): boolean {
+  return baseName(path).toLowerCase().endsWith('.tsv')
+}
+
+/** The file that an output is to be opened over; null when it opens by itself. */
+export function anexoDoArtefato(
+  { path, description }: Pick<Artifact, 'path' | 'description'>,
+  inputs: string[],
+): ArtifactAttachment | null {
+  if (!path) return null
+  const isVolume = tipoDoCaminho(path) === 'nifti'
+  if (!isVolume && !ehTsv(path)) return null
+
+  const param = isVolume ? PARAM_SOBREPOSICAO : PARAM_MARCACOES
+  const fits = (base: string) => {
+    const kind = tipoDoCaminho(base)
+    return base !== path && (isVolume ? kind === 'nifti' : TIPOS_DE_SINAL.has(kind))
+  }
+  const declared = baseDeclarada(description)
+  if (declared !== null) return fits(declared) ? { param, base: declared, origem: 'declarado' } : null
+  const [base, ...others] = inputs.filter(fits)
+  return base && others.length === 0 ? { param, base, origem: 'deduzido' } : null
+}
+
+export function baseDeclarada(description: string | undefined): string | null {
+  return description?.match(DIRETIVA_BASE)?.[1] ?? null
+}
+
+/** A description without the lines that only the viewer needs. */
+export function descricaoVisivel(description: string | undefined): string | null {
+  if (!description) return null
+  if (!/@sobre/i.test(description)) return description
+  return description.replace(DIRETIVA_BASE_GLOBAL, '').trim() || null
+}
+
+/** The viewer's parameters that open a file, over another or alone. */
+export function rotaDeAbertura(path: string, attachment: ArtifactAttachment | null): Record<string, string> {
+  return attachment ? { path: attachment.base, [attachment.param]: path } : { path }
+}

@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react'
+import type { JobRecord } from '../../shared/jobs'
+import { api } from '../shell'
+
+export const ARQUIVO_FICHA = 'ficha-modelo.json'
+const MAX_BYTES_FICHA = 512 * 1024
+
+/** What a run's AI model was when it ran. Texts that the file lacks are empty. */
+export interface ModelCardSummary {
+  modelId: string
+  registradoEm: string
+  appVersao: string
+  titulo: string
+  proposito: string
+  licenca: string
+  licencaUrl: string
+  pesos: { arquivo: string; bytes: number; sha256Local: string; presente: boolean }[]
+}
+
+/** The card in a run's folder, read again when the run's state changes: it is written while the run starts. */
+export function useModelCard({ jobDir, state }: JobRecord): ModelCardSummary | null {
+  const moment = `${state} ${jobDir}`
+  const [read, setRead] = useState<{ moment: string; card: ModelCardSummary | null } | null>(null)
+  useEffect(() => {
+    let current = true
+    api.fs.readText(caminhoNaPasta(jobDir, ARQUIVO_FICHA), MAX_BYTES_FICHA).then((answer) => {
+      if (current && answer.ok) setRead({ moment, card: lerFicha(answer.data) })
+    })
+    return () => {
+      current = false
+    }
+  }, [jobDir, moment])
+  return read?.moment === moment ? read.card : null
+}
+
+export function lerFicha(text: string): ModelCardSummary | null {
+  const file = objectOf(parseJson(text))
+  const modelId = textoDe(file.modelId)
+  if (!modelId) return null
+  const catalogo = objectOf(file.catalogo)
+  const licenca = objectOf(file.licenca)
+  const pesos = Array.isArray(file.pesos) ? file.pesos.map(objectOf) : []
+  return {
+    modelId,
+    registradoEm: textoDe(file.registradoEm),
+    appVersao: textoDe(file.appVersao),
+    titulo: textoDe(catalogo.titulo) || modelId,
+    proposito: textoDe(catalogo.proposito),
+    licenca: textoDe(licenca.nome) || textoDe(catalogo.licenca),
+    licencaUrl: textoDe(licenca.url) || textoDe(catalogo.licencaUrl),
+    pesos: pesos
+      .filter(({ arquivo }) => textoDe(arquivo))
+      .map(({ arquivo, bytes, sha256Local, presente }) => ({
+        arquivo: textoDe(arquivo),
+        bytes: typeof bytes === 'number' && Number.isFinite(bytes) ? bytes : 0,
+        sha256Local: textoDe(sha256Local),
+        presente: presente === true,
+      })),
+  }
+}
+
+/** The folder's own kind of separator, whatever system the page runs on. */
+export function caminhoNaPasta(folder: string, name: string): string {
+  const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/'
+  return folder.endsWith(separator) ? folder + name : folder + separator + name
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+function objectOf(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+}
+
+function textoDe(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
