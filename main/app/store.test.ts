@@ -79,6 +79,11 @@ test('what gives its own bytes is written in the background, the last value last
   const store = createStore<number[]>('large.json', [], { encode })
   for (let i = 1; i <= 3000; i++) store.set([...store.get(), i])
   await expect.poll(() => existsSync(store.path) && readBack(store.path).length).toBe(3000)
+
+  store.set([1])
+  expect(store.trySet([1, 2])).toBeNull()
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(readBack(store.path)).toEqual([1, 2])
 })
 
 test('no store lies outside the user-data folder', () => {

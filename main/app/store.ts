@@ -85,7 +85,9 @@ class StoreFile<T> {
     const error = this.write(value)
     if (error) return error
     this.current = { value }
-    this.forgetTimer()
+    if (this.background === 'idle') this.forgetTimer()
+    // What is on its way to the disk will replace this value, which must then be written again.
+    else this.background = 'writing an older value'
     return null
   }
 
