@@ -14,7 +14,7 @@ import {
 } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
 import { openFile, openInViewer, showInFolder } from './actions'
-import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './artifacts'
+import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import {
   anexoDoArtefato,
   descricaoVisivel,

@@ -37,7 +37,7 @@ import {
   runAgain,
   showInFolder,
 } from './actions'
-import { formatParamValue } from './artifacts'
+import { formatParamValue } from './outputs'
 import { tipoDoCaminho } from './attachment'
 import { isInProgress, labelOf, STATE_DOT, STATE_KEYS, STATE_TAG, titleOf } from './jobs'
 import { ModelCard } from './ModelCard'

@@ -1,7 +1,7 @@
 import type { JobRecord } from '../../shared/jobs'
 import { Button, dateTime, fileSize, Icon, Tag, useI18n } from '../shell'
 import { openFile } from './actions'
-import { ARQUIVO_FICHA, caminhoNaPasta, type ModelCardSummary, useModelCard } from './modelCard'
+import { ARQUIVO_FICHA, caminhoNaPasta, type ModelCardSummary, useModelCard } from './ficha'
 
 /** The AI model as it was when the run used it; nothing for a run without one. */
 export function ModelCard({ job }: { job: JobRecord }) {
