@@ -1,9 +1,8 @@
-import { ModalLicenca } from '../models'
+import { ModalLicenca, type Pesos } from '../models'
 import { Button, ConfirmDialog, Modal, urlDeArquivo, useI18n } from '../shell'
 import { restaurarOriginal } from './cards'
 import { abrirNoNavegador, mostrarNaPasta } from './paths'
 import { useLab } from './state'
-import type { Pesos } from './weights'
 
 export function Dialogs({ pesos }: { pesos: Pesos }) {
   const { t } = useI18n()

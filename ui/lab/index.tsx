@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { modelosDeEtiquetas, useModelos } from '../models'
+import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
 import { Button, Empty, Loading, Splitter, Tabs, useI18n, useRoute, useStore } from '../shell'
 import { useChegada } from './arrival'
 import { CardList } from './CardList'
@@ -19,7 +19,6 @@ import { abrirCaminho, exportarRelatorio, mostrarNaPasta } from './paths'
 import { RunBar, SemR } from './RunBar'
 import { camposEmFalta, executar, useJobSeguido } from './run'
 import { type AbaCentro, type AbaDireita, useLab } from './state'
-import { type Pesos, usePesos } from './weights'
 
 /** Where an analysis is chosen, given its files and parameters, read, run and watched. */
 export function LabView() {

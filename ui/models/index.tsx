@@ -3,6 +3,7 @@ import { Placeholder } from '../shell'
 export * from './decision'
 export * from './marks'
 export * from './useModelos'
+export * from './usePesos'
 
 export function ModelsView() {
   return <Placeholder />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { CODIGO_CANCELADO, type Modelos } from '../models'
 import { t, useStore } from '../shell'
+import { CODIGO_CANCELADO, type Modelos } from './useModelos'
 
 /** The actions on the weights of a card's models, and what is under way. */
 export function usePesos(modelos: Modelos) {
