@@ -14,7 +14,6 @@ import {
 } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
 import { openFile, openInViewer, showInFolder } from './actions'
-import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import {
   anexoDoArtefato,
   descricaoVisivel,
@@ -24,6 +23,7 @@ import {
   rotaDeAbertura,
   tipoDoCaminho,
 } from './attachment'
+import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
 
 const TABLE_MAX_HEIGHT = 340

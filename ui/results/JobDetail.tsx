@@ -37,10 +37,10 @@ import {
   runAgain,
   showInFolder,
 } from './actions'
-import { formatParamValue } from './outputs'
 import { tipoDoCaminho } from './attachment'
 import { isInProgress, labelOf, STATE_DOT, STATE_KEYS, STATE_TAG, titleOf } from './jobs'
 import { ModelCard } from './ModelCard'
+import { formatParamValue } from './outputs'
 import type { Picture } from './PlotArtifact'
 
 const TABLE_MAX_HEIGHT = 340

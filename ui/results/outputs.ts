@@ -1,5 +1,5 @@
 import type { Artifact } from '../../shared/jobs'
-import { decimal, number, sci, type Traduzir } from '../shell'
+import { asGiven, number, sci, type Traduzir } from '../shell'
 
 export interface ArtifactGroups {
   metrics: Artifact[]
@@ -49,15 +49,9 @@ export function metricValue({ value, content }: Artifact): string {
 export function formatParamValue(t: Traduzir, value: unknown): string {
   if (value === null || value === undefined) return NONE
   if (typeof value === 'boolean') return t(value ? 'resultados.valor.sim' : 'resultados.valor.nao')
+  // Whoever repeats a run needs its very seed.
   if (typeof value === 'number') return asGiven(value)
   if (typeof value === 'string') return value.trim() ? value : NONE
   if (Array.isArray(value)) return value.map((item) => formatParamValue(t, item)).join(', ') || NONE
   return JSON.stringify(value) ?? NONE
-}
-
-/** The short notation where it loses nothing: whoever repeats a run needs its very seed. */
-function asGiven(value: number): string {
-  const magnitude = Math.abs(value)
-  const short = magnitude >= 1e5 || magnitude < 1e-4 ? value.toExponential(2) : value.toPrecision(4)
-  return Number(short) === value ? sci(value) : decimal(String(value))
 }

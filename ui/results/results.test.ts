@@ -4,10 +4,10 @@ import { createBridge } from '../../bridge/lumacrest'
 import type { Artifact, JobRecord } from '../../shared/jobs'
 import { connectBridge, oneAtATime, t, useStore } from '../shell'
 import { removeJob } from './actions'
-import { formatParamValue, groupArtifacts, metricValue } from './outputs'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
-import { followSelection, NO_FILTERS, scriptOptions, shownJobs } from './jobs'
 import { caminhoNaPasta, lerFicha } from './ficha'
+import { followSelection, NO_FILTERS, scriptOptions, shownJobs } from './jobs'
+import { formatParamValue, groupArtifacts, metricValue } from './outputs'
 
 const job = (id: string, more: Partial<JobRecord> = {}) =>
   ({

@@ -39,6 +39,15 @@ export function sci(value: Maybe<number>, digits = 4): string {
   return numberFormat(0, 6).format(Number(value.toPrecision(digits)))
 }
 
+/**
+ * A number that somebody chose, such as a seed: as `sci` where that loses nothing, else with all its digits.
+ */
+export function asGiven(value: number): string {
+  const magnitude = Math.abs(value)
+  const short = magnitude >= 1e5 || magnitude < 1e-4 ? value.toExponential(2) : value.toPrecision(4)
+  return Number(short) === value ? sci(value) : decimal(String(value))
+}
+
 /** A cell of a table: up to six decimals. */
 export function cellNumber(value: number, local = localDaTela()): string {
   return numberFormat(0, 6, local).format(value)
