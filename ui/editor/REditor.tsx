@@ -93,7 +93,7 @@ function Widget({ monaco, ...props }: Aparencia & { monaco: Monaco }) {
       readOnly,
       fontSize,
       wordWrap: wordWrap ? 'on' : 'off',
-      minimap: { enabled: minimap },
+      minimap: { enabled: minimap === true },
     })
   }, [readOnly, fontSize, wordWrap, minimap])
   useLayoutEffect(() => {

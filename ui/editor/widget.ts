@@ -1,9 +1,8 @@
-// What an editor of R code needs of the widget; its other languages and tools would triple its size.
-import 'monaco-editor/features/anchorSelect/register'
+// What an editor of R code needs of the widget, without the tools for other languages.
+import 'monaco-editor/editor/contrib/caretOperations/browser/caretOperations.js'
+import 'monaco-editor/editor/contrib/suggest/browser/suggestController.js'
 import 'monaco-editor/features/bracketMatching/register'
-import 'monaco-editor/features/caretOperations/register'
 import 'monaco-editor/features/clipboard/register'
-import 'monaco-editor/features/codeEditor/register'
 import 'monaco-editor/features/codicon/register'
 import 'monaco-editor/features/comment/register'
 import 'monaco-editor/features/contextmenu/register'
@@ -15,7 +14,6 @@ import 'monaco-editor/features/lineSelection/register'
 import 'monaco-editor/features/linesOperations/register'
 import 'monaco-editor/features/multicursor/register'
 import 'monaco-editor/features/smartSelect/register'
-import 'monaco-editor/features/suggest/register'
 import 'monaco-editor/features/wordHighlighter/register'
 import 'monaco-editor/features/wordOperations/register'
 
