@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { type Route, useRoute, useStore } from '../shell'
+import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
 import { MAX_ENTRADAS } from './inputs'
 import { cancelar, executar } from './run'
@@ -16,10 +17,17 @@ export function useChegada() {
   const route = useRoute()
 
   useEffect(() => {
-    // The desk was left alone for a while: files may have come or gone, and so may the followed run.
+    // The desk was left alone for a while: files and packages may have come or gone, and so may the run.
     const { jobId } = useLab.getState()
     const known = useStore.getState().jobs.some(({ id }) => id === jobId)
-    useLab.setState({ infoArquivos: {}, jobLocal: null, ...(!known && { jobId: null }) })
+    useLab.setState({
+      infoArquivos: {},
+      pacotes: null,
+      pacotesErro: null,
+      jobLocal: null,
+      ...(!known && { jobId: null }),
+    })
+    useAssistente.setState({ status: null, statusErro: null })
 
     const left = takeFromSession(ENTRADAS_DEIXADAS)
     if (!Array.isArray(left)) return

@@ -21,6 +21,12 @@ export async function selecionarScript(id: string, parametrosDaExecucao?: Record
   })
 }
 
+/** Opens a card that has just been made. A draft under its id can only be of a removed one. */
+export async function abrirCartaoNovo(id: string) {
+  esquecerCodigo(id)
+  await selecionarScript(id)
+}
+
 export function mudarCodigo(codigo: string) {
   useLab.setState({ codigo })
   keepDraft()

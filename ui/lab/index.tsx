@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
 import { Button, Empty, Loading, Splitter, Tabs, useI18n, useRoute, useStore } from '../shell'
 import { useChegada } from './arrival'
+import { Assistente } from './assistant/Assistente'
 import { CardList } from './CardList'
 import { Codigo } from './Codigo'
 import { Console } from './Console'
@@ -66,6 +67,7 @@ function Centro() {
       tabs={[
         { id: 'parametros', label: t('laboratorio.aba.parametros'), badge: missing },
         { id: 'codigo', label: t(modified ? 'laboratorio.aba.codigo_modificado' : 'laboratorio.aba.codigo') },
+        { id: 'assistente', label: t('laboratorio.assistente.aba') },
       ]}
     >
       <Cartao aba={active} />
@@ -80,6 +82,7 @@ function Cartao({ aba }: { aba: AbaCentro }) {
   const carregando = useLab((state) => state.carregando)
   const erro = useLab((state) => state.erroCartao)
 
+  if (aba === 'assistente') return <Assistente />
   if (meta && aba === 'codigo') return <Codigo meta={meta} />
   if (meta)
     return (
@@ -156,10 +159,10 @@ function Direita({ modelos, pesos }: DireitaProps) {
 function Sobre({ modelos, pesos }: DireitaProps) {
   const { meta, ...state } = useLab()
   const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
+  const unasked = rDisponivel && !state.pacotes && !state.pacotesErro && !state.pacotesCarregando
   useEffect(() => {
-    const { pacotes, pacotesErro, pacotesCarregando } = useLab.getState()
-    if (rDisponivel && !pacotes && !pacotesErro && !pacotesCarregando) carregarPacotes()
-  }, [rDisponivel])
+    if (unasked) carregarPacotes()
+  }, [unasked])
   return (
     <PainelSobre
       meta={meta}

@@ -1,0 +1,250 @@
+import { type KeyboardEvent, useEffect, useState } from 'react'
+import {
+  Alert,
+  Button,
+  Field,
+  Icon,
+  IconButton,
+  Loading,
+  number,
+  Spinner,
+  shortPath,
+  Tag,
+  useI18n,
+} from '../../shell'
+import { mostrarNaPasta } from '../paths'
+import './assistant.css'
+import { Envio } from './Envio'
+import { Proposta } from './Proposta'
+import {
+  consultarAssistente,
+  escolherPastaIA,
+  examinarPasta,
+  gerarComIA,
+  motivoIA,
+  useAssistente,
+} from './state'
+
+/** Asking for a new analysis in plain words, with sight of everything that leaves the machine. */
+export function Assistente() {
+  const contexto = useAssistente((state) => state.contexto)
+  const resposta = useAssistente((state) => state.resposta)
+  const unasked = useAssistente(
+    ({ status, statusErro, verificando }) => !status && !statusErro && !verificando,
+  )
+  useEffect(() => {
+    if (unasked) consultarAssistente()
+  }, [unasked])
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
+    <div className="scroll" tabIndex={0}>
+      <div className="form assistant">
+        <Situacao />
+        <Pasta />
+        {contexto && <Envio contexto={contexto} />}
+        <Pedido />
+        {resposta && <Proposta resposta={resposta} />}
+      </div>
+    </div>
+  )
+}
+
+function Situacao() {
+  const { t } = useI18n()
+  const status = useAssistente((state) => state.status)
+  const erro = useAssistente((state) => state.statusErro)
+  const verificando = useAssistente((state) => state.verificando)
+  return (
+    <section>
+      <div className="section-head">
+        <h2>{t('laboratorio.assistente.titulo')}</h2>
+        <span className="spacer" />
+        {!status && !erro ? (
+          <Tag>{t('laboratorio.assistente.status.verificando')}</Tag>
+        ) : status?.available ? (
+          <>
+            <Tag variant="ok">{t('laboratorio.assistente.status.pronto')}</Tag>
+            {status.provider && <Tag variant="violet">{status.provider}</Tag>}
+            {status.model && <Tag title={t('laboratorio.assistente.status.modelo')}>{status.model}</Tag>}
+          </>
+        ) : (
+          <Tag variant="warn">{t('laboratorio.assistente.status.indisponivel.titulo')}</Tag>
+        )}
+        <Button size="sm" variant="subtle" icon="⟳" loading={verificando} onClick={consultarAssistente}>
+          {t('laboratorio.assistente.status.reverificar')}
+        </Button>
+      </div>
+      <p className="dim">{t('laboratorio.assistente.subtitulo')}</p>
+      {erro && (
+        <Alert
+          kind="error"
+          title={t('laboratorio.assistente.status.erro')}
+          action={
+            <Button size="sm" onClick={consultarAssistente}>
+              {t('acao.tentar_novamente')}
+            </Button>
+          }
+        >
+          {erro}
+        </Alert>
+      )}
+      {status?.available === false && (
+        <Alert kind="warning" title={t('laboratorio.assistente.status.indisponivel.titulo')}>
+          {status.reason || t('laboratorio.assistente.status.indisponivel.texto')}
+        </Alert>
+      )}
+    </section>
+  )
+}
+
+function Pasta() {
+  const { t } = useI18n()
+  const pasta = useAssistente((state) => state.pasta)
+  const examinando = useAssistente((state) => state.examinando)
+  const erro = useAssistente((state) => state.contextoErro)
+  return (
+    <section>
+      <div className="section-head">
+        <h2>{t('laboratorio.assistente.pasta.titulo')}</h2>
+        <span className="spacer" />
+        {pasta && (
+          <Button
+            size="sm"
+            variant="subtle"
+            icon="⟳"
+            disabled={examinando}
+            onClick={() => examinarPasta(pasta)}
+          >
+            {t('laboratorio.assistente.pasta.reexaminar')}
+          </Button>
+        )}
+        <Button size="sm" icon="📂" loading={examinando} onClick={escolherPastaIA}>
+          {t(pasta ? 'laboratorio.assistente.pasta.trocar' : 'laboratorio.assistente.pasta.escolher')}
+        </Button>
+      </div>
+      <p className="small dim">{t('laboratorio.assistente.pasta.leitura')}</p>
+      {pasta ? (
+        <div className="file" title={pasta}>
+          <Icon>📁</Icon>
+          <span className="cut">{shortPath(pasta, 64)}</span>
+          <span className="spacer" />
+          <IconButton
+            size="sm"
+            title={t('laboratorio.acao.mostrar_pasta')}
+            onClick={() => mostrarNaPasta(pasta)}
+          >
+            📂
+          </IconButton>
+        </div>
+      ) : (
+        <p className="file faint">{t('laboratorio.assistente.pasta.vazio')}</p>
+      )}
+      {examinando && <Loading text={t('laboratorio.assistente.pasta.examinando')} />}
+      {erro && (
+        <Alert kind="error" title={t('laboratorio.assistente.pasta.erro')}>
+          {erro}
+        </Alert>
+      )}
+    </section>
+  )
+}
+
+const EXEMPLOS = [
+  'laboratorio.assistente.pedido.exemplo1',
+  'laboratorio.assistente.pedido.exemplo2',
+  'laboratorio.assistente.pedido.exemplo3',
+] as const
+
+function Pedido() {
+  const { t } = useI18n()
+  const pedido = useAssistente((state) => state.pedido)
+  const inicio = useAssistente((state) => state.inicio)
+  const erro = useAssistente((state) => state.respostaErro)
+  const reason = useAssistente((state) => motivoIA(t, state))
+  const generating = inicio !== null
+  const write = (text: string) => useAssistente.setState({ pedido: text })
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault() // or the Lab runs its card
+    gerarComIA()
+  }
+
+  return (
+    <section>
+      <div className="section-head">
+        <h2>{t('laboratorio.assistente.pedido.titulo')}</h2>
+      </div>
+      <Field
+        label={t('laboratorio.assistente.pedido.rotulo')}
+        hint={t('laboratorio.assistente.pedido.ajuda')}
+      >
+        <textarea
+          className="input"
+          rows={6}
+          value={pedido}
+          placeholder={t('laboratorio.assistente.pedido.placeholder')}
+          disabled={generating}
+          onChange={(event) => write(event.target.value)}
+          onKeyDown={handleKey}
+        />
+      </Field>
+      <h3>{t('laboratorio.assistente.pedido.exemplos')}</h3>
+      <div className="samples">
+        {EXEMPLOS.map((key) => (
+          <button
+            key={key}
+            type="button"
+            className="button ghost"
+            disabled={generating}
+            onClick={() => write(t(key))}
+          >
+            {t(key)}
+          </button>
+        ))}
+      </div>
+      <div className="actions">
+        <Button
+          variant="primary"
+          icon="✨"
+          loading={generating}
+          disabled={reason !== null}
+          title={reason ?? t('laboratorio.assistente.pedido.gerar.dica')}
+          onClick={gerarComIA}
+        >
+          {t('laboratorio.assistente.pedido.gerar')}
+        </Button>
+        <Button variant="subtle" disabled={generating || pedido === ''} onClick={() => write('')}>
+          {t('laboratorio.assistente.pedido.limpar')}
+        </Button>
+        {!generating && reason && <span className="small faint">{reason}</span>}
+      </div>
+      {generating && <Espera inicio={inicio} />}
+      {erro && (
+        <Alert kind="error" title={t('laboratorio.assistente.pedido.erro')}>
+          {erro}
+        </Alert>
+      )}
+    </section>
+  )
+}
+
+function Espera({ inicio }: { inicio: number }) {
+  const { t } = useI18n()
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 500)
+    return () => clearInterval(timer)
+  }, [])
+  const segundos = number(Math.max(0, Math.round((now - inicio) / 1000)))
+  return (
+    <div className="loading">
+      <Spinner />
+      <span>
+        {t('laboratorio.assistente.pedido.gerando', { segundos })}
+        <br />
+        <span className="small faint">{t('laboratorio.assistente.pedido.demora')}</span>
+      </span>
+    </div>
+  )
+}
