@@ -1,46 +1,61 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openApp } from './app'
+import { urlDeArquivo } from '../ui/shell/files'
+import { type App, openApp } from './app'
 import { type Interface, startInterface } from './interface'
 
+let app: App
 let ui: Interface
 beforeAll(async () => {
-  ui = await startInterface()
+  ;[app, ui] = await Promise.all([openApp({ signedIn: false }), startInterface()])
 })
-afterAll(() => ui?.close())
+afterAll(() => Promise.all([app?.close(), ui?.close()]))
 
 test('a person signs in, goes to a screen by keyboard alone, and signs out', async () => {
-  const { page, account, close } = await openApp({ signedIn: false })
-  try {
-    const email = page.locator('[name="username"]')
-    await email.fill('descartado')
-    // The menu's commands reach the field that had the focus before the menu took it.
-    for (const command of [/^(Select all|Selecionar tudo)/, /^(Cut|Recortar)/]) {
-      await page.locator('.menubar > button').nth(1).click()
-      await page.getByRole('menuitem', { name: command }).click()
-    }
-    await expect.poll(() => email.inputValue()).toBe('')
-
-    await page.keyboard.type(account.email)
-    await page.keyboard.press('Tab')
-    await page.keyboard.type(account.password)
-    await page.keyboard.press('Enter')
-    await page.locator('.shell').waitFor()
-    await page.keyboard.press('Control+K')
-    await page.getByRole('combobox').waitFor()
-    await page.keyboard.type('historial')
-    await page.getByRole('option').first().waitFor()
-    await page.keyboard.press('Enter')
-    await expect.poll(() => new URL(page.url()).hash).toBe('#/historico')
-
-    await page.locator('.account').click()
-    await page.keyboard.press('End')
-    await page.keyboard.press('Enter')
-    await page.locator('.login').waitFor()
-  } finally {
-    await close()
+  const { page, account } = app
+  const email = page.locator('[name="username"]')
+  await email.fill('descartado')
+  // The menu's commands reach the field that had the focus before the menu took it.
+  for (const command of [/^(Select all|Selecionar tudo)/, /^(Cut|Recortar)/]) {
+    await page.locator('.menubar > button').nth(1).click()
+    await page.getByRole('menuitem', { name: command }).click()
   }
+  await expect.poll(() => email.inputValue()).toBe('')
+
+  await page.keyboard.type(account.email)
+  await page.keyboard.press('Tab')
+  await page.keyboard.type(account.password)
+  await page.keyboard.press('Enter')
+  await page.locator('.shell').waitFor()
+  await page.keyboard.press('Control+K')
+  await page.getByRole('combobox').waitFor()
+  await page.keyboard.type('historial')
+  await page.getByRole('option').first().waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => new URL(page.url()).hash).toBe('#/historico')
+
+  await page.locator('.account').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.locator('.login').waitFor()
+})
+
+test('the page shows pictures of the workspace, and none from elsewhere on the disk', async () => {
+  const inWorkspace = join(app.profile, 'workspace', 'fatia ç #1 100%.svg')
+  const elsewhere = join(app.profile, 'fatia.svg')
+  for (const path of [inWorkspace, elsewhere])
+    writeFileSync(path, '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  const width = (path: string) =>
+    app.page.evaluate(`new Promise((answer) => {
+      const picture = new Image()
+      picture.onload = () => answer(picture.width)
+      picture.onerror = () => answer('refused')
+      picture.src = ${JSON.stringify(urlDeArquivo(path))}
+    })`)
+  expect(await width(inWorkspace)).toBe(9)
+  expect(await width(elsewhere)).toBe('refused')
 })
 
 test.each([

@@ -3,5 +3,5 @@
  * them out, and only from the folders that the application works in.
  */
 export function urlDeArquivo(path: string): string {
-  return `/picture?path=${encodeURIComponent(path)}`
+  return `/arquivo?caminho=${encodeURIComponent(path)}`
 }
