@@ -16,6 +16,7 @@ export interface LinhaProps {
 export function Linha({ item, index, selected, blocked, onPoint, onChoose }: LinhaProps) {
   const { t } = useI18n()
   const detail = blocked ? t('paleta.exige_arquivo') : item.detalhe
+  const path = caminhoDe(item, index)
   const shortcut = atalhoDe(item)
   return (
     // The keys are the search field's, which keeps the focus.
@@ -34,10 +35,10 @@ export function Linha({ item, index, selected, blocked, onPoint, onChoose }: Lin
       <Icon>{item.icone || '•'}</Icon>
       <span className="what">
         <span className="cut">{item.titulo}</span>
-        {detail && <span className="cut faint small">{detail}</span>}
+        {detail && detail !== path && <span className="cut faint small">{detail}</span>}
       </span>
       <span className="path">
-        {caminhoDe(item, index)}
+        {path}
         {selected && fichaDe(item) && <span className="faint">{t('paleta.ficha.dica')}</span>}
         {shortcut && <kbd>{t('paleta.atalho', { tecla: shortcut })}</kbd>}
       </span>
