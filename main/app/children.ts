@@ -171,7 +171,9 @@ class RunningChild implements Child {
         if (onLine) {
           for (const line of lines.cut(text)) {
             hand(onLine, line)
-            if (++this.delivered % 32 === 0) await pause.ifDue()
+            // Awaiting nothing would already split the bundle in which the lines' events travel.
+            const turn = ++this.delivered % 32 === 0 && pause.ifDue()
+            if (turn) await turn
           }
         }
         await pause.ifDue()

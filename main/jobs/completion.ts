@@ -10,6 +10,8 @@ import { type ResultsFile, readJobResults } from './results'
 import { updateJob } from './store'
 import { descreverLimite } from './time-limit'
 
+const LINES_AT_ONCE = 5000
+
 /** Gathers what an ended job has left, and gives it its final record. */
 export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
   await gravarConsole(job)
@@ -38,9 +40,16 @@ async function gravarConsole({ console, task }: ActiveJob): Promise<void> {
   const path = join(task.diretorio, JOB_CONSOLE_FILE)
   if (console.length === 0 || !isPathInside(path, paths.jobsDir())) return
   try {
-    await writeFile(path, `${console.join('\n')}\n`)
+    await writeFile(path, inBlocks(console))
   } catch (error) {
     log.warn('[R] Não foi possível gravar o console da execução:', (error as Error).message)
+  }
+}
+
+/** Joining and encoding four million characters at once would hold up everything else. */
+function* inBlocks(lines: string[]): Generator<string> {
+  for (let i = 0; i < lines.length; i += LINES_AT_ONCE) {
+    yield `${lines.slice(i, i + LINES_AT_ONCE).join('\n')}\n`
   }
 }
 

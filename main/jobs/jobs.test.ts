@@ -39,7 +39,7 @@ function eventsOf({ id }: { id: string }): JobEvent[] {
 const consoleOf = ({ jobDir }: JobRecord) => readFileSync(join(jobDir, JOB_CONSOLE_FILE), 'utf8')
 
 test('a card finds its files and parameters, is followed, and leaves its record', async () => {
-  delete process.env.LANG
+  for (const name of ['LANG', 'LC_ALL', 'LC_CTYPE']) delete process.env[name]
   const inputFiles = [`a b.txt`, `ação "é" 'x'.txt`, 'barra\\invertida `$HOME`.txt', '脳 🧠.txt'].map(
     (name) => {
       const path = join(paths.userDataDir(), name)
