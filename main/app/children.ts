@@ -108,7 +108,8 @@ class RunningChild implements Child {
 
   send(step: StopStepName): void {
     if (this.ended || !this.pid) return
-    this.stopping = true
+    // An interruption may only call off what the program is doing.
+    if (step !== 'interromper') this.stopping = true
     if (step === 'forcar') {
       const killed: ChildEnd = { code: null, signal: 'SIGKILL' }
       setTimeout(() => this.giveUp(killed), KILL_GRACE_MS).unref()
@@ -119,6 +120,7 @@ class RunningChild implements Child {
   }
 
   stop(steps = degrausDeParada(), beforeStep?: (step: StopStep, index: number) => void): void {
+    this.stopping = true
     executarEscadaDeParada({
       degraus: steps,
       terminou: () => this.ended,

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
+import type { Socket } from 'node:net'
 import { systemTool } from './executables'
 import { log } from './logger'
 
@@ -86,11 +87,11 @@ function startGuard(): void {
   const gone = () => {
     if (guard === started) guard = null
   }
-  started.on('error', gone).on('exit', gone)
-  started.stdin.on('error', gone)
-  started.unref()
-  ;(started.stdin as unknown as { unref(): void }).unref()
-  started.stdin.write([...watched].map((leader) => `+ ${leader}\n`).join(''))
+  started.on('error', gone).on('exit', gone).unref()
+  // There is none when the system has no file left to open.
+  const pipe = started.stdin as Socket | null
+  pipe?.on('error', gone).unref()
+  pipe?.write([...watched].map((leader) => `+ ${leader}\n`).join(''))
   guard = started
 }
 

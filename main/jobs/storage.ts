@@ -75,7 +75,8 @@ export function measureLater(job: JobRecord): void {
   scheduled.add(job.id)
   const timer = setTimeout(async () => {
     scheduled.delete(job.id)
-    await measure(job)
+    const now = findJob(job.id)
+    if (now) await measure(now)
     pruneJobs()
   }, ATRASO_MEDICAO_MS)
   timer.unref()

@@ -122,11 +122,12 @@ test('jobs that are counted apart and those of a person do not push each other o
 })
 
 test('folders are measured without their links, a few at once', async () => {
-  begin(Array.from({ length: 20 }, (_, i) => job(i)))
-  for (let i = 0; i < 20; i++) {
-    mkdirSync(join(jobDirFor(`job-${i}`), 'out'), { recursive: true })
-    writeFileSync(join(jobDirFor(`job-${i}`), 'out', 'a.bin'), new Uint8Array(1000))
-    symlinkSync('/usr/bin', join(jobDirFor(`job-${i}`), 'link'))
+  const jobs = Array.from({ length: 20 }, (_, i) => job(1000 + i))
+  begin(jobs)
+  for (const { jobDir } of jobs) {
+    mkdirSync(join(jobDir, 'out'), { recursive: true })
+    writeFileSync(join(jobDir, 'out', 'a.bin'), new Uint8Array(1000))
+    symlinkSync('/usr/bin', join(jobDir, 'link'))
   }
   expect(await jobsStorageUsage()).toEqual({
     totalBytes: 8000,
