@@ -2,6 +2,7 @@ import { Placeholder } from '../shell'
 
 export * from './decision'
 export * from './marks'
+export * from './progress'
 export * from './useModelos'
 export * from './usePesos'
 

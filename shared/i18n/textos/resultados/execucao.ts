@@ -31,7 +31,7 @@ export default textos({
   'resultados.ia.ficha.sem_peso': [
     'não estava neste computador',
     'was not on this computer',
-    'no estaba en esta computadora',
+    'no estaba en este equipo',
   ],
   'resultados.ia.ficha.sha_local': ['SHA-256 {resumo}', 'SHA-256 {resumo}', 'SHA-256 {resumo}'],
   'resultados.ia.ficha.sha_ausente': ['sem SHA-256', 'no SHA-256', 'sin SHA-256'],

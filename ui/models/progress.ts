@@ -1,0 +1,13 @@
+import type { ModelStatus } from '../../shared/models'
+import type { Traduzir } from '../shell'
+
+/** How much of a model's weights is here, in whole percent. */
+export function porcentagem({ bytesProntos, bytesTotal }: ModelStatus): number {
+  if (!(bytesTotal > 0)) return 0
+  return Math.min(100, Math.max(0, Math.round((100 * bytesProntos) / bytesTotal)))
+}
+
+/** Which piece is coming, for weights that come in several. */
+export function pecaEmCurso({ arquivoAtual }: ModelStatus, t: Traduzir): string | null {
+  return arquivoAtual && arquivoAtual.total > 1 ? t('modelos.estado.peca', { ...arquivoAtual }) : null
+}
