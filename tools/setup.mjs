@@ -55,22 +55,22 @@ function nodePackagesComplete() {
 }
 
 function installSystemPackages(tests) {
-  const groups = debianPackages()
-  const use = groups.use.filter(({ commands }) => !commands.some(isOnPath))
+  const { use, test } = debianPackages()
+  const wanted = use.filter(({ commands }) => !commands.some(isOnPath)).flatMap(({ packages }) => packages)
   if (!existsSync('/usr/bin/apt-get')) {
-    if (use.length && process.platform === 'linux') {
-      console.log(`Please install these with your system's package manager: ${names(use)}`)
+    if (wanted.length && process.platform === 'linux') {
+      console.log(`Please install these with your system's package manager: ${wanted.join(', ')}`)
     }
     return
   }
-  const missing = notInstalled([...use, ...(tests ? groups.test : [])])
+  const missing = notInstalled([...wanted, ...(tests ? test.flatMap(({ packages }) => packages) : [])])
   if (!missing.length) return
 
-  const install = ['install', '--yes', '--no-install-recommends', ...missing.map(({ name }) => name)]
+  const install = ['install', '--yes', '--no-install-recommends', ...missing]
   if (process.getuid() !== 0 && !isOnPath('sudo')) {
-    return tellCommand(missing, `su -c "apt-get ${install.join(' ')}"`, tests)
+    return tellCommand(missing, `su -c "apt-get update && apt-get ${install.join(' ')}"`, tests)
   }
-  console.log(`Installing with the system's package manager: ${names(missing)}`)
+  console.log(`Installing with the system's package manager: ${missing.join(', ')}`)
   const asRoot = (...args) => {
     const all = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', '-o', 'DPkg::Lock::Timeout=600']
     const [command, ...rest] = [...(process.getuid() === 0 ? [] : ['sudo']), ...all, ...args]
@@ -82,7 +82,8 @@ function installSystemPackages(tests) {
 
 /** To use it, only the browser is indispensable: R can follow later, and there are dialogs without zenity. */
 function tellCommand(missing, command, tests) {
-  const indispensable = tests || missing.some(({ name }) => name === 'chromium')
+  const indispensable = tests || missing.includes('chromium')
+  console.error(`These are missing, and only an administrator can install them: ${missing.join(', ')}.`)
   console.error(`${indispensable ? 'First run' : 'For all functions, run'} this command:\n\n    ${command}\n`)
   if (indispensable) process.exit(1)
 }
@@ -91,21 +92,20 @@ function debianPackages() {
   const groups = { use: [], test: [] }
   let group
   for (const line of readFileSync(join(root, 'tools/debian-packages.txt'), 'utf8').split('\n')) {
-    const [name, ...commands] = line.replace(/#.*/, '').trim().split(/\s+/)
-    if (name.startsWith('[')) group = groups[name.slice(1, -1)]
-    else if (name) group.push({ name, commands })
+    const [first, ...commands] = line.replace(/#.*/, '').trim().split(/\s+/)
+    if (first.startsWith('[')) group = groups[first.slice(1, -1)]
+    else if (first) group.push({ packages: first.split('+'), commands })
   }
   return groups
 }
 
 function notInstalled(packages) {
-  const list = ['--get-selections', ...packages.map(({ name }) => name)]
-  const { stdout } = spawnSync('dpkg', list, { encoding: 'utf8' })
+  const { stdout } = spawnSync('dpkg', ['--get-selections', ...packages], { encoding: 'utf8' })
   // Lines like "libc6:amd64 <tabs> install".
   const installed = new Set(
     stdout.split('\n').flatMap((line) => /^([^\s:]+)\S*\s+install$/.exec(line)?.[1] ?? []),
   )
-  return packages.filter(({ name }) => !installed.has(name))
+  return packages.filter((name) => !installed.has(name))
 }
 
 function isOnPath(command) {
@@ -117,8 +117,4 @@ function isOnPath(command) {
       return false
     }
   })
-}
-
-function names(packages) {
-  return packages.map(({ name }) => name).join(', ')
 }
