@@ -1,3 +1,4 @@
+import type { Cdp } from './cdp'
 import type { Browser } from './launch'
 
 // biome-ignore lint/suspicious/noExplicitAny: the browser's answers are read where they are asked for.
@@ -10,6 +11,8 @@ export interface PageSession {
   evaluate(expression: string, options?: object): Promise<Answer>
   on(method: string, listener: (parameters: Answer) => void): void
   target: string
+  /** For what concerns the browser as a whole. */
+  browser: Cdp
 }
 
 export async function attachToPage({ cdp }: Browser): Promise<PageSession> {
@@ -24,6 +27,7 @@ export async function attachToPage({ cdp }: Browser): Promise<PageSession> {
   const send = (method: string, parameters?: object) => cdp.send(method, parameters, sessionId)
   return {
     target,
+    browser: cdp,
     send,
     async evaluate(expression, options) {
       const parameters = { expression, returnByValue: true, awaitPromise: true, ...options }

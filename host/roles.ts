@@ -12,13 +12,13 @@ export async function performRole(page: PageSession, role: MenuRole): Promise<vo
     case 'forceReload':
       return page.send('Page.reload', { ignoreCache: role === 'forceReload' })
     case 'zoomIn':
-      return press(page, { key: '=', code: 'Equal', windowsVirtualKeyCode: 187, modifiers: CONTROL })
+      return pressControl(page, '=', 'Equal', 187)
     case 'zoomOut':
-      return press(page, { key: '-', code: 'Minus', windowsVirtualKeyCode: 189, modifiers: CONTROL })
+      return pressControl(page, '-', 'Minus', 189)
     case 'resetZoom':
-      return press(page, { key: '0', code: 'Digit0', windowsVirtualKeyCode: 48, modifiers: CONTROL })
+      return pressControl(page, '0', 'Digit0', 48)
     case 'toggleDevTools':
-      return page.send('Target.openDevTools', { targetId: page.target })
+      return toggleDevTools(page)
     case 'minimize':
       return setBounds(page, 'minimized')
     case 'zoom':
@@ -44,9 +44,22 @@ const EDITING: Partial<Record<MenuRole, string>> = {
 
 const CONTROL = process.platform === 'darwin' ? 4 : 2
 
+/** The browser acts only on a press that also has the system's key code. */
+function pressControl(page: PageSession, key: string, code: string, number: number): Promise<void> {
+  const codes = { windowsVirtualKeyCode: number, nativeVirtualKeyCode: number }
+  return press(page, { key, code, modifiers: CONTROL, ...codes })
+}
+
 async function press(page: PageSession, key: object): Promise<void> {
   await page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
   await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key, commands: [] })
+}
+
+async function toggleDevTools({ browser, target }: PageSession): Promise<void> {
+  const { targetInfos } = await browser.send('Target.getTargets')
+  const open = targetInfos.filter(({ url }: { url: string }) => url.startsWith('devtools:'))
+  if (open.length === 0) await browser.send('Target.openDevTools', { targetId: target })
+  for (const { targetId } of open) await browser.send('Target.closeTarget', { targetId })
 }
 
 async function toggleBounds(page: PageSession, state: Bounds): Promise<void> {

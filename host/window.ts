@@ -47,6 +47,7 @@ export class AppWindow implements Win {
   #events = windowEvents()
   #browser: Browser | null = null
   #page: PageSession | null = null
+  #socket: WebSocket | null = null
   #calls: Calls | null = null
   #state = { hidden: false, focused: false }
   #shown = false
@@ -124,7 +125,8 @@ export class AppWindow implements Win {
 
   /** The page's connection; a new one after every reload. */
   connect(socket: WebSocket): void {
-    this.#calls?.close()
+    this.#socket?.terminate()
+    this.#socket = socket
     const calls = new Calls({
       copyUpTo: COPY_UP_TO,
       send: (frame) => socket.send(frame),

@@ -35,3 +35,7 @@ export function openDialog(className: string, onClose: () => void, ...children: 
   dialog.showModal()
   return dialog
 }
+
+export function hasOpenDialog(): boolean {
+  return document.querySelector('dialog.of-window') !== null
+}

@@ -1,4 +1,5 @@
 import { type PageMenuItem, pressedKeys } from '../menu-data'
+import { hasOpenDialog } from './elements'
 import { chooseItem, currentMenu } from './window-menu'
 
 const MAC = navigator.platform.startsWith('Mac')
@@ -24,7 +25,7 @@ export function installShortcuts(): void {
         claimed = true
       }
       setTimeout(() => {
-        if (item?.enabled && !claimed && !event.repeat) chooseItem(item.id)
+        if (item?.enabled && !claimed && !event.repeat && !hasOpenDialog()) chooseItem(item.id)
       })
     },
     true,
