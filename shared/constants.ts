@@ -8,7 +8,7 @@ export const ORG = 'Solvane · Mivo/Vostra'
  * another in its place, as `npm start` does for the small portal that comes with it.
  */
 export const DEFAULT_PORTAL_URL = portalOfThisStart() ?? 'https://portal.trevalion.example'
-export const R_DOWNLOAD_PAGE = 'https://www.r-project.org/'
+export const CRAN_SITE = 'https://cran.r-project.org'
 export const OPENNEURO_GRAPHQL = 'https://openneuro.org/crn/graphql'
 
 export const OFFLINE_GRACE_DAYS_DEFAULT = 7

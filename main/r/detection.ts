@@ -1,5 +1,5 @@
 import { isAbsolute, normalize } from 'node:path'
-import { R_DOWNLOAD_PAGE } from '../../shared/constants'
+import { CRAN_SITE } from '../../shared/constants'
 import type { RInfo } from '../../shared/r'
 import {
   emit,
@@ -58,9 +58,15 @@ export async function setRPath(path: string): Promise<RInfo> {
   return copy(info)
 }
 
-/** Where a person gets R from. */
+const INSTALL_PAGES: Partial<Record<NodeJS.Platform, string>> = {
+  win32: '/bin/windows/base/',
+  darwin: '/bin/macosx/',
+  linux: '/bin/linux/',
+}
+
+/** The page from which a person installs R on this system. */
 export function rInstallUrl(): string {
-  return R_DOWNLOAD_PAGE
+  return CRAN_SITE + (INSTALL_PAGES[process.platform] ?? '/')
 }
 
 onSettingsChanged((next, previous) => {
