@@ -18,6 +18,7 @@ import {
   Tag,
   t as translate,
   useI18n,
+  useRoute,
   useStore,
 } from '../shell'
 import {
@@ -64,6 +65,10 @@ export function LibraryView() {
     [catalog, filters, installed],
   )
   const openSheet = useCallback((sheet: string) => setDialog({ sheet }), [])
+  const route = useRoute()
+  useEffect(() => {
+    if (route.params.script) openSheet(route.params.script)
+  }, [route, openSheet])
   const close = () => setDialog(null)
 
   const sheet = dialog && 'sheet' in dialog ? cards.find(({ id }) => id === dialog.sheet) : undefined
