@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import {
   baseName,
+  cellNumber,
   dateShort,
   dateTime,
   dirName,
@@ -32,6 +33,8 @@ test.each([
   [() => sci(0.0001), '0,0001'],
   [() => sci(99999.5), '100.000'],
   [() => sci(-123456), '-1,23e+5'],
+  [() => cellNumber(1234.5678912), '1.234,567891'],
+  [() => cellNumber(-2.076e-15), '-2,08e-15'],
   [() => duration(0), '—'],
   [() => duration(250), '250 ms'],
   [() => duration(999.7), '1,0 s'],

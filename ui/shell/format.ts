@@ -48,9 +48,11 @@ export function asGiven(value: number): string {
   return Number(short) === value ? sci(value) : decimal(String(value))
 }
 
-/** A cell of a table: up to six decimals. */
+/** A cell of a table: up to six decimals. What these would blur keeps its size: a p of 2e-15 is not 0. */
 export function cellNumber(value: number, local = localDaTela()): string {
-  return numberFormat(0, 6, local).format(value)
+  return value !== 0 && Math.abs(value) < 1e-5
+    ? decimal(value.toExponential(2))
+    : numberFormat(0, 6, local).format(value)
 }
 
 export function dateShort(iso: Maybe<string>): string {
