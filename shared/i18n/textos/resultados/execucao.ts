@@ -95,9 +95,9 @@ export default textos({
 
   'resultados.parametros.titulo': ['Parâmetros', 'Parameters', 'Parámetros'],
   'resultados.parametros.vazio': [
-    'Esta análise não tem parâmetros.',
-    'This analysis has no parameters.',
-    'Este análisis no tiene parámetros.',
+    'A execução não recebeu parâmetros.',
+    'The run was given no parameters.',
+    'La ejecución no recibió parámetros.',
   ],
   'resultados.tabela.parametro': ['Parâmetro', 'Parameter', 'Parámetro'],
   'resultados.tabela.identificador': ['Identificador', 'Identifier', 'Identificador'],
