@@ -22,11 +22,10 @@ export interface DialogOptions {
   startFolder(): string
 }
 
-/**
- * File dialogs: the desktop's own; without one the browser's, which only opens files; else one that the page
- * draws. Messages are always drawn by the page.
- */
+/** File dialogs of the desktop where it has any, else of the page. Messages are always drawn by the page. */
 export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
+  // The browser's own dialog only opens files, and on Linux it forgets a path that was typed.
+  const browserOpensFiles = !headless && process.platform !== 'linux'
   const system = headless ? Promise.resolve(null) : findSystemDialogs()
   let lastFolder = ''
   let browsing = 0
@@ -41,7 +40,7 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
     const desktop = await system
     const paths = desktop
       ? await covered(window, () => desktop.open(options, start))
-      : options.kind === 'file' && !headless
+      : options.kind === 'file' && browserOpensFiles
         ? await covered(window, () => window.pickFiles(options))
         : await inPage(window, { ...options, save: false, folder: start, texts: texts() })
     if (paths[0]) lastFolder = options.kind === 'folder' ? paths[0] : dirname(paths[0])
