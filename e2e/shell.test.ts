@@ -125,6 +125,11 @@ test.each<[string, string, ((page: Page) => Promise<void>)?]>([
   ['the frame', '?offline'],
   ['the sign-in', '?signedOut=Fim&idioma=en', (page) => page.locator('.sign-in .primary').click()],
   ['the palette', '', (page) => page.keyboard.press('Control+K')],
+  [
+    'the Lab',
+    '#/laboratorio?script=comparacao-grupos',
+    (page) => page.locator('.form .button').nth(1).click(),
+  ],
 ])('%s has no serious accessibility fault', async (_, address, act) => {
   const page = await ui.open(address, { width: 1100, height: 700 })
   await act?.(page)

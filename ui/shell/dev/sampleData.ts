@@ -8,7 +8,8 @@ import type { DownloadTask } from '../../../shared/openneuro'
 import type { ItemDaPaleta } from '../../../shared/palette'
 import type { RInfo } from '../../../shared/r'
 import { failure, success } from '../../../shared/result'
-import type { RScriptMeta } from '../../../shared/scripts'
+import type { RScriptMeta, ScriptParam } from '../../../shared/scripts'
+import type { FileEntry } from '../../../shared/workspace'
 
 type Emit = <K extends keyof Events>(event: K, payload: Events[K]) => void
 type Answers = {
@@ -73,6 +74,14 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
     }),
     rDetect: () => R,
     scriptsList: () => SCRIPTS,
+    scriptRead: (id) => {
+      const meta = SCRIPTS.find((card) => card.id === id)
+      return meta ? success({ meta, code: CODE }) : failure('not-found', 'Esta análise não existe mais.')
+    },
+    fsPickFiles: () => ['/dados/estudo-memoria/clinica.tsv'],
+    fsStat: (path) => success({ path, size: 5160, kind: 'table' } as FileEntry),
+    fsReadTable: () =>
+      success({ columns: ['participant_id', 'diagnostico', 'idade'], rows: [], totalRows: 0 }),
     jobList: () => JOBS,
     downloadList: () => DOWNLOADS,
     jobCancel: (id) => {
@@ -157,7 +166,24 @@ function script(
   }
 }
 
-const SCRIPTS = [
+/** One of each type. */
+const PARAMS: ScriptParam[] = [
+  { name: 'medida', label: 'Medida', type: 'column', required: true, help: 'Comparada entre os grupos.' },
+  { name: 'limiar', label: 'Limiar', type: 'number', default: 0.05, min: 0, max: 1 },
+  { name: 'dobras', label: 'Dobras', type: 'integer', default: 5, min: 2 },
+  { name: 'pareado', label: 'Amostras pareadas', type: 'boolean', default: false },
+  { name: 'teste', label: 'Teste', type: 'select', options: [{ value: 'welch', label: 'Welch' }] },
+  { name: 'efeitos', label: 'Efeitos', type: 'multiselect', options: [{ value: 'd', label: 'd de Cohen' }] },
+  { name: 'ajuste', label: 'Covariáveis', type: 'columns' },
+  { name: 'titulo', label: 'Título do gráfico', type: 'string' },
+]
+
+const CODE = `#' title: Comparação entre grupos
+data <- tv_read_table(tv_file())
+tv_print(summary(data[["idade"]]), digits = 3)
+`
+
+const SCRIPTS: RScriptMeta[] = [
   script(
     'lesoes-substancia-branca',
     'Lesões de substância branca',
@@ -179,13 +205,17 @@ const SCRIPTS = [
     'Potência absoluta e relativa por canal, pelo método de Welch.',
     ['edfReader', 'signal'],
   ),
-  script(
-    'comparacao-grupos',
-    'Comparação entre grupos',
-    'estatistica',
-    'Testes, tamanhos de efeito e correção para comparações múltiplas.',
-    ['stats'],
-  ),
+  {
+    ...script(
+      'comparacao-grupos',
+      'Comparação entre grupos',
+      'estatistica',
+      'Testes, tamanhos de efeito e correção para comparações múltiplas.',
+      ['stats'],
+    ),
+    inputs: { kinds: ['table'], min: 1, max: 1, label: 'Tabela com uma linha por participante' },
+    params: PARAMS,
+  },
 ]
 
 function job(id: string, label: string, at: number, rest: Partial<JobRecord>): JobRecord {
