@@ -5,6 +5,7 @@ import { useLab } from './state'
 
 /** Within this distance of the end, in pixels, the reader follows the newest line. */
 const TOLERANCIA_FIM = 24
+const LONGEST_WAIT_MS = 150
 const SEM_LINHAS: ConsoleLine[] = []
 
 export function Console() {
@@ -66,14 +67,19 @@ function Log({ jobId }: { jobId: string }) {
     const toEnd = () => {
       if (useLab.getState().seguirConsole) element.scrollTop = element.scrollHeight
     }
+    let waiting = 0
     const paint = () => {
+      waiting = 0
       if (painter.paint(useStore.getState().consoleLines[jobId] ?? SEM_LINHAS)) toEnd()
     }
     paint()
     const unsubscribes = [
       useStore.subscribe((state, before) => {
-        if (state.consoleLines !== before.consoleLines) paint()
+        // While a run floods the console, clicks and keys come first; nobody reads that fast anyway.
+        if (state.consoleLines !== before.consoleLines)
+          waiting ||= requestIdleCallback(paint, { timeout: LONGEST_WAIT_MS })
       }),
+      () => cancelIdleCallback(waiting),
       useLab.subscribe(({ seguirConsole }, before) => {
         if (seguirConsole && !before.seguirConsole) toEnd()
       }),

@@ -8,6 +8,7 @@ import {
   ProgressBar,
   ROUTES,
   Tag,
+  tituloDoScript,
   useI18n,
   useStore,
 } from '../shell'
@@ -76,7 +77,8 @@ function JobState({ job }: { job: JobRecord }) {
   const { t } = useI18n()
   const elapsed = useDuracao(job)
   const { label, variant } = ESTADO_JOB[job.state]
-  const message = job.progressMessage || job.scriptTitle
+  const message =
+    job.progressMessage || tituloDoScript(t, { id: job.scriptId, title: job.scriptTitle, summary: '' })
   return (
     <>
       <div className="state">

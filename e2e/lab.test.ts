@@ -1,0 +1,48 @@
+import { resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { openApp } from './app'
+
+test('an analysis is chosen, given its data, run, rewritten and stopped', async () => {
+  const { page, account, close } = await openApp({
+    signedIn: false,
+    environment: { LUMACREST_CHOOSE: resolve('examples/clinica.tsv') },
+  })
+  const violations: string[] = []
+  page.on('console', (message) => {
+    if (/content.security.policy/i.test(message.text())) violations.push(message.text())
+  })
+  const tab = (name: RegExp) => page.getByRole('tab', { name }).click()
+  const state = page.locator('.run .state')
+  try {
+    await page.locator('[name="username"]').fill(account.email)
+    await page.locator('[name="password"]').fill(account.password)
+    await page.keyboard.press('Enter')
+    await page.locator('.rail a[href="#/laboratorio"]').click()
+
+    await page.locator('.card', { hasText: /Comparação entre grupos|Comparison between groups/ }).click()
+    await page.getByRole('button', { name: /^(Escolher|Choose)$/ }).click()
+    await page.getByLabel(/^(Medida|Measure) \*/).selectOption('hipocampo (mL)')
+    await page.getByLabel(/^(Grupo|Group) \*/).selectOption('diagnostico')
+    await page.locator('.run .primary').click()
+    await state.getByText(/Concluída|Completed/).waitFor({ timeout: 40_000 })
+
+    await tab(/^(Resultados|Results)/)
+    const results = page.locator('.results')
+    await results.getByRole('cell', { name: 'Alzheimer' }).first().waitFor()
+    await expect
+      .poll(() => page.evaluate('document.querySelector(".results .plot img").naturalWidth'))
+      .toBeGreaterThan(400)
+
+    await tab(/^(Código|Code)/)
+    await page.locator('.monaco-editor').click({ position: { x: 200, y: 60 } })
+    await page.keyboard.press('Control+A')
+    await page.keyboard.type('cat("Olá do R\\n")\nSys.sleep(60)')
+    await page.keyboard.press('Control+Enter')
+    await page.locator('.l-stdout', { hasText: 'Olá do R' }).waitFor({ timeout: 20_000 })
+    await page.locator('.run .danger').click()
+    await state.getByText(/Cancelada|Canceled/).waitFor({ timeout: 10_000 })
+    expect(violations).toEqual([])
+  } finally {
+    await close()
+  }
+})
