@@ -1,17 +1,11 @@
 /** Decodes JPEG pictures as DICOM files hold them: baseline, extended and lossless. */
 
-import { t } from '../../app'
+import { decodeJpeg } from './decode'
+import type { JpegProcess } from './frame'
+import { type FrameDecodeRequest, toRequestedBytes } from './frame-request'
+import { selectPicture } from './pictures'
 
-/** What the data set says of a frame, and which of the pictures in its bytes is wanted. */
-export interface FrameDecodeRequest {
-  rows: number
-  columns: number
-  samplesPerPixel: number
-  bitsAllocated: number
-  /** From 0. */
-  frameIndex: number
-  photometric: string
-}
+export type { FrameDecodeRequest } from './frame-request'
 
 export interface JpegFrameResult {
   /** Little-endian, `bitsAllocated` each, the samples of a pixel beside each other. */
@@ -19,13 +13,21 @@ export interface JpegFrameResult {
   /** "RGB" when the decoder converted YCbCr, else as requested. */
   photometric: string
   precision: number
-  process: 'baseline' | 'extended' | 'lossless'
+  process: JpegProcess
 }
 
 /** Rejects with the sentence that the user reads. */
 export async function decodeJpegFrame(
-  _data: Uint8Array,
-  _request: FrameDecodeRequest,
+  data: Uint8Array,
+  request: FrameDecodeRequest,
 ): Promise<JpegFrameResult> {
-  throw new Error(t('estado.indisponivel'))
+  const picture = await selectPicture(data, request.frameIndex, 'jpeg')
+  const image = await decodeJpeg(picture, request.photometric)
+  const { precision, process, colorTransformed } = image
+  return {
+    bytes: await toRequestedBytes(image, request, 'jpeg'),
+    photometric: colorTransformed ? 'RGB' : request.photometric,
+    precision,
+    process,
+  }
 }
