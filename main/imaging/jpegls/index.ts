@@ -1,7 +1,9 @@
 /** Decodes JPEG-LS pictures as DICOM files hold them. */
 
 import { t } from '../../app'
-import type { FrameDecodeRequest } from '../jpeg'
+import { type FrameDecodeRequest, toRequestedBytes } from '../jpeg/frame-request'
+import { selectPicture } from '../jpeg/pictures'
+import { decodeJpegLs } from './decode'
 
 export interface JpegLsFrameResult {
   /** Little-endian, `bitsAllocated` each, the samples of a pixel beside each other. */
@@ -17,8 +19,17 @@ export interface JpegLsFrameResult {
 
 /** Rejects with the sentence that the user reads. */
 export async function decodeJpegLsFrame(
-  _data: Uint8Array,
-  _request: FrameDecodeRequest,
+  data: Uint8Array,
+  request: FrameDecodeRequest,
 ): Promise<JpegLsFrameResult> {
-  throw new Error(t('estado.indisponivel'))
+  const picture = await selectPicture(data, request.frameIndex, 'jpegls')
+  const image = await decodeJpegLs(picture)
+  const { precision, near } = image
+  return {
+    bytes: await toRequestedBytes(image, request, 'jpegls'),
+    photometric: request.photometric,
+    precision,
+    near,
+    nearWarning: near > 0 ? t('dicom.jpegls.perda_controlada', { near }) : null,
+  }
 }
