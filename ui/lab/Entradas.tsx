@@ -122,6 +122,7 @@ function Entrada({ path, position, info, kinds, tipos }: EntradaProps) {
       {info === null && <Tag variant="err">{t('laboratorio.entradas.nao_encontrado')}</Tag>}
       {info && !kinds.includes(info.kind) && (
         <Tag variant="warn" title={t('laboratorio.entradas.aceita_dica', { tipos })}>
+          <Icon>⚠</Icon>
           {t('laboratorio.entradas.tipo_nao_aceito', { tipo: kindLabel(info.kind) })}
         </Tag>
       )}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { type Route, useRoute, useStore } from '../shell'
+import { useRoute, useStore } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
 import { MAX_ENTRADAS } from './inputs'
@@ -9,8 +9,6 @@ import { useLab } from './state'
 /** Left by other screens for the Lab; each is read once. */
 const ENTRADAS_DEIXADAS = 'lumacrest.pendingInputs'
 const PARAMETROS_DEIXADOS = 'lumacrest.pendingParams'
-
-let handled: Route | null = null
 
 /** Takes what the address and other screens hand over. */
 export function useChegada() {
@@ -36,8 +34,8 @@ export function useChegada() {
   }, [])
 
   useEffect(() => {
-    if (handled === route) return
-    handled = route
+    if (useLab.getState().rotaTratada === route) return
+    useLab.setState({ rotaTratada: route })
     const { script, acao } = route.params
     const params = takeFromSession(PARAMETROS_DEIXADOS)
     if (script && isRecord(params)) selecionarScript(script, params)

@@ -3,7 +3,7 @@ import type { Artifact, JobRecord } from '../../shared/jobs'
 import type { RPackageStatus } from '../../shared/runtimes'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { useStore } from '../shell'
+import { type Route, useStore } from '../shell'
 import type { ValoresDeForm } from './params'
 
 export type AbaCentro = 'parametros' | 'codigo' | 'assistente'
@@ -15,6 +15,8 @@ export interface EstadoDoLab {
   categoria: string
   somenteComIa: boolean
 
+  /** The address whose wishes have been met; one that is opened again is another object. */
+  rotaTratada: Route | null
   /** The id of the card that was asked for last, loaded or not. */
   cartaoPedido: string | null
   /** The loaded card as it is stored, untranslated. */
@@ -59,6 +61,7 @@ const INICIAL: EstadoDoLab = {
   busca: '',
   categoria: '',
   somenteComIa: false,
+  rotaTratada: null,
   cartaoPedido: null,
   meta: null,
   codigo: '',

@@ -73,7 +73,7 @@ export default textos({
     '{n} files chosen',
     '{n} archivos elegidos',
   ],
-  'laboratorio.entradas.tipo_nao_aceito': ['Inesperado: {tipo}', 'Unexpected: {tipo}', 'Inesperado: {tipo}'],
+  'laboratorio.entradas.tipo_nao_aceito': ['{tipo}', '{tipo}', '{tipo}'],
   'laboratorio.entradas.titulo': ['Entradas', 'Inputs', 'Entradas'],
   'laboratorio.entradas.vazio': [
     'Nenhum arquivo escolhido ainda.',
