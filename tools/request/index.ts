@@ -29,7 +29,9 @@ export async function request(words: string[]): Promise<number> {
     return 2
   }
   const app = await launch(choose === undefined ? {} : { LUMACREST_CHOOSE: choose })
-  process.once('SIGINT', () => void app.close().then(() => process.exit(130)))
+  for (const signal of ['SIGINT', 'SIGTERM']) {
+    process.once(signal, () => void app.close().then(() => process.exit(130)))
+  }
   try {
     const page = await attachToPage(app.debugAddress)
     await page.listen('reportEvent', (json) => process.stderr.write(`${json}\n`))
