@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { openApp } from './app'
 
-test('an analysis is chosen, given its data, run, rewritten and stopped', async () => {
+test('an analysis is chosen, given its data, run, read, run again, rewritten and stopped', async () => {
   const { page, account, close } = await openApp({
     signedIn: false,
     environment: { LUMACREST_CHOOSE: resolve('examples/clinica.tsv') },
@@ -32,6 +32,24 @@ test('an analysis is chosen, given its data, run, rewritten and stopped', async 
     await expect
       .poll(() => page.evaluate('document.querySelector(".results .plot img").naturalWidth'))
       .toBeGreaterThan(400)
+
+    await page.locator('.rail a[href="#/resultados"]').click()
+    const run = page.locator('.results-screen .detail')
+    await run.getByRole('cell', { name: 'Alzheimer' }).first().waitFor()
+    await expect
+      .poll(() => page.evaluate('document.querySelector(".results-screen .picture img")?.naturalWidth'), {
+        timeout: 10_000,
+      })
+      .toBeGreaterThan(400)
+    await run.getByRole('button', { name: /^(Executar de novo|Run again)$/ }).click()
+    await page.getByLabel(/^(Medida|Measure) \*/).waitFor()
+    await page.locator('.run .primary').click()
+    const runs = () => page.evaluate(() => lumacrest.jobs.list())
+    await expect
+      .poll(async () => (await runs()).map((job) => job.state), { timeout: 40_000 })
+      .toEqual(['succeeded', 'succeeded'])
+    const [again, first] = await runs()
+    expect([again!.params, again!.inputFiles]).toEqual([first!.params, first!.inputFiles])
 
     await tab(/^(Código|Code)/)
     await page.locator('.monaco-editor').click({ position: { x: 200, y: 60 } })
