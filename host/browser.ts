@@ -1,5 +1,5 @@
-import { accessSync, constants, statSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
+import { findProgram, isProgram } from './programs'
 
 const NAMES = [
   'chromium',
@@ -13,13 +13,7 @@ const NAMES = [
 
 /** An installed browser of the Chromium family, or null. */
 export function findBrowser(): string | null {
-  return [...onPath(), ...usualPlaces()].find(isProgram) ?? null
-}
-
-function onPath(): string[] {
-  if (process.platform === 'win32') return []
-  const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder.startsWith('/'))
-  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
+  return findProgram(NAMES) ?? usualPlaces().find(isProgram) ?? null
 }
 
 function usualPlaces(): string[] {
@@ -39,13 +33,4 @@ function usualPlaces(): string[] {
     )
   }
   return ['/snap/bin/chromium', '/opt/google/chrome/chrome', '/usr/lib/chromium/chromium']
-}
-
-function isProgram(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK)
-    return statSync(path).isFile()
-  } catch {
-    return false
-  }
 }

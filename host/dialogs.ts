@@ -26,7 +26,7 @@ export interface DialogOptions {
 export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
   // The browser's own dialog only opens files, and on Linux it forgets a path that was typed.
   const browserOpensFiles = !headless && process.platform !== 'linux'
-  const system = headless ? Promise.resolve(null) : findSystemDialogs()
+  const desktop = headless ? null : findSystemDialogs()
   let lastFolder = ''
   let browsing = 0
 
@@ -37,7 +37,6 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
 
   async function open(window: AppWindow, options: OpenDialogOptions): Promise<string[]> {
     const start = beginning(options.defaultPath)
-    const desktop = await system
     const paths = desktop
       ? await covered(window, () => desktop.open(options, start))
       : options.kind === 'file' && browserOpensFiles
@@ -50,7 +49,6 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
   async function save(window: AppWindow, options: SaveDialogOptions): Promise<string | null> {
     const start = beginning(options.defaultPath && dirname(options.defaultPath))
     const name = basename(options.defaultPath ?? '')
-    const desktop = await system
     const [path] = desktop
       ? await saveWith(desktop, window, options, join(start, name))
       : await inPage(window, { ...options, save: true, folder: start, name, texts: texts() })

@@ -15,8 +15,9 @@ export interface PageSession {
   browser: Cdp
 }
 
-export async function attachToPage({ cdp }: Browser): Promise<PageSession> {
-  const found = new Promise<string>((resolve) => {
+export async function attachToPage({ cdp, ended }: Browser): Promise<PageSession> {
+  const found = new Promise<string>((resolve, reject) => {
+    void ended.then(() => reject(new Error('The browser ended before it had a page')))
     cdp.on('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type === 'page') resolve(targetInfo.targetId)
     })

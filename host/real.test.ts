@@ -136,10 +136,11 @@ test('a page that crashed comes back', async () => {
 })
 
 test('data on its way is saved before the window goes', async () => {
-  await trial.page.evaluate(() => {
+  const { page, close, heard } = await startTrial()
+  await page.evaluate(() => {
     lumacrestWindow.invoke('save', [new Uint8Array(3_000_000)])
   })
-  await Promise.all([trial.close(), trial.heard('saved')])
+  await Promise.all([close(), heard('saved')])
 })
 
 test('neither process outlives the other, and a new start goes on at once', async () => {

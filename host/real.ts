@@ -93,6 +93,12 @@ export function createHost(options: HostOptions): RealHost {
     secrets = kept
   }
 
+  /** Whoever started us learns that it went wrong, too. */
+  function fail(error: Error): never {
+    process.exitCode = 1
+    throw error
+  }
+
   function openWindow(browser: string, { origin, secret, serve }: PageServer): AppWindow {
     const globals = `Object.assign(globalThis, ${JSON.stringify(options.pageGlobals ?? {})});`
     const script = globals + readFileSync(join(options.folders.app, 'dist', 'page', 'host.js'), 'utf8')
@@ -201,7 +207,7 @@ export function createHost(options: HostOptions): RealHost {
   return {
     async lock() {
       lock = await takeLock(userData, secondInstance.call)
-      if (lock) resolveReady(begin())
+      if (lock) resolveReady(begin().catch(fail))
       return lock !== null
     },
     onSecondInstance: secondInstance.add,
@@ -211,6 +217,7 @@ export function createHost(options: HostOptions): RealHost {
     onAllWindowsClosed: allWindowsClosed.add,
     // Only macOS activates an application without a window, and there the browser is that application.
     onActivate: () => {},
+    // On Windows the task bar knows the window as its browser's, whatever it is called.
     setAppUserModelId: () => {},
 
     facts: () => ({ ...facts, webEngineVersion, pageOrigin: server?.origin ?? '' }),
@@ -231,7 +238,7 @@ export function createHost(options: HostOptions): RealHost {
       if (window) throw new Error('The application has one window')
       window = early ?? openWindow(findBrowser()!, server!)
       early = null
-      window.options = windowOptions
+      void window.adopt(windowOptions)
       guards = createGuards()
       pageCreated.call({
         onWindowOpen: guards.windowOpen.add,

@@ -1,7 +1,7 @@
 import type { MenuRole } from './host'
 import type { PageSession } from './page-session'
 
-type Bounds = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** What a menu item does that names a role, as far as it concerns the page and its window. */
 export async function performRole(page: PageSession, role: MenuRole): Promise<void> {
@@ -20,11 +20,11 @@ export async function performRole(page: PageSession, role: MenuRole): Promise<vo
     case 'toggleDevTools':
       return toggleDevTools(page)
     case 'minimize':
-      return setBounds(page, 'minimized')
+      return setState(page, 'minimized')
     case 'zoom':
-      return toggleBounds(page, 'maximized')
+      return toggleState(page, 'maximized')
     case 'togglefullscreen':
-      return toggleBounds(page, 'fullscreen')
+      return toggleState(page, 'fullscreen')
     case 'front':
       return page.send('Page.bringToFront')
   }
@@ -62,16 +62,21 @@ async function toggleDevTools({ browser, target }: PageSession): Promise<void> {
   for (const { targetId } of open) await browser.send('Target.closeTarget', { targetId })
 }
 
-async function toggleBounds(page: PageSession, state: Bounds): Promise<void> {
+async function toggleState(page: PageSession, state: State): Promise<void> {
   const { bounds } = await page.send('Browser.getWindowForTarget')
-  await setBounds(page, bounds.windowState === state ? 'normal' : state)
+  await setState(page, bounds.windowState === state ? 'normal' : state)
 }
 
-export async function setBounds(page: PageSession, windowState: Bounds): Promise<void> {
+export async function setState(page: PageSession, windowState: State): Promise<void> {
   const { windowId, bounds } = await page.send('Browser.getWindowForTarget')
   // The browser goes from one state to another only by way of the normal one.
   if (bounds.windowState !== 'normal' && windowState !== 'normal') {
     await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
   }
   await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+}
+
+export async function resize(page: PageSession, size: { width: number; height: number }): Promise<void> {
+  const { windowId } = await page.send('Browser.getWindowForTarget')
+  await page.send('Browser.setWindowBounds', { windowId, bounds: size })
 }

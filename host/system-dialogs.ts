@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile } from 'node:child_process'
 import type { FileFilter } from '../shared/files'
 import type { OpenDialogOptions, SaveDialogOptions } from './dialog-data'
+import { findProgram } from './programs'
 
 /** File dialogs of the desktop, each a program of its own. Paths are absolute; none when cancelled. */
 export interface SystemDialogs {
@@ -8,25 +9,25 @@ export interface SystemDialogs {
   save(options: SaveDialogOptions, start: string): Promise<string[]>
 }
 
+/** People may choose many thousands of files. */
+const MAX_OUTPUT = 2 ** 26
+
 const open = new Set<ChildProcess>()
 process.once('exit', () => {
   for (const dialog of open) dialog.kill()
 })
 
 /** null when the desktop has no such program. */
-export async function findSystemDialogs(): Promise<SystemDialogs | null> {
-  if (process.platform !== 'linux') return null
+export function findSystemDialogs(): SystemDialogs | null {
   const isKde = /kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? '')
-  for (const name of isKde ? ['kdialog', 'zenity'] : ['zenity', 'kdialog']) {
-    const found = await run(name, ['--version']).catch(() => null)
-    if (found) return name === 'zenity' ? zenity : kdialog
-  }
-  return null
+  const program = findProgram(isKde ? ['kdialog', 'zenity'] : ['zenity', 'kdialog'])
+  if (!program) return null
+  return program.endsWith('zenity') ? zenity(program) : kdialog(program)
 }
 
-const zenity: SystemDialogs = {
+const zenity = (program: string): SystemDialogs => ({
   open: ({ title, kind, multiple, filters }, start) =>
-    choose('zenity', [
+    choose(program, [
       '--file-selection',
       `--filename=${start}/`,
       '--separator=\n',
@@ -35,7 +36,7 @@ const zenity: SystemDialogs = {
       ...(multiple ? ['--multiple'] : []),
     ]),
   save: ({ title, filters, confirmOverwrite }, start) =>
-    choose('zenity', [
+    choose(program, [
       '--file-selection',
       '--save',
       `--filename=${start}`,
@@ -43,11 +44,11 @@ const zenity: SystemDialogs = {
       ...(confirmOverwrite ? ['--confirm-overwrite'] : []),
       ...zenityFilters(filters),
     ]),
-}
+})
 
-const kdialog: SystemDialogs = {
+const kdialog = (program: string): SystemDialogs => ({
   open: ({ title, kind, multiple, filters }, start) =>
-    choose('kdialog', [
+    choose(program, [
       ...(title ? ['--title', title] : []),
       ...(multiple ? ['--multiple', '--separate-output'] : []),
       ...(kind === 'folder'
@@ -56,8 +57,8 @@ const kdialog: SystemDialogs = {
     ]),
   // Asks by itself before it answers a file that exists.
   save: ({ title, filters }, start) =>
-    choose('kdialog', [...(title ? ['--title', title] : []), '--getsavefilename', start, qtFilters(filters)]),
-}
+    choose(program, [...(title ? ['--title', title] : []), '--getsavefilename', start, qtFilters(filters)]),
+})
 
 function zenityFilters(filters: FileFilter[] = []): string[] {
   return filters.map(
@@ -85,12 +86,17 @@ async function choose(program: string, parameters: string[]): Promise<string[]> 
 /** What the program printed; empty when it ended with 1, which means cancelled. */
 function run(program: string, parameters: string[]): Promise<string> {
   return new Promise((resolve, reject) => {
-    const child = execFile(program, parameters, { encoding: 'utf8' }, (error, output, messages) => {
-      open.delete(child)
-      if (!error) resolve(output)
-      else if (error.code === 1) resolve('')
-      else reject(new Error(`${program}: ${messages.trim() || error.message}`))
-    })
+    const child = execFile(
+      program,
+      parameters,
+      { encoding: 'utf8', maxBuffer: MAX_OUTPUT },
+      (error, output, messages) => {
+        open.delete(child)
+        if (!error) resolve(output)
+        else if (error.code === 1) resolve('')
+        else reject(new Error(`${program}: ${messages.trim() || error.message}`))
+      },
+    )
     open.add(child)
   })
 }

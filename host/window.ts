@@ -8,7 +8,7 @@ import type { MenuRole, OpenDialogOptions, Win, WindowEvents, WindowOptions } fr
 import { type Browser, type LaunchOptions, launchBrowser } from './launch'
 import { windowEvents } from './listeners'
 import { attachToPage, type PageSession } from './page-session'
-import { performRole, setBounds } from './roles'
+import { performRole, resize, setState } from './roles'
 
 /** What the window needs of the host around it. */
 export interface WindowContext {
@@ -25,6 +25,8 @@ export interface WindowContext {
   closed(): void
 }
 
+/** The browser's number for a failure without a number of its own. */
+const ERR_FAILED = -2
 const FIRST_SIZE = { width: 1440, height: 900 }
 /** Longer arrays of the back end must stay as they are once they are handed over. */
 const COPY_UP_TO = 2 ** 22
@@ -32,14 +34,15 @@ const SAVING_MS = 8000
 const CLOSING_MS = 5000
 const ALIVE_EVERY_MS = 5000
 const ALIVE_WITHIN_MS = 15_000
-const RELOADS_AFTER_CRASH = 3
+/** A page that crashes again so soon would go on doing so. */
+const CRASHED_AGAIN_MS = 10_000
 
 /**
  * The application's window: a browser of its own that shows one page. It opens at once, dark and empty, and
  * learns its options and its page later.
  */
 export class AppWindow implements Win {
-  options: WindowOptions = { title: '', minWidth: 0, minHeight: 0, backgroundColor: '#000', ...FIRST_SIZE }
+  #options: WindowOptions | null = null
   /** Resolves when the page is fenced in, with the browser's version. */
   readonly opened: Promise<string>
 
@@ -51,11 +54,12 @@ export class AppWindow implements Win {
   #calls: Calls | null = null
   #state = { hidden: false, focused: false }
   #shown = false
-  #loading = false
   #destroyed = false
+  #loading = true
+  /** Settled when the page that is loading has loaded or failed. */
   #loaded = deferred()
   #cover: string | null = null
-  #reloads = RELOADS_AFTER_CRASH
+  #crashedAt = Number.NEGATIVE_INFINITY
 
   constructor(context: WindowContext) {
     this.#context = context
@@ -88,10 +92,8 @@ export class AppWindow implements Win {
   #listen({ cdp }: Browser, page: PageSession): void {
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
-      if (!this.#loading) this.#beginLoading()
-      if (!frame.unreachableUrl) return
-      this.#events['load-failed'].call(-2, 'The page could not be reached', frame.unreachableUrl, true)
-      this.#loaded.reject(new Error(`${frame.unreachableUrl} could not be reached`))
+      this.#beginLoading()
+      if (frame.unreachableUrl) this.#failLoading(frame.unreachableUrl)
     })
     // The page only asks while it is sending data that would be lost.
     page.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -102,7 +104,9 @@ export class AppWindow implements Win {
     cdp.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId !== page.target) return
       this.#events['page-gone'].call(status, errorCode)
-      if (this.#reloads-- > 0) void page.send('Page.reload').catch(() => {})
+      const again = performance.now() - this.#crashedAt < CRASHED_AGAIN_MS
+      this.#crashedAt = performance.now()
+      if (!again) void page.send('Page.reload').catch(() => {})
     })
     // On macOS the browser would live on without a window.
     cdp.on('Target.targetDestroyed', ({ targetId }) => {
@@ -121,6 +125,15 @@ export class AppWindow implements Win {
       await alive
       await pause(ALIVE_EVERY_MS, undefined, { ref: false })
     }
+  }
+
+  /** Whoever asked for the window says what it should be like. */
+  async adopt(options: WindowOptions): Promise<void> {
+    this.#options = options
+    const { width, height } = options
+    if (width === FIRST_SIZE.width && height === FIRST_SIZE.height) return
+    await this.opened.catch(() => {})
+    await this.#quietly((page) => resize(page, { width, height }))
   }
 
   /** The page's connection; a new one after every reload. */
@@ -149,13 +162,20 @@ export class AppWindow implements Win {
   #hear(name: string, payload: unknown): void {
     if (name === 'host:loaded') this.#finishLoading()
     else if (name === 'host:state') Object.assign(this.#state, payload)
-    else if (name === 'host:size') void this.#keepMinimumSize(payload as [number, number])
+    else if (name === 'host:resized') void this.#keepMinimumSize()
     else this.#context.event(name, payload)
   }
 
   #beginLoading(): void {
+    if (this.#loading) return
     this.#loading = true
     this.#loaded = deferred()
+  }
+
+  #failLoading(address: string): void {
+    this.#loading = false
+    this.#loaded.reject(new Error(`${address} could not be reached`))
+    this.#events['load-failed'].call(ERR_FAILED, 'The page could not be reached', address, true)
   }
 
   #finishLoading(): void {
@@ -167,13 +187,12 @@ export class AppWindow implements Win {
   }
 
   /** The system lets people make the window smaller; it is put back when they let go. */
-  async #keepMinimumSize([width, height]: [number, number]): Promise<void> {
-    const { minWidth, minHeight } = this.options
-    if (this.#state.hidden || (width >= minWidth && height >= minHeight)) return
-    const size = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+  async #keepMinimumSize(): Promise<void> {
+    const { minWidth = 0, minHeight = 0 } = this.#options ?? {}
     await this.#quietly(async (page) => {
-      const { windowId } = await page.send('Browser.getWindowForTarget')
-      await page.send('Browser.setContentsSize', { windowId, ...size })
+      const { windowState, width, height } = (await page.send('Browser.getWindowForTarget')).bounds
+      if (windowState !== 'normal' || (width >= minWidth && height >= minHeight)) return
+      await resize(page, { width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
     })
   }
 
@@ -190,8 +209,8 @@ export class AppWindow implements Win {
     await grantPermissions(this.#browser!, this.#context.guard.origin, this.#context.permissions)
     this.#beginLoading()
     // The browser refuses to leave its first page while that is still coming.
-    const boot = `location.pathname === '/boot' && document.readyState === 'complete'`
-    while (!(await this.#page!.evaluate(boot)).value) await pause(10)
+    const there = `location.protocol === 'http:' && document.readyState === 'complete'`
+    while (!(await this.#page!.evaluate(there)).value) await pause(10)
     await this.#page!.evaluate(`location.replace('/')`)
     await this.#loaded.promise
   }
@@ -206,13 +225,8 @@ export class AppWindow implements Win {
     clearTimeout(timer)
   }
 
-  /** Ends the browser at once. */
-  kill(): void {
-    this.#browser?.kill()
-  }
-
   restore(): void {
-    void this.#quietly((page) => setBounds(page, 'normal'))
+    void this.#quietly((page) => setState(page, 'normal'))
   }
   show(): void {
     this.focus()

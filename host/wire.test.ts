@@ -75,7 +75,7 @@ test('events of one moment leave together, in order, however long they are', asy
       text,
     ) === JSON.stringify(values, text),
   ).toBe(true)
-  expect(frames()).toBeLessThan(40)
+  expect(frames()).toBeLessThan(200)
 })
 
 test('a small message passes volumes on their way, and volumes take turns', async () => {

@@ -3,7 +3,7 @@
  * this file. Values arrive as copies and keep what JSON loses: NaN, infinities, undefined, typed arrays.
  *
  * A text frame holds a list of messages in JSON, with the values that JSON cannot write listed by path.
- * Bytes follow in binary frames, [u32 transfer][at most 1 MiB], taken in turn from all open transfers,
+ * Bytes follow in binary frames, [u32 transfer][at most 256 KiB], taken in turn from all open transfers,
  * so that a small message never waits behind a whole volume. The receiver confirms each one with "+".
  */
 
@@ -47,10 +47,16 @@ interface Place {
   message: Message | null
 }
 
-const PIECE = 2 ** 20
+/**
+ * Four quarters of a MiB: on a busy machine small requests then wait 20 ms, and 60 ms with four whole ones,
+ * while a volume takes the same time.
+ */
+const PIECE = 2 ** 18
 const PIECES_UNDERWAY = 4
+/** Texts up to this length leave as they are. */
+const LONG_TEXT = 2 ** 20
 /** No frame is longer. */
-export const MAX_FRAME = 4 * PIECE
+export const MAX_FRAME = 4 * LONG_TEXT
 
 export class Wire {
   #options: WireOptions
@@ -60,7 +66,9 @@ export class Wire {
   #bodies: Outgoing[] = []
 
   #outgoing: Outgoing[] = []
-  #underway = 0
+  /** Frames that were sent and not confirmed yet, and those to be used again: new memory is slow. */
+  #underway: Uint8Array<ArrayBuffer>[] = []
+  #free: Uint8Array<ArrayBuffer>[] = []
   #incoming = new Map<number, { bytes: Run; complete: () => void }>()
   #events: Place[] = []
 
@@ -79,7 +87,7 @@ export class Wire {
     const body = parts.length > 0 ? { transfer, bytes: new Run(parts) } : undefined
 
     if (this.#heads.length === 0) queueMicrotask(() => this.#flush())
-    if (head.length <= PIECE) {
+    if (head.length <= LONG_TEXT) {
       this.#heads.push(head)
       if (body) this.#bodies.push(body)
       return !!body
@@ -98,7 +106,7 @@ export class Wire {
 
   receive(frame: string | Uint8Array): void {
     if (frame === '+') {
-      this.#underway--
+      this.#free.push(this.#underway.shift()!)
       this.#sendPieces()
     } else if (typeof frame === 'string') {
       for (const head of JSON.parse(frame) as (Head | LongHead)[]) this.#accept(head)
@@ -111,7 +119,7 @@ export class Wire {
   #flush(): void {
     let frame = ''
     for (const head of this.#heads) {
-      if (frame && frame.length + head.length > PIECE) {
+      if (frame && frame.length + head.length > LONG_TEXT) {
         this.#options.send(`[${frame}]`)
         frame = ''
       }
@@ -125,14 +133,15 @@ export class Wire {
   }
 
   #sendPieces(): void {
-    while (this.#underway < PIECES_UNDERWAY) {
+    while (this.#underway.length < PIECES_UNDERWAY) {
       const body = this.#outgoing.shift()
       if (!body) return
-      const frame = new Uint8Array(4 + Math.min(body.bytes.left, PIECE))
+      const frame = this.#free.pop() ?? new Uint8Array(4 + PIECE)
+      const length = Math.min(body.bytes.left, PIECE)
       new DataView(frame.buffer).setUint32(0, body.transfer)
-      body.bytes.next(frame.length - 4, (stretch, at) => frame.set(stretch, 4 + at))
-      this.#underway++
-      this.#options.send(frame)
+      body.bytes.next(length, (stretch, at) => frame.set(stretch, 4 + at))
+      this.#underway.push(frame)
+      this.#options.send(frame.subarray(0, 4 + length))
       if (body.bytes.left > 0) this.#outgoing.push(body)
       else if (body.next) this.#outgoing.push(body.next)
     }

@@ -49,6 +49,6 @@ function reportState(): void {
   let resized: ReturnType<typeof setTimeout>
   window.addEventListener('resize', () => {
     clearTimeout(resized)
-    resized = setTimeout(() => tell('host:size', [innerWidth, innerHeight]), RESIZED_MS)
+    resized = setTimeout(() => tell('host:resized'), RESIZED_MS)
   })
 }
