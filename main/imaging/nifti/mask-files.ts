@@ -1,4 +1,5 @@
-import { type FileHandle, lstat, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { realpathSync } from 'node:fs'
+import { type FileHandle, lstat, open, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
@@ -86,8 +87,31 @@ function sameText(a: string, b: string): boolean {
   return FOLDS_LETTER_CASE ? a.toLowerCase() === b.toLowerCase() : a === b
 }
 
-/** By destination: the write that the next one waits for, since they share a partial file. */
+/** By destination: the write that the next one waits for. */
 const lastWrites = new Map<string, Promise<unknown>>()
+
+/** Writes to one file take place in the order they were asked for, so that the last one stays. */
+export async function inTurn<T>(destination: string, write: () => Promise<T>): Promise<T> {
+  const key = placeOf(destination)
+  const written = (lastWrites.get(key) ?? Promise.resolve()).then(write)
+  const settled = written.catch(() => {})
+  lastWrites.set(key, settled)
+  try {
+    return await written
+  } finally {
+    if (lastWrites.get(key) === settled) lastWrites.delete(key)
+  }
+}
+
+/** The same for all roads to a file, such as a linked folder. */
+function placeOf(destination: string): string {
+  const name = FOLDS_LETTER_CASE ? basename(destination).toLowerCase() : basename(destination)
+  try {
+    return join(realpathSync(dirname(destination)), name)
+  } catch {
+    return destination
+  }
+}
 
 /** Replaces the destination in one step and answers the size of the new file. */
 export async function gravarAtomico(
@@ -104,26 +128,6 @@ export async function gravarAtomico(
       `A pasta de destino não existe: ${folder}. Escolha uma pasta existente para gravar a máscara.`,
     )
   }
-  const name = FOLDS_LETTER_CASE ? basename(destination).toLowerCase() : basename(destination)
-  const key = join(await realpath(folder), name)
-  const write = (lastWrites.get(key) ?? Promise.resolve()).then(() =>
-    replace(destination, header, labels, compress),
-  )
-  const settled = write.catch(() => {})
-  lastWrites.set(key, settled)
-  try {
-    return await write
-  } finally {
-    if (lastWrites.get(key) === settled) lastWrites.delete(key)
-  }
-}
-
-async function replace(
-  destination: string,
-  header: Uint8Array,
-  labels: Uint8Array,
-  compress: boolean,
-): Promise<number> {
   const partial = partialOf(destination)
   try {
     // One that a crash left behind, or a link that would lead the bytes elsewhere.

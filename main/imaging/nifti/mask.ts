@@ -1,12 +1,12 @@
 import { basename } from 'node:path'
-import type { MaskWriteReply, MaskWriteRequest } from '../../../shared/imaging'
+import type { MaskWriteReply, MaskWriteRequest, Triple } from '../../../shared/imaging'
 import { failure, type IpcResult, success } from '../../../shared/result'
 import { pause } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
 import { detailOf, NiftiError } from './errors'
 import { dimsFromHeader } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
-import { gravarAtomico, resolverOrigem, SOURCE_TEXTS, validarDestino } from './mask-files'
+import { gravarAtomico, inTurn, resolverOrigem, SOURCE_TEXTS, validarDestino } from './mask-files'
 import { montarCabecalho } from './mask-header'
 import { normalizarCaminho, validarDados, validarDims } from './mask-request'
 
@@ -32,7 +32,17 @@ async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   const destination = normalizarCaminho(given.destPath, 'de destino')
   const dims = validarDims(given.dims)
   const labels = validarDados(given.data, dims)
+  const descricao = typeof given.descricao === 'string' ? given.descricao : ''
+  return inTurn(destination, () => gravar(sourcePath, destination, dims, labels, descricao))
+}
 
+async function gravar(
+  sourcePath: string,
+  destination: string,
+  dims: Triple,
+  labels: Uint8Array,
+  descricao: string,
+): Promise<MaskWriteReply> {
   const source = await resolverOrigem(sourcePath)
   const compress = await validarDestino(destination, source.protectedPaths)
   const head = await readHeadMaybeGzipped(source.headerPath, NIFTI2_HEADER_SIZE, SOURCE_TEXTS)
@@ -46,7 +56,6 @@ async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   }
 
   const contagem = await contarRotulos(labels, header.pixdim)
-  const descricao = typeof given.descricao === 'string' ? given.descricao : ''
   const maskHeader = montarCabecalho(header, dims, contagem.at(-1)?.id ?? 0, descricao)
   const bytes = await gravarAtomico(destination, maskHeader, labels, compress)
   return { path: destination, bytes, contagem }
