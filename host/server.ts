@@ -1,11 +1,12 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import { extname, isAbsolute, join, normalize } from 'node:path'
 import { pipeline } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { passOn, passOnSocket } from './development'
 import { listenOnOwnPort } from './port'
 import { MAX_FRAME } from './wire'
 
@@ -30,7 +31,17 @@ export interface PageServer {
   close(): void
 }
 
-const TYPES: Record<string, string> = {
+const PICTURE_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.bmp': 'image/bmp',
+  '.webp': 'image/webp',
+  '.svg': 'image/svg+xml',
+}
+const PAGE_TYPES: Record<string, string> = {
+  ...PICTURE_TYPES,
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
@@ -40,15 +51,6 @@ const TYPES: Record<string, string> = {
   '.woff': 'font/woff',
   '.woff2': 'font/woff2',
   '.ttf': 'font/ttf',
-}
-const PICTURE_TYPES: Record<string, string> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.bmp': 'image/bmp',
-  '.webp': 'image/webp',
-  '.svg': 'image/svg+xml',
 }
 
 const NO_DEVICES = ['usb', 'serial', 'hid', 'bluetooth', 'camera', 'microphone', 'geolocation']
@@ -87,13 +89,10 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
       return sendFile(response, path, PICTURE_TYPES)
     }
     if (!source) return refuse(response, 404)
-    if (isAddress(source)) return passOn(incoming, response)
+    if (isAddress(source)) return passOn(source, incoming, response)
     // A URL has no ".." left, but it may still hold an encoded one.
     const path = normalize(join('/', decodeURIComponent(url.pathname)))
-    return sendFile(response, join(source, path === '/' ? 'index.html' : path), {
-      ...TYPES,
-      ...PICTURE_TYPES,
-    })
+    return sendFile(response, join(source, path === '/' ? 'index.html' : path), PAGE_TYPES)
   }
 
   function sendBoot(response: ServerResponse): void {
@@ -130,18 +129,8 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
     response.end()
   }
 
-  function passOn(incoming: IncomingMessage, response: ServerResponse): void {
-    const headers = { ...incoming.headers, host: new URL(source).host }
-    const onward = request(new URL(incoming.url ?? '/', source), { headers }, (reply) => {
-      response.writeHead(reply.statusCode ?? 502, reply.headers)
-      pipeline(reply, response, () => {})
-    })
-    onward.on('error', () => refuse(response, 502))
-    onward.end()
-  }
-
   function knowsSecret(incoming: IncomingMessage): boolean {
-    const given = /(?:^|; )secret=([^;]*)/.exec(incoming.headers.cookie ?? '')?.[1] ?? ''
+    const given = /(?:^|; )secret=([0-9a-f]*)/.exec(incoming.headers.cookie ?? '')?.[1] ?? ''
     return given.length === secret.length && timingSafeEqual(Buffer.from(given), Buffer.from(secret))
   }
 
@@ -152,24 +141,9 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
     } else if (incoming.url === '/bridge') {
       sockets.handleUpgrade(incoming, socket, head, options.connect)
     } else if (isAddress(source)) {
-      passOnSocket(incoming, socket, head)
+      passOnSocket(source, incoming, socket, head)
     } else socket.destroy()
   })
-
-  /** The development server's own connection, which tells the page of changed files. */
-  function passOnSocket(incoming: IncomingMessage, socket: Socket, head: Buffer): void {
-    const headers = { ...incoming.headers, host: new URL(source).host, origin: new URL(source).origin }
-    const onward = request(new URL(incoming.url ?? '/', source), { headers })
-    onward.on('upgrade', (reply, other, otherHead) => {
-      const lines = Object.entries(reply.headers).map(([name, value]) => `${name}: ${value}\r\n`)
-      socket.write(`HTTP/1.1 101 Switching Protocols\r\n${lines.join('')}\r\n`)
-      socket.write(otherHead)
-      other.write(head)
-      pipeline(socket, other, socket, () => {})
-    })
-    onward.on('error', () => socket.destroy())
-    onward.end()
-  }
 
   return {
     origin,

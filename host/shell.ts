@@ -26,8 +26,7 @@ export async function openPath(path: string): Promise<string> {
 /** Shows the file in its folder. */
 export async function reveal(path: string): Promise<void> {
   if (process.platform === 'darwin') await open('/usr/bin/open', ['-R', path])
-  else if (process.platform === 'win32')
-    await open(`${process.env.SystemRoot}\\explorer.exe`, [`/select,${path}`])
+  else if (process.platform === 'win32') await open(EXPLORER, [`/select,${path}`])
   else if (await askFileManager(path)) await openWithSystem(dirname(path))
 }
 

@@ -217,12 +217,16 @@ export class AppWindow implements Win {
 
   /** Closes the window once the data that the page is sending has been saved. */
   async close(): Promise<void> {
-    const saved = this.#calls?.request('saved').catch(() => {})
-    await Promise.race([saved, pause(SAVING_MS, undefined, { ref: false })])
+    await this.#saved()
     await this.#browser?.cdp.send('Browser.close').catch(() => {})
     const timer = setTimeout(() => this.#browser?.kill(), CLOSING_MS)
     await this.#browser?.ended
     clearTimeout(timer)
+  }
+
+  async #saved(): Promise<void> {
+    const saved = this.#calls?.request('saved').catch(() => {})
+    await Promise.race([saved, pause(SAVING_MS, undefined, { ref: false })])
   }
 
   restore(): void {
@@ -242,7 +246,10 @@ export class AppWindow implements Win {
     this.perform('toggleDevTools')
   }
   perform(role: MenuRole): void {
-    void this.#quietly((page) => performRole(page, role))
+    void this.#quietly(async (page) => {
+      if (role === 'reload' || role === 'forceReload') await this.#saved()
+      await performRole(page, role)
+    })
   }
 
   send(channel: string, payload: unknown): void {

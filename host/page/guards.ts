@@ -2,8 +2,10 @@ import { tell, uploads } from './connection'
 
 /** What a browser would do by itself with links, drops and a right click has no place in the workbench. */
 export function installGuards(): void {
+  let reloading = false
   // The back end hears of every address outside and decides what becomes of it.
   navigation.addEventListener('navigate', (event) => {
+    reloading = event.navigationType === 'reload'
     if (isOwn(event.destination.url) && event.downloadRequest === null) return
     event.preventDefault()
     tell('host:navigate', event.destination.url)
@@ -18,14 +20,15 @@ export function installGuards(): void {
   // A file dropped beside its target would open in a window of its own.
   for (const kind of ['dragover', 'drop'] as const) {
     window.addEventListener(kind, (event) => {
-      if (event.defaultPrevented) return
+      const { dataTransfer } = event
+      if (event.defaultPrevented || !dataTransfer?.types.includes('Files')) return
       event.preventDefault()
-      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+      dataTransfer.dropEffect = 'none'
     })
   }
-  // The back end sees this question, not the user: it waits until everything has been saved.
+  // The back end sees this question, not the user. It closes the window when everything has been saved.
   window.addEventListener('beforeunload', (event) => {
-    if (uploads().size > 0) event.preventDefault()
+    if (uploads().size > 0 && !reloading) event.preventDefault()
   })
 }
 

@@ -3,7 +3,8 @@ import { listen, tell } from './connection'
 
 let menu: PageMenuItem[] = []
 const listeners = new Set<(menu: PageMenuItem[]) => void>()
-/** What the keyboard was on before the menu took it: copying and pasting happen there. */
+const MENUS = '[role=menu], [role=menubar], .titlebar'
+/** What the keyboard was on before a menu took it: copying and pasting happen there. */
 let lastFocus: HTMLElement | null = null
 
 export function receiveMenu(): void {
@@ -12,8 +13,7 @@ export function receiveMenu(): void {
     for (const listener of listeners) listener(menu)
   })
   window.addEventListener('focusin', ({ target }) => {
-    const isMenu = target instanceof Element && target.closest('[role=menu], [role=menubar], .titlebar')
-    if (target instanceof HTMLElement && !isMenu) lastFocus = target
+    if (target instanceof HTMLElement && !target.closest(MENUS)) lastFocus = target
   })
 }
 
@@ -29,6 +29,6 @@ export function onMenu(listener: (menu: PageMenuItem[]) => void): () => void {
 }
 
 export function chooseItem(id: string): void {
-  if (lastFocus?.isConnected && document.activeElement !== lastFocus) lastFocus.focus({ preventScroll: true })
+  if (document.activeElement?.closest(MENUS)) lastFocus?.focus({ preventScroll: true })
   tell('host:choose', id)
 }
