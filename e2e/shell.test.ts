@@ -35,6 +35,9 @@ test('a person signs in, goes to a screen by keyboard alone, and signs out', asy
   await page.getByRole('option').first().waitFor()
   await page.keyboard.press('Enter')
   await expect.poll(() => new URL(page.url()).hash).toBe('#/historico')
+  // The menu's key for the console, which is not the palette's.
+  await page.keyboard.press('Control+Shift+K')
+  await expect.poll(() => new URL(page.url()).hash).toBe('#/laboratorio')
 
   await page.locator('.account').click()
   await page.keyboard.press('End')

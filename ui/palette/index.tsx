@@ -199,13 +199,13 @@ function useShortcuts(index: ItemDaPaleta[], open: boolean, show: (open: boolean
   useEffect(() => {
     const onKey = (event: globalThis.KeyboardEvent) => {
       const { index, open, show } = latest.current
-      if (!event.ctrlKey && !event.metaKey) return
+      if ((!event.ctrlKey && !event.metaKey) || event.altKey || event.shiftKey) return
       if (event.key.toLowerCase() === 'k') {
         event.preventDefault()
         show(!open)
         return
       }
-      if (open || event.altKey || event.shiftKey || !/^[1-9]$/.test(event.key) || focoEmCampo()) return
+      if (open || !/^[1-9]$/.test(event.key) || focoEmCampo()) return
       const screen = index.find((item) => atalhoDe(item) === event.key)
       if (!screen) return
       event.preventDefault()
