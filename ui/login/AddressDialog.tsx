@@ -1,7 +1,16 @@
 import { type KeyboardEvent, useState } from 'react'
 import { DEFAULT_PORTAL_URL } from '../../shared/constants'
-import { Alert, Button, Field, Modal, useI18n, useStore } from '../shell'
-import { addressToSave, checkPortal, type PortalState } from './portal'
+import {
+  Alert,
+  addressToSave,
+  Button,
+  checkPortal,
+  Field,
+  Modal,
+  type PortalState,
+  useI18n,
+  useStore,
+} from '../shell'
 
 export interface AddressDialogProps {
   portalUrl: string

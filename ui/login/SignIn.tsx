@@ -8,19 +8,15 @@ import {
   Field,
   Icon,
   IconButton,
+  joinPortalPath,
+  type PortalState,
+  portalHost,
   Spinner,
   unwrap,
   useI18n,
   useStore,
 } from '../shell'
-import {
-  classifyErrorCode,
-  joinPortalPath,
-  type PortalState,
-  portalDot,
-  portalHost,
-  type Refusal,
-} from './portal'
+import { classifyErrorCode, portalDot, type Refusal } from './portal'
 
 /** The same shape that the back end accepts. */
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/

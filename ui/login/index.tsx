@@ -1,9 +1,19 @@
 import { useState } from 'react'
 import { APP_NAME } from '../../shared/constants'
-import { Button, Dot, logoMivoUrl, logoSolvaneAiUrl, logoUrl, MenuBar, useI18n, useStore } from '../shell'
+import {
+  Button,
+  Dot,
+  logoMivoUrl,
+  logoSolvaneAiUrl,
+  logoUrl,
+  MenuBar,
+  portalHost,
+  useI18n,
+  useStore,
+} from '../shell'
 import { AddressDialog } from './AddressDialog'
 import { Illustration } from './Illustration'
-import { portalDot, portalHost, type Refusal, usePortalCheck, usePortalUrl } from './portal'
+import { portalDot, type Refusal, usePortalCheck, usePortalUrl } from './portal'
 import { SignIn } from './SignIn'
 import './login.css'
 

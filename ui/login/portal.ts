@@ -1,13 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { DEFAULT_PORTAL_URL } from '../../shared/constants'
-import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
-import { api, errorMessage, unwrap, useI18n, useStore } from '../shell'
-
-export type PortalState =
-  | { state: 'idle' }
-  | { state: 'checking' }
-  | { state: 'ok'; version?: string }
-  | { state: 'fail'; message: string }
+import { checkPortal, type PortalState, portalHost, useI18n, useStore } from '../shell'
 
 /** What was wrong when a sign-in is refused: the credentials, the way to the portal, or something else. */
 export type ErrorClass = 'geral' | 'portal' | 'credencial'
@@ -19,15 +12,6 @@ export interface Refusal {
 
 export function usePortalUrl(): string {
   return useStore((state) => state.settings?.portalUrl) ?? DEFAULT_PORTAL_URL
-}
-
-export async function checkPortal(address: string): Promise<PortalState> {
-  try {
-    const { version } = unwrap(await api.auth.checkPortal(address))
-    return { state: 'ok', version }
-  } catch (error) {
-    return { state: 'fail', message: errorMessage(error) }
-  }
 }
 
 /** Whether the portal answers: checked when the screen opens and when the address changes. */
@@ -88,17 +72,4 @@ export function classifyErrorCode(code: string | undefined): ErrorClass {
   if (status === 401 || status === 403) return 'credencial'
   if (status === 408 || status === 429 || status >= 500) return 'portal'
   return 'geral'
-}
-
-/** The address as it will be kept, or null when it isn't complete. */
-export function addressToSave(typed: string): string | null {
-  return (temEsquema(typed.trim()) && normalizePortalUrl(typed)) || null
-}
-
-export function portalHost(address: string): string {
-  return URL.canParse(address) ? new URL(address).host : address
-}
-
-export function joinPortalPath(address: string, path: string): string {
-  return address.replace(/\/+$/, '') + path
 }
