@@ -18,6 +18,7 @@ import {
   PageHead,
   ProgressBar,
   SearchInput,
+  Section,
   Spinner,
   Splitter,
   Switch,
@@ -51,6 +52,11 @@ export function KitPage() {
         <Panes />
         <Tables />
         <Code />
+        <Part name="Parte de uma página">
+          <Section icon="🧠" title="Modelos guardados" aside={<Tag>750,7 MB</Tag>}>
+            <p className="dim">Um título sobre uma linha, e o que está sob ela.</p>
+          </Section>
+        </Part>
         <Part name="Vazio">
           <div className="stage">
             <Empty
