@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../../host/fake'
-import { paths } from '../paths'
+import { modelsDir, paths } from '../paths'
 import { useHost } from '../platform'
 import { abrirItem, mostrarItem } from './open-path'
 
@@ -24,6 +24,7 @@ const outcomes: [string, 'opened' | 'shown' | 'refused', () => string][] = [
   ['the settings', 'refused', () => file(paths.userDataDir(), 'settings.json')],
   ['the settings behind a link', 'refused', () => join(paths.workspaceDir(), 'atalho.json')],
   ['the user-data folder', 'opened', () => paths.userDataDir()],
+  ['the models folder before the first model', 'opened', () => modelsDir()],
   ['the folder of a model', 'opened', () => dirname(file(paths.userDataDir(), 'modelos/m1/peso.bin'))],
   ['the weights in it', 'refused', () => file(paths.userDataDir(), 'modelos/m1/peso.bin')],
   ['a file beside the models', 'refused', () => file(paths.userDataDir(), 'modelos/lista.json')],

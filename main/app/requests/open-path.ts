@@ -1,4 +1,4 @@
-import { realpath, stat } from 'node:fs/promises'
+import { mkdir, realpath, stat } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { failure, type IpcResult, success } from '../../../shared/result'
 import { getRInfo } from '../../r'
@@ -49,6 +49,9 @@ async function ehPastaDoAplicativo(caminho: string): Promise<boolean> {
     ...getRInfo().libPaths,
   ]
   const conhecida = pastas.some((pasta) => mesmoLugar(caminho, pasta))
+  // Some of our own are made only when there is something to put in them.
+  if (conhecida && isPathInside(caminho, paths.userDataDir()))
+    await mkdir(caminho, { recursive: true }).catch(() => {})
   return (conhecida || mesmoLugar(dirname(caminho), modelsDir())) && ehPasta(caminho)
 }
 
