@@ -4,12 +4,13 @@ import type { AppInfo, AppSettings } from '../../../shared/app'
 import type { ScriptCategory } from '../../../shared/constants'
 import type { Idioma } from '../../../shared/i18n'
 import type { JobRecord } from '../../../shared/jobs'
+import type { ModelCatalogEntry, ModelStatus } from '../../../shared/models'
 import type { DownloadTask } from '../../../shared/openneuro'
 import type { ItemDaPaleta } from '../../../shared/palette'
 import type { RInfo } from '../../../shared/r'
 import { failure, success } from '../../../shared/result'
 import type { RScriptMeta, ScriptParam } from '../../../shared/scripts'
-import type { FileEntry } from '../../../shared/workspace'
+import type { FileEntry, Project } from '../../../shared/workspace'
 
 type Emit = <K extends keyof Events>(event: K, payload: Events[K]) => void
 type Answers = {
@@ -39,15 +40,29 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
     editor: { fontSize: 13, tabSize: 2, wordWrap: false, minimap: false },
     syncHistoryWithPortal: true,
   }
+  let weights = WEIGHTS
+  const setWeight = (id: string) => {
+    const absent: ModelStatus = { id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }
+    weights = weights.map((status) => (status.id === id ? absent : status))
+    emit('modelProgress', absent)
+    return absent
+  }
 
   return {
     appInfo: () => INFO,
     appOpenExternal: () => success(null),
+    appOpenPath: () => success(null),
     settingsGet: () => settings,
     settingsUpdate: (patch) => {
-      settings = { ...settings, ...patch } as AppSettings
+      settings = {
+        ...settings,
+        ...patch,
+        viewer: { ...settings.viewer, ...patch.viewer },
+        editor: { ...settings.editor, ...patch.editor },
+      }
       return settings
     },
+    settingsChooseFolder: () => '/dados/estudo-memoria',
     authStatus: () => auth,
     authRefresh: () => auth,
     authLogout: () => {
@@ -94,6 +109,14 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
           record: { ...job, state: 'canceled' },
         })
       return null
+    },
+    projectsList: () => PROJECTS,
+    modelsList: () => MODELS,
+    modelsStatus: (id) => success(id ? weights.filter((status) => status.id === id) : weights),
+    modelsCancel: (id) => success(setWeight(id)),
+    modelsRemove: (id) => {
+      setWeight(id)
+      return success(null)
     },
     paletteIndex: () => success(PALETTE),
   }
@@ -244,6 +267,56 @@ const JOBS = [
   job('5a2d8b61', 'Lesões, sub-08', 2, { state: 'pending', progress: 0 }),
   job('6b3e7c50', 'Lesões, sub-03', 61, { durationMs: 192_000, exitCode: 0 }),
   job('7c4f6d49', 'Espessura, sub-05', 244, { state: 'failed', error: 'Memória insuficiente.', exitCode: 1 }),
+]
+
+const PROJECTS = ['Estudo de memória', 'Piloto de harmonização'].map(
+  (name, i): Project => ({
+    id: `p${i}`,
+    name,
+    rootPath: `/dados/${i}`,
+    datasetId: null,
+    createdAt: ago(9000),
+    updatedAt: ago(900),
+    isBids: true,
+  }),
+)
+
+const MODELS: ModelCatalogEntry[] = [
+  {
+    id: 'wmh-synthseg',
+    titulo: 'WMH-SynthSeg',
+    repo: 'exemplo/wmh-synthseg',
+    licenca: 'CC BY-NC 4.0',
+    licencaUrl: 'https://exemplo.br/licenca',
+    usoComercial: false,
+    bytes: 51_200_000,
+  },
+  {
+    id: 'sleepfm-stager',
+    titulo: 'Estadiamento do sono',
+    repo: 'exemplo/sleepfm-stager',
+    licenca: 'Apache 2.0',
+    licencaUrl: 'https://exemplo.br/licenca',
+    usoComercial: true,
+    bytes: 1_840_000_000,
+  },
+]
+
+const WEIGHTS: ModelStatus[] = [
+  {
+    id: 'wmh-synthseg',
+    state: 'pronto',
+    bytesTotal: 51_200_000,
+    bytesProntos: 51_200_000,
+    path: '/home/helena/.config/lumacrest/modelos/wmh-synthseg',
+  },
+  {
+    id: 'sleepfm-stager',
+    state: 'baixando',
+    bytesTotal: 1_840_000_000,
+    bytesProntos: 736_000_000,
+    arquivoAtual: { nome: 'pesos-2.safetensors', indice: 2, total: 3 },
+  },
 ]
 
 const DOWNLOADS = [
