@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { seriousFaults } from './accessibility'
 import { type Interface, startInterface } from './interface'
 
 let ui: Interface
@@ -52,8 +52,6 @@ test('a card is copied once and the copy opens in the Lab', async () => {
   await page.close()
 })
 
-const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
-
 test.each([
   ['a run', '#/resultados?job=7c4f6d49'],
   ['the Library and a sheet', '#/biblioteca?script=espectro-eeg'],
@@ -61,12 +59,6 @@ test.each([
   const page = await ui.open(address, { width: 1100, height: 700 })
   await page.getByRole('heading', { level: 2 }).first().waitFor()
   await page.waitForTimeout(200)
-  await page.evaluate(axe)
-  const faults = await page.evaluate(async () => {
-    // biome-ignore lint/suspicious/noExplicitAny: axe puts itself among the globals
-    const { violations } = await (globalThis as any).axe.run()
-    return violations.filter((fault: { impact: string }) => /serious|critical/.test(fault.impact))
-  })
-  expect(faults).toEqual([])
+  expect(await seriousFaults(page)).toEqual([])
   await page.close()
 })

@@ -1,8 +1,9 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { urlDeArquivo } from '../ui/shell/files'
+import { seriousFaults } from './accessibility'
 import { type App, openApp } from './app'
 import { type Interface, startInterface } from './interface'
 
@@ -121,8 +122,6 @@ const HOSTILE = `# Dados
 <p style="position:fixed" onclick="alert(1)">fim</p>
 `
 
-const axe = readFileSync('node_modules/axe-core/axe.min.js', 'utf8')
-
 test.each<[string, string, ((page: Page) => Promise<void>)?]>([
   ['the kit', '#/pecas'],
   ['the frame', '?offline'],
@@ -137,12 +136,6 @@ test.each<[string, string, ((page: Page) => Promise<void>)?]>([
   const page = await ui.open(address, { width: 1100, height: 700 })
   await act?.(page)
   await page.waitForTimeout(200)
-  await page.evaluate(axe)
-  const faults = await page.evaluate(async () => {
-    // biome-ignore lint/suspicious/noExplicitAny: axe puts itself among the globals
-    const { violations } = await (globalThis as any).axe.run()
-    return violations.filter((fault: { impact: string }) => /serious|critical/.test(fault.impact))
-  })
-  expect(faults).toEqual([])
+  expect(await seriousFaults(page)).toEqual([])
   await page.close()
 })
