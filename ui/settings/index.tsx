@@ -1,5 +1,94 @@
-import { Placeholder } from '../shell'
+import { useEffect, useRef } from 'react'
+import { APP_NAME, DEFAULT_PORTAL_URL } from '../../shared/constants'
+import { Icon, Loading, navigate, PageHead, ROUTES, Tabs, useI18n, useRoute, useStore } from '../shell'
+import { AboutTab } from './AboutTab'
+import { AccountTab } from './AccountTab'
+import { AppearanceTab } from './AppearanceTab'
+import { CacheTab } from './CacheTab'
+import { FoldersTab } from './FoldersTab'
+import { openExternal } from './open'
+import { RigorTab } from './RigorTab'
+import { PackagesTab, PythonTab, RuntimeTab } from './runtimes'
+import { normalizeTab, TABS, type TabId } from './tabs'
+import './settings.css'
 
+/** Everything that can be set; the address alone says which tab is shown. */
 export function SettingsView() {
-  return <Placeholder />
+  const { t } = useI18n()
+  const { params } = useRoute()
+  const loaded = useStore((state) => state.settings !== null)
+  const tab = normalizeTab(params.aba, params.acao)
+  useAction(params.acao)
+
+  return (
+    <div className="settings">
+      <PageHead
+        title={t('config.titulo')}
+        subtitle={loaded ? t('config.subtitulo', { app: APP_NAME }) : t('config.carregando.subtitulo')}
+      />
+      {loaded ? (
+        <Tabs<TabId>
+          label={t('config.titulo')}
+          active={tab}
+          onChange={(aba) => navigate(ROUTES.settings, { aba })}
+          tabs={TABS.map(({ id, icon }) => ({
+            id,
+            label: (
+              <>
+                <Icon>{icon}</Icon>
+                {t(`config.aba.${id}`)}
+              </>
+            ),
+          }))}
+        >
+          <div className="page">
+            <Content tab={tab} />
+          </div>
+        </Tabs>
+      ) : (
+        <div className="page">
+          <Loading text={t('config.carregando.preferencias')} />
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Content({ tab }: { tab: TabId }) {
+  const settings = useStore((state) => state.settings)!
+  const appInfo = useStore((state) => state.appInfo)
+  const rInfo = useStore((state) => state.rInfo)
+  const session = useStore(({ auth }) => (auth.state === 'signed-in' ? auth.session : null))
+  const portalUrl = settings.portalUrl || session?.portalUrl || DEFAULT_PORTAL_URL
+
+  switch (tab) {
+    case 'conta':
+      return <AccountTab session={session} portalUrl={portalUrl} onOpenExternal={openExternal} />
+    case 'r':
+      return <RuntimeTab rInfo={rInfo} appInfo={appInfo} onOpenExternal={openExternal} />
+    case 'python':
+      return <PythonTab appInfo={appInfo} onOpenExternal={openExternal} />
+    case 'pacotes':
+      return <PackagesTab rInfo={rInfo} />
+    case 'cache':
+      return <CacheTab appInfo={appInfo} />
+    case 'pastas':
+      return <FoldersTab settings={settings} appInfo={appInfo} />
+    case 'rigor':
+      return <RigorTab />
+    case 'aparencia':
+      return <AppearanceTab settings={settings} />
+    case 'sobre':
+      return <AboutTab appInfo={appInfo} portalUrl={portalUrl} onOpenExternal={openExternal} />
+  }
+}
+
+/** What another part of the application asked for, done once for as long as the screen stays. */
+function useAction(acao: string | undefined) {
+  const done = useRef<string>(undefined)
+  useEffect(() => {
+    if (!acao || acao === done.current) return
+    done.current = acao
+    if (acao === 'verificar-r') useStore.getState().refreshR(true)
+  }, [acao])
 }

@@ -1,0 +1,45 @@
+import { textos } from '../../familia'
+
+/** The records that let a project's analyses be audited. */
+export default textos({
+  'config.rigor.projeto.titulo': ['Projeto', 'Project', 'Proyecto'],
+  'config.rigor.projeto.texto': [
+    'Congelar pesos e gerar o pacote de proveniência são feitos por projeto.',
+    'Freezing weights and writing the provenance package are done project by project.',
+    'Congelar pesos y generar el paquete de procedencia se hacen por proyecto.',
+  ],
+  'config.rigor.projeto.aria': ['Projeto', 'Project', 'Proyecto'],
+  'config.rigor.projeto.dica': [
+    'Vale para as duas seções seguintes.',
+    'Applies to the next two sections.',
+    'Vale para las dos secciones siguientes.',
+  ],
+  'config.rigor.projeto.carregando': [
+    'Lendo os projetos…',
+    'Reading the projects…',
+    'Leyendo los proyectos…',
+  ],
+  'config.rigor.projeto.erro': [
+    'Os projetos não puderam ser lidos',
+    'The projects could not be read',
+    'No se pudieron leer los proyectos',
+  ],
+  'config.rigor.projeto.vazio.titulo': ['Nenhum projeto ainda', 'No project yet', 'Aún no hay proyectos'],
+  'config.rigor.projeto.vazio.texto': [
+    'Crie ou importe um em Meus dados.',
+    'Create or import one in My data.',
+    'Cree o importe uno en Mis datos.',
+  ],
+  'config.rigor.projeto.vazio.acao': ['Ir para Meus dados', 'Go to My data', 'Ir a Mis datos'],
+  'config.rigor.pacote.titulo': ['Pacote de proveniência', 'Provenance package', 'Paquete de procedencia'],
+  'config.rigor.pacote.texto': [
+    'Um só arquivo com o que outra pessoa precisa para conferir e repetir as análises do projeto.',
+    "One file with what somebody else needs to check and repeat the project's analyses.",
+    'Un solo archivo con lo que otra persona necesita para comprobar y repetir los análisis del proyecto.',
+  ],
+  'config.rigor.pacote.execucao': [
+    'O pacote de uma única execução está em Resultados.',
+    'The package of a single run is in Results.',
+    'El paquete de una sola ejecución está en Resultados.',
+  ],
+})

@@ -1,0 +1,111 @@
+import type { AppInfo, AppSettings } from '../../shared/app'
+import {
+  Alert,
+  api,
+  Button,
+  errorMessage,
+  Loading,
+  Section,
+  t as translate,
+  useI18n,
+  useOneAtATime,
+  useStore,
+} from '../shell'
+import { openFolder } from './open'
+import { CodeBox, FolderTable } from './parts'
+
+export interface FoldersTabProps {
+  settings: AppSettings
+  appInfo: AppInfo | null
+}
+
+/** Where the researcher's files go, and where the application keeps its own. */
+export function FoldersTab({ settings, appInfo }: FoldersTabProps) {
+  const { t } = useI18n()
+  return (
+    <>
+      <Workspace path={settings.workspacePath} />
+      <Section icon="💾" title={t('config.pastas.sistema.titulo')}>
+        <p className="dim">{t('config.pastas.sistema.descricao')}</p>
+        {appInfo ? (
+          <FolderTable
+            heading={t('config.coluna.pasta')}
+            folders={[
+              {
+                name: t('config.pastas.sistema.dados'),
+                hint: t('config.pastas.sistema.dados_dica'),
+                path: appInfo.userDataPath,
+              },
+              {
+                name: t('config.pastas.sistema.recursos'),
+                hint: t('config.pastas.sistema.recursos_dica'),
+                path: appInfo.resourcesPath,
+              },
+            ]}
+          />
+        ) : (
+          <Loading text={t('config.lendo_info')} />
+        )}
+      </Section>
+    </>
+  )
+}
+
+function Workspace({ path }: { path: string }) {
+  const { t } = useI18n()
+  const [choosing, run] = useOneAtATime()
+  return (
+    <Section icon="🗂️" title={t('config.pastas.trabalho.titulo')}>
+      <p className="dim">{t('config.pastas.trabalho.descricao')}</p>
+      <CodeBox code={path || t('config.pastas.trabalho.nao_definida')} />
+      <div className="actions">
+        <Button
+          title={t('config.pastas.trabalho.alterar_dica')}
+          loading={choosing}
+          onClick={() => run(changeWorkspace)}
+        >
+          {t('config.pastas.trabalho.alterar')}
+        </Button>
+        <Button
+          variant="ghost"
+          title={t('config.pastas.trabalho.abrir_dica')}
+          disabled={!path}
+          onClick={() => openFolder(path)}
+        >
+          {t('acao.abrir')}
+        </Button>
+      </div>
+      <Alert title={t('config.pastas.troca.titulo')}>
+        {t('config.pastas.troca.texto_antes')} <strong>{t('config.pastas.troca.destaque')}</strong>{' '}
+        {t('config.pastas.troca.texto_depois')}
+      </Alert>
+    </Section>
+  )
+}
+
+async function changeWorkspace() {
+  const { saveSettings, toast } = useStore.getState()
+  try {
+    const chosen = await api.settings.chooseFolder(translate('config.pastas.escolher_dialogo'))
+    if (!chosen) return
+    await saveSettings({ workspacePath: chosen })
+    if (useStore.getState().settings?.workspacePath === chosen)
+      toast({
+        kind: 'success',
+        title: translate('config.pastas.toast.alterada'),
+        message: translate('config.pastas.toast.alterada_msg'),
+      })
+    else
+      toast({
+        kind: 'error',
+        title: translate('config.pastas.toast.recusada'),
+        message: translate('config.pastas.toast.recusada_msg'),
+      })
+  } catch (error) {
+    toast({
+      kind: 'error',
+      title: translate('config.pastas.toast.alterar_erro'),
+      message: errorMessage(error),
+    })
+  }
+}

@@ -1,0 +1,228 @@
+import { useState } from 'react'
+import type { AppInfo } from '../../shared/app'
+import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import { type Modelos, pecaEmCurso, porcentagem, useModelos, usePesos } from '../models'
+import {
+  Alert,
+  Button,
+  ConfirmDialog,
+  Empty,
+  fileSize,
+  Loading,
+  number,
+  Section,
+  shortPath,
+  Tag,
+  useI18n,
+  useOneAtATime,
+  useStore,
+} from '../shell'
+import { joinSystemPath, openFolder } from './open'
+import { CodeBox, OpenButton } from './parts'
+
+interface StoredModel {
+  entry: ModelCatalogEntry
+  status: ModelStatus
+}
+
+/** The weights that are on this machine or on their way to it. */
+export function ModelosGuardados({ appInfo }: { appInfo: AppInfo }) {
+  const { t, tn } = useI18n()
+  const modelos = useModelos()
+  const [removing, setRemoving] = useState<string | null>(null)
+  const folder = joinSystemPath(appInfo.userDataPath, 'modelos', appInfo.platform)
+  const stored = modelos.catalogo
+    .map((entry): StoredModel => ({ entry, status: modelos.estadoDe(entry) }))
+    .filter(({ status }) => status.state === 'pronto' || status.state === 'baixando')
+  const tamanho = fileSize(stored.reduce((sum, { status }) => sum + status.bytesProntos, 0))
+
+  return (
+    <Section
+      icon="🧠"
+      title={t('modelos.config.titulo')}
+      aside={stored.length > 0 && <Tag title={t('modelos.config.ocupacao_dica')}>{tamanho}</Tag>}
+    >
+      <p className="dim">{t('modelos.config.descricao')}</p>
+      <Contents modelos={modelos} stored={stored} onRemove={setRemoving} />
+      <div className="line">
+        <CodeBox code={folder} />
+        <Button
+          variant="ghost"
+          title={t('config.acao.abrir_caminho', { caminho: folder })}
+          onClick={() => openFolder(folder)}
+        >
+          {t('modelos.config.abrir_pasta')}
+        </Button>
+      </div>
+      <p className="small faint">
+        {stored.length > 0
+          ? tn('modelos.config.rodape', stored.length, { tamanho })
+          : t('modelos.config.rodape_vazio')}
+      </p>
+      <Removal modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
+    </Section>
+  )
+}
+
+interface ContentsProps {
+  modelos: Modelos
+  stored: StoredModel[]
+  onRemove: (id: string) => void
+}
+
+function Contents({ modelos, stored, onRemove }: ContentsProps) {
+  const { t } = useI18n()
+  const { cancelando, cancelar } = usePesos(modelos)
+  const { catalogo, carregando, erro, recarregar } = modelos
+  if (carregando && catalogo.length === 0) return <Loading text={t('modelos.config.lendo')} />
+  if (erro && catalogo.length === 0)
+    return (
+      <Alert
+        kind="warning"
+        title={t('modelos.config.erro_titulo')}
+        action={
+          <Button size="sm" variant="ghost" onClick={recarregar}>
+            {t('acao.tentar_novamente')}
+          </Button>
+        }
+      >
+        {erro}
+      </Alert>
+    )
+  if (stored.length === 0)
+    return (
+      <Empty icon="🧠" title={t('modelos.config.vazio.titulo')}>
+        {t('modelos.config.vazio.texto')}
+      </Empty>
+    )
+  return (
+    <div className="table with-actions">
+      <table>
+        <thead>
+          <tr>
+            <th>{t('modelos.config.coluna.modelo')}</th>
+            <th className="number">{t('modelos.config.coluna.ocupa')}</th>
+            <th>{t('modelos.config.coluna.licenca')}</th>
+            <th>{t('config.coluna.acao')}</th>
+          </tr>
+        </thead>
+        <tbody>
+          {stored.map((model) => (
+            <Row
+              key={model.entry.id}
+              {...model}
+              canceling={cancelando === model.entry.id}
+              onCancel={() => cancelar(model.entry.id)}
+              onRemove={() => onRemove(model.entry.id)}
+            />
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+interface RowProps extends StoredModel {
+  canceling: boolean
+  onCancel: () => void
+  onRemove: () => void
+}
+
+function Row({ entry, status, canceling, onCancel, onRemove }: RowProps) {
+  const { t } = useI18n()
+  const downloading = status.state === 'baixando'
+  const piece = downloading && pecaEmCurso(status, t)
+  const tamanho = fileSize(status.bytesProntos)
+  return (
+    <tr>
+      <td className="rest" title={status.path ?? entry.repo}>
+        {entry.titulo}
+        <div className="small faint mono cut">{status.path ? shortPath(status.path, 56) : entry.repo}</div>
+      </td>
+      <td className="number">
+        {tamanho}
+        {downloading && (
+          <div className="faint">
+            {t('modelos.config.baixando', {
+              pct: number(porcentagem(status)),
+              total: fileSize(status.bytesTotal),
+            })}
+          </div>
+        )}
+        {piece && <div className="faint">{piece}</div>}
+      </td>
+      <td>
+        {entry.licenca}
+        <div className="faint">{t(entry.usoComercial ? 'modelos.uso.livre' : 'modelos.uso.academico')}</div>
+      </td>
+      <td>
+        {status.path && <OpenButton path={status.path} />}
+        {downloading ? (
+          <Button
+            size="sm"
+            variant="danger"
+            title={t('modelos.acao.cancelar_dica')}
+            loading={canceling}
+            onClick={onCancel}
+          >
+            {t(canceling ? 'modelos.acao.cancelando' : 'acao.cancelar')}
+          </Button>
+        ) : (
+          <Button
+            size="sm"
+            variant="danger"
+            title={t('modelos.config.remover_dica', { tamanho })}
+            onClick={onRemove}
+          >
+            {t('acao.remover')}
+          </Button>
+        )}
+      </td>
+    </tr>
+  )
+}
+
+interface RemovalProps {
+  modelos: Modelos
+  /** null: nothing is being removed. */
+  id: string | null
+  onClose: () => void
+}
+
+function Removal({ modelos, id, onClose }: RemovalProps) {
+  const { t } = useI18n()
+  const [busy, run] = useOneAtATime()
+  const { toast } = useStore.getState()
+  const entry = id === null ? undefined : modelos.porId.get(id)
+  const named = { titulo: entry?.titulo ?? '', tamanho: fileSize(entry?.bytes) }
+
+  const remove = async () => {
+    if (!entry) return
+    const answer = await modelos.remover(entry.id)
+    if (!answer.ok)
+      return toast({ kind: 'error', title: t('modelos.config.remover_erro'), message: answer.error })
+    onClose()
+    toast({
+      kind: 'success',
+      title: t('modelos.config.removido.titulo'),
+      message: t('modelos.config.removido.mensagem', named),
+    })
+  }
+
+  return (
+    <ConfirmDialog
+      open={entry !== undefined}
+      danger
+      title={t('modelos.config.remover.titulo')}
+      message={
+        <>
+          {t('modelos.config.remover.mensagem', named)}
+          <p className="small faint">{t('modelos.config.remover.nota')}</p>
+        </>
+      }
+      confirmLabel={t(busy ? 'modelos.config.remover.removendo' : 'acao.remover')}
+      onConfirm={() => run(remove)}
+      onCancel={() => busy || onClose()}
+    />
+  )
+}
