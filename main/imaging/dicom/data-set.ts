@@ -1,0 +1,147 @@
+import { pause, t } from '../../app'
+
+/** A tag written as "x" and the group and element in eight hexadecimal digits: Rows is "x00280010". */
+export type TagKey = `x${string}`
+
+export const TAG_PIXEL_DATA = 'x7fe00010'
+
+export interface DataElement {
+  tag: number
+  /** Two letters; empty where the data set leaves them out. */
+  vr: string
+  /** Of the value's first byte, within the parsed bytes. */
+  offset: number
+  /** In bytes; -1 for a value that a delimiter ends. */
+  length: number
+}
+
+export interface Encoding {
+  /** Whether each element names its type. */
+  explicitVr: boolean
+  littleEndian: boolean
+}
+
+/** The elements of a file up to its pixels, without those inside sequences. */
+export interface DataSet {
+  bytes: Buffer
+  littleEndian: boolean
+  elements: Map<number, DataElement>
+}
+
+/** More bytes are needed; the file is cut short when it has no more. */
+export class PastEndError extends Error {
+  constructor(readonly neededBytes: number) {
+    super(t('erro.dicom.dados_truncados'))
+  }
+}
+
+const ITEM = idOf('xfffee000')
+const ITEM_END = idOf('xfffee00d')
+const SEQUENCE_END = idOf('xfffee0dd')
+const PIXEL_DATA = idOf(TAG_PIXEL_DATA)
+
+/** The length of these takes four bytes, after two that mean nothing. */
+const LONG_VRS = new Set('OB OD OF OL OV OW SQ SV UC UN UR UT UV'.split(' '))
+
+/** Every pair of capital letters, because making a text for each element takes long. */
+const VRS = Array.from({ length: 26 * 26 }, (_, i) => String.fromCharCode(65 + i / 26, 65 + (i % 26)))
+
+/** Far above any real file; only keeps a hostile one from filling the memory. */
+const MAX_ELEMENTS = 100_000
+
+export function findElement(dataSet: DataSet, tag: TagKey): DataElement | undefined {
+  return dataSet.elements.get(idOf(tag))
+}
+
+function idOf(tag: TagKey): number {
+  return Number.parseInt(tag.slice(1), 16) | 0
+}
+
+/** `bytes` may be only the first part of the `totalBytes` that there are: see `PastEndError`. */
+export async function parseDataSet(
+  bytes: Buffer,
+  start: number,
+  totalBytes: number,
+  encoding: Encoding,
+): Promise<DataSet> {
+  const elements = new Map<number, DataElement>()
+  let position = start
+  // Some writers leave a few bytes after the last element.
+  while (totalBytes - position >= 8) {
+    const element = readElement(bytes, position, encoding)
+    elements.set(element.tag, element)
+    if (element.tag === PIXEL_DATA) break
+    position = element.length < 0 ? await endOfSequence(bytes, element, encoding) : endOf(element)
+    if (position > bytes.length) throw new PastEndError(position)
+    if (elements.size > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
+  }
+  return { bytes, littleEndian: encoding.littleEndian, elements }
+}
+
+/** The first elements, which are about the file itself and always in the same encoding. */
+export function parseMetaGroup(bytes: Buffer, start: number): { dataSet: DataSet; end: number } {
+  const elements = new Map<number, DataElement>()
+  let end = start
+  while (bytes.length - end >= 8 && bytes.readUInt16LE(end) === 0x0002 && elements.size < MAX_ELEMENTS) {
+    const element = readElement(bytes, end, { explicitVr: true, littleEndian: true })
+    elements.set(element.tag, element)
+    end = endOf(element)
+    if (end > bytes.length) throw new PastEndError(end)
+  }
+  return { dataSet: { bytes, littleEndian: true, elements }, end }
+}
+
+function endOf({ offset, length }: DataElement): number {
+  return offset + Math.max(length, 0)
+}
+
+function readElement(bytes: Buffer, start: number, { explicitVr, littleEndian }: Encoding): DataElement {
+  if (start + 8 > bytes.length) throw new PastEndError(start + 8)
+  const group = littleEndian ? bytes.readUInt16LE(start) : bytes.readUInt16BE(start)
+  const element = littleEndian ? bytes.readUInt16LE(start + 2) : bytes.readUInt16BE(start + 2)
+  const tag = (group << 16) | element
+  let vr = ''
+  let position = start + 4
+  // Items and delimiters never have a type, and some writers forget that of an ordinary element.
+  if (explicitVr && group !== 0xfffe && isCapital(bytes[position]!) && isCapital(bytes[position + 1]!)) {
+    vr = VRS[26 * (bytes[position]! - 65) + bytes[position + 1]! - 65]!
+    position += 4
+    if (!LONG_VRS.has(vr)) {
+      const length = littleEndian ? bytes.readUInt16LE(position - 2) : bytes.readUInt16BE(position - 2)
+      return { tag, vr, offset: position, length }
+    }
+    if (position + 4 > bytes.length) throw new PastEndError(position + 4)
+  }
+  const length = littleEndian ? bytes.readUInt32LE(position) : bytes.readUInt32BE(position)
+  return { tag, vr, offset: position + 4, length: length === 0xffffffff ? -1 : length }
+}
+
+export function isCapital(letter: number): boolean {
+  return letter >= 65 && letter <= 90
+}
+
+/** Passes over the items of a sequence that a delimiter closes, and over the sequences within. */
+async function endOfSequence(bytes: Buffer, sequence: DataElement, encoding: Encoding): Promise<number> {
+  let position = sequence.offset
+  // Open sequences and items: odd directly inside a sequence, even inside one of its items.
+  let depth = 1
+  // What a sequence of unknown type holds leaves the types out, whatever the rest of the file does.
+  let untypedFrom = sequence.vr === 'UN' ? depth : Infinity
+  for (let count = 1; depth > 0; count++) {
+    if (count % 4096 === 0) await pause.ifDue()
+    const inSequence = depth % 2 === 1
+    const explicitVr = encoding.explicitVr && depth < untypedFrom
+    const element = readElement(bytes, position, { ...encoding, explicitVr })
+    position = endOf(element)
+    if (element.tag === (inSequence ? SEQUENCE_END : ITEM_END)) {
+      depth--
+      if (depth < untypedFrom) untypedFrom = Infinity
+    } else if (inSequence && element.tag !== ITEM) {
+      throw new Error(t('erro.dicom.dados_danificados'))
+    } else if (element.length < 0) {
+      depth++
+      if (element.vr === 'UN' && depth < untypedFrom) untypedFrom = depth
+    }
+  }
+  return position
+}

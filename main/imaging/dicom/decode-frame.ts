@@ -1,0 +1,86 @@
+import { t } from '../../app'
+import type { DataElement } from './data-set'
+import { decodeCompressed } from './decoders'
+import { DicomError } from './failures'
+import { readAt } from './files'
+import { extractEncapsulatedFrame, type PixelFile } from './fragments'
+import { bytesPerSample, type DicomPixelSpec } from './pixel-spec'
+import { decodeRleFrame } from './rle'
+import { decodeStoredValues, isSubsampled, type PixelReader } from './stored-values'
+import type { Decoding } from './transfer-syntaxes'
+
+export interface DecodedFrame {
+  stored: PixelReader
+  /** Says that the values may differ from the original ones. */
+  lossyWarning?: string
+}
+
+/** `pixels` is the Pixel Data element, whose offset is its place in the file. */
+export async function decodeFrame(
+  file: PixelFile,
+  pixels: DataElement,
+  decoding: Decoding,
+  spec: DicomPixelSpec,
+  frameIndex: number,
+): Promise<DecodedFrame> {
+  if (decoding === 'native' && !(pixels.length < 0 && (await startsWithItem(file, pixels.offset)))) {
+    return { stored: await readNative(file, pixels, spec, frameIndex) }
+  }
+  const { numberOfFrames } = spec
+  const { bytes, innerIndex } = await extractEncapsulatedFrame(
+    file,
+    pixels.offset,
+    frameIndex,
+    numberOfFrames,
+  )
+  if (decoding === 'jpeg' || decoding === 'jpegls') {
+    const decoded = await decodeCompressed(decoding, bytes, { ...spec, frameIndex: innerIndex })
+    const { photometric, nearWarning } = decoded
+    const decodedSpec = { ...spec, photometric, planarConfiguration: 0, littleEndian: true }
+    return {
+      stored: decodeStoredValues(decoded.bytes, decodedSpec),
+      ...(nearWarning && { lossyWarning: nearWarning }),
+    }
+  }
+  if (innerIndex > 0) {
+    const values = { indice: frameIndex + 1, total: numberOfFrames }
+    throw new Error(t('erro.dicom.rle_quadros_inseparaveis', values))
+  }
+  const unpacked = await decodeRleFrame(bytes, spec)
+  return { stored: decodeStoredValues(unpacked, { ...spec, planarConfiguration: 1, littleEndian: true }) }
+}
+
+/** Some files hold compressed pixels, though they name a syntax without compression. */
+async function startsWithItem({ file }: PixelFile, position: number): Promise<boolean> {
+  const tag = await readAt(file, position, 4)
+  return tag.equals(Buffer.from([0xfe, 0xff, 0x00, 0xe0]))
+}
+
+/** Reads only the bytes of the one frame. */
+async function readNative(
+  { file, size }: PixelFile,
+  { offset, length }: DataElement,
+  spec: DicomPixelSpec,
+  frameIndex: number,
+): Promise<PixelReader> {
+  const available = length > 0 ? length : size - offset
+  if (available <= 0) throw new DicomError('SEM_PIXELS', t('erro.dicom.pixels_vazios'))
+  const pixels = spec.rows * spec.columns
+  let start = offset
+  let frameBytes = pixels * spec.samplesPerPixel * bytesPerSample(spec)
+  let startBit = 0
+  if (spec.bitsAllocated === 1) {
+    // Frames follow each other bit by bit.
+    const bit = frameIndex * pixels
+    startBit = bit % 8
+    start += Math.floor(bit / 8)
+    frameBytes = Math.ceil((startBit + pixels) / 8)
+  } else {
+    if (isSubsampled(spec, available / spec.numberOfFrames)) frameBytes = 4 * Math.ceil(pixels / 2)
+    start += frameIndex * frameBytes
+  }
+  if (start + frameBytes > Math.min(offset + available, size)) {
+    throw new DicomError('PIXELS_TRUNCADOS', t('erro.dicom.pixels_truncados'))
+  }
+  return decodeStoredValues(await readAt(file, start, frameBytes), spec, startBit)
+}

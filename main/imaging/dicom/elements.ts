@@ -1,0 +1,71 @@
+import { decodeText } from './charset'
+import { type DataElement, type DataSet, findElement, type TagKey } from './data-set'
+
+/** These hold numbers or bytes, never text. */
+const BINARY_VRS = new Set('AT FD FL OB OD OF OL OV OW SL SQ SS SV UL US UV'.split(' '))
+
+/** The whole value, with the separators between its parts; empty when there is none. */
+export function tagText(dataSet: DataSet, tag: TagKey): string {
+  const element = findElement(dataSet, tag)
+  const text = storedText(dataSet, element)
+  if (!/[\x1b\x80-\xff]/.test(text)) return clean(text)
+  const { offset, length } = element!
+  const charsets = storedText(dataSet, findElement(dataSet, 'x00080005'))
+  return clean(decodeText(dataSet.bytes.subarray(offset, offset + length), charsets))
+}
+
+/** One character for each byte. */
+function storedText({ bytes }: DataSet, element: DataElement | undefined): string {
+  if (!element || element.length <= 0 || BINARY_VRS.has(element.vr)) return ''
+  return bytes.toString('latin1', element.offset, element.offset + element.length)
+}
+
+function clean(text: string): string {
+  return text.replace(/[\0-\x1f\x7f]/g, ' ').trim()
+}
+
+export function splitMultiValue(text: string): string[] {
+  return text
+    .split('\\')
+    .map((part) => part.trim())
+    .filter(Boolean)
+}
+
+/** The number at the start of a text, with a point or a comma. */
+export function parseNumber(text: string): number | null {
+  const number = Number.parseFloat(text.replace(',', '.'))
+  return Number.isFinite(number) ? number : null
+}
+
+export function tagUint16(dataSet: DataSet, tag: TagKey): number | null {
+  const element = findElement(dataSet, tag)
+  if (!element) return null
+  if (element.length === 2) return storedUint(dataSet, element)
+  const number = Number.parseInt(firstPart(tagText(dataSet, tag)), 10)
+  return Number.isNaN(number) ? null : number
+}
+
+export function tagNumber(dataSet: DataSet, tag: TagKey): number | null {
+  const text = tagText(dataSet, tag)
+  const number = parseNumber(firstPart(text))
+  const element = findElement(dataSet, tag)
+  if (number !== null || !element) return number
+  // Some writers store as bytes what should be text. Two blanks are no such number, but an empty text.
+  const maybeBytes = BINARY_VRS.has(element.vr) || (!element.vr && text)
+  return maybeBytes && (element.length === 2 || element.length === 4) ? storedUint(dataSet, element) : null
+}
+
+/** Parts that are no numbers are left out. */
+export function tagNumberList(dataSet: DataSet, tag: TagKey): number[] {
+  return splitMultiValue(tagText(dataSet, tag))
+    .map(parseNumber)
+    .filter((number) => number !== null)
+}
+
+function firstPart(text: string): string {
+  return splitMultiValue(text)[0] ?? text
+}
+
+function storedUint({ bytes, littleEndian }: DataSet, { offset, length }: DataElement): number {
+  return littleEndian ? bytes.readUIntLE(offset, length) : bytes.readUIntBE(offset, length)
+}

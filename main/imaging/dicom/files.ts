@@ -1,0 +1,42 @@
+import { closeSync, open, read, type Stats, stat } from 'node:fs'
+
+// Callbacks, because the promise forms take twice as long, which shows in folders of thousands of files.
+
+export function statusOf(path: string): Promise<Stats> {
+  return new Promise((resolve, reject) => {
+    stat(path, (error, status) => (error ? reject(error) : resolve(status)))
+  })
+}
+
+export async function withFile<T>(path: string, work: (file: number) => Promise<T>): Promise<T> {
+  const file = await new Promise<number>((resolve, reject) => {
+    open(path, (error, file) => (error ? reject(error) : resolve(file)))
+  })
+  try {
+    return await work(file)
+  } finally {
+    closeSync(file) // asks nothing of the disk, so it isn't worth waiting for a thread
+  }
+}
+
+/** Fewer bytes when the file ends first. They fill `memory` when it is given and large enough. */
+export async function readAt(
+  file: number,
+  position: number,
+  length: number,
+  memory?: Buffer,
+): Promise<Buffer> {
+  const bytes = memory && memory.length >= length ? memory : Buffer.allocUnsafeSlow(length)
+  let filled = 0
+  while (filled < length) {
+    const count = await new Promise<number>((resolve, reject) => {
+      read(file, bytes, filled, length - filled, position + filled, (error, count) => {
+        if (error) reject(error)
+        else resolve(count)
+      })
+    })
+    if (count === 0) break
+    filled += count
+  }
+  return bytes.subarray(0, filled)
+}

@@ -1,0 +1,85 @@
+import { t } from '../../app'
+import { readAt } from './files'
+
+/** The compressed bytes of one frame. */
+export interface EncapsulatedFrame {
+  bytes: Buffer
+  /** Which of the pictures in those bytes it is. */
+  innerIndex: number
+}
+
+/** An open file and its length. */
+export interface PixelFile {
+  file: number
+  size: number
+}
+
+/** Places in the file. */
+interface Fragment {
+  start: number
+  end: number
+}
+
+const ITEM = 0xe000fffe
+const WINDOW_BYTES = 256 * 1024
+const MAX_FRAGMENTS = 1_000_000
+
+/** `start` is the place of the first item: a table of where the frames begin, which may be empty. */
+export async function extractEncapsulatedFrame(
+  file: PixelFile,
+  start: number,
+  frameIndex: number,
+  numberOfFrames: number,
+): Promise<EncapsulatedFrame> {
+  const [table] = await listFragments(file, start, start + 1)
+  if (!table) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
+  const offsets = await read(file, table)
+  const frames = Math.floor(offsets.length / 4)
+  if (frames > 1) {
+    if (frameIndex >= frames) {
+      throw new Error(t('erro.dicom.quadro_sem_fragmento', { indice: frameIndex + 1, total: frames }))
+    }
+    const [from, until] = [frameIndex, frameIndex + 1].map((frame) =>
+      frame < frames ? table.end + offsets.readUInt32LE(4 * frame) : Infinity,
+    )
+    const ofFrame = await listFragments(file, from!, until!)
+    if (ofFrame.length) return { bytes: await readAll(file, ofFrame), innerIndex: 0 }
+  }
+  const fragments = await listFragments(file, table.end, Infinity)
+  if (!fragments.length) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
+  if (numberOfFrames > 1 && fragments.length === numberOfFrames) {
+    return { bytes: await read(file, fragments[frameIndex]!), innerIndex: 0 }
+  }
+  return { bytes: await readAll(file, fragments), innerIndex: frameIndex }
+}
+
+/** The items that begin from one place on and before another, up to the first thing that is no item. */
+async function listFragments({ file, size }: PixelFile, from: number, until: number): Promise<Fragment[]> {
+  const fragments: Fragment[] = []
+  let window: Buffer = Buffer.alloc(0)
+  let windowStart = from
+  let start = from
+  while (start < until) {
+    if (start + 8 > windowStart + window.length) {
+      window = await readAt(file, start, WINDOW_BYTES)
+      windowStart = start
+    }
+    const at = start - windowStart
+    if (at + 8 > window.length || window.readUInt32LE(at) !== ITEM) break
+    const end = Math.min(size, start + 8 + window.readUInt32LE(at + 4))
+    fragments.push({ start: start + 8, end })
+    if (fragments.length > MAX_FRAGMENTS) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
+    start = end
+  }
+  return fragments
+}
+
+async function readAll(file: PixelFile, fragments: Fragment[]): Promise<Buffer> {
+  const pieces: Buffer[] = []
+  for (const fragment of fragments) pieces.push(await read(file, fragment))
+  return pieces.length === 1 ? pieces[0]! : Buffer.concat(pieces)
+}
+
+function read({ file }: PixelFile, { start, end }: Fragment): Promise<Buffer> {
+  return readAt(file, start, end - start)
+}

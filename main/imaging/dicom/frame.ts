@@ -1,0 +1,135 @@
+import { basename } from 'node:path'
+import type { DicomFrame } from '../../../shared/imaging'
+import { failure, type IpcResult, success } from '../../../shared/result'
+import { log, pause, t } from '../../app'
+import { type DataSet, findElement, TAG_PIXEL_DATA, type TagKey } from './data-set'
+import { decodeFrame } from './decode-frame'
+import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
+import { DicomError, describeError, sanitizePath } from './failures'
+import { statusOf, withFile } from './files'
+import type { PixelFile } from './fragments'
+import { MAX_FILE_BYTES, MIN_FILE_BYTES, readHeader } from './header'
+import { checkPixelSpec, type DicomPixelSpec, readPixelSpec } from './pixel-spec'
+import type { PixelReader } from './stored-values'
+import { decodingOf, unsupportedReasonFor } from './transfer-syntaxes'
+
+/** One frame as grey values, rescaled as the file says. */
+export async function readDicomFrame(path: string, frameIndex = 0): Promise<IpcResult<DicomFrame>> {
+  let arquivo = ''
+  try {
+    const filePath = sanitizePath(path)
+    arquivo = basename(filePath)
+    if (!Number.isInteger(frameIndex) || frameIndex < 0) {
+      throw new DicomError('QUADRO_INVALIDO', t('erro.dicom.quadro_invalido'))
+    }
+    const size = await checkFile(filePath)
+    return success(await withFile(filePath, (file) => readFrame({ file, size }, arquivo, frameIndex)))
+  } catch (error) {
+    if (error instanceof DicomError) return failure(error.code, error.message)
+    const detalhe = describeError(error)
+    return failure('DICOM_INVALIDO', t('erro.dicom.interpretacao_falhou', { arquivo, detalhe }))
+  }
+}
+
+async function checkFile(path: string): Promise<number> {
+  const status = await statusOf(path).catch((error) => {
+    const values = { arquivo: basename(path), detalhe: describeError(error) }
+    throw new DicomError('ACESSO_NEGADO', t('erro.dicom.abertura_falhou', values))
+  })
+  if (!status.isFile()) throw new DicomError('TIPO_INVALIDO', t('erro.dicom.nao_e_arquivo'))
+  if (status.size < MIN_FILE_BYTES) throw new DicomError('SEM_DICOM', t('erro.dicom.arquivo_pequeno'))
+  if (status.size > MAX_FILE_BYTES) {
+    const tamanho = Math.round(status.size / 1024 ** 2)
+    throw new DicomError('ARQUIVO_GRANDE', t('erro.dicom.arquivo_grande', { tamanho }))
+  }
+  return status.size
+}
+
+async function readFrame(file: PixelFile, arquivo: string, frameIndex: number): Promise<DicomFrame> {
+  const header = await readHeader(file.file, file.size, true)
+  if (!header) throw new DicomError('SEM_DICOM', t('erro.dicom.fora_do_formato', { arquivo }))
+  const { dataSet, transferSyntaxUid } = header
+  const decoding = decodingOf(transferSyntaxUid)
+  if (!decoding) throw new DicomError('COMPRIMIDO', unsupportedReasonFor(transferSyntaxUid))
+  const spec = readPixelSpec(dataSet)
+  const pixels = findElement(dataSet, TAG_PIXEL_DATA)
+  if (!pixels) throw new DicomError('SEM_PIXELS', t('erro.dicom.sem_pixels'))
+  checkPixelSpec(spec)
+  if (frameIndex >= spec.numberOfFrames) {
+    const values = { indice: frameIndex + 1, total: spec.numberOfFrames }
+    throw new DicomError('QUADRO_FORA_DA_FAIXA', t('erro.dicom.quadro_fora_da_faixa', values))
+  }
+  try {
+    const { stored, lossyWarning } = await decodeFrame(file, pixels, decoding, spec, frameIndex)
+    logOddities(spec, arquivo, frameIndex, lossyWarning)
+    const slope = tagNumber(dataSet, 'x00281053') ?? 1
+    const intercept = tagNumber(dataSet, 'x00281052') ?? 0
+    return {
+      width: spec.columns,
+      height: spec.rows,
+      ...(await rescale(stored, spec.rows * spec.columns, slope, intercept)),
+      windowCenter: firstWindowValue(dataSet, 'x00281050'),
+      windowWidth: firstWindowValue(dataSet, 'x00281051'),
+      invert: spec.photometric === 'MONOCHROME1',
+      frameIndex,
+      frameCount: spec.numberOfFrames,
+      ...(lossyWarning && { lossyWarning }),
+    }
+  } catch (error) {
+    if (error instanceof DicomError) throw error
+    const values = { arquivo, detalhe: describeError(error) }
+    throw new DicomError('DECODIFICACAO_FALHOU', t('erro.dicom.decodificacao_falhou', values))
+  }
+}
+
+function logOddities(spec: DicomPixelSpec, arquivo: string, frameIndex: number, lossyWarning?: string): void {
+  const { photometric, numberOfFrames, samplesPerPixel } = spec
+  if (lossyWarning) log.warn(`[dicom] ${lossyWarning} (${arquivo})`)
+  if (samplesPerPixel === 3) {
+    log.info(`[dicom] imagem ${photometric} convertida para luminância (Rec. 601) em ${arquivo}`)
+  }
+  if (numberOfFrames > 1) {
+    const frame = `decodificado o quadro ${frameIndex + 1} (${arquivo})`
+    log.info(`[dicom] arquivo com ${numberOfFrames} quadros: ${frame}`)
+  }
+  if (photometric === 'PALETTE COLOR') {
+    log.info(`[dicom] imagem em paleta de cores exibida pelos índices originais (${arquivo})`)
+  }
+}
+
+function firstWindowValue(dataSet: DataSet, tag: TagKey): number | null {
+  return parseNumber(splitMultiValue(tagText(dataSet, tag))[0] ?? '')
+}
+
+const PIXELS_AT_ONCE = 65_536
+
+async function rescale(stored: PixelReader, count: number, slope: number, intercept: number) {
+  const data = new Float32Array(count)
+  const values = new Float64Array(PIXELS_AT_ONCE)
+  let min = Infinity
+  let max = -Infinity
+  for (let first = 0; first < count; first += PIXELS_AT_ONCE) {
+    const part = values.subarray(0, count - first)
+    stored(first, part)
+    ;[min, max] = rescalePart(part, slope, intercept, data.subarray(first), min, max)
+    await pause.ifDue()
+  }
+  return Number.isFinite(min) && Number.isFinite(max) ? { data, min, max } : { data, min: 0, max: 0 }
+}
+
+function rescalePart(
+  values: Float64Array,
+  slope: number,
+  intercept: number,
+  data: Float32Array,
+  min: number,
+  max: number,
+): [min: number, max: number] {
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]! * slope + intercept
+    if (value < min) min = value
+    if (value > max) max = value
+    data[i] = value
+  }
+  return [min, max]
+}

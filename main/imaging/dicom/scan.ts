@@ -1,0 +1,122 @@
+import { basename, dirname, extname } from 'node:path'
+import type { DicomSeries } from '../../../shared/imaging'
+import { failure, type IpcResult, success } from '../../../shared/result'
+import { idiomaAtual, log, t } from '../../app'
+import { collectBeside, collectFromDir, type DicomCandidate } from './candidates'
+import { DicomError, describeError, sanitizePath } from './failures'
+import { statusOf, withFile } from './files'
+import { type DicomHeader, ProbeMemory, readHeader } from './header'
+import { cacheGet, cacheSet, signatureOf } from './scan-cache'
+import { compareRecords, compareSeries, type DicomScanRecord, toInstanceRecord, toSeries } from './series'
+
+/** Enough that the threads that read never wait for more work. */
+const SCAN_CONCURRENCY = 16
+
+/** Names of files that may be DICOM without the mark that others begin with. */
+const HEADERLESS_EXTENSIONS = new Set(['', '.dcm', '.dic', '.dicom', '.ima', '.img0', '.dcm30'])
+
+/** The series in a folder, or in a file and those beside it. Only headers are read. */
+export async function scanDicom(pathOrDir: string): Promise<IpcResult<DicomSeries[]>> {
+  try {
+    return success(await scan(sanitizePath(pathOrDir)))
+  } catch (error) {
+    if (error instanceof DicomError) return failure(error.code, error.message)
+    const detalhe = describeError(error)
+    return failure('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', { pasta: basename(pathOrDir), detalhe }))
+  }
+}
+
+async function scan(path: string): Promise<DicomSeries[]> {
+  const isFolder = await checkIsFolder(path)
+  const folder = isFolder ? path : dirname(path)
+  const { files, truncated } = await (isFolder ? collectFromDir(path) : collectBeside(path))
+  if (!files.length) throw new DicomError('SEM_DICOM', t('erro.dicom.nenhum_arquivo'))
+
+  // What a file doesn't say becomes a text in the language in use, by which others know it for missing.
+  const language = idiomaAtual()
+  const key = `${language}:${isFolder ? 'dir' : 'arquivo'}:${folder}`
+  const signature = signatureOf(files)
+  const known = cacheGet(key, signature)
+  if (known) return known
+
+  const series = await readSeries(files)
+  if (!series.length) throw new DicomError('SEM_DICOM', t('erro.dicom.nenhuma_imagem_valida'))
+  if (idiomaAtual() !== language) return scan(path)
+  if (truncated) {
+    log.warn(`[dicom] a pasta tem mais arquivos que os ${files.length} de uma varredura:`, folder)
+    for (const one of series) one.truncated = true
+  }
+  cacheSet(key, signature, series)
+  const images = series.reduce((sum, { instances }) => sum + instances.length, 0)
+  log.info(`[dicom] varredura concluída: ${series.length} série(s) e ${images} instância(s) em ${folder}`)
+  return series
+}
+
+async function checkIsFolder(path: string): Promise<boolean> {
+  const status = await statusOf(path).catch((error) => {
+    const values = { arquivo: basename(path), detalhe: describeError(error) }
+    throw new DicomError('ACESSO_NEGADO', t('erro.dicom.acesso_falhou', values))
+  })
+  if (!status.isDirectory() && !status.isFile()) {
+    throw new DicomError('TIPO_INVALIDO', t('erro.dicom.tipo_invalido'))
+  }
+  return status.isDirectory()
+}
+
+/** Keeps of each file only what the answer needs, and of a series what its first file says. */
+async function readSeries(files: DicomCandidate[]): Promise<DicomSeries[]> {
+  const records: (DicomScanRecord | null)[] = files.map(() => null)
+  const firsts = new Map<string, { index: number; series: DicomSeries }>()
+  await mapLimited(files, async (file, index, memory) => {
+    const header = await parseCandidateHeader(file, memory)
+    const record = header && toInstanceRecord(header, file.filePath)
+    if (!record) return
+    records[index] = record
+    const first = firsts.get(record.seriesUid)
+    // Files end in any order.
+    if (first && first.index < index) return
+    firsts.set(record.seriesUid, { index, series: toSeries(header, record.seriesUid) })
+  })
+  const groups = new Map<string, DicomScanRecord[]>()
+  for (const record of records) {
+    if (!record) continue
+    const group = groups.get(record.seriesUid)
+    if (group) group.push(record)
+    else groups.set(record.seriesUid, [record])
+  }
+  return [...groups]
+    .map(([seriesUid, group]) => {
+      const { series } = firsts.get(seriesUid)!
+      series.instances = group.sort(compareRecords).map((record) => record.instance)
+      const count = String(group.length)
+      series.tags.push({ tag: 'x00201209', name: t('dicom.meta.tag.instancias'), value: count })
+      return series
+    })
+    .sort(compareSeries)
+}
+
+async function mapLimited<T>(
+  items: T[],
+  work: (item: T, index: number, memory: ProbeMemory) => Promise<void>,
+): Promise<void> {
+  const queue = items.entries()
+  const workOff = async () => {
+    const memory = new ProbeMemory()
+    for (const [index, item] of queue) await work(item, index, memory)
+  }
+  await Promise.all(Array.from({ length: SCAN_CONCURRENCY }, workOff))
+}
+
+/** Null for what isn't DICOM or can't be read. */
+async function parseCandidateHeader(
+  { filePath, size }: DicomCandidate,
+  memory: ProbeMemory,
+): Promise<DicomHeader | null> {
+  const headerless = HEADERLESS_EXTENSIONS.has(extname(filePath).toLowerCase())
+  try {
+    return await withFile(filePath, (file) => readHeader(file, size, headerless, memory))
+  } catch (error) {
+    log.warn('[dicom] arquivo ignorado na varredura:', filePath, describeError(error))
+    return null
+  }
+}
