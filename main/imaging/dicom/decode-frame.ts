@@ -1,6 +1,7 @@
 import { t } from '../../app'
+import { decodeJpegFrame } from '../jpeg'
+import { decodeJpegLsFrame } from '../jpegls'
 import type { DataElement } from './data-set'
-import { decodeCompressed } from './decoders'
 import { DicomError } from './failures'
 import { readAt } from './files'
 import { extractEncapsulatedFrame, type PixelFile } from './fragments'
@@ -33,14 +34,12 @@ export async function decodeFrame(
     frameIndex,
     numberOfFrames,
   )
-  if (decoding === 'jpeg' || decoding === 'jpegls') {
-    const decoded = await decodeCompressed(decoding, bytes, { ...spec, frameIndex: innerIndex })
-    const { photometric, nearWarning } = decoded
-    const decodedSpec = { ...spec, photometric, planarConfiguration: 0, littleEndian: true }
-    return {
-      stored: decodeStoredValues(decoded.bytes, decodedSpec),
-      ...(nearWarning && { lossyWarning: nearWarning }),
-    }
+  const request = { ...spec, frameIndex: innerIndex }
+  if (decoding === 'jpeg') return { stored: decodedValues(await decodeJpegFrame(bytes, request), spec) }
+  if (decoding === 'jpegls') {
+    const decoded = await decodeJpegLsFrame(bytes, request)
+    const { nearWarning } = decoded
+    return { stored: decodedValues(decoded, spec), ...(nearWarning && { lossyWarning: nearWarning }) }
   }
   if (innerIndex > 0) {
     const values = { indice: frameIndex + 1, total: numberOfFrames }
@@ -48,6 +47,12 @@ export async function decodeFrame(
   }
   const unpacked = await decodeRleFrame(bytes, spec)
   return { stored: decodeStoredValues(unpacked, { ...spec, planarConfiguration: 1, littleEndian: true }) }
+}
+
+/** A decoder may have changed the colours, and puts the values of a pixel beside each other. */
+function decodedValues(decoded: { bytes: Buffer; photometric: string }, spec: DicomPixelSpec): PixelReader {
+  const { bytes, photometric } = decoded
+  return decodeStoredValues(bytes, { ...spec, photometric, planarConfiguration: 0, littleEndian: true })
 }
 
 /** Some files hold compressed pixels, though they name a syntax without compression. */

@@ -33,16 +33,16 @@ export async function extractEncapsulatedFrame(
 ): Promise<EncapsulatedFrame> {
   const [table] = await listFragments(file, start, start + 1)
   if (!table) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
-  const offsets = await read(file, table)
-  const frames = Math.floor(offsets.length / 4)
-  if (frames > 1) {
-    if (frameIndex >= frames) {
-      throw new Error(t('erro.dicom.quadro_sem_fragmento', { indice: frameIndex + 1, total: frames }))
+  const { buffer, length } = await read(file, table)
+  const offsets = new Uint32Array(buffer, 0, Math.floor(length / 4))
+  // Some writers leave the offsets at 0.
+  if (offsets.length > 1 && offsets.every((offset, i) => i === 0 || offset > offsets[i - 1]!)) {
+    if (frameIndex >= offsets.length) {
+      const values = { indice: frameIndex + 1, total: offsets.length }
+      throw new Error(t('erro.dicom.quadro_sem_fragmento', values))
     }
-    const [from, until] = [frameIndex, frameIndex + 1].map((frame) =>
-      frame < frames ? table.end + offsets.readUInt32LE(4 * frame) : Infinity,
-    )
-    const ofFrame = await listFragments(file, from!, until!)
+    const from = table.end + offsets[frameIndex]!
+    const ofFrame = await listFragments(file, from, table.end + (offsets[frameIndex + 1] ?? Infinity))
     if (ofFrame.length) return { bytes: await readAll(file, ofFrame), innerIndex: 0 }
   }
   const fragments = await listFragments(file, table.end, Infinity)

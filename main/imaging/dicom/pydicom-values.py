@@ -21,6 +21,9 @@ out = sys.argv[1]
 rows_shown = json.load(sys.stdin)
 samples = os.path.join(os.path.dirname(pydicom.__file__), "data")
 refused_syntaxes = ("1.2.840.10008.1.2.4.9", "1.2.840.10008.1.2.1.99")
+lossy_jpeg = {"1.2.840.10008.1.2.4.50", "1.2.840.10008.1.2.4.51"}
+jpeg = lossy_jpeg | {"1.2.840.10008.1.2.4.57", "1.2.840.10008.1.2.4.70"}
+jpegls = {"1.2.840.10008.1.2.4.80", "1.2.840.10008.1.2.4.81"}
 found = []
 
 
@@ -60,6 +63,15 @@ def shown(element, kind, unit, decimals):
 
 def grey_values(data):
     """Of all frames, as the application shows them."""
+    syntax = data.file_meta.TransferSyntaxUID
+    if syntax in jpeg or syntax in jpegls:
+        plain = os.path.join(out, "plain.dcm")
+        data.is_implicit_VR = False  # SC_rgb_jpeg.dcm is, though it says otherwise
+        data.save_as(plain)
+        guess = ["+cg"] if b"JFIF" in data.PixelData else []
+        program = ["dcmdjpls"] if syntax in jpegls else ["dcmdjpeg", *guess]
+        subprocess.run([*program, plain, plain], check=True)
+        data = pydicom.dcmread(plain)
     if data.get("NumberOfFrames") == "1A":  # in badVR.dcm
         data.NumberOfFrames = 1
     pixels = data.pixel_array.astype("f8")
@@ -81,8 +93,6 @@ def refusal(data):
         return "SEM_IMAGEM"
     if "PixelData" not in data:
         return "SEM_PIXELS"
-    if "1.2.840.10008.1.2.4." in data.file_meta.TransferSyntaxUID:
-        return "DECODIFICACAO_FALHOU"
     return "PIXELS_TRUNCADOS" if "truncated" in data.filename else None
 
 
@@ -113,6 +123,7 @@ def describe(path):
         if text:
             case["rows"].append([tag, text])
     if not case["code"]:
+        case["lossy"] = data.file_meta.TransferSyntaxUID in lossy_jpeg
         grey_values(data).astype("<f4").tofile(path + ".f32")
 
 

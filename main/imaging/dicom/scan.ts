@@ -35,7 +35,7 @@ async function scan(path: string): Promise<DicomSeries[]> {
   // What a file doesn't say becomes a text in the language in use, by which others know it for missing.
   const language = idiomaAtual()
   const key = `${language}:${isFolder ? 'dir' : 'arquivo'}:${folder}`
-  const signature = signatureOf(files)
+  const signature = `${signatureOf(files)}${truncated ? '+' : ''}`
   const known = cacheGet(key, signature)
   if (known) return known
 
