@@ -48,6 +48,7 @@ const VRS = Array.from({ length: 26 * 26 }, (_, i) => String.fromCharCode(65 + i
 
 /** Far above any real file; only keeps a hostile one from filling the memory. */
 const MAX_ELEMENTS = 100_000
+const ELEMENTS_AT_ONCE = 4096
 
 export function findElement(dataSet: DataSet, tag: TagKey): DataElement | undefined {
   return dataSet.elements.get(idOf(tag))
@@ -67,7 +68,8 @@ export async function parseDataSet(
   const elements = new Map<number, DataElement>()
   let position = start
   // Some writers leave a few bytes after the last element.
-  while (totalBytes - position >= 8) {
+  for (let count = 1; totalBytes - position >= 8; count++) {
+    if (count % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
     const element = readElement(bytes, position, encoding)
     elements.set(element.tag, element)
     if (element.tag === PIXEL_DATA) break
@@ -127,11 +129,11 @@ async function endOfSequence(bytes: Buffer, sequence: DataElement, encoding: Enc
   let depth = 1
   // What a sequence of unknown type holds leaves the types out, whatever the rest of the file does.
   let untypedFrom = sequence.vr === 'UN' ? depth : Infinity
+  const untyped = { ...encoding, explicitVr: false }
   for (let count = 1; depth > 0; count++) {
-    if (count % 4096 === 0) await pause.ifDue()
+    if (count % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
     const inSequence = depth % 2 === 1
-    const explicitVr = encoding.explicitVr && depth < untypedFrom
-    const element = readElement(bytes, position, { ...encoding, explicitVr })
+    const element = readElement(bytes, position, depth < untypedFrom ? encoding : untyped)
     position = endOf(element)
     if (element.tag === (inSequence ? SEQUENCE_END : ITEM_END)) {
       depth--

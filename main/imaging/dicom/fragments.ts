@@ -22,7 +22,8 @@ interface Fragment {
 
 const ITEM = 0xe000fffe
 const WINDOW_BYTES = 256 * 1024
-const MAX_FRAGMENTS = 1_000_000
+/** Far above any real file; only keeps a hostile one from filling the memory. */
+const MAX_FRAGMENTS = 200_000
 
 /** `start` is the place of the first item: a table of where the frames begin, which may be empty. */
 export async function extractEncapsulatedFrame(
@@ -33,7 +34,11 @@ export async function extractEncapsulatedFrame(
 ): Promise<EncapsulatedFrame> {
   const [table] = await listFragments(file, start, start + 1)
   if (!table) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
-  const { buffer, length } = await read(file, table)
+  const { buffer, length } = await readAt(
+    file.file,
+    table.start,
+    Math.min(table.end - table.start, 4 * MAX_FRAGMENTS),
+  )
   const offsets = new Uint32Array(buffer, 0, Math.floor(length / 4))
   // Some writers leave the offsets at 0.
   if (offsets.length > 1 && offsets.every((offset, i) => i === 0 || offset > offsets[i - 1]!)) {

@@ -106,15 +106,15 @@ const PIXELS_AT_ONCE = 65_536
 async function rescale(stored: PixelReader, count: number, slope: number, intercept: number) {
   const data = new Float32Array(count)
   const values = new Float64Array(PIXELS_AT_ONCE)
-  let min = Infinity
-  let max = -Infinity
+  const range = { min: Infinity, max: -Infinity }
   for (let first = 0; first < count; first += PIXELS_AT_ONCE) {
     const part = values.subarray(0, count - first)
     stored(first, part)
-    ;[min, max] = rescalePart(part, slope, intercept, data.subarray(first), min, max)
+    rescalePart(part, slope, intercept, data, first, range)
     await pause.ifDue()
   }
-  return Number.isFinite(min) && Number.isFinite(max) ? { data, min, max } : { data, min: 0, max: 0 }
+  const finite = Number.isFinite(range.min) && Number.isFinite(range.max)
+  return { data, ...(finite ? range : { min: 0, max: 0 }) }
 }
 
 function rescalePart(
@@ -122,14 +122,16 @@ function rescalePart(
   slope: number,
   intercept: number,
   data: Float32Array,
-  min: number,
-  max: number,
-): [min: number, max: number] {
+  first: number,
+  range: { min: number; max: number },
+): void {
+  let { min, max } = range
   for (let i = 0; i < values.length; i++) {
     const value = values[i]! * slope + intercept
     if (value < min) min = value
     if (value > max) max = value
-    data[i] = value
+    data[first + i] = value
   }
-  return [min, max]
+  range.min = min
+  range.max = max
 }

@@ -1,5 +1,6 @@
 import { promisify } from 'node:util'
 import { constants, inflateRaw } from 'node:zlib'
+import { t } from '../../app'
 import { type DataSet, findElement, isCapital, PastEndError, parseDataSet, parseMetaGroup } from './data-set'
 import { tagText } from './elements'
 import { readAt } from './files'
@@ -15,7 +16,7 @@ export const MAX_FILE_BYTES = 512 * 1024 * 1024
 
 const FIRST_PROBE_BYTES = 32 * 1024
 const MAX_PROBE_BYTES = 16 * FIRST_PROBE_BYTES
-const MAX_INFLATED_BYTES = 64 * 1024 * 1024
+const MAX_INFLATED_BYTES = 16 * 1024 * 1024
 const PREFIX_END = 132
 
 /** Where the first part of one file after the other is read: making memory anew takes as long as reading. */
@@ -101,6 +102,9 @@ async function parseDeflated(bytes: Buffer, start: number, size: number): Promis
   const inflated = await promisify(inflateRaw)(bytes.subarray(start), {
     finishFlush: constants.Z_SYNC_FLUSH, // takes what there is of a stream that goes on
     maxOutputLength: MAX_INFLATED_BYTES,
+    chunkSize: MAX_PROBE_BYTES,
+  }).catch(() => {
+    throw new Error(t('erro.dicom.dados_danificados'))
   })
   const inflatedSize = bytes.length < size ? Infinity : inflated.length
   try {

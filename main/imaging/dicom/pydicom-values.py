@@ -68,8 +68,9 @@ def grey_values(data):
         plain = os.path.join(out, "plain.dcm")
         data.is_implicit_VR = False  # SC_rgb_jpeg.dcm is, though it says otherwise
         data.save_as(plain)
-        guess = ["+cg"] if b"JFIF" in data.PixelData else []
-        program = ["dcmdjpls"] if syntax in jpegls else ["dcmdjpeg", *guess]
+        program = ["dcmdjpls"] if syntax in jpegls else ["dcmdjpeg"]
+        if "jpeg_lossy_gdcm" in data.filename:  # its pixels are YCbCr, though it says RGB
+            program.append("+ca")
         subprocess.run([*program, plain, plain], check=True)
         data = pydicom.dcmread(plain)
     if data.get("NumberOfFrames") == "1A":  # in badVR.dcm
