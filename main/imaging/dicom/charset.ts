@@ -87,13 +87,13 @@ function decodePiece(bytes: Buffer, { low, high }: Repertoire): string {
 function inUpperHalf(bytes: Buffer, supplementary: boolean): Buffer {
   const moved: number[] = []
   for (let i = 0; i < bytes.length; i++) {
-    const isFirst = bytes[i]! > 0x20 && i + 1 < bytes.length
-    if (!isFirst) {
-      moved.push(bytes[i]!)
+    const byte = bytes[i]!
+    if (byte <= 0x20) {
+      moved.push(byte) // a blank between words
       continue
     }
     if (supplementary) moved.push(0x8f)
-    moved.push(bytes[i]! | 0x80, bytes[++i]! | 0x80)
+    moved.push(byte | 0x80, bytes[++i]! | 0x80)
   }
   return Buffer.from(moved)
 }

@@ -3,8 +3,8 @@ import { decodeJpegFrame } from '../jpeg'
 import { decodeJpegLsFrame } from '../jpegls'
 import type { DataElement } from './data-set'
 import { DicomError } from './failures'
-import { readAt } from './files'
-import { extractEncapsulatedFrame, type PixelFile } from './fragments'
+import { type OpenFile, readAt } from './files'
+import { extractEncapsulatedFrame } from './fragments'
 import { bytesPerSample, type DicomPixelSpec } from './pixel-spec'
 import { decodeRleFrame } from './rle'
 import { decodeStoredValues, isSubsampled, type PixelReader } from './stored-values'
@@ -18,7 +18,7 @@ export interface DecodedFrame {
 
 /** `pixels` is the Pixel Data element, whose offset is its place in the file. */
 export async function decodeFrame(
-  file: PixelFile,
+  file: OpenFile,
   pixels: DataElement,
   decoding: Decoding,
   spec: DicomPixelSpec,
@@ -56,19 +56,19 @@ function decodedValues(decoded: { bytes: Buffer; photometric: string }, spec: Di
 }
 
 /** Some files hold compressed pixels, though they name a syntax without compression. */
-async function startsWithItem({ file }: PixelFile, position: number): Promise<boolean> {
+async function startsWithItem(file: OpenFile, position: number): Promise<boolean> {
   const tag = await readAt(file, position, 4)
   return tag.equals(Buffer.from([0xfe, 0xff, 0x00, 0xe0]))
 }
 
 /** Reads only the bytes of the one frame. */
 async function readNative(
-  { file, size }: PixelFile,
+  file: OpenFile,
   { offset, length }: DataElement,
   spec: DicomPixelSpec,
   frameIndex: number,
 ): Promise<PixelReader> {
-  const available = length > 0 ? length : size - offset
+  const available = length > 0 ? length : file.size - offset
   if (available <= 0) throw new DicomError('SEM_PIXELS', t('erro.dicom.pixels_vazios'))
   const pixels = spec.rows * spec.columns
   let start = offset
@@ -84,7 +84,7 @@ async function readNative(
     if (isSubsampled(spec, available / spec.numberOfFrames)) frameBytes = 4 * Math.ceil(pixels / 2)
     start += frameIndex * frameBytes
   }
-  if (start + frameBytes > Math.min(offset + available, size)) {
+  if (start + frameBytes > Math.min(offset + available, file.size)) {
     throw new DicomError('PIXELS_TRUNCADOS', t('erro.dicom.pixels_truncados'))
   }
   return decodeStoredValues(await readAt(file, start, frameBytes), spec, startBit)

@@ -4,20 +4,23 @@ import { type DataElement, type DataSet, findElement, type TagKey } from './data
 /** These hold numbers or bytes, never text. */
 const BINARY_VRS = new Set('AT FD FL OB OD OF OL OV OW SL SQ SS SV UL US UV'.split(' '))
 
+/** More than any text that people read; a damaged length may be thousands of times that. */
+const MAX_TEXT_BYTES = 64 * 1024
+const NO_TEXT = Buffer.alloc(0)
+
 /** The whole value, with the separators between its parts; empty when there is none. */
 export function tagText(dataSet: DataSet, tag: TagKey): string {
-  const element = findElement(dataSet, tag)
-  const text = storedText(dataSet, element)
+  const bytes = textBytes(dataSet, tag)
+  const text = bytes.toString('latin1')
   if (!/[\x1b\x80-\xff]/.test(text)) return clean(text)
-  const { offset, length } = element!
-  const charsets = storedText(dataSet, findElement(dataSet, 'x00080005'))
-  return clean(decodeText(dataSet.bytes.subarray(offset, offset + length), charsets))
+  return clean(decodeText(bytes, textBytes(dataSet, 'x00080005').toString('latin1')))
 }
 
-/** One character for each byte. */
-function storedText({ bytes }: DataSet, element: DataElement | undefined): string {
-  if (!element || element.length <= 0 || BINARY_VRS.has(element.vr)) return ''
-  return bytes.toString('latin1', element.offset, element.offset + element.length)
+function textBytes(dataSet: DataSet, tag: TagKey): Buffer {
+  const element = findElement(dataSet, tag)
+  if (!element || element.length <= 0 || BINARY_VRS.has(element.vr)) return NO_TEXT
+  const { offset, length } = element
+  return dataSet.bytes.subarray(offset, offset + Math.min(length, MAX_TEXT_BYTES))
 }
 
 function clean(text: string): string {

@@ -8,20 +8,29 @@ export function statusOf(path: string): Promise<Stats> {
   })
 }
 
-export async function withFile<T>(path: string, work: (file: number) => Promise<T>): Promise<T> {
-  const file = await new Promise<number>((resolve, reject) => {
-    open(path, (error, file) => (error ? reject(error) : resolve(file)))
+export interface OpenFile {
+  handle: number
+  size: number
+}
+
+export async function withFile<T>(
+  path: string,
+  size: number,
+  work: (file: OpenFile) => Promise<T>,
+): Promise<T> {
+  const handle = await new Promise<number>((resolve, reject) => {
+    open(path, (error, handle) => (error ? reject(error) : resolve(handle)))
   })
   try {
-    return await work(file)
+    return await work({ handle, size })
   } finally {
-    closeSync(file) // asks nothing of the disk, so it isn't worth waiting for a thread
+    closeSync(handle) // asks nothing of the disk, so it isn't worth waiting for a thread
   }
 }
 
 /** Fewer bytes when the file ends first. They fill `memory` when it is given and large enough. */
 export async function readAt(
-  file: number,
+  { handle }: OpenFile,
   position: number,
   length: number,
   memory?: Buffer,
@@ -30,7 +39,7 @@ export async function readAt(
   let filled = 0
   while (filled < length) {
     const count = await new Promise<number>((resolve, reject) => {
-      read(file, bytes, filled, length - filled, position + filled, (error, count) => {
+      read(handle, bytes, filled, length - filled, position + filled, (error, count) => {
         if (error) reject(error)
         else resolve(count)
       })

@@ -1,17 +1,11 @@
 import { t } from '../../app'
-import { readAt } from './files'
+import { type OpenFile, readAt } from './files'
 
 /** The compressed bytes of one frame. */
 export interface EncapsulatedFrame {
   bytes: Buffer
   /** Which of the pictures in those bytes it is. */
   innerIndex: number
-}
-
-/** An open file and its length. */
-export interface PixelFile {
-  file: number
-  size: number
 }
 
 /** Places in the file. */
@@ -27,7 +21,7 @@ const MAX_FRAGMENTS = 200_000
 
 /** `start` is the place of the first item: a table of where the frames begin, which may be empty. */
 export async function extractEncapsulatedFrame(
-  file: PixelFile,
+  file: OpenFile,
   start: number,
   frameIndex: number,
   numberOfFrames: number,
@@ -35,7 +29,7 @@ export async function extractEncapsulatedFrame(
   const [table] = await listFragments(file, start, start + 1)
   if (!table) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
   const { buffer, length } = await readAt(
-    file.file,
+    file,
     table.start,
     Math.min(table.end - table.start, 4 * MAX_FRAGMENTS),
   )
@@ -59,7 +53,7 @@ export async function extractEncapsulatedFrame(
 }
 
 /** The items that begin from one place on and before another, up to the first thing that is no item. */
-async function listFragments({ file, size }: PixelFile, from: number, until: number): Promise<Fragment[]> {
+async function listFragments(file: OpenFile, from: number, until: number): Promise<Fragment[]> {
   const fragments: Fragment[] = []
   let window: Buffer = Buffer.alloc(0)
   let windowStart = from
@@ -71,7 +65,7 @@ async function listFragments({ file, size }: PixelFile, from: number, until: num
     }
     const at = start - windowStart
     if (at + 8 > window.length || window.readUInt32LE(at) !== ITEM) break
-    const end = Math.min(size, start + 8 + window.readUInt32LE(at + 4))
+    const end = Math.min(file.size, start + 8 + window.readUInt32LE(at + 4))
     fragments.push({ start: start + 8, end })
     if (fragments.length > MAX_FRAGMENTS) throw new Error(t('erro.dicom.fragmentos_ilegiveis'))
     start = end
@@ -79,12 +73,12 @@ async function listFragments({ file, size }: PixelFile, from: number, until: num
   return fragments
 }
 
-async function readAll(file: PixelFile, fragments: Fragment[]): Promise<Buffer> {
+async function readAll(file: OpenFile, fragments: Fragment[]): Promise<Buffer> {
   const pieces: Buffer[] = []
   for (const fragment of fragments) pieces.push(await read(file, fragment))
   return pieces.length === 1 ? pieces[0]! : Buffer.concat(pieces)
 }
 
-function read({ file }: PixelFile, { start, end }: Fragment): Promise<Buffer> {
+function read(file: OpenFile, { start, end }: Fragment): Promise<Buffer> {
   return readAt(file, start, end - start)
 }

@@ -6,8 +6,7 @@ import { type DataSet, findElement, TAG_PIXEL_DATA, type TagKey } from './data-s
 import { decodeFrame } from './decode-frame'
 import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
 import { DicomError, describeError, sanitizePath } from './failures'
-import { statusOf, withFile } from './files'
-import type { PixelFile } from './fragments'
+import { type OpenFile, statusOf, withFile } from './files'
 import { MAX_FILE_BYTES, MIN_FILE_BYTES, readHeader } from './header'
 import { checkPixelSpec, type DicomPixelSpec, readPixelSpec } from './pixel-spec'
 import type { PixelReader } from './stored-values'
@@ -23,7 +22,7 @@ export async function readDicomFrame(path: string, frameIndex = 0): Promise<IpcR
       throw new DicomError('QUADRO_INVALIDO', t('erro.dicom.quadro_invalido'))
     }
     const size = await checkFile(filePath)
-    return success(await withFile(filePath, (file) => readFrame({ file, size }, arquivo, frameIndex)))
+    return success(await withFile(filePath, size, (file) => readFrame(file, arquivo, frameIndex)))
   } catch (error) {
     if (error instanceof DicomError) return failure(error.code, error.message)
     const detalhe = describeError(error)
@@ -45,8 +44,8 @@ async function checkFile(path: string): Promise<number> {
   return status.size
 }
 
-async function readFrame(file: PixelFile, arquivo: string, frameIndex: number): Promise<DicomFrame> {
-  const header = await readHeader(file.file, file.size, true)
+async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): Promise<DicomFrame> {
+  const header = await readHeader(file, true)
   if (!header) throw new DicomError('SEM_DICOM', t('erro.dicom.fora_do_formato', { arquivo }))
   const { dataSet, transferSyntaxUid } = header
   const decoding = decodingOf(transferSyntaxUid)

@@ -3,7 +3,7 @@ import { constants, inflateRaw } from 'node:zlib'
 import { t } from '../../app'
 import { type DataSet, findElement, isCapital, PastEndError, parseDataSet, parseMetaGroup } from './data-set'
 import { tagText } from './elements'
-import { readAt } from './files'
+import { type OpenFile, readAt } from './files'
 import { TS_DEFLATED_LE, TS_EXPLICIT_BE, TS_EXPLICIT_LE, TS_IMPLICIT_LE } from './transfer-syntaxes'
 
 export interface DicomHeader {
@@ -30,11 +30,11 @@ export class ProbeMemory {
  * be so without the mark that DICOM files begin with. Use the answer before the memory is used again.
  */
 export async function readHeader(
-  file: number,
-  size: number,
+  file: OpenFile,
   headerless: boolean,
   memory = new ProbeMemory(),
 ): Promise<DicomHeader | null> {
+  const { size } = file
   const bytes = await readAt(file, 0, Math.min(size, memory.bytes.length), memory.bytes)
   const prefixed = hasDicmPrefix(bytes)
   if (!prefixed && !(headerless && startsLikeDataSet(bytes))) return null
@@ -44,21 +44,22 @@ export async function readHeader(
     if (!(error instanceof PastEndError) || error.neededBytes > size) throw error
     if (memory.bytes.length < MAX_PROBE_BYTES) {
       memory.bytes = Buffer.allocUnsafeSlow(MAX_PROBE_BYTES)
-      return readHeader(file, size, headerless, memory)
+      return readHeader(file, headerless, memory)
     }
     // What only looks like DICOM, and a file of many gigabytes, are not searched any further.
     if (!prefixed || size > MAX_FILE_BYTES) throw error
-    return inTurn(() => readLongHeader(file, size, Math.max(error.neededBytes, 16 * MAX_PROBE_BYTES)))
+    return inTurn(() => readLongHeader(file, Math.max(error.neededBytes, 16 * MAX_PROBE_BYTES)))
   }
 }
 
-async function readLongHeader(file: number, size: number, length: number): Promise<DicomHeader | null> {
+async function readLongHeader(file: OpenFile, length: number): Promise<DicomHeader | null> {
+  const { size } = file
   const bytes = await readAt(file, 0, Math.min(size, length))
   try {
     return await parseBytes(bytes, size, true)
   } catch (error) {
     if (!(error instanceof PastEndError) || error.neededBytes > size || bytes.length < length) throw error
-    return readLongHeader(file, size, Math.max(error.neededBytes, 16 * length))
+    return readLongHeader(file, Math.max(error.neededBytes, 16 * length))
   }
 }
 

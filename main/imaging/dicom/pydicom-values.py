@@ -146,6 +146,9 @@ for command in """
     dcmconv CT_small -F +ti
     dcmconv rtplan -e
     dcmconv SC_rgb_jpeg_dcmd +tb
+    dcmcjpeg CT_small +e1
+    dcmcjpls CT_small
+    dcmcjpls SC_rgb_jpeg_dcmd +en
     dcmcrle SC_rgb_jpeg_dcmd +fs 1
     dcmcrle rtdose
     dcmcrle rtdose -ot

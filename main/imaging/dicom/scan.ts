@@ -114,7 +114,7 @@ async function parseCandidateHeader(
 ): Promise<DicomHeader | null> {
   const headerless = HEADERLESS_EXTENSIONS.has(extname(filePath).toLowerCase())
   try {
-    return await withFile(filePath, (file) => readHeader(file, size, headerless, memory))
+    return await withFile(filePath, size, (file) => readHeader(file, headerless, memory))
   } catch (error) {
     log.warn('[dicom] arquivo ignorado na varredura:', filePath, describeError(error))
     return null
