@@ -8,8 +8,6 @@ export interface CallOptions {
   event(name: string, payload: unknown): void
 }
 
-const CLOSED = 'The connection is closed'
-
 /** Requests and events in both directions over one connection. */
 export class Calls {
   #wire: Wire
@@ -28,7 +26,7 @@ export class Calls {
   request(name: string, value?: unknown): Promise<unknown> {
     let withBytes = false
     const answer = new Promise((resolve, reject) => {
-      if (this.#closed) throw new Error(CLOSED)
+      if (this.#closed) throw new Error()
       const id = ++this.#lastId
       withBytes = this.#wire.send({ kind: 'request', id, name, value })
       this.#waiting.set(id, { resolve, reject })
@@ -49,10 +47,10 @@ export class Calls {
     this.#wire.receive(frame)
   }
 
-  /** Fails everything that is still waiting for an answer. */
+  /** Fails everything that waits for an answer, without a message: the page has its own sentence for that. */
   close(): void {
     this.#closed = true
-    for (const { reject } of this.#waiting.values()) reject(new Error(CLOSED))
+    for (const { reject } of this.#waiting.values()) reject(new Error())
     this.#waiting.clear()
   }
 

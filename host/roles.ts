@@ -5,8 +5,7 @@ type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 /** What a menu item does that names a role, as far as it concerns the page and its window. */
 export async function performRole(page: PageSession, role: MenuRole): Promise<void> {
-  const editing = EDITING[role]
-  if (editing) return press(page, { key: '', commands: [editing] })
+  if (EDITING.has(role)) return press(page, { key: '', commands: [role] })
   switch (role) {
     case 'reload':
     case 'forceReload':
@@ -31,16 +30,16 @@ export async function performRole(page: PageSession, role: MenuRole): Promise<vo
 }
 
 /** Key presses by themselves would need a permission to read the clipboard; these commands don't. */
-const EDITING: Partial<Record<MenuRole, string>> = {
-  undo: 'undo',
-  redo: 'redo',
-  cut: 'cut',
-  copy: 'copy',
-  paste: 'paste',
-  pasteAndMatchStyle: 'pasteAndMatchStyle',
-  delete: 'delete',
-  selectAll: 'selectAll',
-}
+const EDITING = new Set<MenuRole>([
+  'undo',
+  'redo',
+  'cut',
+  'copy',
+  'paste',
+  'pasteAndMatchStyle',
+  'delete',
+  'selectAll',
+])
 
 const CONTROL = process.platform === 'darwin' ? 4 : 2
 
@@ -67,13 +66,23 @@ async function toggleState(page: PageSession, state: State): Promise<void> {
   await setState(page, bounds.windowState === state ? 'normal' : state)
 }
 
-export async function setState(page: PageSession, windowState: State): Promise<void> {
-  const { windowId, bounds } = await page.send('Browser.getWindowForTarget')
-  // The browser goes from one state to another only by way of the normal one.
-  if (bounds.windowState !== 'normal' && windowState !== 'normal') {
-    await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+async function setState(page: PageSession, windowState: State): Promise<void> {
+  const { windowId } = await page.send('Browser.getWindowForTarget')
+  const set = (state: State) =>
+    page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } })
+  try {
+    await set(windowState)
+  } catch {
+    // Some states can only be reached from the normal one.
+    await set('normal')
+    await set(windowState)
   }
-  await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+}
+
+/** Undoes a minimising, and nothing else. */
+export async function restore(page: PageSession): Promise<void> {
+  const { bounds } = await page.send('Browser.getWindowForTarget')
+  if (bounds.windowState === 'minimized') await setState(page, 'normal')
 }
 
 export async function resize(page: PageSession, size: { width: number; height: number }): Promise<void> {

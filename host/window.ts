@@ -8,7 +8,7 @@ import type { MenuRole, OpenDialogOptions, Win, WindowEvents, WindowOptions } fr
 import { type Browser, type LaunchOptions, launchBrowser } from './launch'
 import { windowEvents } from './listeners'
 import { attachToPage, type PageSession } from './page-session'
-import { performRole, resize, setState } from './roles'
+import { performRole, resize, restore } from './roles'
 
 /** What the window needs of the host around it. */
 export interface WindowContext {
@@ -230,7 +230,7 @@ export class AppWindow implements Win {
   }
 
   restore(): void {
-    void this.#quietly((page) => setState(page, 'normal'))
+    void this.#quietly(restore)
   }
   show(): void {
     this.focus()
