@@ -111,8 +111,12 @@ test.each<[string, Elements, number[], frame?: number, syntax?: string]>([
   ['frames with a table', twoFrames([0, 76]), [9, 9, 9, 9], 1, RLE],
   ['frames with a useless table', twoFrames([0, 0]), [9, 9, 9, 9], 1, RLE],
 ])('%s', async (_, elements, expected, frame, syntax) => {
-  const { data } = dataOf(await readDicomFrame(write('pixels', dicomFile(elements, syntax)), frame))
-  expect([...data]).toEqual(expected.map(Math.fround))
+  const file = dicomFile({ x00204000: 'a comment '.repeat(20), ...elements }, syntax)
+  // Some programs leave out the first 132 bytes.
+  for (const content of [file, file.subarray(132)]) {
+    const { data } = dataOf(await readDicomFrame(write('pixels', content), frame))
+    expect([...data]).toEqual(expected.map(Math.fround))
+  }
 })
 
 test.each<[string, Uint8Array, code: string, frame?: number]>([
