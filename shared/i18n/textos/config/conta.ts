@@ -147,9 +147,9 @@ export default textos({
     'El portal no respondió',
   ],
   'config.conta.endereco.falha_nota': [
-    'O teste não muda nada: o endereço em uso continua o mesmo.',
-    'The test changes nothing: the address in use stays the same.',
-    'La prueba no cambia nada: la dirección en uso sigue siendo la misma.',
+    'Testar não muda o endereço em uso.',
+    'Testing does not change the address in use.',
+    'Probar no cambia la dirección en uso.',
   ],
   'config.conta.endereco.troca_titulo': [
     'O endereço ainda não foi salvo',
