@@ -1,6 +1,3 @@
-import type { IpcResult } from '../../shared/result'
-import { indisponivel } from '../app'
-
 /** The analyses: their queue, their processes, their history and their folders. */
 export { runJob, runRawR } from './executor'
 export {
@@ -14,11 +11,8 @@ export {
 export { type FreezeCheck, handToJobs, type JobNeighbours } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
 export { normalizeArtifact } from './records'
+export { exportReport } from './report'
 export { type ResultsFile, readJobResults } from './results'
 export { countJobsApart, type JobGroup, jobsStorageUsage } from './storage'
 export { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 export { getJobTimeoutMs, setJobTimeoutMs } from './time-limit'
-
-export async function exportReport(_id: string): Promise<IpcResult<{ path: string }>> {
-  return indisponivel()
-}
