@@ -41,6 +41,7 @@ analysis <- function() {
 
   chosen <- tv_param("teste")
   choice <- if (chosen == "automatico") suitable_test(groups, paired) else list(test = chosen)
+  tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
 
   tv_metric("Valor de p", result$p, description = result$name)
