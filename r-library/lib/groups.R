@@ -28,9 +28,20 @@ tv_groups <- function(data, variable, group, least = 2) {
   }
   if (length(groups) < 2) {
     tv_fail(
-      "Para comparar são precisos pelo menos dois grupos com ", least, " valores ou mais, e “", group,
-      "” tem ",
-      length(groups), ". Escolha outra coluna de grupo ou complete a tabela."
+      "Para comparar são precisos pelo menos dois grupos com ", least, if (least > 1) " valores" else " valor",
+      " ou mais, e “", group, "” tem ", length(groups), ". Escolha outra coluna de grupo ou complete a tabela."
+    )
+  }
+  groups
+}
+
+# The same for analyses that compare exactly two groups.
+tv_two_groups <- function(data, variable, group, least = 2) {
+  groups <- tv_groups(data, variable, group, least)
+  if (length(groups) > 2) {
+    tv_fail(
+      "Esta análise compara dois grupos, e “", group, "” tem ", length(groups), ": ",
+      paste(names(groups), collapse = ", "), ". Filtre a tabela, deixando só dois, e execute de novo."
     )
   }
   groups

@@ -71,6 +71,46 @@ tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, 
   graphics::title(xlab = xlab)
 }
 
+# A matrix as coloured cells with a text in each. Row and column names stand beside them, and a note that says
+# what the colours mean beside the title.
+tv_draw_cells <- function(colours, text, note, strong = FALSE) {
+  graphics::plot.new()
+  rows <- cut_text(rownames(colours), 32)
+  columns <- cut_text(colnames(colours), 32)
+  room <- (graphics::par("fin") - c(1.5, 1.2)) / dim(t(colours))
+  size <- min(0.85, 6 * room)
+  width <- function(labels, ...) max(graphics::strwidth(labels, "inches", ...), 0.01)
+  slanted <- width(columns, cex = size) > 0.9 * room[1]
+  height <- if (slanted) 0.75 * width(columns, cex = size) else max(graphics::strheight(columns, "inches"))
+  graphics::par(mai = c(height + 0.2, width(rows, cex = size) + 0.2, 0.1, 0.2), new = TRUE)
+  graphics::plot.new()
+  graphics::plot.window(c(0, ncol(colours)), c(nrow(colours), 0), xaxs = "i", yaxs = "i")
+  x <- col(colours)
+  y <- row(colours)
+  graphics::rect(x - 1, y - 1, x, y, col = colours, border = "white", lwd = 1.5)
+  cell <- graphics::par("pin") / dim(t(colours))
+  graphics::text(
+    x - 0.5, y - 0.5, text, col = ifelse(is_light(colours), INK, "white"), font = ifelse(strong, 2, 1),
+    cex = min(0.9, 0.8 * cell[1] / width(text, font = 2))
+  )
+  graphics::text(-0.08 / cell[1], seq_along(rows) - 0.5, rows, adj = c(1, 0.5), xpd = NA, cex = size)
+  graphics::text(
+    seq_along(columns) - 0.5, nrow(colours) + 0.1 / cell[2], columns,
+    adj = if (slanted) c(1, 1) else c(0.5, 1),
+    srt = if (slanted) 45 else 0, xpd = NA, cex = size
+  )
+  graphics::mtext(note, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
+}
+
+# A colour for each number from -1 (amber) over 0 (white) to 1 (blue).
+tv_two_sided_colours <- function(values) {
+  ramp <- grDevices::colorRamp(c(tv_palette()[2], "white", tv_palette()[1]))
+  colours <- grDevices::rgb(
+    ramp(pmin(1, pmax(0, (replace(values, is.na(values), 0) + 1) / 2))), maxColorValue = 255
+  )
+  array(colours, dim(values), dimnames(values))
+}
+
 # How many values lie at each height, fast for millions of values. "marks" are named places, such as a
 # threshold.
 tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Contagem", colour = tv_palette(1)) {
@@ -176,6 +216,8 @@ usual_window <- function(data) {
 cut_text <- function(text, length) {
   ifelse(nchar(text) > length, paste0(substr(text, 1, length - 1), "…"), text)
 }
+
+is_light <- function(colours) colSums(grDevices::col2rgb(colours) * c(0.3, 0.59, 0.11)) > 140
 
 pale <- function(colours) grDevices::rgb(t((grDevices::col2rgb(colours) + 255) / 2), maxColorValue = 255)
 

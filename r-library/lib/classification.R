@@ -1,0 +1,47 @@
+# Two classes: which one is the case, and how well a score tells them apart.
+
+YES <- c(
+  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "caso",
+  "case"
+)
+NO <- c(
+  "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "controle", "control",
+  "saudável", "saudavel", "healthy", "normal", "hc", "cn"
+)
+
+# A column of two labels as TRUE and FALSE: list(is, yes, no, sure). Labels that tell by themselves ("sim",
+# "0", "controle") are recognised; of two others the second in order counts as yes, and "sure" is FALSE. A
+# column with one label only has an empty yes or no.
+tv_two_classes <- function(data, column) {
+  label <- trimws(as.character(data[[column]]))
+  levels <- sort(unique(label))
+  if (length(levels) == 0) tv_fail("A coluna “", column, "” não tem nenhum valor.")
+  yes <- levels[tolower(levels) %in% YES]
+  no <- levels[tolower(levels) %in% NO]
+  sure <- length(yes) == 1 || length(no) == 1
+  if (length(levels) > 2 || (length(levels) == 1 && !sure)) {
+    tv_fail(
+      "A coluna “", column, "” precisa ter duas categorias e tem ", length(levels), ": ",
+      paste(utils::head(levels, 6), collapse = ", "), if (length(levels) > 6) "…",
+      ". Filtre a tabela ou escolha outra coluna."
+    )
+  }
+  if (length(yes) != 1) yes <- if (length(no) == 1) setdiff(levels, no) else levels[2]
+  list(is = ifelse(is.na(label), NA, label %in% yes), yes = yes, no = setdiff(levels, yes), sure = sure)
+}
+
+# The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.
+tv_auc <- function(score, case, level = 0.95) {
+  (1 + tv_rank_biserial(score[case], score[!case], level)) / 2
+}
+
+# The ROC curve as a data frame: a row for each threshold, from none called a case to all.
+tv_roc <- function(score, case) {
+  order <- order(score, decreasing = TRUE)
+  last <- c(which(diff(score[order]) != 0), length(score))
+  data.frame(
+    threshold = c(Inf, score[order][last]),
+    sensitivity = c(0, cumsum(case[order])[last] / sum(case)),
+    specificity = c(1, 1 - cumsum(!case[order])[last] / sum(!case))
+  )
+}

@@ -1,0 +1,51 @@
+# Chance, always from a seed: the same data and seed give the same answer.
+
+# What a statistic gives on the data, with its interval from n resamples of the rows (bias-corrected and
+# accelerated). "statistic" takes a matrix or data frame like "data" and gives named numbers; the answer has a
+# row for each, with its estimate, low and high.
+tv_bootstrap <- function(statistic, data, n, seed, level = 0.95) {
+  rows <- nrow(data)
+  estimate <- statistic(data)
+  set.seed(seed)
+  resampled <- vapply(
+    seq_len(n), function(i) statistic(data[sample.int(rows, replace = TRUE), , drop = FALSE]), estimate
+  )
+  without_one <- vapply(seq_len(rows), function(row) statistic(data[-row, , drop = FALSE]), estimate)
+  each <- length(estimate)
+  limits <- vapply(seq_len(each), function(i) {
+    accelerated(estimate[i], matrix(resampled, each)[i, ], matrix(without_one, each)[i, ], level)
+  }, c(low = 0, high = 0))
+  cbind(estimate = estimate, t(limits))
+}
+
+# How often data shuffled by "shuffle" give a statistic as great as the data as they are. These count as one
+# of the orders, so p is never 0.
+tv_permutation_test <- function(statistic, data, shuffle, n, seed) {
+  observed <- statistic(data)
+  set.seed(seed)
+  shuffled <- vapply(seq_len(n), function(i) statistic(shuffle(data)), 0)
+  # The same order may give a number that differs in its last digits.
+  as_great <- sum(shuffled >= observed - 1e-9 * abs(observed))
+  list(observed = observed, p = (1 + as_great) / (n + 1), shuffled = shuffled)
+}
+
+# A fold from 1 to k for each row, each fold with its share of every class of the outcome.
+tv_folds <- function(outcome, k, seed) {
+  set.seed(seed)
+  order <- unlist(lapply(split(seq_along(outcome), outcome), function(rows) rows[sample.int(length(rows))]))
+  folds <- integer(length(outcome))
+  folds[order] <- rep_len(sample.int(k), length(outcome))
+  folds
+}
+
+accelerated <- function(estimate, resampled, without_one, level) {
+  resampled <- resampled[is.finite(resampled)]
+  influence <- mean(without_one) - without_one
+  if (length(resampled) == 0 || !isTRUE(sum(influence^2) > 0)) return(c(low = NA, high = NA))
+  acceleration <- sum(influence^3) / (6 * sum(influence^2)^1.5)
+  bias <- stats::qnorm(mean(resampled < estimate) + mean(resampled == estimate) / 2)
+  places <- bias + stats::qnorm((1 + c(-level, level)) / 2)
+  places <- stats::pnorm(bias + places / (1 - acceleration * places))
+  if (anyNA(places)) return(c(low = NA, high = NA))
+  stats::setNames(stats::quantile(resampled, places, names = FALSE), c("low", "high"))
+}
