@@ -1,0 +1,191 @@
+#' id: correlacao-multivariada
+#' title: Matriz de correlação e associações
+#' summary: Calcula a matriz de correlação entre várias medidas, corrige os valores de p pelas
+#'   múltiplas comparações e destaca os pares mais associados.
+#' description: Cada par usa os participantes que têm as duas medidas, e a tabela diz quantos são. Colunas que não variam ficam de fora.
+#' Uma correlação não diz qual medida influencia a outra, e um valor extremo pode criá-la ou escondê-la: olhe os gráficos dos pares em destaque.
+#' category: estatistica
+#' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante
+#' param: variaveis | Medidas | columns |  | help=Duas ou mais colunas numéricas. Em branco, entram
+#'   todas as colunas numéricas da tabela.
+#' param: metodo | Coeficiente | select | pearson | options=pearson:Pearson (relação linear), spearman:Spearman
+#'   (postos, resiste a valores extremos), kendall:Kendall (postos, para amostras pequenas),
+#'   help=Pearson mede a relação linear. Spearman e Kendall usam postos: resistem a valores
+#'   extremos e medem qualquer relação crescente ou decrescente.
+#' param: correcao | Correção para múltiplas comparações | select | bh |
+#'   options=bh:Benjamini-Hochberg (FDR), holm:Holm, bonferroni:Bonferroni, nenhuma:Nenhuma,
+#'   help=Benjamini-Hochberg limita a proporção de falsos positivos entre os pares apontados e é a
+#'   recomendada para matrizes exploratórias. Holm e Bonferroni limitam a chance de haver qualquer
+#'   falso positivo. Fonte: Benjamini & Hochberg (1995).
+#' param: limiar_destaque | Correlação mínima para destaque | number | 0.3 | min=0, max=1,
+#'   step=0.05, help=Pares cuja correlação, com qualquer sinal, chega a este valor entram na tabela
+#'   de destaques. Por convenção 0,1 é pequena, 0,3 média e 0,5 grande. Fonte: Cohen (1988).
+#' tags: correlação, Pearson, Spearman, Kendall, FDR, tabela
+#' estimatedTime: poucos segundos
+#' references: Benjamini Y, Hochberg Y. Controlling the false discovery rate: a practical and powerful approach to multiple testing. J R Stat Soc B. 1995;57(1):289-300.
+#' references: Bonett DG, Wright TA. Sample size requirements for estimating Pearson, Kendall and Spearman correlations. Psychometrika. 2000;65(1):23-28.
+#' references: Cohen J. Statistical power analysis for the behavioral sciences. 2. ed. Hillsdale: Erlbaum; 1988.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  measures <- measures_of(tv_read_table(tv_file()))
+  method <- tv_param("metodo")
+  correction <- tv_param("correcao")
+  least <- tv_param("limiar_destaque")
+  tv_log("Correlacionando ", ncol(measures), " medidas de ", nrow(measures), " participantes.")
+
+  pairs <- correlate(measures, method)
+  pairs$corrected <- stats::p.adjust(
+    pairs$p, c(bh = "BH", holm = "holm", bonferroni = "bonferroni", nenhuma = "none")[[correction]]
+  )
+  pairs <- pairs[order(-abs(pairs$r)), ]
+  highlights <- pairs[which(abs(pairs$r) >= least), ]
+
+  strongest <- pairs[1, ]
+  tv_metric("Correlação mais forte", strongest$r, description = pair_names(measures, strongest))
+  tv_metric(
+    "Pares com p corrigido abaixo de 0,05", sum(pairs$corrected < 0.05, na.rm = TRUE),
+    description = paste("de", nrow(pairs), "pares")
+  )
+  tv_metric("Pares em destaque", nrow(highlights), description = paste("|r| a partir de", tv_number(least)))
+  tv_text("Resultado", report(measures, pairs, highlights, method, correction, least))
+
+  size <- min(14, 3.5 + 0.55 * ncol(measures))
+  tv_plot("Matriz de correlação", width = size + 1, height = size, draw_matrix(measures, pairs))
+  if (nrow(highlights)) {
+    tv_table("Pares em destaque", table_of(measures, highlights, method))
+    tv_plot("Pares mais associados", width = 9, height = if (nrow(highlights) > 2) 7.5 else 4, {
+      draw_pairs(measures, utils::head(highlights, 4))
+    })
+  }
+  tv_table("Todos os pares", table_of(measures, pairs, method))
+}
+
+measures_of <- function(data) {
+  chosen <- unique(tv_columns(data, "variaveis", numeric = TRUE))
+  if (length(chosen) == 0) chosen <- tv_numeric_cols(data)
+  varies <- vapply(data[chosen], function(values) isTRUE(stats::sd(values, na.rm = TRUE) > 0), NA)
+  if (!all(varies)) {
+    tv_warn("Ficaram de fora as colunas que não variam: ", paste(chosen[!varies], collapse = ", "), ".")
+  }
+  if (sum(varies) < 2) {
+    tv_fail(
+      "São precisas pelo menos duas colunas numéricas que variem, e há ", sum(varies),
+      ". Escolha outras colunas ou complete a tabela."
+    )
+  }
+  data[chosen[varies]]
+}
+
+# Every pair with its coefficient, 95% interval (Bonett and Wright), number of participants and p.
+correlate <- function(measures, method) {
+  pairs <- utils::combn(ncol(measures), 2)
+  found <- vapply(seq_len(ncol(pairs)), function(i) {
+    if (i %% 500 == 0) tv_progress(90 * i / ncol(pairs), "Correlacionando")
+    a <- measures[[pairs[1, i]]]
+    b <- measures[[pairs[2, i]]]
+    both <- !is.na(a) & !is.na(b)
+    if (sum(both) < 5 || stats::sd(a[both]) == 0 || stats::sd(b[both]) == 0) return(c(NA, sum(both), NA))
+    # With ties R takes the approximate p and says so every time.
+    test <- suppressWarnings(stats::cor.test(a[both], b[both], method = method))
+    c(test$estimate, sum(both), test$p.value)
+  }, c(r = 0, n = 0, p = 0))
+  r <- found["r", ]
+  n <- ifelse(is.na(r), NA, found["n", ])
+  error <- switch(method,
+    pearson = sqrt(1 / (n - 3)),
+    spearman = sqrt((1 + r^2 / 2) / (n - 3)),
+    kendall = sqrt(0.437 / (n - 4))
+  )
+  reach <- stats::qnorm(0.975) * error
+  few <- sum(is.na(r))
+  if (few == length(r)) {
+    tv_fail(
+      "Nenhum par de colunas tem 5 participantes com as duas medidas. Complete a tabela ou escolha outras."
+    )
+  }
+  if (few) tv_warn(few, " pares ficaram sem resultado: menos de 5 participantes têm as duas medidas.")
+  data.frame(
+    a = pairs[1, ], b = pairs[2, ], r = r, low = tanh(atanh(r) - reach), high = tanh(atanh(r) + reach),
+    n = found["n", ], p = found["p", ]
+  )
+}
+
+table_of <- function(measures, pairs, method) {
+  table <- data.frame(
+    names(measures)[pairs$a], names(measures)[pairs$b], pairs$r, pairs$low, pairs$high, pairs$n, pairs$p,
+    pairs$corrected
+  )
+  names(table) <- c(
+    "Medida 1", "Medida 2", coefficient(method), "IC 95% de", "IC 95% até", "Participantes", "p",
+    "p corrigido"
+  )
+  table
+}
+
+draw_matrix <- function(measures, pairs) {
+  square <- function(values, diagonal) {
+    found <- matrix(
+      diagonal, ncol(measures), ncol(measures), dimnames = list(names(measures), names(measures))
+    )
+    found[cbind(pairs$a, pairs$b)] <- found[cbind(pairs$b, pairs$a)] <- values
+    found
+  }
+  r <- square(pairs$r, 0)
+  text <- array(sub("^0$", "0,00", format(round(r, 2), nsmall = 2, decimal.mark = ",")), dim(r))
+  text <- trimws(sub("-", "\u2212", text, fixed = TRUE))
+  text[is.na(r) | row(r) == col(r)] <- ""
+  numbers <- ncol(measures) <= 25
+  if (!numbers) text[] <- ""
+  sure <- square(pairs$corrected < 0.05, FALSE)
+  note <- if (numbers) "Em negrito: p corrigido < 0,05" else "Azul: correlação positiva; laranja: negativa"
+  tv_draw_cells(tv_two_sided_colours(r), text, note, strong = sure & !is.na(sure))
+}
+
+draw_pairs <- function(measures, pairs) {
+  graphics::par(mfrow = if (nrow(pairs) > 2) c(2, 2) else c(1, nrow(pairs)), cex = 0.9)
+  for (i in seq_len(nrow(pairs))) {
+    both <- stats::na.omit(measures[c(pairs$a[i], pairs$b[i])])
+    tv_frame(range(both[[1]]), range(both[[2]]), names(both)[1], names(both)[2])
+    graphics::points(both, pch = 16, col = grDevices::adjustcolor(tv_palette(1), 0.5))
+  }
+}
+
+report <- function(measures, pairs, highlights, method, correction, least) {
+  shown <- utils::head(highlights, 5)
+  c(
+    if (nrow(highlights) == 0) {
+      paste0("Nenhum par chega à correlação de ", tv_number(least), " pedida para os destaques.")
+    } else {
+      c(
+        "Pares mais associados:",
+        paste0(
+          "• ", vapply(seq_len(nrow(shown)), function(i) pair_names(measures, shown[i, ]), ""), ": ",
+          tv_number(shown$r, 2), " (IC 95% de ", tv_number(shown$low, 2), " a ", tv_number(shown$high, 2),
+          "), ",
+          tv_p(shown$corrected), if (correction != "nenhuma") " corrigido"
+        )
+      )
+    },
+    paste0(
+      "Coeficiente: ", coefficient(method), ". ",
+      if (correction == "nenhuma") {
+        paste0(
+          "Sem correção, entre ", nrow(pairs), " pares se esperam cerca de ", ceiling(0.05 * nrow(pairs)),
+          " com p abaixo de 0,05 por puro acaso."
+        )
+      } else {
+        paste0("Os valores de p estão corrigidos para ", nrow(pairs), " comparações.")
+      }
+    )
+  )
+}
+
+coefficient <- function(method) {
+  c(pearson = "r de Pearson", spearman = "rô de Spearman", kendall = "tau de Kendall")[[method]]
+}
+
+pair_names <- function(measures, pair) paste(names(measures)[c(pair$a, pair$b)], collapse = " e ")
+
+tv_run(analysis())
