@@ -1,0 +1,43 @@
+source("support/run.R")
+tost <- function(...) {
+  defaults <- list(
+    variavel = "idade (anos)", margem_inferior = -2, margem_superior = 2, margem_origem = "protocolo"
+  )
+  do.call(run_card, c("equivalencia-tost", "clinica.tsv", utils::modifyList(defaults, list(...))))$metrics
+}
+
+# Values from statsmodels 0.13.
+expect_near(tost(grupo = "sexo")[c("Valor de p", "Diferença")], c(0.0876596809, 0.515572859))
+expect_near(tost(grupo = "sexo", variancias = "iguais")$`Valor de p`, 0.0875545593)
+expect_near(tost(grupo = "sexo", hipotese = "nao_inferioridade")$`Valor de p`, 0.0112975409)
+paired <- tost(
+  variavel = "memoria (pontos)", variavel2 = "memoria_reteste (pontos)", desenho = "pareado",
+  margem_inferior = -0.3,
+  margem_superior = 0.3
+)
+expect_near(paired$`Valor de p`, 0.0217203486)
+stopifnot(paired$`Equivalência demonstrada` == "sim")
+one <- tost(desenho = "uma_amostra", referencia = 70, margem_inferior = -1, margem_superior = 1)
+expect_near(one$`Valor de p`, 0.0372846763)
+# Margins of half a standard deviation are those of 0.5 times the pooled one.
+d <- utils::read.delim("../../examples/clinica.tsv", check.names = FALSE)
+half <- summary(stats::lm(`idade (anos)` ~ sexo, d))$sigma / 2
+expect_near(
+  tost(grupo = "sexo", margem_escala = "d_cohen", margem_inferior = -0.5, margem_superior = 0.5)$`Valor de p`,
+  tost(grupo = "sexo", margem_inferior = -half, margem_superior = half)$`Valor de p`
+)
+
+refuses <- function(pattern, ...) {
+  defaults <- list(
+    variavel = "idade (anos)", grupo = "sexo", margem_superior = 2, margem_origem = "protocolo"
+  )
+  do.call(
+    expect_refusal, c(pattern, "equivalencia-tost", "clinica.tsv", utils::modifyList(defaults, list(...)))
+  )
+}
+refuses("Declare a margem inferior")
+refuses("inferior é negativa", margem_inferior = 1)
+refuses("Preencha o parâmetro “De onde vem a margem”", margem_inferior = -2, margem_origem = " ")
+refuses("compara dois grupos, e “diagnostico” tem 3", margem_inferior = -2, grupo = "diagnostico")
+refuses("Escolha a coluna do grupo", margem_inferior = -2, grupo = "")
+refuses("Escolha a segunda medida", margem_inferior = -2, desenho = "pareado")
