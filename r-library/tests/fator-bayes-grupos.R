@@ -1,0 +1,20 @@
+source("support/run.R")
+compare <- function(table, ...) run_card("fator-bayes-grupos", table, ..., usar_pacote = FALSE)
+
+# Values from the R package BayesFactor, and from scipy 1.10 by integrating the noncentral t distribution.
+found <- compare("clinica.tsv", variavel = "depressao (pontos)", grupo = "sexo")
+expect_near(found$metrics$`Fator de Bayes (BF10)`, 1.12491876426)
+expect_near(table_named(found, "Fator de Bayes por escala do prior")$BF10[3], 0.66792252063)
+
+# Evidence beyond the largest number stays a number: BayesFactor gives this logarithm.
+values <- seq(0, 1, length.out = 300)
+table <- paste(c("x,g", paste0(c(values, values + 8), rep(c(",a", ",b"), each = 300))), collapse = "\n")
+huge <- compare(table, variavel = "x", grupo = "g")
+stopifnot(is.finite(huge$metrics$`Fator de Bayes (BF10)`))
+expect_near(table_named(huge, "Fator de Bayes por escala do prior")$`log10 de BF10`[1], 679.444529377)
+
+refuses <- function(pattern, table, ...) expect_refusal(pattern, "fator-bayes-grupos", table, ...)
+refuses(
+  "tem 3: Alzheimer, CCL, Controle. Filtre", "clinica.tsv", variavel = "idade (anos)", grupo = "diagnostico"
+)
+refuses("não varia dentro dos grupos", "x,g\n1,a\n1,a\n2,b\n2,b\n", variavel = "x", grupo = "g")
