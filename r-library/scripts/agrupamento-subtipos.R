@@ -1,0 +1,331 @@
+#' id: agrupamento-subtipos
+#' title: Agrupamento para identificação de subtipos
+#' summary: Agrupa os participantes pelas variáveis numéricas escolhidas, para achar subtipos da
+#'   doença que não se observam diretamente, e testa se eles se sustentam em uma variável clínica
+#'   que ficou fora do agrupamento.
+#' description: Todo método de agrupamento devolve grupos, mesmo onde eles não existem. A silhueta diz quanto os grupos se separam, e a variável de validação, se eles querem dizer algo fora dos dados que os formaram.
+#' As variáveis do agrupamento diferem entre os subtipos por construção; testá-las entre eles não prova nada.
+#' category: machine-learning
+#' inputs: table | 1 | 1 | Tabela CSV ou TSV de participantes por variáveis
+#' param: variaveis | Variáveis | columns |  | required=true, help=Colunas numéricas que definem os
+#'   subtipos. A variável de validação não pode estar entre elas.
+#' param: variavel_validacao | Variável de validação | column |  | help=Opcional: uma escala
+#'   clínica ou um desfecho que não entrou no agrupamento. O cartão testa se ela difere entre os
+#'   subtipos.
+#' param: metodo | Método | select | hierarquico | options=hierarquico:Hierárquico aglomerativo, kmeans:k-means, pam:PAM
+#'   (k-medoides), help=O hierárquico também desenha o dendrograma. O k-means é rápido e supõe
+#'   grupos esféricos. O PAM usa participantes reais como centros e resiste a valores extremos.
+#' param: ligacao | Ligação | select | ward.d2 | options=ward.d2:Ward (grupos compactos), average:Média
+#'   (UPGMA), complete:Completa, help=Só para o método hierárquico: como se mede a distância entre
+#'   dois grupos que podem se unir. Fonte: Murtagh & Legendre (2014).
+#' param: k | Número de subtipos | integer | 0 | min=0, max=20, help=Com 0 o cartão escolhe o
+#'   número de maior silhueta média. Fonte: Rousseeuw (1987).
+#' param: k_max | Maior número na busca automática | integer | 6 | min=2, max=20, help=Até quantos
+#'   subtipos a busca automática experimenta.
+#' param: padronizar | Padronizar as variáveis | boolean | true | help=Transforma cada variável em
+#'   escore z. Deixe ligado quando elas têm escalas diferentes; sem isso, a de números maiores
+#'   decide os grupos.
+#' param: seed | Semente | integer | 1 | min=0, help=Fixa os sorteios: os mesmos dados dão o mesmo
+#'   resultado em toda execução.
+#' tags: agrupamento, subtipos, k-means, PAM, silhueta, tabela
+#' estimatedTime: alguns segundos
+#' references: Rousseeuw PJ. Silhouettes: a graphical aid to the interpretation and validation of cluster analysis. J Comput Appl Math. 1987;20:53-65.
+#' references: Kaufman L, Rousseeuw PJ. Finding groups in data: an introduction to cluster analysis. New York: Wiley; 1990.
+#' references: Murtagh F, Legendre P. Ward's hierarchical agglomerative clustering method: which algorithms implement Ward's criterion? J Classif. 2014;31:274-295.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  data <- tv_read_table(tv_file())
+  columns <- unique(tv_columns(data, "variaveis", numeric = TRUE))
+  outside <- tv_columns(data, "variavel_validacao")
+  if (!is.null(outside) && outside %in% columns) {
+    tv_fail(
+      "“", outside,
+      "” está entre as variáveis do agrupamento e por isso não pode validá-lo. Tire-a de um dos dois."
+    )
+  }
+  data <- complete_rows(data, columns)
+  measures <- as.matrix(data[columns])
+  if (tv_param("padronizar")) measures <- scale(measures)
+  tv_log("Agrupando ", nrow(measures), " participantes por ", length(columns), " variáveis.")
+
+  tv_progress(10, "Calculando distâncias")
+  distances <- stats::dist(measures)
+  cluster <- clustering(measures, distances)
+  searched <- search(cluster, as.matrix(distances), nrow(unique(measures)))
+  best <- searched[[which.max(vapply(searched, `[[`, 0, "mean"))]]
+  subtype <- best$subtype
+  k <- max(subtype)
+
+  tv_progress(70, "Descrevendo os subtipos")
+  tv_metric("Subtipos", k, description = if (length(searched) > 1) "o número de maior silhueta média")
+  tv_metric("Silhueta média", best$mean, description = structure_found(best$mean))
+  if (best$mean < 0.25) {
+    tv_warn(
+      "Os grupos quase não se separam (silhueta média de ", tv_number(best$mean),
+      "): é provável que estes dados não ",
+      "tenham subtipos nestas variáveis."
+    )
+  }
+  validation <- if (!is.null(outside)) validate(data[[outside]], subtype, outside)
+  if (!is.null(validation)) {
+    tv_metric("Valor de p da validação", validation$p, description = validation$name)
+    tv_metric("Efeito na validação", validation$effect, description = validation$effect_name)
+  }
+  tv_metric("Participantes", nrow(data))
+  tv_text("Resultado", report(subtype, best$mean, validation, outside))
+
+  tv_plot("Perfil dos subtipos", width = max(8, 3.5 + 1.2 * k), height = 1.8 + 0.45 * length(columns), {
+    draw_profile(data[columns], subtype)
+  })
+  tv_plot("Participantes por subtipo", draw_participants(measures, subtype))
+  if (!is.null(cluster$tree)) tv_plot("Dendrograma", draw_tree(cluster$tree, subtype), width = 10)
+  if (length(searched) > 1) {
+    tv_plot(
+      "Silhueta média por número de subtipos", draw_search(searched), height = 3.5
+    )
+  }
+  if (!is.null(validation) && validation$name == "Kruskal-Wallis") {
+    tv_plot(paste(outside, "por subtipo"), {
+      tv_draw_groups(lapply(split(data[[outside]], paste("Subtipo", subtype)), stats::na.omit), outside)
+    })
+  }
+  tv_table("Médias por subtipo", profile_table(data[columns], subtype))
+  tv_table("Subtipo de cada participante", data.frame(
+    Participante = names_of(data), Subtipo = subtype, Silhueta = best$widths
+  ))
+}
+
+complete_rows <- function(data, columns) {
+  complete <- stats::complete.cases(data[columns])
+  if (!all(complete)) {
+    tv_warn(
+      sum(!complete), " de ", nrow(data), " participantes ficaram de fora por falta de alguma das variáveis."
+    )
+  }
+  data <- data[complete, , drop = FALSE]
+  if (nrow(data) < 10) {
+    tv_fail(
+      "São precisos pelo menos 10 participantes com todas as variáveis escolhidas, e a tabela tem ",
+      nrow(data),
+      ". Complete a tabela ou escolha menos variáveis."
+    )
+  }
+  if (nrow(data) > 5000) {
+    tv_fail(
+      "O agrupamento compara todos os pares de participantes e vai até 5000; a tabela tem ", nrow(data),
+      ". Use uma amostra sorteada dela."
+    )
+  }
+  still <- columns[vapply(data[columns], stats::sd, 0) == 0]
+  if (length(still)) {
+    tv_fail(
+      "“", still[1], "” não varia entre os participantes. Tire-a das variáveis e execute de novo."
+    )
+  }
+  data
+}
+
+# The chosen method as a function of the number of groups, with the tree when it has one.
+clustering <- function(measures, distances) {
+  method <- tv_param("metodo")
+  if (method == "hierarquico") {
+    tree <- stats::hclust(distances, sub("d2", "D2", tv_param("ligacao")))
+    return(list(cut = function(k) stats::cutree(tree, k), tree = tree))
+  }
+  if (method == "pam") {
+    distances <- as.matrix(distances)
+    return(list(cut = function(k) around_medoids(distances, k)))
+  }
+  list(cut = function(k) {
+    set.seed(tv_param("seed"))
+    stats::kmeans(measures, k, iter.max = 100, nstart = 50)$cluster
+  })
+}
+
+# The groupings that were asked for, each with its silhouettes. Subtype 1 is the largest.
+search <- function(cluster, distances, different) {
+  k <- tv_param("k")
+  if (k == 1) tv_fail("Com um só grupo não há subtipos. Peça 2 ou mais, ou 0 para o cartão escolher.")
+  if (max(k, 2) >= different) {
+    tv_fail("Há só ", different, " participantes diferentes entre si, poucos para ", max(k, 2), " subtipos.")
+  }
+  numbers <- if (k > 0) k else 2:min(tv_param("k_max"), different - 1)
+  lapply(numbers, function(k) {
+    tv_progress(20 + 50 * (k - numbers[1]) / length(numbers), paste("Experimentando", k, "subtipos"))
+    found <- cluster$cut(k)
+    subtype <- match(found, order(-tabulate(found, k)))
+    widths <- silhouettes(distances, subtype)
+    list(subtype = subtype, widths = widths, mean = mean(widths))
+  })
+}
+
+# How much nearer each participant is to the own group than to the next one, from -1 to 1.
+silhouettes <- function(distances, subtype) {
+  sizes <- tabulate(subtype)
+  sums <- distances %*% outer(subtype, seq_along(sizes), "==")
+  own <- cbind(seq_along(subtype), subtype)
+  within <- sums[own] / (sizes[subtype] - 1)
+  others <- sweep(sums, 2, sizes, "/")
+  others[own] <- Inf
+  next_group <- apply(others, 1, min)
+  ifelse(sizes[subtype] == 1, 0, (next_group - within) / pmax(next_group, within))
+}
+
+# Partitioning around medoids: builds k centres one by one, then swaps while that brings participants nearer.
+around_medoids <- function(distances, k) {
+  medoids <- which.min(colSums(distances))
+  while (length(medoids) < k) {
+    nearest <- apply(distances[, medoids, drop = FALSE], 1, min)
+    medoids <- c(medoids, which.max(colSums(pmax(nearest - distances, 0))))
+  }
+  cost <- function(medoids) sum(apply(distances[, medoids, drop = FALSE], 1, min))
+  repeat {
+    swaps <- vapply(seq_len(k), function(i) {
+      nearest <- apply(distances[, medoids[-i], drop = FALSE], 1, min)
+      totals <- colSums(pmin(distances, nearest))
+      c(which.min(totals), min(totals))
+    }, c(0, 0))
+    i <- which.min(swaps[2, ])
+    if (swaps[2, i] >= cost(medoids) * (1 - 1e-12)) break
+    medoids[i] <- swaps[1, i]
+  }
+  max.col(-distances[, medoids], "first")
+}
+
+# Whether a variable that took no part differs between the subtypes.
+validate <- function(values, subtype, name) {
+  known <- !is.na(values)
+  if (length(unique(values[known])) < 2 || length(unique(subtype[known])) < 2) {
+    tv_fail(
+      "“", name,
+      "” não varia ou falta em quase todos, e assim não valida os subtipos. Escolha outra variável."
+    )
+  }
+  values <- values[known]
+  subtype <- subtype[known]
+  if (is.numeric(values) && length(unique(values)) > 2) {
+    test <- stats::kruskal.test(values, subtype)
+    return(list(
+      name = "Kruskal-Wallis", p = test$p.value, effect_name = "épsilon ao quadrado",
+      effect = test$statistic[[1]] / (length(values) - 1)
+    ))
+  }
+  label <- match(values, unique(values))
+  size <- c(max(subtype), max(label))
+  if (size[2] > 30) {
+    tv_fail(
+      "“", name, "” tem ", size[2], " categorias, demais para validar os subtipos. Escolha outra variável."
+    )
+  }
+  expected <- outer(tabulate(subtype, size[1]), tabulate(label, size[2])) / length(label)
+  filled <- expected > 0
+  chi_squared <- function(label) {
+    counts <- tabulate(subtype + size[1] * (label - 1), prod(size))
+    sum(((counts - expected)^2 / expected)[filled])
+  }
+  test <- tv_permutation_test(chi_squared, label, sample, 9999, tv_param("seed"))
+  list(
+    name = "qui-quadrado com 9999 permutações", p = test$p, effect_name = "V de Cramér",
+    effect = sqrt(test$observed / length(label) / (min(length(unique(subtype)), size[2]) - 1))
+  )
+}
+
+# Kaufman and Rousseeuw's reading.
+structure_found <- function(silhouette) {
+  c("sem estrutura clara", "estrutura fraca", "estrutura razoável", "estrutura forte")[
+    findInterval(silhouette, c(0.25, 0.5, 0.7)) + 1
+  ]
+}
+
+report <- function(subtype, silhouette, validation, outside) {
+  c(
+    paste0(
+      max(subtype), " subtipos, com ", paste(tabulate(subtype), collapse = ", "),
+      " participantes; silhueta média de ",
+      tv_number(silhouette), " (", structure_found(silhouette), ")."
+    ),
+    if (is.null(validation)) {
+      "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
+    } else {
+      paste0(
+        "“", outside, "”, que não entrou no agrupamento, ",
+        if (validation$p < 0.05) "difere entre os subtipos" else "não mostra diferença entre os subtipos",
+        " (",
+        validation$name, ", ", tv_p(validation$p), "; ", validation$effect_name, " = ",
+        tv_number(validation$effect), ")."
+      )
+    }
+  )
+}
+
+means_of <- function(data, subtype) {
+  means <- vapply(data, function(values) tapply(values, subtype, mean), numeric(max(subtype)))
+  t(matrix(means, max(subtype), dimnames = list(paste("Subtipo", seq_len(max(subtype))), names(data))))
+}
+
+profile_table <- function(data, subtype) {
+  data.frame(
+    Subtipo = seq_len(max(subtype)), Participantes = tabulate(subtype), t(means_of(data, subtype)),
+    check.names = FALSE,
+    row.names = NULL
+  )
+}
+
+draw_profile <- function(data, subtype) {
+  means <- means_of(data, subtype)
+  distance <- (means - colMeans(data)) / vapply(data, stats::sd, 0)
+  text <- array(tv_number(means), dim(means))
+  colnames(distance) <- paste0(colnames(means), "\nn = ", tabulate(subtype))
+  tv_draw_cells(tv_two_sided_colours(distance / 1.5), text, "Azul: acima da média geral; laranja: abaixo")
+}
+
+# The participants on the two directions in which they differ most.
+draw_participants <- function(measures, subtype) {
+  colours <- tv_palette(max(subtype))
+  if (ncol(measures) == 1) {
+    return(tv_draw_groups(split(measures[, 1], paste("Subtipo", subtype)), colnames(measures)))
+  }
+  parts <- stats::prcomp(measures)
+  share <- paste0(
+    "Componente ", 1:2, " (", round(100 * parts$sdev[1:2]^2 / sum(parts$sdev^2)), "% da variação)"
+  )
+  tv_frame(range(parts$x[, 1]), range(parts$x[, 2]), share[1], share[2])
+  graphics::points(parts$x[, 1:2], pch = 16, col = grDevices::adjustcolor(colours[subtype], 0.6))
+  graphics::legend(
+    "topright", paste("Subtipo", seq_along(colours)), pch = 16, col = colours, bty = "n", cex = 0.85,
+    xpd = NA,
+    horiz = length(colours) < 5, inset = c(0, -0.06)
+  )
+}
+
+draw_tree <- function(tree, subtype) {
+  graphics::par(mar = c(1, 4.6, 1, 1.2))
+  plot(tree, labels = FALSE, hang = -1, main = "", xlab = "", sub = "", ylab = "Distância", axes = FALSE)
+  graphics::axis(2, lwd = 0)
+  from_left <- unique(subtype[tree$order])
+  stats::rect.hclust(tree, max(subtype), border = tv_palette(max(subtype))[from_left])
+  middle <- tapply(seq_along(subtype), factor(subtype[tree$order], from_left), mean)
+  graphics::mtext(paste("Subtipo", from_left), 1, 0, at = middle, cex = 0.8 * graphics::par("cex"))
+}
+
+draw_search <- function(searched) {
+  k <- vapply(searched, function(found) max(found$subtype), 0)
+  means <- vapply(searched, `[[`, 0, "mean")
+  tv_frame(
+    range(k), c(min(0, means), max(means) * 1.1), "Número de subtipos", "Silhueta média", at = k, labels = k
+  )
+  graphics::lines(k, means, type = "b", pch = 16, col = tv_palette(1))
+  graphics::points(k[which.max(means)], max(means), pch = 16, cex = 1.8, col = tv_palette()[5])
+}
+
+# The first column that names each participant, else the row.
+names_of <- function(data) {
+  naming <- vapply(
+    data, function(values) is.character(values) && !anyNA(values) && !anyDuplicated(values), NA
+  )
+  if (any(naming)) data[[which(naming)[1]]] else paste("linha", rownames(data))
+}
+
+tv_run(analysis())

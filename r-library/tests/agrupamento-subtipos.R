@@ -1,0 +1,46 @@
+source("support/run.R")
+cluster <- function(table, ...) run_card("agrupamento-subtipos", table, ...)
+measures <- c("memoria (pontos)", "memoria_reteste (pontos)", "hipocampo (mL)")
+clinic <- function(...) cluster("clinica.tsv", variaveis = measures, ...)
+
+# Mean silhouettes and sizes from scipy and scikit-learn; for PAM from the R package cluster.
+cases <- list(
+  list(ligacao = "ward.d2", silhouette = 0.2892997203, sizes = c(62, 34, 21)),
+  list(ligacao = "average", silhouette = 0.3352525264, sizes = c(66, 48, 3)),
+  list(ligacao = "complete", silhouette = 0.2790143638, sizes = c(55, 38, 24)),
+  list(metodo = "kmeans", silhouette = 0.3365464578, sizes = c(49, 48, 20)),
+  list(metodo = "pam", silhouette = 0.2900477, sizes = c(44, 41, 32))
+)
+for (case in cases) {
+  found <- do.call(clinic, c(list(k = 3), case[1]))
+  expect_near(found$metrics$`Silhueta média`, case$silhouette)
+  expect_near(table_named(found, "Médias por subtipo")$Participantes, case$sizes)
+}
+
+# Three groups far apart are found and named by size; a variable from outside confirms them.
+set.seed(2)
+centre <- rep(c(0, 10, 20), c(20, 15, 10))
+made <- data.frame(
+  id = paste0("p", seq_along(centre)), x = centre + rnorm(45), y = rnorm(45) - centre,
+  z = centre + rnorm(45, 0, 3),
+  classe = letters[centre / 10 + 1], acaso = rnorm(45)
+)
+table <- paste(c(paste(names(made), collapse = ","), do.call(paste, c(made, sep = ","))), collapse = "\n")
+apart <- function(...) cluster(table, variaveis = c("x", "y"), ...)
+found <- apart(variavel_validacao = "classe")
+stopifnot(
+  found$metrics$Subtipos == 3, table_named(found, "Subtipo de cada participante")$Subtipo == centre / 10 + 1,
+  found$metrics$`Valor de p da validação` == 1e-4
+)
+expect_near(found$metrics$`Efeito na validação`, 1)
+expect_near(
+  apart(variavel_validacao = "z")$metrics$`Valor de p da validação`, kruskal.test(made$z, centre)$p.value
+)
+stopifnot(apart(variavel_validacao = "acaso")$metrics$`Valor de p da validação` > 0.05)
+
+refuses <- function(pattern, table, ...) expect_refusal(pattern, "agrupamento-subtipos", table, ...)
+refuses("não pode validá-lo", "clinica.tsv", variaveis = measures, variavel_validacao = measures[1])
+refuses("Com um só grupo", "clinica.tsv", variaveis = measures, k = 1)
+refuses("pelo menos 10 participantes", "x,y\n1,2\n2,3\n", variaveis = c("x", "y"))
+refuses("“y” não varia", paste0("x,y\n", paste0(1:12, ",1\n", collapse = "")), variaveis = c("x", "y"))
+refuses("2 participantes diferentes", paste0("x\n", strrep("1\n2\n", 10)), variaveis = "x")
