@@ -1,0 +1,352 @@
+#' id: classificacao-diagnostico
+#' title: Classificação diagnóstica com validação cruzada
+#' summary: Treina e avalia um classificador diagnóstico com validação cruzada estratificada, sem
+#'   vazamento de dados.
+#' description: Cada participante é classificado por um modelo que não o viu: padronização, balanceamento e escolha da regularização são refeitos só com os participantes de treino de cada dobra.
+#' O resultado vale para pessoas como as da tabela. Para outros centros e aparelhos é preciso testar com dados de lá. Se uma pessoa ocupa mais de uma linha, junte-as antes: em dobras diferentes elas fariam o modelo parecer melhor do que é.
+#' category: machine-learning
+#' optionalPackages: glmnet, randomForest, e1071
+#' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante
+#' param: desfecho | Diagnóstico | column |  | required=true, help=Coluna com exatamente duas
+#'   categorias. O resultado diz qual delas foi tomada como caso.
+#' param: preditores | Preditores | columns |  | required=true, help=Colunas usadas para prever o
+#'   diagnóstico. As numéricas entram como estão; as categóricas de até 10 níveis viram variáveis
+#'   indicadoras.
+#' param: modelo | Modelo | select | regressao_logistica | options=regressao_logistica:Regressão
+#'   logística, lasso:Lasso (L1), ridge:Ridge (L2), elastic_net:Elastic net (L1 + L2), floresta_aleatoria:Floresta
+#'   aleatória, svm:SVM (núcleo radial), help=Lasso, ridge e elastic net usam o pacote glmnet; a
+#'   floresta, o randomForest; o SVM, o e1071. Sem o pacote o cartão usa a regressão logística e
+#'   avisa.
+#' param: balancear | Desbalanceamento entre as categorias | select | nenhum | options=nenhum:Não
+#'   tratar, pesos:Pesos inversos à frequência, subamostragem:Subamostrar a categoria maior,
+#'   help=Tratado só dentro da dobra de treino; a de teste mantém a proporção real. Os dois
+#'   tratamentos aumentam a probabilidade dada à categoria mais rara.
+#' param: limiar | Limiar de decisão | number | 0.5 | min=0.01, max=0.99, step=0.05,
+#'   help=Probabilidade a partir da qual um participante é classificado como caso. Escolha-o antes
+#'   de ver o resultado. A AUC não depende dele.
+#' param: n_folds | Dobras | integer | 10 | min=2, max=20, help=Partes em que os participantes são
+#'   divididos, cada uma com a mesma proporção de casos. Com amostras pequenas use 5. Fonte: Kohavi
+#'   (1995).
+#' param: n_repeticoes | Repetições | integer | 5 | min=1, max=100, help=A validação cruzada é
+#'   refeita com novas divisões, e os resultados são a média delas. Assim eles dependem menos do
+#'   sorteio.
+#' param: padronizar | Padronizar os preditores | boolean | true | help=Centra e escala cada
+#'   preditor com a média e o desvio-padrão dos participantes de treino de cada dobra.
+#' param: seed | Semente | integer | 1 | min=0, help=Fixa os sorteios: a mesma tabela dá sempre o
+#'   mesmo resultado.
+#' tags: classificação, validação cruzada, ROC, AUC, diagnóstico, tabela
+#' estimatedTime: de segundos a 1 minuto
+#' references: Kohavi R. A study of cross-validation and bootstrap for accuracy estimation and model selection. Proc IJCAI. 1995;2:1137-1143.
+#' references: DeLong ER, DeLong DM, Clarke-Pearson DL. Comparing the areas under two or more correlated receiver operating characteristic curves: a nonparametric approach. Biometrics. 1988;44(3):837-845.
+#' references: Peduzzi P, Concato J, Kemper E, Holford TR, Feinstein AR. A simulation study of the number of events per variable in logistic regression analysis. J Clin Epidemiol. 1996;49(12):1373-1379.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  data <- tv_read_table(tv_file())
+  column <- tv_columns(data, "desfecho")
+  chosen <- unique(tv_columns(data, "preditores"))
+  if (column %in% chosen) {
+    tv_fail(
+      "“", column, "” é o diagnóstico e não pode prever a si mesmo. Tire-o dos preditores."
+    )
+  }
+  outcome <- tv_two_classes(data, column)
+  predictors <- design_matrix(data, chosen)
+  complete <- !is.na(outcome$is) & stats::complete.cases(predictors)
+  if (!all(complete)) {
+    tv_warn(
+      sum(!complete), " de ", nrow(data),
+      " participantes ficaram de fora por falta do diagnóstico ou de um preditor."
+    )
+  }
+  case <- outcome$is[complete]
+  predictors <- predictors[complete, , drop = FALSE]
+  rarer <- min(sum(case), sum(!case))
+  if (rarer < 5) {
+    tv_fail(
+      "A menor das duas categorias de “", column, "” tem ", rarer,
+      " participantes com todos os dados; são precisos pelo ",
+      "menos 5. Complete a tabela ou use menos preditores."
+    )
+  }
+  if (!outcome$sure) {
+    tv_warn("Os rótulos de “", column, "” não dizem qual é o caso. Tomei “", outcome$yes, "” como caso.")
+  }
+  model <- available_model(tv_param("modelo"), rarer / ncol(predictors))
+
+  folds <- min(tv_param("n_folds"), rarer)
+  if (folds < tv_param("n_folds")) {
+    tv_warn(
+      "Usei ", folds, " dobras, para que cada uma tenha participantes das duas categorias."
+    )
+  }
+  tv_log(
+    "Classificando ", length(case), " participantes (", sum(case), " casos) com ", ncol(predictors),
+    " preditores."
+  )
+  probability <- cross_validate(model, predictors, case, folds, tv_param("n_repeticoes"))
+
+  measured <- performance(probability, case, tv_param("limiar"))
+  auc <- measured["AUC", ]
+  if (auc$estimate > 0.99) {
+    tv_warn("A separação é quase perfeita. Confira se algum preditor não repete ou já contém o diagnóstico.")
+  }
+  tv_metric("AUC", auc$estimate, description = interval(auc))
+  for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {
+    tv_metric(name, measured[name, "estimate"], description = interval(measured[name, ]))
+  }
+  tv_metric("Participantes", length(case))
+  tv_text("Resultado", report(measured, case, column, outcome, NAMES[[model]]))
+  tv_plot("Curva ROC", width = 6, height = 6, draw_roc(probability, case, auc))
+  tv_plot("Probabilidade dada a quem o modelo não viu", {
+    tv_draw_groups(
+      split(
+        rowMeans(probability), factor(case, c(FALSE, TRUE), paste(column, "=", c(outcome$no, outcome$yes)))
+      ),
+      "Probabilidade de ser caso"
+    )
+    graphics::abline(h = tv_param("limiar"), lty = 2, col = tv_palette()[5])
+  })
+  tv_table("Desempenho", data.frame(
+    Medida = rownames(measured), Estimativa = measured$estimate, `IC 95% de` = measured$low,
+    `IC 95% até` = measured$high, check.names = FALSE
+  ))
+  tv_table("Classificação média por repetição", confusion(probability, case, column, outcome))
+  weights <- weights_of(fit(model, predictors, case), model)
+  if (!is.null(weights)) {
+    tv_table("Peso dos preditores", weights, description = "Do modelo treinado com todos os participantes.")
+  }
+}
+
+NAMES <- c(
+  regressao_logistica = "regressão logística", lasso = "lasso", ridge = "ridge", elastic_net = "elastic net",
+  floresta_aleatoria = "floresta aleatória", svm = "SVM de núcleo radial"
+)
+
+# A numeric matrix: an indicator for each level of a categorical predictor but the first.
+design_matrix <- function(data, chosen) {
+  parts <- lapply(chosen, function(name) {
+    values <- data[[name]]
+    levels <- sort(unique(values[!is.na(values)]))
+    if (length(levels) < 2) {
+      tv_warn("“", name, "” não varia e ficou de fora.")
+      return(NULL)
+    }
+    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
+    if (length(levels) > 10) {
+      tv_warn("“", name, "” ficou de fora: tem ", length(levels), " categorias, e o limite é 10.")
+      return(NULL)
+    }
+    indicators <- outer(values, levels[-1], "==") + 0
+    colnames(indicators) <- paste(name, "=", levels[-1])
+    indicators
+  })
+  predictors <- do.call(cbind, parts)
+  if (is.null(predictors)) {
+    tv_fail("Nenhum dos preditores serve: escolha colunas numéricas, ou categóricas de 2 a 10 níveis.")
+  }
+  predictors
+}
+
+available_model <- function(model, cases_per_predictor) {
+  package <- c(
+    lasso = "glmnet", ridge = "glmnet", elastic_net = "glmnet", floresta_aleatoria = "randomForest",
+    svm = "e1071"
+  )[model]
+  if (!is.na(package) && !tv_has(package)) {
+    tv_warn(
+      "O pacote ", package, " não está instalado: no lugar de ", NAMES[[model]],
+      " usei a regressão logística. ",
+      "Instale-o em Configurações › Pacotes para usar o modelo escolhido."
+    )
+    model <- "regressao_logistica"
+  }
+  if (model == "regressao_logistica" && cases_per_predictor < 10) {
+    tv_warn(
+      "Há menos de 10 participantes da categoria menor por preditor, pouco para a regressão logística. Use ",
+      "menos preditores ou um modelo regularizado, como o lasso."
+    )
+  }
+  model
+}
+
+# The probability that each participant is a case, from models that did not see them: a column per repetition.
+cross_validate <- function(model, predictors, case, k, repetitions) {
+  vapply(seq_len(repetitions), function(repetition) {
+    fold <- tv_folds(case, k, tv_param("seed") + repetition - 1)
+    probability <- numeric(length(case))
+    for (i in seq_len(k)) {
+      tv_progress(95 * ((repetition - 1) * k + i - 1) / (k * repetitions), "Treinando e testando")
+      test <- fold == i
+      trained <- fit(model, predictors[!test, , drop = FALSE], case[!test])
+      probability[test] <- trained$predict(predictors[test, , drop = FALSE])
+    }
+    probability
+  }, numeric(length(case)))
+}
+
+# Everything that learns from data happens here, and sees only the rows given.
+fit <- function(model, predictors, case) {
+  weights <- rep(1, length(case))
+  balance <- tv_param("balancear")
+  if (balance == "pesos") weights <- length(case) / 2 / ifelse(case, sum(case), sum(!case))
+  if (balance == "subamostragem") {
+    rarer <- min(sum(case), sum(!case))
+    kept <- unlist(lapply(split(seq_along(case), case), function(rows) rows[sample.int(length(rows), rarer)]))
+    predictors <- predictors[kept, , drop = FALSE]
+    case <- case[kept]
+    weights <- weights[kept]
+  }
+  centre <- 0
+  spread <- 1
+  if (tv_param("padronizar")) {
+    centre <- colMeans(predictors)
+    spread <- apply(predictors, 2, stats::sd)
+    spread[spread == 0] <- 1
+  }
+  prepared <- function(predictors) t((t(predictors) - centre) / spread)
+  learn <- switch(
+    model, regressao_logistica = logistic, floresta_aleatoria = forest, svm = machine, penalised(model)
+  )
+  learnt <- learn(prepared(predictors), case, weights)
+  list(predict = function(new) learnt$predict(prepared(new)), weights = learnt$weights)
+}
+
+logistic <- function(predictors, case, weights) {
+  # Categories that separate perfectly are reported by R at each fit; the card says it once.
+  found <- suppressWarnings(
+    stats::glm.fit(cbind(1, predictors), case, weights, family = stats::quasibinomial())
+  )
+  coefficients <- ifelse(is.na(found$coefficients), 0, found$coefficients)
+  list(
+    predict = function(new) stats::plogis(drop(cbind(1, new) %*% coefficients)),
+    weights = stats::setNames(coefficients[-1], colnames(predictors))
+  )
+}
+
+penalised <- function(model) {
+  alpha <- c(lasso = 1, elastic_net = 0.5, ridge = 0)[[model]]
+  function(predictors, case, weights) {
+    # glmnet refuses a single column.
+    wide <- function(predictors) if (ncol(predictors) == 1) cbind(predictors, 0) else predictors
+    inner <- tv_folds(case, max(3, min(10, sum(case), sum(!case))), tv_param("seed"))
+    found <- glmnet::cv.glmnet(
+      wide(predictors), case + 0, weights, foldid = inner, family = "binomial", alpha = alpha,
+      standardize = FALSE
+    )
+    list(
+      predict = function(new) drop(stats::predict(found, wide(new), s = "lambda.min", type = "response")),
+      weights = stats::setNames(
+        stats::coef(found, s = "lambda.min")[1 + seq_len(ncol(predictors))], colnames(predictors)
+      )
+    )
+  }
+}
+
+forest <- function(predictors, case, weights) {
+  found <- randomForest::randomForest(
+    predictors, factor(case, c(FALSE, TRUE)), classwt = tapply(weights, case, sum) / sum(weights)
+  )
+  list(
+    predict = function(new) stats::predict(found, new, type = "prob")[, 2],
+    weights = stats::setNames(as.vector(found$importance), colnames(predictors))
+  )
+}
+
+machine <- function(predictors, case, weights) {
+  found <- e1071::svm(
+    predictors, factor(case, c(FALSE, TRUE)), scale = FALSE, probability = TRUE,
+    class.weights = tapply(weights, case, mean)
+  )
+  list(
+    predict = function(new) attr(stats::predict(found, new, probability = TRUE), "probabilities")[, "TRUE"]
+  )
+}
+
+# Each measure is the mean of the repetitions. The intervals, DeLong's for the AUC and Wilson's for proportions,
+# count the chance of who was tested and not that of who trained the model.
+performance <- function(probability, case, threshold) {
+  auc <- rowMeans(apply(probability, 2, tv_auc, case))
+  positive <- probability >= threshold
+  share <- function(right, of) {
+    n <- if (is.matrix(of)) mean(colSums(of)) else sum(of)
+    p <- mean(colSums(right & of)) / n
+    z <- stats::qnorm(0.975)
+    centre <- (p + z^2 / 2 / n) / (1 + z^2 / n)
+    reach <- z / (1 + z^2 / n) * sqrt(p * (1 - p) / n + z^2 / 4 / n^2)
+    c(p, centre - reach, centre + reach)
+  }
+  sensitivity <- share(positive, case)
+  specificity <- share(!positive, !case)
+  rows <- rbind(
+    AUC = auc,
+    `Acurácia balanceada` = c((sensitivity[1] + specificity[1]) / 2, NA, NA),
+    Sensibilidade = sensitivity,
+    Especificidade = specificity,
+    `Valor preditivo positivo` = share(case & positive, positive),
+    `Valor preditivo negativo` = share(!case & !positive, !positive),
+    `Escore de Brier` = c(mean((probability - case)^2), NA, NA)
+  )
+  stats::setNames(as.data.frame(rows), c("estimate", "low", "high"))
+}
+
+confusion <- function(probability, case, column, outcome) {
+  positive <- probability >= tv_param("limiar")
+  labels <- c(outcome$yes, outcome$no)
+  table <- data.frame(
+    labels, c(mean(colSums(positive & case)), mean(colSums(positive & !case))),
+    c(mean(colSums(!positive & case)), mean(colSums(!positive & !case)))
+  )
+  stats::setNames(table, c(column, paste("Classificado como", labels)))
+}
+
+weights_of <- function(trained, model) {
+  if (is.null(trained$weights)) return(NULL)
+  table <- data.frame(names(trained$weights), unname(trained$weights))
+  names(table) <- c("Preditor", if (model == "floresta_aleatoria") "Importância (Gini)" else "Coeficiente")
+  if (model != "floresta_aleatoria") table$`Razão de chances` <- exp(table$Coeficiente)
+  table[order(-abs(table[[2]])), ]
+}
+
+report <- function(measured, case, column, outcome, model) {
+  auc <- measured["AUC", ]
+  c(
+    paste0(
+      "Caso: ", column, " = ", outcome$yes, " (", sum(case), " de ", length(case),
+      " participantes). Modelo: ", model, "."
+    ),
+    paste0(
+      "AUC = ", tv_number(auc$estimate), if (is.finite(auc$low)) paste0(" (", interval(auc), ")"),
+      ": é a chance de um caso receber probabilidade maior do que quem não é caso; 0,5 é o acaso."
+    ),
+    if (isTRUE(auc$low <= 0.5)) "O classificador não se distingue do acaso.",
+    paste0(
+      "Com o limiar escolhido ele reconhece ", tv_number(100 * measured["Sensibilidade", "estimate"], 2),
+      "% dos casos e acerta ", tv_number(100 * measured["Especificidade", "estimate"], 2), "% dos demais."
+    )
+  )
+}
+
+draw_roc <- function(probability, case, auc) {
+  tv_frame(c(0, 1), c(0, 1), "1 − especificidade", "Sensibilidade")
+  graphics::segments(0, 0, 1, 1, col = "grey60", lty = 2)
+  curves <- apply(probability, 2, tv_roc, case)
+  for (curve in curves) {
+    graphics::lines(
+      1 - curve$specificity, curve$sensitivity, col = grDevices::adjustcolor(tv_palette(1), 0.3), lwd = 1
+    )
+  }
+  place <- seq(0, 1, 0.005)
+  mean <- rowMeans(vapply(curves, function(curve) {
+    stats::approx(1 - curve$specificity, curve$sensitivity, place, ties = max)$y
+  }, place))
+  graphics::lines(c(0, place), c(0, mean), col = tv_palette(1), lwd = 3)
+  graphics::text(0.98, 0.08, paste0("AUC = ", tv_number(auc$estimate), "\n", interval(auc)), adj = 1)
+}
+
+interval <- function(row) {
+  if (is.finite(row$low)) paste0("IC 95% de ", tv_number(row$low), " a ", tv_number(row$high))
+}
+
+tv_run(analysis())

@@ -1,0 +1,39 @@
+source("support/run.R")
+classify <- function(table, ...) run_card("classificacao-diagnostico", table, ...)
+written_table <- function(data) {
+  paste(c(paste(names(data), collapse = ","), do.call(paste, c(data, sep = ","))), collapse = "\n")
+}
+
+# Pure noise stays at chance, also where picking predictors on all participants would seem to find a
+# diagnosis.
+set.seed(1)
+noise <- data.frame(grupo = rep(c("controle", "caso"), c(35, 25)), matrix(round(rnorm(60 * 80), 3), 60))
+few <- names(noise)[2:9]
+settings <- list(
+  list(preditores = few), list(preditores = few, balancear = "pesos"),
+  list(preditores = few, balancear = "subamostragem"),
+  list(preditores = names(noise)[-1], modelo = "lasso", n_repeticoes = 1, n_folds = 5),
+  list(preditores = few, modelo = "floresta_aleatoria", n_repeticoes = 1),
+  list(preditores = few, modelo = "svm")
+)
+for (setting in settings) {
+  auc <- do.call(classify, c(written_table(noise), desfecho = "grupo", setting))$metrics$AUC
+  if (abs(auc - 0.5) > 0.15) stop("noise was told apart: ", auc, " ", setting$modelo, setting$balancear)
+}
+
+# Values from scikit-learn, with the same participants in each fold.
+clinic <- function(...) {
+  predictors <- c("memoria (pontos)", "hipocampo (mL)", "idade (anos)", "sexo")
+  found <- classify("clinica.tsv", desfecho = "converteu", preditores = predictors, ...)
+  table_named(found, "Desempenho")$Estimativa[c(1, 3, 4, 7)]
+}
+expect_near(clinic(), c(0.775863161, 0.565853659, 0.875324675, 0.177404405))
+expect_near(clinic(balancear = "pesos"), c(0.776369971, 0.765853659, 0.753246753, 0.189520611))
+
+refuses <- function(pattern, table, ...) expect_refusal(pattern, "classificacao-diagnostico", table, ...)
+refuses(
+  "não pode prever a si mesmo", "clinica.tsv", desfecho = "sexo", preditores = c("sexo", "idade (anos)")
+)
+refuses("duas categorias e tem 3", "clinica.tsv", desfecho = "diagnostico", preditores = "idade (anos)")
+refuses("Nenhum dos preditores serve", "clinica.tsv", desfecho = "sexo", preditores = "participant_id")
+refuses("tem 0 participantes", "x,g\n1,sim\n2,sim\n3,sim\n", desfecho = "g", preditores = "x")
