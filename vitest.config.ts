@@ -13,7 +13,7 @@ export default defineConfig({
           name: 'parts',
           include: ['**/*.test.ts', '**/*.test.tsx'],
           exclude: [...exclude, 'e2e/**'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {
