@@ -1,5 +1,7 @@
-import { resolve } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
+import type { JobRecord } from '../shared/jobs'
 import { openApp } from './app'
 
 test('an analysis is chosen, given its data, run, read, run again, rewritten and stopped', async () => {
@@ -13,6 +15,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
   })
   const tab = (name: RegExp) => page.getByRole('tab', { name }).click()
   const state = page.locator('.run .state')
+  const runs = () => page.evaluate(() => lumacrest.jobs.list())
   try {
     await page.locator('[name="username"]').fill(account.email)
     await page.locator('[name="password"]').fill(account.password)
@@ -41,10 +44,13 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
         timeout: 10_000,
       })
       .toBeGreaterThan(400)
+    await run.getByRole('button', { name: /^(Exportar relatório|Export report)$/ }).click()
+    await page.getByText(/^(Relatório exportado|Report exported)$/).waitFor()
+    const [{ jobDir }] = (await runs()) as [JobRecord]
+    expect(readFileSync(join(jobDir, 'relatorio.html'), 'utf8')).toContain('Alzheimer')
     await run.getByRole('button', { name: /^(Executar de novo|Run again)$/ }).click()
     await page.getByLabel(/^(Medida|Measure) \*/).waitFor()
     await page.locator('.run .primary').click()
-    const runs = () => page.evaluate(() => lumacrest.jobs.list())
     await expect
       .poll(async () => (await runs()).map((job) => job.state), { timeout: 40_000 })
       .toEqual(['succeeded', 'succeeded'])
