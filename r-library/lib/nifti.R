@@ -164,11 +164,12 @@ tv_finite <- function(volume) {
   values
 }
 
-# The same volume with its axes turned so that they run to the right, the front and the top.
-tv_to_ras <- function(volume) {
+# The same volume with its axes turned so that they run to the right, the front and the top, or the other way
+# where "towards" is -1.
+tv_to_ras <- function(volume, towards = c(1, 1, 1)) {
   directions <- sweep(volume$affine[1:3, 1:3], 2, volume$spacing, "/")
   axes <- nearest_axes(directions)
-  flipped <- vapply(1:3, function(k) directions[k, axes[k]] < 0, NA)
+  flipped <- vapply(1:3, function(k) directions[k, axes[k]] * towards[k] < 0, NA)
   turn <- diag(4)[c(axes, 4), ]
   if (identical(axes, 1:3) && !any(flipped)) return(volume)
   data <- volume$data
@@ -188,6 +189,16 @@ tv_to_ras <- function(volume) {
   back <- rbind(cbind(back, ifelse(flipped, volume$dim - 1, 0)), c(0, 0, 0, 1))
   volume$affine <- volume$affine %*% t(turn) %*% back
   volume
+}
+
+# Where each voxel axis leads: R L A P S I, as in the viewer.
+tv_axis_letters <- function(volume) {
+  letters <- matrix(c("L", "P", "I", "R", "A", "S"), 3)
+  paste(vapply(1:3, function(axis) {
+    direction <- volume$affine[1:3, axis]
+    world <- which.max(abs(direction))
+    letters[world, if (direction[world] > 0) 2 else 1]
+  }, ""), collapse = "")
 }
 
 print.tv_nifti <- function(x, ...) {

@@ -56,6 +56,24 @@ tv_param_lgl <- function(name, default = FALSE) {
   if (is.null(value)) NULL else yes_or_no(value, declaration(name))
 }
 
+# A text that holds several numbers, such as "4, -6, 3", "1,5 2 2" or "96 x 96 x 96", as a vector; "counts"
+# are the lengths that will do. NULL when it was left empty and has no default.
+tv_param_numbers <- function(name, counts) {
+  text <- tv_param(name)
+  if (is.null(text)) return(NULL)
+  # First each comma divides numbers; if that gives too many, commas are decimal.
+  for (divider in c("[,;[:space:]x×*]+", "[;[:space:]x×*]+")) {
+    parts <- strsplit(trimws(gsub("\u2212", "-", text)), divider)[[1]]
+    numbers <- suppressWarnings(as.numeric(sub(",", ".", parts, fixed = TRUE)))
+    if (length(numbers) %in% counts && all(is.finite(numbers))) return(numbers)
+  }
+  tv_fail(
+    "O parâmetro “", declaration(name)$label, "” precisa de ", paste(counts, collapse = " ou "),
+    if (max(counts) > 1) " números separados por vírgula" else " número", "; veio “", text,
+    "”. Corrija o valor e execute de novo."
+  )
+}
+
 # Attaches R packages that a card cannot do without.
 tv_require <- function(...) {
   packages <- c(...)

@@ -130,22 +130,16 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 
 # Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
 # the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
-# explained by "legend", the name of each label.
+# explained by "legend", the name of each label. "places" are the slices to show instead of n.
 tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5),
-                           legend = NULL, window = NULL) {
+                           legend = NULL, window = NULL, places = NULL) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
   if (is.null(window)) window <- usual_window(data)
   if (!is.null(overlay)) overlay <- tv_to_ras(replace(volume, "data", list(overlay)))$data
 
-  coarse <- lapply(1:3, function(k) if (k == axis) seq_len(dim(data)[k]) else seq(1, dim(data)[k], by = 3))
-  filled <- which(apply(
-    data[coarse[[1]], coarse[[2]], coarse[[3]], drop = FALSE] > window[1] + 0.1 * diff(window), axis, any
-  ))
-  if (length(filled) == 0) filled <- seq_len(dim(data)[axis])
-  n <- min(n, length(filled))
-  places <- unique(round(seq(filled[1], filled[length(filled)], length.out = n + 2)[2:(n + 1)]))
+  if (is.null(places)) places <- filled_slices(data, axis, n, window)
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 
@@ -184,6 +178,17 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
       xjust = 0.5, yjust = 1, xpd = NA, cex = 0.85, text.col = INK
     )
   }
+}
+
+# Up to n slices, evenly spaced through those that hold more than background.
+filled_slices <- function(data, axis, n, window) {
+  coarse <- lapply(1:3, function(k) if (k == axis) seq_len(dim(data)[k]) else seq(1, dim(data)[k], by = 3))
+  filled <- which(apply(
+    data[coarse[[1]], coarse[[2]], coarse[[3]], drop = FALSE] > window[1] + 0.1 * diff(window), axis, any
+  ))
+  if (length(filled) == 0) filled <- seq_len(dim(data)[axis])
+  n <- min(n, length(filled))
+  unique(round(seq(filled[1], filled[length(filled)], length.out = n + 2)[2:(n + 1)]))
 }
 
 # Seen from the feet (axial) and from the front (coronal) the right side comes first; from the side, the back.

@@ -82,7 +82,7 @@ header_table <- function(volume) {
     "Campo de visão (mm)" = numbers(volume$dim * volume$spacing),
     "Volumes na série" = volume$volumes,
     "Tempo de repetição (s)" = if (!is.null(volume$tr)) tv_number(volume$tr),
-    "Eixos dos voxels" = axis_letters(volume),
+    "Eixos dos voxels" = tv_axis_letters(volume),
     "Origem da orientação" = if (header$sform > 0) "sform" else if (header$qform > 0) "qform" else "não declarada",
     "Tipo dos dados" = kinds[[as.character(header$datatype)]],
     "Escala" = if (scaled) paste0(tv_number(header$slope, 6), " × valor + ", tv_number(header$inter, 6)) else "nenhuma",
@@ -90,16 +90,6 @@ header_table <- function(volume) {
     "Formato" = paste0("NIfTI-", header$version)
   )
   data.frame(Campo = names(rows), Valor = unname(rows))
-}
-
-# Where each voxel axis leads: R L A P S I, as in the viewer.
-axis_letters <- function(volume) {
-  letters <- matrix(c("L", "P", "I", "R", "A", "S"), 3)
-  paste(vapply(1:3, function(axis) {
-    direction <- volume$affine[1:3, axis]
-    world <- which.max(abs(direction))
-    letters[world, if (direction[world] > 0) 2 else 1]
-  }, ""), collapse = "")
 }
 
 statistics <- function(everything, tissue) {
