@@ -1,0 +1,25 @@
+# How a volume made from another is called. A BIDS name keeps its parts, since the sequence and the space of a
+# volume are recognised by them: sub-01_T1w.nii.gz becomes sub-01_desc-alinhado_T1w.nii.gz, cabeca.nii becomes
+# cabeca-alinhado.nii.gz.
+
+# "word" says what was done. "like" is the volume on whose grid the new one lies: its space passes over.
+tv_derived_name <- function(path, word, like = path) {
+  stem <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", basename(path), ignore.case = TRUE)
+  terms <- strsplit(stem, "_")[[1]]
+  last <- terms[length(terms)]
+  bids <- length(terms) > 1 && !grepl("-", last) && grepl("^[A-Za-z]+-.", terms[1])
+  space <- space_of(like)
+  if (!bids && is.null(space)) return(paste0(stem, "-", word, ".nii.gz"))
+  parts <- if (bids) terms[-length(terms)] else terms
+  parts <- c(
+    grep("^(space|desc)-", parts, value = TRUE, invert = TRUE), if (!is.null(space)) paste0("space-", space),
+    paste0("desc-", word), if (bids) last
+  )
+  paste0(paste(parts, collapse = "_"), ".nii.gz")
+}
+
+# The template space that a name declares, also a template's own name.
+space_of <- function(path) {
+  found <- regmatches(basename(path), regexec("(^|_)(space|tpl)-([A-Za-z0-9]+)", basename(path)))[[1]]
+  if (length(found)) found[4]
+}
