@@ -9,7 +9,16 @@ import type {
 } from '../../shared/runtimes'
 import { indisponivel } from '../app'
 
+/** The packages that every installation needs; empty until this build can install them. */
+export const REQUIRED_PACKAGES: readonly { name: string }[] = []
+export const PY_PACKAGES: readonly { name: string }[] = []
+
 export async function detectPython(_force = false): Promise<PyInfo> {
+  return getPyInfo()
+}
+
+/** The last detection, without looking again. */
+export function getPyInfo(): PyInfo {
   return {
     available: false,
     pythonPath: null,

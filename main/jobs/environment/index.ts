@@ -1,0 +1,69 @@
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
+import { failure, type IpcResult, success } from '../../../shared/result'
+import { currentHost, safeResolve, t } from '../../app'
+import { sondarPython, sondarR } from './probes'
+import { normalizarAmbiente } from './snapshot'
+
+export { compararAmbientes } from './compare'
+export { normalizarAmbiente } from './snapshot'
+
+const ENVIRONMENT_FILE = 'ambiente.json'
+
+/** The software in use now. Asking R and Python takes a while; without that, their parts count as unknown. */
+export async function capturarAmbiente({ consultarRuntime = true } = {}): Promise<EnvironmentSnapshot> {
+  const { appVersion, hostVersion, runtimeVersion, platform, arch } = currentHost().facts()
+  const engines = {
+    capturadoEm: new Date().toISOString(),
+    app: appVersion,
+    node: runtimeVersion,
+    electron: hostVersion,
+    plataforma: `${platform}-${arch}`,
+  }
+  if (!consultarRuntime) return normalizarAmbiente({ ...engines, naoConsultado: ENVIRONMENT_PARTS })
+  const [r, python] = await Promise.all([sondarR(), sondarPython()])
+  return normalizarAmbiente({
+    ...engines,
+    r,
+    pacotesR: r.packages,
+    python,
+    pacotesPy: python.packages,
+    naoConsultado: [...r.unknown, ...python.unknown],
+  })
+}
+
+/** Writes a run's environment once; a folder that has one keeps it. */
+export async function gravarAmbienteDaExecucao(
+  jobDir: string,
+  snapshot?: EnvironmentSnapshot,
+): Promise<IpcResult<EnvironmentSnapshot>> {
+  const folder = safeResolve(jobDir)
+  if (!folder) return failure('pasta-invalida', t('erro.rigor.pasta_invalida'))
+  const stored = await lerAmbienteDaExecucao(folder)
+  if (stored) return success(stored)
+
+  const record = snapshot ? normalizarAmbiente(snapshot) : await capturarAmbiente()
+  record.capturadoEm ||= new Date().toISOString()
+  const path = join(folder, ENVIRONMENT_FILE)
+  try {
+    await mkdir(folder, { recursive: true })
+    await writeFile(`${path}.part`, `${JSON.stringify(record, null, 2)}\n`, { flush: true })
+    await rename(`${path}.part`, path)
+    return success(record)
+  } catch (error) {
+    await rm(`${path}.part`, { force: true }).catch(() => {})
+    return failure('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: (error as Error).message }))
+  }
+}
+
+/** Null when the folder holds none that can be read. */
+export async function lerAmbienteDaExecucao(jobDir: string): Promise<EnvironmentSnapshot | null> {
+  const folder = safeResolve(jobDir)
+  if (!folder) return null
+  try {
+    return normalizarAmbiente(JSON.parse(await readFile(join(folder, ENVIRONMENT_FILE), 'utf8')))
+  } catch {
+    return null
+  }
+}

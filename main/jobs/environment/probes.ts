@@ -1,0 +1,116 @@
+import type { EnvironmentPart } from '../../../shared/environment'
+import { captureChild, log } from '../../app'
+import { getRInfo, runR } from '../../r'
+import { getPyInfo, PY_PACKAGES, REQUIRED_PACKAGES } from '../../runtimes'
+import { textOf } from './snapshot'
+
+const TIMEOUT_MS = 120_000
+const PYTHON_OUTPUT_BYTES = 2 * 1024 * 1024
+const MARKER = '<<INV>>'
+const PACKAGE_NAME = /^[A-Za-z][\w.-]{0,63}$/
+
+/** What one interpreter says of itself and of the packages that we need. */
+export interface Probe {
+  versao: string
+  caminho: string
+  packages: Record<string, string>
+  unknown: EnvironmentPart[]
+}
+
+export async function sondarR(): Promise<Probe> {
+  const { version, rscriptPath } = getRInfo()
+  // One line: Rscript hands it on as an argument.
+  const code = [
+    `nomes <- c(${nomesSeguros(REQUIRED_PACKAGES)
+      .map((name) => `'${name}'`)
+      .join(', ')})`,
+    `linha <- function(...) cat('${MARKER}', ..., '\\n', sep = '')`,
+    "linha('R|', as.character(getRversion()), '|')",
+    'for (nome in nomes) { d <- suppressWarnings(tryCatch(utils::packageDescription(nome), error = function(e) NA))',
+    "campo <- function(x) if (is.list(d) && length(d[[x]]) == 1) gsub('[|\\r\\n]', ' ', d[[x]]) else ''",
+    "linha(nome, '|', campo('Version'), '|', campo('License')) }",
+  ].join('; ')
+  const run = await runR(['-e', code], { timeoutMs: TIMEOUT_MS })
+  const found = parseInventory(run.stdout)
+  if (found.size === 0) return nothing('r', 'pacotes-r')
+  const versao = found.get('R') || textOf(version)
+  found.delete('R')
+  return {
+    versao,
+    caminho: textOf(rscriptPath),
+    packages: installed(found),
+    unknown: versao ? [] : ['r'],
+  }
+}
+
+const PYTHON_PROGRAM = `
+import json, sys
+nomes = json.loads(sys.argv[1])
+print('${MARKER}python|%d.%d.%d|' % sys.version_info[:3])
+try:
+    from importlib import metadata
+except ImportError:
+    metadata = None
+for nome in nomes:
+    versao = licenca = ''
+    try:
+        dados = metadata.metadata(nome)
+        versao = dados.get('Version') or ''
+        classes = [c for c in dados.get_all('Classifier') or [] if c.startswith('License')]
+        licenca = dados.get('License-Expression') or dados.get('License') or (classes[0].split('::')[-1].strip() if classes else '')
+    except Exception:
+        pass
+    print('${MARKER}%s|%s|%s' % (nome, versao, (licenca.replace('|', ' ').splitlines() or [''])[0]))
+`
+
+export async function sondarPython(): Promise<Probe> {
+  const { version, pythonPath } = getPyInfo()
+  if (!pythonPath) return nothing('python', 'pacotes-python')
+  const run = await captureChild(
+    pythonPath,
+    ['-c', PYTHON_PROGRAM, JSON.stringify(nomesSeguros(PY_PACKAGES))],
+    {
+      timeoutMs: TIMEOUT_MS,
+      maxBytes: PYTHON_OUTPUT_BYTES,
+    },
+  )
+  const found = parseInventory(run.stdout)
+  if (found.size === 0) {
+    log.warn('[ambiente] consulta ao Python falhou:', run.error?.message ?? run.stderr)
+    return nothing('python', 'pacotes-python')
+  }
+  const versao = found.get('python') || textOf(version)
+  found.delete('python')
+  const lower = new Map([...found].map(([name, installedVersion]) => [name.toLowerCase(), installedVersion]))
+  return { versao, caminho: pythonPath, packages: installed(lower), unknown: versao ? [] : ['python'] }
+}
+
+function nothing(...unknown: EnvironmentPart[]): Probe {
+  return { versao: '', caminho: '', packages: {}, unknown }
+}
+
+/** Names that can stand in a program; of two that differ by case, the first. */
+function nomesSeguros(rows: readonly { name: string }[]): string[] {
+  const names = new Map<string, string>()
+  for (const { name } of rows) {
+    const key = name.toLowerCase()
+    if (PACKAGE_NAME.test(name) && !names.has(key)) names.set(key, name)
+  }
+  return [...names.values()]
+}
+
+/** Lines of "<<INV>>name|version|licence"; the licence is for people who read the console. */
+export function parseInventory(output: string): Map<string, string> {
+  const found = new Map<string, string>()
+  for (const line of output.split(/\r?\n/)) {
+    const start = line.indexOf(MARKER)
+    if (start < 0) continue
+    const [name, version] = line.slice(start + MARKER.length).split('|')
+    if (textOf(name) && version !== undefined) found.set(textOf(name), textOf(version))
+  }
+  return found
+}
+
+function installed(found: Map<string, string>): Record<string, string> {
+  return Object.fromEntries([...found].filter(([, version]) => version))
+}
