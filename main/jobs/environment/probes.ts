@@ -18,7 +18,6 @@ export interface Probe {
 }
 
 export async function sondarR(): Promise<Probe> {
-  const { version, rscriptPath } = getRInfo()
   // One line: Rscript hands it on as an argument.
   const code = [
     `nomes <- c(${nomesSeguros(REQUIRED_PACKAGES)
@@ -33,6 +32,7 @@ export async function sondarR(): Promise<Probe> {
   const run = await runR(['-e', code], { timeoutMs: TIMEOUT_MS })
   const found = parseInventory(run.stdout)
   if (found.size === 0) return nothing('r', 'pacotes-r')
+  const { version, rscriptPath } = getRInfo()
   const versao = found.get('R') || textOf(version)
   found.delete('R')
   return {
