@@ -64,6 +64,9 @@ tv_warn <- function(...) {
   tv_log(text, level = "warn")
 }
 
+# What the run has warned of so far.
+tv_warnings <- function() unique(job$warnings)
+
 # A line for whoever follows the run. Levels: info, warn, error.
 tv_log <- function(..., level = "info") {
   text <- paste0(...)
