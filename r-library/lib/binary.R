@@ -1,0 +1,84 @@
+# Numbers in binary files.
+
+# The next "count" numbers of a type such as "uint16", "float32" or "raw", from an open file or from the start
+# of a raw vector. What ends before them is damaged, and "name" is the file that the person is told of.
+tv_read_numbers <- function(from, type, count = 1, endian = "big", name = basename(summary(from)$description)) {
+  kind <- TYPES[[type]]
+  if (count * kind$size > 1e9 && !is.raw(from)) {
+    half <- floor(count / 2)
+    first <- tv_read_numbers(from, type, half, endian, name)
+    return(c(first, tv_read_numbers(from, type, count - half, endian, name)))
+  }
+  numbers <- tryCatch(
+    readBin(from, kind$what, count * kind$words, kind$size / kind$words, kind$signed, endian),
+    warning = function(w) NULL
+  )
+  if (length(numbers) < count * kind$words) {
+    tv_fail("“", name, "” está truncado ou danificado. Copie ou baixe o arquivo de novo.")
+  }
+  switch(type,
+    uint32 = unsigned(numbers),
+    int64 = ,
+    uint64 = {
+      words <- matrix(numbers, 2)
+      if (endian == "big") words <- words[2:1, , drop = FALSE]
+      high <- if (type == "int64") words[2, ] else unsigned(words[2, ])
+      high * 2^32 + unsigned(words[1, ])
+    },
+    numbers
+  )
+}
+
+# Inflates a zlib stream to "size" bytes; gives fewer when it is damaged. memDecompress() takes all memory for
+# a stream that was cut, so the stream is read as the gzip file that it nearly is.
+tv_inflate <- function(stream, size) {
+  path <- tempfile()
+  on.exit(unlink(path))
+  out <- file(path, "wb")
+  writeBin(as.raw(c(0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 3)), out)
+  writeBin(stream[-(1:2)], out)
+  close(out)
+  con <- gzfile(path, "rb")
+  # A gzip file would end in another kind of checksum, which R misses.
+  bytes <- suppressWarnings(readBin(con, "raw", size))
+  close(con)
+  # Writers may leave bytes after the checksum.
+  sound <- length(bytes) < size || length(grepRaw(adler32(bytes), utils::tail(stream, 64), fixed = TRUE)) > 0
+  if (sound) bytes else raw(0)
+}
+
+TYPES <- list(
+  raw = list(what = "raw", size = 1, words = 1, signed = TRUE),
+  int8 = list(what = "integer", size = 1, words = 1, signed = TRUE),
+  uint8 = list(what = "integer", size = 1, words = 1, signed = FALSE),
+  int16 = list(what = "integer", size = 2, words = 1, signed = TRUE),
+  uint16 = list(what = "integer", size = 2, words = 1, signed = FALSE),
+  int32 = list(what = "integer", size = 4, words = 1, signed = TRUE),
+  uint32 = list(what = "integer", size = 4, words = 1, signed = TRUE),
+  int64 = list(what = "integer", size = 8, words = 2, signed = TRUE),
+  uint64 = list(what = "integer", size = 8, words = 2, signed = TRUE),
+  float32 = list(what = "numeric", size = 4, words = 1, signed = TRUE),
+  float64 = list(what = "numeric", size = 8, words = 1, signed = TRUE)
+)
+
+unsigned <- function(words) {
+  numbers <- as.numeric(words)
+  # R takes 2^31 for its own mark of a missing whole number.
+  numbers[is.na(numbers)] <- 2^31
+  negative <- numbers < 0
+  numbers[negative] <- numbers[negative] + 2^32
+  numbers
+}
+
+adler32 <- function(bytes) {
+  low <- 1
+  high <- 0
+  # Within 2^20 bytes the sums stay exact in R's numbers.
+  for (from in seq(0, max(length(bytes) - 1, 0), 2^20)) {
+    part <- as.integer(bytes[seq(from + 1, length.out = min(2^20, length(bytes) - from))])
+    count <- length(part)
+    high <- (high + count * low + sum(part * as.numeric(count:1))) %% 65521
+    low <- (low + sum(part)) %% 65521
+  }
+  as.raw(c(high %/% 256, high %% 256, low %/% 256, low %% 256))
+}

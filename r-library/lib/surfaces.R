@@ -1,0 +1,67 @@
+# Cortical surfaces, and the form in which the application reads them.
+#
+# A surface is a list: vertices (a matrix with the columns x, y, z, in mm), faces (a matrix with three vertex
+# numbers a row, from 1), maps, hemisphere ("esquerdo", "direito", "ambos" or ""), structure (free text) and format.
+# Each map is a list: name, values (one a vertex) and, for regions, labels: a data frame with the columns value,
+# name, red, green and blue (0 to 1). A file of maps alone has neither vertices nor faces.
+
+# Writes "malha.json" and its blocks. Maps go into "overlay-0.f32" and so on, unless "files" names them.
+tv_write_mesh <- function(surface, folder = tv_out_dir(), files = NULL) {
+  count <- if (is.null(surface$vertices)) length(surface$maps[[1]]$values) else nrow(surface$vertices)
+  block <- function(values, file) {
+    con <- file(file.path(folder, file), "wb")
+    on.exit(close(con))
+    writeBin(as.vector(values), con, size = 4, endian = "little")
+  }
+  if (is.null(files)) files <- sprintf("overlay-%d.f32", seq_along(surface$maps) - 1)
+  if (!is.null(surface$vertices)) {
+    block(as.numeric(t(surface$vertices)), "vertices.f32")
+    block(as.integer(t(surface$faces)) - 1L, "faces.u32")
+  }
+  overlays <- Map(function(map, file) {
+    block(as.numeric(map$values), file)
+    labels <- map$labels
+    if (is.null(labels)) return(list(file = file, name = map$name, kind = "continuo"))
+    colors <- lapply(seq_len(nrow(labels)), function(i) as.numeric(labels[i, c("red", "green", "blue")]))
+    entries <- Map(
+      function(value, name, color) list(value = value, name = name, color = color), labels$value, labels$name,
+      colors
+    )
+    list(file = file, name = map$name, kind = "rotulos", labels = unname(entries))
+  }, surface$maps, files)
+  manifest <- list(
+    format = surface$format, vertexCount = count, faceCount = NROW(surface$faces),
+    hemisphere = surface$hemisphere,
+    structure = surface$structure, overlays = unname(overlays),
+    files = list(vertices = "vertices.f32", faces = "faces.u32")
+  )
+  path <- file.path(folder, "malha.json")
+  writeLines(tv_to_json(manifest), path, useBytes = TRUE)
+  invisible(path)
+}
+
+# The side of the brain that a file's name tells, as in "lh.pial", "sub-01_hemi-R_pial.surf.gii" or
+# "sub-01.L.midthickness.surf.gii".
+tv_hemisphere_of <- function(path) {
+  is <- function(small, capital) {
+    pattern <- sprintf("^%1$sh[._]|[._]%1$sh[._]|[._]%2$s[._]|hemi-%2$s", small, capital)
+    grepl(pattern, basename(path))
+  }
+  ifelse(is("l", "L"), "esquerdo", ifelse(is("r", "R"), "direito", ""))
+}
+
+# A volume that holds a value for each vertex, as FreeSurfer also writes its maps.
+tv_volume_as_maps <- function(volume) {
+  if (all(volume$dim == 1)) {
+    tv_fail(
+      "“", basename(volume$path), "” é um arquivo CIFTI, que junta superfícies e volume. ",
+      "Separe-o em um arquivo GIFTI para cada hemisfério e abra esse."
+    )
+  }
+  values <- matrix(volume$data, prod(volume$dim))
+  name <- sub("\\..*", "", sub("^[lr]h\\.", "", basename(volume$path)))
+  list(
+    maps = lapply(seq_len(ncol(values)), function(column) list(name = name, values = values[, column])),
+    hemisphere = tv_hemisphere_of(volume$path), structure = "", format = "freesurfer"
+  )
+}

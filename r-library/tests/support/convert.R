@@ -1,0 +1,42 @@
+# Runs readers within a test, many in one R session.
+
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# What a reader makes of a file: its manifest, with the folder of the result.
+convert <- function(reader, path, ...) {
+  folder <- tempfile("convertido-")
+  tv_init(list(arquivo = path, saida_dir = folder, opcoes = list(...)))
+  # The library is here already: the reader's first line would load a second one.
+  code <- parse(file.path("../lib/leitores", paste0(reader, ".R")), encoding = "UTF-8", keep.source = FALSE)[-1]
+  utils::capture.output(eval(code, new.env(parent = globalenv())), type = "output")
+  c(tv_read_json(file.path(folder, "conversao.json")), folder = folder)
+}
+
+# Stops unless the reader ends with a sentence that matches.
+expect_unreadable <- function(pattern, reader, path, ...) {
+  sentence <- tryCatch(
+    {
+      convert(reader, path, ...)
+      "the file was read"
+    },
+    error = conditionMessage
+  )
+  if (!grepl(pattern, sentence)) {
+    stop(basename(path), ": expected ", dQuote(pattern, FALSE), "\n   found ", sentence, call. = FALSE)
+  }
+}
+
+# A copy of a file that ends after a part of its bytes.
+cut_copy <- function(path, part) {
+  copy <- file.path(tempfile("cortado-"), basename(path))
+  dir.create(dirname(copy))
+  writeBin(readBin(path, "raw", file.size(path) * part), copy)
+  copy
+}
+
+read_floats <- function(folder, file) {
+  readBin(file.path(folder, file), "numeric", 1e8, 4, endian = "little")
+}
+
+# A sum that changes when two values change places.
+checksum <- function(values) sum(as.numeric(values) * ((seq_along(values) - 1) %% 97 + 1))

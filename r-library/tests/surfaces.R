@@ -1,0 +1,51 @@
+source("support/convert.R")
+
+# nibabel is the judge: it writes or brings the files, and tells what is in them.
+folder <- tempfile("superficies-")
+dir.create(folder)
+judged <- strsplit(system2("/usr/bin/python3", c("surfaces.py", folder), stdout = TRUE), " ")
+stopifnot(length(judged) == 13)
+
+numbers_of <- function(result) {
+  mesh <- tv_read_json(file.path(result$folder, result$files$principal))
+  block <- function(file, what) {
+    path <- file.path(result$folder, file)
+    if (file.exists(path)) readBin(path, what, 1e8, 4, endian = "little")
+  }
+  vertices <- block("vertices.f32", "numeric")
+  c(
+    length(vertices) / 3, mesh$faceCount, checksum(vertices), checksum(block("faces.u32", "integer")),
+    vapply(mesh$overlays, function(overlay) checksum(block(overlay$file, "numeric")), 0)
+  )
+}
+for (line in judged) {
+  expected <- as.numeric(line[-1])
+  shown_over <- if (expected[1] == 0) 60
+  found <- numbers_of(convert("ler-superficie", file.path(folder, line[1]), vertices_esperados = shown_over))
+  if (length(found) != length(expected) || any(abs(found - expected) > 1e-6 * abs(expected) + 1e-2)) {
+    stop("reads wrongly: ", line[1], "\n", paste(found, collapse = " "), "\n", paste(expected, collapse = " "))
+  }
+}
+
+# A map opened by itself lies on the surface of its folder; a label lists only its own vertices.
+at <- function(name) file.path(folder, name)
+writeLines(c("#!ascii label", "2", "4 0 0 0 0.5", "7 0 0 0 0.5"), at("lh.V1.label"))
+for (name in c("lh.thickness", "lh.V1.label")) {
+  alone <- convert("ler-superficie", at(name))
+  mesh <- tv_read_json(file.path(alone$folder, "malha.json"))
+  stopifnot(grepl("lh.inflated", alone$notes), mesh$vertexCount == 60, mesh$hemisphere == "esquerdo")
+}
+region <- mesh$overlays[[1]]
+stopifnot(
+  region$name == "V1", which(read_floats(alone$folder, region$file) == 1) == c(5, 8),
+  region$labels[[1]]$name == "lh.V1", length(region$labels[[1]]$color) == 3
+)
+writeLines(c("#!ascii from a test", "3 1", "0 0 0 0", "1 0 0 0", "0 1 0 0", "0 1 2 0"), at("lh.white.asc"))
+stopifnot(numbers_of(convert("ler-superficie", at("lh.white.asc")))[1:4] == c(3, 1, 4 + 8, 2 + 2 * 3))
+
+for (line in judged[-4]) {
+  expect_unreadable("truncado|danificado", "ler-superficie", cut_copy(at(line[1]), 0.6), vertices_esperados = 60)
+}
+# Away from their companions
+expect_unreadable("Abra primeiro a superfície", "ler-superficie", cut_copy(at("lh.thickness"), 1))
+expect_unreadable("external.dat", "ler-superficie", cut_copy(at("external.gii"), 1))
