@@ -159,7 +159,8 @@ export interface RasterPicture {
 export interface SurfaceLabel {
   value: number
   name: string
-  color: string
+  /** Red, green and blue, each from 0 to 1, or from 0 to 255 when one of them exceeds 1. */
+  color: Triple
 }
 
 export interface SurfaceOverlay {

@@ -1,13 +1,96 @@
 import type { SurfaceMesh, SurfaceOverlay, SurfaceOverlayRequest } from '../../../shared/imaging'
-import type { IpcResult } from '../../../shared/result'
-import { indisponivel } from '../../app'
+import { failure, type IpcFailure, type IpcResult, success } from '../../../shared/result'
+import { log, t } from '../../app'
+import { lerBloco, paraFloat32, paraUint32 } from './blocks'
+import { detalheDe, recusa, SurfaceError } from './errors'
+import { calcularLimites, calcularNormais, indiceInvalido } from './geometry'
+import { localizarMalha, type MeshLocation } from './locate'
+import { carregarOverlayAvulso, carregarOverlays } from './overlays'
 
-export async function readSurface(_path: string): Promise<IpcResult<SurfaceMesh>> {
-  return indisponivel()
+/** A mesh with the maps that belong to it, from our own form or any format that can be converted into it. */
+export async function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
+  try {
+    const location = await localizarMalha(filePath)
+    const { manifest } = location
+    const vertices = await carregarVertices(location)
+    const faces = await carregarFaces(location)
+    const normals = await carregarNormais(location, vertices, faces)
+    const bounds = manifest.bounds ?? (await calcularLimites(vertices))
+    const [minX, minY, minZ, maxX, maxY, maxZ] = bounds
+    return success({
+      filePath: location.path,
+      format: manifest.format,
+      vertexCount: manifest.vertexCount,
+      faceCount: manifest.faceCount,
+      vertices,
+      faces,
+      normals,
+      bounds,
+      center: [(minX + maxX) / 2, (minY + maxY) / 2, (minZ + maxZ) / 2],
+      hemisphere: manifest.hemisphere,
+      structure: manifest.structure,
+      overlays: await carregarOverlays(location),
+    })
+  } catch (error) {
+    return falhaDe(error, 'a malha', (detalhe) =>
+      failure('superficie-falhou', t('erro.superficie.leitura_falhou', { detalhe })),
+    )
+  }
 }
 
-export async function readSurfaceOverlay(
-  _request: SurfaceOverlayRequest,
-): Promise<IpcResult<SurfaceOverlay>> {
-  return indisponivel()
+/** One more map for a surface that is shown already. */
+export async function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcResult<SurfaceOverlay>> {
+  try {
+    const surface = await localizarMalha(request.surfacePath)
+    return success(await carregarOverlayAvulso(request.overlayPath, surface))
+  } catch (error) {
+    return falhaDe(error, 'o overlay', (detalhe) =>
+      failure('overlay-falhou', t('erro.superficie.overlay_leitura_falhou', { detalhe })),
+    )
+  }
+}
+
+function falhaDe(error: unknown, what: string, unexpected: (detalhe: string) => IpcFailure): IpcFailure {
+  if (error instanceof SurfaceError) return error.answer
+  const detalhe = detalheDe(error)
+  log.error(`[superfície] Falha inesperada ao ler ${what}:`, detalhe)
+  return unexpected(detalhe)
+}
+
+async function carregarVertices({ folder, manifest }: MeshLocation): Promise<Float32Array> {
+  const vertices = paraFloat32(await lerBloco(folder, manifest.files.vertices))
+  const esperados = 3 * manifest.vertexCount
+  if (vertices.length === esperados) return vertices
+  const medidas = { valores: vertices.length, vertices: manifest.vertexCount, esperados }
+  throw recusa('malha-incompleta', t('erro.superficie.vertices_incompletos', medidas))
+}
+
+async function carregarFaces({ folder, manifest }: MeshLocation): Promise<Uint32Array> {
+  const faces = paraUint32(await lerBloco(folder, manifest.files.faces))
+  const esperados = 3 * manifest.faceCount
+  if (faces.length !== esperados) {
+    const medidas = { indices: faces.length, triangulos: manifest.faceCount, esperados }
+    throw recusa('malha-incompleta', t('erro.superficie.faces_incompletas', medidas))
+  }
+  const indice = await indiceInvalido(faces, manifest.vertexCount)
+  if (indice === undefined) return faces
+  const medidas = { indice, maximo: manifest.vertexCount - 1 }
+  throw recusa('malha-corrompida', t('erro.superficie.indice_invalido', medidas))
+}
+
+/** Those of the mesh when they can be read, else our own. */
+async function carregarNormais(
+  { folder, manifest }: MeshLocation,
+  vertices: Float32Array,
+  faces: Uint32Array,
+): Promise<Float32Array> {
+  const block = manifest.files.normals && (await lerBloco(folder, manifest.files.normals).catch(() => null))
+  if (block) {
+    const normals = paraFloat32(block)
+    if (normals.length === vertices.length) return normals
+    log.warn(
+      `[superfície] Normais descartadas: ${normals.length} valores para ${vertices.length} coordenadas. As normais serão recalculadas.`,
+    )
+  }
+  return calcularNormais(vertices, faces)
 }

@@ -1,0 +1,44 @@
+import { readFile, stat } from 'node:fs/promises'
+import { endianness } from 'node:os'
+import { join } from 'node:path'
+import { numero, t } from '../../app'
+import { detalheDe, recusa } from './errors'
+import { nomeRelativoSeguro } from './manifest'
+
+const MAX_BLOCO_BYTES = 512 * 1024 * 1024
+
+/** Reads a raw block of little-endian 32-bit values. */
+export async function lerBloco(folder: string, relativeName: string): Promise<Buffer> {
+  const nome = nomeRelativoSeguro(relativeName)
+  if (!nome) {
+    throw recusa('manifesto-invalido', t('erro.superficie.bloco_nome_invalido', { nome: relativeName }))
+  }
+  const path = join(folder, nome)
+  const file = await stat(path).catch(() => null)
+  if (!file?.isFile()) throw recusa('malha-incompleta', t('erro.superficie.bloco_ausente', { nome }))
+  if (file.size > MAX_BLOCO_BYTES) {
+    const bytes = numero(file.size)
+    throw recusa('malha-grande', t('erro.superficie.bloco_grande', { nome, bytes }))
+  }
+  try {
+    return await readFile(path)
+  } catch (error) {
+    const detalhe = detalheDe(error)
+    throw recusa('leitura-falhou', t('erro.superficie.bloco_leitura_falhou', { nome, detalhe }))
+  }
+}
+
+export function paraFloat32(bytes: Buffer): Float32Array {
+  return new Float32Array(emQuartetos(bytes))
+}
+
+export function paraUint32(bytes: Buffer): Uint32Array {
+  return new Uint32Array(emQuartetos(bytes))
+}
+
+/** The whole 4-byte values, alone in their memory and in this machine's byte order. */
+function emQuartetos(bytes: Buffer): ArrayBuffer {
+  const whole = new Uint8Array(bytes.subarray(0, bytes.length - (bytes.length % 4)))
+  if (endianness() === 'BE') Buffer.from(whole.buffer).swap32()
+  return whole.buffer
+}

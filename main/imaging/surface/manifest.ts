@@ -1,0 +1,167 @@
+import { readFile, stat } from 'node:fs/promises'
+import { isAbsolute } from 'node:path'
+import type { SurfaceLabel, SurfaceMesh, Triple } from '../../../shared/imaging'
+import { numero, t } from '../../app'
+import { detalheDe, recusa } from './errors'
+
+export const ARQUIVO_MALHA = 'malha.json'
+const ARQUIVO_VERTICES = 'vertices.f32'
+const ARQUIVO_FACES = 'faces.u32'
+const MAX_MANIFESTO_BYTES = 8 * 1024 * 1024
+export const MAX_VERTICES = 5_000_000
+const MAX_FACES = 12_000_000
+const MAX_OVERLAYS = 64
+/** That of a surface without a map. */
+const COR_SEM_ROTULO: Triple = [0.72, 0.72, 0.75]
+
+export interface OverlayDeclaration {
+  file: string
+  name: string
+  kind: 'rotulos' | 'continuo'
+  min?: number
+  max?: number
+  labels: SurfaceLabel[]
+}
+
+/** A "malha.json", checked. */
+export interface SurfaceManifest {
+  vertexCount: number
+  faceCount: number
+  format: SurfaceMesh['format']
+  hemisphere: SurfaceMesh['hemisphere']
+  structure: string
+  bounds?: SurfaceMesh['bounds']
+  overlays: OverlayDeclaration[]
+  files: { vertices: string; faces: string; normals?: string }
+}
+
+type Fields = Record<string, unknown>
+
+export async function lerManifesto(path: string): Promise<SurfaceManifest> {
+  const file = await stat(path).catch(() => null)
+  if (!file?.isFile()) throw recusa('manifesto-ausente', t('erro.superficie.manifesto_ausente'))
+  if (file.size > MAX_MANIFESTO_BYTES) {
+    throw recusa('manifesto-invalido', t('erro.superficie.manifesto_grande'))
+  }
+  let parsed: unknown
+  try {
+    parsed = JSON.parse((await readFile(path, 'utf8')).replace(/^\uFEFF/, ''))
+  } catch (error) {
+    const detalhe = detalheDe(error)
+    throw recusa('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))
+  }
+  if (!isRecord(parsed)) throw recusa('manifesto-invalido', t('erro.superficie.manifesto_nao_json'))
+  return conferirManifesto(parsed)
+}
+
+function conferirManifesto(fields: Fields): SurfaceManifest {
+  const vertexCount = contagem(fields.vertexCount)
+  if (!(vertexCount >= 1)) throw recusa('manifesto-invalido', t('erro.superficie.sem_vertices'))
+  if (vertexCount > MAX_VERTICES) {
+    const medidas = { vertices: numero(vertexCount), limite: numero(MAX_VERTICES) }
+    throw recusa('malha-grande', t('erro.superficie.vertices_demais', medidas))
+  }
+  const faceCount = contagem(fields.faceCount)
+  if (!(faceCount >= 0)) throw recusa('manifesto-invalido', t('erro.superficie.sem_faces'))
+  if (faceCount > MAX_FACES) {
+    const medidas = { triangulos: numero(faceCount), limite: numero(MAX_FACES) }
+    throw recusa('malha-grande', t('erro.superficie.faces_demais', medidas))
+  }
+  const files = isRecord(fields.files) ? fields.files : {}
+  const overlays = Array.isArray(fields.overlays) ? fields.overlays : [fields.overlays]
+  return {
+    vertexCount,
+    faceCount,
+    format: normalizarFormato(fields.format),
+    hemisphere: normalizarHemisferio(fields.hemisphere),
+    structure: textoDe(fields.structure),
+    bounds: limitesDeclarados(fields.bounds),
+    overlays: overlays.flatMap(declaracaoDe).slice(0, MAX_OVERLAYS),
+    files: {
+      vertices: nomeRelativoSeguro(files.vertices) ?? ARQUIVO_VERTICES,
+      faces: nomeRelativoSeguro(files.faces) ?? ARQUIVO_FACES,
+      normals: nomeRelativoSeguro(files.normais) ?? nomeRelativoSeguro(files.normals),
+    },
+  }
+}
+
+function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** Analysis scripts may write a count as a fraction; NaN for what is no number. */
+function contagem(value: unknown): number {
+  return Number.isFinite(value) ? Math.round(value as number) : Number.NaN
+}
+
+function textoDe(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+function limitesDeclarados(value: unknown): SurfaceMesh['bounds'] | undefined {
+  if (!Array.isArray(value) || value.length !== 6 || !value.every(Number.isFinite)) return undefined
+  const bounds = value as SurfaceMesh['bounds']
+  return [0, 1, 2].every((axis) => bounds[axis]! <= bounds[axis + 3]!) ? bounds : undefined
+}
+
+/** The name of a block below the manifest's folder, or nothing when it could lead elsewhere. */
+export function nomeRelativoSeguro(value: unknown): string | undefined {
+  const name = textoDe(value)
+  const unsafe = !name || isAbsolute(name) || name.includes('\0') || name.split(/[/\\]/).includes('..')
+  return unsafe ? undefined : name
+}
+
+function declaracaoDe(value: unknown): OverlayDeclaration[] {
+  if (!isRecord(value)) return []
+  const file = nomeRelativoSeguro(value.file)
+  if (!file) return []
+  return [
+    {
+      file,
+      name: textoDe(value.name) || file.split(/[/\\]/).at(-1)!,
+      kind: value.kind === 'rotulos' ? 'rotulos' : 'continuo',
+      min: finito(value.min),
+      max: finito(value.max),
+      labels: normalizarRotulos(value.labels),
+    },
+  ]
+}
+
+function finito(value: unknown): number | undefined {
+  return Number.isFinite(value) ? (value as number) : undefined
+}
+
+/** Entries without a value are dropped; a missing name or colour is no reason to lose the region. */
+function normalizarRotulos(value: unknown): SurfaceLabel[] {
+  if (!Array.isArray(value)) return []
+  return value.filter(isRecord).flatMap((label) => {
+    const color = label.color
+    const given = Array.isArray(color) && color.length >= 3 && color.slice(0, 3).every(Number.isFinite)
+    return Number.isFinite(label.value)
+      ? [
+          {
+            value: label.value as number,
+            name: textoDe(label.name),
+            color: given ? (color.slice(0, 3) as Triple) : COR_SEM_ROTULO,
+          },
+        ]
+      : []
+  })
+}
+
+function normalizarFormato(value: unknown): SurfaceMesh['format'] {
+  const text = textoDe(value).toLowerCase()
+  if (/gifti|gii/.test(text)) return 'gifti'
+  if (text.includes('cifti')) return 'cifti'
+  if (/freesurfer|fs/.test(text)) return 'freesurfer'
+  if (/obj|wavefront/.test(text)) return 'obj'
+  return 'desconhecido'
+}
+
+function normalizarHemisferio(value: unknown): SurfaceMesh['hemisphere'] {
+  const text = textoDe(value).toLowerCase()
+  if (['esquerdo', 'left', 'lh', 'l'].includes(text)) return 'esquerdo'
+  if (['direito', 'right', 'rh', 'r'].includes(text)) return 'direito'
+  if (['ambos', 'both', 'bilateral'].includes(text)) return 'ambos'
+  return 'desconhecido'
+}
