@@ -1,0 +1,87 @@
+# Events of a recording: files of them, and the stretches that they mark.
+
+# Events from a file for a recording: a table with onset, duration and trial_type, or BrainVision markers. A
+# relative path starts at the recording's folder.
+tv_read_events <- function(path, recording) {
+  if (!file.exists(path)) path <- file.path(dirname(recording$path), path)
+  name <- basename(path)
+  if (!file.exists(path)) {
+    tv_fail("Não encontrei o arquivo de eventos “", name, "”. Confira o caminho e execute de novo.")
+  }
+  if (tolower(tools::file_ext(path)) == "vmrk") return(tv_read_markers(path, recording$rate))
+  table <- tv_read_table(path)
+  column <- function(names) {
+    found <- match(names, tolower(names(table)))
+    if (any(!is.na(found))) table[[found[!is.na(found)][1]]]
+  }
+  onset <- column(ONSET)
+  if (!is.numeric(onset)) {
+    tv_fail(
+      "“", name, "” não tem a coluna “onset” com o início de cada evento em segundos. Acrescente-a ou ",
+      "escolha outro arquivo de eventos."
+    )
+  }
+  duration <- column(DURATION)
+  label <- column(LABEL)
+  events <- data.frame(
+    onset = onset, duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else 0,
+    label = if (is.null(label)) "" else as.character(label)
+  )
+  events[order(events$onset, na.last = NA), ]
+}
+
+# The continuous stretches of a recording, from and to in seconds: all of it, or what the events with a label
+# mark. Events that touch make one stretch; a pause of the recorder ends one.
+tv_stretches <- function(recording, label = NULL) {
+  end <- recording$samples / recording$rate
+  stretches <- if (is.null(label)) data.frame(from = 0, to = end) else marked(recording, label, end)
+  cuts <- lapply(seq_len(nrow(stretches)), function(i) {
+    inside <- recording$breaks[recording$breaks > stretches$from[i] & recording$breaks < stretches$to[i]]
+    data.frame(from = c(stretches$from[i], inside), to = c(inside, stretches$to[i]))
+  })
+  do.call(rbind, cuts)
+}
+
+# The signal viewer knows event tables by the same columns.
+ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
+DURATION <- c("duration", "duracao", "duração", "dur", "length")
+LABEL <- c(
+  "trial_type", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
+  "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor"
+)
+
+marked <- function(recording, label, end) {
+  events <- recording$events
+  name <- basename(recording$path)
+  if (nrow(events) == 0) {
+    tv_fail("“", name, "” não tem eventos. Informe um arquivo de eventos ou deixe o rótulo do evento vazio.")
+  }
+  # "S 1" finds "Stimulus/S  1".
+  plain <- function(text) gsub("\\s+", " ", trimws(tolower(text)))
+  same <- plain(events$label) == plain(label) | plain(sub("^[^/]*/", "", events$label)) == plain(label)
+  if (!any(same)) {
+    found <- unique(events$label)
+    tv_fail(
+      "Não há evento “", label, "”. Corrija o rótulo ou deixe-o vazio. Os eventos são: ",
+      paste(utils::head(found, 20), collapse = ", "), if (length(found) > 20) "…", "."
+    )
+  }
+  events <- events[same, ]
+  from <- pmax(0, events$onset)
+  to <- pmin(end, events$onset + events$duration)
+  if (all(events$duration == 0)) {
+    tv_fail(
+      "O evento “", label, "” marca instantes, sem duração. Escolha um evento que dure, ou informe um ",
+      "arquivo de eventos com a coluna “duration”."
+    )
+  }
+  inside <- order(from)
+  inside <- inside[to[inside] > from[inside]]
+  if (length(inside) == 0) {
+    tv_fail("O evento “", label, "” fica fora do tempo gravado em “", name, "”. Confira os eventos.")
+  }
+  from <- from[inside]
+  to <- cummax(to[inside])
+  opens <- c(TRUE, from[-1] > utils::head(to, -1) + 0.5 / recording$rate)
+  data.frame(from = from[opens], to = to[c(opens[-1], TRUE)])
+}

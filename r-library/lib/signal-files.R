@@ -1,0 +1,121 @@
+# Recordings in the application's own form (sinal.json beside sinal.f32) and in tables.
+
+tv_open_converted <- function(path) {
+  header <- tv_read_json(path)
+  rate <- as.numeric(header$samplingRate)
+  number <- as.numeric(header$nChannels)
+  samples <- as.numeric(header$nSamples)
+  data <- file.path(dirname(path), "sinal.f32")
+  channels <- lapply(header$channels, as.list)
+  if (!isTRUE(rate > 0 && number >= 1 && samples >= 1 && length(channels) == number)) {
+    tv_fail("“sinal.json” está incompleto. Converta o registro de novo.")
+  }
+  if (!file.exists(data) || file.size(data) < number * samples * 4) {
+    tv_fail("“sinal.f32” falta ou está truncado. Converta o registro de novo.")
+  }
+  member <- function(objects, name, absent) {
+    vapply(objects, function(object) {
+      value <- object[[name]]
+      if (length(value) == 1 && !is.na(value)) as.character(value) else absent
+    }, "")
+  }
+  label <- member(channels, "label", "")
+  events <- lapply(header$annotations, as.list)
+  onset <- as.numeric(member(events, "onset", NA_character_))
+  events <- data.frame(
+    onset = onset, duration = as.numeric(member(events, "duration", "0")), label = member(events, "label", "")
+  )
+  list(
+    path = path, events = events[is.finite(onset), ], breaks = numeric(0),
+    channels = data.frame(
+      label = ifelse(nzchar(label), label, paste("Canal", seq_along(label))),
+      unit = member(channels, "unit", ""), type = member(channels, "type", "MISC"), rate = rate,
+      samples = samples
+    ),
+    read = function(columns, from, count) {
+      file <- file(data, "rb")
+      on.exit(close(file))
+      values <- vapply(columns, function(column) {
+        seek(file, ((column - 1) * samples + from) * 4)
+        readBin(file, "numeric", count, size = 4, endian = "little")
+      }, numeric(count))
+      matrix(values, count)
+    }
+  )
+}
+
+# A row for each sample and a column for each channel. "time" names the column of seconds; without one, "rate"
+# tells how fast the rows follow one another.
+tv_open_signal_table <- function(path, time = NULL, rate = NULL) {
+  name <- basename(path)
+  table <- tv_read_table(without_comments(path))
+  if (!is.null(time) && !time %in% names(table)) {
+    tv_fail(
+      "“", name, "” não tem a coluna “", time, "”. Escolha a coluna do tempo ou informe a taxa de amostragem."
+    )
+  }
+  if (is.null(time)) time <- names(table)[grepl(TIME, names(table), ignore.case = TRUE)][1]
+  clock <- if (!is.na(time)) table[[time]]
+  if (is.null(clock) && is.null(rate)) {
+    tv_fail(
+      "“", name, "” não diz a que ritmo as amostras foram gravadas. Escolha a coluna do tempo, em segundos, ",
+      "ou informe a taxa de amostragem."
+    )
+  }
+  timing <- if (is.null(clock)) list(rate = rate) else read_clock(clock, time, rate, name)
+  table <- table[setdiff(tv_numeric_cols(table), time)]
+  if (length(table) == 0 || nrow(table) < 2) {
+    tv_fail("“", name, "” não tem colunas de números com um canal cada. Confira a tabela.")
+  }
+  # The signal viewer writes "Cz [µV]".
+  unit <- "^(.*\\S)\\s*\\[([^]]*)\\]$"
+  has_unit <- grepl(unit, names(table))
+  list(
+    path = path, events = data.frame(onset = numeric(0), duration = numeric(0), label = character(0)),
+    breaks = timing$breaks,
+    channels = data.frame(
+      label = names(table), unit = ifelse(has_unit, sub(unit, "\\2", names(table)), ""), type = NA_character_,
+      rate = timing$rate, samples = nrow(table)
+    ),
+    read = function(columns, from, count) {
+      matrix(unlist(lapply(columns, function(column) table[[column]][from + seq_len(count)])), count)
+    }
+  )
+}
+
+TIME <- "^(t|time|tempo|tiempo|tempo_s|time_s|tempo \\(s\\)|time \\(s\\))$"
+
+# The rate by the time column. Rows missing in between are breaks.
+read_clock <- function(clock, column, declared, name) {
+  steps <- diff(clock)
+  if (!is.numeric(clock) || anyNA(clock) || any(steps <= 0)) {
+    tv_fail(
+      "A coluna “", column, "” de “", name, "” precisa ter o tempo de cada amostra, sempre crescente e sem ",
+      "células vazias. Escolha outra coluna ou informe só a taxa de amostragem."
+    )
+  }
+  step <- stats::median(steps)
+  gaps <- which(steps > 1.5 * step)
+  rate <- (length(steps) - length(gaps)) / sum(steps[steps <= 1.5 * step])
+  if (!is.null(declared)) {
+    # A column in milliseconds is taken at the declared rate.
+    if (min(abs(c(rate, 1000 * rate) / declared - 1)) > 0.01) {
+      tv_fail(
+        "A coluna “", column, "” dá ", tv_number(rate, 6), " amostras por segundo, e a taxa informada é ",
+        tv_number(declared, 6), " Hz. Corrija uma das duas."
+      )
+    }
+    rate <- declared
+  }
+  list(rate = rate, breaks = gaps / rate)
+}
+
+# The signal viewer's exports begin with comments.
+without_comments <- function(path) {
+  if (!identical(readBin(path, "raw", 1), charToRaw("#"))) return(path)
+  lines <- readLines(path, encoding = "UTF-8", warn = FALSE)
+  part <- file.path(tempfile("tabela-"), basename(path))
+  dir.create(dirname(part))
+  writeLines(lines[cumsum(!startsWith(lines, "#")) > 0], part, useBytes = TRUE)
+  part
+}

@@ -1,0 +1,157 @@
+# Recordings of EEG and other biosignals.
+#
+# A recording is a list: data (a matrix with a row for each sample and a named column for each channel), rate
+# (samples a second), units and types (texts named by channel), events (a data frame of onset and duration in
+# seconds and label), breaks (seconds at which the recorder had paused), samples (the length of the whole
+# recording), start (the second of the first row of data), path and native (false for a table).
+
+# Reads EDF, EDF+, BDF, BrainVision, a converted sinal.json or a table. "channels" are names and "types" kinds
+# such as "EEG"; a table needs the name of its time column, or its rate. A long recording is opened with
+# data = FALSE and then read piece by piece: tv_read_signal(recording, from = 60, to = 120).
+tv_read_signal <- function(path, channels = NULL, types = NULL, from = 0, to = Inf, data = TRUE, time = NULL,
+                           rate = NULL) {
+  recording <- if (is.list(path)) path else open_recording(path, time, rate)
+  recording <- with_channels(recording, channels, types)
+  if (!data) return(recording)
+  first <- min(max(0, round(from * recording$rate)), recording$samples)
+  end <- min(round(to * recording$rate), recording$samples)
+  data <- recording$read(recording$channels$column, first, max(0, end - first))
+  colnames(data) <- recording$channels$label
+  recording$data <- data
+  recording$start <- first / recording$rate
+  recording
+}
+
+# The recording that a card's parameters ask for, opened without its samples: canais, canais_incluidos,
+# coluna_tempo, taxa_amostragem and arquivo_eventos.
+tv_chosen_signal <- function(path = tv_file()) {
+  declared <- tv_param("taxa_amostragem")
+  if (identical(as.numeric(declared), 0)) declared <- NULL
+  channels <- tv_param("canais")
+  brain <- is.null(channels) && identical(tv_param("canais_incluidos"), "cerebrais")
+  recording <- tv_read_signal(
+    path, channels, if (brain) BRAIN, data = FALSE, time = tv_param("coluna_tempo"), rate = declared
+  )
+  if (recording$native && !is.null(declared) && abs(declared / recording$rate - 1) > 0.001) {
+    tv_warn(
+      "O arquivo foi gravado a ", tv_number(recording$rate, 6), " Hz, e o parâmetro diz ",
+      tv_number(declared, 6), " Hz. A análise usa a taxa do arquivo."
+    )
+  }
+  events <- tv_param("arquivo_eventos")
+  if (!is.null(events)) recording$events <- tv_read_events(events, recording)
+  recording
+}
+
+# The kind that a channel's name tells, as the signal viewer sees it: EEG, EOG, ECG, EMG or MISC.
+tv_channel_type <- function(labels) {
+  n <- trimws(tolower(labels))
+  electrode <- gsub("['`\u2019]", "", sub("[-_ /].*", "", n))
+  prefix <- sub("[0-9]{1,2}$", "", electrode)
+  numbered <- prefix != electrode
+  named <- grepl("^[a-z]+$", prefix)
+  known <- prefix %in% ELECTRODES & (numbered | endsWith(prefix, "z"))
+  other <- numbered & nchar(prefix) <= 4 & !prefix %in% c("x", "y", "z", "dc", "ev", "tr", "bp", "hr")
+
+  type <- ifelse(named & (known | other), "EEG", "MISC")
+  type[grepl(NOT_BRAIN, n)] <- "MISC"
+  type[grepl("^(ieeg|seeg|eeg)\\b", n, perl = TRUE)] <- "EEG"
+  type[grepl("emg|chin|tibial", n)] <- "EMG"
+  type[grepl("ecg|ekg", n)] <- "ECG"
+  type[grepl("\\b(eog|veog|heog|loc|roc)\\b|(^|[^a-z])(eog|veog|heog)", n, perl = TRUE)] <- "EOG"
+  type
+}
+
+BRAIN <- c("EEG", "SEEG", "ECOG", "MEG_MAG", "MEG_GRAD")
+
+ELECTRODES <- strsplit(
+  "fp fpz af afz f fz ft fc fcz c cz cp cpz t tp tpz p pz po poz o oz i iz nz a m", " "
+)[[1]]
+
+NOT_BRAIN <- paste0(
+  "resp|thor|abdo|sao2|spo2|pleth|pulse|snore|temp|light|trig|status|marker|event|aux|misc|position|body|",
+  "flow|cpap|leg|activity|sound|photic|battery"
+)
+
+# Each format's module opens a file as a list of path, events, breaks, channels (a data frame of label, unit,
+# type, rate and samples) and read, a function of channel numbers, first sample (from 0) and sample count.
+open_recording <- function(path, time, rate) {
+  name <- basename(path)
+  if (!file.exists(path)) {
+    tv_fail("Não encontrei o registro “", name, "”. Confira se ele foi movido ou renomeado.")
+  }
+  extension <- tolower(tools::file_ext(path))
+  converted <- c(path, dirname(path))[file.exists(file.path(c(path, dirname(path)), "sinal.json"))]
+  opened <- if (grepl("^(edf|rec|bdf.*)$", extension)) {
+    tv_open_edf(path)
+  } else if (extension %in% c("vhdr", "vmrk", "eeg", "dat", "seg", "avg")) {
+    tv_open_brainvision(path)
+  } else if (extension %in% c("csv", "tsv", "txt")) {
+    tv_open_signal_table(path, time, rate)
+  } else if (length(converted) && (dir.exists(path) || extension %in% c("json", "f32"))) {
+    tv_open_converted(file.path(converted[1], "sinal.json"))
+  } else if (extension == "json") {
+    tv_fail("“", name, "” não é um registro. De um registro convertido, escolha o arquivo “sinal.json”.")
+  } else {
+    tv_fail(
+      "Esta análise não lê “", name, "” diretamente. Abra o arquivo no visualizador, que o converte, e ",
+      "envie-o de lá para o Laboratório."
+    )
+  }
+  opened$channels$label <- make.unique(opened$channels$label, "-")
+  opened$channels$column <- seq_len(nrow(opened$channels))
+  opened$native <- extension != "csv" && extension != "tsv" && extension != "txt"
+  opened
+}
+
+# One matrix has one rate: channels at another rate than most are left out.
+with_channels <- function(recording, names, types) {
+  name <- basename(recording$path)
+  channels <- recording$channels
+  if (!is.null(names)) channels <- channels[find_channels(names, channels$label, name), ]
+  if (!is.null(types)) {
+    channels <- channels[is.na(channels$type) | channels$type %in% types, ]
+    if (nrow(channels) == 0) {
+      tv_fail(
+        "Nenhum canal de “", name, "” foi reconhecido como sinal cerebral. Escreva os nomes dos canais ou ",
+        "inclua todos. Os canais são: ", listed(recording$channels$label), "."
+      )
+    }
+  }
+  counts <- table(channels$rate)
+  rate <- max(as.numeric(names(counts))[counts == max(counts)])
+  same <- abs(channels$rate - rate) < 1e-6 * rate
+  if (!all(same)) {
+    tv_warn(
+      "Ficaram de fora os canais gravados a outra taxa que ", tv_number(rate, 6), " Hz: ",
+      listed(channels$label[!same]), "."
+    )
+  }
+  recording$channels <- channels[same, ]
+  recording$rate <- recording$channels$rate[1]
+  recording$samples <- recording$channels$samples[1]
+  recording$units <- stats::setNames(recording$channels$unit, recording$channels$label)
+  recording$types <- stats::setNames(recording$channels$type, recording$channels$label)
+  recording
+}
+
+# People write O1 for the channel "EEG O1-Ref".
+find_channels <- function(names, labels, file) {
+  short <- function(text) {
+    gsub("^(eeg|seeg|ieeg|ecog|meg)\\s+|[- ](ref|le|avg)$", "", trimws(tolower(text)))
+  }
+  found <- match(names, labels)
+  loose <- is.na(found)
+  found[loose] <- match(short(names[loose]), short(labels))
+  if (anyNA(found)) {
+    tv_fail(
+      "“", file, "” não tem o canal “", names[is.na(found)][1], "”. Corrija o nome e execute de novo. Os ",
+      "canais são: ", listed(labels), "."
+    )
+  }
+  unique(found)
+}
+
+listed <- function(labels) {
+  paste0(paste(utils::head(labels, 20), collapse = ", "), if (length(labels) > 20) "…")
+}

@@ -1,0 +1,92 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# MNE is the judge of the recordings that signals.py writes.
+folder <- tempfile("registros-")
+dir.create(folder)
+given <- function(name) if (startsWith(name, "/")) name else file.path(folder, name)
+sums <- function(data) colSums(data * ((seq_len(nrow(data)) - 1) %% 97))
+lines <- strsplit(system2("/usr/bin/python3", c("signals.py", folder), stdout = TRUE), " ")
+stopifnot(length(lines) == 8)
+for (line in lines) {
+  recording <- tv_read_signal(given(line[1]))
+  volts <- c(uV = 1e-6, "\u00b5V" = 1e-6, mV = 1e-3, V = 1)[recording$units]
+  # To MNE an instant lasts one sample.
+  duration <- recording$events$duration
+  if (endsWith(line[1], "vhdr")) duration <- pmax(duration, 1 / recording$rate)
+  found <- c(
+    recording$rate, nrow(recording$data), sums(recording$data) * volts, recording$events$onset, duration
+  )
+  expected <- as.numeric(line[-1])
+  if (length(found) != length(expected) || any(abs(found - expected) > 1e-6 * abs(expected) + 1e-9)) {
+    stop(line[1], " reads as ", paste(signif(found, 8), collapse = " "))
+  }
+}
+
+# A piece of some channels is what the whole has there, across the borders of records.
+for (name in c("plain.edf", "whole.vhdr", "bands.vhdr", "converted")) {
+  opened <- tv_read_signal(given(name), data = FALSE)
+  wanted <- rev(names(opened$units))[1:2]
+  piece <- tv_read_signal(opened, wanted, from = 0.5, to = 1.75)
+  rows <- seq(round(0.5 * opened$rate) + 1, round(1.75 * opened$rate))
+  stopifnot(identical(piece$data, tv_read_signal(opened)$data[rows, wanted]))
+}
+
+# After a pause the samples go on and the clock has jumped.
+paused <- tv_read_signal(given("paused.edf"), data = FALSE)
+stopifnot(
+  all.equal(paused$events$onset, 3.75),
+  identical(tv_stretches(paused), data.frame(from = c(0, 3), to = c(3, 6)))
+)
+stopifnot(identical(names(tv_read_signal(given("mixed.edf"), data = FALSE)$units), c("EEG Fz", "EEG Pz")))
+stopifnot(identical(
+  unname(tv_read_signal(given("whole.vhdr"), c("fp1", "ECG"), data = FALSE)$types), c("EEG", "ECG")
+))
+
+kinds <- c(
+  "EEG Fpz-Cz" = "EEG", "Fp1-F7" = "EEG", Cz = "EEG", Ch12 = "EEG", "EOG horizontal" = "EOG", LOC = "EOG",
+  "ECG II" = "ECG", "EMG chin" = "EMG", "Resp oro-nasal" = "MISC", SpO2 = "MISC", Status = "MISC",
+  T = "MISC", X1 = "MISC"
+)
+stopifnot(identical(tv_channel_type(names(kinds)), unname(kinds)))
+
+# A table as the signal viewer exports it; a column of milliseconds needs the rate.
+written <- function(...) {
+  path <- tempfile("sinal-", fileext = ".csv")
+  writeLines(c(...), path)
+  path
+}
+table <- tv_read_signal(
+  written("# Exportado", "tempo_s;Cz [\u00b5V];Oz [\u00b5V]", "0;1,5;2", "0,5;2;3", "1;4;5", "3;5;6")
+)
+stopifnot(table$rate == 2, table$units == "\u00b5V", table$data[, 1] == c(1.5, 2, 4, 5), table$breaks == 1.5)
+milliseconds <- written("ms,Cz", "0,1", "4,2", "8,3")
+stopifnot(tv_read_signal(milliseconds, time = "ms", rate = 250)$rate == 250)
+
+refuses <- function(pattern, path, ...) {
+  sentence <- tryCatch(
+    {
+      tv_read_signal(path, ...)
+      "it was read"
+    },
+    error = conditionMessage
+  )
+  if (!grepl(pattern, sentence)) stop("expected ", pattern, "\n   found ", sentence)
+}
+cut <- function(name, bytes) {
+  path <- file.path(tempdir(), paste0("cortado-", name))
+  writeBin(readBin(given(name), "raw", bytes), path)
+  path
+}
+refuses("ritmo", written("Cz,Oz", "1,2", "3,4"))
+refuses("1000 amostras.*200 Hz", written("t,Cz", "0,1", "0.001,2", "0.002,3"), rate = 200)
+refuses("sempre crescente", written("t,Cz", "0,1", "0,2", "1,3"))
+refuses("truncado: tem 4 s dos 9 s", cut("plain.edf", 7000))
+refuses("truncado", cut("wide.bdf", 700))
+refuses("n\u00e3o \u00e9 um registro EDF", {
+  file.copy("signals.py", file.path(folder, "texto.edf"))
+  given("texto.edf")
+})
+unlink(given("float.eeg"))
+refuses("Falta o arquivo de dados", given("float.vhdr"))
+writeBin(raw(100), given("converted/sinal.f32"))
+refuses("truncado. Converta", given("converted/sinal.json"))
