@@ -82,9 +82,7 @@ analysis <- function() {
   tv_plot("Participantes por subtipo", draw_participants(measures, subtype))
   if (!is.null(cluster$tree)) tv_plot("Dendrograma", draw_tree(cluster$tree, subtype), width = 10)
   if (length(searched) > 1) {
-    tv_plot(
-      "Silhueta média por número de subtipos", draw_search(searched), height = 3.5
-    )
+    tv_plot("Silhueta média por número de subtipos", draw_search(searched), height = 3.5)
   }
   if (!is.null(validation) && validation$name == "Kruskal-Wallis") {
     tv_plot(paste(outside, "por subtipo"), {
@@ -101,7 +99,8 @@ complete_rows <- function(data, columns) {
   complete <- stats::complete.cases(data[columns])
   if (!all(complete)) {
     tv_warn(
-      sum(!complete), " de ", nrow(data), " participantes ficaram de fora por falta de alguma das variáveis."
+      "Participantes que ficaram de fora por falta de alguma das variáveis: ", sum(!complete), " de ",
+      nrow(data), "."
     )
   }
   data <- data[complete, , drop = FALSE]
@@ -120,9 +119,7 @@ complete_rows <- function(data, columns) {
   }
   still <- columns[vapply(data[columns], stats::sd, 0) == 0]
   if (length(still)) {
-    tv_fail(
-      "“", still[1], "” não varia entre os participantes. Tire-a das variáveis e execute de novo."
-    )
+    tv_fail("“", still[1], "” não varia entre os participantes. Tire-a das variáveis e execute de novo.")
   }
   data
 }
@@ -140,7 +137,8 @@ clustering <- function(measures, distances) {
   }
   list(cut = function(k) {
     set.seed(tv_param("seed"))
-    stats::kmeans(measures, k, iter.max = 100, nstart = 50)$cluster
+    # R reports each start that does not settle; the best of fifty counts.
+    suppressWarnings(stats::kmeans(measures, k, iter.max = 100, nstart = 50))$cluster
   })
 }
 
@@ -173,25 +171,40 @@ silhouettes <- function(distances, subtype) {
   ifelse(sizes[subtype] == 1, 0, (next_group - within) / pmax(next_group, within))
 }
 
-# Partitioning around medoids: builds k centres one by one, then swaps while that brings participants nearer.
+# Partitioning around medoids: builds k centres one by one, then makes the best swap of a centre for another
+# participant while that brings the participants nearer.
 around_medoids <- function(distances, k) {
   medoids <- which.min(colSums(distances))
   while (length(medoids) < k) {
     nearest <- apply(distances[, medoids, drop = FALSE], 1, min)
     medoids <- c(medoids, which.max(colSums(pmax(nearest - distances, 0))))
   }
-  cost <- function(medoids) sum(apply(distances[, medoids, drop = FALSE], 1, min))
   repeat {
-    swaps <- vapply(seq_len(k), function(i) {
-      nearest <- apply(distances[, medoids[-i], drop = FALSE], 1, min)
-      totals <- colSums(pmin(distances, nearest))
-      c(which.min(totals), min(totals))
+    now <- two_nearest(distances[, medoids])
+    swaps <- vapply(seq_len(nrow(distances)), function(candidate) {
+      to <- distances[, candidate]
+      near <- which(to < now$second)
+      to <- to[near]
+      first <- now$first[near]
+      # Without a centre its participants go to their second nearest, or to the candidate when that is nearer.
+      change <- now$loss + sum(pmin(to - first, 0)) +
+        crossprod(now$own[near, , drop = FALSE], pmax(to, first) - now$second[near])
+      c(min(change), which.min(change))
     }, c(0, 0))
-    i <- which.min(swaps[2, ])
-    if (swaps[2, i] >= cost(medoids) * (1 - 1e-12)) break
-    medoids[i] <- swaps[1, i]
+    best <- which.min(swaps[1, ])
+    if (swaps[1, best] > -1e-9 * sum(now$first)) return(max.col(now$own))
+    medoids[swaps[2, best]] <- best
   }
-  max.col(-distances[, medoids], "first")
+}
+
+# How far each participant is from the nearest and the second nearest centre, whose each one is, and what is
+# lost with each centre.
+two_nearest <- function(distances) {
+  own <- cbind(seq_len(nrow(distances)), max.col(-distances, "first"))
+  first <- distances[own]
+  second <- apply(replace(distances, own, Inf), 1, min)
+  indicator <- replace(array(0, dim(distances)), own, 1)
+  list(first = first, second = second, own = indicator, loss = crossprod(indicator, second - first))
 }
 
 # Whether a variable that took no part differs between the subtypes.
@@ -252,8 +265,7 @@ report <- function(subtype, silhouette, validation, outside) {
       paste0(
         "“", outside, "”, que não entrou no agrupamento, ",
         if (validation$p < 0.05) "difere entre os subtipos" else "não mostra diferença entre os subtipos",
-        " (",
-        validation$name, ", ", tv_p(validation$p), "; ", validation$effect_name, " = ",
+        " (", validation$name, ", ", tv_p(validation$p), "; ", validation$effect_name, " = ",
         tv_number(validation$effect), ")."
       )
     }
