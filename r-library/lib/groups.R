@@ -28,8 +28,10 @@ tv_groups <- function(data, variable, group, least = 2) {
   }
   if (length(groups) < 2) {
     tv_fail(
-      "Para comparar são precisos pelo menos dois grupos com ", least, if (least > 1) " valores" else " valor",
-      " ou mais, e “", group, "” tem ", length(groups), ". Escolha outra coluna de grupo ou complete a tabela."
+      "Para comparar são precisos pelo menos dois grupos com ", least,
+      if (least > 1) " valores" else " valor",
+      " ou mais, e “", group, "” tem ", length(groups),
+      ". Escolha outra coluna de grupo ou complete a tabela."
     )
   }
   groups

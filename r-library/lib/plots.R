@@ -87,7 +87,7 @@ tv_draw_cells <- function(colours, text, note, strong = FALSE) {
   graphics::plot.window(c(0, ncol(colours)), c(nrow(colours), 0), xaxs = "i", yaxs = "i")
   x <- col(colours)
   y <- row(colours)
-  graphics::rect(x - 1, y - 1, x, y, col = colours, border = "white", lwd = 1.5)
+  graphics::rect(x - 1, y - 1, x, y, col = colours, border = if (min(room) > 0.15) "white" else NA, lwd = 1.5)
   cell <- graphics::par("pin") / dim(t(colours))
   graphics::text(
     x - 0.5, y - 0.5, text, col = ifelse(is_light(colours), INK, "white"), font = ifelse(strong, 2, 1),

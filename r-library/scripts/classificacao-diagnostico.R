@@ -47,17 +47,15 @@ analysis <- function() {
   column <- tv_columns(data, "desfecho")
   chosen <- unique(tv_columns(data, "preditores"))
   if (column %in% chosen) {
-    tv_fail(
-      "“", column, "” é o diagnóstico e não pode prever a si mesmo. Tire-o dos preditores."
-    )
+    tv_fail("“", column, "” é o diagnóstico e não pode prever a si mesmo. Tire-o dos preditores.")
   }
   outcome <- tv_two_classes(data, column)
   predictors <- design_matrix(data, chosen)
   complete <- !is.na(outcome$is) & stats::complete.cases(predictors)
   if (!all(complete)) {
     tv_warn(
-      sum(!complete), " de ", nrow(data),
-      " participantes ficaram de fora por falta do diagnóstico ou de um preditor."
+      "Participantes que ficaram de fora por falta do diagnóstico ou de um preditor: ", sum(!complete),
+      " de ", nrow(data), "."
     )
   }
   case <- outcome$is[complete]
@@ -65,9 +63,8 @@ analysis <- function() {
   rarer <- min(sum(case), sum(!case))
   if (rarer < 5) {
     tv_fail(
-      "A menor das duas categorias de “", column, "” tem ", rarer,
-      " participantes com todos os dados; são precisos pelo ",
-      "menos 5. Complete a tabela ou use menos preditores."
+      "São precisos pelo menos 5 participantes com todos os dados em cada categoria de “", column,
+      "”, e a menor tem ", rarer, ". Complete a tabela ou use menos preditores."
     )
   }
   if (!outcome$sure) {
@@ -77,9 +74,7 @@ analysis <- function() {
 
   folds <- min(tv_param("n_folds"), rarer)
   if (folds < tv_param("n_folds")) {
-    tv_warn(
-      "Usei ", folds, " dobras, para que cada uma tenha participantes das duas categorias."
-    )
+    tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes das duas categorias.")
   }
   tv_log(
     "Classificando ", length(case), " participantes (", sum(case), " casos) com ", ncol(predictors),
@@ -264,7 +259,7 @@ machine <- function(predictors, case, weights) {
   )
 }
 
-# Each measure is the mean of the repetitions. The intervals, DeLong's for the AUC and Wilson's for proportions,
+# Each measure is the mean of the repetitions. The intervals (DeLong's for the AUC, Wilson's for proportions)
 # count the chance of who was tested and not that of who trained the model.
 performance <- function(probability, case, threshold) {
   auc <- rowMeans(apply(probability, 2, tv_auc, case))

@@ -87,8 +87,8 @@ repeated_measures <- function(data) {
   if (!all(complete)) {
     left_out <- rownames(measures)[!complete]
     tv_warn(
-      "Ficaram de fora, por falta de alguma medida, ", length(left_out), " participantes: ",
-      paste(utils::head(left_out, 10), collapse = ", "), if (length(left_out) > 10) "…", "."
+      "Participantes que ficaram de fora por falta de alguma medida: ", length(left_out), " (",
+      paste(utils::head(left_out, 10), collapse = ", "), if (length(left_out) > 10) "…", ")."
     )
   }
   measures <- measures[complete, , drop = FALSE]
@@ -187,7 +187,8 @@ draw <- function(measures, sdc, unit) {
   graphics::abline(h = shift, col = colours, lwd = 1)
   if (several) {
     graphics::legend(
-      "topright", colnames(differences), pch = 16, col = colours, bty = "n", cex = 0.8, horiz = TRUE, xpd = NA,
+      "topright", colnames(differences), pch = 16, col = colours, bty = "n", cex = 0.8, horiz = TRUE,
+      xpd = NA,
       inset = c(0, -0.1)
     )
   } else {

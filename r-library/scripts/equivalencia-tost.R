@@ -152,7 +152,7 @@ two_measures <- function(data, variable) {
   }
   both <- stats::na.omit(data[c(variable, second)])
   if (nrow(both) < nrow(data)) {
-    tv_warn(nrow(data) - nrow(both), " participantes ficaram de fora por não terem as duas medidas.")
+    tv_warn("Participantes que ficaram de fora por não terem as duas medidas: ", nrow(data) - nrow(both), ".")
   }
   enough(nrow(both))
   differences <- both[[2]] - both[[1]]

@@ -89,16 +89,15 @@ groups_of <- function(data, column) {
   group <- tv_columns(data, "grupo")
   if (!is.null(group)) {
     if (group == column) {
-      tv_fail(
-        "O grupo e o desfecho são a mesma coluna. Escolha outro grupo e execute de novo."
-      )
+      tv_fail("O grupo e o desfecho são a mesma coluna. Escolha outro grupo e execute de novo.")
     }
     return(tv_groups(data, column, group, least = 1))
   }
   known <- data[[column]][!is.na(data[[column]])]
   if (length(known) < nrow(data)) {
     tv_warn(
-      nrow(data) - length(known), " de ", nrow(data), " linhas ficaram de fora por não terem “", column, "”."
+      "Linhas que ficaram de fora por não terem “", column, "”: ", nrow(data) - length(known), " de ",
+      nrow(data), "."
     )
   }
   list(Todos = known)

@@ -134,7 +134,9 @@ draw <- function(groups, scale) {
   marks <- marks[marks >= ylim[1] & marks <= ylim[2]]
   graphics::abline(h = marks, col = "#d9e0e9", lwd = 1)
   graphics::abline(h = 0, col = "grey50", lwd = 1.5)
-  labels <- paste0(ifelse(marks < 0, "1/", ""), format(signif(10^abs(marks), 2), trim = TRUE, drop0trailing = TRUE))
+  labels <- paste0(
+    ifelse(marks < 0, "1/", ""), format(signif(10^abs(marks), 2), trim = TRUE, drop0trailing = TRUE)
+  )
   graphics::axis(2, marks, labels, lwd = 0)
   graphics::axis(
     1, c(0, 0.5, 0.707, 1, 1.414, 2), c("0", "0,5", "0,707", "1", "1,414", "2"), lwd = 0, lwd.ticks = 1

@@ -108,8 +108,8 @@ column_values <- function() {
   }
   if (!all(valid)) {
     tv_warn(
-      sum(!valid), " de ", length(p), " linhas foram descartadas por não terem um p-valor entre 0 e 1 em “",
-      column, "”."
+      "Linhas descartadas por não terem um p-valor entre 0 e 1 em “", column, "”: ", sum(!valid), " de ",
+      length(p), "."
     )
   }
   data.frame(test = ifelse(is.na(label), paste("linha", seq_along(p)), label), p = p)[valid, ]
@@ -143,17 +143,19 @@ storey <- function(p, lambda) {
 }
 
 report <- function(tests, found, alpha) {
-  chance <- alpha * nrow(tests)
+  percent <- tv_number(100 * alpha)
   c(
     paste0(
-      sum(tests$p <= alpha), " de ", nrow(tests), " testes têm p até ", tv_number(alpha),
-      " sem correção; se nenhum efeito existisse, o acaso daria cerca de ", tv_number(chance, 2), "."
+      "Testes com p até ", tv_number(alpha), " sem correção: ", sum(tests$p <= alpha), " de ", nrow(tests),
+      ". Se nenhum efeito existisse, o acaso daria cerca de ", tv_number(alpha * nrow(tests), 2), "."
     ),
     paste0(
-      "Depois da correção restam ", found[["Holm"]], " por Holm, que aceita ", tv_number(100 * alpha),
-      "% de chance de haver algum falso positivo, e ", found[["Benjamini-Hochberg"]],
-      " por Benjamini-Hochberg, que aceita que ", tv_number(100 * alpha),
-      "% das descobertas sejam falsas, em média."
+      "Descobertas por Holm: ", found[["Holm"]], ", com no máximo ", percent,
+      "% de chance de haver algum falso positivo entre elas."
+    ),
+    paste0(
+      "Descobertas por Benjamini-Hochberg: ", found[["Benjamini-Hochberg"]], ", das quais no máximo ", percent,
+      "% devem ser falsas, em média."
     )
   )
 }

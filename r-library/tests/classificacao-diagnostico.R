@@ -36,4 +36,4 @@ refuses(
 )
 refuses("duas categorias e tem 3", "clinica.tsv", desfecho = "diagnostico", preditores = "idade (anos)")
 refuses("Nenhum dos preditores serve", "clinica.tsv", desfecho = "sexo", preditores = "participant_id")
-refuses("tem 0 participantes", "x,g\n1,sim\n2,sim\n3,sim\n", desfecho = "g", preditores = "x")
+refuses("a menor tem 0", "x,g\n1,sim\n2,sim\n3,sim\n", desfecho = "g", preditores = "x")

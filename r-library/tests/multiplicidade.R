@@ -22,7 +22,7 @@ table <- "regiao,p\nhipocampo,0.2\namigdala,0.01\ncortex,\nputamen,1.7\n"
 results <- run_card("multiplicidade", table, coluna_p = "p", coluna_rotulo = "regiao", ordenar = FALSE)
 stopifnot(
   table_named(results, "P-valores ajustados")$Teste == c("hipocampo", "amigdala"),
-  grepl("2 de 4 linhas foram descartadas", results$artifacts[[length(results$artifacts)]]$content)
+  grepl("Linhas descartadas.*: 2 de 4", results$artifacts[[length(results$artifacts)]]$content)
 )
 
 refuses <- function(pattern, files, ...) expect_refusal(pattern, "multiplicidade", files, ...)
