@@ -1,0 +1,20 @@
+# HDF5 files, through the package hdf5r.
+
+# Opens a file for reading; close it with $close_all(). R without the package ends in a sentence.
+tv_open_hdf5 <- function(path) {
+  name <- basename(path)
+  if (!tv_has("hdf5r")) {
+    tv_fail(
+      "“", name, "” é um arquivo HDF5, e para lê-lo o R precisa do pacote hdf5r. Instale-o em Configurações › ",
+      "Pacotes e abra o arquivo de novo."
+    )
+  }
+  tryCatch(
+    hdf5r::H5File$new(path, "r"),
+    error = function(e) tv_fail("“", name, "” está truncado ou danificado. Copie ou baixe o arquivo de novo.")
+  )
+}
+
+tv_is_hdf5 <- function(path) {
+  identical(readBin(path, "raw", 8), as.raw(c(0x89, 0x48, 0x44, 0x46, 0x0d, 0x0a, 0x1a, 0x0a)))
+}

@@ -1,0 +1,57 @@
+# NetCDF-3, the classic form.
+
+# A file's variables by name, each a list: dimensions (their sizes by name, the slowest first), attributes, type
+# (as in binary.R) and values(), which reads them in the file's order.
+tv_read_netcdf <- function(path) {
+  bytes <- readBin(path, "raw", file.size(path))
+  at <- 4
+  take <- function(type, count = 1) {
+    force(count)
+    size <- count * SIZES[[type]]
+    own <- bytes[at + seq_len(max(0, min(size, length(bytes) - at)))]
+    at <<- at + size
+    tv_read_numbers(own, type, count, name = basename(path))
+  }
+  whole <- function() take("int32")
+  # Texts and values fill up to a multiple of four bytes.
+  padded <- function(type, count) {
+    values <- take(type, count)
+    at <<- 4 * ceiling(at / 4)
+    if (type == "raw") rawToChar(values[values != 0]) else values
+  }
+  text <- function() padded("raw", whole())
+  value <- function() {
+    type <- NETCDF_TYPES[[whole()]]
+    padded(type, whole())
+  }
+  # Each list begins with its kind and its length.
+  items <- function(read) {
+    whole()
+    found <- lapply(seq_len(whole()), function(i) {
+      name <- text()
+      list(name = name, value = read())
+    })
+    stats::setNames(lapply(found, `[[`, "value"), vapply(found, `[[`, "", "name"))
+  }
+  attributes <- function() items(value)
+
+  long <- bytes[4] == 2
+  whole()
+  dimensions <- unlist(items(whole))
+  attributes()
+  items(function() {
+    own <- dimensions[vapply(seq_len(whole()), function(i) whole(), 0L) + 1]
+    facts <- attributes()
+    type <- NETCDF_TYPES[whole()]
+    whole()
+    start <- take(if (long) "int64" else "int32")
+    if (any(own == 0)) tv_fail("“", basename(path), "” tem uma dimensão aberta, que este leitor não conhece.")
+    list(dimensions = own, attributes = facts, type = type, values = function() {
+      at <<- start
+      take(type, prod(own))
+    })
+  })
+}
+
+NETCDF_TYPES <- c("int8", "raw", "int16", "int32", "float32", "float64")
+SIZES <- c(raw = 1, int8 = 1, int16 = 2, int32 = 4, float32 = 4, float64 = 8, int64 = 8)

@@ -1,0 +1,33 @@
+source("support/convert.R")
+
+# nibabel is the judge.
+folder <- tempfile("volumes-")
+dir.create(folder)
+judged <- strsplit(system2("/usr/bin/python3", c("foreign-volumes.py", folder), stdout = TRUE), " ")
+stopifnot(length(judged) == 17)
+at <- function(name) file.path(folder, name)
+
+numbers_of <- function(name) {
+  result <- convert("converter-volume", at(name))
+  stopifnot(result$kind == "nifti", result$files$principal == paste0(sub("\\..*", "", name), ".nii.gz"))
+  volume <- tv_to_ras(tv_read_nifti(file.path(result$folder, result$files$principal)))
+  c(dim(volume$data), checksum(volume$data), volume$affine)
+}
+for (line in judged) {
+  found <- numbers_of(line[1])
+  expected <- as.numeric(line[-1])
+  if (length(found) != length(expected) || any(abs(found - expected) > 1e-4 + 1e-6 * abs(expected))) {
+    stop("reads wrongly: ", line[1], "\n", paste(found, collapse = " "), "\n", paste(expected, collapse = " "))
+  }
+  if (!grepl("nhdr", line[1])) {
+    expect_unreadable("truncado|danificado", "converter-volume", cut_copy(at(line[1]), 0.5))
+  }
+}
+expect_unreadable("slice0.gz", "converter-volume", cut_copy(at("list.nhdr"), 1))
+
+# The samples of the second version of MINC hold the same as those of the first.
+if (tv_has("hdf5r")) {
+  for (name in c("minc%d_4d.mnc", "minc%d_1_scale.mnc", "minc%d-no-att.mnc")) {
+    stopifnot(all.equal(numbers_of(sprintf(name, 2)), numbers_of(sprintf(name, 1))))
+  }
+}
