@@ -12,20 +12,20 @@ tv_draw_spectra <- function(frequency, power, ylab, log = TRUE, bands = tv_eeg_b
   power <- power[shown, , drop = FALSE]
   power[power <= 0] <- NA
   limits <- range(power, na.rm = TRUE)
-  if (!log) limits[1] <- 0
+  limits <- if (log) 10^c(floor(log10(limits[1])), ceiling(log10(limits[2]))) else c(0, limits[2])
   graphics::plot.new()
   graphics::plot.window(range(frequency), limits, log = if (log) "xy" else "")
   axis_of <- function(side, at, labels) graphics::axis(side, at, labels, lwd = 0, lwd.ticks = side %% 2)
 
   if (log) {
-    tens <- seq(ceiling(log10(limits[1])), floor(log10(limits[2])))
+    tens <- seq(log10(limits[1]), log10(limits[2]))
     graphics::abline(h = 10^tens, col = grid, lwd = 1)
     axis_of(2, 10^tens, parse(text = paste0("10^", tens)))
     axis_of(1, c(0.5, 1, 2, 4, 8, 13, 30, 45), c("0,5", 1, 2, 4, 8, 13, 30, 45))
   } else {
     marks <- pretty(limits)
     graphics::abline(h = marks, col = grid, lwd = 1)
-    axis_of(2, marks, tv_number(marks))
+    axis_of(2, marks, format(marks, decimal.mark = ",", trim = TRUE))
     axis_of(1, c(0, 4, 8, 13, 30, 45), c(0, 4, 8, 13, 30, 45))
   }
   inside <- bands$low < max(frequency)
@@ -36,14 +36,11 @@ tv_draw_spectra <- function(frequency, power, ylab, log = TRUE, bands = tv_eeg_b
   few <- ncol(power) <= 5
   colours <- if (few) tv_palette(ncol(power)) else grDevices::adjustcolor(tv_palette(1), 0.4)
   graphics::matlines(frequency, power, lty = 1, lwd = if (few) 1.8 else 1, col = colours)
-  if (few) {
-    graphics::legend("topright", colnames(power), col = colours, lwd = 2, bty = "n", cex = 0.85)
-  } else {
-    graphics::lines(frequency, apply(power, 1, stats::median, na.rm = TRUE), lwd = 2.5, col = ink)
-    graphics::legend(
-      "topright", c("Cada canal", "Mediana dos canais"), col = c(colours, ink), lwd = c(1, 2.5), bty = "n",
-      cex = 0.85
-    )
-  }
+  if (!few) graphics::lines(frequency, apply(power, 1, stats::median, na.rm = TRUE), lwd = 2.5, col = ink)
+  graphics::legend(
+    "topright", if (few) colnames(power) else c("Cada canal", "Mediana dos canais"),
+    col = if (few) colours else c(colours, ink), lwd = if (few) 2 else c(1, 2.5), cex = 0.85,
+    bg = grDevices::adjustcolor("white", 0.8), box.col = NA
+  )
   graphics::title(xlab = "Frequência (Hz)", ylab = ylab)
 }

@@ -81,15 +81,17 @@ open_recording <- function(path, time, rate) {
     tv_fail("Não encontrei o registro “", name, "”. Confira se ele foi movido ou renomeado.")
   }
   extension <- tolower(tools::file_ext(path))
-  converted <- c(path, dirname(path))[file.exists(file.path(c(path, dirname(path)), "sinal.json"))]
+  table <- extension %in% c("csv", "tsv", "txt")
+  converted <- file.path(if (dir.exists(path)) path else dirname(path), "sinal.json")
+  of_conversion <- dir.exists(path) || tolower(name) %in% c("sinal.json", "sinal.f32", "conversao.json")
   opened <- if (grepl("^(edf|rec|bdf.*)$", extension)) {
     tv_open_edf(path)
   } else if (extension %in% c("vhdr", "vmrk", "eeg", "dat", "seg", "avg")) {
     tv_open_brainvision(path)
-  } else if (extension %in% c("csv", "tsv", "txt")) {
+  } else if (table) {
     tv_open_signal_table(path, time, rate)
-  } else if (length(converted) && (dir.exists(path) || extension %in% c("json", "f32"))) {
-    tv_open_converted(file.path(converted[1], "sinal.json"))
+  } else if (of_conversion && file.exists(converted)) {
+    tv_open_converted(converted)
   } else if (extension == "json") {
     tv_fail("“", name, "” não é um registro. De um registro convertido, escolha o arquivo “sinal.json”.")
   } else {
@@ -100,7 +102,7 @@ open_recording <- function(path, time, rate) {
   }
   opened$channels$label <- make.unique(opened$channels$label, "-")
   opened$channels$column <- seq_len(nrow(opened$channels))
-  opened$native <- extension != "csv" && extension != "tsv" && extension != "txt"
+  opened$native <- !table
   opened
 }
 
@@ -123,7 +125,7 @@ with_channels <- function(recording, names, types) {
   same <- abs(channels$rate - rate) < 1e-6 * rate
   if (!all(same)) {
     tv_warn(
-      "Ficaram de fora os canais gravados a outra taxa que ", tv_number(rate, 6), " Hz: ",
+      "Ficaram de fora os canais com taxa diferente de ", tv_number(rate, 6), " Hz: ",
       listed(channels$label[!same]), "."
     )
   }

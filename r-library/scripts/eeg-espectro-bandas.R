@@ -9,11 +9,10 @@
 #'   convertido (sinal.json) ou tabela com um canal por coluna
 #' param: canais | Canais | columns |  | help=Canais analisados, separados por vírgula, como “O1,
 #'   O2”. Vazio analisa todos; em uma tabela, todas as colunas numéricas menos a do tempo.
-#' param: canais_incluidos | Quando nenhum canal é escolhido | select | cerebrais |
-#'   options=cerebrais:Só os canais de sinal cerebral, todos:Todos os canais do arquivo,
-#'   help=Registros dizem o que cada canal mede. Oximetria, marcadores e cintas respiratórias não
-#'   têm bandas de EEG e ficam de fora do espectro, a não ser que você inclua todos. Não muda nada
-#'   em tabelas.
+#' param: canais_incluidos | Canais incluídos | select | cerebrais | options=cerebrais:Só os canais
+#'   de sinal cerebral, todos:Todos os canais do arquivo, help=Vale para registros, quando nenhum
+#'   canal foi escolhido. Oximetria, marcadores e cintas respiratórias não têm bandas de EEG e
+#'   ficam de fora do espectro, a não ser que você inclua todos.
 #' param: evento_rotulo | Evento analisado | string |  | help=Analisa só os trechos marcados com
 #'   este evento, por exemplo “olhos_fechados”. Cada trecho contínuo entra por si, e os espectros
 #'   são combinados pelo número de segmentos de cada um, sem emendas. Vazio analisa o registro

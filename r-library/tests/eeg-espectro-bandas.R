@@ -22,7 +22,7 @@ expect_near(bands(whole, "EEG O1")[3] / bands(open, "EEG O1")[3], 134.5 / 8, 0.1
 
 # A long recording is read in pieces, which changes nothing. Segments with missing values fall out, and so
 # does a channel without signal.
-samples <- 250 * 1800
+samples <- 250 * 1400
 signal <- sin(2 * pi * 6 * seq_len(samples) / 250) + (seq_len(samples)^2 %% 101) / 50
 many <- matrix(signal, samples, 12, dimnames = list(NULL, letters[1:12]))
 recording <- list(
@@ -33,7 +33,7 @@ recording <- list(
 )
 pieces <- tv_recording_spectrum(recording)
 expect_near(pieces$power[, 5], tv_spectrum(signal, 250)$power)
-expect_near(pieces$segments[[1]], 899)
+expect_near(pieces$segments[[1]], 699)
 table <- data.frame(Cz = replace(signal[1:5000], 2200, NA), Oz = signal[1:5000], solto = 7)
 path <- tempfile(fileext = ".csv")
 write.csv(table, path, row.names = FALSE, na = "")
