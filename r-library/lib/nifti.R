@@ -96,6 +96,7 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   writeBin(c(charToRaw("n+1"), as.raw(0), raw(4)), out)
 
   if (!code$float && !is.integer(data)) data <- as.integer(round(data))
+  if (code$float && !is.double(data)) data <- as.double(data)
   # writeBin takes at most 2 GB at a time.
   for (from in seq(1, length(data), 5e7)) {
     to <- min(length(data), from + 5e7 - 1)
