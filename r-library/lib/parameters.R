@@ -18,6 +18,17 @@ tv_file <- function(n = 1) {
 # The paths of all input files, in the order in which they were chosen.
 tv_files <- function() as.character(unlist(tv_input("inputs")))
 
+# The names of the input files, to tell them apart in titles and names of outputs. Files that are called alike
+# get as many of their folders in front as it takes: sub-01-anat-T1.nii, sub-02-anat-T1.nii.
+tv_file_names <- function() {
+  parts <- strsplit(tv_files(), "[/\\\\]+")
+  for (length in seq_len(max(lengths(parts), 1))) {
+    names <- vapply(parts, function(part) paste(utils::tail(part, length), collapse = "-"), "")
+    if (!anyDuplicated(names)) return(names)
+  }
+  make.unique(vapply(parts, utils::tail, "", 1), "-")
+}
+
 # A parameter in the type that the header declares: text, number, TRUE or FALSE, a vector for several choices.
 # NULL when it was left empty and has no default.
 tv_param <- function(name, default = NULL) {

@@ -101,7 +101,7 @@ calculate <- function(operation, files, threshold) {
     Reduce(function(total, file) f(total, take(file)), files[-1], take(files[1]))
   }
   divided <- function(a, b) ifelse(b == 0, 0, a / b)
-  each <- function(f) stats::setNames(lapply(files, f), if (length(files) > 1) basename(files) else "")
+  each <- function(f) stats::setNames(lapply(files, f), if (length(files) > 1) tv_file_names() else "")
 
   if (operation == "binarizar") return(each(mask))
   if (operation == "nao_logico") return(each(function(file) !mask(file)))
