@@ -18,6 +18,18 @@ tv_derived_name <- function(path, word, like = path) {
   paste0(paste(parts, collapse = "_"), ".nii.gz")
 }
 
+# The name of a volume's mask: sub-01_desc-encefalo_mask.nii.gz, so that it doesn't pass for a T1, or
+# cabeca-encefalo-mascara.nii.gz.
+tv_mask_name <- function(path, word) {
+  name <- tv_derived_name(path, word)
+  suffix <- "_[^_-]+\\.nii\\.gz$"
+  if (grepl(suffix, name)) {
+    sub(suffix, "_mask.nii.gz", name)
+  } else {
+    sub("\\.nii\\.gz$", "-mascara.nii.gz", name)
+  }
+}
+
 # The template space that a name declares, also a template's own name.
 space_of <- function(path) {
   found <- regmatches(basename(path), regexec("(^|_)(space|tpl)-([A-Za-z0-9]+)", basename(path)))[[1]]

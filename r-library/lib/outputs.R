@@ -29,9 +29,9 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
   invisible(path)
 }
 
-# Shows a data frame as a table, and writes all of it as CSV. Columns are shown as they are named, units
-# included.
-tv_table <- function(title, data, description = NULL, file = NULL) {
+# Shows a data frame's first rows as a table, and writes all of it as CSV. Columns are shown as they are
+# named, units included.
+tv_table <- function(title, data, description = NULL, file = NULL, rows = 500) {
   data <- as.data.frame(data, optional = TRUE, stringsAsFactors = FALSE)
   if (!tv_in_job()) {
     cat(title, "\n", sep = "")
@@ -42,7 +42,7 @@ tv_table <- function(title, data, description = NULL, file = NULL) {
   path <- output_path(file, title, "csv")
   write_csv(data, path)
   announce(
-    "table", title, path = path, format = "csv", description = description, table = tv_df_to_table(data)
+    "table", title, path = path, format = "csv", description = description, table = tv_df_to_table(data, rows)
   )
 }
 

@@ -130,9 +130,11 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 
 # Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
 # the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
-# explained by "legend", the name of each label. "places" are the slices to show instead of n.
+# explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
+# slices to show instead of n.
 tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5),
-                           legend = NULL, window = NULL, places = NULL) {
+                           legend = NULL, window = NULL, places = NULL, outline = FALSE,
+                           opacity = if (outline) 1 else 0.5) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
@@ -153,9 +155,10 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   graphics::plot.window(c(0, columns * size[1]), c(0, rows * size[2]), asp = 1, xaxs = "i", yaxs = "i")
   gap <- 0.01 * size[1]
   for (i in seq_along(places)) {
+    labels <- if (!is.null(overlay)) slice_of(overlay, axis, places[i])
+    if (outline) labels <- edges_of(labels)
     picture <- slice_colours(
-      slice_of(data, axis, places[i]), window, if (!is.null(overlay)) slice_of(overlay, axis, places[i]),
-      colours
+      slice_of(data, axis, places[i]), window, labels, colours, opacity
     )
     left <- ((i - 1) %% columns) * size[1]
     low <- (rows - 1 - (i - 1) %/% columns) * size[2]
@@ -180,15 +183,26 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   }
 }
 
+# A map of labels (1, 2…) alone, as slices of the part of the volume where they lie.
+tv_draw_labels <- function(map, colours = tv_palette(5), legend = NULL) {
+  part <- tv_crop(map, tv_bounds(map$data > 0, 5))
+  grey <- replace(part, "data", list((part$data > 0) + 0))
+  tv_draw_slices(
+    grey, overlay = part$data, colours = colours, legend = legend, window = c(0, 1), opacity = 1
+  )
+}
+
 # Up to n slices, evenly spaced through those that hold more than background.
 filled_slices <- function(data, axis, n, window) {
-  coarse <- lapply(1:3, function(k) if (k == axis) seq_len(dim(data)[k]) else seq(1, dim(data)[k], by = 3))
-  filled <- which(apply(
-    data[coarse[[1]], coarse[[2]], coarse[[3]], drop = FALSE] > window[1] + 0.1 * diff(window), axis, any
-  ))
+  bright <- data > window[1] + 0.1 * diff(window)
+  count <- switch(axis,
+    rowSums(bright, na.rm = TRUE), rowSums(colSums(bright, na.rm = TRUE)),
+    colSums(bright, na.rm = TRUE, dims = 2)
+  )
+  filled <- which(count > 0)
   if (length(filled) == 0) filled <- seq_len(dim(data)[axis])
   n <- min(n, length(filled))
-  unique(round(seq(filled[1], filled[length(filled)], length.out = n + 2)[2:(n + 1)]))
+  filled[unique(round(seq(1, length(filled), length.out = n + 2)[2:(n + 1)]))]
 }
 
 # Seen from the feet (axial) and from the front (coronal) the right side comes first; from the side, the back.
@@ -198,14 +212,24 @@ slice_of <- function(data, axis, place) {
   t(slice)[rev(seq_len(ncol(slice))), , drop = FALSE]
 }
 
-slice_colours <- function(slice, window, labels, colours) {
+# The labels where a neighbour within the slice has another one, else 0.
+edges_of <- function(labels) {
+  rows <- nrow(labels)
+  columns <- ncol(labels)
+  labels * (
+    labels != labels[c(1, seq_len(rows - 1)), ] | labels != labels[c(seq_len(rows)[-1], rows), ] |
+      labels != labels[, c(1, seq_len(columns - 1))] | labels != labels[, c(seq_len(columns)[-1], columns)]
+  )
+}
+
+slice_colours <- function(slice, window, labels, colours, opacity) {
   grey <- pmin(1, pmax(0, (slice - window[1]) / diff(window)))
   grey[!is.finite(grey)] <- 0
   picture <- grDevices::grey(grey)
   marked <- which(labels > 0)
   if (length(marked)) {
     tint <- grDevices::col2rgb(colours[(labels[marked] - 1) %% length(colours) + 1]) / 255
-    mixed <- 0.5 * tint + 0.5 * rep(grey[marked], each = 3)
+    mixed <- opacity * tint + (1 - opacity) * rep(grey[marked], each = 3)
     picture[marked] <- grDevices::rgb(mixed[1, ], mixed[2, ], mixed[3, ])
   }
   matrix(picture, nrow(slice))
