@@ -1,0 +1,55 @@
+#' id: extrair-encefalo
+#' title: Extrair o encéfalo (retirar o crânio)
+#' summary: Encontra o encéfalo num volume da cabeça e grava o volume sem crânio, olhos e couro
+#'   cabeludo, com a máscara.
+#' description: Uma superfície cresce a partir do centro da cabeça e para onde o tecido escurece, na borda do encéfalo. Funciona melhor em T1. Em T2 e FLAIR, o liquor em volta do encéfalo fica dentro da máscara.
+#' Confira sempre o contorno no mosaico. Se sobrar tecido de fora, aumente o limiar da borda; se faltar encéfalo, diminua.
+#' category: preparacao
+#' inputs: nifti | 1 | 1 | Um volume da cabeça, de preferência T1 (.nii ou .nii.gz)
+#' param: limiar_borda | Limiar da borda | number | 0.5 | min=0.1, max=0.9, step=0.05, help=Onde a
+#'   superfície para, entre o fundo (0) e o tecido (1). Valores maiores dão um encéfalo menor. Fonte:
+#'   Smith (2002).
+#' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais,
+#'   com o contorno do encéfalo, entram no mosaico.
+#' tags: volume, encéfalo, crânio, máscara
+#' estimatedTime: alguns segundos
+#' references: Smith SM. Fast robust automated brain extraction. Human Brain Mapping. 2002;17(3):143-155.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  tv_progress(5, "Lendo")
+  volume <- tv_read_volume(tv_file())
+  tv_finite(volume)
+  tv_progress(20, "Procurando o encéfalo")
+  mask <- tv_find_brain(volume, tv_param("limiar_borda"))
+  millilitres <- sum(mask) * prod(volume$spacing) / 1000
+  if (millilitres < 1) {
+    tv_fail(
+      "Não encontrei um encéfalo em “", basename(volume$path), "”. Confira se é um volume da cabeça inteira; ",
+      "se for, diminua o limiar da borda."
+    )
+  }
+  tv_metric("Volume do encéfalo", millilitres, "mL", "Com os ventrículos e o liquor dos sulcos.")
+  if (millilitres < 700 || millilitres > 2200) {
+    tv_warn(
+      "O encéfalo encontrado tem ", tv_number(millilitres), " mL, fora do usual em adultos. Confira o ",
+      "contorno e, se preciso, ", if (millilitres < 700) "diminua" else "aumente", " o limiar da borda."
+    )
+  }
+
+  tv_progress(60, "Gravando")
+  brain <- volume$data
+  brain[!mask] <- 0L
+  tv_save_nifti("Encéfalo", brain, tv_derived_name(volume$path, "encefalo"), volume, over = NULL)
+  tv_save_nifti("Máscara do encéfalo", mask, tv_mask_name(volume$path, "encefalo"), volume)
+
+  tv_progress(80, "Desenhando")
+  tv_plot("Contorno do encéfalo em cortes axiais", height = 6, {
+    tv_draw_slices(
+      volume, n = tv_param("n_cortes"), overlay = mask + 0L, outline = TRUE, colours = tv_palette(2)[2]
+    )
+  })
+}
+
+tv_run(analysis())
