@@ -2,7 +2,7 @@
 
 # The next "count" numbers of a type such as "uint16", "float32" or "raw", from an open file or from the start
 # of a raw vector. What ends before them is damaged, and "name" is the file that the person is told of.
-tv_read_numbers <- function(from, type, count = 1, endian = "big", name = basename(summary(from)$description)) {
+tv_read_numbers <- function(from, type, count = 1, endian = "big", name = name_of(from)) {
   kind <- TYPES[[type]]
   if (count * kind$size > 1e9 && !is.raw(from)) {
     half <- floor(count / 2)
@@ -14,7 +14,7 @@ tv_read_numbers <- function(from, type, count = 1, endian = "big", name = basena
     warning = function(w) NULL
   )
   if (length(numbers) < count * kind$words) {
-    tv_fail("“", name, "” está truncado ou danificado. Copie ou baixe o arquivo de novo.")
+    tv_damaged(name)
   }
   switch(type,
     uint32 = unsigned(numbers),
@@ -29,9 +29,15 @@ tv_read_numbers <- function(from, type, count = 1, endian = "big", name = basena
   )
 }
 
-# Inflates a zlib stream to "size" bytes; gives fewer when it is damaged. memDecompress() takes all memory for
-# a stream that was cut, so the stream is read as the gzip file that it nearly is.
-tv_inflate <- function(stream, size) {
+# Stops for a file that ends too soon, or whose numbers cannot be right.
+tv_damaged <- function(name) {
+  tv_fail("“", name, "” está truncado ou danificado. Copie ou baixe o arquivo de novo.")
+}
+
+# Inflates a zlib stream to "size" bytes, or to as many as there are; gives fewer when it is damaged.
+# memDecompress() takes all memory for a stream that was cut, so it is read as the gzip file that it nearly
+# is.
+tv_inflate <- function(stream, size = NULL) {
   path <- tempfile()
   on.exit(unlink(path))
   out <- file(path, "wb")
@@ -40,11 +46,22 @@ tv_inflate <- function(stream, size) {
   close(out)
   con <- gzfile(path, "rb")
   # A gzip file would end in another kind of checksum, which R misses.
-  bytes <- suppressWarnings(readBin(con, "raw", size))
+  bytes <- suppressWarnings(if (is.null(size)) read_rest(con) else readBin(con, "raw", size))
   close(con)
   # Writers may leave bytes after the checksum.
-  sound <- length(bytes) < size || length(grepRaw(adler32(bytes), utils::tail(stream, 64), fixed = TRUE)) > 0
-  if (sound) bytes else raw(0)
+  sound <- length(grepRaw(adler32(bytes), utils::tail(stream, 64), fixed = TRUE)) > 0
+  if (sound || length(bytes) < max(size, 0)) bytes else raw(0)
+}
+
+name_of <- function(con) basename(summary(con)$description)
+
+read_rest <- function(con) {
+  parts <- list()
+  repeat {
+    part <- tryCatch(readBin(con, "raw", 2^26), error = function(e) raw(0))
+    if (length(part) == 0) return(unlist(parts))
+    parts <- c(parts, list(part))
+  }
 }
 
 TYPES <- list(

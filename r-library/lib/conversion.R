@@ -1,10 +1,10 @@
-# How a reader of leitores/ runs: the application starts it for a file of a foreign format, and finds the result
-# through "conversao.json".
+# How a reader of leitores/ runs: the application starts it for a file of a foreign format, and finds the
+# result through "conversao.json".
 
 # Runs a reader. "convert" gets the file's path and the application's options. It writes the result into
-# tv_out_dir() and gives a list of kind ("nifti", "signal", "surface", "raster" or "table"), file (the principal
-# one), format (the source's, for the person) and, when there is more to say, files and meta. What tv_warn()
-# told on the way stays with the result as its notes.
+# tv_out_dir() and gives a list of kind ("nifti", "signal", "surface", "raster" or "table"), file (the
+# principal one), format (the source's, for the person) and, when there is more to say, files and meta. What
+# tv_warn() told on the way stays with the result as its notes.
 tv_reader <- function(reader, convert) {
   tv_run({
     path <- tv_input("arquivo")
@@ -32,7 +32,7 @@ explain <- function(problem, path) {
   if (inherits(problem, "tv_failure") || grepl("cannot allocate", message)) stop(problem)
   cat("Onde parou: ", deparse(conditionCall(problem), nlines = 1)[1], "\n", sep = "", file = stderr())
   tv_fail(
-    "“", basename(path), "” está danificado ou usa uma variante do formato que este leitor não conhece (", message,
-    "). Abra-o no programa que o gravou e exporte-o de novo."
+    "“", basename(path), "” está danificado ou usa uma variante do formato que este leitor não conhece (",
+    message, "). Abra-o no programa que o gravou e exporte-o de novo."
   )
 }

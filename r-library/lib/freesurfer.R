@@ -1,7 +1,7 @@
 # FreeSurfer's surface files: geometry, curvature and the like, annotations and labels.
 
-# Reads any of them as a surface (see surfaces.R); the first bytes tell which one it is. A label lists only its
-# own vertices, so that it needs the number of vertices of the whole surface.
+# Reads any of them as a surface (see surfaces.R); the first bytes tell which one it is. A label lists only
+# its own vertices, so that it needs the number of vertices of the whole surface.
 tv_read_freesurfer <- function(path, vertices = NULL) {
   start <- readBin(path, "raw", 15)
   size <- file.size(path)
@@ -137,7 +137,7 @@ read_text <- function(path, vertices) {
       "Leio superfícies GIFTI e do FreeSurfer."
     )
   )
-  cut <- function() tv_fail("“", name, "” está truncado. Copie ou baixe o arquivo de novo.")
+  cut <- function() tv_damaged(name)
   counts <- if (commented) length(strsplit(trimws(start[2]), "\\s+")[[1]]) else 0
   if (counts == 2) {
     vertices <- numbers[1]

@@ -5,16 +5,19 @@ tv_open_hdf5 <- function(path) {
   name <- basename(path)
   if (!tv_has("hdf5r")) {
     tv_fail(
-      "“", name, "” é um arquivo HDF5, e para lê-lo o R precisa do pacote hdf5r. Instale-o em Configurações › ",
-      "Pacotes e abra o arquivo de novo."
+      "“", name, "” é um arquivo HDF5, e para lê-lo o R precisa do pacote hdf5r. Instale-o em ",
+      "Configurações › Pacotes e abra o arquivo de novo."
     )
   }
   tryCatch(
     hdf5r::H5File$new(path, "r"),
-    error = function(e) tv_fail("“", name, "” está truncado ou danificado. Copie ou baixe o arquivo de novo.")
+    error = function(e) tv_damaged(name)
   )
 }
 
+# HDF5 may begin behind a block of the program that wrote it, as MATLAB leaves one of 512 bytes.
 tv_is_hdf5 <- function(path) {
-  identical(readBin(path, "raw", 8), as.raw(c(0x89, 0x48, 0x44, 0x46, 0x0d, 0x0a, 0x1a, 0x0a)))
+  start <- readBin(path, "raw", 520)
+  signature <- as.raw(c(0x89, 0x48, 0x44, 0x46, 0x0d, 0x0a, 0x1a, 0x0a))
+  any(grepRaw(signature, start, fixed = TRUE, all = TRUE) %in% c(1, 513))
 }

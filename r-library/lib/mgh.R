@@ -6,7 +6,7 @@ tv_read_mgh <- function(path) {
   whole <- tv_read_numbers(con, "int32", 7)
   type <- MGH_TYPES[as.character(whole[6])]
   if (whole[1] != 1 || is.na(type) || any(whole[2:5] < 1)) {
-    tv_fail("“", basename(path), "” não é um volume MGH ou está danificado. Copie o arquivo de novo da origem.")
+    tv_fail("“", basename(path), "” não é um volume MGH ou está danificado. Copie o arquivo de novo.")
   }
   sizes <- whole[2:5]
   known <- tv_read_numbers(con, "int16") > 0

@@ -24,7 +24,8 @@ tv_read_minc <- function(path) {
 }
 
 # Both versions give: sizes (by name, the slowest first), values, valid (the range that the values may take,
-# nothing for real numbers), low and high (what the ends of that range mean, for all or for each slice) and axes.
+# nothing for real numbers), low and high (what the ends of that range mean, for all or for each slice) and
+# axes.
 read_minc1 <- function(path) {
   variables <- tv_read_netcdf(path)
   image <- variables$image
@@ -40,10 +41,11 @@ read_minc1 <- function(path) {
     limits <- if (signed) c(-2^(bits - 1), 2^(bits - 1) - 1) else c(0, 2^bits - 1)
   }
   declared <- if (is.null(facts$valid_range)) c(facts$valid_min, facts$valid_max) else facts$valid_range
+  if (length(declared) && !is.null(limits)) limits <- declared
   end <- function(name) if (!is.null(variables[[name]])) variables[[name]]$values()
   list(
-    sizes = image$dimensions, values = values, valid = if (length(declared) && !is.null(limits)) declared else limits,
-    low = end("image-min"), high = end("image-max"), axes = lapply(variables, `[[`, "attributes")
+    sizes = image$dimensions, values = values, valid = limits, low = end("image-min"),
+    high = end("image-max"), axes = lapply(variables, `[[`, "attributes")
   )
 }
 
@@ -64,15 +66,14 @@ read_minc2 <- function(path) {
     bits <- 8 * type$get_size()
     limits <- if (type$get_sign() == "H5T_SGN_NONE") c(0, 2^bits - 1) else c(-2^(bits - 1), 2^(bits - 1) - 1)
   }
-  declared <- facts(image)$valid_range
+  if (!is.null(limits) && !is.null(facts(image)$valid_range)) limits <- facts(image)$valid_range
   end <- function(name) {
     path <- paste0("minc-2.0/image/0/", name)
     if (file$exists(path)) as.vector(file[[path]]$read())
   }
   list(
     sizes = stats::setNames(sizes, names[seq_along(sizes)]), values = as.vector(image$read()),
-    valid = if (length(declared) && !is.null(limits)) declared else limits, low = end("image-min"),
-    high = end("image-max"),
+    valid = limits, low = end("image-min"), high = end("image-max"),
     axes = sapply(names, function(name) facts(file[[paste0("minc-2.0/dimensions/", name)]]), simplify = FALSE)
   )
 }

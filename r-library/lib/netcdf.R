@@ -1,7 +1,7 @@
 # NetCDF-3, the classic form.
 
-# A file's variables by name, each a list: dimensions (their sizes by name, the slowest first), attributes, type
-# (as in binary.R) and values(), which reads them in the file's order.
+# A file's variables by name, each a list: dimensions (their sizes by name, the slowest first), attributes,
+# type (as in binary.R) and values(), which reads them in the file's order.
 tv_read_netcdf <- function(path) {
   bytes <- readBin(path, "raw", file.size(path))
   at <- 4

@@ -9,7 +9,7 @@ tv_read_nrrd <- function(path) {
   type <- type_of(fields$type)
   sizes <- numbers_in(fields$sizes)
   if (!startsWith(lines[1], "NRRD") || is.null(type) || length(sizes) == 0) {
-    tv_fail("O cabeçalho de “", name, "” está danificado ou traz um tipo de dado que este leitor não conhece.")
+    tv_fail("O cabeçalho de “", name, "” está danificado ou traz um tipo de número que não é lido.")
   }
   files <- data_files(fields$datafile, lines, path)
   offset <- if (is.null(fields$datafile)) end + 1 + (start[end + 1] == 0x0d) else 0
@@ -20,9 +20,8 @@ tv_read_nrrd <- function(path) {
   # Space first, then colours, time or whatever else there is.
   order <- c(place$axes, setdiff(seq_along(sizes), place$axes))
   if (is.unsorted(order)) data <- aperm(data, order)
-  if (length(place$axes) < 3) {
-    dim(data) <- c(dim(data)[seq_along(place$axes)], rep(1, 3 - length(place$axes)), dim(data)[-seq_along(place$axes)])
-  }
+  flat <- seq_along(place$axes)
+  dim(data) <- c(dim(data)[flat], rep(1, 3 - length(flat)), dim(data)[-flat])
   if (any(grepl("^DWMRI_gradient", lines))) {
     tv_warn("As direções de difusão ficam só no cabeçalho de “", name, "”; o NIfTI não as traz.")
   }
@@ -78,8 +77,8 @@ data_files <- function(declared, lines, path) {
 
 read_stored <- function(file, offset, fields, type, count) {
   encoding <- tolower(c(fields$encoding, "raw")[1])
-  if (encoding == "hex") tv_fail("“", basename(file), "” guarda os voxels em hexadecimal, que este leitor não conhece.")
   name <- basename(file)
+  if (encoding == "hex") tv_fail("“", name, "” guarda os voxels em hexadecimal. Exporte-o como “raw”.")
   if (offset > 0 && grepl("^(gz|bz)", encoding)) {
     # Behind the header stands a compressed file of its own.
     inner <- tempfile()
@@ -99,7 +98,7 @@ read_stored <- function(file, offset, fields, type, count) {
   if (encoding %in% c("ascii", "text", "txt")) {
     values <- scan(con, quiet = TRUE, nmax = count)
     if (length(values) == count) return(values)
-    tv_fail("“", name, "” está truncado. Copie ou baixe o arquivo de novo.")
+    tv_damaged(name)
   }
   tv_read_numbers(con, type, count, c(fields$endian, "little")[1], name)
 }

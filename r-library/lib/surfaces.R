@@ -1,9 +1,9 @@
 # Cortical surfaces, and the form in which the application reads them.
 #
 # A surface is a list: vertices (a matrix with the columns x, y, z, in mm), faces (a matrix with three vertex
-# numbers a row, from 1), maps, hemisphere ("esquerdo", "direito", "ambos" or ""), structure (free text) and format.
-# Each map is a list: name, values (one a vertex) and, for regions, labels: a data frame with the columns value,
-# name, red, green and blue (0 to 1). A file of maps alone has neither vertices nor faces.
+# numbers a row, from 1), maps, hemisphere ("esquerdo", "direito", "ambos" or ""), structure (free text) and
+# format. Each map is a list: name, values (one a vertex) and, for regions, labels: a data frame with the
+# columns value, name, red, green and blue (0 to 1). A file of maps alone has neither vertices nor faces.
 
 # Writes "malha.json" and its blocks. Maps go into "overlay-0.f32" and so on, unless "files" names them.
 tv_write_mesh <- function(surface, folder = tv_out_dir(), files = NULL) {

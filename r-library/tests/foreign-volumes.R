@@ -14,11 +14,7 @@ numbers_of <- function(name) {
   c(dim(volume$data), checksum(volume$data), volume$affine)
 }
 for (line in judged) {
-  found <- numbers_of(line[1])
-  expected <- as.numeric(line[-1])
-  if (length(found) != length(expected) || any(abs(found - expected) > 1e-4 + 1e-6 * abs(expected))) {
-    stop("reads wrongly: ", line[1], "\n", paste(found, collapse = " "), "\n", paste(expected, collapse = " "))
-  }
+  expect_numbers(line[1], numbers_of(line[1]), as.numeric(line[-1]))
   if (!grepl("nhdr", line[1])) {
     expect_unreadable("truncado|danificado", "converter-volume", cut_copy(at(line[1]), 0.5))
   }

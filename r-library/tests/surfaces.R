@@ -22,9 +22,7 @@ for (line in judged) {
   expected <- as.numeric(line[-1])
   shown_over <- if (expected[1] == 0) 60
   found <- numbers_of(convert("ler-superficie", file.path(folder, line[1]), vertices_esperados = shown_over))
-  if (length(found) != length(expected) || any(abs(found - expected) > 1e-6 * abs(expected) + 1e-2)) {
-    stop("reads wrongly: ", line[1], "\n", paste(found, collapse = " "), "\n", paste(expected, collapse = " "))
-  }
+  expect_numbers(line[1], found, expected, absolute = 1e-2)
 }
 
 # A map opened by itself lies on the surface of its folder; a label lists only its own vertices.
@@ -44,7 +42,8 @@ writeLines(c("#!ascii from a test", "3 1", "0 0 0 0", "1 0 0 0", "0 1 0 0", "0 1
 stopifnot(numbers_of(convert("ler-superficie", at("lh.white.asc")))[1:4] == c(3, 1, 4 + 8, 2 + 2 * 3))
 
 for (line in judged[-4]) {
-  expect_unreadable("truncado|danificado", "ler-superficie", cut_copy(at(line[1]), 0.6), vertices_esperados = 60)
+  cut <- cut_copy(at(line[1]), 0.6)
+  expect_unreadable("truncado|danificado", "ler-superficie", cut, vertices_esperados = 60)
 }
 # Away from their companions
 expect_unreadable("Abra primeiro a superfície", "ler-superficie", cut_copy(at("lh.thickness"), 1))

@@ -14,7 +14,8 @@ read_surface <- function(path, vertices = NULL) {
 with_shape <- function(map, path) {
   side <- tv_hemisphere_of(path)
   folders <- c(dirname(path), file.path(dirname(path), "..", "surf"))
-  found <- list.files(folders, "^[lr]h\\.(inflated|pial|white|smoothwm|orig)$|\\.surf\\.gii$", full.names = TRUE)
+  surfaces <- "^[lr]h\\.(inflated|pial|white|smoothwm|orig)$|\\.surf\\.gii$"
+  found <- list.files(folders, surfaces, full.names = TRUE)
   found <- found[tv_hemisphere_of(found) == side]
   shapes <- c("inflated", "pial", "midthickness", "white", "smoothwm", "")
   rank <- vapply(found, function(file) which(vapply(shapes, grepl, NA, basename(file)))[1], 0L)
@@ -29,8 +30,8 @@ with_shape <- function(map, path) {
     return(surface)
   }
   tv_fail(
-    "“", basename(path), "” traz só valores por vértice, e na pasta dele não há a superfície correspondente. ",
-    "Abra primeiro a superfície e acrescente este arquivo como mapa."
+    "“", basename(path), "” traz só valores por vértice, e na pasta dele não há a superfície ",
+    "correspondente. Abra primeiro a superfície e acrescente este arquivo como mapa."
   )
 }
 

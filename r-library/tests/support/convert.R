@@ -7,7 +7,8 @@ convert <- function(reader, path, ...) {
   folder <- tempfile("convertido-")
   tv_init(list(arquivo = path, saida_dir = folder, opcoes = list(...)))
   # The library is here already: the reader's first line would load a second one.
-  code <- parse(file.path("../lib/leitores", paste0(reader, ".R")), encoding = "UTF-8", keep.source = FALSE)[-1]
+  script <- file.path("../lib/leitores", paste0(reader, ".R"))
+  code <- parse(script, encoding = "UTF-8", keep.source = FALSE)[-1]
   utils::capture.output(eval(code, new.env(parent = globalenv())), type = "output")
   c(tv_read_json(file.path(folder, "conversao.json")), folder = folder)
 }
@@ -24,6 +25,14 @@ expect_unreadable <- function(pattern, reader, path, ...) {
   if (!grepl(pattern, sentence)) {
     stop(basename(path), ": expected ", dQuote(pattern, FALSE), "\n   found ", sentence, call. = FALSE)
   }
+}
+
+# Stops unless the numbers found in a file are those that the judge tells.
+expect_numbers <- function(name, found, expected, relative = 1e-6, absolute = 1e-4) {
+  near <- function() all(abs(found - expected) <= absolute + relative * abs(expected))
+  if (length(found) == length(expected) && isTRUE(near())) return(invisible())
+  few <- function(numbers) paste(signif(utils::head(numbers, 12), 7), collapse = " ")
+  stop("reads ", name, " wrongly\nexpected ", few(expected), "\n   found ", few(found), call. = FALSE)
 }
 
 # A copy of a file that ends after a part of its bytes.

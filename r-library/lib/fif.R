@@ -1,0 +1,233 @@
+# FIF, the format of Neuromag and MEGIN recordings: a row of tagged values, in blocks within blocks.
+
+# Opens a recording for tv_read_signal() and tv_write_signal(): continuous data, also when they go on in
+# further files, or the epochs or averages of a processed file, one after the other.
+tv_open_fif <- function(path) {
+  parts <- read_parts(path)
+  tags <- parts[[1]]$tags
+  channels <- channels_of(tags)
+  pieces <- do.call(rbind, lapply(parts, function(part) pieces_of(part, NROW(channels))))
+  if (is.null(channels) || is.null(pieces)) {
+    tv_fail(
+      "“", basename(path), "” é um arquivo FIF sem sinais: traz outra coisa, como posições, transformações ",
+      "ou um modelo da cabeça. Abra o arquivo do registro."
+    )
+  }
+  # A gap before the first samples only moves their start.
+  before <- if (pieces$gap[1]) pieces$samples[1] else 0
+  if (before > 0) pieces <- pieces[-1, ]
+  pieces$start <- cumsum(pieces$samples) - pieces$samples
+  rate <- value(tags, 101, 201)
+  bad <- value(tags, 359, 3507)
+  if (!is.null(bad)) tv_warn("Canais marcados como ruins: ", gsub(":", ", ", bad), ".")
+  date <- seconds_of(value(tags, 101, 204))
+  list(
+    path = path, events = events_of(tags, pieces, rate, date, before), breaks = numeric(0),
+    channels = data.frame(channels[c("label", "unit", "type")], rate = rate, samples = sum(pieces$samples)),
+    read = function(columns, from, count) read_pieces(pieces, channels, columns, from, count),
+    patient = trimws(paste(c(value(tags, 106, 401), value(tags, 106, 403)), collapse = " ")),
+    date = if (!is.null(date)) format(as.POSIXct(date, origin = "1970-01-01"), "%Y-%m-%dT%H:%M:%S"),
+    description = "FIF"
+  )
+}
+
+CONTINUOUS <- c(102, 112, 119)
+AVERAGES <- c(104, 105)
+EPOCHS <- 373
+TYPES <- c(
+  "2" = "int16", "3" = "int32", "4" = "float32", "5" = "float64", "7" = "uint16", "8" = "uint32",
+  "16" = "int16"
+)
+
+# A large recording goes on in other files, each naming the next.
+read_parts <- function(path) {
+  parts <- list()
+  repeat {
+    tags <- read_tags(path)
+    parts <- c(parts, list(list(path = path, tags = tags)))
+    # The middle ones name the previous file too.
+    neighbours <- unlist(value(tags, 118, 118, all = TRUE))
+    following <- neighbours[unlist(value(tags, 118, 115, all = TRUE)) == 2]
+    if (length(following) == 0) return(parts)
+    path <- file.path(dirname(path), following)
+    if (!file.exists(path) || path %in% vapply(parts, `[[`, "", "path")) {
+      tv_warn("O registro continua em “", following, "”, que não está na pasta; só este começo foi lido.")
+      return(parts)
+    }
+  }
+}
+
+# All tags as a list of vectors: kind, type, size, block (the innermost), at (where the content begins) and
+# the content itself, unless it is data.
+read_tags <- function(path) {
+  name <- basename(path)
+  con <- file(path, "rb")
+  on.exit(close(con))
+  tags <- list()
+  blocks <- 0
+  at <- 0
+  while (length(tag <- readBin(con, "integer", 4, 4, endian = "big")) == 4) {
+    if (at == 0 && tag[1] != 100) tv_fail("“", name, "” não é um arquivo FIF ou está danificado.")
+    end <- at + 16 + tag[3]
+    if (end > file.size(path)) tv_damaged(name)
+    own <- list(kind = tag[1], type = tag[2], size = tag[3], block = blocks[1], at = at + 16)
+    if (!is_data(own) && tag[3] < 1e6) own$content <- tv_read_numbers(con, "raw", tag[3], name = name)
+    if (tag[1] == 104) {
+      blocks <- c(readBin(own$content, "integer", 1, 4, endian = "big"), blocks)
+    } else if (tag[1] == 105) {
+      blocks <- blocks[-1]
+    }
+    tags[[length(tags) + 1]] <- own
+    if (tag[4] < 0) break
+    at <- max(end, tag[4])
+    seek(con, at)
+  }
+  numbers <- function(field) vapply(tags, function(tag) as.numeric(tag[[field]]), 0)
+  fields <- c("kind", "type", "size", "block", "at")
+  c(sapply(fields, numbers, simplify = FALSE), list(content = lapply(tags, `[[`, "content")))
+}
+
+is_data <- function(tag) {
+  (tag$kind == 300 & tag$block %in% CONTINUOUS) | (tag$kind == 302 & tag$block %in% c(AVERAGES, EPOCHS))
+}
+
+# The value of the first tag of a kind in some kind of block; "all" gives that of each.
+value <- function(tags, block, kind, all = FALSE) {
+  at <- which(tags$kind == kind & tags$block %in% block)
+  values <- lapply(at, function(at) {
+    bytes <- tags$content[[at]]
+    if (tags$type[at] == 10) return(latin1(bytes))
+    type <- TYPES[[as.character(tags$type[at])]]
+    tv_read_numbers(bytes, type, length(bytes) / size_of(type), name = "O arquivo")
+  })
+  if (all) values else if (length(values)) values[[1]]
+}
+
+latin1 <- function(bytes) {
+  text <- rawToChar(bytes[cumsum(bytes == 0) == 0])
+  Encoding(text) <- "latin1"
+  enc2utf8(text)
+}
+
+size_of <- function(type) as.numeric(sub("\\D+", "", type)) / 8
+
+# The bits above tell how an array is stored.
+type_of <- function(type) unname(TYPES[as.character(type %% 65536)])
+
+# What each channel is, and what its numbers have to be multiplied with.
+channels_of <- function(tags) {
+  own <- tags$kind == 203 & tags$block == 101
+  if (!any(own)) return(NULL)
+  records <- do.call(cbind, tags$content[own])
+  field <- function(rows, type) tv_read_numbers(as.vector(records[rows, ]), type, ncol(records), name = "FIF")
+  what <- field(9:12, "int32")
+  coil <- field(21:24, "int32")
+  unit <- field(73:76, "int32")
+  kind <- CHANNEL_KINDS[as.character(what)]
+  kind[is.na(kind)] <- "MISC"
+  kind[what == 1 & unit == 201] <- "MEG_GRAD"
+  kind[what == 1100 & coil == 300] <- "NIRS_HBO"
+  kind[what == 1100 & coil == 301] <- "NIRS_HBR"
+  # Electrodes are shown in microvolts, haemoglobin in micromoles; trigger codes have no unit.
+  small <- (unit == 107 & kind %in% c("EEG", "EOG", "EMG", "ECG", "SEEG", "ECOG")) | unit == 6
+  units <- UNITS[as.character(unit)]
+  units[small] <- paste0("µ", units[small])
+  units[is.na(units) | kind == "TRIG"] <- ""
+  # Names of more than 15 letters stand apart.
+  names <- unlist(value(tags, 113, 258, all = TRUE))
+  if (length(names) != ncol(records)) names <- apply(records[81:96, , drop = FALSE], 2, latin1)
+  data.frame(
+    label = names, type = kind, unit = units, range = field(13:16, "float32"),
+    calibration = field(17:20, "float32") * ifelse(small, 1e6, 1)
+  )
+}
+
+CHANNEL_KINDS <- c(
+  "1" = "MEG_MAG", "2" = "EEG", "3" = "TRIG", "202" = "EOG", "301" = "MEG_REF", "302" = "EMG", "402" = "ECG",
+  "802" = "SEEG", "803" = "SEEG", "902" = "ECOG", "1100" = "NIRS_OD"
+)
+UNITS <- c("6" = "M", "107" = "V", "112" = "T", "201" = "T/m")
+
+# The stretches of data in their order. In a buffer all channels of a moment stand together; in epochs and
+# averages one channel stands behind the other, "stride" bytes apart.
+pieces_of <- function(part, channels) {
+  tags <- part$tags
+  stretches <- function(at, type, samples, stride = NA, gap = FALSE, label = NA_character_) {
+    data.frame(path = part$path, at = at, type = type, samples = samples, stride = stride, gap = gap, label)
+  }
+  raw <- which(tags$block %in% CONTINUOUS & tags$kind %in% c(300, 301))
+  if (any(tags$kind[raw] == 300)) {
+    type <- type_of(tags$type[raw])
+    samples <- tags$size[raw] / size_of(type) / channels
+    gap <- tags$kind[raw] == 301
+    # A gap is as long as some of the buffers that follow.
+    samples[gap] <- unlist(value(tags, CONTINUOUS, 301, all = TRUE)) * c(samples[-1], 0)[gap]
+    return(stretches(tags$at[raw], type, samples, gap = gap))
+  }
+
+  data <- which(is_data(tags))
+  if (length(data) == 0) return(NULL)
+  type <- type_of(tags$type[data])
+  samples <- value(tags, c(AVERAGES, EPOCHS), 209) - value(tags, c(AVERAGES, EPOCHS), 208) + 1
+  # An array holds many traces, and behind them its dimensions. Old files have a tag for each trace.
+  length <- samples * size_of(type)
+  traces <- function(at, size, length) seq(at, at + size - length, by = length)
+  starts <- unlist(Map(traces, tags$at[data], tags$size[data], length))
+  count <- length(starts) %/% channels
+  names <- unlist(value(tags, AVERAGES, 206, all = TRUE))
+  if (length(names) != count) names <- paste("Época", seq_len(count))
+  stride <- if (channels > 1) starts[2] - starts[1] else 0
+  stretches(starts[(seq_len(count) - 1) * channels + 1], type[1], samples, stride, label = names)
+}
+
+read_pieces <- function(pieces, channels, columns, from, count) {
+  data <- matrix(0, count, length(columns))
+  pieces <- pieces[pieces$start < from + count & pieces$start + pieces$samples > from & !pieces$gap, ]
+  for (path in unique(pieces$path)) {
+    con <- file(path, "rb")
+    for (i in which(pieces$path == path)) {
+      type <- pieces$type[i]
+      first <- max(from, pieces$start[i])
+      length <- min(from + count, pieces$start[i] + pieces$samples[i]) - first
+      rows <- first - from + seq_len(length)
+      skipped <- (first - pieces$start[i]) * size_of(type)
+      if (is.na(pieces$stride[i])) {
+        seek(con, pieces$at[i] + skipped * nrow(channels))
+        block <- matrix(tv_read_numbers(con, type, length * nrow(channels)), nrow(channels))
+        data[rows, ] <- t(block[columns, , drop = FALSE] * (channels$calibration * channels$range)[columns])
+      } else {
+        for (column in seq_along(columns)) {
+          seek(con, pieces$at[i] + (columns[column] - 1) * pieces$stride[i] + skipped)
+          data[rows, column] <- tv_read_numbers(con, type, length) * channels$calibration[columns[column]]
+        }
+      }
+    }
+    close(con)
+  }
+  data
+}
+
+# What was marked, in seconds from the first sample.
+events_of <- function(tags, pieces, rate, date, before) {
+  label <- ifelse(pieces$gap, "BAD_ACQ_SKIP", pieces$label)
+  duration <- ifelse(pieces$gap, pieces$samples, 0) / rate
+  own <- data.frame(onset = pieces$start / rate, duration = duration, label = label)[!is.na(label), ]
+  onset <- value(tags, 3810, 3568)
+  # The marks of epochs and averages belong to the recording that they come from.
+  if (length(onset) == 0 || !is.na(pieces$stride[1])) return(own)
+  names <- gsub("{COLON}", ":", strsplit(value(tags, 3810, 206), ":", fixed = TRUE)[[1]], fixed = TRUE)
+  # Marks count from the measurement's date, samples from its start.
+  from <- seconds_of(value(tags, 3810, 204))
+  shift <- if (is.null(from) || is.null(date)) 0 else from - date
+  first <- c(value(tags, CONTINUOUS, 208), 0)[1] + before
+  marks <- data.frame(
+    onset = onset + shift - first / rate, duration = value(tags, 3810, 3569) - onset,
+    label = rep_len(names, length(onset))
+  )
+  # Newer files mark their gaps themselves.
+  rbind(own[!own$label %in% marks$label, ], marks)
+}
+
+# Seconds since 1970; old files keep the microseconds apart.
+seconds_of <- function(date) if (!is.null(date)) date[1] + c(date[-1], 0)[1] / 1e6
+

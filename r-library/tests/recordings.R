@@ -1,0 +1,95 @@
+source("support/convert.R")
+
+# MNE is the judge: it writes or reads the files, and tells what is in them.
+folder <- tempfile("registros-")
+dir.create(folder)
+judged <- strsplit(system2("/usr/bin/python3", c("recordings.py", folder), stdout = TRUE), " ")
+stopifnot(length(judged) == 9)
+at <- function(name) file.path(folder, name)
+
+reader_of <- function(name) if (grepl("fif$", name)) "ler-fif" else "ler-eeglab"
+recording <- function(name) {
+  result <- convert(reader_of(name), at(name))
+  header <- tv_read_json(file.path(result$folder, result$files$principal))
+  header$data <- matrix(read_floats(result$folder, "sinal.f32"), header$nSamples)
+  header$notes <- result$notes
+  header
+}
+of <- function(list, field) vapply(list, `[[`, list[[1]][[field]], field)
+
+for (line in judged) {
+  found <- recording(line[1])
+  scale <- colMeans(abs(found$data)) + 1e-30
+  marks <- if (grepl("-", line[1])) list() else found$annotations
+  numbers <- c(
+    found$samplingRate, found$nChannels, found$nSamples, length(marks),
+    if (length(marks)) c(sum(of(marks, "onset")), sum(of(marks, "duration"))) else c(0, 0),
+    scale, colSums(sweep(found$data, 2, scale, "/") * ((seq_len(found$nSamples) - 1) %% 97 + 1))
+  )
+  expect_numbers(line[1], numbers, as.numeric(line[-1]), relative = 1e-5, absolute = 1e-2)
+  expect_unreadable("truncado|danificado", reader_of(line[1]), cut_copy(at(line[1]), 0.7))
+}
+
+raw <- recording("single_raw.fif")
+stopifnot(
+  of(raw$channels, "type")[1:7] == c("MEG_GRAD", "MEG_MAG", "EEG", "EOG", "TRIG", "MEG_REF", "MISC"),
+  of(raw$channels, "unit")[1:5] == c("T/m", "T", "µV", "µV", ""), grepl("ruins: eeg 2", raw$notes),
+  of(raw$annotations, "label") == c("a: b", "BAD", "BAD_ACQ_SKIP"), startsWith(raw$startDateTime, "2023-11-1")
+)
+averages <- recording("some-ave.fif")
+stopifnot(
+  of(averages$channels, "label")[1] == "a name of more than fifteen letters",
+  length(averages$annotations) == 2
+)
+transform <- "/usr/lib/python3/dist-packages/mne/data/fsaverage/fsaverage-trans.fif"
+expect_unreadable("sem sinais", "ler-fif", transform)
+unlink(at("int_raw-1.fif"))
+stopifnot(any(grepl("int_raw-1.fif", recording("int_raw.fif")$notes)))
+
+# Epochs stand one after the other, and the samples alone lead to their dataset.
+epochs <- recording("epochs.set")
+inside <- recording("inside.set")
+stopifnot(
+  all.equal(epochs$data, inside$data[1:600, ]), of(epochs$annotations, "onset")[c(1, 3)] == c(0, 0.8),
+  of(inside$annotations, "label") == c("início", "boundary", "7"),
+  identical(recording("beside.fdt")$data, inside$data)
+)
+expect_unreadable("an old name.fdt", "ler-eeglab", cut_copy(at("beside.set"), 1))
+expect_unreadable("beside.set", "ler-eeglab", cut_copy(at("beside.fdt"), 1))
+
+# MATLAB 7.3: structures are groups, and lists are references.
+if (tv_has("hdf5r")) {
+  file <- hdf5r::H5File$new(at("v73.set"), "w")
+  put <- function(group, name, value) {
+    text <- is.character(value)
+    group[[name]] <- as.matrix(if (text) utf8ToInt(value) else value)
+    hdf5r::h5attr(group[[name]], "MATLAB_class") <- if (text) "char" else "double"
+  }
+  eeg <- file$create_group("EEG")
+  references <- file$create_group("#refs#")
+  list_of <- function(group, name, values) {
+    paths <- vapply(values, function(value) {
+      own <- paste0("r", length(names(references)))
+      put(references, own, value)
+      paste0("#refs#/", own)
+    }, "")
+    group$create_dataset(name, do.call(c, lapply(paths, function(path) file$create_reference(path))))
+  }
+  fields <- list(srate = 250, nbchan = 2, pnts = 5, trials = 1, data = matrix(1:10 + 0, 2))
+  for (name in names(fields)) put(eeg, name, fields[[name]])
+  list_of(eeg$create_group("chanlocs"), "labels", c("Fz", "Çz"))
+  events <- eeg$create_group("event")
+  list_of(events, "latency", list(1, 3))
+  list_of(events, "type", c("a", "b"))
+  file$close_all()
+  v73 <- recording("v73.set")
+  stopifnot(
+    v73$data == t(matrix(1:10, 2)), of(v73$channels, "label") == c("Fz", "Çz"),
+    of(v73$annotations, "onset") == c(0, 0.008)
+  )
+}
+
+# Analyses read them without a conversion.
+stretch <- tv_read_signal(at("short_raw.fif"), "eeg 2", from = 2, to = 3)
+whole <- recording("short_raw.fif")$data
+stopifnot(all.equal(unname(stretch$data[, 1]), whole[1000 + 1:500, 3], tolerance = 1e-6))

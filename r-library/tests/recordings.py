@@ -1,0 +1,69 @@
+"""Writes recordings in several formats, and prints what MNE reads of each: rate, counts, checksums and marks."""
+import os, sys, warnings
+import mne
+import numpy as np
+from scipy.io import savemat
+
+warnings.simplefilter('ignore')
+mne.set_log_level('ERROR')
+folder = sys.argv[1]
+random = np.random.default_rng(1)
+
+
+def show(name, raw, data=None):
+    """Electrodes in microvolts, everything else as it is; marks in seconds from the first sample."""
+    data = raw.get_data() if data is None else data
+    electrodes = [channel['kind'] in (2, 202, 302, 402, 802, 902) for channel in raw.info['chs']]
+    data = data * np.where(electrodes, 1e6, 1)[:, None]
+    scale = np.abs(data).mean(1, keepdims=True) + 1e-30
+    weighted = (data / scale * (np.arange(data.shape[1]) % 97 + 1)).sum(1)
+    onset = duration = []
+    if isinstance(raw, mne.io.BaseRaw):
+        start = raw.first_time if raw.info['meas_date'] else 0
+        # MNE tells a gap twice when the file marks it too.
+        marks = {(round(mark['onset'] - start, 2), round(mark['duration'], 2), mark['description']) for mark in raw.annotations}
+        onset, duration, _ = zip(*marks)
+    print(name, raw.info['sfreq'], *data.shape, len(onset), sum(onset), sum(duration), *scale[:, 0], *weighted)
+
+
+# EEGLAB, with the samples inside, compressed, or beside
+count, samples = 33, 700
+data = random.normal(0, 20, (count, samples)).astype('f4')
+channels = np.zeros(count, dtype=[('labels', 'O'), ('type', 'O'), ('X', 'f8'), ('Y', 'f8'), ('Z', 'f8')])
+for i in range(count):
+    channels[i] = (f'E{i}', 'EEG', 80 * np.cos(i), 80 * np.sin(i), 20)
+events = np.array([(1.0, 'início', 0.0), (250.5, 'boundary', 10.0), (600, 7, 0.0)], [('latency', 'f8'), ('type', 'O'), ('duration', 'f8')])
+eeg = dict(setname='repouso', subject='S01', nbchan=count, trials=1, pnts=samples, srate=250.0, xmin=0.0, xmax=2.8, data=data, chanlocs=channels, event=events)
+savemat(f'{folder}/inside.set', {'EEG': eeg}, do_compression=True, appendmat=False)
+savemat(f'{folder}/flat.set', eeg, appendmat=False)
+savemat(f'{folder}/beside.set', {'EEG': dict(eeg, data='an old name.fdt')}, appendmat=False)
+data.T.astype('<f4').tofile(f'{folder}/beside.fdt')
+for name in ['inside', 'flat', 'beside']:
+    show(f'{name}.set', mne.io.read_raw_eeglab(f'{folder}/{name}.set', preload=True))
+epochs = data[:, :600].reshape(count, 3, 200).transpose(0, 2, 1)
+savemat(f'{folder}/epochs.set', {'EEG': dict(eeg, data=epochs, trials=3, pnts=200)}, appendmat=False)
+
+# FIF, in each number format, split, averaged and in epochs
+kinds = ['grad', 'mag', 'eeg', 'eog', 'stim', 'ref_meg', 'misc'] + ['eeg'] * 30
+names = [f'{kind} {i}' for i, kind in enumerate(kinds)]
+info = mne.create_info(names, 500.0, kinds)
+scales = np.array([{'grad': 1e-11, 'mag': 1e-12, 'ref_meg': 1e-12, 'stim': 1, 'misc': 1}.get(kind, 1e-5) for kind in kinds])
+for channel, scale in zip(info['chs'], scales):
+    channel['cal'] = scale / 1000
+raw = mne.io.RawArray(random.normal(0, 1, (len(kinds), 15000)) * scales[:, None], info, first_samp=1500)
+raw.set_meas_date(1_700_000_000.25)
+raw.info['bads'] = [names[2]]
+raw.set_annotations(mne.Annotations([4, 5.5, 5.8], [0.5, 0, 1.4], ['a: b', 'BAD', 'BAD_ACQ_SKIP'], raw.info['meas_date']))
+for format in ['single', 'double', 'int', 'short']:
+    path = f'{folder}/{format}_raw.fif'
+    raw.save(path, fmt=format, buffer_size_sec=0.7, split_size='2MB')
+    show(os.path.basename(path), mne.io.read_raw_fif(path, preload=True))
+for channel in [raw.info['chs'][0]['ch_name']]:
+    raw.rename_channels({channel: 'a name of more than fifteen letters'})
+epochs = mne.make_fixed_length_epochs(raw, 2, preload=True)
+epochs.save(f'{folder}/some-epo.fif')
+data = epochs.get_data()
+show('some-epo.fif', epochs, np.concatenate(data, 1))
+averages = [epochs[:5].average('all'), epochs[5:].average('all')]
+mne.write_evokeds(f'{folder}/some-ave.fif', averages)
+show('some-ave.fif', averages[0], np.concatenate([average.data for average in averages], 1))
