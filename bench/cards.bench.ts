@@ -8,15 +8,18 @@ import type { Benchmark } from './frame'
 
 const folder = mkdtempSync(join(tmpdir(), 'cards-bench-'))
 const head = join(folder, 'head.nii.gz')
+const turned = join(folder, 'turned.nii.gz')
 
-/** The example head, brought to 256³ voxels with fresh noise. */
+/** The example head, brought to 256³ voxels with fresh noise, and the same head turned, in another contrast. */
 const MAKE = `
 import nibabel, numpy as np
-from scipy.ndimage import zoom
+from scipy.ndimage import rotate, zoom
 small = nibabel.load("examples/cabeca-t1.nii.gz")
 large = zoom(np.asarray(small.dataobj, np.float32), [256 / n for n in small.shape], order=1)
-large += np.random.default_rng(1).normal(0, 3, large.shape)
-nibabel.save(nibabel.Nifti1Image(np.maximum(large, 0).astype(np.int16), np.diag([0.7, 0.8, 0.7, 1])), "${head}")
+other = rotate(np.where(large < 25, large, 200 - large), 6, reshape=False, order=1)
+for path, voxels in ("${head}", large), ("${turned}", other):
+    voxels += np.random.default_rng(1).normal(0, 3, voxels.shape)
+    nibabel.save(nibabel.Nifti1Image(np.maximum(voxels, 0).astype(np.int16), np.diag([0.7, 0.8, 0.7, 1])), path)
 `
 python(MAKE)
 
@@ -40,13 +43,28 @@ pyplot.savefig("${folder}/slices.png")
 print(1000 * (time.perf_counter() - start))
 `
 
+const TRANSFORM = `
+import time
+start = time.perf_counter()
+import nibabel, numpy as np
+from scipy.ndimage import affine_transform
+moving, target = nibabel.load("${turned}"), nibabel.load("${head}")
+lead = np.linalg.inv(moving.affine) @ target.affine
+lead[:3, 3] += 5
+voxels = affine_transform(np.asarray(moving.dataobj, np.float32), lead, output_shape=target.shape, order=1)
+image = nibabel.Nifti1Image(voxels, target.affine)
+nibabel.openers.Opener.default_compresslevel = 1
+nibabel.save(image, "${folder}/result.nii.gz")
+print(1000 * (time.perf_counter() - start))
+`
+
 function python(code: string): string {
   return execFileSync('/usr/bin/python3', ['-c', code], { encoding: 'utf8' })
 }
 
-async function run(id: string, files: string[]): Promise<number> {
+async function run(id: string, files: string[], params = {}): Promise<number> {
   const card = readCards('r-library').find((each) => each.id === id)!
-  const { seconds, exitCode, console, folder: job } = await runCard({ card, files })
+  const { seconds, exitCode, console, folder: job } = await runCard({ card, files, params })
   if (exitCode !== 0) throw new Error(console)
   rmSync(job, { recursive: true })
   return 1000 * seconds
@@ -58,6 +76,20 @@ const benchmarks: Benchmark[] = [
     ours: () => run('inspecao-nifti', [head]),
     beside: 'nibabel, numpy and matplotlib',
     theirs: () => Number(python(INSPECT)),
+    runs: 3,
+  },
+  ...['registro-rigido', 'registro-afim'].map((id) => ({
+    name: `The card "${id}" on 256³ volumes`,
+    ours: () => run(id, [head, turned]),
+    beside: 'the half minute allowed',
+    theirs: () => 30_000,
+    runs: 1,
+  })),
+  {
+    name: 'The card "aplicar-transformacao" on 256³ volumes',
+    ours: () => run('aplicar-transformacao', [turned, head], { fonte: 'parametros', translacao: '4, 4, 4' }),
+    beside: 'nibabel and scipy, without a picture',
+    theirs: () => Number(python(TRANSFORM)),
     runs: 3,
     end: () => rmSync(folder, { recursive: true }),
   },

@@ -21,8 +21,7 @@ tv_resample <- function(volume, like, transform = diag(4), method = "trilinear",
     resample(one$data, lead, like$dim, method, fill, function(share) told((i - 1 + share) / volumes))
   })
   volume[c("affine", "spacing", "dim", "header")] <- like[c("affine", "spacing", "dim", "header")]
-  volume$data <- if (volumes > 1) unlist(parts) else parts[[1]]
-  dim(volume$data) <- c(like$dim, if (volumes > 1) volumes)
+  volume$data <- if (volumes > 1) array(unlist(parts), c(like$dim, volumes)) else parts[[1]]
   volume
 }
 
@@ -51,9 +50,10 @@ tv_grid <- function(volume, spacing = NULL, size = NULL) {
 tv_is_labelled <- function(volume) {
   data <- volume$data
   if (is.logical(data)) return(TRUE)
-  marked <- which(data[seq_len(min(length(data), prod(volume$dim)) - 1)] != 0)
+  count <- prod(volume$dim) - 1
+  marked <- seq(1, count, length.out = min(count, 1e6))
+  marked <- marked[which(data[marked] != 0)]
   if (length(marked) == 0) return(FALSE)
-  marked <- marked[seq(1, length(marked), length.out = min(length(marked), 1e5))]
   values <- data[marked]
   all(values == trunc(values)) && mean(values == data[marked + 1], na.rm = TRUE) > 0.5
 }
@@ -170,19 +170,21 @@ resample <- function(data, lead, size, method, fill, told) {
   column <- rep(seq_len(size[1]) - 1, rows)
   row <- rep(seq_len(rows) - 1, each = size[1])
   start <- lapply(1:3, function(axis) lead[axis, 1] * column + lead[axis, 2] * row + lead[axis, 4])
-  middle <- (from - 1) / 2
+  within <- function(x, y, z) {
+    x >= -0.5 & x <= from[1] - 0.5 & y >= -0.5 & y <= from[2] - 0.5 & z >= -0.5 & z <= from[3] - 0.5
+  }
+  everything <- seq_len(size[1] * rows)
+  corners <- c(1, size[1], length(everything) + c(1 - size[1], 0))
   for (slice in seq_len(size[3]) - 1) {
     for (first in seq(0, size[2] - 1, by = rows)) {
       shift <- lead[, 2] * first + lead[, 3] * slice
       x <- start[[1]] + shift[1]
       y <- start[[2]] + shift[2]
       z <- start[[3]] + shift[3]
-      inside <- which(
-        abs(x - middle[1]) <= from[1] / 2 & abs(y - middle[2]) <= from[2] / 2 &
-          abs(z - middle[3]) <= from[3] / 2
-      )
-      if (length(inside) == 0) next
-      if (length(inside) < length(x)) {
+      inside <- everything
+      if (!all(within(x[corners], y[corners], z[corners]))) {
+        inside <- which(within(x, y, z))
+        if (length(inside) == 0) next
         x <- x[inside]
         y <- y[inside]
         z <- z[inside]
@@ -191,6 +193,7 @@ resample <- function(data, lead, size, method, fill, told) {
     }
     told((slice + 1) / size[3])
   }
+  dim(result) <- size
   result
 }
 
