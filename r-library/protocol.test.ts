@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { parseCard } from '../tools/cards.mjs'
 import { runCard } from '../tools/run-card.mjs'
@@ -67,8 +68,9 @@ test.concurrent('code typed by a person leaves its outputs in its folder', async
   expect(console).toContain('"title":"n"')
 })
 
-test.concurrent('an interrupted run ends at once', async () => {
-  const { seconds, exitCode } = await run('tv_run(tv_plot("x", repeat sort(runif(1e5))))', 2000)
+test.concurrent('an interrupted run ends at once and leaves no unfinished file', async () => {
+  const { seconds, exitCode, folder } = await run('tv_run(tv_plot("x", repeat sort(runif(1e5))))', 2000)
   expect(exitCode).not.toBe(0)
   expect(seconds).toBeLessThan(6)
+  expect(readdirSync(join(folder, 'out'))).toEqual([])
 })

@@ -86,6 +86,7 @@ export async function runCard({ card, code, files = [], params = {}, folder, onL
     cwd: jobDir,
     env,
     timeout: timeoutMs,
+    killSignal: 'SIGINT',
   })
   const lines = []
   for (const stream of [child.stdout, child.stderr]) {

@@ -19,7 +19,8 @@ tv_run <- function(expr) {
       },
       error = function(e) calls <<- sys.calls()
     ),
-    error = identity
+    error = identity,
+    interrupt = stopped
   )
   if (is.null(problem)) return(invisible(tv_finish()))
   if (!inherits(problem, "tv_failure")) tell_where(calls, problem)
@@ -154,6 +155,12 @@ end_as_failed <- function(sentence) {
   marker("LOG", list(level = "error", text = sentence))
   write_results("failed", sentence)
   quit("no", status = 1, runLast = FALSE)
+}
+
+# By now whoever was writing or drawing has taken the unfinished file away; R on its own would leave it.
+stopped <- function(interrupt) {
+  if (in_job()) quit("no", status = 130, runLast = FALSE)
+  invokeRestart("abort")
 }
 
 write_results <- function(status, error = NULL) {

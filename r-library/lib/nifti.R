@@ -68,7 +68,11 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   } else {
     file(part, "wb")
   }
-  on.exit(if (!is.null(out)) close(out))
+  # A run that is stopped here leaves no half a volume.
+  on.exit(if (!is.null(out)) {
+    close(out)
+    unlink(part)
+  })
   short <- function(...) writeBin(as.integer(c(...)), out, size = 2, endian = "little")
   float <- function(...) writeBin(as.numeric(c(...)), out, size = 4, endian = "little")
   zeros <- function(n) writeBin(raw(n), out)
@@ -97,13 +101,9 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
 
   if (!code$float && !is.integer(data)) data <- as.integer(round(data))
   if (code$float && !is.double(data)) data <- as.double(data)
-  # writeBin takes at most 2 GB at a time.
-  for (from in seq(1, length(data), 5e7)) {
-    to <- min(length(data), from + 5e7 - 1)
-    writeBin(
-      if (from == 1 && to == length(data)) as.vector(data) else data[from:to], out, size = code$size,
-      endian = "little"
-    )
+  # In pieces, since R hears that it shall stop only between them.
+  for (from in seq(1, length(data), 4e6)) {
+    writeBin(data[from:min(length(data), from + 4e6 - 1)], out, size = code$size, endian = "little")
   }
   close(out)
   out <- NULL
