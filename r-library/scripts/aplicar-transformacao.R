@@ -91,8 +91,8 @@ analysis <- function() {
     tv_progress(70, "Gravando")
     tv_save_nifti(
       "Volume transformado", result$data,
-      tv_derived_name(volume$path, "transformado", if (alone) "" else reference$path), reference,
-      type = if (is.double(result$data)) "float32"
+      tv_derived_name(volume$path, "transformado", if (alone) "" else reference$path), result,
+      type = if (is.double(result$data)) "float32", over = reference$path
     )
   }
 

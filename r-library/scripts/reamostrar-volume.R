@@ -60,7 +60,7 @@ analysis <- function() {
   )[[method]])
   tv_progress(70, "Gravando")
   tv_save_nifti(
-    "Volume reamostrado", result$data, tv_derived_name(volume$path, "reamostrado"), grid,
+    "Volume reamostrado", result$data, tv_derived_name(volume$path, "reamostrado"), result,
     type = if (is.double(result$data)) "float32", over = if (!alone) grid$path
   )
 

@@ -19,7 +19,7 @@ saved <- function(results) {
 # scipy and nibabel transform the same volumes: a series of oblique slices, and labels, onto an oblique grid.
 set.seed(4)
 series <- tv_write_nifti(
-  array(rnorm(20 * 18 * 9 * 3), c(20, 18, 9, 3)), tempfile("serie-", fileext = ".nii.gz"),
+  array(rnorm(20 * 18 * 9 * 3), c(20, 18, 9, 3)), tempfile("serie-", fileext = ".nii.gz"), list(tr = 2.5),
   affine = turned(c(10, 5, -9), c(14, -20, 5)) %*% diag(c(-2, 2, 4, 1))
 )
 labels <- tv_write_nifti(
@@ -41,6 +41,7 @@ for (case in list(c(series, "trilinear", -5), c(labels, "vizinho", 0))) {
   ), stdout = TRUE)
   differences <- as.numeric(strsplit(differences, " ")[[1]])
   stopifnot(differences[1:2] < 2e-5, differences[3] > 0.4, differences[3] < 0.95)
+  stopifnot(identical(tv_read_nifti(saved(result))$tr, tv_read_nifti(case[1])$tr))
 }
 
 # The ways to give one transform agree, with its inversions and compositions.
