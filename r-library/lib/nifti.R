@@ -393,7 +393,12 @@ read_numbers <- function(con, type, count, endian) {
 
 smallest_type <- function(data) {
   if (is.logical(data)) return("uint8")
-  range <- range(data, finite = TRUE)
+  range <- if (is.integer(data)) {
+    # range() would copy it.
+    c(min(data, na.rm = TRUE), max(data, na.rm = TRUE))
+  } else {
+    range(data, finite = TRUE)
+  }
   if (!is.integer(data) && (anyNA(data) || any(data != trunc(data)) || max(abs(range)) > 2^31 - 1)) {
     return("float32")
   }
