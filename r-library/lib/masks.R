@@ -6,8 +6,9 @@
 tv_read_mask <- function(path, label = 0) {
   volume <- tv_read_volume(path)
   data <- volume$data
-  data[!is.finite(data)] <- 0
-  filled <- data[data != 0]
+  inside <- data != 0
+  if (anyNA(inside)) inside[is.na(inside)] <- FALSE
+  filled <- data[inside]
   # Labels stored with a scale come back with small errors.
   if (is.double(filled) && any(abs(filled - round(filled)) > 1e-3)) {
     tv_fail(
@@ -22,7 +23,8 @@ tv_read_mask <- function(path, label = 0) {
       " valores diferentes. Escolha a máscara."
     )
   }
-  volume$data <- if (label == 0) data != 0 else abs(data - label) < 0.5
+  if (label != 0) inside[inside] <- round(filled) == label
+  volume$data <- inside
   volume
 }
 
@@ -66,41 +68,31 @@ tv_components <- function(mask, connectivity = 26) {
 
 # The mask grown by a ball.
 tv_dilate <- function(mask, radius) {
-  if (radius < 1) return(mask)
-  # Growing voxel by voxel costs the ball's volume, the distances always the same: they meet near 6 voxels.
-  if (radius > 6) return(tv_distance(mask) <= radius)
-  size <- dim(mask)
-  step <- c(1, cumprod(size))
-  at <- tv_surface(mask, edge = FALSE) - 1L
-  shifts <- -floor(radius):floor(radius)
-  # Each voxel's place along an axis after each shift, kept within the volume: there it is still in reach.
-  moved <- lapply(1:3, function(axis) {
-    place <- (at %/% step[axis]) %% size[axis]
-    lapply(shifts, function(shift) pmin(pmax(place + shift, 0), size[axis] - 1) * step[axis])
-  })
-  ball <- which(outer(outer(shifts^2, shifts^2, `+`), shifts^2, `+`) <= radius^2, arr.ind = TRUE)
-  for (i in seq_len(nrow(ball))) {
-    mask[moved[[1]][[ball[i, 1]]] + moved[[2]][[ball[i, 2]]] + moved[[3]][[ball[i, 3]]] + 1] <- TRUE
-  }
-  mask
+  if (radius < 1 || !any(mask)) return(mask)
+  if (radius <= BALL) return(paint(mask, tv_surface(mask, edge = FALSE), radius, TRUE))
+  around <- tv_bounds(mask, floor(radius))
+  put(mask, around, tv_distance(take(mask, around)) <= radius)
 }
 
 # The mask without what lies within a ball's radius of the outside. The end of the volume takes nothing away.
 tv_erode <- function(mask, radius) {
   if (radius < 1 || !any(mask)) return(mask)
+  if (radius <= BALL) return(paint(mask, beside(mask), radius, FALSE))
   around <- tv_bounds(mask, 1)
-  put(mask, around, !tv_dilate(!take(mask, around), radius))
+  put(mask, around, tv_distance(!take(mask, around)) > radius)
 }
 
 # Without what is thinner than the ball; with the gaps filled that are thinner than the ball.
 tv_open <- function(mask, radius) tv_dilate(tv_erode(mask, radius), radius)
 tv_close <- function(mask, radius) {
-  if (radius < 1) return(mask)
-  # Room beyond the volume, else the gap between the mask and its end would be filled too.
+  if (radius < 1 || !any(mask)) return(mask)
+  around <- tv_bounds(mask)
+  part <- take(mask, around)
+  # Room on all sides, else the gap between the mask and the end of the volume would be filled too.
   room <- floor(radius)
-  volume <- rbind(room + 1, room + dim(mask))
-  wide <- put(array(FALSE, dim(mask) + 2 * room), volume, mask)
-  take(tv_erode(tv_dilate(wide, radius), radius), volume)
+  middle <- rbind(room + 1, room + dim(part))
+  wide <- put(array(FALSE, dim(part) + 2 * room), middle, part)
+  put(mask, around, take(tv_erode(tv_dilate(wide, radius), radius), middle))
 }
 
 # The mask with everything that it encloses on all sides.
@@ -157,6 +149,39 @@ tv_crop <- function(volume, bounds) {
   volume$dim <- bounds[2, ] - bounds[1, ] + 1
   volume$affine[, 4] <- volume$affine %*% c(bounds[1, ] - 1, 1)
   volume
+}
+
+# Up to this radius painting balls is faster than measuring distances.
+BALL <- 6
+
+# Sets all voxels within balls around some places (from 1, along the array).
+paint <- function(mask, places, radius, value) {
+  size <- dim(mask)
+  step <- c(1, cumprod(size))
+  shifts <- -floor(radius):floor(radius)
+  # Each place's part of the index along an axis after each shift, kept within the volume: there it is still
+  # in reach.
+  moved <- lapply(1:3, function(axis) {
+    place <- ((places - 1L) %/% step[axis]) %% size[axis]
+    lapply(shifts, function(shift) pmin(pmax(place + shift, 0), size[axis] - 1) * step[axis])
+  })
+  ball <- which(outer(outer(shifts^2, shifts^2, `+`), shifts^2, `+`) <= radius^2, arr.ind = TRUE)
+  for (i in seq_len(nrow(ball))) {
+    mask[moved[[1]][[ball[i, 1]]] + moved[[2]][[ball[i, 2]]] + moved[[3]][[ball[i, 3]]] + 1] <- value
+  }
+  mask
+}
+
+# The places outside the mask that share a face with it.
+beside <- function(mask) {
+  size <- dim(mask)
+  step <- c(1, cumprod(size))
+  at <- tv_surface(mask, edge = FALSE)
+  near <- unique(unlist(lapply(1:3, function(axis) {
+    place <- ((at - 1L) %/% step[axis]) %% size[axis]
+    c(at[place > 0] - step[axis], at[place < size[axis] - 1] + step[axis])
+  })))
+  near[!mask[near]]
 }
 
 span <- function(bounds, axis) bounds[1, axis]:bounds[2, axis]
