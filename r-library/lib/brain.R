@@ -10,8 +10,9 @@ tv_find_brain <- function(volume, threshold = 0.5) {
   found <- find_head(head)
   ball <- icosphere(3)
   points <- sweep(ball$points * found$radius / 2, 2, found$centre, "+")
-  # First a stiff skin, which does not slip out through the eyes' nerves or where the skull looks thin.
-  points <- inflate(head, found, ball, points, threshold, 300, c(20, 50))
+  # First a stiff skin, which does not slip out through the eyes' nerves or where the skull looks thin. A
+  # threshold far from the middle would let it burst or collapse, so here it counts for a quarter.
+  points <- inflate(head, found, ball, points, 0.5 + (threshold - 0.5) / 4, 300, c(20, 50))
   finer <- divide(ball, points)
   points <- inflate(head, found, finer, finer$points, threshold, 40, c(5, 15))
 

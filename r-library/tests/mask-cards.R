@@ -50,6 +50,10 @@ stopifnot(
   identical(brain$Encéfalo$data > 0, found & tv_read_nifti(existing("cabeca-t1.nii.gz"))$data > 0)
 )
 
+# A strict threshold trims the brain and doesn't lose it.
+trimmed <- mean(tv_find_brain(tv_read_nifti(existing("cabeca-t1.nii.gz")), 0.9)) / mean(truth)
+stopifnot(trimmed > 0.7, trimmed < 0.95)
+
 # A cropped series lies where it was.
 bold <- tv_read_nifti(existing("bids/sub-01/func/sub-01_task-repouso_bold.nii.gz"))
 cropped <- outputs(
@@ -62,7 +66,7 @@ stopifnot(
   identical(cropped$data, bold$data[index[[1]], index[[2]], index[[3]], ])
 )
 
-# Two scans of the same name: the second gets the levels of the first, which stays as it was; empty stays empty.
+# Two scans of the same name: the second gets the levels of the first, which stays as it was. Air stays empty.
 set.seed(6)
 scans <- vapply(c(3, 40), function(scale) {
   folder <- tempfile()
@@ -72,7 +76,8 @@ scans <- vapply(c(3, 40), function(scale) {
 }, "")
 for (method in c("landmarks", "histograma")) {
   equal <- outputs(run_card(
-    "equalizar-histograma", scans, metodo = method, referencia = 1, mascara = "valor", percentis = "2,5; 50; 97,5"
+    "equalizar-histograma", scans, metodo = method, referencia = 1, mascara = "valor",
+    percentis = "2,5; 50; 97,5"
   ))
   levels <- lapply(equal, function(volume) quantile(volume$data[volume$data > 0], c(0.025, 0.5, 0.975)))
   expect_near(levels[[2]], levels[[1]], if (method == "landmarks") 1e-4 else 0.01)
