@@ -87,8 +87,10 @@ analysis <- function() {
   tv_progress(80, "Desenhando")
   shown <- utils::head(table, 20)
   tv_plot("Componentes em cortes axiais", height = 6, {
+    labels[labels > 5L] <- 6L
     tv_draw_labels(
-      replace(mask, "data", list(labels)), tv_palette(10), paste("Nº", utils::head(table$Componente, 10))
+      replace(mask, "data", list(labels)), c(tv_palette(5), "grey60"),
+      c(paste("Nº", 1:5), "Os demais")[seq_len(min(count, 6))]
     )
   })
   tv_plot("Volume dos maiores componentes", height = 1.8 + 0.28 * nrow(shown), {
@@ -148,14 +150,19 @@ diameters <- function(labels, spacing) {
 
 # The points that lie farthest out in 500 directions, spread evenly over half a ball.
 outermost <- function(points) {
-  turn <- pi * (3 - sqrt(5)) * 0:499
-  height <- (0:499 + 0.5) / 500
-  directions <- cbind(cos(turn) * sqrt(1 - height^2), sin(turn) * sqrt(1 - height^2), height)
-  ends <- apply(directions, 1, function(direction) {
-    along <- points %*% direction
+  # Within a row along x only its ends can.
+  row <- points[, 2] + 1e5 * points[, 3]
+  points <- points[!duplicated(row) | !duplicated(row, fromLast = TRUE), , drop = FALSE]
+  x <- points[, 1]
+  y <- points[, 2]
+  z <- points[, 3]
+  ends <- lapply(1:500, function(i) {
+    height <- (i - 0.5) / 500
+    turn <- pi * (3 - sqrt(5)) * i
+    along <- sqrt(1 - height^2) * (cos(turn) * x + sin(turn) * y) + height * z
     c(which.min(along), which.max(along))
   })
-  points[unique(c(ends)), , drop = FALSE]
+  points[unique(unlist(ends)), , drop = FALSE]
 }
 
 tv_run(analysis())

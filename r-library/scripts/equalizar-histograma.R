@@ -37,6 +37,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
+  # Stops when there is only one.
   tv_file(2)
   files <- tv_files()
   names <- tv_file_names()
@@ -112,7 +113,7 @@ measure <- function(file, quantiles) {
   if (is.integer(drawn)) drawn <- drawn + (seq_along(drawn) * 0.618034) %% 1 - 0.5
   list(
     lowest = min(values), highest = max(values), threshold = threshold, voxels = length(tissue),
-    levels = unname(tv_describe(tissue, quantiles)[-(1:5)]),
+    levels = unname(tv_describe(tissue, quantiles)[-(1:5)]), median = tv_describe(tissue)[["q50"]],
     before = drawn
   )
 }
@@ -124,7 +125,8 @@ scale_between <- function(scan, target, name) {
   to <- as.vector(tapply(target, match(scan$levels, from), mean))
   if (length(from) < 2) {
     tv_fail(
-      "O tecido de “", name, "” tem quase um só valor de intensidade. Confira se é uma imagem, não uma máscara."
+      "O tecido de “", name, "” tem quase um só valor de intensidade. Confira se é uma imagem, não uma ",
+      "máscara."
     )
   }
   # Below the tissue the scale leads to zero, so that an empty background stays empty.
@@ -152,11 +154,11 @@ report <- function(scans, names) {
     "Quanto da área dos histogramas coincide, na média dos pares."
   )
   tv_metric("Semelhança dos histogramas antes", likeness(before), "%")
-  middle <- function(part) vapply(scans, function(scan) stats::median(scan[[part]]), 0)
   tv_table("Volumes", data.frame(
     Volume = names, `Corte do tecido` = vapply(scans, `[[`, 0, "threshold"),
-    `Voxels de tecido` = vapply(scans, `[[`, 0, "voxels"), `Mediana antes` = middle("before"),
-    `Mediana depois` = middle("after"), check.names = FALSE
+    `Voxels de tecido` = vapply(scans, `[[`, 0, "voxels"),
+    `Mediana antes` = vapply(scans, `[[`, 0, "median"),
+    `Mediana depois` = vapply(scans, function(scan) scan$scale(scan$median), 0), check.names = FALSE
   ))
   tv_plot("Histogramas do tecido, antes e depois", height = 6.5, {
     graphics::par(mfrow = c(2, 1))
