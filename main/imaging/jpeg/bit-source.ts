@@ -24,7 +24,7 @@ export class BitSource {
 
   /** `mostBytes` is the most that `prepare` will be asked for. */
   constructor(
-    readonly data: Uint8Array,
+    readonly data: Buffer,
     start: number,
     readonly codec: Codec,
     mostBytes: number,

@@ -1,38 +1,31 @@
 import { t } from '../../app'
 import { type ColorHints, shouldTransformColor, ycbcrToRgb } from './color'
-import { type JpegFrame, type JpegProcess, parseJpegFrame } from './frame'
-import { reconstruct } from './reconstruct'
-import { decodeScan } from './scan'
-import { DRI, EOI, nextSegment, readUint16, type Segment, SOS } from './segments'
-import { readHuffmanTables, readQuantization, type Tables } from './tables'
+import { allSamplesOf, type Frame, parseFrame, type Samples } from './frame'
+import { decodeScan, type JpegProcess, type ScanSetting } from './scan'
+import { DQT, DRI, EOI, nextSegment, readUint16, type Segment, SOS } from './segments'
+import { readHuffmanTables, readQuantization } from './tables'
 
-export interface JpegImage {
-  width: number
-  height: number
-  components: number
-  precision: number
+export interface JpegImage extends Frame {
+  samples: Samples
   process: JpegProcess
-  /** Those of a pixel beside each other. */
-  samples: Uint8Array | Uint16Array
   /** Whether YCbCr became RGB. */
   colorTransformed: boolean
 }
 
-interface DecodeState extends ColorHints, Tables {
-  frame: JpegFrame | null
-  restartInterval: number
+interface DecodeState extends ScanSetting, ColorHints {
+  frame: Frame | null
 }
 
 const PROCESSES: Record<number, JpegProcess> = { 192: 'baseline', 193: 'extended', 195: 'lossless' }
 const DHT = 0xc4
-const DQT = 0xdb
 const APP0 = 0xe0
 const APP14 = 0xee
 
 /** Decodes one picture. `photometric` is what the data set says of its colours. */
-export async function decodeJpeg(data: Uint8Array, photometric: string): Promise<JpegImage> {
+export async function decodeJpeg(data: Buffer, photometric: string): Promise<JpegImage> {
   const state: DecodeState = {
     frame: null,
+    process: 'baseline',
     quantization: [],
     dc: [],
     ac: [],
@@ -46,34 +39,48 @@ export async function decodeJpeg(data: Uint8Array, photometric: string): Promise
     await readSegment(data, segment, state)
     segment = await nextSegment(data, segment.end, 'jpeg')
   }
-  const { frame } = state
+  const { frame, process } = state
   if (!frame) throw new Error(t('erro.jpeg.sem_quadro'))
-  if (frame.components.some(({ decoded }) => !decoded)) throw new Error(t('erro.jpeg.sem_varredura'))
-  for (const component of frame.components) component.quantization ??= state.quantization[component.table]
-  const { width, height, precision, process, components } = frame
-  const samples = frame.samples ?? (await reconstruct(frame))
-  const colorTransformed = shouldTransformColor(frame, state)
-  if (colorTransformed) await ycbcrToRgb(samples, precision)
-  return { width, height, precision, process, components: components.length, samples, colorTransformed }
+  const samples = allSamplesOf(frame, 'jpeg')
+  const colorTransformed = shouldTransformColor(frame, process, state)
+  if (colorTransformed) await ycbcrToRgb(samples, frame.precision)
+  return { ...frame, samples, process, colorTransformed }
 }
 
-async function readSegment(data: Uint8Array, segment: Segment, state: DecodeState): Promise<void> {
+async function readSegment(data: Buffer, segment: Segment, state: DecodeState): Promise<void> {
   const { marker, start, end } = segment
   const process = PROCESSES[marker]
-  if (process) state.frame = parseJpegFrame(data, segment, process)
-  else if (marker === DHT) readHuffmanTables(wholeSegment(data, segment), state)
+  if (process) {
+    state.frame = parseJpegFrame(data, segment, process)
+    state.process = process
+  } else if (marker === DHT) readHuffmanTables(wholeSegment(data, segment), state)
   else if (marker >= 0xc0 && marker <= 0xcf) throw unsupportedFrameError(marker)
-  else if (marker === DQT) readQuantization(wholeSegment(data, segment), state)
+  else if (marker === DQT) readQuantization(wholeSegment(data, segment), state.quantization)
   else if (marker === DRI) {
     if (end !== start + 2) throw truncated()
     state.restartInterval = readUint16(wholeSegment(data, segment), 0)
   } else if (marker === APP0) state.hasJfif ||= beginsWith(data, start, 'JFIF\0')
   else if (marker === APP14 && end >= start + 12 && beginsWith(data, start, 'Adobe')) {
     state.adobeTransform = data[end - 1] ?? null
-  } else if (marker === SOS) await decodeScan(data, segment, state.frame, state, state.restartInterval)
+  } else if (marker === SOS) {
+    if (!state.frame) throw new Error(t('erro.jpeg.sem_quadro'))
+    await decodeScan(data, segment, state.frame, state)
+  }
 }
 
-function wholeSegment(data: Uint8Array, { start, end }: Segment): Uint8Array {
+function parseJpegFrame(data: Buffer, segment: Segment, process: JpegProcess): Frame {
+  const lossless = process === 'lossless'
+  const frame = parseFrame(data, segment, 'jpeg', (bits) =>
+    lossless ? bits >= 2 && bits <= 16 : bits === 8 || bits === 12,
+  )
+  const [first] = frame.components
+  if (lossless && frame.components.some(({ h, v }) => h !== first!.h || v !== first!.v)) {
+    throw new Error(t('erro.jpeg.amostragem_nao_suportada'))
+  }
+  return frame
+}
+
+function wholeSegment(data: Buffer, { start, end }: Segment): Buffer {
   if (end > data.length) throw truncated()
   return data.subarray(start, end)
 }
@@ -82,7 +89,7 @@ function truncated(): Error {
   return new Error(t('erro.jpeg.segmento_truncado'))
 }
 
-function beginsWith(data: Uint8Array, start: number, text: string): boolean {
+function beginsWith(data: Buffer, start: number, text: string): boolean {
   return String.fromCharCode(...data.subarray(start, start + text.length)) === text
 }
 

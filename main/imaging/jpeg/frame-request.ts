@@ -1,4 +1,5 @@
 import { pause, t } from '../../app'
+import type { Frame, Samples } from './frame'
 import type { Codec } from './segments'
 
 /** What the data set says of a frame, and which of the pictures in its bytes is wanted. */
@@ -12,29 +13,21 @@ export interface FrameDecodeRequest {
   photometric: string
 }
 
-interface DecodedImage {
-  width: number
-  height: number
-  components: number
-  precision: number
-  samples: Uint8Array | Uint16Array
-}
-
 const SAMPLES_PER_TURN = 1 << 22
 
 /** The samples in little-endian bytes, when they are what the data set says. */
 export async function toRequestedBytes(
-  image: DecodedImage,
+  { width, height, components, precision }: Frame,
+  samples: Samples,
   { rows, columns, samplesPerPixel, bitsAllocated }: FrameDecodeRequest,
   codec: Codec,
 ): Promise<Buffer> {
-  const { width, height, components, precision, samples } = image
   if (width !== columns || height !== rows) {
     const sizes = { [codec]: `${width} × ${height}`, dicom: `${columns} × ${rows}` }
     throw new Error(t(`erro.${codec}.dimensoes_divergentes`, sizes))
   }
-  if (components !== samplesPerPixel) {
-    const counts = { [codec]: components, dicom: samplesPerPixel }
+  if (components.length !== samplesPerPixel) {
+    const counts = { [codec]: components.length, dicom: samplesPerPixel }
     throw new Error(t(`erro.${codec}.componentes_divergentes`, counts))
   }
   const Samples = { 8: Uint8Array, 16: Uint16Array, 32: Uint32Array }[bitsAllocated]

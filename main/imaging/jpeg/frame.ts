@@ -1,51 +1,71 @@
 import { t } from '../../app'
-import { type ComponentHeader, type FrameHeader, parseFrameHeader } from './frame-header'
-import type { HuffmanTable } from './huffman'
-import type { Segment } from './segments'
+import { type Codec, readUint16, type Segment } from './segments'
 
-export type JpegProcess = 'baseline' | 'extended' | 'lossless'
-
-export interface JpegFrame extends FrameHeader {
-  process: JpegProcess
-  components: JpegComponent[]
-  maxH: number
-  maxV: number
-  /** Blocks of all components that belong to the same part of the picture are coded together, as one unit. */
-  mcusPerLine: number
-  mcusPerColumn: number
-  /** Of a lossless frame: those of a pixel beside each other. */
-  samples?: Uint16Array
+/** What a picture's header says, and its samples as far as they are decoded. */
+export interface Frame {
+  precision: number
+  width: number
+  height: number
+  components: Component[]
+  /** Those of a pixel beside each other. */
+  samples?: Samples
+  /** The places of the components that scans have brought. */
+  decoded: Set<number>
 }
 
-export interface JpegComponent extends ComponentHeader {
-  /** Of a frame in blocks: 64 for each, row by row; the rows of blocks fill whole units. */
-  coefficients?: Int16Array | undefined
-  quantization?: Uint16Array | undefined
-  decoded: boolean
+export interface Component {
+  id: number
+  /** Sampling factors: how many samples it has where others have more or fewer. */
+  h: number
+  v: number
+  /** Which quantisation or mapping table it uses. */
+  table: number
 }
 
-/** A component in a scan, with the codes that it uses there. */
-export interface ScanComponent {
-  /** Its place in the frame. */
-  index: number
-  component: JpegComponent
-  dc: HuffmanTable
-  /** Lossless pictures have none. */
-  ac: HuffmanTable | undefined
-}
+export type Samples = Uint8Array | Uint16Array
 
-export function parseJpegFrame(data: Uint8Array, segment: Segment, process: JpegProcess): JpegFrame {
-  const lossless = process === 'lossless'
-  const accepts = (bits: number) => (lossless ? bits >= 2 && bits <= 16 : bits === 8 || bits === 12)
-  const header = parseFrameHeader(data, segment, 'jpeg', accepts)
-  const { width, height } = header
-  const components = header.components.map((component) => ({ ...component, decoded: false }))
-  const maxH = Math.max(...components.map(({ h }) => h))
-  const maxV = Math.max(...components.map(({ v }) => v))
-  if (lossless && components.some(({ h, v }) => h !== maxH || v !== maxV)) {
-    throw new Error(t('erro.jpeg.amostragem_nao_suportada'))
+const MAX_PIXELS = 64_000_000
+
+export function parseFrame(
+  data: Buffer,
+  { start, end }: Segment,
+  codec: Codec,
+  acceptsPrecision: (bits: number) => boolean,
+): Frame {
+  if (end > data.length || end < start + 6) throw new Error(t(`erro.${codec}.segmento_truncado`))
+  const precision = data[start]!
+  const height = readUint16(data, start + 1)
+  const width = readUint16(data, start + 3)
+  if (width === 0 || height === 0 || width * height > MAX_PIXELS) {
+    throw new Error(t(`erro.${codec}.dimensoes_invalidas`))
   }
-  const mcusPerLine = Math.ceil(width / (8 * maxH))
-  const mcusPerColumn = Math.ceil(height / (8 * maxV))
-  return { ...header, process, components, maxH, maxV, mcusPerLine, mcusPerColumn }
+  const count = data[start + 5]!
+  if (count < 1 || count > 4) {
+    throw new Error(t(`erro.${codec}.componentes_nao_suportados`, { componentes: count }))
+  }
+  if (!acceptsPrecision(precision)) {
+    throw new Error(t(`erro.${codec}.precisao_nao_suportada`, { bits: precision }))
+  }
+  if (end < start + 6 + 3 * count) throw new Error(t(`erro.${codec}.segmento_truncado`))
+  const components = Array.from({ length: count }, (_, i) => {
+    const [id, sampling, table] = data.subarray(start + 6 + 3 * i)
+    return { id: id!, h: sampling! >> 4, v: sampling! & 15, table: table! }
+  })
+  if (components.some(({ h, v }) => h < 1 || h > 4 || v < 1 || v > 4)) {
+    throw new Error(t(`erro.${codec}.amostragem_nao_suportada`))
+  }
+  return { precision, width, height, components, decoded: new Set() }
+}
+
+/** Makes room for the samples when the first scan comes, so that a damaged header takes no memory. */
+export function samplesOf(frame: Frame): Samples {
+  const Type = frame.precision > 8 ? Uint16Array : Uint8Array
+  frame.samples ??= new Type(frame.width * frame.height * frame.components.length)
+  return frame.samples
+}
+
+/** The samples, when every component has come. */
+export function allSamplesOf({ samples, components, decoded }: Frame, codec: Codec): Samples {
+  if (!samples || decoded.size < components.length) throw new Error(t(`erro.${codec}.sem_varredura`))
+  return samples
 }

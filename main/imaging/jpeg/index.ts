@@ -1,9 +1,9 @@
 /** Decodes JPEG pictures as DICOM files hold them: baseline, extended and lossless. */
 
 import { decodeJpeg } from './decode'
-import type { JpegProcess } from './frame'
 import { type FrameDecodeRequest, toRequestedBytes } from './frame-request'
 import { selectPicture } from './pictures'
+import type { JpegProcess } from './scan'
 
 export type { FrameDecodeRequest } from './frame-request'
 
@@ -25,7 +25,7 @@ export async function decodeJpegFrame(
   const image = await decodeJpeg(picture, request.photometric)
   const { precision, process, colorTransformed } = image
   return {
-    bytes: await toRequestedBytes(image, request, 'jpeg'),
+    bytes: await toRequestedBytes(image, image.samples, request, 'jpeg'),
     photometric: colorTransformed ? 'RGB' : request.photometric,
     precision,
     process,

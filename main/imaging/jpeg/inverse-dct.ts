@@ -4,23 +4,39 @@ const COSINES = Float64Array.from({ length: 64 }, (_, i) => {
   const x = i & 7
   return ((u === 0 ? Math.SQRT1_2 : 1) / 2) * Math.cos(((2 * x + 1) * u * Math.PI) / 16)
 })
+const JUST_BELOW_HALF = 0.5 - 2 ** -54
 
-const waves = new Float64Array(64)
 const rows = new Float64Array(64)
 const values = new Float64Array(64)
 
 /**
- * The 64 brightnesses of the block at `at`, around 0. Halves are common and round as their last bit says, so sums
- * are taken in one fixed order, of rows first; only zeros may be left out.
+ * Draws a block of 8 × 8 samples from its waves, whose strengths are in natural order, at a place in lines of
+ * samples. Halves are common and round as their last bit says, so the sums have one fixed order, rows first, from
+ * which only zeros may be left out.
  */
-export function inverseDct(coefficients: Int16Array, at: number, quantization: Uint16Array): Float64Array {
-  for (let i = 0; i < 64; i++) waves[i] = coefficients[at + i]! * quantization[i]!
-  for (let y = 0; y < 64; y += 8) addWaves(waves, y, 1, rows)
-  for (let x = 0; x < 8; x++) addWaves(rows, x, 8, values)
-  return values
+export function drawBlock(
+  waves: Float64Array,
+  precision: number,
+  lines: Uint8Array | Uint16Array,
+  at: number,
+  lineLength: number,
+): void {
+  let lastWave = 63
+  while (lastWave > 0 && waves[lastWave] === 0) lastWave--
+  if (lastWave === 0) values.fill(waves[0]! * COSINES[0]! * COSINES[0]!)
+  else {
+    for (let y = 0; y < 64; y += 8) addWaves(waves, y, 1, rows)
+    for (let x = 0; x < 8; x++) addWaves(rows, x, 8, values)
+  }
+  const middle = 1 << (precision - 1)
+  const last = 2 * middle - 1
+  for (let i = 0; i < 64; i++) {
+    const value = round(values[i]!) + middle
+    lines[at + (i >> 3) * lineLength + (i & 7)] = value < 0 ? 0 : Math.min(value, last)
+  }
 }
 
-/** One row or column, whose values are `step` apart. */
+/** Adds up one row or column, whose values are `step` apart. */
 function addWaves(from: Float64Array, at: number, step: number, to: Float64Array): void {
   const a = from[at]!
   const b = from[at + step]!
@@ -41,4 +57,10 @@ function addWaves(from: Float64Array, at: number, step: number, to: Float64Array
       g * COSINES[x + 48]! +
       h * COSINES[x + 56]!
   }
+}
+
+/** Does what `Math.round` does, which branches on every fraction and so takes three times as long. */
+function round(value: number): number {
+  // Only here would the sum itself round up.
+  return value === JUST_BELOW_HALF ? 0 : Math.floor(value + 0.5)
 }

@@ -1,6 +1,6 @@
 import { pause } from '../../app'
 import { BitSource } from './bit-source'
-import type { JpegFrame, ScanComponent } from './frame'
+import { type Frame, type Samples, samplesOf } from './frame'
 import { decodeSymbol, extend, type HuffmanTable, invalidCode, LOOKUP_SHIFT, receiveValue } from './huffman'
 
 export interface LosslessOptions {
@@ -12,9 +12,15 @@ export interface LosslessOptions {
   restartInterval: number
 }
 
+export interface LosslessComponent {
+  /** Its place in the frame. */
+  place: number
+  dc: HuffmanTable
+}
+
 /** Part of a row of one component. */
 interface Run {
-  samples: Uint16Array
+  samples: Samples
   /** Its first sample. */
   at: number
   /** From one sample to the next, and from the one above. */
@@ -32,17 +38,16 @@ const MOST_SAMPLE_BYTES = 4
 
 /** Decodes the samples that follow `start`. */
 export async function decodeLosslessScan(
-  data: Uint8Array,
+  data: Buffer,
   start: number,
-  frame: JpegFrame,
-  components: ScanComponent[],
+  frame: Frame,
+  components: LosslessComponent[],
   { selector, pointTransform, restartInterval }: LosslessOptions,
 ): Promise<void> {
   const { width, height, precision } = frame
   const step = frame.components.length
   const stride = components.length
-  frame.samples ??= new Uint16Array(width * height * step)
-  const { samples } = frame
+  const samples = samplesOf(frame)
   const tables = components.map(({ dc }) => dc)
   const differences = new Int32Array(width * stride)
   const rowBytes = MOST_SAMPLE_BYTES * differences.length
@@ -58,7 +63,7 @@ export async function decodeLosslessScan(
       if (restartInterval > 0) count = Math.min(count, restartInterval - inInterval)
       readDifferences(source, tables, differences, count * stride)
       for (let offset = 0; offset < stride; offset++) {
-        const at = pixel * step + components[offset]!.index
+        const at = pixel * step + components[offset]!.place
         const run = { samples, at, step, above: width * step, differences, offset, stride, count }
         if (inInterval === 0) addToLeft(run, neutral)
         else if (selector === 1) addToLeft(run, samples[at - run.above]!)
@@ -70,8 +75,8 @@ export async function decodeLosslessScan(
   if (pointTransform > 0) {
     for (let at = 0; at < samples.length; at += width * step) {
       await pause.ifDue()
-      for (const { index } of components)
-        shiftLeft(samples, at + index, at + width * step, step, pointTransform)
+      for (const { place } of components)
+        shiftLeft(samples, at + place, at + width * step, step, pointTransform)
     }
   }
 }
@@ -146,6 +151,6 @@ function predict(selector: number, a: number, b: number, c: number): number {
   }
 }
 
-function shiftLeft(samples: Uint16Array, from: number, to: number, step: number, bits: number): void {
+function shiftLeft(samples: Samples, from: number, to: number, step: number, bits: number): void {
   for (let at = from; at < to; at += step) samples[at]! <<= bits
 }

@@ -18,7 +18,7 @@ export const ZIGZAG = Uint8Array.of(
   ...[58, 59, 52, 45, 38, 31, 39, 46, 53, 60, 61, 54, 47, 55, 62, 63],
 )
 
-export function readQuantization(segment: Uint8Array, { quantization }: Tables): void {
+export function readQuantization(segment: Buffer, tables: Uint16Array[]): void {
   for (let at = 0; at < segment.length; ) {
     const bytes = segment[at]! >> 4 ? 2 : 1
     const slot = segment[at]! & 15
@@ -31,11 +31,11 @@ export function readQuantization(segment: Uint8Array, { quantization }: Tables):
       table[place] = bytes === 2 ? readUint16(segment, at) : segment[at]!
       at += bytes
     }
-    quantization[slot] = table
+    tables[slot] = table
   }
 }
 
-export function readHuffmanTables(segment: Uint8Array, { dc, ac }: Tables): void {
+export function readHuffmanTables(segment: Buffer, { dc, ac }: Tables): void {
   for (let at = 0; at < segment.length; ) {
     const kind = segment[at]! >> 4
     const slot = segment[at]! & 15

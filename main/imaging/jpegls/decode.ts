@@ -1,22 +1,17 @@
 import { t } from '../../app'
-import { parseFrameHeader } from '../jpeg/frame-header'
+import { allSamplesOf, type Frame, parseFrame, type Samples } from '../jpeg/frame'
 import { DRI, EOI, nextSegment, readUint16, type Segment, SOS } from '../jpeg/segments'
 import { NO_PRESET, type Preset } from './parameters'
-import { decodeScan, type JpegLsFrame } from './scan'
+import { decodeScan } from './scan'
 
-export interface JpegLsImage {
-  width: number
-  height: number
-  components: number
-  precision: number
+export interface JpegLsImage extends Frame {
+  samples: Samples
   /** How far a sample may be from the original one. */
   near: number
-  /** Those of a pixel beside each other. */
-  samples: Uint8Array | Uint16Array
 }
 
 interface DecodeState {
-  frame: JpegLsFrame | null
+  frame: Frame | null
   preset: Preset
   /** In lines; 0 for none. */
   restartInterval: number
@@ -29,7 +24,7 @@ const SOF55 = 0xf7
 const LSE = 0xf8
 
 /** Decodes one picture. */
-export async function decodeJpegLs(data: Uint8Array): Promise<JpegLsImage> {
+export async function decodeJpegLs(data: Buffer): Promise<JpegLsImage> {
   const state: DecodeState = { frame: null, preset: NO_PRESET, restartInterval: 0, near: 0 }
   let segment = await nextSegment(data, 2, 'jpegls')
   while (segment && segment.marker !== EOI) {
@@ -38,12 +33,10 @@ export async function decodeJpegLs(data: Uint8Array): Promise<JpegLsImage> {
   }
   const { frame, near } = state
   if (!frame) throw new Error(t('erro.jpegls.sem_quadro'))
-  const { width, height, precision, components, samples, decoded } = frame
-  if (!samples || decoded.size < components.length) throw new Error(t('erro.jpegls.sem_varredura'))
-  return { width, height, components: components.length, precision, near, samples }
+  return { ...frame, samples: allSamplesOf(frame, 'jpegls'), near }
 }
 
-async function readSegment(data: Uint8Array, segment: Segment, state: DecodeState): Promise<void> {
+async function readSegment(data: Buffer, segment: Segment, state: DecodeState): Promise<void> {
   const { marker, start, end } = segment
   if (marker === SOF55) state.frame = parseJpegLsFrame(data, segment)
   else if (marker === LSE) state.preset = parsePreset(data, segment)
@@ -59,16 +52,16 @@ async function readSegment(data: Uint8Array, segment: Segment, state: DecodeStat
   }
 }
 
-function parseJpegLsFrame(data: Uint8Array, segment: Segment): JpegLsFrame {
-  const header = parseFrameHeader(data, segment, 'jpegls', (bits) => bits >= 2 && bits <= 16)
-  for (const { h, v, table } of header.components) {
+function parseJpegLsFrame(data: Buffer, segment: Segment): Frame {
+  const frame = parseFrame(data, segment, 'jpegls', (bits) => bits >= 2 && bits <= 16)
+  for (const { h, v, table } of frame.components) {
     if (h !== 1 || v !== 1) throw new Error(t('erro.jpegls.amostragem_nao_suportada'))
     if (table !== 0) throw new Error(t('erro.jpegls.tabela_mapeamento_nao_suportada'))
   }
-  return { ...header, decoded: new Set() }
+  return frame
 }
 
-function parsePreset(data: Uint8Array, { start, end }: Segment): Preset {
+function parsePreset(data: Buffer, { start, end }: Segment): Preset {
   if (end > data.length || end < start + 1) throw new Error(t('erro.jpegls.segmento_truncado'))
   const kind = data[start]
   if (kind === 2 || kind === 3) throw new Error(t('erro.jpegls.tabela_mapeamento_nao_suportada'))

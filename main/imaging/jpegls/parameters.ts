@@ -56,11 +56,11 @@ function bitsFor(values: number): number {
 
 function defaultThresholds(maxval: number, near: number): [number, number, number] {
   const clamp = (value: number, least: number) => (value > maxval || value < least ? least : value)
-  const scaled =
-    maxval >= 128
-      ? [1, 4, 17].map((factor, i) => factor * Math.floor((Math.min(maxval, 4095) + 128) / 256) + 2 + i)
-      : [3, 7, 21].map((basic, i) => Math.max(2 + i, Math.floor(basic / Math.floor(256 / (maxval + 1)))))
-  const t1 = clamp(scaled[0]! + 3 * near, near + 1)
-  const t2 = clamp(scaled[1]! + 5 * near, t1)
-  return [t1, t2, clamp(scaled[2]! + 7 * near, t2)]
+  const large = Math.floor((Math.min(maxval, 4095) + 128) / 256)
+  const small = Math.floor(256 / (maxval + 1))
+  const scale = (basic: number, least: number, loss: number) =>
+    maxval >= 128 ? large * (basic - least) + least + loss : Math.max(least, Math.floor(basic / small) + loss)
+  const t1 = clamp(scale(3, 2, 3 * near), near + 1)
+  const t2 = clamp(scale(7, 3, 5 * near), t1)
+  return [t1, t2, clamp(scale(21, 4, 7 * near), t2)]
 }

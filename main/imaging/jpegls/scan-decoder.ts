@@ -22,9 +22,8 @@ const MAX_CORRECTION = 127
 const LOOK_BITS = 25
 
 /**
- * Decodes lines of samples. Each is predicted from its neighbours: a to the left, b above, c above left and d above
- * right. How these differ from each other is its context, and the errors so far in a context tell how the next one
- * is coded.
+ * Decodes lines of samples. Each is predicted from its neighbours to the left, above, above left and above right.
+ * How these differ from each other is its context, and the errors so far in a context tell how the next is coded.
  */
 export class ScanDecoder {
   readonly #source: BitSource
@@ -35,7 +34,7 @@ export class ScanDecoder {
   readonly #steepness: Int8Array
   /** Four numbers for each: sum of the errors' sizes, sum of errors, correction of the prediction, count. */
   readonly #contexts = new Int32Array(4 * CONTEXTS)
-  /** For samples that end a run, by whether a and b differ: sum of the errors' sizes, negative errors, count. */
+  /** For samples that end a run, by whether their neighbours are alike: sum of sizes, negative errors, count. */
   readonly #runEnds = new Int32Array(6)
 
   constructor(source: BitSource, parameters: Parameters, step: number) {
@@ -53,83 +52,78 @@ export class ScanDecoder {
     this.#runEnds.set([size, 0, 1, size, 0, 1])
   }
 
+  /** Signs are bit masks here, because branches on noise cost more than all the rest. */
   decodeLine(lines: Lines): void {
     const { current, above } = lines
+    const source = this.#source
+    const { view } = source
+    const steepness = this.#steepness
+    const contexts = this.#contexts
+    const { maxval, near, reset, limit, errorBits } = this.#parameters
+    const mostZeros = limit - errorBits - 1
     const step = this.#step
     const end = current.length - step
-    let at = step
-    while (at < end) {
-      let flat = true
-      for (let i = at; i < at + step; i++) flat &&= this.#contextAt(current, above, i) === 0
-      if (flat) {
-        at = this.#decodeRun(lines, at, end)
+    let { bit } = source
+    for (let at = step; at < end; at++) {
+      const left = current[at - step]!
+      const up = above[at]!
+      const aboveLeft = above[at - step]!
+      const context =
+        81 * steepness[maxval + above[at + step]! - up]! +
+        9 * steepness[maxval + up - aboveLeft]! +
+        steepness[maxval + aboveLeft - left]!
+      if (context === 0 && (step === 1 || this.#isFlat(lines, at))) {
+        source.bit = bit
+        at = this.#decodeRun(lines, at, end) - 1
+        bit = source.bit
         continue
       }
-      for (const next = at + step; at < next; at++) {
-        const context = this.#contextAt(current, above, at)
-        const prediction = predict(current[at - step]!, above[at]!, above[at - step]!)
-        current[at] = this.#decodeSample(context, prediction)
+      // A context and its mirror image share their past.
+      const mirror = context >> 31
+      const place = 4 * ((context ^ mirror) - mirror)
+      const count = contexts[place + 3]!
+      const corrected = predict(left, up, aboveLeft) + ((contexts[place + 2]! ^ mirror) - mirror)
+      const prediction = corrected < 0 ? 0 : Math.min(corrected, maxval)
+      const k = codeLength(contexts[place]!, count)
+      const window = view.getInt32(bit >>> 3) << (bit & 7)
+      const zeros = Math.clz32(window)
+      let mapped = 0
+      if (zeros + k < LOOK_BITS && zeros < mostZeros) {
+        mapped = (zeros << k) | (((window << (zeros + 1)) >>> 1) >>> (31 - k))
+        bit += zeros + 1 + k
+      } else {
+        source.bit = bit
+        mapped = this.#readLongValue(k, mostZeros)
+        bit = source.bit
       }
+      let error = (mapped >>> 1) ^ -(mapped & 1)
+      if (k === 0 && near === 0 && 2 * contexts[place + 1]! <= -count) error = ~error
+      learn(contexts, place, error, 2 * near + 1, reset)
+      current[at] = this.#reconstruct(prediction, (error ^ mirror) - mirror)
     }
+    source.bit = bit
   }
 
-  #contextAt(current: Uint16Array, above: Uint16Array, at: number): number {
+  /** Whether a pixel begins here whose components are all like their neighbours. */
+  #isFlat({ current, above }: Lines, start: number): boolean {
     const step = this.#step
-    const { maxval } = this.#parameters
-    const steepness = this.#steepness
-    const aboveLeft = above[at - step]!
-    return (
-      81 * steepness[maxval + above[at + step]! - above[at]!]! +
-      9 * steepness[maxval + above[at]! - aboveLeft]! +
-      steepness[maxval + aboveLeft - current[at - step]!]!
-    )
-  }
-
-  /** A context and its mirror image share their past. */
-  #decodeSample(context: number, predicted: number): number {
-    const contexts = this.#contexts
-    const { maxval, near, reset, limit } = this.#parameters
-    const mirror = context >> 31
-    const at = 4 * ((context ^ mirror) - mirror)
-    let size = contexts[at]!
-    let bias = contexts[at + 1]!
-    let correction = contexts[at + 2]!
-    let count = contexts[at + 3]!
-    const corrected = predicted + ((correction ^ mirror) - mirror)
-    const prediction = corrected < 0 ? 0 : Math.min(corrected, maxval)
-    const k = codeLength(size, count)
-    const mapped = this.#readValue(k, limit)
-    let error = (mapped >>> 1) ^ -(mapped & 1)
-    if (k === 0 && near === 0 && 2 * bias <= -count) error = ~error
-
-    size += error < 0 ? -error : error
-    bias += error * (2 * near + 1)
-    if (count === reset) {
-      size >>= 1
-      bias >>= 1
-      count >>= 1
+    const { near } = this.#parameters
+    if (start % step > 0) return false
+    for (let at = start; at < start + step; at++) {
+      const up = above[at]!
+      const aboveLeft = above[at - step]!
+      if (Math.abs(above[at + step]! - up) > near) return false
+      if (Math.abs(up - aboveLeft) > near || Math.abs(aboveLeft - current[at - step]!) > near) return false
     }
-    count++
-    if (bias + count <= 0) {
-      bias = Math.max(bias + count, 1 - count)
-      if (correction > MIN_CORRECTION) correction--
-    } else if (bias > 0) {
-      bias = Math.min(bias - count, 0)
-      if (correction < MAX_CORRECTION) correction++
-    }
-    contexts[at] = size
-    contexts[at + 1] = bias
-    contexts[at + 2] = correction
-    contexts[at + 3] = count
-    return this.#reconstruct(prediction, (error ^ mirror) - mirror)
+    return true
   }
 
   #reconstruct(prediction: number, error: number): number {
     const { maxval, near, range } = this.#parameters
-    const width = 2 * near + 1
-    let value = prediction + error * width
-    if (value < -near) value += range * width
-    else if (value > maxval + near) value -= range * width
+    const spread = 2 * near + 1
+    let value = prediction + Math.imul(error, spread)
+    if (value < -near) value += range * spread
+    else if (value > maxval + near) value -= range * spread
     return value < 0 ? 0 : Math.min(value, maxval)
   }
 
@@ -226,24 +220,55 @@ export class ScanDecoder {
   }
 }
 
-function steepnessTable({ maxval, near, thresholds: [t1, t2, t3] }: Parameters): Int8Array {
-  return Int8Array.from({ length: 2 * maxval + 1 }, (_, i) => {
-    const size = Math.abs(i - maxval)
-    const steepness = size <= near ? 0 : size < t1 ? 1 : size < t2 ? 2 : size < t3 ? 3 : 4
-    return i < maxval ? -steepness : steepness
-  })
+function steepnessTable({ maxval, near, thresholds }: Parameters): Int8Array {
+  const table = new Int8Array(2 * maxval + 1)
+  for (const [i, least] of [near + 1, ...thresholds].entries()) {
+    table.fill(-i - 1, 0, maxval - least + 1)
+    table.fill(i + 1, maxval + least)
+  }
+  return table
 }
 
 /** From the gradient at the place: an edge to the left or above, else what lies on the plane of the neighbours. */
 function predict(a: number, b: number, c: number): number {
-  const least = Math.min(a, b)
-  const most = Math.max(a, b)
-  return c >= most ? least : c <= least ? most : a + b - c
+  const least = lesser(a, b)
+  const most = a + b - least
+  const plane = a + b - c
+  const capped = lesser(plane, most)
+  return capped - lesser(capped - least, 0)
+}
+
+function lesser(a: number, b: number): number {
+  const difference = a - b
+  return b + (difference & (difference >> 31))
 }
 
 /** The smallest k for which count × 2^k reaches the size. */
 function codeLength(size: number, count: number): number {
   const k = Math.clz32(count) - Math.clz32(size)
   if (k < 0) return 0
-  return count << k < size ? k + 1 : k
+  return k + (((count << k) - size) >>> 31)
+}
+
+function learn(contexts: Int32Array, at: number, error: number, spread: number, reset: number): void {
+  const negative = error >> 31
+  let size = contexts[at]! + ((error ^ negative) - negative)
+  let bias = contexts[at + 1]! + Math.imul(error, spread)
+  let count = contexts[at + 3]!
+  if (count === reset) {
+    size >>= 1
+    bias >>= 1
+    count >>= 1
+  }
+  count++
+  const low = (bias + count - 1) >> 31
+  const high = -bias >> 31
+  bias += (count & low) - (count & high)
+  if (bias > 0) bias = 0
+  else if (bias <= -count) bias = 1 - count
+  const correction = contexts[at + 2]! + low - high
+  contexts[at] = size
+  contexts[at + 1] = bias
+  contexts[at + 2] = correction < MIN_CORRECTION ? MIN_CORRECTION : Math.min(correction, MAX_CORRECTION)
+  contexts[at + 3] = count
 }

@@ -1,16 +1,9 @@
 import { pause, t } from '../../app'
 import { BitSource } from '../jpeg/bit-source'
-import type { FrameHeader } from '../jpeg/frame-header'
+import { type Frame, type Samples, samplesOf } from '../jpeg/frame'
 import type { Segment } from '../jpeg/segments'
 import { buildParameters, type Preset } from './parameters'
 import { type Lines, ScanDecoder } from './scan-decoder'
-
-export interface JpegLsFrame extends FrameHeader {
-  /** Those of a pixel beside each other. */
-  samples?: Uint8Array | Uint16Array
-  /** Which components have been decoded. */
-  decoded: Set<number>
-}
 
 /** How the components of a scan follow each other. */
 const BY_PLANE = 0
@@ -23,9 +16,9 @@ const MOST_UNUSED_BYTES = 4
 
 /** Decodes the scan whose header this is, and whose coded data follows it. Answers its greatest loss. */
 export async function decodeScan(
-  data: Uint8Array,
+  data: Buffer,
   { start, end }: Segment,
-  frame: JpegLsFrame,
+  frame: Frame,
   preset: Preset,
   restartInterval: number,
 ): Promise<number> {
@@ -61,13 +54,12 @@ export async function decodeScan(
 async function decodeLines(
   source: BitSource,
   decoder: ScanDecoder,
-  frame: JpegLsFrame,
+  frame: Frame,
   groups: number[][],
   restartInterval: number,
 ): Promise<void> {
   const { width, height } = frame
-  const Samples = frame.precision > 8 ? Uint16Array : Uint8Array
-  frame.samples ??= new Samples(width * height * frame.components.length)
+  const samples = samplesOf(frame)
   const lines = groups.map(({ length }): Lines => {
     const size = (width + 2) * length
     return { current: new Uint16Array(size), above: new Uint16Array(size), runIndex: 0 }
@@ -88,14 +80,10 @@ async function decodeLines(
       source.prepare(MOST_SAMPLE_BYTES * width * places.length)
       continueBorders(line, places.length)
       decoder.decodeLine(line)
-      copyLine(
-        line.current,
-        frame.samples,
-        y * width * frame.components.length,
-        places,
-        frame.components.length,
-      )
-      lines[i] = { ...line, current: line.above, above: line.current }
+      copyLine(line.current, samples, y * width * frame.components.length, places, frame.components.length)
+      const { current, above } = line
+      line.current = above
+      line.above = current
     }
   }
   source.expectData(source.bit)
@@ -107,13 +95,11 @@ function continueBorders({ current, above }: Lines, step: number): void {
   current.set(above.subarray(step, 2 * step))
 }
 
-function copyLine(
-  line: Uint16Array,
-  samples: Uint8Array | Uint16Array,
-  start: number,
-  places: number[],
-  step: number,
-): void {
+function copyLine(line: Uint16Array, samples: Samples, start: number, places: number[], step: number): void {
+  if (step === 1) {
+    samples.set(line.subarray(1, -1), start)
+    return
+  }
   const stride = places.length
   const last = line.length - stride
   for (const [i, place] of places.entries()) {
