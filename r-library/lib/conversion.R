@@ -28,7 +28,7 @@ tv_converted_name <- function(path, extension) {
 
 # What R itself stumbles over in a foreign file is most often damage.
 explain <- function(problem, path) {
-  message <- conditionMessage(problem)
+  message <- strsplit(conditionMessage(problem), "\n")[[1]][1]
   if (inherits(problem, "tv_failure") || grepl("cannot allocate", message)) stop(problem)
   cat("Onde parou: ", deparse(conditionCall(problem), nlines = 1)[1], "\n", sep = "", file = stderr())
   tv_fail(

@@ -15,6 +15,12 @@ tv_open_hdf5 <- function(path) {
   )
 }
 
+# The group or dataset at a path within a group; nothing when there is none.
+tv_hdf5_at <- function(group, path) {
+  for (name in strsplit(path, "/")[[1]]) group <- if (!is.null(group) && group$exists(name)) group[[name]]
+  group
+}
+
 # HDF5 may begin behind a block of the program that wrote it, as MATLAB leaves one of 512 bytes.
 tv_is_hdf5 <- function(path) {
   start <- readBin(path, "raw", 520)

@@ -52,12 +52,12 @@ read_minc1 <- function(path) {
 read_minc2 <- function(path) {
   file <- tv_open_hdf5(path)
   on.exit(file$close_all())
-  if (!file$exists("minc-2.0/image/0/image")) tv_fail("“", basename(path), "” não é um volume MINC.")
+  image <- tv_hdf5_at(file, "minc-2.0/image/0/image")
+  if (is.null(image)) tv_fail("“", basename(path), "” não é um volume MINC.")
   facts <- function(object) {
     names <- hdf5r::list.attributes(object)
     stats::setNames(lapply(names, function(name) hdf5r::h5attr(object, name)), names)
   }
-  image <- file[["minc-2.0/image/0/image"]]
   names <- strsplit(facts(image)$dimorder, ",")[[1]]
   sizes <- rev(image$dims)
   type <- image$get_type()
@@ -68,8 +68,8 @@ read_minc2 <- function(path) {
   }
   if (!is.null(limits) && !is.null(facts(image)$valid_range)) limits <- facts(image)$valid_range
   end <- function(name) {
-    path <- paste0("minc-2.0/image/0/", name)
-    if (file$exists(path)) as.vector(file[[path]]$read())
+    range <- tv_hdf5_at(file, paste0("minc-2.0/image/0/", name))
+    if (!is.null(range)) as.vector(range$read())
   }
   list(
     sizes = stats::setNames(sizes, names[seq_along(sizes)]), values = as.vector(image$read()),

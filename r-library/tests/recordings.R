@@ -4,10 +4,13 @@ source("support/convert.R")
 folder <- tempfile("registros-")
 dir.create(folder)
 judged <- strsplit(system2("/usr/bin/python3", c("recordings.py", folder), stdout = TRUE), " ")
-stopifnot(length(judged) == 9)
+stopifnot(length(judged) == 11)
 at <- function(name) file.path(folder, name)
 
-reader_of <- function(name) if (grepl("fif$", name)) "ler-fif" else "ler-eeglab"
+reader_of <- function(name) {
+  extension <- tools::file_ext(name)
+  switch(extension, fif = "ler-fif", nirs = , snirf = , wl1 = "ler-snirf", "ler-eeglab")
+}
 recording <- function(name) {
   result <- convert(reader_of(name), at(name))
   header <- tv_read_json(file.path(result$folder, result$files$principal))
@@ -27,7 +30,8 @@ for (line in judged) {
     scale, colSums(sweep(found$data, 2, scale, "/") * ((seq_len(found$nSamples) - 1) %% 97 + 1))
   )
   expect_numbers(line[1], numbers, as.numeric(line[-1]), relative = 1e-5, absolute = 1e-2)
-  expect_unreadable("truncado|danificado", reader_of(line[1]), cut_copy(at(line[1]), 0.7))
+  cut <- cut_copy(at(line[1]), 0.7)
+  expect_unreadable(if (grepl("wl1", line[1])) "NIRS.hdr" else "truncado|danificado", reader_of(line[1]), cut)
 }
 
 raw <- recording("single_raw.fif")
@@ -93,3 +97,33 @@ if (tv_has("hdf5r")) {
 stretch <- tv_read_signal(at("short_raw.fif"), "eeg 2", from = 2, to = 3)
 whole <- recording("short_raw.fif")$data
 stopifnot(all.equal(unname(stretch$data[, 1]), whole[1000 + 1:500, 3], tolerance = 1e-6))
+
+light <- recording("exam/NIRS.wl1")
+stopifnot(
+  of(light$channels, "label") == c("S1_D1 760nm", "S1_D1 850nm", "S1_D3 760nm", "S1_D3 850nm"),
+  identical(light$data, recording("homer.nirs")$data), of(light$annotations, "label") == c("4", "2")
+)
+if (tv_has("hdf5r")) {
+  file <- hdf5r::H5File$new(at("light.snirf"), "w")
+  nirs <- file$create_group("nirs")
+  series <- nirs$create_group("data1")
+  series[["dataTimeSeries"]] <- t(light$data)
+  series[["time"]] <- c(0, 1 / 12.5)
+  for (i in 1:4) {
+    one <- series$create_group(paste0("measurementList", i))
+    one[["sourceIndex"]] <- 1L
+    one[["detectorIndex"]] <- c(1L, 1L, 3L, 3L)[i]
+    one[["wavelengthIndex"]] <- c(2L, 1L)[i %% 2 + 1]
+  }
+  probe <- nirs$create_group("probe")
+  probe[["wavelengths"]] <- c(760, 850)
+  stim <- nirs$create_group("stim1")
+  stim[["name"]] <- "4"
+  stim[["data"]] <- rbind(0.8, 0, 1)
+  file$close_all()
+  snirf <- recording("light.snirf")
+  stopifnot(
+    identical(snirf$data, light$data), identical(snirf$channels, light$channels), snirf$samplingRate == 12.5,
+    identical(snirf$annotations[[1]], light$annotations[[1]])
+  )
+}

@@ -43,6 +43,51 @@ for name in ['inside', 'flat', 'beside']:
 epochs = data[:, :600].reshape(count, 3, 200).transpose(0, 2, 1)
 savemat(f'{folder}/epochs.set', {'EEG': dict(eeg, data=epochs, trials=3, pnts=200)}, appendmat=False)
 
+# fNIRS as NIRx writes it: two of the three pairs were measured
+exam = f'{folder}/exam'
+os.mkdir(exam)
+header = """[GeneralInfo]
+Date="Fri, Aug 23, 2019"
+Time="11:56:14.640"
+Device="NIRScout"
+NIRStar="15.2"
+[ImagingParameters]
+Wavelengths="760\t850"
+SamplingRate=12.5
+[Markers]
+Events="#
+0.80\t4\t10
+3.20\t2\t40
+#"
+[DataStructure]
+S-D-Key="1-1:1,1-2:2,1-3:3,"
+S-D-Mask="#
+1\t0\t1
+#"
+"""
+light = random.uniform(0.1, 2, (2, 50, 3)).round(6)
+texts = {'hdr': header, 'evt': '10\t0\t0\t1\t0\n40\t0\t1\t0\t0\n', 'set': '', 'tpl': '', '_config.txt': '', 'dat': ''}
+texts['inf'] = '[Subject Demographics]\nname="A B"\nage=\ngender="F"\n'
+for i in range(2):
+    texts[f'wl{i + 1}'] = ''.join(' '.join(map(str, row)) + ' \n' for row in light[i])
+for extension, text in texts.items():
+    open(f'{exam}/NIRS{"" if extension[0] == "_" else "."}{extension}', 'w').write(text)
+places = np.ones((3, 3))
+probes = dict(index_c=np.array([[1, 1], [1, 3]]), coords_s3=places, coords_d3=places, coords_c3=places)
+savemat(f'{exam}/NIRS_probeInfo.mat', {'probeInfo': {'probes': probes}})
+nirx = mne.io.read_raw_nirx(exam)
+nirx.annotations.duration[:] = 0
+show('exam/NIRS.wl1', nirx)
+
+# HOMER keeps the same in a MATLAB file
+pairs = [[1, 1, 1, 1], [1, 1, 1, 2], [1, 3, 1, 1], [1, 3, 1, 2]]
+marks = np.zeros((50, 2))
+marks[10, 0] = marks[40, 1] = 1
+homer = dict(t=np.arange(50)[:, None] / 12.5, d=nirx.get_data().T, s=marks, CondNames=np.array(['4', '2'], object))
+homer['SD'] = dict(MeasList=np.array(pairs, float), Lambda=[760.0, 850.0])
+savemat(f'{folder}/homer.nirs', homer, appendmat=False)
+show('homer.nirs', nirx)
+
 # FIF, in each number format, split, averaged and in epochs
 kinds = ['grad', 'mag', 'eeg', 'eog', 'stim', 'ref_meg', 'misc'] + ['eeg'] * 30
 names = [f'{kind} {i}' for i, kind in enumerate(kinds)]

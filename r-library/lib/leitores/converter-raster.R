@@ -55,7 +55,7 @@ spread_out <- function(values, page, name) {
   range <- range(values, 0, finite = TRUE)
   if (page$number == "whole" && page$bits == 16) {
     factor <- 2^floor(log2(65535 / max(range[2], 1)))
-    if (factor > 1) tv_warn("Para a imagem não ficar escura, os valores foram multiplicados por ", factor, ".")
+    if (factor > 1) tv_warn("Para a imagem não ficar escura, os valores foram multiplicados: × ", factor, ".")
     return(values * factor)
   }
   range <- range(values, finite = TRUE)
