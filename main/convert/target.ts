@@ -76,10 +76,12 @@ async function companionState(path: string, ext: string): Promise<string | undef
   return file ? `${Math.round(file.mtimeMs)}:${file.size}` : undefined
 }
 
+/** Recordings of two files, by their extensions. */
+const PARTNERS: Record<string, string> = { set: 'fdt', fdt: 'set', wl1: 'wl2', wl2: 'wl1' }
+
 async function companionOf(path: string, ext: string): Promise<string | undefined> {
-  const withoutExt = path.slice(0, -ext.length)
-  if (ext === 'set') return `${withoutExt}fdt`
-  if (ext === 'fdt') return `${withoutExt}set`
+  const partner = PARTNERS[ext]
+  if (partner) return path.slice(0, -ext.length) + partner
   if (ext !== 'nhdr') return undefined
   const header = await readFile(path, 'latin1').catch(() => '')
   const name = /^data ?file: *(\S.*?)\s*$/im.exec(header)?.[1]
