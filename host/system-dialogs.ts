@@ -89,7 +89,9 @@ function run(program: string, parameters: string[]): Promise<string> {
     const child = execFile(
       program,
       parameters,
-      { encoding: 'utf8', maxBuffer: MAX_OUTPUT },
+      // Without this, zenity refuses accents in its options and answers "?" for those of paths, wherever the
+      // user's locale is not UTF-8 or not installed.
+      { encoding: 'utf8', maxBuffer: MAX_OUTPUT, env: { ...process.env, CHARSET: 'UTF-8' } },
       (error, output, messages) => {
         open.delete(child)
         if (!error) resolve(output)
