@@ -17,8 +17,6 @@ export function showMessage(options: MessageBoxOptions): Promise<number> {
     })
     const icon = element('span', { className: 'icon', textContent: ICONS[type], ariaHidden: 'true' })
     const texts = [title ? message : '', detail].filter(Boolean)
-    const body = element('div', { className: 'body message' })
-    body.append(...texts.map((textContent) => element('p', { textContent })))
     const dialog = openDialog(
       'narrow',
       () => resolve(cancelId),

@@ -4,7 +4,7 @@ import { chooseItem, currentMenu } from './window-menu'
 
 const MAC = navigator.platform.startsWith('Mac')
 /** Editing and zooming stay with the browser, which does them as everywhere else. */
-const LEFT_TO_BROWSER = /^(?:Ctrl|Meta)\+(?:[ACVXYZ0=-]|Shift\+[VZ=+_])$/
+const LEFT_TO_BROWSER = /^(?:Ctrl|Meta)\+(?:[ACVXYZ0=+-]|Shift\+[VZ=+_])$/
 
 /**
  * Every key belongs to the page first. The browser's own action is stopped for all shortcuts; the menu
