@@ -52,6 +52,33 @@ test('keys belong to the page first, then to the menu, and never to the browser'
   await page.focus('#field')
   for (const key of ['a', 'x', 'v', 'v']) await page.keyboard.press(`Control+${key}`)
   expect(await page.inputValue('#field')).toBe('abcabc')
+
+  // Some keyboards have a plus that needs no Shift.
+  await page.evaluate(`document.onkeydown = (event) => {
+    const { get } = Object.getOwnPropertyDescriptor(Event.prototype, 'defaultPrevented')
+    globalThis.stopped = get.call(event)
+  }`)
+  for (const [key, stopped] of [
+    ['NumpadAdd', false],
+    ['p', true],
+  ] as const) {
+    await page.keyboard.press(`Control+${key}`)
+    expect([key, await page.evaluate('stopped')]).toEqual([key, stopped])
+  }
+  await page.evaluate(`document.onkeydown = null`)
+})
+
+test('what the page may not have is refused without a question, and told', async () => {
+  const { page, heard } = trial
+  const attempts = {
+    camera: 'navigator.mediaDevices.getUserMedia({ video: true })',
+    'display-capture': 'navigator.mediaDevices.getDisplayMedia()',
+    'clipboard-read': 'navigator.clipboard.readText()',
+  }
+  for (const [name, attempt] of Object.entries(attempts)) {
+    await expect(page.evaluate(attempt)).rejects.toThrow()
+    await heard('refused', name)
+  }
 })
 
 test('what leads outside is handed over and never shown', async () => {

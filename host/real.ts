@@ -56,7 +56,7 @@ export function createHost(options: HostOptions): RealHost {
   let secrets = noSecrets
   let webEngineVersion = ''
   let filter: Parameters<Host['filterResponseHeaders']>[0] = (headers) => headers
-  let mayHave = (_permission: string) => false
+  let permission = { request: (_name: string) => false, check: (_name: string) => false }
   let guards = createGuards()
   let menu = describeMenu([], process.platform)
   let about: Record<string, string> = {}
@@ -105,7 +105,7 @@ export function createHost(options: HostOptions): RealHost {
     const context: WindowContext = {
       launch: { browser, userData, headless, testPort: options.testPort ?? false },
       guard: { origin, secret, script, allows: (what, address) => allows(what, address, origin) },
-      permissions: (names) => names.filter(mayHave),
+      permissions: (names) => names.filter(permission.check),
       serve,
       answer: (channel, value) => answer(opened, channel, value),
       event: (name, payload) => hear(name, payload),
@@ -138,6 +138,8 @@ export function createHost(options: HostOptions): RealHost {
     if (name === 'host:navigate') guards.navigate.call(payload as string)
     else if (name === 'host:open-window') guards.windowOpen.call(payload as string)
     else if (name === 'host:choose') chooseItem(payload as string)
+    // Asked for in vain: the page's own headers leave nothing to decide.
+    else if (name === 'host:refused') permission.request(payload as string)
   }
 
   function chooseItem(id: string): void {
@@ -230,8 +232,8 @@ export function createHost(options: HostOptions): RealHost {
     filterResponseHeaders: (next) => {
       filter = next
     },
-    onPermission: (_, check) => {
-      mayHave = check
+    onPermission: (request, check) => {
+      permission = { request, check }
     },
 
     createWindow(windowOptions) {

@@ -53,10 +53,15 @@ const PAGE_TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
 }
 
-const NO_DEVICES = ['usb', 'serial', 'hid', 'bluetooth', 'camera', 'microphone', 'geolocation']
+/** What a page would get, or ask the user for, by itself. */
+const REFUSED = [
+  ...['camera', 'microphone', 'display-capture', 'geolocation', 'midi'],
+  ...['usb', 'serial', 'hid', 'bluetooth'],
+  ...['clipboard-read', 'local-fonts', 'idle-detection', 'window-management'],
+]
 const BASE_HEADERS: Headers = {
   'X-Frame-Options': ['DENY'],
-  'Permissions-Policy': [NO_DEVICES.map((name) => `${name}=()`).join(', ')],
+  'Permissions-Policy': [REFUSED.map((name) => `${name}=()`).join(', ')],
   'X-Content-Type-Options': ['nosniff'],
   'Referrer-Policy': ['no-referrer'],
   // Pages on other ports of this machine count as "same site" and would bring our cookie along.

@@ -30,6 +30,19 @@ export function installGuards(): void {
   window.addEventListener('beforeunload', (event) => {
     if (uploads().size > 0 && !reloading) event.preventDefault()
   })
+  tellOfRefusedPermissions()
+}
+
+/** The headers of the page refuse them; the browser itself says so only here. */
+function tellOfRefusedPermissions(): void {
+  const types = ['permissions-policy-violation']
+  const observer = new ReportingObserver(
+    (reports) => {
+      for (const { body } of reports) tell('host:refused', (body as { featureId?: string }).featureId)
+    },
+    { types, buffered: true },
+  )
+  observer.observe()
 }
 
 function guardLink(event: MouseEvent): void {

@@ -53,6 +53,13 @@ async function start(): Promise<void> {
     page.onNavigate(onlyInside)
     page.onRedirect(onlyInside)
   })
+  host.onPermission(
+    (name) => {
+      say('refused', name)
+      return false
+    },
+    () => true,
+  )
   await host.ready
 
   host.setMenu([
