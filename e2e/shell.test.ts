@@ -63,7 +63,7 @@ test('the page shows pictures of the workspace, and none from elsewhere on the d
 })
 
 test.each([
-  ['http-401', 'E-mail ou senha incorretos', 'Confira a senha e tente de novo.'],
+  ['http-401', 'Entrada recusada', 'Confira a senha e tente de novo.'],
   ['timeout', 'O portal não respondeu', 'Portal inacessível'],
   ['invalid-input', 'Não foi possível entrar', 'Portal acessível'],
 ])('a sign-in refused with %s says what to do', async (code, title, elsewhere) => {

@@ -9,7 +9,8 @@ export const ORG = 'Solvane · Mivo/Vostra'
  */
 export const DEFAULT_PORTAL_URL = portalOfThisStart() ?? 'https://portal.trevalion.example'
 export const CRAN_SITE = 'https://cran.r-project.org'
-export const OPENNEURO_GRAPHQL = 'https://openneuro.org/crn/graphql'
+export const OPENNEURO_SITE = 'https://openneuro.org'
+export const OPENNEURO_GRAPHQL = `${OPENNEURO_SITE}/crn/graphql`
 
 export const OFFLINE_GRACE_DAYS_DEFAULT = 7
 export const NIFTI_MAX_BYTES = 1_500_000_000

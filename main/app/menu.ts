@@ -1,11 +1,5 @@
 import type { MenuItem, MenuRole } from '../../host/host'
-import {
-  APP_NAME,
-  DEFAULT_PORTAL_URL,
-  OPENNEURO_GRAPHQL,
-  ROUTES,
-  type RouteKey,
-} from '../../shared/constants'
+import { APP_NAME, DEFAULT_PORTAL_URL, OPENNEURO_SITE, ROUTES, type RouteKey } from '../../shared/constants'
 import type { Chave } from '../../shared/i18n'
 import { aplicarPainelSobre, showAboutDialog } from './about'
 import { abrirPastaLocal, openExternalUrl } from './external'
@@ -18,7 +12,6 @@ import { t } from './translation'
 
 const URL_DOCUMENTACAO = `${DEFAULT_PORTAL_URL}/documentacao`
 const URL_SUPORTE = `${DEFAULT_PORTAL_URL}/contato`
-const URL_OPENNEURO = new URL('/', OPENNEURO_GRAPHQL).href
 const URL_PROJETO_R = 'https://www.r-project.org/'
 
 /** The screens with a digit of their own, in the order of the digits. */
@@ -199,7 +192,7 @@ function menuAjuda(mac: boolean): MenuItem {
       action('menu.ajuda.documentacao', () => openExternalUrl(URL_DOCUMENTACAO)),
       action('menu.ajuda.suporte', () => openExternalUrl(URL_SUPORTE)),
       SEPARATOR,
-      action('menu.ajuda.openneuro', () => openExternalUrl(URL_OPENNEURO)),
+      action('menu.ajuda.openneuro', () => openExternalUrl(OPENNEURO_SITE)),
       action('menu.ajuda.projeto_r', () => openExternalUrl(URL_PROJETO_R)),
       SEPARATOR,
       action('menu.ajuda.pasta_dados', () => abrirPastaLocal(userDataDir())),

@@ -1,5 +1,5 @@
 import type { AppInfo } from '../../shared/app'
-import { APP_NAME, ORG } from '../../shared/constants'
+import { APP_NAME, CRAN_SITE, OPENNEURO_SITE, ORG } from '../../shared/constants'
 import {
   Loading,
   logoMivoUrl,
@@ -12,9 +12,7 @@ import {
 } from '../shell'
 import { ExternalButton } from './parts'
 
-const OPENNEURO_URL = 'https://openneuro.org/'
 const BIDS_URL = 'https://bids.neuroimaging.io/'
-const CRAN_URL = 'https://cran.r-project.org/'
 
 export interface AboutTabProps {
   appInfo: AppInfo | null
@@ -66,7 +64,7 @@ export function AboutTab({ appInfo, portalUrl, onOpenExternal }: AboutTabProps) 
           <ExternalButton
             variant="subtle"
             label={t('config.sobre.link.openneuro')}
-            address={OPENNEURO_URL}
+            address={OPENNEURO_SITE}
             onOpenExternal={onOpenExternal}
           />
           <ExternalButton
@@ -78,7 +76,7 @@ export function AboutTab({ appInfo, portalUrl, onOpenExternal }: AboutTabProps) 
           <ExternalButton
             variant="subtle"
             label={t('config.sobre.link.cran')}
-            address={CRAN_URL}
+            address={CRAN_SITE}
             onOpenExternal={onOpenExternal}
           />
         </div>

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { ROUTES as SHARED_ROUTES } from '../../shared/constants'
 
 /** Every screen's path. The back end's menu and palette know all but the last two. */
-export const ROUTES = { ...SHARED_ROUTES, dataset: '/dataset', setup: '/preparo' } as const
+export const ROUTES = { ...SHARED_ROUTES, dataset: '/dataset', setup: '/setup' } as const
 export type RouteKey = keyof typeof ROUTES
 
 export interface Route {

@@ -65,11 +65,7 @@ export default textos({
   'login.endereco.titulo': ['Endereço do portal', 'Portal address', 'Dirección del portal'],
   'login.endereco.usar_oficial': ['Usar o oficial', 'Use the official one', 'Usar la oficial'],
 
-  'login.erro.credencial_titulo': [
-    'E-mail ou senha incorretos',
-    'Wrong e-mail or password',
-    'Correo o contraseña incorrectos',
-  ],
+  'login.erro.credencial_titulo': ['Entrada recusada', 'Sign-in refused', 'Acceso rechazado'],
   'login.erro.geral_titulo': ['Não foi possível entrar', 'Could not sign in', 'No se pudo entrar'],
   'login.erro.portal_endereco': ['Endereço:', 'Address:', 'Dirección:'],
   'login.erro.portal_titulo': [

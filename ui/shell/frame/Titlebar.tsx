@@ -1,3 +1,4 @@
+import { OPENNEURO_SITE } from '../../../shared/constants'
 import { abrirPaleta } from '../../palette/open'
 import { api } from '../api'
 import { useI18n } from '../i18n'
@@ -6,8 +7,6 @@ import { logoUrl } from '../pictures'
 import { useStore } from '../store'
 import { AccountMenu } from './AccountMenu'
 import { MenuBar } from './MenuBar'
-
-const OPENNEURO = 'https://openneuro.org'
 
 export function Titlebar() {
   const { t, tn } = useI18n()
@@ -55,5 +54,5 @@ function Brand() {
 
 /** Help lives at the lab's own portal. */
 export async function api_openHelp() {
-  await api.app.openExternal(useStore.getState().settings?.portalUrl ?? OPENNEURO)
+  await api.app.openExternal(useStore.getState().settings?.portalUrl ?? OPENNEURO_SITE)
 }
