@@ -7,8 +7,8 @@ import { APP_NAME, DEFAULT_PORTAL_URL } from '../shared/constants'
 import { lastAddress, type Portal, startPortal } from '.'
 
 /**
- * Starts the profile's small portal, unless the person uses another one. Settings that name the small
- * portal follow it when it had to take another port.
+ * Starts the profile's small portal. Settings that name it follow it when it had to take another port. A person
+ * who uses another portal gets none, unless this one has run before: its accounts stay within reach.
  */
 export async function startPortalOfProfile(
   userData = environmentText('userData') ?? applicationDataFolder(APP_NAME),
@@ -18,10 +18,11 @@ export async function startPortalOfProfile(
   const settings = readSettings(file)
   const chosen = settings.portalUrl
   const before = lastAddress(folder)
-  if (chosen && chosen !== before && chosen !== DEFAULT_PORTAL_URL) return null
+  const usesAnother = chosen && chosen !== before && chosen !== DEFAULT_PORTAL_URL
+  if (usesAnother && !before) return null
 
   const portal = await startPortal(folder)
-  if (chosen && chosen !== portal.address) {
+  if (chosen && !usesAnother && chosen !== portal.address) {
     writeFileAtomic(file, JSON.stringify({ ...settings, portalUrl: portal.address }, null, 2))
   }
   return portal

@@ -161,7 +161,7 @@ test('a second start of the same profile uses the portal that runs; a foreign pr
   expect((await start(elsewhere)).address).toBe(other.address)
 })
 
-test('a profile whose person uses another portal gets none; settings follow a port that had to change', async () => {
+test('settings follow a port that had to change; who uses another portal can come back to this one', async () => {
   const profile = folder()
   const settings = join(profile, 'settings.json')
   const first = await startPortalOfProfile(profile)
@@ -180,8 +180,13 @@ test('a profile whose person uses another portal gets none; settings follow a po
   expect(second!.address).not.toBe(first!.address)
   expect(JSON.parse(readFileSync(settings, 'utf8'))).toEqual({ portalUrl: second!.address, language: 'es' })
 
-  writeFileSync(settings, JSON.stringify({ portalUrl: 'https://portal.lab.br' }))
-  expect(await startPortalOfProfile(profile)).toBeNull()
+  const elsewhere = JSON.stringify({ portalUrl: 'https://portal.lab.br' })
+  writeFileSync(settings, elsewhere)
+  expect((await startPortalOfProfile(profile))?.address).toBe(second!.address)
+  expect(readFileSync(settings, 'utf8')).toBe(elsewhere)
+  const fresh = folder()
+  writeFileSync(join(fresh, 'settings.json'), elsewhere)
+  expect(await startPortalOfProfile(fresh)).toBeNull()
 })
 
 test('a damaged file is kept aside', async () => {
