@@ -104,11 +104,12 @@ await done.end
 startChild('/bin/sh', ['-c', 'echo $$; set -m; sleep 60 & echo $!; wait'], show)
 `
 
-test('a locale that is not UTF-8 is replaced', async () => {
+test('a locale that is not UTF-8, or not installed, is replaced', async () => {
   const cases = [
     { env: {}, expected: 'C.UTF-8' },
-    { env: { LANG: 'pt_BR.UTF-8', LC_ALL: 'C' }, expected: 'C.UTF-8' },
-    { env: { LANG: 'pt_BR.UTF-8' }, expected: '' },
+    { env: { LANG: 'C.UTF-8', LC_ALL: 'C' }, expected: 'C.UTF-8' },
+    { env: { LANG: 'xx_XX.UTF-8' }, expected: 'C.UTF-8' },
+    { env: { LANG: 'C.UTF-8' }, expected: '' },
   ]
   for (const { env, expected } of cases) {
     expect((await run('printenv LC_ALL', { PATH: process.env.PATH, ...env })).lines.join('')).toBe(expected)

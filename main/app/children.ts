@@ -12,6 +12,7 @@ import {
   type StopStep,
   type StopStepName,
 } from './stop-ladder'
+import { withUtf8Locale } from './utf8-locale'
 
 /** Programs that a child leaves behind may hold its pipes for hours; its end doesn't wait for them. */
 const OUTPUT_GRACE_MS = 2_000
@@ -195,14 +196,6 @@ function hand(handler: (text: string) => void, text: string): void {
   } catch (error) {
     log.error('[processos] Falha ao tratar a saída de um programa:', error)
   }
-}
-
-/** Without a UTF-8 locale, which desktops don't always hand on, R and others can't open accented paths. */
-function withUtf8Locale(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  if (process.platform === 'win32') return env
-  const current = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
-  if (/utf-?8/i.test(current)) return env
-  return { ...env, LC_ALL: process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8' }
 }
 
 export interface CaptureOptions {
