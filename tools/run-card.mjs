@@ -81,7 +81,9 @@ export async function runCard({ card, code, files = [], params = {}, folder, onL
   writeFileSync(input, `.tv_input <- ${literal(fields)}\n`)
 
   const started = performance.now()
-  const env = { ...process.env, ...utf8Locale(), TV_LIB_DIR: fields.lib_dir, TV_INPUT: input }
+  // Every machine has this locale. Without one of UTF-8, R reads no accents.
+  const locale = process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8'
+  const env = { ...process.env, LC_ALL: locale, TV_LIB_DIR: fields.lib_dir, TV_INPUT: input }
   const child = spawn('Rscript', ['--no-save', '--no-restore', script, input], {
     cwd: jobDir,
     env,
@@ -100,13 +102,6 @@ export async function runCard({ card, code, files = [], params = {}, folder, onL
   )
   const seconds = (performance.now() - started) / 1000
   return { folder: jobDir, exitCode, seconds, console: lines.join('\n'), results: resultsOf(jobDir) }
-}
-
-/** As the application does for its own R: without such a locale R reads no accents. */
-function utf8Locale() {
-  const { LC_ALL, LC_CTYPE, LANG } = process.env
-  if (/utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')) return {}
-  return { LC_ALL: process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8' }
 }
 
 function resultsOf(folder) {
