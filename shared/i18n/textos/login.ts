@@ -63,7 +63,7 @@ export default textos({
   'login.endereco.ok_titulo': ['O portal respondeu', 'The portal answered', 'El portal respondió'],
   'login.endereco.ok_versao': ['Versão {versao}.', 'Version {versao}.', 'Versión {versao}.'],
   'login.endereco.titulo': ['Endereço do portal', 'Portal address', 'Dirección del portal'],
-  'login.endereco.usar_oficial': ['Usar o oficial', 'Use the official one', 'Usar la oficial'],
+  'login.endereco.usar_oficial': ['Usar o padrão', 'Use the default', 'Usar el predeterminado'],
 
   'login.erro.credencial_titulo': ['Entrada recusada', 'Sign-in refused', 'Acceso rechazado'],
   'login.erro.geral_titulo': ['Não foi possível entrar', 'Could not sign in', 'No se pudo entrar'],
@@ -120,7 +120,7 @@ export default textos({
     'Change the portal address',
     'Cambiar la dirección del portal',
   ],
-  'login.portal.corrigir': ['Corrigir', 'Correct', 'Corregir'],
+  'login.portal.corrigir': ['Corrigir', 'Fix', 'Corregir'],
   'login.portal.corrigir_titulo': [
     'Alterar o endereço do portal',
     'Change the portal address',
