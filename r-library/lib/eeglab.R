@@ -58,14 +58,10 @@ reader_of <- function(eeg, samples, path) {
   if (file.size(file) < 4 * eeg$nbchan * samples) {
     tv_damaged(basename(file))
   }
-  function(columns, from, count) {
-    # The older .dat files hold one channel after the other.
-    if (grepl("\\.dat$", file)) {
-      one <- function(at) tv_read_frames(file, "float32", "little", 1, 1, at, count)
-      return(do.call(cbind, lapply((columns - 1) * samples + from, one)))
-    }
-    tv_read_frames(file, "float32", "little", eeg$nbchan, columns, from, count)
-  }
+  # The older .dat files hold one channel after the other.
+  stride <- if (grepl("\\.dat$", file)) 4 * samples else NA
+  piece <- data.frame(path = file, at = 0, type = "float32", samples = samples, stride = stride)
+  tv_read_pieces(piece, rep(1, eeg$nbchan), "little")
 }
 
 # Many datasets declare every channel as EEG, and some none at all: then the label tells more.

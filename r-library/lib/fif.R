@@ -14,9 +14,11 @@ tv_open_fif <- function(path) {
     )
   }
   # A gap before the first samples only moves their start.
-  before <- if (pieces$gap[1]) pieces$samples[1] else 0
+  before <- if (is.na(pieces$path[1])) pieces$samples[1] else 0
   if (before > 0) pieces <- pieces[-1, ]
   pieces$start <- cumsum(pieces$samples) - pieces$samples
+  # Epochs and averages are in volts already.
+  factors <- channels$calibration * if (is.na(pieces$stride[1])) channels$range else 1
   rate <- value(tags, 101, 201)
   bad <- value(tags, 359, 3507)
   if (!is.null(bad)) tv_warn("Canais marcados como ruins: ", gsub(":", ", ", bad), ".")
@@ -24,7 +26,7 @@ tv_open_fif <- function(path) {
   list(
     path = path, events = events_of(tags, pieces, rate, date, before), breaks = numeric(0),
     channels = data.frame(channels[c("label", "unit", "type")], rate = rate, samples = sum(pieces$samples)),
-    read = function(columns, from, count) read_pieces(pieces, channels, columns, from, count),
+    read = tv_read_pieces(pieces, factors),
     patient = trimws(paste(c(value(tags, 106, 401), value(tags, 106, 403)), collapse = " ")),
     date = if (!is.null(date)) format(as.POSIXct(date, origin = "1970-01-01"), "%Y-%m-%dT%H:%M:%S"),
     description = "FIF"
@@ -153,7 +155,8 @@ UNITS <- c("6" = "M", "107" = "V", "112" = "T", "201" = "T/m")
 pieces_of <- function(part, channels) {
   tags <- part$tags
   stretches <- function(at, type, samples, stride = NA, gap = FALSE, label = NA_character_) {
-    data.frame(path = part$path, at = at, type = type, samples = samples, stride = stride, gap = gap, label)
+    path <- ifelse(gap, NA, part$path)
+    data.frame(path = path, at = at, type = type, samples = samples, stride = stride, label = label)
   }
   raw <- which(tags$block %in% CONTINUOUS & tags$kind %in% c(300, 301))
   if (any(tags$kind[raw] == 300)) {
@@ -180,37 +183,11 @@ pieces_of <- function(part, channels) {
   stretches(starts[(seq_len(count) - 1) * channels + 1], type[1], samples, stride, label = names)
 }
 
-read_pieces <- function(pieces, channels, columns, from, count) {
-  data <- matrix(0, count, length(columns))
-  pieces <- pieces[pieces$start < from + count & pieces$start + pieces$samples > from & !pieces$gap, ]
-  for (path in unique(pieces$path)) {
-    con <- file(path, "rb")
-    for (i in which(pieces$path == path)) {
-      type <- pieces$type[i]
-      first <- max(from, pieces$start[i])
-      length <- min(from + count, pieces$start[i] + pieces$samples[i]) - first
-      rows <- first - from + seq_len(length)
-      skipped <- (first - pieces$start[i]) * size_of(type)
-      if (is.na(pieces$stride[i])) {
-        seek(con, pieces$at[i] + skipped * nrow(channels))
-        block <- matrix(tv_read_numbers(con, type, length * nrow(channels)), nrow(channels))
-        data[rows, ] <- t(block[columns, , drop = FALSE] * (channels$calibration * channels$range)[columns])
-      } else {
-        for (column in seq_along(columns)) {
-          seek(con, pieces$at[i] + (columns[column] - 1) * pieces$stride[i] + skipped)
-          data[rows, column] <- tv_read_numbers(con, type, length) * channels$calibration[columns[column]]
-        }
-      }
-    }
-    close(con)
-  }
-  data
-}
-
 # What was marked, in seconds from the first sample.
 events_of <- function(tags, pieces, rate, date, before) {
-  label <- ifelse(pieces$gap, "BAD_ACQ_SKIP", pieces$label)
-  duration <- ifelse(pieces$gap, pieces$samples, 0) / rate
+  gap <- is.na(pieces$path)
+  label <- ifelse(gap, "BAD_ACQ_SKIP", pieces$label)
+  duration <- ifelse(gap, pieces$samples, 0) / rate
   own <- data.frame(onset = pieces$start / rate, duration = duration, label = label)[!is.na(label), ]
   onset <- value(tags, 3810, 3568)
   # The marks of epochs and averages belong to the recording that they come from.

@@ -1,4 +1,22 @@
-# Writes recordings in the application's own form: "sinal.json" with "sinal.f32" beside it.
+# Recordings of other programs and machines, and our own form for them: "sinal.json" with "sinal.f32" beside
+# it.
+
+# Opens a recording as signals.R wants it; gives nothing when its name is of no format known here.
+tv_open_foreign <- function(path) {
+  name <- basename(path)
+  open <- if (startsWith(name, "c,rf")) {
+    tv_open_bti
+  } else {
+    switch(tolower(tools::file_ext(name)),
+      set = , fdt = tv_open_eeglab,
+      fif = tv_open_fif,
+      ds = , res4 = , meg4 = tv_open_ctf,
+      sqd = , con = tv_open_kit,
+      snirf = , nirs = , wl1 = , wl2 = tv_open_fnirs
+    )
+  }
+  if (!is.null(open)) open(path)
+}
 
 # Takes what tv_read_signal() gives, changed or not, or what a format's module opened (see signals.R). The
 # latter may also know date (as "2024-05-31T14:00:00"), patient and description, and may be larger than the
@@ -35,19 +53,44 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   invisible(path)
 }
 
-# Some channels of a file in which all channels of one moment stand together, then those of the next: a matrix
-# with a column a channel. "from" counts samples from 0; "start" is where in the file the first one stands.
-tv_read_frames <- function(path, type, endian, number, columns, from, count, start = 0) {
-  data <- matrix(0, count, length(columns))
-  con <- file(path, "rb")
-  on.exit(close(con))
-  seek(con, start + from * number * as.numeric(sub("\\D+", "", type)) / 8)
-  done <- 0
-  while (done < count) {
-    frames <- min(count - done, ceiling(1e7 / number))
-    block <- matrix(tv_read_numbers(con, type, frames * number, endian), number)
-    data[done + seq_len(frames), ] <- t(block[columns, , drop = FALSE])
-    done <- done + frames
+# Makes the read() of a recording whose samples lie in stretches, one after the other. "pieces" has a row for
+# each: path, at (the byte where it begins), type, samples, and stride, the bytes from one channel to the
+# next. Without a stride all channels of a moment stand together; without a path it is a gap. "factors" has a
+# number for each channel, with which its samples are multiplied.
+tv_read_pieces <- function(pieces, factors, endian = "big") {
+  force(pieces)
+  starts <- cumsum(pieces$samples) - pieces$samples
+  sizes <- as.numeric(sub("\\D+", "", pieces$type)) / 8
+  function(columns, from, count) {
+    data <- matrix(0, count, length(columns))
+    own <- which(starts < from + count & starts + pieces$samples > from & !is.na(pieces$path))
+    for (path in unique(pieces$path[own])) {
+      con <- file(path, "rb")
+      for (i in own[pieces$path[own] == path]) {
+        read <- function(at, count) {
+          seek(con, at)
+          tv_read_numbers(con, pieces$type[i], count, endian, basename(path))
+        }
+        done <- max(from, starts[i])
+        end <- min(from + count, starts[i] + pieces$samples[i])
+        while (done < end) {
+          length <- min(end - done, ceiling(1e7 / length(factors)))
+          rows <- done - from + seq_len(length)
+          before <- (done - starts[i]) * sizes[i]
+          if (is.na(pieces$stride[i])) {
+            all <- read(pieces$at[i] + before * length(factors), length * length(factors))
+            data[rows, ] <- t(matrix(all, length(factors))[columns, , drop = FALSE] * factors[columns])
+          } else {
+            for (column in seq_along(columns)) {
+              at <- pieces$at[i] + (columns[column] - 1) * pieces$stride[i] + before
+              data[rows, column] <- read(at, length) * factors[columns[column]]
+            }
+          }
+          done <- done + length
+        }
+      }
+      close(con)
+    }
+    data
   }
-  data
 }

@@ -4,12 +4,14 @@ source("support/convert.R")
 folder <- tempfile("registros-")
 dir.create(folder)
 judged <- strsplit(system2("/usr/bin/python3", c("recordings.py", folder), stdout = TRUE), " ")
-stopifnot(length(judged) == 11)
+stopifnot(length(judged) == 14)
 at <- function(name) file.path(folder, name)
 
 reader_of <- function(name) {
-  extension <- tools::file_ext(name)
-  switch(extension, fif = "ler-fif", nirs = , snirf = , wl1 = "ler-snirf", "ler-eeglab")
+  switch(tools::file_ext(name),
+    fif = "ler-fif", nirs = , snirf = , wl1 = "ler-snirf", ds = "ler-ctf", set = , fdt = "ler-eeglab",
+    "ler-kit-bti"
+  )
 }
 recording <- function(name) {
   result <- convert(reader_of(name), at(name))
@@ -30,8 +32,11 @@ for (line in judged) {
     scale, colSums(sweep(found$data, 2, scale, "/") * ((seq_len(found$nSamples) - 1) %% 97 + 1))
   )
   expect_numbers(line[1], numbers, as.numeric(line[-1]), relative = 1e-5, absolute = 1e-2)
-  cut <- cut_copy(at(line[1]), 0.7)
-  expect_unreadable(if (grepl("wl1", line[1])) "NIRS.hdr" else "truncado|danificado", reader_of(line[1]), cut)
+  if (line[1] != "run.ds") {
+    # A part of a recording that comes alone is told too.
+    why <- "truncado|danificado|falta o arquivo “config”|Falta “NIRS.hdr”"
+    expect_unreadable(why, reader_of(line[1]), cut_copy(at(line[1]), 0.7))
+  }
 }
 
 raw <- recording("single_raw.fif")
@@ -97,6 +102,16 @@ if (tv_has("hdf5r")) {
 stretch <- tv_read_signal(at("short_raw.fif"), "eeg 2", from = 2, to = 3)
 whole <- recording("short_raw.fif")$data
 stopifnot(all.equal(unname(stretch$data[, 1]), whole[1000 + 1:500, 3], tolerance = 1e-6))
+
+ctf <- recording("run.ds")
+stopifnot(of(ctf$channels, "type")[6:8] == c("MEG_MAG", "EEG", "TRIG"), of(ctf$annotations, "label") == "bip")
+for (part in c("meg4", "res4")) {
+  whole <- cut_copy(at(paste0("run.ds/run.", part)), 1)
+  expect_unreadable("falta", "ler-ctf", dirname(whole))
+  other <- paste0("run.", setdiff(c("meg4", "res4"), part))
+  writeBin(readBin(at(file.path("run.ds", other)), "raw", 3000), file.path(dirname(whole), other))
+  expect_unreadable("truncado", "ler-ctf", whole)
+}
 
 light <- recording("exam/NIRS.wl1")
 stopifnot(

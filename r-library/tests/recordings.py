@@ -3,6 +3,7 @@ import os, sys, warnings
 import mne
 import numpy as np
 from scipy.io import savemat
+from support import meg
 
 warnings.simplefilter('ignore')
 mne.set_log_level('ERROR')
@@ -22,18 +23,20 @@ def show(name, raw, data=None):
         start = raw.first_time if raw.info['meas_date'] else 0
         # MNE tells a gap twice when the file marks it too.
         marks = {(round(mark['onset'] - start, 2), round(mark['duration'], 2), mark['description']) for mark in raw.annotations}
-        onset, duration, _ = zip(*marks)
+        onset, duration, _ = zip(*marks) if marks else ([], [], [])
     print(name, raw.info['sfreq'], *data.shape, len(onset), sum(onset), sum(duration), *scale[:, 0], *weighted)
 
 
 # EEGLAB, with the samples inside, compressed, or beside
 count, samples = 33, 700
 data = random.normal(0, 20, (count, samples)).astype('f4')
-channels = np.zeros(count, dtype=[('labels', 'O'), ('type', 'O'), ('X', 'f8'), ('Y', 'f8'), ('Z', 'f8')])
+channels = np.zeros(count, [('labels', 'O'), ('type', 'O'), ('X', 'f8'), ('Y', 'f8'), ('Z', 'f8')])
 for i in range(count):
     channels[i] = (f'E{i}', 'EEG', 80 * np.cos(i), 80 * np.sin(i), 20)
-events = np.array([(1.0, 'início', 0.0), (250.5, 'boundary', 10.0), (600, 7, 0.0)], [('latency', 'f8'), ('type', 'O'), ('duration', 'f8')])
-eeg = dict(setname='repouso', subject='S01', nbchan=count, trials=1, pnts=samples, srate=250.0, xmin=0.0, xmax=2.8, data=data, chanlocs=channels, event=events)
+kinds = [('latency', 'f8'), ('type', 'O'), ('duration', 'f8')]
+eeg = dict(setname='repouso', subject='S01', nbchan=count, trials=1, pnts=samples, srate=250.0, xmin=0.0, xmax=2.8)
+eeg['event'] = np.array([(1.0, 'início', 0.0), (250.5, 'boundary', 10.0), (600, 7, 0.0)], kinds)
+eeg.update(data=data, chanlocs=channels)
 savemat(f'{folder}/inside.set', {'EEG': eeg}, do_compression=True, appendmat=False)
 savemat(f'{folder}/flat.set', eeg, appendmat=False)
 savemat(f'{folder}/beside.set', {'EEG': dict(eeg, data='an old name.fdt')}, appendmat=False)
@@ -88,17 +91,30 @@ homer['SD'] = dict(MeasList=np.array(pairs, float), Lambda=[760.0, 850.0])
 savemat(f'{folder}/homer.nirs', homer, appendmat=False)
 show('homer.nirs', nirx)
 
+# The formats of other MEG machines; the last channel is a clock that stops
+counts = random.integers(-3000, 3000, (9, 400))
+counts[-1] = np.arange(400) + 1
+counts[-1, 350:] = 0
+meg.write_ctf(f'{folder}/run.ds', counts)
+show('run.ds', mne.io.read_raw_ctf(f'{folder}/run.ds', preload=True))
+meg.write_kit(f'{folder}/yokogawa.sqd', counts)
+show('yokogawa.sqd', mne.io.read_raw_kit(f'{folder}/yokogawa.sqd', stim=None, preload=True))
+meg.write_bti(f'{folder}/4d', counts)
+show('4d/c,rfDC', mne.io.read_raw_bti(f'{folder}/4d/c,rfDC', head_shape_fname=None, preload=True))
+
 # FIF, in each number format, split, averaged and in epochs
 kinds = ['grad', 'mag', 'eeg', 'eog', 'stim', 'ref_meg', 'misc'] + ['eeg'] * 30
 names = [f'{kind} {i}' for i, kind in enumerate(kinds)]
 info = mne.create_info(names, 500.0, kinds)
-scales = np.array([{'grad': 1e-11, 'mag': 1e-12, 'ref_meg': 1e-12, 'stim': 1, 'misc': 1}.get(kind, 1e-5) for kind in kinds])
+usual = {'grad': 1e-11, 'mag': 1e-12, 'ref_meg': 1e-12, 'stim': 1, 'misc': 1}
+scales = np.array([usual.get(kind, 1e-5) for kind in kinds])
 for channel, scale in zip(info['chs'], scales):
     channel['cal'] = scale / 1000
 raw = mne.io.RawArray(random.normal(0, 1, (len(kinds), 15000)) * scales[:, None], info, first_samp=1500)
 raw.set_meas_date(1_700_000_000.25)
 raw.info['bads'] = [names[2]]
-raw.set_annotations(mne.Annotations([4, 5.5, 5.8], [0.5, 0, 1.4], ['a: b', 'BAD', 'BAD_ACQ_SKIP'], raw.info['meas_date']))
+marks = ['a: b', 'BAD', 'BAD_ACQ_SKIP']
+raw.set_annotations(mne.Annotations([4, 5.5, 5.8], [0.5, 0, 1.4], marks, raw.info['meas_date']))
 for format in ['single', 'double', 'int', 'short']:
     path = f'{folder}/{format}_raw.fif'
     raw.save(path, fmt=format, buffer_size_sec=0.7, split_size='2MB')
