@@ -5,10 +5,10 @@
 # seconds and label), breaks (seconds at which the recorder had paused), samples (the length of the whole
 # recording), start (the second of the first row of data), path and native (false for a table).
 
-# Reads EDF, EDF+, BDF, BrainVision, EEGLAB, FIF, SNIRF, a converted sinal.json or a table. "channels" are
-# names and "types" kinds such as "EEG"; a table needs the name of its time column, or its rate. A long
-# recording is opened with data = FALSE and then read piece by piece: tv_read_signal(recording, from = 60, to
-# = 120).
+# Reads EDF, EDF+, BDF, BrainVision, the formats of recordings.R, a converted sinal.json or a table. "channels"
+# are names and "types" kinds such as "EEG"; a table needs the name of its time column, or its rate. A long
+# recording is opened with data = FALSE and then read piece by piece: tv_read_signal(recording, from = 60,
+# to = 120).
 tv_read_signal <- function(path, channels = NULL, types = NULL, from = 0, to = Inf, data = TRUE, time = NULL,
                            rate = NULL) {
   recording <- if (is.list(path)) path else open_recording(path, time, rate)
@@ -89,12 +89,8 @@ open_recording <- function(path, time, rate) {
     tv_open_edf(path)
   } else if (extension %in% c("vhdr", "vmrk", "eeg", "dat", "seg", "avg")) {
     tv_open_brainvision(path)
-  } else if (extension %in% c("set", "fdt")) {
-    tv_open_eeglab(path)
-  } else if (extension == "fif") {
-    tv_open_fif(path)
-  } else if (extension %in% c("snirf", "nirs", "wl1", "wl2")) {
-    tv_open_fnirs(path)
+  } else if (!is.null(foreign <- tv_open_foreign(path))) {
+    foreign
   } else if (table) {
     tv_open_signal_table(path, time, rate)
   } else if (of_conversion && file.exists(converted)) {
