@@ -29,6 +29,19 @@ tv_read_numbers <- function(from, type, count = 1, endian = "big", name = name_o
   )
 }
 
+# Gives a function that reads numbers at places in a raw vector, which count from 0.
+tv_numbers_in <- function(bytes, name, endian = "big") {
+  force(endian)
+  function(at, type, count = 1) {
+    size <- count * tv_size_of(type)
+    if (!isTRUE(at >= 0 && at + size <= length(bytes))) tv_damaged(name)
+    tv_read_numbers(bytes[at + seq_len(size)], type, count, endian, name)
+  }
+}
+
+# Bytes of a number of a type such as "uint16".
+tv_size_of <- function(type) ifelse(type == "raw", 1, suppressWarnings(as.numeric(sub("\\D+", "", type))) / 8)
+
 # Stops for a file that ends too soon, or whose numbers cannot be right.
 tv_damaged <- function(name) {
   tv_fail("“", name, "” está truncado ou danificado. Copie ou baixe o arquivo de novo.")

@@ -34,15 +34,6 @@ tv_open_bti <- function(path) {
   )
 }
 
-# Reads values at places in a raw vector; places count from 0.
-reader_of <- function(bytes, name) {
-  function(at, type, count = 1) {
-    own <- at + seq_len(count * as.numeric(sub("\\D+", "", type)) / 8)
-    if (at < 0 || max(own, 0) > length(bytes)) tv_damaged(name)
-    tv_read_numbers(bytes[own], type, count, name = name)
-  }
-}
-
 text_of <- function(bytes) rawToChar(bytes[cumsum(bytes == 0) == 0])
 
 even <- function(at) 8 * ceiling(at / 8)
@@ -59,7 +50,7 @@ read_end <- function(path) {
   if (start < 1 || start > size - 100) tv_damaged(name)
   seek(con, start)
   bytes <- tv_read_numbers(con, "raw", size - start)
-  number <- reader_of(bytes, name)
+  number <- tv_numbers_in(bytes, name)
   epochs <- number(12, "int32")
   count <- number(52, "int16")
   type <- c("int16", "int32", "float32", "float64")[number(8, "int16")]
@@ -79,7 +70,7 @@ read_end <- function(path) {
 # The machine's channels, behind blocks of other settings.
 read_config <- function(path) {
   bytes <- readBin(path, "raw", file.size(path))
-  number <- reader_of(bytes, basename(path))
+  number <- tv_numbers_in(bytes, basename(path))
   count <- number(58, "int16")
   at <- 112 + 128 * number(68, "int16")
   for (i in seq_len(number(70, "int16"))) at <- even(even(at + 100) + number(at + 64, "int32"))

@@ -27,11 +27,7 @@ tv_open_ctf <- function(path) {
 read_res4 <- function(path) {
   name <- basename(path)
   bytes <- readBin(path, "raw", file.size(path))
-  number <- function(at, type, count = 1) {
-    size <- count * as.numeric(sub("\\D+", "", type)) / 8
-    if (at + size > length(bytes)) tv_damaged(name)
-    tv_read_numbers(bytes[at + seq_len(size)], type, count, name = name)
-  }
+  number <- tv_numbers_in(bytes, name)
   if (!startsWith(text_of(bytes[1:8]), "MEG4")) tv_damaged(name)
   count <- number(1292, "int16")
   # Behind the description stand the filters, each with some parameters.

@@ -100,7 +100,7 @@ value <- function(tags, block, kind, all = FALSE) {
     bytes <- tags$content[[at]]
     if (tags$type[at] == 10) return(latin1(bytes))
     type <- TYPES[[as.character(tags$type[at])]]
-    tv_read_numbers(bytes, type, length(bytes) / size_of(type), name = "O arquivo")
+    tv_read_numbers(bytes, type, length(bytes) / tv_size_of(type), name = "O arquivo")
   })
   if (all) values else if (length(values)) values[[1]]
 }
@@ -110,8 +110,6 @@ latin1 <- function(bytes) {
   Encoding(text) <- "latin1"
   enc2utf8(text)
 }
-
-size_of <- function(type) as.numeric(sub("\\D+", "", type)) / 8
 
 # The bits above tell how an array is stored.
 type_of <- function(type) unname(TYPES[as.character(type %% 65536)])
@@ -161,7 +159,7 @@ pieces_of <- function(part, channels) {
   raw <- which(tags$block %in% CONTINUOUS & tags$kind %in% c(300, 301))
   if (any(tags$kind[raw] == 300)) {
     type <- type_of(tags$type[raw])
-    samples <- tags$size[raw] / size_of(type) / channels
+    samples <- tags$size[raw] / tv_size_of(type) / channels
     gap <- tags$kind[raw] == 301
     # A gap is as long as some of the buffers that follow.
     samples[gap] <- unlist(value(tags, CONTINUOUS, 301, all = TRUE)) * c(samples[-1], 0)[gap]
@@ -173,7 +171,7 @@ pieces_of <- function(part, channels) {
   type <- type_of(tags$type[data])
   samples <- value(tags, c(AVERAGES, EPOCHS), 209) - value(tags, c(AVERAGES, EPOCHS), 208) + 1
   # An array holds many traces, and behind them its dimensions. Old files have a tag for each trace.
-  length <- samples * size_of(type)
+  length <- samples * tv_size_of(type)
   traces <- function(at, size, length) seq(at, at + size - length, by = length)
   starts <- unlist(Map(traces, tags$at[data], tags$size[data], length))
   count <- length(starts) %/% channels

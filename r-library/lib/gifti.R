@@ -56,7 +56,7 @@ read_array <- function(bytes, path) {
     read_beside(path, attributes, type, count, endian)
   } else {
     stored <- from_base64(content)
-    if (is("gz")) stored <- tv_inflate(stored, count * type_size(type))
+    if (is("gz")) stored <- tv_inflate(stored, count * tv_size_of(type))
     tv_read_numbers(stored, type, count, endian, basename(path))
   }
   if (length(numbers) != count) cut_short(path)
@@ -67,8 +67,6 @@ read_array <- function(bytes, path) {
     data = matrix(numbers, ncol = columns, byrow = attributes$ArrayIndexingOrder != "ColumnMajorOrder")
   )
 }
-
-type_size <- function(type) as.numeric(sub("\\D+", "", type)) / 8
 
 read_ascii <- function(content) {
   con <- rawConnection(content)

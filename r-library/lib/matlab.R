@@ -48,8 +48,7 @@ element <- function(source, at) {
 values_of <- function(source, element) {
   type <- TYPES[[as.character(element[["type"]])]]
   bytes <- source$bytes[element[["from"]] + seq_len(element[["size"]])]
-  count <- element[["size"]] / as.numeric(sub("\\D+", "", type)) * 8
-  tv_read_numbers(bytes, type, count, source$endian, "O arquivo")
+  tv_read_numbers(bytes, type, element[["size"]] / tv_size_of(type), source$endian, "O arquivo")
 }
 
 text_of <- function(codes) if (length(codes)) intToUtf8(codes) else ""

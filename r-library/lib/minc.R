@@ -34,7 +34,7 @@ read_minc1 <- function(path) {
   values <- image$values()
   limits <- NULL
   if (!startsWith(image$type, "float")) {
-    bits <- as.numeric(sub("\\D+", "", image$type))
+    bits <- 8 * tv_size_of(image$type)
     # NetCDF knows signed numbers only; MINC says how they are meant.
     signed <- if (is.null(facts$signtype)) bits > 8 else !grepl("unsigned", facts$signtype)
     if (!signed) values <- values %% 2^bits

@@ -5,12 +5,13 @@
 tv_read_netcdf <- function(path) {
   bytes <- readBin(path, "raw", file.size(path))
   at <- 4
+  number <- tv_numbers_in(bytes, basename(path))
   take <- function(type, count = 1) {
+    # The count may itself be read from the file, and comes first.
     force(count)
-    size <- count * SIZES[[type]]
-    own <- bytes[at + seq_len(max(0, min(size, length(bytes) - at)))]
-    at <<- at + size
-    tv_read_numbers(own, type, count, name = basename(path))
+    values <- number(at, type, count)
+    at <<- at + count * tv_size_of(type)
+    values
   }
   whole <- function() take("int32")
   # Texts and values fill up to a multiple of four bytes.
@@ -54,4 +55,3 @@ tv_read_netcdf <- function(path) {
 }
 
 NETCDF_TYPES <- c("int8", "raw", "int16", "int32", "float32", "float64")
-SIZES <- c(raw = 1, int8 = 1, int16 = 2, int32 = 4, float32 = 4, float64 = 8, int64 = 8)

@@ -4,7 +4,9 @@ tv_read_nrrd <- function(path) {
   name <- basename(path)
   start <- readBin(path, "raw", 2^20)
   end <- c(grepRaw("\n\r?\n", start), length(start))[1]
-  lines <- strsplit(rawToChar(start[seq_len(end)]), "\r?\n")[[1]]
+  text <- rawToChar(start[seq_len(end)])
+  if (!validUTF8(text)) Encoding(text) <- "latin1"
+  lines <- strsplit(text, "\r?\n")[[1]]
   fields <- fields_of(lines)
   type <- type_of(fields$type)
   sizes <- numbers_in(fields$sizes)
@@ -64,7 +66,10 @@ data_files <- function(declared, lines, path) {
   } else {
     declared
   }
-  files <- file.path(dirname(path), files[nzchar(files)])
+  files <- files[nzchar(files)]
+  # Files that were moved together still find each other.
+  given <- file.path(dirname(path), files)
+  files <- ifelse(file.exists(given), given, file.path(dirname(path), basename(files)))
   missing <- files[!file.exists(files)]
   if (length(missing) || length(files) == 0) {
     tv_fail(
@@ -91,7 +96,7 @@ read_stored <- function(file, offset, fields, type, count) {
   on.exit(close(con), add = TRUE, after = FALSE)
   lines <- c(numbers_in(fields$lineskip), 0)[1]
   bytes <- c(numbers_in(fields$byteskip), 0)[1]
-  if (bytes < 0) bytes <- max(0, file.size(file) - offset - count * type_size(type))
+  if (bytes < 0) bytes <- max(0, file.size(file) - offset - count * tv_size_of(type))
   readBin(con, "raw", offset)
   if (lines > 0) readLines(con, lines, warn = FALSE)
   readBin(con, "raw", bytes)
@@ -102,8 +107,6 @@ read_stored <- function(file, offset, fields, type, count) {
   }
   tv_read_numbers(con, type, count, c(fields$endian, "little")[1], name)
 }
-
-type_size <- function(type) as.numeric(sub("\\D+", "", type)) / 8
 
 # Which axes lie in space, and the matrix from their indices to millimetres towards right, front and top.
 place_of <- function(fields, rank, name) {

@@ -24,7 +24,9 @@ tv_open_foreign <- function(path) {
 tv_write_signal <- function(recording, folder = tv_out_dir()) {
   data <- recording$data
   channels <- recording$channels
+  rate <- channels$rate[1]
   if (!is.null(data)) {
+    rate <- recording$rate
     labels <- colnames(data)
     of <- function(texts) unname(texts[labels])
     channels <- data.frame(label = labels, unit = of(recording$units), type = of(recording$types))
@@ -43,7 +45,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
 
   events <- recording$events
   header <- list(
-    samplingRate = recording$channels$rate[1], nChannels = number, nSamples = samples,
+    samplingRate = rate, nChannels = number, nSamples = samples,
     channels = channels[c("label", "unit", "type")],
     annotations = events[order(events$onset), c("onset", "duration", "label")],
     patient = recording$patient, recording = recording$description, startDateTime = recording$date
@@ -60,7 +62,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
 tv_read_pieces <- function(pieces, factors, endian = "big") {
   force(pieces)
   starts <- cumsum(pieces$samples) - pieces$samples
-  sizes <- as.numeric(sub("\\D+", "", pieces$type)) / 8
+  sizes <- tv_size_of(pieces$type)
   function(columns, from, count) {
     data <- matrix(0, count, length(columns))
     own <- which(starts < from + count & starts + pieces$samples > from & !is.na(pieces$path))

@@ -2,17 +2,13 @@
 
 # The pages of a file, without the small previews that some programs add. Each is a list: width, height,
 # samples (a pixel), bits, number ("whole", "signed" or "real"), colour ("white" when zero is white, "black",
-# "rgb", "palette", "cmyk" and others), palette, description, and read(), which gives the numbers as an array
-# samples x width x height.
+# "rgb", "palette", "cmyk" and others), palette, and read(), which gives the numbers as an array samples x
+# width x height.
 tv_open_tiff <- function(path) {
   name <- basename(path)
   bytes <- readBin(path, "raw", file.size(path))
   endian <- if (identical(bytes[1:2], charToRaw("II"))) "little" else "big"
-  number <- function(at, type, count = 1) {
-    size <- SIZES[[type]] * count
-    if (is.na(at) || at + size > length(bytes)) tv_damaged(name)
-    tv_read_numbers(bytes[at + seq_len(size)], type, count, endian, name)
-  }
+  number <- tv_numbers_in(bytes, name, endian)
   # Files beyond 4 GB have wider fields.
   wide <- number(2, "uint16") == 43
   form <- if (wide) {
@@ -25,7 +21,7 @@ tv_open_tiff <- function(path) {
     count <- number(at + 4, form$position)
     value <- at + 4 + form$room
     if (is.na(type)) return(NULL)
-    if (count * SIZES[[type]] > form$room) value <- number(value, form$position)
+    if (count * tv_size_of(type) > form$room) value <- number(value, form$position)
     number(value, type, count)
   }
   pages <- list()
@@ -33,7 +29,7 @@ tv_open_tiff <- function(path) {
   at <- number(form$first, form$position)
   while (at > 0 && !at %in% visited) {
     visited <- c(visited, at)
-    entries <- at + SIZES[[form$counter]] + (seq_len(number(at, form$counter)) - 1) * form$entry
+    entries <- at + tv_size_of(form$counter) + (seq_len(number(at, form$counter)) - 1) * form$entry
     tags <- vapply(entries, number, 0, "uint16")
     pages <- c(pages, list(page_of(stats::setNames(lapply(entries, read_field), tags), bytes, endian, name)))
     at <- number(max(entries) + form$entry, form$position)
@@ -42,10 +38,6 @@ tv_open_tiff <- function(path) {
   if (all(previews)) pages else pages[!previews]
 }
 
-SIZES <- c(
-  raw = 1, uint8 = 1, int8 = 1, uint16 = 2, int16 = 2, uint32 = 4, int32 = 4, float32 = 4, float64 = 8,
-  uint64 = 8, int64 = 8
-)
 FIELD_TYPES <- c(
   "1" = "uint8", "2" = "raw", "3" = "uint16", "4" = "uint32", "6" = "int8", "7" = "raw", "8" = "int16",
   "9" = "int32", "11" = "float32", "12" = "float64", "13" = "uint32", "16" = "uint64", "17" = "int64"
@@ -56,12 +48,11 @@ page_of <- function(fields, bytes, endian, name) {
     value <- fields[[as.character(tag)]]
     if (length(value)) value else default
   }
-  text <- field(270, raw(0))
   colours <- c("white", "black", "rgb", "palette", "mask", "cmyk", "ycbcr")
   page <- list(
     width = field(256), height = field(257), samples = field(277, 1), bits = field(258, 1)[1],
     number = c("whole", "signed", "real", "whole")[field(339, 1)[1]],
-    colour = c(colours[field(262, 1) + 1], "?")[1], palette = field(320), description = rawToChar(text[text != 0]), preview = field(254, 0) %% 2 == 1
+    colour = c(colours[field(262, 1) + 1], "?")[1], palette = field(320), preview = field(254, 0) %% 2 == 1
   )
   tiled <- !is.null(field(324))
   # The picture is stored in pieces: tiles, or strips of its full width.

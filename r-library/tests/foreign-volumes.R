@@ -19,6 +19,9 @@ for (line in judged) {
     expect_unreadable("truncado|danificado", "converter-volume", cut_copy(at(line[1]), 0.5))
   }
 }
+# FreeSurfer keeps maps of surfaces in volumes too.
+map <- convert("converter-volume", at("f4.mgz"), vertices_esperados = 210)
+stopifnot(map$kind == "surface", length(read_floats(map$folder, "overlay-0.f32")) == 210)
 expect_unreadable("slice0.gz", "converter-volume", cut_copy(at("list.nhdr"), 1))
 
 # The samples of the second version of MINC hold the same as those of the first.

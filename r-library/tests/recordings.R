@@ -103,6 +103,15 @@ stretch <- tv_read_signal(at("short_raw.fif"), "eeg 2", from = 2, to = 3)
 whole <- recording("short_raw.fif")$data
 stopifnot(all.equal(unname(stretch$data[, 1]), whole[1000 + 1:500, 3], tolerance = 1e-6))
 
+# What an analysis has changed is written like any other recording.
+stretch$data <- stretch$data[1:250 * 2, , drop = FALSE]
+stretch$rate <- 250
+again <- tv_read_signal(tv_write_signal(stretch, dirname(cut_copy(at("beside.fdt"), 1))))
+stopifnot(
+  all.equal(again$data, stretch$data, tolerance = 1e-6), again$rate == 250, again$types == "EEG",
+  again$units == "µV"
+)
+
 ctf <- recording("run.ds")
 stopifnot(of(ctf$channels, "type")[6:8] == c("MEG_MAG", "EEG", "TRIG"), of(ctf$annotations, "label") == "bip")
 for (part in c("meg4", "res4")) {

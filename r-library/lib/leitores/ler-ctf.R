@@ -3,5 +3,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 tv_reader("leitor de CTF", function(path, options) {
-  list(kind = "signal", file = tv_write_signal(tv_open_ctf(path)), format = "CTF")
+  recording <- tv_open_ctf(path)
+  tv_warn("Este leitor foi conferido só com arquivos de teste. Confira as amplitudes antes de medir.")
+  list(kind = "signal", file = tv_write_signal(recording), format = "CTF")
 })
