@@ -31,7 +31,7 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   if (data) {
     count <- prod(space) * if (is.null(volume)) volumes else 1
     before <- if (is.null(volume)) 0 else volume - 1
-    skip <- header$offset + before * prod(space) * sample_type(header, name)$size
+    skip <- header$offset + before * prod(space) * tv_size_of(sample_type(header, name))
     result$data <- read_samples(files$image, header, skip, count, name)
     dim(result$data) <- if (is.null(volume) && volumes > 1) c(space, volumes) else space
   }
@@ -323,13 +323,9 @@ repetition_time <- function(header) {
   time / switch(as.character(bitwAnd(as.integer(header$units), 56L)), "16" = 1e3, "24" = 1e6, 1)
 }
 
-SAMPLES <- list(
-  "2" = list(what = "integer", size = 1, signed = FALSE), "4" = list(what = "integer", size = 2),
-  "8" = list(what = "integer", size = 4), "16" = list(what = "numeric", size = 4),
-  "64" = list(what = "numeric", size = 8),
-  "256" = list(what = "integer", size = 1), "512" = list(what = "integer", size = 2, signed = FALSE),
-  "768" = list(what = "integer", size = 4, signed = FALSE), "1024" = list(what = "long", size = 8),
-  "1280" = list(what = "long", size = 8, signed = FALSE)
+SAMPLES <- c(
+  "2" = "uint8", "4" = "int16", "8" = "int32", "16" = "float32", "64" = "float64", "256" = "int8",
+  "512" = "uint16", "768" = "uint32", "1024" = "int64", "1280" = "uint64"
 )
 
 WRITTEN <- list(
@@ -339,56 +335,25 @@ WRITTEN <- list(
 )
 
 sample_type <- function(header, name) {
-  type <- SAMPLES[[as.character(header$datatype)]]
-  if (is.null(type)) {
+  type <- SAMPLES[as.character(header$datatype)]
+  if (is.na(type)) {
     tv_fail(
       "“", name,
       "” guarda cores ou números complexos, que esta análise não lê. Converta-o para um volume de intensidades."
     )
   }
-  type
+  type[[1]]
 }
 
 read_samples <- function(path, header, skip, count, name) {
   type <- sample_type(header, name)
   con <- gzfile(path, "rb")
   on.exit(close(con))
-  data <- tryCatch(
-    {
-      while (skip > 0) {
-        passed <- length(readBin(con, "raw", min(skip, 5e7)))
-        if (passed == 0) break
-        skip <- skip - passed
-      }
-      read_numbers(con, type, count, header$endian)
-    },
-    warning = function(w) numeric(0)
-  )
-  if (length(data) < count) {
-    tv_fail("“", name, "” está truncado: faltam voxels no fim do arquivo. Copie ou baixe o arquivo de novo.")
-  }
+  while (skip > 0) skip <- skip - length(tv_read_numbers(con, "raw", min(skip, 5e7), name = name))
+  data <- tv_read_numbers(con, type, count, header$endian, name)
   slope <- header$slope
   inter <- if (is.finite(header$inter)) header$inter else 0
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
-}
-
-read_numbers <- function(con, type, count, endian) {
-  signed <- !identical(type$signed, FALSE)
-  if (type$what == "long") {
-    words <- matrix(read_numbers(con, list(what = "integer", size = 4, signed = FALSE), 2 * count, endian), 2)
-    if (endian == "big") words <- words[2:1, , drop = FALSE]
-    high <- words[2, ]
-    if (signed) high <- ifelse(high >= 2^31, high - 2^32, high)
-    return(high * 2^32 + words[1, ])
-  }
-  if (type$size == 4 && !signed) {
-    data <- readBin(con, "integer", count, 4, endian = endian)
-    # R reads 2^31 as NA, its own mark of a missing whole number.
-    data <- as.numeric(data)
-    data[is.na(data)] <- 2^31
-    return(ifelse(data < 0, data + 2^32, data))
-  }
-  readBin(con, type$what, count, type$size, signed = signed || type$size > 2, endian = endian)
 }
 
 smallest_type <- function(data) {
