@@ -4,7 +4,9 @@
 # of a raw vector. What ends before them is damaged, and "name" is the file that the person is told of.
 tv_read_numbers <- function(from, type, count = 1, endian = "big", name = name_of(from)) {
   kind <- TYPES[[type]]
-  if (count * kind$size > 1e9 && !is.raw(from)) {
+  size <- count * kind$size
+  if (!isTRUE(count >= 0) || (size > 1e6 && size > most_in(from))) tv_damaged(name)
+  if (size > 1e9 && !is.raw(from)) {
     half <- floor(count / 2)
     first <- tv_read_numbers(from, type, half, endian, name)
     return(c(first, tv_read_numbers(from, type, count - half, endian, name)))
@@ -13,9 +15,7 @@ tv_read_numbers <- function(from, type, count = 1, endian = "big", name = name_o
     readBin(from, kind$what, count * kind$words, kind$size / kind$words, kind$signed, endian),
     warning = function(w) NULL
   )
-  if (length(numbers) < count * kind$words) {
-    tv_damaged(name)
-  }
+  if (length(numbers) < count * kind$words) tv_damaged(name)
   switch(type,
     uint32 = unsigned(numbers),
     int64 = ,
@@ -64,6 +64,14 @@ tv_inflate <- function(stream, size = NULL) {
   # Writers may leave bytes after the checksum.
   sound <- length(grepRaw(adler32(bytes), utils::tail(stream, 64), fixed = TRUE)) > 0
   if (sound || length(bytes) < max(size, 0)) bytes else raw(0)
+}
+
+# R makes room for all numbers before it reads them, and a damaged count would take all memory.
+most_in <- function(from) {
+  if (is.raw(from)) return(length(from))
+  con <- summary(from)
+  # gzip packs at most about 1,000 bytes into one.
+  file.size(con$description) * if (con$class == "file") 1 else 1100
 }
 
 name_of <- function(con) basename(summary(con)$description)

@@ -45,6 +45,11 @@ for (line in judged[-4]) {
   cut <- cut_copy(at(line[1]), 0.6)
   expect_unreadable("truncado|danificado", "ler-superficie", cut, vertices_esperados = 60)
 }
+# Counts that no file could hold
+counts <- as.raw(c(127, 255, 255, 255, 0, 0, 0, 9))
+writeBin(c(as.raw(c(255, 255, 254)), charToRaw("x\n\n"), counts, raw(99)), at("lh.smoothwm"))
+expect_unreadable("danificado", "ler-superficie", at("lh.smoothwm"))
+
 # Away from their companions
 expect_unreadable("Abra primeiro a superfície", "ler-superficie", cut_copy(at("lh.thickness"), 1))
 expect_unreadable("external.dat", "ler-superficie", cut_copy(at("external.gii"), 1))
