@@ -73,9 +73,7 @@ function Items({ items, label }: { items: PageMenuItem[]; label: string }) {
           <SubmenuTrigger key={item.label}>
             <MenuItem>
               {item.label}
-              <span className="further">
-                <Icon>⟩</Icon>
-              </span>
+              <Icon>⟩</Icon>
             </MenuItem>
             <Popover className="menu application-menu" offset={-2} crossOffset={-5}>
               <Items items={item.items} label={item.label} />
