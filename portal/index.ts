@@ -101,8 +101,11 @@ function serve(server: Server, folder: string, name: string, port: number): () =
 }
 
 async function answer(request: IncomingMessage, hosts: string[], accounts: Accounts): Promise<Answer> {
-  const language = preferredLanguage(request.headers['accept-language'])
-  const path = (request.url ?? '/').split('?')[0]!.replace(/\/+$/, '') || '/'
+  const [address, query] = (request.url ?? '/').split('?')
+  // The application names the language in which the person was reading it.
+  const asked = new URLSearchParams(query).get('idioma')
+  const language = preferredLanguage(asked ?? request.headers['accept-language'])
+  const path = address!.replace(/\/+$/, '') || '/'
   const api = /^\/api(\/v1(?=\/))?/i.exec(path)
   try {
     // A page that gave its own name this computer's address must not read what is here.

@@ -205,6 +205,8 @@ test('the pages show a person their own account, in their language, and nothing 
   await signUp(portal.address, EMAIL, PASSWORD, '<b>Ana</b>')
   const page = await visit('/portal/', { headers: { 'Accept-Language': 'fr, es-AR;q=0.8, en;q=0.5' } })
   expect(page.text).toContain('Contraseña')
+  const asked = await visit('/conta/registrar?idioma=en', { headers: { 'Accept-Language': 'es' } })
+  expect(asked.text).toContain('Create account')
 
   const form = /name="form" value="([^"]+)"/.exec(page.text)![1]!
   const body = new URLSearchParams({ form, email: EMAIL, password: PASSWORD })

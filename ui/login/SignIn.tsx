@@ -34,7 +34,7 @@ export interface SignInProps {
 
 export function SignIn(props: SignInProps) {
   const { portalUrl, portal, checkAloud, setUnreachable, refusal, setRefusal, onChangeAddress } = props
-  const { t } = useI18n()
+  const { t, idioma } = useI18n()
   const { setAuth, toast } = useStore.getState()
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
@@ -89,7 +89,7 @@ export function SignIn(props: SignInProps) {
 
   async function signUp() {
     try {
-      unwrap(await api.app.openExternal(signUpUrl))
+      unwrap(await api.app.openExternal(`${signUpUrl}?idioma=${idioma}`))
     } catch (error) {
       toast({ kind: 'error', title: t('login.toast.navegador_erro'), message: errorMessage(error) })
     }
