@@ -10,7 +10,7 @@ const USAGE = `Calls members of the page's object "lumacrest" in a signed-in app
   npm run request -- app.info
   npm run request -- img.nifti '"/path/a.nii"'      arguments are JSON
   npm run request -- prereg:list                    a channel that the object doesn't expose
-  npm run request -- --file calls.json              [["jobs.run", {…}], ["$end", "$0.data.jobId"], …]
+  npm run request -- --file calls.json              [["jobs.run", {…}], ["$end", "$0.data.id"], …]
   --choose PATH                                     what file and folder dialogs answer
 
 Answers go to the standard output, events to the standard error. "npm run --silent" leaves out npm's own lines.`
