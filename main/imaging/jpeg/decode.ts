@@ -1,12 +1,11 @@
 import { t } from '../../app'
 import { type ColorHints, shouldTransformColor, ycbcrToRgb } from './color'
-import { allSamplesOf, type Frame, parseFrame, type Samples } from './frame'
+import { type DecodedFrame, type Frame, finishFrame, parseFrame } from './frame'
 import { decodeScan, type JpegProcess, type ScanSetting } from './scan'
 import { DQT, DRI, EOI, nextSegment, readUint16, type Segment, SOS } from './segments'
 import { readHuffmanTables, readQuantization } from './tables'
 
-export interface JpegImage extends Frame {
-  samples: Samples
+export interface JpegImage extends DecodedFrame {
   process: JpegProcess
   /** Whether YCbCr became RGB. */
   colorTransformed: boolean
@@ -16,7 +15,11 @@ interface DecodeState extends ScanSetting, ColorHints {
   frame: Frame | null
 }
 
-const PROCESSES: Record<number, JpegProcess> = { 192: 'baseline', 193: 'extended', 195: 'lossless' }
+const PROCESSES = new Map<number, JpegProcess>([
+  [0xc0, 'baseline'],
+  [0xc1, 'extended'],
+  [0xc3, 'lossless'],
+])
 const DHT = 0xc4
 const APP0 = 0xe0
 const APP14 = 0xee
@@ -39,17 +42,16 @@ export async function decodeJpeg(data: Buffer, photometric: string): Promise<Jpe
     await readSegment(data, segment, state)
     segment = await nextSegment(data, segment.end, 'jpeg')
   }
-  const { frame, process } = state
-  if (!frame) throw new Error(t('erro.jpeg.sem_quadro'))
-  const samples = allSamplesOf(frame, 'jpeg')
+  const { process } = state
+  const frame = finishFrame(state.frame, 'jpeg')
   const colorTransformed = shouldTransformColor(frame, process, state)
-  if (colorTransformed) await ycbcrToRgb(samples, frame.precision)
-  return { ...frame, samples, process, colorTransformed }
+  if (colorTransformed) await ycbcrToRgb(frame.samples, frame.precision)
+  return { ...frame, process, colorTransformed }
 }
 
 async function readSegment(data: Buffer, segment: Segment, state: DecodeState): Promise<void> {
   const { marker, start, end } = segment
-  const process = PROCESSES[marker]
+  const process = PROCESSES.get(marker)
   if (process) {
     state.frame = parseJpegFrame(data, segment, process)
     state.process = process

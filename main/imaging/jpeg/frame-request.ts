@@ -1,5 +1,5 @@
 import { pause, t } from '../../app'
-import type { Frame, Samples } from './frame'
+import type { DecodedFrame } from './frame'
 import type { Codec } from './segments'
 
 /** What the data set says of a frame, and which of the pictures in its bytes is wanted. */
@@ -13,12 +13,11 @@ export interface FrameDecodeRequest {
   photometric: string
 }
 
-const SAMPLES_PER_TURN = 1 << 22
+const SAMPLES_PER_TURN = 1 << 18
 
 /** The samples in little-endian bytes, when they are what the data set says. */
 export async function toRequestedBytes(
-  { width, height, components, precision }: Frame,
-  samples: Samples,
+  { width, height, components, precision, samples }: DecodedFrame,
   { rows, columns, samplesPerPixel, bitsAllocated }: FrameDecodeRequest,
   codec: Codec,
 ): Promise<Buffer> {

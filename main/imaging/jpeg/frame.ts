@@ -13,6 +13,10 @@ export interface Frame {
   decoded: Set<number>
 }
 
+export interface DecodedFrame extends Frame {
+  samples: Samples
+}
+
 export interface Component {
   id: number
   /** Sampling factors: how many samples it has where others have more or fewer. */
@@ -64,8 +68,10 @@ export function samplesOf(frame: Frame): Samples {
   return frame.samples
 }
 
-/** The samples, when every component has come. */
-export function allSamplesOf({ samples, components, decoded }: Frame, codec: Codec): Samples {
+/** The frame with all its samples, once the picture's bytes are read. */
+export function finishFrame(frame: Frame | null, codec: Codec): DecodedFrame {
+  if (!frame) throw new Error(t(`erro.${codec}.sem_quadro`))
+  const { samples, components, decoded } = frame
   if (!samples || decoded.size < components.length) throw new Error(t(`erro.${codec}.sem_varredura`))
-  return samples
+  return { ...frame, samples }
 }

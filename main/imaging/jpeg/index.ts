@@ -25,7 +25,7 @@ export async function decodeJpegFrame(
   const image = await decodeJpeg(picture, request.photometric)
   const { precision, process, colorTransformed } = image
   return {
-    bytes: await toRequestedBytes(image, image.samples, request, 'jpeg'),
+    bytes: await toRequestedBytes(image, request, 'jpeg'),
     photometric: colorTransformed ? 'RGB' : request.photometric,
     precision,
     process,

@@ -23,6 +23,7 @@ export function drawBlock(
 ): void {
   let lastWave = 63
   while (lastWave > 0 && waves[lastWave] === 0) lastWave--
+  // Many blocks are even: those of the dark around a head.
   if (lastWave === 0) values.fill(waves[0]! * COSINES[0]! * COSINES[0]!)
   else {
     for (let y = 0; y < 64; y += 8) addWaves(waves, y, 1, rows)

@@ -21,6 +21,7 @@ test.each([
 
 test.each([1, 2, 3, 4, 5, 6, 7])('lossless pictures keep every bit with predictor %i', async (selector) => {
   const picture = makePicture(50, 40, 1, 16)
+  picture.bytes.writeUInt16LE(0) // as far from the first prediction as can be
   const options = ['--encode-lossless', '--selection-value', String(selector)]
   const whole = encodeInDicom('dcmcjpeg', picture, ...options)
   expect((await decodeJpegFrame(whole, picture.request)).bytes.equals(picture.bytes)).toBe(true)
@@ -148,6 +149,7 @@ function smallPicture(parts: Partial<Record<keyof typeof SMALL, Buffer>> = {}): 
   return Buffer.concat(Object.values({ ...SMALL, ...parts }))
 }
 
+const nothing = Buffer.alloc(0)
 const ONE_CODE = [1, ...Array<number>(15).fill(0)]
 const SMALL = {
   start: Buffer.from([0xff, 0xd8]),
@@ -155,7 +157,7 @@ const SMALL = {
   frame: segment(0xc0, 8, 0, 8, 0, 8, 1, 1, 0x11, 0),
   dc: segment(0xc4, 0x00, ...ONE_CODE, 0),
   ac: segment(0xc4, 0x10, ...ONE_CODE, 0),
-  other: Buffer.alloc(0),
+  other: nothing,
   scan: segment(0xda, 1, 1, 0, 0, 63, 0),
   data: Buffer.from([0x3f]),
   end: Buffer.from([0xff, 0xd9]),
@@ -168,7 +170,7 @@ test('of several pictures among other bytes, the one with the number is decoded'
     data: Buffer.from([0x0f]),
   })
   // The first has no end of its own, and one segment holds what looks like a beginning.
-  const first = smallPicture({ other: segment(0xe5, 0xff, 0xd8, 0xff, 0xd9), end: Buffer.alloc(0) })
+  const first = smallPicture({ other: segment(0xe5, 0xff, 0xd8, 0xff, 0xd9), end: nothing })
   const data = Buffer.concat([Buffer.from([1, 0xff, 2]), first, other, Buffer.from([0, 0])])
   for (const frameIndex of [-1, 0]) {
     const { bytes } = await decodeJpegFrame(data, { ...SMALL_REQUEST, frameIndex, bitsAllocated: 16 })
@@ -180,11 +182,15 @@ test('of several pictures among other bytes, the one with the number is decoded'
   await expect(third).rejects.toThrow(t('erro.jpeg.quadro_ausente', { indice: 3, total: 2 }))
 })
 
+test('a quantisation table may come behind the scan that needs it', async () => {
+  const { quantization, end } = SMALL
+  const data = smallPicture({ quantization: nothing, end: Buffer.concat([quantization, end]) })
+  expect((await decodeJpegFrame(data, SMALL_REQUEST)).bytes).toEqual(Buffer.alloc(64, 128))
+})
+
 const frame = (marker: number, bits: number, rows: number, columns: number, ...components: number[]) => ({
   frame: segment(marker, bits, rows >> 8, rows & 255, columns >> 8, columns & 255, ...components),
 })
-const nothing = Buffer.alloc(0)
-
 test.each<[Chave, Partial<Record<keyof typeof SMALL, Buffer>>, Valores?]>([
   ['erro.jpeg.sem_soi', { start: nothing }],
   ['erro.jpeg.sem_quadro', { frame: nothing }],

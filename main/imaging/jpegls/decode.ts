@@ -1,11 +1,10 @@
 import { t } from '../../app'
-import { allSamplesOf, type Frame, parseFrame, type Samples } from '../jpeg/frame'
+import { type DecodedFrame, type Frame, finishFrame, parseFrame } from '../jpeg/frame'
 import { DRI, EOI, nextSegment, readUint16, type Segment, SOS } from '../jpeg/segments'
 import { NO_PRESET, type Preset } from './parameters'
 import { decodeScan } from './scan'
 
-export interface JpegLsImage extends Frame {
-  samples: Samples
+export interface JpegLsImage extends DecodedFrame {
   /** How far a sample may be from the original one. */
   near: number
 }
@@ -31,9 +30,7 @@ export async function decodeJpegLs(data: Buffer): Promise<JpegLsImage> {
     await readSegment(data, segment, state)
     segment = await nextSegment(data, segment.end, 'jpegls')
   }
-  const { frame, near } = state
-  if (!frame) throw new Error(t('erro.jpegls.sem_quadro'))
-  return { ...frame, samples: allSamplesOf(frame, 'jpegls'), near }
+  return { ...finishFrame(state.frame, 'jpegls'), near: state.near }
 }
 
 async function readSegment(data: Buffer, segment: Segment, state: DecodeState): Promise<void> {

@@ -26,7 +26,7 @@ export async function decodeJpegLsFrame(
   const image = await decodeJpegLs(picture)
   const { precision, near } = image
   return {
-    bytes: await toRequestedBytes(image, image.samples, request, 'jpegls'),
+    bytes: await toRequestedBytes(image, request, 'jpegls'),
     photometric: request.photometric,
     precision,
     near,

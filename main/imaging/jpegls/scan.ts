@@ -36,16 +36,10 @@ export async function decodeScan(
   if (order > BY_SAMPLE || (order === BY_PLANE) !== (count === 1)) {
     throw new Error(t('erro.jpegls.entrelacamento_nao_suportado', { modo: order }))
   }
-  const step = order === BY_SAMPLE ? count : 1
+  const groups = order === BY_SAMPLE ? [places] : places.map((place) => [place])
+  const step = groups[0]!.length
   const source = new BitSource(data, end, 'jpegls', MOST_SAMPLE_BYTES * frame.width * step)
-  const decoder = new ScanDecoder(source, parameters, step)
-  await decodeLines(
-    source,
-    decoder,
-    frame,
-    order === BY_SAMPLE ? [places] : places.map((place) => [place]),
-    restartInterval,
-  )
+  await decodeLines(source, new ScanDecoder(source, parameters, step), frame, groups, restartInterval)
   for (const place of places) frame.decoded.add(place)
   return near
 }
@@ -80,7 +74,8 @@ async function decodeLines(
       source.prepare(MOST_SAMPLE_BYTES * width * places.length)
       continueBorders(line, places.length)
       decoder.decodeLine(line)
-      copyLine(line.current, samples, y * width * frame.components.length, places, frame.components.length)
+      const perPixel = frame.components.length
+      copyLine(line.current, samples, y * width * perPixel, places, perPixel)
       const { current, above } = line
       line.current = above
       line.above = current
@@ -101,9 +96,8 @@ function copyLine(line: Uint16Array, samples: Samples, start: number, places: nu
     return
   }
   const stride = places.length
-  const last = line.length - stride
   for (const [i, place] of places.entries()) {
-    for (let from = stride + i, to = start + place; from < last; from += stride, to += step) {
+    for (let from = stride + i, to = start + place; from < line.length - stride; from += stride, to += step) {
       samples[to] = line[from]!
     }
   }
