@@ -20,7 +20,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     await page.locator('[name="username"]').fill(account.email)
     await page.locator('[name="password"]').fill(account.password)
     await page.keyboard.press('Enter')
-    await page.locator('.rail a[href="#/laboratorio"]').click()
+    await page.getByRole('link', { name: /^(Laboratório|Lab)$/ }).click()
 
     await page.locator('.card', { hasText: /Comparação entre grupos|Comparison between groups/ }).click()
     await page.getByRole('button', { name: /^(Escolher|Choose)$/ }).click()
@@ -36,7 +36,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
       .poll(() => page.evaluate('document.querySelector(".results .plot img").naturalWidth'))
       .toBeGreaterThan(400)
 
-    await page.locator('.rail a[href="#/resultados"]').click()
+    await page.getByRole('link', { name: /^(Resultados|Results)$/ }).click()
     const run = page.locator('.results-screen .detail')
     await run.getByRole('cell', { name: 'Alzheimer' }).first().waitFor()
     await expect

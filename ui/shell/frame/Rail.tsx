@@ -39,20 +39,20 @@ export function Rail() {
       {ENTRIES.map(({ route, icon, chave, group }, i) => (
         <Fragment key={route}>
           {i > 0 && ENTRIES[i - 1]!.group !== group && <hr />}
-          <a
-            href={`#${ROUTES[route]}`}
+          {/* A real link would show its address over the status bar whenever the pointer passes. */}
+          {/* biome-ignore lint/a11y/useSemanticElements: see above */}
+          <button
+            type="button"
+            role="link"
             className={shown === ROUTES[route] ? 'active' : undefined}
             aria-current={shown === ROUTES[route] ? 'page' : undefined}
             title={t(`trilho.${chave}.dica`)}
-            onClick={(event) => {
-              event.preventDefault()
-              navigate(ROUTES[route])
-            }}
+            onClick={() => navigate(ROUTES[route])}
           >
             <Icon>{icon}</Icon>
             <span>{t(`trilho.${chave}`)}</span>
             {waiting[route] ? <span className="count">{waiting[route]}</span> : null}
-          </a>
+          </button>
         </Fragment>
       ))}
       <span className="spacer" />
