@@ -76,7 +76,7 @@ export function SignIn(props: SignInProps) {
           kind: 'warning',
           title: t('login.toast.nao_lembrada'),
           message: t('login.toast.nao_lembrada_msg'),
-          timeout: 0,
+          timeout: 15_000,
         })
       setAuth(result.data)
       return

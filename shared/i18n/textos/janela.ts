@@ -37,7 +37,7 @@ export default textos({
   'janela.substituir_pergunta': [
     'O arquivo “{nome}” já existe. Substituir?',
     'The file “{nome}” already exists. Replace it?',
-    'El archivo «{nome}» ya existe. ¿Reemplazarlo?',
+    'El archivo “{nome}” ya existe. ¿Reemplazarlo?',
   ],
   'janela.tipo_de_arquivo': ['Tipo de arquivo', 'File type', 'Tipo de archivo'],
 })

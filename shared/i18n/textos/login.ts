@@ -63,7 +63,7 @@ export default textos({
   'login.endereco.ok_titulo': ['O portal respondeu', 'The portal answered', 'El portal respondió'],
   'login.endereco.ok_versao': ['Versão {versao}.', 'Version {versao}.', 'Versión {versao}.'],
   'login.endereco.titulo': ['Endereço do portal', 'Portal address', 'Dirección del portal'],
-  'login.endereco.usar_oficial': ['Usar o padrão', 'Use the default', 'Usar el predeterminado'],
+  'login.endereco.usar_oficial': ['Usar o padrão', 'Use the default', 'Usar la predeterminada'],
 
   'login.erro.credencial_titulo': ['Entrada recusada', 'Sign-in refused', 'Acceso rechazado'],
   'login.erro.geral_titulo': ['Não foi possível entrar', 'Could not sign in', 'No se pudo entrar'],
