@@ -64,8 +64,21 @@ function Log({ jobId }: { jobId: string }) {
   useLayoutEffect(() => {
     const element = region.current!
     const painter = new ConsolePainter(element)
+    /** Where we left it. Only a reader scrolls up from there. */
+    let top = 0
     const toEnd = () => {
-      if (useLab.getState().seguirConsole) element.scrollTop = element.scrollHeight
+      if (!useLab.getState().seguirConsole) return
+      element.scrollTop = element.scrollHeight
+      top = element.scrollTop
+    }
+    const scrolled = () => {
+      const { scrollHeight, scrollTop, clientHeight } = element
+      const atEnd = scrollHeight - scrollTop - clientHeight < TOLERANCIA_FIM
+      if (atEnd) useLab.setState({ seguirConsole: true })
+      else if (scrollTop < top) useLab.setState({ seguirConsole: false })
+      // Blocks that came into sight were taller than assumed, which moved the end away.
+      else toEnd()
+      top = element.scrollTop
     }
     let waiting = 0
     const paint = () => {
@@ -73,6 +86,7 @@ function Log({ jobId }: { jobId: string }) {
       if (painter.paint(useStore.getState().consoleLines[jobId] ?? SEM_LINHAS)) toEnd()
     }
     paint()
+    element.addEventListener('scroll', scrolled)
     const unsubscribes = [
       useStore.subscribe((state, before) => {
         // While a run floods the console, clicks and keys come first; nobody reads that fast anyway.
@@ -80,6 +94,7 @@ function Log({ jobId }: { jobId: string }) {
           waiting ||= requestIdleCallback(paint, { timeout: LONGEST_WAIT_MS })
       }),
       () => cancelIdleCallback(waiting),
+      () => element.removeEventListener('scroll', scrolled),
       useLab.subscribe(({ seguirConsole }, before) => {
         if (seguirConsole && !before.seguirConsole) toEnd()
       }),
@@ -89,12 +104,6 @@ function Log({ jobId }: { jobId: string }) {
     }
   }, [jobId])
 
-  function follow() {
-    const { scrollHeight, scrollTop, clientHeight } = region.current!
-    const seguirConsole = scrollHeight - scrollTop - clientHeight < TOLERANCIA_FIM
-    if (seguirConsole !== useLab.getState().seguirConsole) useLab.setState({ seguirConsole })
-  }
-
   return (
     <div
       className="log"
@@ -103,7 +112,6 @@ function Log({ jobId }: { jobId: string }) {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
       tabIndex={0}
       ref={region}
-      onScroll={follow}
     />
   )
 }
