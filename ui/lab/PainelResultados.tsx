@@ -1,5 +1,16 @@
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import { Alert, Button, dateTime, duration, Empty, ESTADO_JOB, number, sci, Tag, useI18n } from '../shell'
+import {
+  Alert,
+  Button,
+  dateTime,
+  duration,
+  Empty,
+  ESTADO_JOB,
+  metricNumber,
+  number,
+  Tag,
+  useI18n,
+} from '../shell'
 import { Artefato } from './Artefato'
 import { emAndamento } from './run'
 
@@ -110,7 +121,7 @@ function Aviso({ job }: { job: JobRecord }) {
 function Medida({ metric: { title, value, description } }: { metric: Artifact }) {
   return (
     <div className="figure" title={title}>
-      <b>{typeof value === 'string' ? value : sci(value)}</b>
+      <b>{typeof value === 'string' ? value : metricNumber(value)}</b>
       <span>{title}</span>
       {description && <span className="faint">{description}</span>}
     </div>

@@ -1,5 +1,5 @@
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
-import { number, sci, type Traduzir, type TraduzirPlural } from '../shell'
+import { asGiven, number, type Traduzir, type TraduzirPlural } from '../shell'
 
 /** What a field of the form holds: boolean for a switch, a list for ticks, text for everything else. */
 export type ValorDeForm = boolean | string | string[]
@@ -61,9 +61,9 @@ function erroDoParam(t: Traduzir, param: ScriptParam, value: ValorDeForm | undef
     if (COM_MILHARES.test(String(value).trim())) return t('laboratorio.validacao.milhares')
   }
   if (param.min !== undefined && parsed < param.min)
-    return t('laboratorio.validacao.minimo', { valor: sci(param.min) })
+    return t('laboratorio.validacao.minimo', { valor: asGiven(param.min) })
   if (param.max !== undefined && parsed > param.max)
-    return t('laboratorio.validacao.maximo', { valor: sci(param.max) })
+    return t('laboratorio.validacao.maximo', { valor: asGiven(param.max) })
   return null
 }
 

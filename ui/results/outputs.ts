@@ -1,5 +1,5 @@
 import type { Artifact } from '../../shared/jobs'
-import { asGiven, number, sci, type Traduzir } from '../shell'
+import { asGiven, metricNumber, type Traduzir } from '../shell'
 
 export interface ArtifactGroups {
   metrics: Artifact[]
@@ -38,9 +38,7 @@ function groupOf({ type, table }: Artifact): keyof ArtifactGroups {
 }
 
 export function metricValue({ value, content }: Artifact): string {
-  // 12,345 people are not 12,350: below the exponents, whole numbers keep their digits.
-  if (typeof value === 'number')
-    return Number.isInteger(value) && Math.abs(value) < 1e5 ? number(value) : sci(value)
+  if (typeof value === 'number') return metricNumber(value)
   if (value?.trim()) return value
   return content?.trim() || NONE
 }

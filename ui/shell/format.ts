@@ -39,6 +39,11 @@ export function sci(value: Maybe<number>, digits = 4): string {
   return numberFormat(0, 6).format(Number(value.toPrecision(digits)))
 }
 
+/** A result that stands by itself, as `sci`; but 12,345 people are not 12,350. */
+export function metricNumber(value: Maybe<number>): string {
+  return isNumber(value) && Number.isInteger(value) && Math.abs(value) < 1e5 ? number(value) : sci(value)
+}
+
 /**
  * A number that somebody chose, such as a seed: as `sci` where that loses nothing, else with all its digits.
  */
