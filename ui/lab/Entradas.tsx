@@ -17,7 +17,7 @@ import {
   Tag,
   useI18n,
 } from '../shell'
-import { escolherArquivos, limparEntradas, removerEntrada } from './inputs'
+import { aceita, escolherArquivos, limparEntradas, removerEntrada, textoDosTipos } from './inputs'
 import { textoDaFaixa } from './params'
 import { quantidadeOk } from './run'
 import { useLab } from './state'
@@ -28,12 +28,11 @@ export function Entradas({ meta }: { meta: RScriptMeta }) {
   const infoArquivos = useLab((state) => state.infoArquivos)
   const escolhendo = useLab((state) => state.escolhendo)
 
-  const { kinds, min, max } = meta.inputs
-  const faixa = textoDaFaixa(t, tn, min, max)
-  const tipos = kinds.map(kindLabel).join(', ')
+  const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
+  const tipos = textoDosTipos(t, meta.inputs)
   const help = ajudaDaEntrada(t, meta.id, meta.inputs)
   const answers = entradas.map((path) => infoArquivos[path])
-  const wrong = answers.filter((info) => info && !kinds.includes(info.kind)).length
+  const wrong = answers.filter((info) => info && !aceita(meta.inputs, info.kind)).length
   const missing = answers.filter((info) => info === null).length
   const selecionados = tn('laboratorio.entradas.selecionados', entradas.length)
 
@@ -70,7 +69,7 @@ export function Entradas({ meta }: { meta: RScriptMeta }) {
                 path={path}
                 position={index + 1}
                 info={infoArquivos[path]}
-                kinds={kinds}
+                inputs={meta.inputs}
                 tipos={tipos}
               />
             ))}
@@ -108,11 +107,11 @@ interface EntradaProps {
   position: number
   /** null: not found; undefined: not answered yet. */
   info: FileEntry | null | undefined
-  kinds: RScriptMeta['inputs']['kinds']
+  inputs: RScriptMeta['inputs']
   tipos: string
 }
 
-function Entrada({ path, position, info, kinds, tipos }: EntradaProps) {
+function Entrada({ path, position, info, inputs, tipos }: EntradaProps) {
   const { t } = useI18n()
   return (
     <li className="file" title={path}>
@@ -120,7 +119,7 @@ function Entrada({ path, position, info, kinds, tipos }: EntradaProps) {
       <span className="faint">{position}.</span>
       <span className="cut">{baseName(path)}</span>
       {info === null && <Tag variant="err">{t('laboratorio.entradas.nao_encontrado')}</Tag>}
-      {info && !kinds.includes(info.kind) && (
+      {info && !aceita(inputs, info.kind) && (
         <Tag variant="warn" title={t('laboratorio.entradas.aceita_dica', { tipos })}>
           <Icon>⚠</Icon>
           {t('laboratorio.entradas.tipo_nao_aceito', { tipo: kindLabel(info.kind) })}

@@ -10,7 +10,6 @@ import {
   Empty,
   Icon,
   IconButton,
-  kindLabel,
   Loading,
   number,
   rotuloDaEntrada,
@@ -19,6 +18,7 @@ import {
   useI18n,
 } from '../shell'
 import { categoriaDe } from './catalog'
+import { textoDosTipos } from './inputs'
 import { textoDaFaixa } from './params'
 
 export interface PainelSobreProps extends PacotesProps, ModelosProps {
@@ -61,7 +61,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
     )
 
   const category = categoriaDe(t, meta.category)
-  const { kinds, min, max } = meta.inputs
+  const { min, max } = meta.inputs
   const help = ajudaDaEntrada(t, meta.id, meta.inputs)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
@@ -96,7 +96,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
         <h3>{t('laboratorio.sobre.entradas')}</h3>
         <p>{rotuloDaEntrada(t, meta.id, meta.inputs)}</p>
         <p className="dim">
-          {textoDaFaixa(t, tn, min, max)} · {kinds.map(kindLabel).join(', ')}
+          {textoDaFaixa(t, tn, min, max)} · {textoDosTipos(t, meta.inputs)}
         </p>
         {help && <p className="dim">{help}</p>}
       </section>

@@ -28,6 +28,15 @@ export async function escolherArquivos() {
   }
 }
 
+/** A card that names no kind takes any file. */
+export function aceita({ kinds }: RScriptMeta['inputs'], kind: ImageKind): boolean {
+  return kinds.length === 0 || kinds.includes(kind)
+}
+
+export function textoDosTipos(t: Traduzir, { kinds }: RScriptMeta['inputs']): string {
+  return kinds.map(kindLabel).join(', ') || t('biblioteca.entradas.qualquer_tipo')
+}
+
 export function removerEntrada(path: string) {
   useLab.setState(({ entradas }) => ({ entradas: entradas.filter((entry) => entry !== path) }))
 }
