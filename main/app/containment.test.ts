@@ -31,6 +31,7 @@ test('a path is judged by the place that it stands for', () => {
     'dangling-far': 'to-deeper/../../../new',
     chain: 'dangling-out',
     loop: 'loop',
+    'to-blank ': outside,
   }
   for (const [name, target] of Object.entries(links)) symlinkSync(target, join(run, name))
 
@@ -55,6 +56,7 @@ test('a path is judged by the place that it stands for', () => {
     'dangling-far',
     'chain',
     'loop',
+    'to-blank ',
     'file/new',
   ]
   const answers = [...inside, ...notInside].map((path) => [path, isPathInside(`${run}/${path}`, `${run}/`)])

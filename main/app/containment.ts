@@ -6,11 +6,13 @@ const MAX_LINKS = 40
 
 /** An absolute, normalised path, or null for what can't be one. The path need not exist. */
 export function safeResolve(value: unknown): string | null {
-  if (typeof value !== 'string') return null
-  const text = value.trim()
-  if (!text || text.includes('\0') || text.length > MAX_PATH_LENGTH) return null
+  return typeof value === 'string' ? absolutePath(value.trim()) : null
+}
+
+function absolutePath(path: string): string | null {
+  if (!path.trim() || path.includes('\0') || path.length > MAX_PATH_LENGTH) return null
   try {
-    return resolve(text)
+    return resolve(path)
   } catch {
     return null // the working folder is gone
   }
@@ -25,8 +27,9 @@ export function isPathInside(child: unknown, parent: unknown): boolean {
   return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
 }
 
+/** Names may begin and end with blanks: without them, another file would be judged. */
 function comparablePath(value: unknown): string | null {
-  const path = safeResolve(value)
+  const path = typeof value === 'string' ? absolutePath(value) : null
   const real = path && realPath(path, MAX_LINKS)
   if (!real) return null
   const normal = normalize(real)

@@ -22,7 +22,7 @@ export async function listFiles(projectId: string, subPath?: string): Promise<Ip
   if (wanted.includes('\0')) return failure('EINVAL', 'Caminho inválido: contém caracteres proibidos.')
   const folder = resolve(root.data, wanted)
   // Judged on real paths, so a link that leads out of the project is refused too.
-  if (!isPathInside(folder, root.data)) {
+  if (folder !== root.data && !isPathInside(folder, root.data)) {
     log.warn('[workspace] tentativa de acesso fora da raiz do projeto', folder)
     return failure('EOUTSIDE', 'Caminho fora da pasta do projeto.')
   }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
 import { failure, type IpcResult, success } from '../../shared/result'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
-import { chooseFolder, createStore, log, perHost } from '../app'
+import { chooseFolder, createStore, log } from '../app'
 import { limparCongelamento } from '../rigor'
 import { statOrNull } from './classify'
 import { messageOf, validateAbsolutePath } from './errors'
@@ -11,11 +11,11 @@ interface State {
   projects: unknown
 }
 
-const projectsStore = perHost(() => createStore<State>('projects.json', { projects: [] }))
+const projectsStore = createStore<State>('projects.json', { projects: [] })
 
 /** Everything the file holds, also entries that can't be shown: they are kept. */
 function storedEntries(): unknown[] {
-  const { projects } = projectsStore().get()
+  const { projects } = projectsStore.get()
   return Array.isArray(projects) ? projects : []
 }
 
@@ -78,12 +78,8 @@ export async function createProject(request: ProjectCreateRequest): Promise<IpcR
   return success(project)
 }
 
-/** An unsaved change is taken back, so that memory and disk tell the same. */
 function saveEntries(projects: unknown[]): Error | null {
-  const before = projectsStore().get()
-  const failed = projectsStore().trySet({ ...before, projects })
-  if (failed) projectsStore().trySet(before)
-  return failed
+  return projectsStore.trySet({ ...projectsStore.get(), projects })
 }
 
 function textOf(value: unknown): string {
