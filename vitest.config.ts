@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config'
 
+// The tests look for English texts, whatever the language of whoever runs them.
+process.env.LC_ALL = 'C.UTF-8'
+
 const exclude = ['node_modules/**', 'dist/**']
 
 export default defineConfig({
