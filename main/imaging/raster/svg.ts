@@ -16,7 +16,7 @@ const CSS_UNITS = new Map([
 
 /** From the tag's width and height, each completed by the viewBox where it is missing. */
 export function svgSize(bytes: Buffer): Size {
-  const tag = /<svg(?!\w)[^>]*>/i.exec(bytes.toString('utf8', 0, SVG_SCAN_CHARS))?.[0] ?? ''
+  const tag = startTag(bytes.toString('utf8', 0, SVG_SCAN_CHARS))
   const width = cssLengthToPixels(attributeValue(tag, 'width'))
   const height = cssLengthToPixels(attributeValue(tag, 'height'))
   const box = attributeValue(tag, 'viewBox')
@@ -30,6 +30,12 @@ export function svgSize(bytes: Buffer): Size {
   }
 }
 
+/** Up to where it closes; empty when it doesn't. */
+function startTag(text: string): string {
+  const start = text.search(/<svg(?!\w)/i)
+  return start < 0 ? '' : text.slice(start, text.indexOf('>', start) + 1)
+}
+
 function attributeValue(tag: string, name: string): string {
   const found = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`, 'i').exec(tag)
   return (found?.[1] ?? found?.[2] ?? '').trim()
@@ -37,7 +43,7 @@ function attributeValue(tag: string, name: string): string {
 
 /** 0 for what gives no length of its own, like "100%". */
 function cssLengthToPixels(text: string): number {
-  const [, number, unit = ''] = /^([+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)\s*([a-z%]*)$/.exec(text) ?? []
+  const [, number, unit = ''] = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:[eE][+-]?\d+)?)\s*([a-z%]*)$/.exec(text) ?? []
   const value = Number(number)
   return value > 0 && Number.isFinite(value) ? value * (CSS_UNITS.get(unit) ?? 0) : 0
 }
