@@ -1,8 +1,8 @@
 import { t } from '../../app'
 import { decodeJpegFrame } from '../jpeg'
 import { decodeJpegLsFrame } from '../jpegls'
+import { Refusal } from '../refusal'
 import type { DataElement } from './data-set'
-import { DicomError } from './failures'
 import { type OpenFile, readAt } from './files'
 import { extractEncapsulatedFrame } from './fragments'
 import { bytesPerSample, type DicomPixelSpec } from './pixel-spec'
@@ -69,7 +69,7 @@ async function readNative(
   frameIndex: number,
 ): Promise<PixelReader> {
   const available = length > 0 ? length : file.size - offset
-  if (available <= 0) throw new DicomError('SEM_PIXELS', t('erro.dicom.pixels_vazios'))
+  if (available <= 0) throw new Refusal('SEM_PIXELS', t('erro.dicom.pixels_vazios'))
   const pixels = spec.rows * spec.columns
   let start = offset
   let frameBytes = pixels * spec.samplesPerPixel * bytesPerSample(spec)
@@ -85,7 +85,7 @@ async function readNative(
     start += frameIndex * frameBytes
   }
   if (start + frameBytes > Math.min(offset + available, file.size)) {
-    throw new DicomError('PIXELS_TRUNCADOS', t('erro.dicom.pixels_truncados'))
+    throw new Refusal('PIXELS_TRUNCADOS', t('erro.dicom.pixels_truncados'))
   }
   return decodeStoredValues(await readAt(file, start, frameBytes), spec, startBit)
 }

@@ -2,12 +2,13 @@ import { basename } from 'node:path'
 import type { DicomFrame } from '../../../shared/imaging'
 import { failure, type IpcResult, success } from '../../../shared/result'
 import { log, pause, t } from '../../app'
+import { detailOf, Refusal } from '../refusal'
 import { type DataSet, findElement, TAG_PIXEL_DATA, type TagKey } from './data-set'
 import { decodeFrame } from './decode-frame'
 import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
-import { DicomError, describeError, sanitizePath } from './failures'
 import { type OpenFile, statusOf, withFile } from './files'
 import { MAX_FILE_BYTES, MIN_FILE_BYTES, readHeader } from './header'
+import { sanitizePath } from './path'
 import { checkPixelSpec, type DicomPixelSpec, readPixelSpec } from './pixel-spec'
 import type { PixelReader } from './stored-values'
 import { decodingOf, unsupportedReasonFor } from './transfer-syntaxes'
@@ -19,44 +20,44 @@ export async function readDicomFrame(path: string, frameIndex = 0): Promise<IpcR
     const filePath = sanitizePath(path)
     arquivo = basename(filePath)
     if (!Number.isInteger(frameIndex) || frameIndex < 0) {
-      throw new DicomError('QUADRO_INVALIDO', t('erro.dicom.quadro_invalido'))
+      throw new Refusal('QUADRO_INVALIDO', t('erro.dicom.quadro_invalido'))
     }
     const size = await checkFile(filePath)
     return success(await withFile(filePath, size, (file) => readFrame(file, arquivo, frameIndex)))
   } catch (error) {
-    if (error instanceof DicomError) return failure(error.code, error.message)
-    const detalhe = describeError(error)
+    if (error instanceof Refusal) return failure(error.code, error.message)
+    const detalhe = detailOf(error)
     return failure('DICOM_INVALIDO', t('erro.dicom.interpretacao_falhou', { arquivo, detalhe }))
   }
 }
 
 async function checkFile(path: string): Promise<number> {
   const status = await statusOf(path).catch((error) => {
-    const values = { arquivo: basename(path), detalhe: describeError(error) }
-    throw new DicomError('ACESSO_NEGADO', t('erro.dicom.abertura_falhou', values))
+    const values = { arquivo: basename(path), detalhe: detailOf(error) }
+    throw new Refusal('ACESSO_NEGADO', t('erro.dicom.abertura_falhou', values))
   })
-  if (!status.isFile()) throw new DicomError('TIPO_INVALIDO', t('erro.dicom.nao_e_arquivo'))
-  if (status.size < MIN_FILE_BYTES) throw new DicomError('SEM_DICOM', t('erro.dicom.arquivo_pequeno'))
+  if (!status.isFile()) throw new Refusal('TIPO_INVALIDO', t('erro.dicom.nao_e_arquivo'))
+  if (status.size < MIN_FILE_BYTES) throw new Refusal('SEM_DICOM', t('erro.dicom.arquivo_pequeno'))
   if (status.size > MAX_FILE_BYTES) {
     const tamanho = Math.round(status.size / 1024 ** 2)
-    throw new DicomError('ARQUIVO_GRANDE', t('erro.dicom.arquivo_grande', { tamanho }))
+    throw new Refusal('ARQUIVO_GRANDE', t('erro.dicom.arquivo_grande', { tamanho }))
   }
   return status.size
 }
 
 async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): Promise<DicomFrame> {
   const header = await readHeader(file, true)
-  if (!header) throw new DicomError('SEM_DICOM', t('erro.dicom.fora_do_formato', { arquivo }))
+  if (!header) throw new Refusal('SEM_DICOM', t('erro.dicom.fora_do_formato', { arquivo }))
   const { dataSet, transferSyntaxUid } = header
   const decoding = decodingOf(transferSyntaxUid)
-  if (!decoding) throw new DicomError('COMPRIMIDO', unsupportedReasonFor(transferSyntaxUid))
+  if (!decoding) throw new Refusal('COMPRIMIDO', unsupportedReasonFor(transferSyntaxUid))
   const spec = readPixelSpec(dataSet)
   const pixels = findElement(dataSet, TAG_PIXEL_DATA)
-  if (!pixels) throw new DicomError('SEM_PIXELS', t('erro.dicom.sem_pixels'))
+  if (!pixels) throw new Refusal('SEM_PIXELS', t('erro.dicom.sem_pixels'))
   checkPixelSpec(spec)
   if (frameIndex >= spec.numberOfFrames) {
     const values = { indice: frameIndex + 1, total: spec.numberOfFrames }
-    throw new DicomError('QUADRO_FORA_DA_FAIXA', t('erro.dicom.quadro_fora_da_faixa', values))
+    throw new Refusal('QUADRO_FORA_DA_FAIXA', t('erro.dicom.quadro_fora_da_faixa', values))
   }
   try {
     const { stored, lossyWarning } = await decodeFrame(file, pixels, decoding, spec, frameIndex)
@@ -75,9 +76,9 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
       ...(lossyWarning && { lossyWarning }),
     }
   } catch (error) {
-    if (error instanceof DicomError) throw error
-    const values = { arquivo, detalhe: describeError(error) }
-    throw new DicomError('DECODIFICACAO_FALHOU', t('erro.dicom.decodificacao_falhou', values))
+    if (error instanceof Refusal) throw error
+    const values = { arquivo, detalhe: detailOf(error) }
+    throw new Refusal('DECODIFICACAO_FALHOU', t('erro.dicom.decodificacao_falhou', values))
   }
 }
 

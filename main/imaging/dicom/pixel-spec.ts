@@ -1,7 +1,7 @@
 import { t } from '../../app'
+import { Refusal } from '../refusal'
 import type { DataSet } from './data-set'
 import { tagNumber, tagText, tagUint16 } from './elements'
-import { DicomError } from './failures'
 
 /** How the pixels of a file are stored. */
 export interface DicomPixelSpec {
@@ -24,9 +24,9 @@ const MAX_PIXELS = 64_000_000
 export function readPixelSpec(dataSet: DataSet): DicomPixelSpec {
   const rows = tagUint16(dataSet, 'x00280010') ?? 0
   const columns = tagUint16(dataSet, 'x00280011') ?? 0
-  if (rows <= 0 || columns <= 0) throw new DicomError('SEM_IMAGEM', t('erro.dicom.sem_dimensoes'))
+  if (rows <= 0 || columns <= 0) throw new Refusal('SEM_IMAGEM', t('erro.dicom.sem_dimensoes'))
   if (rows * columns > MAX_PIXELS) {
-    throw new DicomError('IMAGEM_GRANDE', t('erro.dicom.imagem_grande', { colunas: columns, linhas: rows }))
+    throw new Refusal('IMAGEM_GRANDE', t('erro.dicom.imagem_grande', { colunas: columns, linhas: rows }))
   }
   const bitsAllocated = tagUint16(dataSet, 'x00280100') ?? 16
   const declaredBits = tagUint16(dataSet, 'x00280101') ?? bitsAllocated
@@ -49,11 +49,11 @@ export function readPixelSpec(dataSet: DataSet): DicomPixelSpec {
 /** Refuses what no decoder of ours reads. */
 export function checkPixelSpec({ bitsAllocated, samplesPerPixel }: DicomPixelSpec): void {
   if (![1, 8, 16, 32].includes(bitsAllocated)) {
-    throw new DicomError('BITS_NAO_SUPORTADOS', t('erro.dicom.bits_nao_suportados', { bits: bitsAllocated }))
+    throw new Refusal('BITS_NAO_SUPORTADOS', t('erro.dicom.bits_nao_suportados', { bits: bitsAllocated }))
   }
   if (![1, 3].includes(samplesPerPixel)) {
     const values = { amostras: samplesPerPixel }
-    throw new DicomError('AMOSTRAS_NAO_SUPORTADAS', t('erro.dicom.amostras_nao_suportadas', values))
+    throw new Refusal('AMOSTRAS_NAO_SUPORTADAS', t('erro.dicom.amostras_nao_suportadas', values))
   }
 }
 

@@ -2,10 +2,11 @@ import { basename, dirname, extname } from 'node:path'
 import type { DicomSeries } from '../../../shared/imaging'
 import { failure, type IpcResult, success } from '../../../shared/result'
 import { idiomaAtual, log, t } from '../../app'
+import { detailOf, Refusal } from '../refusal'
 import { collectBeside, collectFromDir, type DicomCandidate } from './candidates'
-import { DicomError, describeError, sanitizePath } from './failures'
 import { statusOf, withFile } from './files'
 import { type DicomHeader, ProbeMemory, readHeader } from './header'
+import { sanitizePath } from './path'
 import { cacheGet, cacheSet, signatureOf } from './scan-cache'
 import { compareRecords, compareSeries, type DicomScanRecord, toInstanceRecord, toSeries } from './series'
 
@@ -20,8 +21,8 @@ export async function scanDicom(pathOrDir: string): Promise<IpcResult<DicomSerie
   try {
     return success(await scan(sanitizePath(pathOrDir)))
   } catch (error) {
-    if (error instanceof DicomError) return failure(error.code, error.message)
-    const detalhe = describeError(error)
+    if (error instanceof Refusal) return failure(error.code, error.message)
+    const detalhe = detailOf(error)
     return failure('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', { pasta: basename(pathOrDir), detalhe }))
   }
 }
@@ -30,7 +31,7 @@ async function scan(path: string): Promise<DicomSeries[]> {
   const isFolder = await checkIsFolder(path)
   const folder = isFolder ? path : dirname(path)
   const { files, truncated } = await (isFolder ? collectFromDir(path) : collectBeside(path))
-  if (!files.length) throw new DicomError('SEM_DICOM', t('erro.dicom.nenhum_arquivo'))
+  if (!files.length) throw new Refusal('SEM_DICOM', t('erro.dicom.nenhum_arquivo'))
 
   // What a file doesn't say becomes a text in the language in use, by which others know it for missing.
   const language = idiomaAtual()
@@ -40,7 +41,7 @@ async function scan(path: string): Promise<DicomSeries[]> {
   if (known) return known
 
   const series = await readSeries(files)
-  if (!series.length) throw new DicomError('SEM_DICOM', t('erro.dicom.nenhuma_imagem_valida'))
+  if (!series.length) throw new Refusal('SEM_DICOM', t('erro.dicom.nenhuma_imagem_valida'))
   if (idiomaAtual() !== language) return scan(path)
   if (truncated) {
     log.warn(`[dicom] a pasta tem mais arquivos que os ${files.length} de uma varredura:`, folder)
@@ -54,11 +55,11 @@ async function scan(path: string): Promise<DicomSeries[]> {
 
 async function checkIsFolder(path: string): Promise<boolean> {
   const status = await statusOf(path).catch((error) => {
-    const values = { arquivo: basename(path), detalhe: describeError(error) }
-    throw new DicomError('ACESSO_NEGADO', t('erro.dicom.acesso_falhou', values))
+    const values = { arquivo: basename(path), detalhe: detailOf(error) }
+    throw new Refusal('ACESSO_NEGADO', t('erro.dicom.acesso_falhou', values))
   })
   if (!status.isDirectory() && !status.isFile()) {
-    throw new DicomError('TIPO_INVALIDO', t('erro.dicom.tipo_invalido'))
+    throw new Refusal('TIPO_INVALIDO', t('erro.dicom.tipo_invalido'))
   }
   return status.isDirectory()
 }
@@ -116,7 +117,7 @@ async function parseCandidateHeader(
   try {
     return await withFile(filePath, size, (file) => readHeader(file, headerless, memory))
   } catch (error) {
-    log.warn('[dicom] arquivo ignorado na varredura:', filePath, describeError(error))
+    log.warn('[dicom] arquivo ignorado na varredura:', filePath, detailOf(error))
     return null
   }
 }

@@ -5,15 +5,8 @@ import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
 import { pause } from '../../app'
-import {
-  accessError,
-  detailOf,
-  emptyError,
-  formatSize,
-  NiftiError,
-  READER_TEXTS,
-  type SourceTexts,
-} from './errors'
+import { detailOf, formatSize } from '../refusal'
+import { accessError, emptyError, NiftiError, READER_TEXTS, type SourceTexts } from './errors'
 
 const GZIP_HEAD_BYTES = 256 * 1024
 

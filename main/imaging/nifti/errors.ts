@@ -1,15 +1,8 @@
 import { basename } from 'node:path'
 import { failure, type IpcFailure } from '../../../shared/result'
+import { detailOf, Refusal } from '../refusal'
 
-/** A refusal with the sentence that the user reads. */
-export class NiftiError extends Error {
-  constructor(
-    readonly code: string,
-    message: string,
-  ) {
-    super(message)
-  }
-}
+export class NiftiError extends Refusal {}
 
 /**
  * What can be wrong with a source file before its voxels matter, in the words of whoever reads it: the
@@ -49,10 +42,6 @@ export function toFailure(error: unknown): IpcFailure {
   return failure('UNEXPECTED', `Falha ao ler o arquivo NIfTI: ${detailOf(error)}`)
 }
 
-export function detailOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
-
 /** The refusal for a failed look at a file (`STAT_FAILED`) or a failed reading (`READ_FAILED`). */
 export function accessError(
   error: unknown,
@@ -70,9 +59,4 @@ export function accessError(
 
 export function emptyError(path: string, texts: SourceTexts): NiftiError {
   return new NiftiError('EMPTY', texts.empty(basename(path)))
-}
-
-export function formatSize(bytes: number): string {
-  const mebibytes = bytes / 1_048_576
-  return mebibytes < 1024 ? `${mebibytes.toFixed(1)} MB` : `${(mebibytes / 1024).toFixed(2)} GB`
 }

@@ -1,6 +1,7 @@
 import type { Affine, NiftiHeaderInfo, Row4 } from '../../../shared/imaging'
+import { formatSize } from '../refusal'
 import { bytesPerVoxelOrFail, datatypeName } from './datatypes'
-import { formatSize, NiftiError } from './errors'
+import { NiftiError } from './errors'
 import { NIFTI1_HEADER_SIZE, NIFTI2_HEADER_SIZE, type NiftiParsedHeader } from './header'
 
 /** Where the voxels lie; frames follow one another without gaps. */

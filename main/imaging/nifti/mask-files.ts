@@ -3,7 +3,8 @@ import { type FileHandle, lstat, open, rename, rm, stat } from 'node:fs/promises
 import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
-import { detailOf, NiftiError, type SourceTexts } from './errors'
+import { detailOf } from '../refusal'
+import { NiftiError, type SourceTexts } from './errors'
 import { firstExisting, HEADER_ENDINGS, IMAGE_ENDINGS, separarExtensao } from './pair'
 
 const FOLDS_LETTER_CASE = process.platform === 'win32' || process.platform === 'darwin'

@@ -3,6 +3,7 @@ import { basename, extname } from 'node:path'
 import type { RasterPicture } from '../../../shared/imaging'
 import { failure, type IpcFailure, type IpcResult, success } from '../../../shared/result'
 import { log, pause, safeResolve, t } from '../../app'
+import { detailOf, formatSize } from '../refusal'
 import { detectFormat } from './format'
 import { measure } from './size'
 
@@ -60,7 +61,7 @@ export async function readRaster(path: string): Promise<IpcResult<RasterPicture>
     const dataUrl = `data:${mime};base64,${await toBase64(bytes)}`
     return success({ filePath, width, height, dataUrl, format })
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = detailOf(error)
     log.error('[raster] Falha inesperada ao ler imagem:', detalhe)
     return failure('raster-read-failed', t('erro.imagem.leitura_falhou', { detalhe }))
   }
@@ -85,7 +86,7 @@ async function describeFile(path: string): Promise<IpcFailure | null> {
   if (!found.isFile()) return failure('not-a-file', t('erro.imagem.nao_e_arquivo'))
   if (found.size === 0) return failure('empty-file', t('erro.imagem.arquivo_vazio'))
   if (found.size > MAX_RASTER_BYTES) {
-    const sizes = { tamanho: formatBytes(found.size), limite: formatBytes(MAX_RASTER_BYTES) }
+    const sizes = { tamanho: formatSize(found.size), limite: formatSize(MAX_RASTER_BYTES) }
     return failure('file-too-large', t('erro.imagem.arquivo_grande', sizes))
   }
   return null
@@ -96,7 +97,7 @@ function measureOrWarn(bytes: Buffer, format: Format, name: string): { width: nu
   try {
     size = measure(bytes, format)
   } catch (error) {
-    log.warn('[raster] Falha ao interpretar o cabeçalho da imagem:', messageOf(error))
+    log.warn('[raster] Falha ao interpretar o cabeçalho da imagem:', detailOf(error))
   }
   if (!(size.width > 0 && size.height > 0)) {
     log.warn(
@@ -114,16 +115,4 @@ async function toBase64(bytes: Buffer): Promise<string> {
     await pause.ifDue()
   }
   return text
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}
-
-function formatBytes(bytes: number): string {
-  const kibibytes = bytes / 1024
-  if (kibibytes < 1) return `${bytes} B`
-  if (kibibytes < 1024) return `${kibibytes.toFixed(1)} kB`
-  const mebibytes = kibibytes / 1024
-  return mebibytes < 1024 ? `${mebibytes.toFixed(1)} MB` : `${(mebibytes / 1024).toFixed(2)} GB`
 }

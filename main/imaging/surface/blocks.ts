@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { endianness } from 'node:os'
 import { join } from 'node:path'
 import { numero, t } from '../../app'
-import { detalheDe, recusa } from './errors'
+import { detailOf, Refusal } from '../refusal'
 import { nomeRelativoSeguro } from './manifest'
 
 const MAX_BLOCO_BYTES = 512 * 1024 * 1024
@@ -11,20 +11,20 @@ const MAX_BLOCO_BYTES = 512 * 1024 * 1024
 export async function lerBloco(folder: string, relativeName: string): Promise<Buffer> {
   const nome = nomeRelativoSeguro(relativeName)
   if (!nome) {
-    throw recusa('manifesto-invalido', t('erro.superficie.bloco_nome_invalido', { nome: relativeName }))
+    throw new Refusal('manifesto-invalido', t('erro.superficie.bloco_nome_invalido', { nome: relativeName }))
   }
   const path = join(folder, nome)
   const file = await stat(path).catch(() => null)
-  if (!file?.isFile()) throw recusa('malha-incompleta', t('erro.superficie.bloco_ausente', { nome }))
+  if (!file?.isFile()) throw new Refusal('malha-incompleta', t('erro.superficie.bloco_ausente', { nome }))
   if (file.size > MAX_BLOCO_BYTES) {
     const bytes = numero(file.size)
-    throw recusa('malha-grande', t('erro.superficie.bloco_grande', { nome, bytes }))
+    throw new Refusal('malha-grande', t('erro.superficie.bloco_grande', { nome, bytes }))
   }
   try {
     return await readFile(path)
   } catch (error) {
-    const detalhe = detalheDe(error)
-    throw recusa('leitura-falhou', t('erro.superficie.bloco_leitura_falhou', { nome, detalhe }))
+    const detalhe = detailOf(error)
+    throw new Refusal('leitura-falhou', t('erro.superficie.bloco_leitura_falhou', { nome, detalhe }))
   }
 }
 

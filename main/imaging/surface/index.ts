@@ -1,8 +1,8 @@
 import type { SurfaceMesh, SurfaceOverlay, SurfaceOverlayRequest } from '../../../shared/imaging'
 import { failure, type IpcFailure, type IpcResult, success } from '../../../shared/result'
 import { log, t } from '../../app'
+import { detailOf, Refusal } from '../refusal'
 import { lerBloco, paraFloat32, paraUint32 } from './blocks'
-import { detalheDe, recusa, SurfaceError } from './errors'
 import { calcularLimites, calcularNormais, indiceInvalido } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
 import { carregarOverlayAvulso, carregarOverlays } from './overlays'
@@ -51,8 +51,8 @@ export async function readSurfaceOverlay(request: SurfaceOverlayRequest): Promis
 }
 
 function falhaDe(error: unknown, what: string, unexpected: (detalhe: string) => IpcFailure): IpcFailure {
-  if (error instanceof SurfaceError) return error.answer
-  const detalhe = detalheDe(error)
+  if (error instanceof Refusal) return failure(error.code, error.message)
+  const detalhe = detailOf(error)
   log.error(`[superfície] Falha inesperada ao ler ${what}:`, detalhe)
   return unexpected(detalhe)
 }
@@ -62,7 +62,7 @@ async function carregarVertices({ folder, manifest }: MeshLocation): Promise<Flo
   const esperados = 3 * manifest.vertexCount
   if (vertices.length === esperados) return vertices
   const medidas = { valores: vertices.length, vertices: manifest.vertexCount, esperados }
-  throw recusa('malha-incompleta', t('erro.superficie.vertices_incompletos', medidas))
+  throw new Refusal('malha-incompleta', t('erro.superficie.vertices_incompletos', medidas))
 }
 
 async function carregarFaces({ folder, manifest }: MeshLocation): Promise<Uint32Array> {
@@ -70,12 +70,12 @@ async function carregarFaces({ folder, manifest }: MeshLocation): Promise<Uint32
   const esperados = 3 * manifest.faceCount
   if (faces.length !== esperados) {
     const medidas = { indices: faces.length, triangulos: manifest.faceCount, esperados }
-    throw recusa('malha-incompleta', t('erro.superficie.faces_incompletas', medidas))
+    throw new Refusal('malha-incompleta', t('erro.superficie.faces_incompletas', medidas))
   }
   const indice = await indiceInvalido(faces, manifest.vertexCount)
   if (indice === undefined) return faces
   const medidas = { indice, maximo: manifest.vertexCount - 1 }
-  throw recusa('malha-corrompida', t('erro.superficie.indice_invalido', medidas))
+  throw new Refusal('malha-corrompida', t('erro.superficie.indice_invalido', medidas))
 }
 
 /** Those of the mesh when they can be read, else our own. */

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { safeResolve, t } from '../../app'
 import { convertFile } from '../../convert'
-import { recusa, SurfaceError } from './errors'
+import { Refusal } from '../refusal'
 import { ARQUIVO_MALHA, lerManifesto, type SurfaceManifest } from './manifest'
 
 export interface MeshLocation {
@@ -21,17 +21,17 @@ export async function localizarMalha(
   readerOptions: Record<string, unknown> = {},
 ): Promise<MeshLocation> {
   const path = safeResolve(filePath)
-  if (!path) throw recusa('caminho-invalido', t('erro.superficie.caminho_invalido'))
+  if (!path) throw new Refusal('caminho-invalido', t('erro.superficie.caminho_invalido'))
   const direct = await manifestoDireto(path)
   if (direct) return { folder: dirname(direct), path, manifest: await lerManifesto(direct) }
 
   const hasOptions = Object.keys(readerOptions).length > 0
   const converted = await (hasOptions ? convertFile(path, { opcoes: readerOptions }) : convertFile(path))
-  if (!converted.ok) throw new SurfaceError(converted)
+  if (!converted.ok) throw new Refusal(converted.code ?? 'conversao-falhou', converted.error)
   const { kind, path: principal } = converted.data
   if (kind !== 'surface') {
     const detalhes = { arquivo: basename(path), tipo: kind }
-    throw recusa('tipo-inesperado', t('erro.superficie.tipo_inesperado', detalhes))
+    throw new Refusal('tipo-inesperado', t('erro.superficie.tipo_inesperado', detalhes))
   }
   return { folder: dirname(principal), path, source: path, manifest: await lerManifesto(principal) }
 }

@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import type { SurfaceLabel, SurfaceMesh, Triple } from '../../../shared/imaging'
 import { numero, t } from '../../app'
-import { detalheDe, recusa } from './errors'
+import { detailOf, Refusal } from '../refusal'
 
 export const ARQUIVO_MALHA = 'malha.json'
 const ARQUIVO_VERTICES = 'vertices.f32'
@@ -39,33 +39,33 @@ type Fields = Record<string, unknown>
 
 export async function lerManifesto(path: string): Promise<SurfaceManifest> {
   const file = await stat(path).catch(() => null)
-  if (!file?.isFile()) throw recusa('manifesto-ausente', t('erro.superficie.manifesto_ausente'))
+  if (!file?.isFile()) throw new Refusal('manifesto-ausente', t('erro.superficie.manifesto_ausente'))
   if (file.size > MAX_MANIFESTO_BYTES) {
-    throw recusa('manifesto-invalido', t('erro.superficie.manifesto_grande'))
+    throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_grande'))
   }
   let parsed: unknown
   try {
     parsed = JSON.parse((await readFile(path, 'utf8')).replace(/^\uFEFF/, ''))
   } catch (error) {
-    const detalhe = detalheDe(error)
-    throw recusa('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))
+    const detalhe = detailOf(error)
+    throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))
   }
-  if (!isRecord(parsed)) throw recusa('manifesto-invalido', t('erro.superficie.manifesto_nao_json'))
+  if (!isRecord(parsed)) throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_nao_json'))
   return conferirManifesto(parsed)
 }
 
 function conferirManifesto(fields: Fields): SurfaceManifest {
   const vertexCount = contagem(fields.vertexCount)
-  if (!(vertexCount >= 1)) throw recusa('manifesto-invalido', t('erro.superficie.sem_vertices'))
+  if (!(vertexCount >= 1)) throw new Refusal('manifesto-invalido', t('erro.superficie.sem_vertices'))
   if (vertexCount > MAX_VERTICES) {
     const medidas = { vertices: numero(vertexCount), limite: numero(MAX_VERTICES) }
-    throw recusa('malha-grande', t('erro.superficie.vertices_demais', medidas))
+    throw new Refusal('malha-grande', t('erro.superficie.vertices_demais', medidas))
   }
   const faceCount = contagem(fields.faceCount)
-  if (!(faceCount >= 0)) throw recusa('manifesto-invalido', t('erro.superficie.sem_faces'))
+  if (!(faceCount >= 0)) throw new Refusal('manifesto-invalido', t('erro.superficie.sem_faces'))
   if (faceCount > MAX_FACES) {
     const medidas = { triangulos: numero(faceCount), limite: numero(MAX_FACES) }
-    throw recusa('malha-grande', t('erro.superficie.faces_demais', medidas))
+    throw new Refusal('malha-grande', t('erro.superficie.faces_demais', medidas))
   }
   const files = isRecord(fields.files) ? fields.files : {}
   const overlays = Array.isArray(fields.overlays) ? fields.overlays : [fields.overlays]

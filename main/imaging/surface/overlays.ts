@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { SurfaceOverlay } from '../../../shared/imaging'
 import { log, numero, safeResolve, t } from '../../app'
+import { detailOf, Refusal } from '../refusal'
 import { lerBloco, paraFloat32 } from './blocks'
-import { detalheDe, recusa } from './errors'
 import { extremos } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
 import { MAX_VERTICES, type OverlayDeclaration } from './manifest'
@@ -18,7 +18,7 @@ export async function carregarOverlays({ folder, manifest }: MeshLocation): Prom
     try {
       values = paraFloat32(await lerBloco(folder, declaration.file))
     } catch (error) {
-      ignorado(detalheDe(error))
+      ignorado(detailOf(error))
       continue
     }
     if (values.length !== manifest.vertexCount) {
@@ -36,7 +36,7 @@ export async function carregarOverlayAvulso(
   { source, manifest }: MeshLocation,
 ): Promise<SurfaceOverlay> {
   const path = safeResolve(overlayPath)
-  if (!path) throw recusa('caminho-invalido', t('erro.superficie.overlay_caminho_invalido'))
+  if (!path) throw new Refusal('caminho-invalido', t('erro.superficie.overlay_caminho_invalido'))
   const arquivo = basename(path)
   let name: string
   let values: Float32Array
@@ -50,17 +50,17 @@ export async function carregarOverlayAvulso(
       ...(source && { malha_base: source }),
     })
     declaration = escolherOverlay(located.manifest.overlays, arquivo)
-    if (!declaration) throw recusa('overlay-ausente', t('erro.superficie.overlay_ausente', { arquivo }))
+    if (!declaration) throw new Refusal('overlay-ausente', t('erro.superficie.overlay_ausente', { arquivo }))
     name = declaration.name
     values = paraFloat32(await lerBloco(located.folder, declaration.file))
   }
   if (values.length > MAX_VERTICES) {
     const medidas = { valores: numero(values.length), limite: numero(MAX_VERTICES) }
-    throw recusa('overlay-grande', t('erro.superficie.overlay_grande', medidas))
+    throw new Refusal('overlay-grande', t('erro.superficie.overlay_grande', medidas))
   }
   if (values.length !== manifest.vertexCount) {
     const medidas = { nome: name, valores: values.length, vertices: manifest.vertexCount }
-    throw recusa('overlay-incompativel', t('erro.superficie.overlay_incompativel', medidas))
+    throw new Refusal('overlay-incompativel', t('erro.superficie.overlay_incompativel', medidas))
   }
   return montarOverlay(name, values, declaration)
 }

@@ -1,20 +1,11 @@
 import { failure, type IpcFailure } from '../../../shared/result'
 import { log, t } from '../../app'
-
-/** A refusal with the sentence that the user reads. */
-export class TractError extends Error {
-  constructor(
-    readonly code: string,
-    message: string,
-  ) {
-    super(message)
-  }
-}
+import { detailOf, Refusal } from '../refusal'
 
 /** `tarefa` says in the log what failed. */
 export function toFailure(error: unknown, tarefa: string): IpcFailure {
-  if (error instanceof TractError) return failure(error.code, error.message)
-  const detalhe = error instanceof Error ? error.message : String(error)
+  if (error instanceof Refusal) return failure(error.code, error.message)
+  const detalhe = detailOf(error)
   log.error(`[feixe] Falha inesperada ao ${tarefa}:`, detalhe)
   return failure('tract-falhou', t('erro.tract.leitura_falhou', { detalhe }))
 }

@@ -2,8 +2,9 @@ import { basename } from 'node:path'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { type IpcResult, success } from '../../../shared/result'
 import { numero, t } from '../../app'
+import { Refusal } from '../refusal'
 import { AcumuladorFloat32, AcumuladorUint32 } from './acumulador'
-import { TractError, toFailure } from './errors'
+import { toFailure } from './errors'
 import { abrirArquivo, type TractSource } from './open'
 import { percorrer } from './walk'
 
@@ -70,7 +71,7 @@ export async function tractLoad(path: string, passo?: unknown): Promise<IpcResul
     })
     if (demais) {
       const limite = numero(MAX_PONTOS_TOTAL)
-      throw new TractError('tract-grande', t('erro.tract.pontos_demais', { limite }))
+      throw new Refusal('tract-grande', t('erro.tract.pontos_demais', { limite }))
     }
     const n = offsets.total - 1
     if (n === 0) throw vazio(source)
@@ -97,11 +98,11 @@ function validarPasso(passo: unknown): number {
   if (Number.isInteger(passo) && (passo as number) >= 1 && (passo as number) <= MAX_PASSO) {
     return passo as number
   }
-  throw new TractError('passo-invalido', t('erro.tract.passo_invalido', { limite: numero(MAX_PASSO) }))
+  throw new Refusal('passo-invalido', t('erro.tract.passo_invalido', { limite: numero(MAX_PASSO) }))
 }
 
-function vazio({ caminho }: TractSource): TractError {
-  return new TractError('tract-vazio', t('erro.tract.vazio', { arquivo: basename(caminho) }))
+function vazio({ caminho }: TractSource): Refusal {
+  return new Refusal('tract-vazio', t('erro.tract.vazio', { arquivo: basename(caminho) }))
 }
 
 function comprimentoDe(pontos: Float32Array): number {

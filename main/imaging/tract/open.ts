@@ -1,7 +1,7 @@
 import { open, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { numero, safeResolve, t } from '../../app'
-import { TractError } from './errors'
+import { Refusal } from '../refusal'
 import { montarTck, TCK_ASSINATURA, TCK_MAX_CABECALHO, type TckHeader } from './tck'
 import { montarTrk, type TrkHeader } from './trk'
 
@@ -19,17 +19,17 @@ export type TractSource = TrkSource | TckSource
 
 export async function abrirArquivo(path: unknown): Promise<TractSource> {
   const caminho = safeResolve(path)
-  if (!caminho) throw new TractError('caminho-invalido', t('erro.tract.caminho_invalido'))
+  if (!caminho) throw new Refusal('caminho-invalido', t('erro.tract.caminho_invalido'))
   const arquivo = basename(caminho)
   const encontrado = await stat(caminho).catch(() => null)
   if (!encontrado?.isFile()) {
-    throw new TractError('arquivo-ausente', t('erro.tract.arquivo_ausente', { arquivo }))
+    throw new Refusal('arquivo-ausente', t('erro.tract.arquivo_ausente', { arquivo }))
   }
   const tamanho = encontrado.size
-  if (tamanho === 0) throw new TractError('arquivo-vazio', t('erro.tract.arquivo_vazio', { arquivo }))
+  if (tamanho === 0) throw new Refusal('arquivo-vazio', t('erro.tract.arquivo_vazio', { arquivo }))
   if (tamanho > MAX_ARQUIVO_BYTES) {
     const medidas = { arquivo, bytes: numero(tamanho), limite: numero(MAX_ARQUIVO_BYTES) }
-    throw new TractError('arquivo-grande', t('erro.tract.arquivo_grande', medidas))
+    throw new Refusal('arquivo-grande', t('erro.tract.arquivo_grande', medidas))
   }
   const comeco = await lerComeco(caminho, Math.min(tamanho, TCK_MAX_CABECALHO))
   const texto = comeco.toString('latin1', 0, TCK_ASSINATURA.length)
@@ -39,7 +39,7 @@ export async function abrirArquivo(path: unknown): Promise<TractSource> {
   if (texto.toLowerCase() === TCK_ASSINATURA) {
     return { caminho, tamanho, formato: 'tck', cabecalho: montarTck(comeco, arquivo, tamanho) }
   }
-  throw new TractError('formato-desconhecido', t('erro.tract.formato_desconhecido', { arquivo }))
+  throw new Refusal('formato-desconhecido', t('erro.tract.formato_desconhecido', { arquivo }))
 }
 
 async function lerComeco(caminho: string, bytes: number): Promise<Buffer> {

@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { numero, pause, t } from '../../app'
-import { TractError } from './errors'
+import { Refusal } from '../refusal'
 import type { JanelaDeLeitura } from './janela'
 import type { TckSource } from './open'
 import { MAX_PONTOS_POR_STREAMLINE } from './trk'
@@ -20,7 +20,7 @@ export interface TckHeader {
 export function montarTck(comeco: Buffer, arquivo: string, tamanho: number): TckHeader {
   const linhas = comeco.toString('latin1').split('\n')
   const fim = linhas.findIndex((linha) => /^END[ \t\r]*$/.test(linha))
-  if (fim < 0) throw new TractError('cabecalho-invalido', t('erro.tract.tck_cabecalho', { arquivo }))
+  if (fim < 0) throw new Refusal('cabecalho-invalido', t('erro.tract.tck_cabecalho', { arquivo }))
   const campos = new Map<string, string>()
   for (const linha of linhas.slice(0, fim)) {
     const separador = linha.indexOf(':')
@@ -40,19 +40,19 @@ function ehLittleEndian(datatype: string): boolean {
   const tipo = datatype.replace(/\s/g, '').toLowerCase()
   if (tipo === 'float32le' || tipo === 'float32') return true
   if (tipo === 'float32be') return false
-  throw new TractError('datatype-invalido', t('erro.tract.tck_datatype', { datatype: datatype || '—' }))
+  throw new Refusal('datatype-invalido', t('erro.tract.tck_datatype', { datatype: datatype || '—' }))
 }
 
 function inicioDosPontos(file: string, arquivo: string, tamanho: number): number {
-  if (!file) throw new TractError('cabecalho-invalido', t('erro.tract.tck_sem_offset', { arquivo }))
+  if (!file) throw new Refusal('cabecalho-invalido', t('erro.tract.tck_sem_offset', { arquivo }))
   const [onde, resto = ''] = file.split(/\s+/)
   if (onde !== '.') {
-    throw new TractError('arquivo-externo', t('erro.tract.tck_arquivo_externo', { arquivo: onde }))
+    throw new Refusal('arquivo-externo', t('erro.tract.tck_arquivo_externo', { arquivo: onde }))
   }
   const inicio = Number.parseInt(resto, 10)
   if (!(inicio >= 0 && inicio <= tamanho)) {
     const medidas = { offset: numero(inicio || 0), bytes: numero(tamanho) }
-    throw new TractError('cabecalho-invalido', t('erro.tract.tck_offset_invalido', medidas))
+    throw new Refusal('cabecalho-invalido', t('erro.tract.tck_offset_invalido', medidas))
   }
   return inicio
 }
@@ -75,7 +75,7 @@ export async function percorrerTck(
       fim = acharFecho(janela.verFloats(janela.prontas), fim)
       if (fim > 3 * MAX_PONTOS_POR_STREAMLINE) {
         const medidas = { indice: numero(lidas + 1), limite: numero(MAX_PONTOS_POR_STREAMLINE) }
-        throw new TractError('tract-corrompido', t('erro.tract.tck_streamline_longa', medidas))
+        throw new Refusal('tract-corrompido', t('erro.tract.tck_streamline_longa', medidas))
       }
       fechada = janela.prontas >= fim + 3
     } while (!fechada && (await janela.garantir(fim + 3)))

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { Triple } from '../../../shared/imaging'
 import { numero, pause, t } from '../../app'
-import { TractError } from './errors'
+import { Refusal } from '../refusal'
 import type { JanelaDeLeitura } from './janela'
 import type { TrkSource } from './open'
 import { type TrkTransform, transformacaoTrk } from './trk-transform'
@@ -29,12 +29,12 @@ export interface TrkHeader {
 
 export function montarTrk(comeco: Buffer, arquivo: string): TrkHeader {
   if (comeco.length < TRK_CABECALHO) {
-    throw new TractError('cabecalho-curto', t('erro.tract.trk_cabecalho_curto', { arquivo }))
+    throw new Refusal('cabecalho-curto', t('erro.tract.trk_cabecalho_curto', { arquivo }))
   }
   const little = comeco.readInt32LE(996) === TRK_CABECALHO
   if (!little && comeco.readInt32BE(996) !== TRK_CABECALHO) {
     const valor = numero(comeco.readInt32LE(996))
-    throw new TractError('cabecalho-invalido', t('erro.tract.trk_tamanho_cabecalho', { arquivo, valor }))
+    throw new Refusal('cabecalho-invalido', t('erro.tract.trk_tamanho_cabecalho', { arquivo, valor }))
   }
   const view = new DataView(comeco.buffer, comeco.byteOffset, TRK_CABECALHO)
   const int16 = (at: number) => view.getInt16(at, little)
@@ -47,7 +47,7 @@ export function montarTrk(comeco: Buffer, arquivo: string): TrkHeader {
       propriedades: numero(nPropriedades),
       limite: numero(TRK_MAX_NOMES),
     }
-    throw new TractError('cabecalho-invalido', t('erro.tract.trk_escalares_invalidos', contagens))
+    throw new Refusal('cabecalho-invalido', t('erro.tract.trk_escalares_invalidos', contagens))
   }
   const ordem = comeco.toString('latin1', 948, 952).split('\0')[0]!.trim().toUpperCase()
   return {
@@ -97,7 +97,7 @@ export async function percorrerTrk(
     if (pontos < 0 || pontos > MAX_PONTOS_POR_STREAMLINE) {
       const limite = numero(MAX_PONTOS_POR_STREAMLINE)
       const medidas = { indice: numero(lidas + 1), pontos: numero(pontos), limite }
-      throw new TractError('tract-corrompido', t('erro.tract.trk_pontos_invalidos', medidas))
+      throw new Refusal('tract-corrompido', t('erro.tract.trk_pontos_invalidos', medidas))
     }
     const corpo = pontos * largura + nPropriedades
     if (4 * corpo > janela.restante) {
@@ -106,11 +106,11 @@ export async function percorrerTrk(
         pontos: numero(pontos),
         bytes: numero(janela.restante),
       }
-      throw new TractError('tract-truncado', t('erro.tract.trk_streamline_invalida', medidas))
+      throw new Refusal('tract-truncado', t('erro.tract.trk_streamline_invalida', medidas))
     }
     if (lidas++ % passo === 0) {
       if (janela.prontas < corpo && !(await janela.garantir(corpo))) {
-        throw new TractError('tract-truncado', t('erro.tract.truncado', { arquivo: basename(caminho) }))
+        throw new Refusal('tract-truncado', t('erro.tract.truncado', { arquivo: basename(caminho) }))
       }
       if (!entregar(lerCorpoTrk(janela.verFloats(pontos * largura)))) return percurso
     }

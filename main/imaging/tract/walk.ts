@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { numero, t } from '../../app'
-import { TractError } from './errors'
+import { Refusal } from '../refusal'
 import { JanelaDeLeitura } from './janela'
 import type { TractSource } from './open'
 import { percorrerTck } from './tck'
@@ -32,7 +32,7 @@ export async function percorrer(
   const entregar: Consumidor = (streamline) => {
     if (++entregues > MAX_STREAMLINES) {
       const limite = numero(MAX_STREAMLINES)
-      throw new TractError('tract-grande', t('erro.tract.streamlines_demais', { limite }))
+      throw new Refusal('tract-grande', t('erro.tract.streamlines_demais', { limite }))
     }
     return consumidor(streamline)
   }
