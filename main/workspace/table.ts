@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { open, stat } from 'node:fs/promises'
 import { failure, type IpcResult, success } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
-import { log, pause } from '../app'
+import { log, pause, readAt } from '../app'
 import { messageOf, validateAbsolutePath } from './errors'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
@@ -57,14 +57,7 @@ export async function readTable(path: string, maxRows?: number): Promise<IpcResu
 export async function readStart(path: string, length: number): Promise<Buffer> {
   const file = await open(path, 'r')
   try {
-    const bytes = Buffer.allocUnsafe(length)
-    let filled = 0
-    while (filled < length) {
-      const { bytesRead } = await file.read(bytes, filled, length - filled, filled)
-      if (bytesRead === 0) break
-      filled += bytesRead
-    }
-    return bytes.subarray(0, filled)
+    return await readAt(file, 0, Buffer.allocUnsafe(length))
   } finally {
     await file.close()
   }

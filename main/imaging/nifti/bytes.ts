@@ -4,7 +4,7 @@ import { Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
-import { pause } from '../../app'
+import { pause, readAt } from '../../app'
 import { detailOf, formatSize } from '../refusal'
 import { accessError, emptyError, NiftiError, READER_TEXTS, type SourceTexts } from './errors'
 
@@ -46,13 +46,13 @@ export async function readMaybeGzipped(
   }
   if (size === 0) throw emptyError(path, READER_TEXTS)
   return reading(path, READER_TEXTS, async (file) => {
-    const start = await readAt(file, 0, Math.min(size, 3))
+    const start = await readAt(file, 0, Buffer.alloc(Math.min(size, 3)))
     if (!isGzip(start)) {
       beforeHolding(size)
-      return readAt(file, 0, size)
+      return readAt(file, 0, Buffer.allocUnsafeSlow(size))
     }
     // A gzip file ends with its length, or with that of its last piece when it has several: a good hint.
-    const end = await readAt(file, Math.max(size - 4, 0), 4)
+    const end = await readAt(file, Math.max(size - 4, 0), Buffer.alloc(4))
     const declared = end.length === 4 ? end.readUInt32LE() : 0
     const expected = Math.min(Math.max(declared, size), size * MOST_GZIP_RATIO, NIFTI_MAX_BYTES)
     beforeHolding(expected)
@@ -68,7 +68,9 @@ export async function readHeadMaybeGzipped(
 ): Promise<Buffer> {
   const { size } = await statusOf(path, texts)
   if (size === 0) throw emptyError(path, texts)
-  const head = await reading(path, texts, (file) => readAt(file, 0, Math.min(size, GZIP_HEAD_BYTES)))
+  const head = await reading(path, texts, (file) =>
+    readAt(file, 0, Buffer.alloc(Math.min(size, GZIP_HEAD_BYTES))),
+  )
   return isGzip(head) ? gunzipHead(head, needed, texts) : head
 }
 
@@ -109,19 +111,6 @@ async function reading<T>(
   } finally {
     await file?.close().catch(() => {})
   }
-}
-
-/** Fewer bytes when the file has become shorter meanwhile. */
-async function readAt(file: FileHandle, position: number, length: number): Promise<Buffer> {
-  const bytes = Buffer.allocUnsafeSlow(length)
-  let filled = 0
-  while (filled < length) {
-    const step = Math.min(length - filled, 16 * STEP_BYTES)
-    const { bytesRead } = await file.read(bytes, filled, step, position + filled)
-    if (bytesRead === 0) break
-    filled += bytesRead
-  }
-  return bytes.subarray(0, filled)
 }
 
 function isGzip(bytes: Buffer): boolean {

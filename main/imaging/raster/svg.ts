@@ -43,7 +43,8 @@ function attributeValue(tag: string, name: string): string {
 
 /** 0 for what gives no length of its own, like "100%". */
 function cssLengthToPixels(text: string): number {
-  const [, number, unit = ''] = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:[eE][+-]?\d+)?)\s*([a-z%]*)$/.exec(text) ?? []
+  const [, number, unit = ''] =
+    /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:[eE][+-]?\d+)?)\s*([a-z%]*)$/.exec(text) ?? []
   const value = Number(number)
   return value > 0 && Number.isFinite(value) ? value * (CSS_UNITS.get(unit) ?? 0) : 0
 }

@@ -1,4 +1,5 @@
 import type { FileHandle } from 'node:fs/promises'
+import { readAt } from '../../app'
 
 /** Measured: 8 MiB take up to twice as long, for the memory that each walk has to touch first. */
 const JANELA_BYTES = 1024 * 1024
@@ -75,15 +76,9 @@ export class JanelaDeLeitura {
 
   private async encher(): Promise<void> {
     const inicio = 4 * this.fim
-    let lidos = inicio
-    while (lidos < this.bytes.length) {
-      const onde = this.proximo + lidos - inicio
-      const { bytesRead } = await this.handle.read(this.bytes, lidos, this.bytes.length - lidos, onde)
-      if (bytesRead === 0) break
-      lidos += bytesRead
-    }
+    const lidos = await readAt(this.handle, this.proximo, this.bytes.subarray(inicio))
     // A last piece of a word stays in the file.
-    this.fim = lidos >> 2
+    this.fim = (inicio + lidos.length) >> 2
     const novos = this.bytes.subarray(inicio, 4 * this.fim)
     this.proximo += novos.length
     if (!this.little) novos.swap32()

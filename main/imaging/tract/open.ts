@@ -1,6 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { numero, safeResolve, t } from '../../app'
+import { numero, readAt, safeResolve, t } from '../../app'
 import { Refusal } from '../refusal'
 import { montarTck, TCK_ASSINATURA, TCK_MAX_CABECALHO, type TckHeader } from './tck'
 import { montarTrk, type TrkHeader } from './trk'
@@ -45,8 +45,7 @@ export async function abrirArquivo(path: unknown): Promise<TractSource> {
 async function lerComeco(caminho: string, bytes: number): Promise<Buffer> {
   const handle = await open(caminho)
   try {
-    const { buffer, bytesRead } = await handle.read(Buffer.alloc(bytes), 0, bytes, 0)
-    return buffer.subarray(0, bytesRead)
+    return await readAt(handle, 0, Buffer.alloc(bytes))
   } finally {
     await handle.close()
   }
