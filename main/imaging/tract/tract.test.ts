@@ -121,6 +121,7 @@ test('a step keeps the first of every few streamlines', async () => {
 
 test.each<[string, Buffer, RegExp[], number[]]>([
   ['no matrix', trk(1, (h) => h.fill(0, 440, 504)), [/matriz utilizável/], [3, 0, 0]],
+  ['a matrix without numbers', trk(1, (h) => h.writeFloatLE(NaN, 452)), [/matriz utilizável/], [3, 0, 0]],
   ['no voxel size', trk(1, (h) => h.writeFloatLE(NaN, 16)), [/inválido \(2 × — × 2\)/], [3, 0, 0]],
   ['another order', trk(1, (h) => h.write('LAS', 948)), [/"LAS", mas a matriz implica "RAS"/], [2, -1, -1]],
   [

@@ -26,7 +26,7 @@ export function transformacaoTrk(
   }
   const linhas = [0, 4, 8].map((inicio) => m.slice(inicio, inicio + 4))
   const bloco = linhas.flatMap((linha) => linha.slice(0, 3)) as Nine
-  if (m[15] !== 1 || determinante3(bloco) === 0) {
+  if (m[15] !== 1 || !m.every(Number.isFinite) || determinante3(bloco) === 0) {
     return { transformacao: null, avisos: [t('aviso.tract.sem_afim')] }
   }
   const a = bloco.map((valor, i) => valor / tamanhos[i % 3]!) as Nine
