@@ -75,7 +75,7 @@ export async function parseDataSet(
     if (element.tag === PIXEL_DATA) break
     position = element.length < 0 ? await endOfSequence(bytes, element, encoding) : endOf(element)
     if (position > bytes.length) throw new PastEndError(position)
-    if (elements.size > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
+    if (count > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
   }
   return { bytes, littleEndian: encoding.littleEndian, elements }
 }
@@ -84,7 +84,8 @@ export async function parseDataSet(
 export function parseMetaGroup(bytes: Buffer, start: number): { dataSet: DataSet; end: number } {
   const elements = new Map<number, DataElement>()
   let end = start
-  while (bytes.length - end >= 8 && bytes.readUInt16LE(end) === 0x0002 && elements.size < MAX_ELEMENTS) {
+  for (let count = 1; bytes.length - end >= 8 && bytes.readUInt16LE(end) === 0x0002; count++) {
+    if (count > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
     const element = readElement(bytes, end, { explicitVr: true, littleEndian: true })
     elements.set(element.tag, element)
     end = endOf(element)

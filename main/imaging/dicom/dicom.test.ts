@@ -152,6 +152,9 @@ test('refused: what is no file of a usable size', async () => {
   const large = write('large.dcm', dicomFile())
   truncateSync(large, 512 * 1024 ** 2 + 1)
   expect(await readDicomFrame(large)).toMatchObject({ code: 'ARQUIVO_GRANDE' })
+  const blank = write('blank.dcm', dicomFile({ x7fe00010: undefined }))
+  truncateSync(blank, 512 * 1024 ** 2)
+  expect(await readDicomFrame(blank)).toMatchObject({ code: 'DICOM_INVALIDO' })
   for (const read of [readDicomFrame, scanDicom]) {
     expect(await read(join(large, 'missing'))).toMatchObject({ code: 'ACESSO_NEGADO' })
     expect(await read('/dev/null')).toMatchObject({ code: 'TIPO_INVALIDO' })
