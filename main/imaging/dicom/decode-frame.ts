@@ -64,7 +64,7 @@ async function startsWithItem(file: OpenFile, position: number): Promise<boolean
 /** Reads only the bytes of the one frame. */
 async function readNative(
   file: OpenFile,
-  { offset, length }: DataElement,
+  { vr, offset, length }: DataElement,
   spec: DicomPixelSpec,
   frameIndex: number,
 ): Promise<PixelReader> {
@@ -87,5 +87,16 @@ async function readNative(
   if (start + frameBytes > Math.min(offset + available, file.size)) {
     throw new Refusal('PIXELS_TRUNCADOS', t('erro.dicom.pixels_truncados'))
   }
-  return decodeStoredValues(await readAt(file, start, frameBytes), spec, startBit)
+  const inWords = vr === 'OW' && !spec.littleEndian && spec.bitsAllocated <= 8
+  const bytes = inWords
+    ? await readFromWords(file, start, frameBytes, (start - offset) % 2)
+    : await readAt(file, start, frameBytes)
+  return decodeStoredValues(bytes, spec, startBit)
+}
+
+/** Two small pixels share a word, whose second byte comes first in big-endian files. */
+async function readFromWords(file: OpenFile, start: number, length: number, before: number): Promise<Buffer> {
+  const words = Buffer.alloc(2 * Math.ceil((before + length) / 2))
+  await readAt(file, start - before, words.length, words)
+  return words.swap16().subarray(before, before + length)
 }

@@ -73,6 +73,10 @@ def grey_values(data):
             program.append("+ca")
         subprocess.run([*program, plain, plain], check=True)
         data = pydicom.dcmread(plain)
+    if syntax == "1.2.840.10008.1.2.2" and data.BitsAllocated <= 8:  # this pydicom takes the bytes as they come
+        plain = os.path.join(out, "plain.dcm")
+        subprocess.run(["dcmconv", "+te", data.filename, plain], check=True)
+        data = pydicom.dcmread(plain)
     if data.get("NumberOfFrames") == "1A":  # in badVR.dcm
         data.NumberOfFrames = 1
     pixels = data.pixel_array.astype("f8")
@@ -141,6 +145,8 @@ for command in """
     dcmconv CT_small +ti
     dcmconv CT_small +tb
     dcmconv CT_small +td
+    dcmconv SC_rgb_small_odd +tb
+    dcmconv liver_1frame +tb
     dcmconv CT_small -e +p 4096 128
     dcmconv CT_small -F
     dcmconv CT_small -F +ti

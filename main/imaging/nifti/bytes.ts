@@ -74,11 +74,7 @@ export async function readHeadMaybeGzipped(
   return isGzip(head) ? gunzipHead(head, needed, texts) : head
 }
 
-export async function gunzipHead(
-  compressed: Buffer,
-  needed: number,
-  texts: SourceTexts = READER_TEXTS,
-): Promise<Buffer> {
+async function gunzipHead(compressed: Buffer, needed: number, texts: SourceTexts): Promise<Buffer> {
   const gunzip = createGunzip({ chunkSize: 1024 })
   gunzip.end(compressed)
   const pieces: Buffer[] = []

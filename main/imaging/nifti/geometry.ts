@@ -153,7 +153,7 @@ export function temporalUnit(xyztUnits: number): string {
   return TEMPORAL_UNITS[(xyztUnits & 56) >> 3] ?? ''
 }
 
-export function unitsFromCode(xyztUnits: number): string {
+function unitsFromCode(xyztUnits: number): string {
   const temporal = temporalUnit(xyztUnits)
   return temporal ? `${spatialUnit(xyztUnits)} / ${temporal}` : spatialUnit(xyztUnits)
 }
