@@ -209,7 +209,9 @@ for (i in seq_len(nrow(people))) {
   id <- people$participant_id[i]
   growth <- diag(c(rep(1 / (1 - 0.01 * i), 3), 1))
   head <- scan_head(small, coarse, growth, c(0, 170, 15, 35, 105, 150, 35, 85), 3)
-  tv_write_nifti(head, path("bids", id, "anat", paste0(id, "_T1w.nii.gz")), affine = coarse, type = "int16")
+  # Each scanner has its own scale.
+  t1 <- head * c(1, 1.5, 0.8, 2)[i]
+  tv_write_nifti(t1, path("bids", id, "anat", paste0(id, "_T1w.nii.gz")), affine = coarse, type = "int16")
   if (i <= 2) {
     series <- array(rep(head, 12) + round(rnorm(12 * length(head), 0, 2)), c(small, 12))
     bold <- list(tr = 2, header = list(sform = 1, qform = 1))
