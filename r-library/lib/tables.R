@@ -25,7 +25,17 @@ tv_read_table <- function(path) {
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
   cells <- split_cells(lines[-1], separator, length(header))
   columns <- lapply(seq_along(header), function(j) typed(trim(restore(cells[, j], separator)), separator))
-  structure(columns, names = header, row.names = .set_row_names(nrow(cells)), class = "data.frame")
+  repeated <- duplicated(header)
+  if (any(repeated)) {
+    tv_warn(
+      "“", name, "” tem mais de uma coluna “", header[repeated][1], "”, e só a primeira entra na análise. Dê a ",
+      "cada coluna um nome próprio."
+    )
+  }
+  structure(
+    columns[!repeated], names = header[!repeated], row.names = .set_row_names(nrow(cells)),
+    class = "data.frame"
+  )
 }
 
 # The names of a table's numeric columns.
