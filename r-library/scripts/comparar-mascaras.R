@@ -13,7 +13,7 @@
 #'   dentro. Com 0, conta qualquer valor diferente de zero.
 #' param: rotulo_b | Rótulo na segunda máscara | integer | 0 | min=0, help=Valor que conta como
 #'   dentro. Com 0, vale a mesma regra da primeira máscara.
-#' param: gravar_mapa | Gravar o mapa das diferenças | boolean | true | help=Grava um NIfTI
+#' param: gravar_mapa | Salvar o mapa das diferenças | boolean | true | help=Grava um NIfTI
 #'   comprimido na mesma grade: 1 só na primeira máscara, 2 só na segunda, 3 nas duas.
 #' param: tolerancia_afim | Tolerância da matriz afim | number | 0.001 | min=0, help=Maior
 #'   diferença aceita entre os coeficientes das duas matrizes. Acima dela a comparação é recusada,

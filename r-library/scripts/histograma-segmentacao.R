@@ -16,8 +16,8 @@
 #'   barras. Muda o desenho, não a segmentação.
 #' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais
 #'   entram no mosaico de conferência.
-#' param: seed | Semente aleatória | integer | 42 | min=0, help=Com a mesma semente, o k-means
-#'   repete o mesmo resultado nos mesmos dados.
+#' param: seed | Semente | integer | 1 | min=0, help=Com a mesma semente, o k-means repete o mesmo
+#'   resultado nos mesmos dados.
 #' tags: volume, histograma, segmentação, Otsu, k-means
 #' estimatedTime: alguns segundos
 #' references: Otsu N. A threshold selection method from gray-level histograms. IEEE Transactions on Systems, Man, and Cybernetics. 1979;9(1):62-66.
@@ -45,7 +45,7 @@ analysis <- function() {
   for (i in seq_along(names)) tv_metric(paste("Volume:", tolower(names[i])), millilitres[i], "mL")
   if (length(cuts$at) == 1) tv_metric("Limiar", cuts$at)
 
-  tv_save_nifti("Segmentação", classes, "segmentacao.nii.gz", volume)
+  tv_save_nifti("Segmentação", classes, tv_mask_name(volume$path, "limiar"), volume)
   means <- vapply(seq_along(names), function(i) mean(volume$data[classes == i]), 0)
   tv_table("Classes", data.frame(
     Classe = names, `Intensidade a partir de` = cuts$at, `Intensidade média` = means, Voxels = voxels,

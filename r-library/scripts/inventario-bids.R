@@ -1,12 +1,12 @@
 #' id: inventario-bids
 #' title: Inventário de dataset BIDS
-#' summary: Percorre as pastas de um dataset BIDS e resume participantes, sessões, tarefas,
-#'   modalidades e espaço em disco.
-#' description: Uma primeira olhada em um dataset recebido ou baixado: quem tem quais exames, quantos registros há de cada tipo e quanto espaço ocupam. O conteúdo das imagens e dos registros não é aberto.
+#' summary: Percorre as pastas de um conjunto de dados BIDS e resume participantes, sessões,
+#'   tarefas, modalidades e espaço em disco.
+#' description: Uma primeira olhada em um conjunto de dados recebido ou baixado: quem tem quais exames, quantos registros há de cada tipo e quanto espaço ocupam. O conteúdo das imagens e dos registros não é aberto.
 #' Arquivos com o mesmo nome e extensões diferentes, como a imagem e seu .json, contam como um registro.
 #' category: descritiva
 #' inputs: table, json | 1 | 1 | O participants.tsv ou o dataset_description.json da raiz do
-#'   dataset
+#'   conjunto de dados
 #' param: incluir_derivados | Incluir os derivados | boolean | false | help=Inclui a pasta
 #'   derivatives. Sem isso ficam de fora derivatives, sourcedata e code, e o inventário descreve só
 #'   os dados brutos.
