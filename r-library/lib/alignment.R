@@ -17,12 +17,15 @@ tv_align <- function(kind) {
   )
   tv_metric("Informação mútua normalizada antes do registro", found$before)
   tv_metric(
-    "Deslocamento médio", found$moved, "mm", "Quanto o volume andou, em média, de onde o cabeçalho o punha."
+    "Deslocamento médio", round(found$moved, 6), "mm", "Quanto o volume andou, em média, de onde o cabeçalho o punha."
   )
-  if (kind == "afim") tv_metric("Mudança de volume", 100 * (det(found$matrix[1:3, 1:3]) - 1), "%")
+  if (kind == "afim") tell_growth(det(found$matrix[1:3, 1:3]), basename(moving$path))
   tv_table(
-    paste("Transformação", name), transform_table(found$matrix),
-    "Em torno da origem do mundo: primeiro a escala, depois a rotação, depois a translação."
+    paste("Transformação", name), transform_table(found$matrix, kind),
+    paste0(
+      "Em torno da origem do mundo: primeiro a ", if (kind == "afim") "escala, depois a ",
+      "rotação, depois a translação."
+    )
   )
   file <- c(rigido = "transformacao-rigida.json", afim = "transformacao-afim.json")[[kind]]
   tv_save_transform(paste("Matriz da transformação", name), found$matrix, file, reference, moving)
@@ -47,14 +50,26 @@ tv_align <- function(kind) {
   tv_plot("Antes do registro", tv_draw_checkerboard(reference, moving, n = slices), height = 6)
 }
 
-transform_table <- function(matrix) {
+# Heads differ in volume, but not by half.
+tell_growth <- function(factor, name) {
+  percent <- 100 * (factor - 1)
+  tv_metric("Mudança de volume", percent, "%")
+  if (factor < 0.5 || factor > 2) {
+    tv_warn(
+      "Para alinhar “", name, "” o volume dele mudou ", tv_number(percent), "%, mais do que diferenças entre ",
+      "pessoas explicam. Confira o mosaico e o tamanho dos voxels nos cabeçalhos."
+    )
+  }
+}
+
+transform_table <- function(matrix, kind) {
   parts <- tv_transform_parts(matrix)
   table <- data.frame(
     Eixo = c("x (para a direita)", "y (para a frente)", "z (para cima)"), parts$translation, parts$rotation,
     parts$scale
   )
   names(table)[-1] <- c("Translação (mm)", "Rotação (graus)", "Escala")
-  table
+  if (kind == "afim") table else table[-4]
 }
 
 # Axial slices of the reference with the other volume in every second square: edges that run on from square to
@@ -76,7 +91,8 @@ axial_slices <- function(volume, n) {
   turned <- tv_to_ras(volume)
   data <- turned$data
   few <- data[seq(1, dim(data)[1], by = 3), seq(1, dim(data)[2], by = 3), , drop = FALSE]
-  filled <- which(apply(few > tv_otsu(few[is.finite(few)]), 3, any, na.rm = TRUE))
+  known <- few[is.finite(few)]
+  filled <- if (length(known)) which(apply(few > tv_otsu(known), 3, any, na.rm = TRUE))
   if (length(filled) == 0) filled <- seq_len(dim(data)[3])
   low <- min(filled)
   high <- max(filled)

@@ -12,7 +12,10 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
   }
   path <- output_path(file, title, "png")
   engine <- if (capabilities("cairo")) "cairo" else getOption("bitmapType")
-  grDevices::png(path, width, height, units = "in", res = 160, type = engine, bg = "white")
+  # Large letters, since the results show two plots side by side.
+  grDevices::png(
+    path, width, height, units = "in", res = 160, pointsize = 15, type = engine, bg = "white"
+  )
   device <- grDevices::dev.cur()
   complete <- FALSE
   on.exit({
@@ -82,10 +85,14 @@ tv_save_file <- function(title, path, description = NULL, over = NULL) {
   announce("file", title, path = path, format = tolower(tools::file_ext(path)), description = description)
 }
 
-# A data frame as the table of a results file: column names, the first rows, and the number of all rows.
+# A data frame as the table of a results file: column names, the first rows, and the number of all rows. Of
+# broken numbers people see five digits; the CSV keeps them all.
 tv_df_to_table <- function(data, rows = 500) {
   data <- as.data.frame(data, optional = TRUE, stringsAsFactors = FALSE)
-  list(columns = I(names(data)), rows = unname(utils::head(data, rows)), totalRows = nrow(data))
+  shown <- utils::head(data, rows)
+  broken <- vapply(shown, is.double, NA)
+  shown[broken] <- lapply(shown[broken], function(x) ifelse(abs(x) < 1e5, signif(x, 5), round(x)))
+  list(columns = I(names(data)), rows = unname(shown), totalRows = nrow(data))
 }
 
 # Numbers for sentences and labels, with the decimal comma: tv_number(0.0123) gives "0,0123".
@@ -96,6 +103,18 @@ tv_number <- function(x, digits = 3) {
     format(value, digits = digits, decimal.mark = ",", scientific = FALSE, drop0trailing = TRUE)
   }, "")
   sub("^-", "\u2212", text)
+}
+
+# An estimate's interval, "IC 95% de 0,008 a 0,149": both ends ("low" and "high") with the decimals that tell
+# them apart. NULL when there is none.
+tv_interval <- function(estimate, name = "IC 95%") {
+  ends <- c(estimate[["low"]], estimate[["high"]])
+  if (!all(is.finite(ends))) return(NULL)
+  step <- min(max(abs(ends)) / 100, if (ends[1] < ends[2]) diff(ends) / 10)
+  decimals <- if (step > 0) max(0, -floor(log10(step))) else 0
+  # Adding nothing takes the sign from a rounded zero.
+  ends <- formatC(round(ends, decimals) + 0, decimals, format = "f", decimal.mark = ",")
+  paste(name, "de", paste(sub("-", "\u2212", ends), collapse = " a "))
 }
 
 # "p = 0,012", "p < 0,001"

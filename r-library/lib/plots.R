@@ -133,8 +133,7 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 # explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
 # slices to show instead of n.
 tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5),
-                           legend = NULL, window = NULL, places = NULL, outline = FALSE,
-                           opacity = if (outline) 1 else 0.5) {
+                           legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
@@ -145,24 +144,23 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 
-  space <- graphics::par("fin") - c(0, 0.6)
+  graphics::par(mar = c(if (is.null(legend)) 0.5 else 1.8, 0.5, 0.3, 0.5))
+  space <- graphics::par("pin")
   columns <- which.max(vapply(seq_along(places), function(k) {
     min(space[1] / (k * size[1]), space[2] / (ceiling(length(places) / k) * size[2]))
   }, 0))
   rows <- ceiling(length(places) / columns)
-  graphics::par(mar = c(if (is.null(legend)) 0.5 else 1.8, 0.5, 0.3, 0.5))
   graphics::plot.new()
   graphics::plot.window(c(0, columns * size[1]), c(0, rows * size[2]), asp = 1, xaxs = "i", yaxs = "i")
   gap <- 0.01 * size[1]
   for (i in seq_along(places)) {
     labels <- if (!is.null(overlay)) slice_of(overlay, axis, places[i])
-    if (outline) labels <- edges_of(labels)
-    picture <- slice_colours(
-      slice_of(data, axis, places[i]), window, labels, colours, opacity
-    )
+    picture <- slice_colours(slice_of(data, axis, places[i]), window, if (!outline) labels, colours, opacity)
     left <- ((i - 1) %% columns) * size[1]
     low <- (rows - 1 - (i - 1) %/% columns) * size[2]
-    graphics::rasterImage(picture, left + gap, low + gap, left + size[1] - gap, low + size[2] - gap)
+    frame <- c(left + gap, low + gap, left + size[1] - gap, low + size[2] - gap)
+    graphics::rasterImage(picture, frame[1], frame[2], frame[3], frame[4])
+    if (outline) draw_outlines(labels, frame, colours)
     millimetres <- (turned$affine %*% replace(c(0, 0, 0, 1), axis, places[i] - 1))[axis]
     caption <- paste0(c("x", "y", "z")[axis], " = ", tv_number(round(millimetres)), " mm")
     graphics::text(left + 3 * gap, low + 3 * gap, caption, adj = c(0, 0), col = "white", cex = 0.6)
@@ -207,19 +205,23 @@ filled_slices <- function(data, axis, n, window) {
 
 # Seen from the feet (axial) and from the front (coronal) the right side comes first; from the side, the back.
 slice_of <- function(data, axis, place) {
-  slice <- switch(axis, data[place, , ], data[, place, ], data[, , place])
+  slice <- array(switch(axis, data[place, , ], data[, place, ], data[, , place]), dim(data)[-axis])
   if (axis > 1) slice <- slice[rev(seq_len(nrow(slice))), , drop = FALSE]
   t(slice)[rev(seq_len(ncol(slice))), , drop = FALSE]
 }
 
-# The labels where a neighbour within the slice has another one, else 0.
-edges_of <- function(labels) {
-  rows <- nrow(labels)
-  columns <- ncol(labels)
-  labels * (
-    labels != labels[c(1, seq_len(rows - 1)), ] | labels != labels[c(seq_len(rows)[-1], rows), ] |
-      labels != labels[, c(1, seq_len(columns - 1))] | labels != labels[, c(seq_len(columns)[-1], columns)]
-  )
+# A line around each label, as thick in large volumes as in small ones.
+draw_outlines <- function(labels, frame, colours) {
+  upwards <- t(labels)[, rev(seq_len(nrow(labels)))]
+  middles <- function(from, to, n) from + (seq_len(n) - 0.5) / n * (to - from)
+  x <- middles(frame[1], frame[3], nrow(upwards))
+  y <- middles(frame[2], frame[4], ncol(upwards))
+  for (label in setdiff(unique(as.vector(labels)), 0)) {
+    graphics::contour(
+      x, y, (upwards == label) + 0, levels = 0.5, drawlabels = FALSE, add = TRUE, lwd = 2,
+      col = colours[(label - 1) %% length(colours) + 1]
+    )
+  }
 }
 
 slice_colours <- function(slice, window, labels, colours, opacity) {
@@ -238,7 +240,9 @@ slice_colours <- function(slice, window, labels, colours, opacity) {
 # From the background to the brightest tissue, without the few extreme voxels.
 usual_window <- function(data) {
   values <- data[seq(1, length(data), length.out = min(length(data), 2e5))]
-  window <- stats::quantile(values[is.finite(values)], c(0.01, 0.995), names = FALSE)
+  values <- values[is.finite(values)]
+  if (length(values) == 0) return(c(0, 1))
+  window <- stats::quantile(values, c(0.01, 0.995), names = FALSE)
   if (window[1] == window[2]) range(data, finite = TRUE) + c(0, 1e-9) else window
 }
 

@@ -70,8 +70,8 @@ analysis <- function() {
   }
   validation <- if (!is.null(outside)) validate(data[[outside]], subtype, outside)
   if (!is.null(validation)) {
-    tv_metric("Valor de p da validação", validation$p, description = validation$name)
     tv_metric("Efeito na validação", validation$effect, description = validation$effect_name)
+    tv_metric("Valor de p da validação", validation$p, description = validation$name)
   }
   tv_metric("Participantes", nrow(data))
   tv_text("Resultado", report(subtype, best$mean, validation, outside))

@@ -87,9 +87,9 @@ analysis <- function() {
   if (auc$estimate > 0.99) {
     tv_warn("A separação é quase perfeita. Confira se algum preditor não repete ou já contém o diagnóstico.")
   }
-  tv_metric("AUC", auc$estimate, description = interval(auc))
+  tv_metric("AUC", auc$estimate, description = tv_interval(auc))
   for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {
-    tv_metric(name, measured[name, "estimate"], description = interval(measured[name, ]))
+    tv_metric(name, measured[name, "estimate"], description = tv_interval(measured[name, ]))
   }
   tv_metric("Participantes", length(case))
   tv_text("Resultado", report(measured, case, column, outcome, NAMES[[model]]))
@@ -312,7 +312,7 @@ report <- function(measured, case, column, outcome, model) {
       " participantes). Modelo: ", model, "."
     ),
     paste0(
-      "AUC = ", tv_number(auc$estimate), if (is.finite(auc$low)) paste0(" (", interval(auc), ")"),
+      "AUC = ", tv_number(auc$estimate), if (is.finite(auc$low)) paste0(" (", tv_interval(auc), ")"),
       ": é a chance de um caso receber probabilidade maior do que quem não é caso; 0,5 é o acaso."
     ),
     if (isTRUE(auc$low <= 0.5)) "O classificador não se distingue do acaso.",
@@ -337,11 +337,7 @@ draw_roc <- function(probability, case, auc) {
     stats::approx(1 - curve$specificity, curve$sensitivity, place, ties = max)$y
   }, place))
   graphics::lines(c(0, place), c(0, mean), col = tv_palette(1), lwd = 3)
-  graphics::text(0.98, 0.08, paste0("AUC = ", tv_number(auc$estimate), "\n", interval(auc)), adj = 1)
-}
-
-interval <- function(row) {
-  if (is.finite(row$low)) paste0("IC 95% de ", tv_number(row$low), " a ", tv_number(row$high))
+  graphics::text(0.98, 0.08, paste0("AUC = ", tv_number(auc$estimate), "\n", tv_interval(auc)), adj = 1)
 }
 
 tv_run(analysis())

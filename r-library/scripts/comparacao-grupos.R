@@ -44,13 +44,14 @@ analysis <- function() {
   tv_log("Comparando “", variable, "” entre ", paste(names(groups), collapse = ", "), ".")
   result <- compare(groups, choice$test, paired)
 
-  tv_metric("Valor de p", result$p, description = result$name)
-  tv_metric(result$effect_name, result$effect[["estimate"]], description = interval(result$effect))
   if (!is.null(result$difference)) {
     tv_metric(
-      result$difference_name, result$difference[["estimate"]], description = interval(result$difference)
+      result$difference_name, result$difference[["estimate"]],
+      description = paste0(paste(names(groups), collapse = " \u2212 "), "; ", tv_interval(result$difference))
     )
   }
+  tv_metric(result$effect_name, result$effect[["estimate"]], description = tv_interval(result$effect))
+  tv_metric("Valor de p", result$p, description = result$name)
   tv_metric("Participantes", if (paired) length(groups[[1]]) else sum(lengths(groups)))
   tv_text("Resultado", report(groups, variable, result, choice$reason))
 
@@ -222,17 +223,11 @@ report <- function(groups, variable, result, reason) {
     paste0(
       result$name, ": ", result$statistic, ", ", tv_p(result$p), "; ", result$effect_name, " = ",
       tv_number(result$effect[["estimate"]]),
-      if (is.finite(result$effect[["low"]])) paste0(" (", interval(result$effect), ")"), "."
+      if (is.finite(result$effect[["low"]])) paste0(" (", tv_interval(result$effect), ")"), "."
     ),
     if (!is.null(reason)) paste0("Teste escolhido automaticamente porque ", reason, "."),
     if (result$p >= 0.05) "Um valor de p alto não mostra que os grupos são iguais."
   )
-}
-
-interval <- function(estimate) {
-  if (is.finite(estimate[["low"]])) {
-    paste0("IC 95% de ", tv_number(estimate[["low"]]), " a ", tv_number(estimate[["high"]]))
-  }
 }
 
 labels_of <- function(groups) factor(rep(names(groups), lengths(groups)), names(groups))

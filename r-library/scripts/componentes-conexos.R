@@ -22,7 +22,7 @@
 #' param: max_componentes_tabela | Componentes na tabela | integer | 100 | min=1, max=500,
 #'   help=Quantas linhas a tabela mostra, a partir do maior componente. O CSV na pasta da execução
 #'   traz todos.
-#' param: gravar_rotulos | Gravar os rótulos | boolean | true | help=Grava um NIfTI na mesma grade
+#' param: gravar_rotulos | Salvar os rótulos | boolean | true | help=Grava um NIfTI na mesma grade
 #'   em que cada componente tem o número da sua linha na tabela.
 #' tags: máscara, lesão, contagem, volumetria
 #' estimatedTime: alguns segundos
@@ -45,8 +45,12 @@ analysis <- function() {
   tv_metric("Número de componentes", count)
   tv_metric("Volume total", sum(voxels[seq_len(count)]) * voxel / 1000, "mL")
   if (count > 0) tv_metric("Volume do maior", voxels[1] * voxel / 1000, "mL")
-  tv_text("Como foram contados", c(
-    paste0("Vizinhança: ", connectivity, "."),
+  touching <- c("6" = "faces", "18" = "faces e arestas", "26" = "faces, arestas e vértices")[[connectivity]]
+  tv_text("Resultado", c(
+    paste0(
+      "Componentes: ", count, ", contados com vizinhança de ", connectivity, " (voxels que se tocam por ",
+      touching, ")."
+    ),
     if (least > 1) paste0(
       "Tamanho mínimo: ", tv_number(tv_param("tamanho_minimo_mm3")), " mm³, que são ", least, " voxels de ",
       tv_number(voxel), " mm³. Componentes menores, fora da tabela e das somas: ", length(voxels) - count, "."

@@ -55,9 +55,9 @@ analysis <- function() {
   icc <- if (absolute) "ICC(2,1)" else "ICC(3,1)"
   sdc <- found["sdc", "estimate"]
 
-  tv_metric(icc, found["icc", "estimate"], description = interval(found["icc", ]))
-  tv_metric("SEM", found["sem", "estimate"], unit, description = interval(found["sem", ]))
-  tv_metric("SDC95", sdc, unit, description = interval(found["sdc", ]))
+  tv_metric(icc, found["icc", "estimate"], description = tv_interval(found["icc", ]))
+  tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ]))
+  tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ]))
   tv_metric("Participantes", n)
   tv_text("Resultado", report(found, icc, absolute, unit))
   tv_plot("Diferenças entre as medidas", draw(measures, sdc, unit))
@@ -194,10 +194,6 @@ draw <- function(measures, sdc, unit) {
   } else {
     side("média", shift, colours)
   }
-}
-
-interval <- function(row) {
-  if (is.finite(row[["low"]])) paste0("IC 95% de ", tv_number(row[["low"]]), " a ", tv_number(row[["high"]]))
 }
 
 tv_run(analysis())

@@ -133,8 +133,7 @@ draw_matrix <- function(measures, pairs) {
     found
   }
   r <- square(pairs$r, 0)
-  text <- array(sub("^0$", "0,00", format(round(r, 2), nsmall = 2, decimal.mark = ",")), dim(r))
-  text <- trimws(sub("-", "\u2212", text, fixed = TRUE))
+  text <- array(two_decimals(r), dim(r))
   text[is.na(r) | row(r) == col(r)] <- ""
   numbers <- ncol(measures) <= 25
   if (!numbers) text[] <- ""
@@ -160,12 +159,13 @@ report <- function(measures, pairs, highlights, method, correction, least) {
     } else {
       c(
         "Pares mais associados:",
-        paste0(
-          "• ", vapply(seq_len(nrow(shown)), function(i) pair_names(measures, shown[i, ]), ""), ": ",
-          tv_number(shown$r, 2), " (IC 95% de ", tv_number(shown$low, 2), " a ", tv_number(shown$high, 2),
-          "), ",
-          tv_p(shown$corrected), if (correction != "nenhuma") " corrigido"
-        )
+        vapply(seq_len(nrow(shown)), function(i) {
+          pair <- shown[i, ]
+          paste0(
+            "• ", pair_names(measures, pair), ": ", two_decimals(pair$r), " (", tv_interval(pair), "), ",
+            tv_p(pair$corrected), if (correction != "nenhuma") " corrigido"
+          )
+        }, "")
       )
     },
     paste0(
@@ -184,6 +184,10 @@ report <- function(measures, pairs, highlights, method, correction, least) {
 
 coefficient <- function(method) {
   c(pearson = "r de Pearson", spearman = "rô de Spearman", kendall = "tau de Kendall")[[method]]
+}
+
+two_decimals <- function(r) {
+  sub("-", "\u2212", formatC(round(r, 2) + 0, 2, format = "f", decimal.mark = ","), fixed = TRUE)
 }
 
 pair_names <- function(measures, pair) paste(names(measures)[c(pair$a, pair$b)], collapse = " e ")

@@ -71,23 +71,20 @@ analysis <- function() {
   p <- max(tests$p)
   shown <- p < alpha
   level <- tv_number(100 * (1 - 2 * alpha))
-  interval <- sample$estimate + c(-1, 1) * stats::qt(1 - alpha, sample$df) * sample$error
+  interval <- sample$estimate + c(low = -1, high = 1) * stats::qt(1 - alpha, sample$df) * sample$error
+  between <- tv_interval(interval, paste0("IC ", level, "%"))
 
   tv_metric(
     capitalised(GOALS[[hypothesis]], " demonstrada"), shown,
     description = paste0("com alfa de ", tv_number(alpha))
   )
+  tv_metric("Diferença", sample$estimate, description = paste0(sample$difference, "; ", between))
   tv_metric("Valor de p", p, description = if (nrow(tests) == 2) "o maior dos dois testes unilaterais")
-  tv_metric(
-    "Diferença", sample$estimate,
-    description = paste0(sample$difference, "; IC ", level, "% de ", span(interval))
-  )
   tv_metric("Participantes", sample$n)
   tv_text("Resultado", c(
     verdict(hypothesis, shown, interval, margin, level),
     paste0(
-      "Diferença: ", sample$difference, " = ", tv_number(sample$estimate), "; IC ", level, "% de ",
-      span(interval), "."
+      "Diferença: ", sample$difference, " = ", tv_number(sample$estimate), "; ", between, "."
     ),
     paste0("Margem declarada: ", span(margin), ". Origem: ", tv_param("margem_origem")),
     if (tv_param("margem_escala") == "d_cohen") {

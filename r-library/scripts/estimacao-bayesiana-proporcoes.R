@@ -46,11 +46,13 @@ analysis <- function() {
 
   posterior <- posterior_of(groups, tv_param("prior_a"), tv_param("prior_b"), level)
   percent <- tv_number(100 * level)
-  span <- function(low, high) paste0("HDI ", percent, "% de ", tv_number(low), " a ", tv_number(high))
+  spans <- vapply(seq_len(nrow(posterior)), function(i) {
+    tv_interval(posterior[i, ], paste0("HDI ", percent, "%"))
+  }, "")
   for (i in seq_len(min(nrow(posterior), 6))) {
     row <- posterior[i, ]
     title <- if (length(groups) > 1) paste("Proporção em", row$group) else "Proporção"
-    tv_metric(title, row$mean, description = span(row$low, row$high))
+    tv_metric(title, row$mean, description = spans[i])
   }
   pairs <- if (length(groups) > 1) compare(posterior, level)
   tv_metric("Participantes", sum(posterior$n))
@@ -58,7 +60,7 @@ analysis <- function() {
     paste0("Proporção de ", counted, ":"),
     paste0(
       "• ", if (length(groups) > 1) paste0(posterior$group, ": "), posterior$successes, " de ", posterior$n,
-      "; proporção estimada em ", tv_number(posterior$mean), " (", span(posterior$low, posterior$high), ")."
+      "; proporção estimada em ", tv_number(posterior$mean), " (", spans, ")."
     ),
     if (!is.null(pairs)) {
       paste0(

@@ -45,10 +45,7 @@ analysis <- function() {
   robust <- vapply(scales, function(r) log_bayes_factor(groups, r), 0)
 
   tv_metric("Fator de Bayes (BF10)", as_number(factor), description = strength(factor))
-  tv_metric(
-    "g de Hedges", effect[["estimate"]],
-    description = paste0("IC 95% de ", tv_number(effect[["low"]]), " a ", tv_number(effect[["high"]]))
-  )
+  tv_metric("g de Hedges", effect[["estimate"]], description = tv_interval(effect))
   tv_metric("Participantes", sum(lengths(groups)))
   tv_text("Resultado", c(
     paste0("Os dados são ", times(abs(factor)), " vezes mais prováveis ", if (factor >= 0) {
