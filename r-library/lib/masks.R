@@ -6,8 +6,7 @@
 tv_read_mask <- function(path, label = 0) {
   volume <- tv_read_volume(path)
   data <- volume$data
-  inside <- data != 0
-  if (anyNA(inside)) inside[is.na(inside)] <- FALSE
+  inside <- data != 0 & is.finite(data)
   filled <- data[inside]
   # Labels stored with a scale come back with small errors.
   if (is.double(filled) && any(abs(filled - round(filled)) > 1e-3)) {

@@ -53,6 +53,12 @@ tv_read_volume <- function(path) {
   volume
 }
 
+# The first volume of a series, for pictures: the others look alike.
+tv_first <- function(volume) {
+  if (length(dim(volume$data)) > 3) volume$data <- array(volume$data[seq_len(prod(volume$dim))], volume$dim)
+  volume
+}
+
 # Writes an array as NIfTI-1 on the grid of another volume ("like") or with an affine. Masks and labels become
 # whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32,
 # float64.
@@ -358,16 +364,12 @@ read_samples <- function(path, header, skip, count, name) {
 
 smallest_type <- function(data) {
   if (is.logical(data)) return("uint8")
-  range <- if (is.integer(data)) {
-    # range() would copy it.
-    c(min(data, na.rm = TRUE), max(data, na.rm = TRUE))
-  } else {
-    range(data, finite = TRUE)
-  }
-  if (!is.integer(data) && (anyNA(data) || any(data != trunc(data)) || max(abs(range)) > 2^31 - 1)) {
-    return("float32")
-  }
-  if (range[1] >= 0 && range[2] <= 255) {
+  if (is.double(data) && !all(is.finite(data) & data == trunc(data))) return("float32")
+  # range() would copy the data.
+  range <- c(min(data, na.rm = TRUE), max(data, na.rm = TRUE))
+  if (max(abs(range)) >= 2^31) {
+    "float32"
+  } else if (range[1] >= 0 && range[2] <= 255) {
     "uint8"
   } else if (range[1] >= -32768 && range[2] <= 32767) {
     "int16"

@@ -4,6 +4,7 @@
 # Each is the file that its parameter names ("mapa_t1c" and so on: 1 to 4, or nenhum), else the one whose name
 # tells it. Sequences that are not there are left out.
 tv_sequences <- function(files = tv_files()) {
+  if (length(files) == 0) tv_file()
   chosen <- lapply(c(t1c = "mapa_t1c", t1 = "mapa_t1", t2 = "mapa_t2", flair = "mapa_flair"), tv_param)
   typed <- chosen[!chosen %in% c("auto", "nenhum")]
   found <- lapply(typed, function(number) {

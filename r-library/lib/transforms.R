@@ -28,7 +28,7 @@ tv_resample <- function(volume, like, transform = diag(4), method = "trilinear",
 # How much of a grid a volume covers, from 0 to 1.
 tv_coverage <- function(volume, like, transform = diag(4)) {
   places <- t(as.matrix(expand.grid(lapply(like$dim, function(n) seq(0, n - 1, length.out = min(n, 24))))))
-  voxels <- (solve(transform %*% volume$affine, like$affine) %*% rbind(places, 1))[1:3, ]
+  voxels <- (solve(transform %*% volume$affine, like$affine) %*% rbind(places, 1))[1:3, , drop = FALSE]
   mean(colSums(voxels >= -0.5 & voxels <= volume$dim - 0.5) == 3)
 }
 

@@ -99,11 +99,11 @@ analysis <- function() {
   tv_progress(90, "Desenhando")
   if (alone) {
     tv_plot("Volume transformado em cortes", height = 6, {
-      tv_draw_slices(first_of(result), n = tv_param("n_cortes"))
+      tv_draw_slices(tv_first(result), n = tv_param("n_cortes"))
     })
   } else {
     tv_plot("Referência e volume transformado em xadrez", height = 6, {
-      tv_draw_checkerboard(reference, first_of(volume), transform, tv_param("n_cortes"))
+      tv_draw_checkerboard(reference, tv_first(volume), transform, tv_param("n_cortes"))
     })
   }
 }
@@ -159,11 +159,6 @@ turn_about <- function(axis, degrees) {
 
 matrix_table <- function(matrix) {
   stats::setNames(as.data.frame(matrix[1:3, ]), c("x", "y", "z", "Translação (mm)"))
-}
-
-first_of <- function(volume) {
-  if (length(dim(volume$data)) > 3) volume$data <- array(volume$data[seq_len(prod(volume$dim))], volume$dim)
-  volume
 }
 
 tv_run(analysis())

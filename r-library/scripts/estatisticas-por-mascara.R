@@ -37,6 +37,12 @@ analysis <- function() {
       "binarize a máscara na “Calculadora de volumes”."
     )
   }
+  if (length(unique(labels)) > 100 && !tv_is_labelled(atlas)) {
+    tv_fail(
+      "“", basename(atlas$path), "” parece uma imagem, não uma máscara ou um atlas. Confira a ordem dos ",
+      "arquivos: primeiro o volume, depois a máscara."
+    )
+  }
 
   tv_progress(40, "Calculando")
   values <- volume$data[inside]
@@ -64,9 +70,9 @@ analysis <- function() {
     tv_warn(sum(small), " regiões têm menos de ", tv_param("min_voxels"), " voxels e são pouco confiáveis.")
   }
 
-  tv_metric("Regiões", nrow(table))
   tv_metric("Média dentro da máscara", mean(unlist(regions)))
   tv_metric("Volume da máscara", length(inside) * prod(volume$spacing) / 1000, "mL")
+  tv_metric("Regiões", nrow(table))
   tv_table("Estatísticas por região", table)
 
   tv_progress(80, "Desenhando")

@@ -41,7 +41,11 @@ analysis <- function() {
         paste0("Volume da máscara", suffix(name)), sum(result) * prod(headers[[1]]$spacing) / 1000, "mL"
       )
     } else {
-      tv_metric(paste0("Média", suffix(name)), mean(result[is.finite(result)]))
+      known <- result[is.finite(result)]
+      if (length(known) == 0) {
+        tv_fail("O resultado não tem nenhum número. Confira se os volumes têm voxels válidos no mesmo lugar.")
+      }
+      tv_metric(paste0("Média do resultado", suffix(name)), mean(known))
     }
     if (tv_param("salvar")) {
       source <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", name, ignore.case = TRUE)
@@ -50,11 +54,9 @@ analysis <- function() {
     }
   }
 
-  # Volumes of a series look alike: the first shows whether the calculation is right.
-  first <- results[[1]]
-  if (length(dim(first)) > 3) first <- array(first[seq_len(prod(dim(first)[1:3]))], dim(first)[1:3])
+  first <- tv_first(replace(headers[[1]], "data", results[1]))
   tv_plot(paste0("Resultado em cortes axiais", suffix(names(results)[1])), height = 6, {
-    tv_draw_slices(replace(headers[[1]], "data", list(first + 0)), window = if (is.logical(first)) c(0, 1))
+    tv_draw_slices(first, window = if (is.logical(first$data)) c(0, 1))
   })
 }
 

@@ -53,10 +53,10 @@ analysis <- function() {
   )
 
   if (!alone) tv_metric("Grade de base coberta", 100 * covered, "%")
-  tv_table("Grade", grid_table(volume, grid))
-  tv_text("Interpolação", c(
-    trilinear = "Trilinear.", vizinho = "Vizinho mais próximo: os valores são os mesmos do original.",
-    media = "Média dos voxels originais, depois trilinear."
+  tv_table("Grade", grid_table(volume, grid), c(
+    trilinear = "Interpolação trilinear.",
+    vizinho = "Interpolação pelo vizinho mais próximo: os valores são os mesmos do original.",
+    media = "Interpolação pela média dos voxels originais, depois trilinear."
   )[[method]])
   tv_progress(70, "Gravando")
   tv_save_nifti(
@@ -65,7 +65,7 @@ analysis <- function() {
   )
 
   tv_progress(90, "Desenhando")
-  if (result$volumes > 1) result$data <- array(result$data[seq_len(prod(result$dim))], result$dim)
+  result <- tv_first(result)
   if (alone) {
     tv_plot("Volume reamostrado em cortes", tv_draw_slices(result), height = 6)
   } else {

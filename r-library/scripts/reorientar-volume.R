@@ -35,8 +35,7 @@ analysis <- function() {
     over = NULL
   )
   tv_progress(90, "Desenhando")
-  if (result$volumes > 1) result$data <- array(result$data[seq_len(prod(result$dim))], result$dim)
-  tv_plot("Volume reorientado em cortes", tv_draw_slices(result), height = 6)
+  tv_plot("Volume reorientado em cortes", tv_draw_slices(tv_first(result)), height = 6)
 }
 
 axes_table <- function(before, after) {

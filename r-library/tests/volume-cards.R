@@ -58,6 +58,19 @@ expect_near(calculated("e_logico", limiar = 4)[[1]], by_voxel(function(x) all(x 
 expect_near(calculated("ou_logico", limiar = 7)[[1]], by_voxel(function(x) any(x > 7)))
 expect_near(calculated("nao_logico", limiar = 4)[[3]], volumes[[3]] <= 4)
 
+# Holes, infinities and a single voxel are volumes too.
+odd <- vapply(
+  list(array(c(NaN, Inf, -Inf, 1:57), c(3, 4, 5)), array(NaN, c(1, 1, 1))),
+  function(data) tv_write_nifti(data, tempfile(fileext = ".nii"), affine = affine), ""
+)
+for (file in odd) {
+  turned <- run_card("reorientar-volume", file, orientacao = "lps")
+  saved <- Filter(function(artifact) artifact$type == "file", turned$artifacts)[[1]]$path
+  stopifnot(identical(sort(tv_read_nifti(saved)$data), sort(tv_read_nifti(file)$data)))
+  run_card("reamostrar-volume", c(file, files[1]))
+}
+expect_refusal("vazia", "comparar-mascaras", c(odd[[2]], odd[[2]]))
+
 shifted <- tv_write_nifti(
   volumes[[1]], tempfile(fileext = ".nii"), affine = affine + c(rep(0, 12), 1, 0, 0, 0)
 )
