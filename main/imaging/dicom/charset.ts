@@ -1,3 +1,5 @@
+import { TextDecoder } from 'node:util'
+
 /** Where the characters of a text come from: the two halves of its byte values, 00–7F and 80–FF. */
 interface Repertoire {
   /** Two-byte sets in the lower half; null for ASCII. */
@@ -98,6 +100,11 @@ function inUpperHalf(bytes: Buffer, supplementary: boolean): Buffer {
   return Buffer.from(moved)
 }
 
+/** Making one takes longer than decoding a name. */
+const decoders = new Map<string, TextDecoder>()
+
 function decode(name: string, bytes: Buffer): string {
-  return new TextDecoder(name).decode(bytes)
+  const decoder = decoders.get(name) ?? new TextDecoder(name)
+  decoders.set(name, decoder)
+  return decoder.decode(bytes)
 }

@@ -5,7 +5,7 @@ import { type DataElement, type DataSet, findElement, type TagKey } from './data
 const BINARY_VRS = new Set('AT FD FL OB OD OF OL OV OW SL SQ SS SV UL US UV'.split(' '))
 
 /** More than any text that people read; a damaged length may be thousands of times that. */
-const MAX_TEXT_BYTES = 64 * 1024
+const MAX_TEXT_BYTES = 16 * 1024
 const NO_TEXT = Buffer.alloc(0)
 
 /** The whole value, with the separators between its parts; empty when there is none. */
