@@ -43,7 +43,9 @@ export async function decodeScan(
     const coded: DctComponent[] = []
     for (const { place, slots } of components) {
       const { h, v, table } = frame.components[place]!
-      const quantization = setting.quantization[table] ?? (await findLaterQuantization(data, end, table))
+      // Kept, or a file of many small scans would be searched to its end for each of them.
+      setting.quantization[table] ??= await findLaterQuantization(data, end, table)
+      const quantization = setting.quantization[table]
       const dc = tableIn(setting.dc, slots >> 4)
       coded.push({ place, h, v, quantization, dc, ac: tableIn(setting.ac, slots & 15) })
     }
