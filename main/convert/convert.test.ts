@@ -71,6 +71,19 @@ test.each([
   expect(needsConversion(path)).toBe(expected)
 })
 
+test.each([
+  ['a.set', 'a.fdt', 'x'],
+  ['v.nhdr', 'v.raw', 'type: float\ndata file: ./v.raw\n'],
+])('%s is another target once %s has changed', async (name, partner, content) => {
+  const source = write(name, content)
+  const stateWith = async (samples: string) => {
+    write(partner, samples)
+    const target = await resolverAlvo(source)
+    return target.ok && target.data.companheiro
+  }
+  expect(await stateWith('12')).not.toBe(await stateWith('123'))
+})
+
 describe('a conversion with R', () => {
   test('runs once for callers of one moment, then comes from the cache until the file changes', async () => {
     const source = write("medição 'a'.fif", 'ok')

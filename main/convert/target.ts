@@ -1,6 +1,6 @@
 import type { Stats } from 'node:fs'
 import { open, readdir, readFile, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { failure, type IpcResult, success } from '../../shared/result'
 import { safeResolve } from '../app'
 
@@ -77,7 +77,14 @@ async function companionState(path: string, ext: string): Promise<string | undef
 }
 
 /** Recordings of two files, by their extensions. */
-const PARTNERS: Record<string, string> = { set: 'fdt', fdt: 'set', wl1: 'wl2', wl2: 'wl1' }
+const PARTNERS: Record<string, string> = {
+  set: 'fdt',
+  fdt: 'set',
+  wl1: 'wl2',
+  wl2: 'wl1',
+  res4: 'meg4',
+  meg4: 'res4',
+}
 
 async function companionOf(path: string, ext: string): Promise<string | undefined> {
   const partner = PARTNERS[ext]
@@ -85,7 +92,7 @@ async function companionOf(path: string, ext: string): Promise<string | undefine
   if (ext !== 'nhdr') return undefined
   const header = await readFile(path, 'latin1').catch(() => '')
   const name = /^data ?file: *(\S.*?)\s*$/im.exec(header)?.[1]
-  return name && join(dirname(path), name)
+  return name && resolve(dirname(path), name)
 }
 
 export type Signature =
