@@ -15,7 +15,7 @@ h2::after { content: ""; display: block; width: 44px; height: 3px; margin-top: 6
 h3 { margin: 20px 0 6px; font-size: 15px; }
 h3:first-of-type { margin-top: 0; }
 p { margin: 0 0 12px; }
-section p:last-child { margin-bottom: 0; }
+section > :last-child { margin-bottom: 0; }
 .vazio, .descricao { color: var(--fraco); }
 .selo { display: inline-block; padding: 1px 10px; border: 1px solid; border-radius: 999px; font-size: 13px; }
 .selo-ativo { color: #22d3ee; border-color: #22d3ee66; background: #22d3ee1a; }
@@ -24,7 +24,6 @@ section p:last-child { margin-bottom: 0; }
 .selo-neutro { color: #94a3b8; border-color: var(--linha); background: #94a3b81a; }
 .erro { padding: 10px 14px; border: 1px solid #f8717180; border-radius: 8px; background: #f871711a; white-space: pre-wrap; overflow-wrap: anywhere; }
 dl { display: grid; grid-template-columns: repeat(auto-fit, minmax(240px, 1fr)); gap: 14px 24px; margin: 0 0 16px; }
-dl:last-child { margin-bottom: 0; }
 dt { color: var(--fraco); font-size: 11px; letter-spacing: 0.08em; text-transform: uppercase; }
 dd { margin: 2px 0 0; overflow-wrap: anywhere; }
 .metricas { display: grid; grid-template-columns: repeat(auto-fill, minmax(200px, 1fr)); gap: 12px; }
@@ -38,16 +37,17 @@ th { padding: 8px 12px; color: var(--fraco); font-size: 11px; letter-spacing: 0.
 td { padding: 7px 12px; border-top: 1px solid var(--linha); vertical-align: top; overflow-wrap: break-word; }
 .parametro, pre, .caminho { font-family: ui-monospace, "JetBrains Mono", Menlo, Consolas, monospace; }
 .parametro { color: #22d3ee; }
+.parametro + td { overflow-wrap: anywhere; }
 pre { max-height: 620px; margin: 0 0 12px; padding: 14px; overflow: auto; border-radius: 8px; background: #050810; font-size: 13px; white-space: pre-wrap; overflow-wrap: anywhere; }
 .console { color: #cffafe; }
 figure { margin: 0 0 20px; }
-figure:last-child { margin-bottom: 0; }
 figure img { display: block; max-width: 100%; border-radius: 8px; background: #fff; }
 figcaption { margin-top: 8px; color: var(--fraco); }
 iframe { display: block; width: 100%; min-height: 320px; margin: 0 0 12px; border: 0; border-radius: 8px; background: #fff; }
 ul { margin: 0; padding: 0; list-style: none; }
 li { padding: 8px 0; border-top: 1px solid var(--linha); overflow-wrap: anywhere; }
 li:first-child { padding-top: 0; border-top: 0; }
+li:last-child { padding-bottom: 0; }
 .caminho { display: block; color: var(--fraco); font-size: 12px; word-break: break-all; }
 summary { cursor: pointer; font-weight: 600; }
 summary + pre { margin-top: 14px; }
@@ -66,7 +66,10 @@ footer .autoria { display: inline-block; font-weight: 600; }
   section, h2, figure, .metrica, tr, li { break-inside: avoid; }
   h2, h3 { break-after: avoid; }
   pre, .console { max-height: none; overflow: visible; background: #f8fafc; color: #0f172a; }
-  .parametro { color: #0e7490; }
+  .parametro, .selo-ativo { color: #0e7490; }
+  .selo-ok { color: #047857; }
+  .selo-erro { color: #b91c1c; }
+  .selo-neutro { color: #475569; }
   .tabela { overflow: visible; }
   td, th { min-width: 4em; padding: 5px 7px; font-size: 10px; overflow-wrap: anywhere; }
 }
