@@ -145,10 +145,12 @@ test('a screen chosen while the page loads is shown when it has loaded', () => {
   window!.finishLoading()
   host.choose('Análise', 'Verificar instalação do R')
   host.choose('Análise', 'Pacotes R…')
+  host.choose('Análise', 'Executar análise')
   expect(host.sent.map(({ payload }) => payload)).toEqual([
     '/laboratorio',
     '/configuracoes?acao=verificar-r',
     '/configuracoes?acao=pacotes-r',
+    '/laboratorio?acao=executar',
   ])
   expect(host.windows()).toHaveLength(1)
 })
