@@ -19,7 +19,7 @@ import {
   userCatalogPath,
 } from './library'
 import { applyHeaderFields, sanitizeHeaderValue } from './rewrite'
-import { ID_RE, MAX_ID_LENGTH, normalizeId } from './values'
+import { ID_RE, MAX_ID_LENGTH, normalizeId, plain } from './values'
 
 const EDIT_SUFFIX = '-editado'
 const byId = new Intl.Collator('pt-BR')
@@ -220,13 +220,8 @@ function clampId(base: string, suffix: string): string | undefined {
 }
 
 function slugifyId(title: string): string | undefined {
-  const slug = title
-    .normalize('NFD')
-    .replace(/\p{Mn}/gu, '')
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-+|-+$/g, '')
-  return clampId(slug, '')
+  const slug = plain(title).replace(/[^a-z0-9]+/g, '-')
+  return clampId(slug.replace(/^-/, ''), '')
 }
 
 const catalogStore = perHost(() => {

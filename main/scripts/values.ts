@@ -71,7 +71,7 @@ export function plain(text: string): string {
 
 /** One line: every run of white space that holds a line feed becomes one blank. */
 export function flatten(text: string): string {
-  return text.replace(/\s*\n\s*/g, ' ').trim()
+  return text.replace(/\s+/g, (blanks) => (blanks.includes('\n') ? ' ' : blanks)).trim()
 }
 
 export function distinct<T>(items: T[]): T[] {
