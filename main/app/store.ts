@@ -1,5 +1,6 @@
 import { readFileSync, renameSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
+import { isRecord } from '../../shared/is-record'
 import { isPathInside } from './containment'
 import { log } from './logger'
 import { userDataDir } from './paths'
@@ -207,8 +208,4 @@ function mergeWithDefaults<T>(defaults: T, stored: unknown): T {
   if (!isRecord(defaults)) return stored === null ? structuredClone(defaults) : (stored as T)
   if (!isRecord(stored)) return structuredClone(defaults)
   return { ...structuredClone(defaults), ...stored } as T
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
+import { isRecord } from '../../shared/is-record'
 import { failure, type IpcResult, success } from '../../shared/result'
 import { isPathInside } from '../app'
 
@@ -62,10 +63,6 @@ async function lerManifesto(path: string): Promise<IpcResult<Record<string, unkn
   } catch (error) {
     return invalid(`O manifesto da conversão está ilegível: ${(error as Error).message}`)
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Roles and their files; a path that could leave the output folder is dropped. */

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
+import { isRecord } from '../../shared/is-record'
 import type { LogLevel } from '../../shared/jobs'
 import { failure, type IpcResult, success } from '../../shared/result'
 import { type Child, ENCERRAR_E_FORCAR, log, paths, startChild } from '../app'
 import { ambienteDoRscript, montarComandoR } from '../r'
-import { isRecord, textOf } from './manifest'
+import { textOf } from './manifest'
 
 const TIME_LIMIT_MS = 15 * 60_000
 const KEPT_ERROR_LINES = 40

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isRecord } from '../../shared/is-record'
 import type { JobRecord, JobRequest, StartedJob } from '../../shared/jobs'
 import { failure, type IpcFailure, type IpcResult, success } from '../../shared/result'
 import { log, modelsDir, paths, t } from '../app'
@@ -19,7 +20,6 @@ import {
   verificarRuntime,
 } from './preparation'
 import { agendar } from './queue'
-import { isObject } from './records'
 import { getJob, saveJob } from './store'
 import { getJobTimeoutMs, resolverTempoLimite } from './time-limit'
 
@@ -51,7 +51,7 @@ export async function runRawR(code: string, label: string): Promise<IpcResult<St
 
 async function runCard(request: JobRequest): Promise<IpcResult<JobRecord>> {
   // Other capabilities call this too, past the checks of the page's requests.
-  if (!isObject(request)) return failure('REQUISICAO_INVALIDA', t('erro.execucao_r.requisicao_invalida'))
+  if (!isRecord(request)) return failure('REQUISICAO_INVALIDA', t('erro.execucao_r.requisicao_invalida'))
   const scriptId = typeof request.scriptId === 'string' ? request.scriptId.trim() : ''
   if (!scriptId) return failure('SCRIPT_NAO_INFORMADO', t('erro.execucao_r.script_nao_informado'))
   const rscript = await verificarRuntime()

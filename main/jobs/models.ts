@@ -1,8 +1,8 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
+import { isRecord } from '../../shared/is-record'
 import { log, modelsDir, t } from '../app'
 import { neighbours } from './neighbours'
-import { isObject } from './records'
 
 const MAX_MODELOS_POR_EXECUCAO = 8
 /** A folder with one of these holds a model that is ready, also one that was put there by hand. */
@@ -43,7 +43,7 @@ export function extrairModelosDoCodigo(code: string): string[] {
 }
 
 export function extrairModelosDosParametros(params: unknown): string[] {
-  if (!isObject(params)) return []
+  if (!isRecord(params)) return []
   const known = new Set(knownIds())
   const named = Object.values(params).flatMap((value) => (typeof value === 'string' ? value.trim() : []))
   return [...new Set(named)].filter((id) => known.has(id)).slice(0, MAX_MODELOS_POR_EXECUCAO)

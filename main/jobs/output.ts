@@ -1,8 +1,9 @@
+import { isRecord } from '../../shared/is-record'
 import type { LogLevel } from '../../shared/jobs'
 import { t } from '../app'
 import type { ActiveJob } from './active-job'
 import { emitirEvento } from './events'
-import { isObject, normalizeArtifact, percent } from './records'
+import { normalizeArtifact, percent } from './records'
 import { updateJob } from './store'
 
 /**
@@ -45,7 +46,7 @@ export function emitirLog(job: ActiveJob, level: LogLevel, text: string): void {
 function parsePayload(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text)
-    return isObject(value) ? value : null
+    return isRecord(value) ? value : null
   } catch {
     return null
   }

@@ -1,11 +1,11 @@
 import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
+import { isRecord } from '../../shared/is-record'
 import type { JobRequest } from '../../shared/jobs'
 import { failure, type IpcResult, success } from '../../shared/result'
 import { isExecutableFile, log, safeResolve, t } from '../app'
 import { detectR, execREmbarcadoMac, rInstallUrl } from '../r'
 import { readScript } from '../scripts'
-import { isObject } from './records'
 
 /** What is checked and made ready before a job gets a folder. */
 
@@ -78,7 +78,7 @@ export async function validarEntradas(inputs: unknown): Promise<IpcResult<string
 }
 
 export function normalizarParametros(params: unknown): Record<string, unknown> {
-  if (!isObject(params)) return {}
+  if (!isRecord(params)) return {}
   const accepted = Object.entries(params).filter(
     ([name, value]) =>
       name &&

@@ -1,3 +1,4 @@
+import { isRecord } from '../../shared/is-record'
 import {
   ARTIFACT_TYPES,
   type Artifact,
@@ -15,17 +16,13 @@ const UNSAFE_NAMES = new Set(['__proto__', 'constructor', 'prototype'])
 
 export type Fields = Record<string, unknown>
 
-export function isObject(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 export function isFinal(state: JobState): boolean {
   return state !== 'pending' && state !== 'running'
 }
 
 /** Null for what has no id. */
 export function normalizarRegistro(value: unknown): JobRecord | null {
-  if (!isObject(value) || !isText(value.id)) return null
+  if (!isRecord(value) || !isText(value.id)) return null
   const { scriptTitle, label, state } = value
   return {
     id: value.id,
@@ -54,7 +51,7 @@ export function normalizarArtefatos(value: unknown): Artifact[] {
 
 /** Null for what is of no known type. */
 export function normalizeArtifact(value: unknown): Artifact | null {
-  if (!isObject(value)) return null
+  if (!isRecord(value)) return null
   const type = ARTIFACT_TYPES.find((known) => known === value.type)
   if (!type) return null
   const simple = valorSimples(value.value)
@@ -83,7 +80,7 @@ export function percent(value: number): number {
 }
 
 function normalizarTabela(value: unknown): ArtifactTable | null {
-  if (!isObject(value) || !Array.isArray(value.columns)) return null
+  if (!isRecord(value) || !Array.isArray(value.columns)) return null
   const rows = Array.isArray(value.rows) ? value.rows.filter(Array.isArray) : []
   return {
     columns: value.columns.map((name) => textOr(name, '')),
@@ -93,7 +90,7 @@ function normalizarTabela(value: unknown): ArtifactTable | null {
 }
 
 function safeFields(value: unknown): Fields {
-  if (!isObject(value)) return {}
+  if (!isRecord(value)) return {}
   return Object.fromEntries(Object.entries(value).filter(([name]) => !UNSAFE_NAMES.has(name)))
 }
 

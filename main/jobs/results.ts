@@ -1,9 +1,10 @@
 import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isRecord } from '../../shared/is-record'
 import type { Artifact, Scalar } from '../../shared/jobs'
 import { log, safeResolve } from '../app'
 import { JOB_RESULTS_FILE } from './folders'
-import { isObject, normalizarArtefatos, valorSimples } from './records'
+import { normalizarArtefatos, valorSimples } from './records'
 
 const LIMITE_RESULTS_BYTES = 64 * 1024 * 1024
 
@@ -33,7 +34,7 @@ export async function readJobResults(jobDir: string): Promise<ResultsFile | null
       return null
     }
     const value: unknown = JSON.parse(await readFile(path, 'utf8'))
-    return isObject(value) ? parseResults(value) : null
+    return isRecord(value) ? parseResults(value) : null
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
       log.warn('[jobs] Não foi possível ler results.json:', (error as Error).message)
@@ -45,7 +46,7 @@ export async function readJobResults(jobDir: string): Promise<ResultsFile | null
 function parseResults(file: Record<string, unknown>): ResultsFile {
   const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
   const metrics = new Map<string, Scalar>()
-  for (const [name, value] of Object.entries(isObject(file.metrics) ? file.metrics : {})) {
+  for (const [name, value] of Object.entries(isRecord(file.metrics) ? file.metrics : {})) {
     const simple = valorSimples(value)
     if (simple !== null) metrics.set(name, simple)
   }

@@ -1,8 +1,16 @@
 import { existsSync, readFileSync } from 'node:fs'
 import type { ScriptCategory } from '../../shared/constants'
+import { isRecord } from '../../shared/is-record'
 import type { ParamType, RScriptMeta, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
 import { log } from '../app'
-import { defaultInputLabel, parseDefaultValue, parseInputsSpec, parseOptions, parseParamLine } from './header'
+import {
+  defaultInputLabel,
+  parseDefaultValue,
+  parseInputsSpec,
+  parseOptions,
+  parseParamLine,
+  type ScriptHeader,
+} from './header'
 import {
   distinct,
   MAX_MODELS,
@@ -23,24 +31,10 @@ import {
 } from './values'
 
 /** One entry of a `catalog.json`: what a card's header leaves out is taken from here. */
-export interface ScriptCatalogEntry {
+export interface ScriptCatalogEntry extends Omit<ScriptHeader, 'id' | 'category'> {
   id: string
-  title?: string
   category?: string
-  summary?: string
-  description?: string
-  packages?: string[]
-  optionalPackages?: string[]
-  pythonPackages?: string[]
-  optionalPythonPackages?: string[]
-  inputs?: ScriptInputs
-  params?: ScriptParam[]
-  tags?: string[]
   models?: string[]
-  estimatedTime?: string
-  tempoLimiteMin?: number
-  derivedFrom?: string
-  references?: string[]
   updatedAt?: string
 }
 
@@ -48,9 +42,6 @@ export type Catalog =
   { state: 'missing' } | { state: 'unusable' } | { state: 'read'; entries: ScriptCatalogEntry[] }
 
 type Fields = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function readCatalogFile(path: string): Catalog {
   if (!existsSync(path)) return { state: 'missing' }
@@ -92,7 +83,7 @@ function distinctEntries(items: unknown[]): ScriptCatalogEntry[] {
 function normalizeCatalogEntry(item: Fields): ScriptCatalogEntry | undefined {
   const id = normalizeId(item.id)
   if (!id) return undefined
-  const entry: ScriptCatalogEntry = {
+  return {
     id,
     title: textOf(item.title, 200),
     category: textOf(item.category, 200),
@@ -112,7 +103,6 @@ function normalizeCatalogEntry(item: Fields): ScriptCatalogEntry | undefined {
     references: namesOf(item.references),
     updatedAt: textOf(item.updatedAt, 100),
   }
-  return entry
 }
 
 function textOf(value: unknown, limit: number): string | undefined {

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isRecord } from '../../shared/is-record'
 import { useRoute, useStore } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
@@ -61,8 +62,4 @@ function takeFromSession(key: string): unknown {
   } catch {
     return null
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

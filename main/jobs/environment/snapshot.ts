@@ -1,9 +1,9 @@
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
-import { isObject } from '../records'
+import { isRecord } from '../../../shared/is-record'
 
 /** A complete record of whatever was read; what it lacks is empty. */
 export function normalizarAmbiente(value: unknown): EnvironmentSnapshot {
-  const fields = isObject(value) ? value : {}
+  const fields = isRecord(value) ? value : {}
   const unknown = Array.isArray(fields.naoConsultado) ? fields.naoConsultado : []
   return {
     capturadoEm: textOf(fields.capturadoEm),
@@ -24,12 +24,12 @@ export function textOf(value: unknown): string {
 }
 
 function interpreterOf(value: unknown): { versao: string; caminho: string } {
-  const fields = isObject(value) ? value : {}
+  const fields = isRecord(value) ? value : {}
   return { versao: textOf(fields.versao), caminho: textOf(fields.caminho) }
 }
 
 function packagesOf(value: unknown): Record<string, string> {
-  const entries = Object.entries(isObject(value) ? value : {}).map(([name, version]) => [
+  const entries = Object.entries(isRecord(value) ? value : {}).map(([name, version]) => [
     name,
     textOf(version),
   ])
