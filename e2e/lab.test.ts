@@ -65,8 +65,8 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     const lastLine = page.locator('.l-stdout', { hasText: 'Olá do R' })
     await lastLine.waitFor({ timeout: 20_000 })
     // A look at another screen leaves the console at its end.
-    await page.locator('.rail a[href="#/painel"]').click()
-    await page.locator('.rail a[href="#/laboratorio"]').click()
+    await page.getByRole('link', { name: /^(Painel|Dashboard)$/ }).click()
+    await page.getByRole('link', { name: /^(Laboratório|Lab)$/ }).click()
     await lastLine.waitFor()
     await page.waitForTimeout(200)
     expect(await page.getByRole('button', { name: /^(Ir ao fim|Go to the end)$/ }).count()).toBe(0)
