@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from './browser'
 import type { HostTexts } from './dialog-data'
@@ -27,7 +27,7 @@ export interface HostOptions {
   pageGlobals?: Record<string, string>
   /** Which pictures on disk the page may show. */
   mayShowPicture(path: string): boolean
-  /** No window on the screen; the page runs all the same. */
+  /** No window on the screen, nor any of other programs; the page runs all the same. */
   headless?: boolean
   /** Opens a port through which tests steer the page; it stands in `browser/DevToolsActivePort`. */
   testPort?: boolean
@@ -269,9 +269,13 @@ export function createHost(options: HostOptions): RealHost {
       return choose || dialogs.save(windowFor(parent), asked)
     },
 
-    openExternal,
-    openPath,
-    reveal: (path) => void reveal(path),
+    async openExternal(url) {
+      if (!headless) await openExternal(url)
+    },
+    openPath: async (path) => (headless && existsSync(path) ? '' : openPath(path)),
+    reveal(path) {
+      if (!headless) void reveal(path)
+    },
 
     handle(channel, handler) {
       if (handlers.has(channel)) throw new Error(`"${channel}" already has a handler`)
