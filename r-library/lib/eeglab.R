@@ -10,6 +10,8 @@ tv_open_eeglab <- function(path) {
   ))
   # Newer versions save the fields without the structure around them.
   if (!is.null(eeg$EEG)) eeg <- eeg$EEG
+  # A dataset without events or channel places has an empty matrix where their lists would be.
+  for (field in c("chanlocs", "event")) if (!is.list(eeg[[field]])) eeg[[field]] <- list()
   if (is.null(eeg$data) || is.null(eeg$srate) || is.null(eeg$nbchan)) {
     tv_fail("“", name, "” não traz um registro do EEGLAB. Abra-o no EEGLAB e salve-o de novo.")
   }

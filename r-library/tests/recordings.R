@@ -63,6 +63,8 @@ stopifnot(
   of(inside$annotations, "label") == c("início", "boundary", "7"),
   identical(recording("beside.fdt")$data, inside$data)
 )
+bare <- recording("bare.set")
+stopifnot(of(bare$channels, "label")[1:2] == c("Canal 1", "Canal 2"), length(bare$annotations) == 0)
 expect_unreadable("an old name.fdt", "ler-eeglab", cut_copy(at("beside.set"), 1))
 expect_unreadable("beside.set", "ler-eeglab", cut_copy(at("beside.fdt"), 1))
 

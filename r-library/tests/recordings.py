@@ -44,6 +44,8 @@ data.T.astype('<f4').tofile(f'{folder}/beside.fdt')
 for name in ['inside', 'flat', 'beside']:
     show(f'{name}.set', mne.io.read_raw_eeglab(f'{folder}/{name}.set', preload=True))
 epochs = data[:, :600].reshape(count, 3, 200).transpose(0, 2, 1)
+nothing = np.zeros((0, 0))
+savemat(f'{folder}/bare.set', {'EEG': dict(eeg, chanlocs=nothing, event=nothing)}, appendmat=False)
 savemat(f'{folder}/epochs.set', {'EEG': dict(eeg, data=epochs, trials=3, pnts=200)}, appendmat=False)
 
 # fNIRS as NIRx writes it: two of the three pairs were measured
