@@ -152,5 +152,8 @@ write_csv <- function(data, path) {
 draw <- function(title, drawing) {
   graphics::par(oma = c(0, 0, 2, 0))
   if (inherits(drawing, c("gg", "trellis"))) return(print(drawing))
-  graphics::mtext(title, 3, 0.4, outer = TRUE, adj = 0.02, font = 2, cex = 1.1 * graphics::par("cex"))
+  fitted <- tv_fit_text(title, 0.94 * graphics::par("din")[1], font = 2, cex = 1.1)
+  graphics::mtext(
+    fitted$text, 3, 0.4, outer = TRUE, adj = 0.02, font = 2, cex = 1.1 * fitted$size * graphics::par("cex")
+  )
 }

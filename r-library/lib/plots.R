@@ -20,36 +20,68 @@ tv_theme <- function() {
 # An empty plot with light lines at the axis marks, to draw into with points(), lines() and the like. Labels
 # carry their units. "at" and "labels" name the places of a categorical axis.
 tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL) {
-  graphics::plot.new()
-  graphics::plot.window(xlim, ylim)
   marks <- pretty(ylim)
   marks <- marks[marks >= min(ylim) & marks <= max(ylim)]
+  heights <- decimal_comma(marks)
+  # The axis title stands clear of long numbers.
+  left <- max(2.9, 1.1 + 0.5 * nchar(heights))
+  graphics::par(mar = replace(graphics::par("mar"), 2, left + 1.7))
+  graphics::plot.new()
+  graphics::plot.window(xlim, ylim)
   graphics::abline(h = marks, col = LINE, lwd = 1)
-  graphics::axis(2, marks, decimal_comma(marks), lwd = 0)
+  graphics::axis(2, marks, heights, lwd = 0)
   if (is.null(at)) {
     at <- pretty(xlim)
     at <- at[at >= min(xlim) & at <= max(xlim)]
     labels <- decimal_comma(at)
   }
   graphics::axis(1, at, labels, lwd = 0, lwd.ticks = if (is.numeric(labels)) 1 else 0)
-  graphics::title(xlab = xlab, ylab = ylab)
+  tv_axis_titles(xlab, ylab, left)
 }
 
-# Every value of each group as a point, with its quartiles and median.
-tv_draw_groups <- function(groups, ylab) {
+# The titles of the axes. Long ones, such as a column's name, become smaller and lose their middle.
+tv_axis_titles <- function(xlab = "", ylab = "", line = 2.9) {
+  x <- tv_fit_text(xlab, graphics::par("pin")[1])
+  graphics::title(xlab = x$text, cex.lab = x$size)
+  y <- tv_fit_text(ylab, graphics::par("pin")[2])
+  graphics::title(ylab = y$text, cex.lab = y$size, line = line)
+}
+
+# Every value of each group as a point, with its quartiles and median. Groups stand side by side, or below one
+# another when their names need the room. "reference" is a value to compare with, such as a threshold.
+tv_draw_groups <- function(groups, ylab, reference = NULL) {
   values <- unlist(groups)
-  labels <- paste0(names(groups), "\nn = ", lengths(groups))
-  graphics::par(mgp = c(2.9, 1.4, 0))
-  tv_frame(c(0.5, length(groups) + 0.5), range(values), ylab = ylab, at = seq_along(groups), labels = labels)
   colours <- tv_palette(length(groups))
+  graphics::plot.new()
+  slot <- graphics::par("pin")[1] / length(groups)
+  upright <- max(graphics::strwidth(names(groups), "inches", cex = 0.85)) < 0.95 * slot
+  graphics::par(new = TRUE)
+  if (upright) {
+    graphics::par(mgp = c(2.9, 1.4, 0))
+    labels <- paste0(names(groups), "\nn = ", lengths(groups))
+    tv_frame(c(0.5, length(groups) + 0.5), range(values), "", ylab, seq_along(groups), labels)
+  } else {
+    frame_of_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), range(values), ylab)
+  }
+  if (!is.null(reference)) {
+    line <- if (upright) list(h = reference) else list(v = reference)
+    do.call(graphics::abline, c(line, lty = 2, col = tv_palette()[5]))
+  }
   for (i in seq_along(groups)) {
     value <- groups[[i]]
+    at <- if (upright) i else length(groups) + 1 - i
     # Neighbours in height stand apart without chance, so the same data give the same picture.
-    place <- ((rank(value, ties.method = "first") * 0.618) %% 1 - 0.5) * 0.3
-    graphics::points(i + place, value, pch = 16, cex = 0.8, col = grDevices::adjustcolor(colours[i], 0.45))
+    beside <- at + ((rank(value, ties.method = "first") * 0.618) %% 1 - 0.5) * 0.3
+    points <- if (upright) cbind(beside, value) else cbind(value, beside)
+    graphics::points(points, pch = 16, cex = 0.8, col = grDevices::adjustcolor(colours[i], 0.45))
+    across <- function(shape, from, to, ...) {
+      ends <- c(at - 0.22, from, at + 0.22, to)
+      if (!upright) ends <- ends[c(2, 1, 4, 3)]
+      shape(ends[1], ends[2], ends[3], ends[4], ...)
+    }
     quartiles <- stats::quantile(value, c(0.25, 0.5, 0.75))
-    graphics::rect(i - 0.22, quartiles[1], i + 0.22, quartiles[3], border = colours[i], lwd = 1.5)
-    graphics::segments(i - 0.22, quartiles[2], i + 0.22, lwd = 3, col = colours[i])
+    across(graphics::rect, quartiles[1], quartiles[3], border = colours[i], lwd = 1.5)
+    across(graphics::segments, quartiles[2], quartiles[2], lwd = 3, col = colours[i])
   }
 }
 
@@ -58,17 +90,10 @@ tv_draw_groups <- function(groups, ylab) {
 tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, reference = NULL,
                               colours = tv_palette(1)) {
   rows <- rev(seq_along(labels))
-  graphics::par(mar = replace(graphics::par("mar"), 2, 1.5 + 0.55 * min(40, max(nchar(labels)))))
-  graphics::plot.new()
-  graphics::plot.window(range(estimates, low, high, reference, finite = TRUE), c(0.5, length(rows) + 0.5))
-  marks <- pretty(graphics::par("usr")[1:2])
-  graphics::abline(v = marks, col = LINE, lwd = 1)
+  frame_of_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab)
   if (!is.null(reference)) graphics::abline(v = reference, col = DIM, lwd = 1.5, lty = 2)
-  graphics::axis(1, marks, decimal_comma(marks), lwd = 0)
-  graphics::mtext(cut_text(labels, 40), 2, 0.5, at = rows, col = INK, cex = 0.85 * graphics::par("cex"))
   if (!is.null(low)) graphics::segments(low, rows, high, rows, col = colours, lwd = 2)
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
-  graphics::title(xlab = xlab)
 }
 
 # A matrix as coloured cells with a text in each. Row and column names stand beside them, and a note that says
@@ -190,6 +215,20 @@ tv_draw_labels <- function(map, colours = tv_palette(5), legend = NULL) {
   )
 }
 
+# An empty plot with a labelled row for each thing, the first on top.
+frame_of_rows <- function(labels, xlim, xlab) {
+  graphics::plot.new()
+  room <- max(graphics::strwidth(labels, "inches", cex = 0.85)) + 0.3
+  graphics::par(mai = replace(graphics::par("mai"), 2, room), new = TRUE)
+  graphics::plot.new()
+  graphics::plot.window(xlim, c(0.5, length(labels) + 0.5))
+  marks <- pretty(graphics::par("usr")[1:2])
+  graphics::abline(v = marks, col = LINE, lwd = 1)
+  graphics::axis(1, marks, decimal_comma(marks), lwd = 0)
+  graphics::mtext(labels, 2, 0.5, at = rev(seq_along(labels)), col = INK, cex = 0.85 * graphics::par("cex"))
+  tv_axis_titles(xlab)
+}
+
 # Up to n slices, evenly spaced through those that hold more than background.
 filled_slices <- function(data, axis, n, window) {
   bright <- data > window[1] + 0.1 * diff(window)
@@ -246,8 +285,20 @@ usual_window <- function(data) {
   if (window[1] == window[2]) range(data, finite = TRUE) + c(0, 1e-9) else window
 }
 
+# Without its middle: names of one kind often differ at the end, where their units stand too.
 cut_text <- function(text, length) {
-  ifelse(nchar(text) > length, paste0(substr(text, 1, length - 1), "…"), text)
+  end <- length %/% 2
+  ifelse(
+    nchar(text) > length,
+    paste0(substr(text, 1, length - 1 - end), "…", substring(text, nchar(text) - end + 1)), text
+  )
+}
+
+# A line of text that fits into so many inches, with the size at which it does.
+tv_fit_text <- function(text, room, ...) {
+  width <- graphics::strwidth(text, "inches", ...)
+  size <- max(0.75, min(1, room / width))
+  list(text = cut_text(text, floor(nchar(text) * room / (size * width) + 1e-6)), size = size)
 }
 
 is_light <- function(colours) colSums(grDevices::col2rgb(colours) * c(0.3, 0.59, 0.11)) > 140

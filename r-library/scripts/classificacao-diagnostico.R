@@ -99,9 +99,8 @@ analysis <- function() {
       split(
         rowMeans(probability), factor(case, c(FALSE, TRUE), paste(column, "=", c(outcome$no, outcome$yes)))
       ),
-      "Probabilidade de ser caso"
+      "Probabilidade de ser caso", tv_param("limiar")
     )
-    graphics::abline(h = tv_param("limiar"), lty = 2, col = tv_palette()[5])
   })
   tv_table("Desempenho", data.frame(
     Medida = rownames(measured), Estimativa = measured$estimate, `IC 95% de` = measured$low,

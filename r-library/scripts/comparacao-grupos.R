@@ -170,11 +170,10 @@ compare_means <- function(a, b, equal, paired) {
 }
 
 compare_ranks <- function(a, b, paired) {
-  differences <- if (paired) (a - b)[a != b] else c(a, b)
-  exact <- !anyDuplicated(abs(differences)) && length(differences) < 50
+  # R takes the exact p in the same cases, and warns in the others.
+  ranked <- if (paired) c(0, abs(a - b)) else c(a, b)
+  exact <- !anyDuplicated(ranked) && max(length(a), length(b)) < 50
   found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = TRUE)
-  ranks <- rank(abs(differences))
-  signed <- c(estimate = sum(ranks * sign(differences)) / sum(ranks), low = NA, high = NA)
   list(
     name = if (paired) "Wilcoxon pareado" else "Mann-Whitney",
     p = found$p.value,
@@ -182,8 +181,14 @@ compare_ranks <- function(a, b, paired) {
     difference_name = "Diferença típica (Hodges-Lehmann)",
     difference = c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]),
     effect_name = "Correlação rank-bisserial",
-    effect = if (paired) signed else tv_rank_biserial(a, b)
+    effect = if (paired) signed_ranks(a - b) else tv_rank_biserial(a, b)
   )
+}
+
+signed_ranks <- function(differences) {
+  differences <- differences[differences != 0]
+  ranks <- rank(abs(differences))
+  c(estimate = sum(ranks * sign(differences)) / sum(ranks), low = NA, high = NA)
 }
 
 pairwise <- function(groups, test, correction) {

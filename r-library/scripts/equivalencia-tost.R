@@ -241,7 +241,7 @@ draw <- function(sample, interval, margin, level) {
   graphics::text(mean(inside), 0.91, "dentro da margem", col = green, cex = 0.85)
   marks <- pretty(space)
   graphics::axis(1, marks, format(marks, decimal.mark = ",", trim = TRUE, drop0trailing = TRUE), lwd = 0)
-  graphics::title(xlab = paste0("Diferença: ", sample$difference, ", com IC ", level, "%"))
+  tv_axis_titles(paste0("Diferença: ", sample$difference, ", com IC ", level, "%"))
 }
 
 span <- function(limits) {

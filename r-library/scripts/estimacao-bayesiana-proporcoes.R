@@ -63,16 +63,17 @@ analysis <- function() {
       "; proporção estimada em ", tv_number(posterior$mean), " (", spans, ")."
     ),
     if (!is.null(pairs)) {
+      surest <- utils::head(pairs[order(-pairs$p), ], 3)
       paste0(
-        "A proporção é maior em ", pairs$higher, " do que em ", pairs$lower, " com probabilidade de ",
-        certainty(pairs$p), "."
+        "A proporção é maior em ", surest$higher, " do que em ", surest$lower, " com probabilidade de ",
+        certainty(surest$p), "."
       )
     },
     paste0("Prior: Beta(", tv_number(tv_param("prior_a")), "; ", tv_number(tv_param("prior_b")), ").")
   ))
   tv_plot(
     "Onde a proporção pode estar", height = 2 + 0.8 * nrow(posterior),
-    draw(posterior, paste0("Proporção de ", counted, " (faixa escura: HDI ", percent, "%)"))
+    draw(posterior, paste("Proporção de", counted)), description = paste0("Faixa escura: HDI ", percent, "%.")
   )
   limits <- paste0("HDI ", percent, "% ", c("de", "até"))
   tv_table("Proporções", stats::setNames(
@@ -157,7 +158,7 @@ draw <- function(posterior, xlab) {
   graphics::plot.window(xlim, c(0, rows))
   marks <- pretty(xlim)
   graphics::axis(1, marks, format(marks, decimal.mark = ",", trim = TRUE), lwd = 0, lwd.ticks = 1)
-  graphics::title(xlab = xlab)
+  tv_axis_titles(xlab)
   place <- seq(xlim[1], xlim[2], length.out = 602)[2:601]
   for (i in seq_len(rows)) {
     base <- rows - i

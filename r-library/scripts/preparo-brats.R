@@ -39,7 +39,7 @@ analysis <- function() {
   target <- find_target(reference)
   if (!is.null(target$mask)) {
     tv_metric("Volume do encéfalo", sum(target$mask) / 1000, "mL", "Com os ventrículos e o liquor dos sulcos.")
-    name <- tv_mask_name(prepared_name(files[1], names(files)[1]), "brats")
+    name <- sub("_[^_]+$", "_mask.nii.gz", prepared_name(files[1], names(files)[1]))
     tv_save_nifti("Máscara do encéfalo", target$mask, name, target$grid, over = NULL)
   }
 

@@ -20,6 +20,15 @@ expect_near(
   c(1.61098594e-7, 2.88891347e-19, 1.19405762e-7)
 )
 
+# Without ties the p value is exact for up to 49 in a group, as R has it. Long names are drawn below one another.
+set.seed(2)
+skewed <- data.frame(x = exp(stats::rnorm(80)), g = rep(c("a", strrep("nome", 20)), c(45, 35)))
+table <- paste(c("x,g", paste0(format(skewed$x, digits = 15), ",", skewed$g)), collapse = "\n")
+expect_near(
+  compare(table, variavel = "x", grupo = "g", teste = "mann_whitney")$metrics$`Valor de p`,
+  stats::wilcox.test(x ~ g, skewed)$p.value
+)
+
 # Paired measures belong together by their order; a pair without one of them falls out whole.
 before <- c("5.1,antes", "4.9,antes", "6.2,antes", "5.8,antes", ",antes")
 after <- c("4.1,depois", "5.0,depois", "4.4,depois", "4.9,depois", "9,depois")
