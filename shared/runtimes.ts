@@ -9,6 +9,20 @@ export interface PyInfo {
   error?: string
 }
 
+/** What is known when no usable Python is. */
+export function withoutPython(error?: string): PyInfo {
+  return {
+    available: false,
+    pythonPath: null,
+    version: null,
+    managedEnvPath: null,
+    managedEnvReady: false,
+    source: 'none',
+    reticulateReady: false,
+    ...(error ? { error } : {}),
+  }
+}
+
 export type Ecosystem = 'r' | 'python'
 
 export interface PackageUpdateRequest {

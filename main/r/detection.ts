@@ -1,6 +1,6 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CRAN_SITE } from '../../shared/constants'
-import type { RInfo } from '../../shared/r'
+import { type RInfo, withoutR } from '../../shared/r'
 import {
   emit,
   isExecutableFile,
@@ -35,16 +35,16 @@ export async function detectR(force = false): Promise<RInfo> {
 /** What is known so far, without looking. */
 export function getRInfo(): RInfo {
   const { known } = state()
-  return known ? copy(known) : none(t('erro.r.nao_verificado'))
+  return known ? copy(known) : withoutR(t('erro.r.nao_verificado'))
 }
 
 /** Adopts the Rscript that a person chose, when it is one that we can use. */
 export async function setRPath(path: string): Promise<RInfo> {
   const arquivo = normalizeExecutablePath(path)
-  if (!arquivo) return none(t('erro.r.caminho_vazio'))
-  if (!isExecutableFile(arquivo)) return none(t('erro.r.nao_executavel', { arquivo }))
+  if (!arquivo) return withoutR(t('erro.r.caminho_vazio'))
+  if (!isExecutableFile(arquivo)) return withoutR(t('erro.r.nao_executavel', { arquivo }))
   const probe = await probeCandidate(arquivo)
-  if (!probe) return none(t('erro.r.nao_e_rscript', { arquivo }))
+  if (!probe) return withoutR(t('erro.r.nao_e_rscript', { arquivo }))
   const info = describe(probe, arquivo, 'manual')
   if (!info.available) return info
   // Published first, so that the change of settings below finds the new R known and doesn't look again.
@@ -90,7 +90,7 @@ async function detect(): Promise<RInfo> {
     info = await firstUsable(await montarCandidatos())
   } catch (error) {
     log.error('[R] Falha inesperada na detecção:', (error as Error).message)
-    info = none(t('erro.r.deteccao_falhou'))
+    info = withoutR(t('erro.r.deteccao_falhou'))
   }
   publish(info)
   return info
@@ -115,7 +115,7 @@ async function firstUsable(candidates: RCandidate[]): Promise<RInfo> {
   }
   if (outdated) return outdated
   log.warn('[R] Nenhuma instalação do R foi localizada.')
-  return none(t('erro.r.instalacao_ausente'))
+  return withoutR(t('erro.r.instalacao_ausente'))
 }
 
 function warnOfBundled(executable: string, problem: string): void {
@@ -146,20 +146,6 @@ function describe(probe: RProbe, rscriptPath: string, source: RInfo['source']): 
   if (info.available) return info
   const values = { versao: probe.version, minimo: OLDEST_MAJOR, url: rInstallUrl() }
   return { ...info, error: t('erro.r.versao_antiga', values) }
-}
-
-function none(error: string): RInfo {
-  return {
-    available: false,
-    rscriptPath: null,
-    rHome: null,
-    version: null,
-    versionMajorMinor: null,
-    platform: null,
-    libPaths: [],
-    source: 'none',
-    error,
-  }
 }
 
 function publish(info: RInfo): void {

@@ -1,11 +1,12 @@
 import type { StartedJob } from '../../shared/jobs'
 import type { IpcResult } from '../../shared/result'
-import type {
-  PackageUpdateRequest,
-  PyInfo,
-  RPackageStatus,
-  SetupState,
-  SetupStepId,
+import {
+  type PackageUpdateRequest,
+  type PyInfo,
+  type RPackageStatus,
+  type SetupState,
+  type SetupStepId,
+  withoutPython,
 } from '../../shared/runtimes'
 import { indisponivel } from '../app'
 
@@ -19,15 +20,7 @@ export async function detectPython(_force = false): Promise<PyInfo> {
 
 /** The last detection, without looking again. */
 export function getPyInfo(): PyInfo {
-  return {
-    available: false,
-    pythonPath: null,
-    version: null,
-    managedEnvPath: null,
-    managedEnvReady: false,
-    source: 'none',
-    reticulateReady: false,
-  }
+  return withoutPython()
 }
 
 export async function setPythonPath(_path: string): Promise<PyInfo> {

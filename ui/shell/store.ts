@@ -5,7 +5,7 @@ import type { ImageKind } from '../../shared/files'
 import type { Chave } from '../../shared/i18n'
 import type { JobEvent } from '../../shared/jobs'
 import type { DownloadTask } from '../../shared/openneuro'
-import type { RInfo } from '../../shared/r'
+import { type RInfo, withoutR } from '../../shared/r'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, errorMessage } from './api'
 import { applyJobEvents, type JobSlices } from './jobEvents'
@@ -298,19 +298,5 @@ function atNextFrame(action: () => void): () => void {
   return () => {
     clearTimeout(timer)
     if (frame !== undefined) cancelAnimationFrame(frame)
-  }
-}
-
-function withoutR(error: string): RInfo {
-  return {
-    available: false,
-    rscriptPath: null,
-    rHome: null,
-    version: null,
-    versionMajorMinor: null,
-    platform: null,
-    libPaths: [],
-    source: 'none',
-    error,
   }
 }

@@ -1,5 +1,5 @@
 import { CHANNELS } from '../../../bridge/channels'
-import type { PyInfo } from '../../../shared/runtimes'
+import { type PyInfo, withoutPython } from '../../../shared/runtimes'
 import { detectPython, installPython, setPythonPath, setupManagedEnv } from '../../runtimes'
 import { t } from '../translation'
 import { listaDePacotes } from './packages'
@@ -18,14 +18,5 @@ export function registrarPython(): void {
 }
 
 function runtimePythonIndisponivel(): PyInfo {
-  return {
-    available: false,
-    pythonPath: null,
-    version: null,
-    managedEnvPath: null,
-    managedEnvReady: false,
-    source: 'none',
-    reticulateReady: false,
-    error: t('erro.ipc.python_indisponivel'),
-  }
+  return withoutPython(t('erro.ipc.python_indisponivel'))
 }
