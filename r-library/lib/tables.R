@@ -63,6 +63,15 @@ tv_columns <- function(data, parameter, numeric = FALSE) {
       )
     }
   }
+  for (name in intersect(chosen, tv_numeric_cols(data))) {
+    huge <- which(abs(data[[name]]) > 1e100)[1]
+    if (!is.na(huge)) {
+      tv_fail(
+        "A coluna “", name, "” tem o valor ", signif(data[[name]][huge], 3), ", que alguns programas escrevem ",
+        "onde falta um dado. Apague-o da tabela e execute de novo."
+      )
+    }
+  }
   chosen
 }
 
