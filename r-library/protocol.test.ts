@@ -64,7 +64,7 @@ test.concurrent.each([
 
 test.concurrent('code typed by a person leaves its outputs in its folder', async () => {
   const { console, folder } = await run('Sys.setenv(TV_INPUT = "")\ntv_plot("Curva", plot(1:3))\ntv_metric("n", 1)')
-  expect(console).toContain(`"path":"${folder}/out/curva.png"`)
+  expect(readdirSync(join(folder, 'out'))).toContain('curva.png')
   expect(console).toContain('"title":"n"')
 })
 

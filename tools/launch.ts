@@ -28,7 +28,8 @@ export interface Launched {
  * with the port through which its page can be steered.
  */
 export async function launch(environment: Record<string, string> = {}): Promise<Launched> {
-  const profile = mkdtempSync(join(tmpdir(), 'lumacrest-'))
+  // With a blank, as the real profile's folder has one.
+  const profile = mkdtempSync(join(tmpdir(), 'Trevalion Lumacrest '))
   const workspace = join(profile, 'workspace')
   mkdirSync(workspace)
   writeFileSync(join(profile, 'workspace-path.json'), JSON.stringify({ path: workspace }))

@@ -60,7 +60,7 @@ export function sampleFiles(sample) {
  * form takes them. What runs too long is interrupted as a person would interrupt it.
  */
 export async function runCard({ card, code, files = [], params = {}, folder, onLine, timeoutMs = 600_000 }) {
-  const jobDir = folder ?? mkdtempSync(join(tmpdir(), `card-${card.id}-`))
+  const jobDir = folder ?? mkdtempSync(join(tmpdir(), `card ${card.id} `))
   const script = join(jobDir, 'script.R')
   const input = join(jobDir, 'input.R')
   mkdirSync(join(jobDir, 'out'), { recursive: true })

@@ -2,11 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** The temporary files of all tests lie in one folder, which goes when the run ends. */
+/**
+ * The temporary files of all tests lie in one folder, which goes when the run ends. Its name holds blanks
+ * and an accent, as the folders of real people do.
+ */
 export default function setup(): () => void {
   // R's threads for large matrices would only wait for each other: many tests run at once.
   process.env.OPENBLAS_NUM_THREADS ??= '1'
-  const folder = mkdtempSync(join(tmpdir(), 'lumacrest-tests-'))
+  const folder = mkdtempSync(join(tmpdir(), 'Lumacrest em avaliação '))
   process.env.TMPDIR = folder
   return () => rmSync(folder, { recursive: true, force: true })
 }

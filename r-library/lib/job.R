@@ -120,6 +120,12 @@ tv_announce <- function(artifact) {
 
 job <- new.env()
 
+# The path of the script that R runs, or "". R's front end writes the blanks of a path as "~+~".
+tv_script <- function() {
+  argument <- grep("^--file=", commandArgs(), value = TRUE)
+  if (length(argument)) gsub("~+~", " ", sub("^--file=", "", argument[1]), fixed = TRUE) else ""
+}
+
 # A card's input stands in a file. Code typed by a person runs as a job too, with no more than a folder "out".
 input_of_job <- function() {
   path <- Sys.getenv("TV_INPUT")
@@ -128,9 +134,9 @@ input_of_job <- function() {
     eval(parse(path, encoding = "UTF-8", keep.source = FALSE), given)
     return(given$.tv_input)
   }
-  script <- sub("^--file=", "", grep("^--file=", commandArgs(), value = TRUE))
+  script <- tv_script()
   out <- file.path(dirname(script), "out")
-  if (length(script) == 1 && basename(script) == "script.R" && dir.exists(out)) {
+  if (basename(script) == "script.R" && dir.exists(out)) {
     list(output_dir = out)
   } else {
     list()

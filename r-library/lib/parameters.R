@@ -167,9 +167,7 @@ declaration <- function(name) {
 header <- new.env()
 
 card_path <- function() {
-  if (!is.null(tv_input("script"))) return(tv_input("script"))
-  argument <- grep("^--file=", commandArgs(), value = TRUE)
-  if (length(argument)) sub("^--file=", "", argument[1]) else ""
+  if (is.null(tv_input("script"))) tv_script() else tv_input("script")
 }
 
 TYPES <- c(

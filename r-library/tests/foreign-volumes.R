@@ -1,9 +1,10 @@
 source("support/convert.R")
+source("support/python.R")
 
 # nibabel is the judge.
 folder <- tempfile("volumes-")
 dir.create(folder)
-judged <- strsplit(system2("/usr/bin/python3", c("foreign-volumes.py", folder), stdout = TRUE), " ")
+judged <- strsplit(ask_python("foreign-volumes.py", folder), " ")
 stopifnot(length(judged) == 17)
 at <- function(name) file.path(folder, name)
 

@@ -1,4 +1,5 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/python.R")
 
 # scipy does everything again: on a sponge with a hollow block in it, and on a few scattered voxels.
 set.seed(1)
@@ -26,7 +27,7 @@ for (radius in c(1, 2.5, 7)) {
   save(tv_erode(grown, radius), paste0("erode-", radius))
   save(tv_close(few, radius), paste0("close-", radius))
 }
-differences <- system2("/usr/bin/python3", c("masks.py", folder), stdout = TRUE)
+differences <- ask_python("masks.py", folder)
 if (!identical(differences, "compared")) stop("differs from scipy: ", paste(differences, collapse = ", "))
 
 # Nothing in the mask, or nothing but the mask.

@@ -1,8 +1,9 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/python.R")
 
 # nibabel is the judge: it writes what we read, and reads what we write.
 judge <- function(mode, folder) {
-  lines <- system2("/usr/bin/python3", c("nifti.py", mode, folder), stdout = TRUE)
+  lines <- ask_python("nifti.py", mode, folder)
   parts <- strsplit(lines, " ")
   stats::setNames(
     lapply(parts, function(part) as.numeric(part[-1])), sub("\\..*", "", vapply(parts, `[`, "", 1))

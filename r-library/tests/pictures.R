@@ -1,4 +1,5 @@
 source("support/convert.R")
+source("support/python.R")
 
 # Pillow is the judge: it writes what we read, and reads what we write.
 given <- tempfile("tiff-")
@@ -6,7 +7,7 @@ written <- tempfile("png-")
 dir.create(given)
 dir.create(written)
 judge <- function(folder, mode) {
-  lines <- strsplit(system2("/usr/bin/python3", c("pictures.py", folder, mode), stdout = TRUE), " ")
+  lines <- strsplit(ask_python("pictures.py", folder, mode), " ")
   stats::setNames(lapply(lines, function(line) as.numeric(line[-1])), vapply(lines, `[`, "", 1))
 }
 expected <- judge(given, "write")

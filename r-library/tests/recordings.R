@@ -1,9 +1,10 @@
 source("support/convert.R")
+source("support/python.R")
 
 # MNE is the judge: it writes or reads the files, and tells what is in them.
 folder <- tempfile("registros-")
 dir.create(folder)
-judged <- strsplit(system2("/usr/bin/python3", c("recordings.py", folder), stdout = TRUE), " ")
+judged <- strsplit(ask_python("recordings.py", folder), " ")
 stopifnot(length(judged) == 14)
 at <- function(name) file.path(folder, name)
 

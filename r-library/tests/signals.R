@@ -1,11 +1,12 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/python.R")
 
 # MNE is the judge of the recordings that signals.py writes.
 folder <- tempfile("registros-")
 dir.create(folder)
 given <- function(name) if (startsWith(name, "/")) name else file.path(folder, name)
 sums <- function(data) colSums(data * ((seq_len(nrow(data)) - 1) %% 97))
-lines <- strsplit(system2("/usr/bin/python3", c("signals.py", folder), stdout = TRUE), " ")
+lines <- strsplit(ask_python("signals.py", folder), " ")
 stopifnot(length(lines) == 8)
 for (line in lines) {
   recording <- tv_read_signal(given(line[1]))

@@ -1,9 +1,10 @@
 source("support/convert.R")
+source("support/python.R")
 
 # nibabel is the judge: it writes or brings the files, and tells what is in them.
 folder <- tempfile("superficies-")
 dir.create(folder)
-judged <- strsplit(system2("/usr/bin/python3", c("surfaces.py", folder), stdout = TRUE), " ")
+judged <- strsplit(ask_python("surfaces.py", folder), " ")
 stopifnot(length(judged) == 13)
 
 numbers_of <- function(result) {

@@ -1,4 +1,5 @@
 source("support/run.R")
+source("support/python.R")
 
 turned <- function(degrees, shift, scale = 1) {
   angle <- degrees * pi / 180
@@ -36,9 +37,9 @@ for (case in list(c(series, "trilinear", -5), c(labels, "vizinho", 0))) {
     "aplicar-transformacao", c(case[1], grid), fonte = "matriz", matriz = typed(transform),
     interpolacao = case[2], preencher = case[3]
   )
-  differences <- system2("/usr/bin/python3", c(
+  differences <- ask_python(
     "transforms.py", case[1], grid, case[2:3], saved(result), format(t(transform[1:3, ]), digits = 17)
-  ), stdout = TRUE)
+  )
   differences <- as.numeric(strsplit(differences, " ")[[1]])
   stopifnot(differences[1:2] < 2e-5, differences[3] > 0.4, differences[3] < 0.95)
   stopifnot(identical(tv_read_nifti(saved(result))$tr, tv_read_nifti(case[1])$tr))
