@@ -4,7 +4,7 @@ source("support/python.R")
 # MNE is the judge of the recordings that signals.py writes.
 folder <- tempfile("registros-")
 dir.create(folder)
-given <- function(name) if (startsWith(name, "/")) name else file.path(folder, name)
+given <- function(name) file.path(folder, name)
 sums <- function(data) colSums(data * ((seq_len(nrow(data)) - 1) %% 97))
 lines <- strsplit(ask_python("signals.py", folder), " ")
 stopifnot(length(lines) == 8)

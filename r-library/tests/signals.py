@@ -1,6 +1,6 @@
 """Writes recordings in every form that the library reads, and prints what MNE finds in each: its name, rate,
 samples, a sum over each channel in volts, and the times and lengths of its annotations."""
-import json, os, sys
+import json, os, shutil, sys
 import mne
 import numpy as np
 
@@ -93,8 +93,8 @@ edf('late.edf', [200, 200], 9, [(3, '+3.75\x152\x14Fuso\x14\0')], starts=late)
 brainvision('whole', 'INT_16', 'MULTIPLEXED', '<i2')
 brainvision('float', 'IEEE_FLOAT_32', 'MULTIPLEXED', '<f4')
 brainvision('bands', 'INT_16', 'VECTORIZED', '<i2')
-names = 'plain.edf wide.bdf late.edf whole.vhdr float.vhdr bands.vhdr'.split()
-for name in [*names, os.path.abspath('../../examples/repouso.edf')]:
+shutil.copy('../../examples/repouso.edf', folder)
+for name in 'plain.edf wide.bdf late.edf whole.vhdr float.vhdr bands.vhdr repouso.edf'.split():
     raw = mne.io.read_raw(os.path.join(folder, name), preload=True, verbose='error')
     tell(name, raw.info['sfreq'], raw.get_data(), raw.annotations.onset, raw.annotations.duration)
 
