@@ -8,8 +8,8 @@ import { APP_NAME, DEFAULT_PORTAL_URL } from '../shared/constants'
 import { isPathInside, paths } from './app'
 import { environmentFlag, environmentText } from './app/environment'
 import { COR_FUNDO } from './app/main-window'
-import { startApplication } from './app/start-up'
-import { windowTexts } from './app/window-texts'
+import { startApplication } from './frame/start-up'
+import { windowTexts } from './frame/window-texts'
 
 declare global {
   interface ImportMeta {

@@ -4,7 +4,7 @@ import './shell/fonts.css'
 import './shell/tokens.css'
 import './shell/kit.css'
 import './shell/shell.css'
-import { App } from './shell/App'
+import { App } from './frame/App'
 import { Toasts } from './shell/frame/Toasts'
 import { I18nProvider } from './shell/i18n'
 

@@ -1,5 +1,5 @@
 /**
  * Registers the requests about cohorts, batches, protocols and pre-registrations. Those of cohorts and
- * batches are answered by main/app/requests/pending.ts until this takes them over.
+ * batches are answered by main/frame/pending.ts until this takes them over.
  */
 export function registrarCoorte(): void {}

@@ -1,5 +1,5 @@
 /**
- * Registers the requests about rigour records. They are answered by main/app/requests/pending.ts until
+ * Registers the requests about rigour records. They are answered by main/frame/pending.ts until
  * this takes them over.
  */
 export function registrarRigor(): void {}

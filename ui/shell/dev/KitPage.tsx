@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
+import { AccountMenu } from '../../frame/AccountMenu'
 import { kindIcon } from '../format'
-import { AccountMenu } from '../frame/AccountMenu'
 import {
   Alert,
   Button,

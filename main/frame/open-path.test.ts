@@ -1,0 +1,75 @@
+import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { createFakeHost, type FakeHost } from '../../host/fake'
+import { modelsDir, paths } from '../app/paths'
+import { useHost } from '../app/platform'
+import { abrirItem, mostrarItem } from './open-path'
+
+let host: FakeHost
+
+beforeAll(() => {
+  host = createFakeHost()
+  useHost(host)
+  paths.ensureDirs()
+  symlinkSync(join(paths.userDataDir(), 'settings.json'), join(paths.workspaceDir(), 'atalho.json'))
+})
+
+const outcomes: [string, 'opened' | 'shown' | 'refused', () => string][] = [
+  ['a report of a run', 'opened', () => file(paths.jobsDir(), 'a/relatorio.html')],
+  ['the workspace itself', 'opened', () => paths.workspaceDir()],
+  ['a script', 'shown', () => file(paths.workspaceDir(), 'limpar.SH')],
+  ['a program', 'shown', () => program(paths.workspaceDir(), 'ferramenta')],
+  ['a program behind a harmless name', 'shown', () => link(program(paths.workspaceDir(), 'x'), 'foto.png')],
+  ['the settings', 'refused', () => file(paths.userDataDir(), 'settings.json')],
+  ['the settings behind a link', 'refused', () => join(paths.workspaceDir(), 'atalho.json')],
+  ['the user-data folder', 'opened', () => paths.userDataDir()],
+  ['the models folder before the first model', 'opened', () => modelsDir()],
+  ['the folder of a model', 'opened', () => dirname(file(paths.userDataDir(), 'modelos/m1/peso.bin'))],
+  ['the weights in it', 'refused', () => file(paths.userDataDir(), 'modelos/m1/peso.bin')],
+  ['a file beside the models', 'refused', () => file(paths.userDataDir(), 'modelos/lista.json')],
+  ['the resources', 'opened', () => host.folder('resources')],
+  ['a folder of the system', 'refused', () => '/etc'],
+]
+test.each(outcomes)('%s is %s', async (_, outcome, make) => {
+  const path = make()
+  Object.assign(host.opened, { paths: [], revealed: [] })
+  const answer = await abrirItem(path).catch((error) => error)
+  expect(answer).toMatchObject(outcome === 'refused' ? { code: 'path-forbidden' } : { ok: true })
+  expect(host.opened).toMatchObject({
+    paths: outcome === 'opened' ? [path] : [],
+    revealed: outcome === 'shown' ? [path] : [],
+  })
+})
+
+test('what the system cannot open is said in its own words', async () => {
+  host.pathError = 'no application'
+  expect(await abrirItem(paths.workspaceDir())).toMatchObject({
+    code: 'open-failed',
+    error: 'O sistema não conseguiu abrir o item: no application',
+  })
+})
+
+test('figures of the R session can be shown, the rest of the cache cannot', () => {
+  expect(mostrarItem(file(paths.cacheDir(), 'sessao-r/1.png'))).toMatchObject({ ok: true })
+  expect(() => mostrarItem(file(paths.cacheDir(), 'outro.png'))).toThrow()
+})
+
+function file(folder: string, name: string): string {
+  const path = join(folder, name)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, '')
+  return path
+}
+
+function program(folder: string, name: string): string {
+  const path = file(folder, name)
+  chmodSync(path, 0o755)
+  return path
+}
+
+function link(target: string, name: string): string {
+  const path = join(dirname(target), name)
+  symlinkSync(target, path)
+  return path
+}

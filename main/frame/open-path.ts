@@ -1,0 +1,85 @@
+import { mkdir, realpath, stat } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
+import { failure, type IpcResult, success } from '../../shared/result'
+import { isPathInside } from '../app/containment'
+import { modelsDir, paths } from '../app/paths'
+import { currentHost } from '../app/platform'
+import { exigirCaminho, exigirCaminhoPermitido } from '../app/requests/validators'
+import { t } from '../app/translation'
+import { getRInfo } from '../r'
+
+/** Types that a system may run where it would show others. */
+const EXECUTAVEIS = new Set(
+  (
+    'app appimage bash bat cmd com command cpl csh deb desktop dmg exe fish gadget hta inf ins jar js jse ksh ' +
+    'lnk mjs msc msi msp pif pkg pl ps1 psm1 py pyc pyw rb reg rpm run scf scpt scr sct sh terminal url vb ' +
+    'vbe vbs webloc workflow ws wsc wsf wsh zsh'
+  ).split(' '),
+)
+
+/** Shows an item, selected, in the system's file manager. */
+export function mostrarItem(valor: unknown): IpcResult {
+  // The pictures of the R session are kept there, for as long as it runs.
+  const figurasDaSessao = join(paths.cacheDir(), 'sessao-r')
+  currentHost().reveal(exigirCaminhoPermitido(valor, 'caminho', [figurasDaSessao]))
+  return success(null)
+}
+
+/** Opens an item with the system's application for it; programs and scripts are only shown. */
+export async function abrirItem(valor: unknown): Promise<IpcResult> {
+  const caminho = exigirCaminho(valor, 'caminho')
+  if (!(await ehPastaDoAplicativo(caminho))) exigirCaminhoPermitido(caminho, 'caminho')
+  if (await podeExecutar(caminho)) {
+    currentHost().reveal(caminho)
+    return success(null)
+  }
+  const detalhe = await currentHost().openPath(caminho)
+  return detalhe ? failure('open-failed', t('erro.ipc.abrir_item_falhou', { detalhe })) : success(null)
+}
+
+/** The application's own folders may be looked into, but no file in them opened from here. */
+async function ehPastaDoAplicativo(caminho: string): Promise<boolean> {
+  const pastas = [
+    paths.userDataDir(),
+    paths.cacheDir(),
+    paths.logsDir(),
+    paths.rUserLibDir(),
+    modelsDir(),
+    pastaDeRecursos(),
+    ...getRInfo().libPaths,
+  ]
+  const conhecida = pastas.some((pasta) => mesmoLugar(caminho, pasta))
+  // Some of our own are made only when there is something to put in them.
+  if (conhecida && isPathInside(caminho, paths.userDataDir()))
+    await mkdir(caminho, { recursive: true }).catch(() => {})
+  return (conhecida || mesmoLugar(dirname(caminho), modelsDir())) && ehPasta(caminho)
+}
+
+function mesmoLugar(a: string, b: string): boolean {
+  return isPathInside(a, b) && isPathInside(b, a)
+}
+
+function pastaDeRecursos(): string {
+  try {
+    return currentHost().folder('resources')
+  } catch {
+    return ''
+  }
+}
+
+async function ehPasta(caminho: string): Promise<boolean> {
+  return stat(caminho).then(
+    (item) => item.isDirectory(),
+    () => false,
+  )
+}
+
+async function podeExecutar(caminho: string): Promise<boolean> {
+  const real = await realpath(caminho).catch(() => caminho)
+  if ([caminho, real].some((nome) => EXECUTAVEIS.has(extname(nome).slice(1).toLowerCase()))) return true
+  if (extname(real)) return false
+  return stat(real).then(
+    (item) => item.isFile() && (item.mode & 0o111) !== 0,
+    () => false,
+  )
+}

@@ -1,0 +1,35 @@
+import { CHANNELS } from '../../bridge/channels'
+import { registrarResult } from '../app/requests/register'
+import { indisponivel } from '../app/unavailable'
+
+/**
+ * Requests that wait for their capability. Until its own registrar takes them over, they answer that
+ * this part of the application is not available yet.
+ */
+export function registrarPendentes(): void {
+  const canais = [
+    CHANNELS.modelsCompat,
+    CHANNELS.modelsFicha,
+    CHANNELS.maskReviewSave,
+    CHANNELS.maskReviewRead,
+    CHANNELS.freezeList,
+    CHANNELS.freezeSet,
+    CHANNELS.freezeClear,
+    CHANNELS.freezeCheck,
+    CHANNELS.provPackage,
+    CHANNELS.provRerun,
+    CHANNELS.validationList,
+    CHANNELS.validationSave,
+    CHANNELS.cohortList,
+    CHANNELS.cohortGet,
+    CHANNELS.cohortBuild,
+    CHANNELS.cohortSave,
+    CHANNELS.cohortDelete,
+    CHANNELS.batchRun,
+    CHANNELS.batchList,
+    CHANNELS.batchGet,
+    CHANNELS.batchCancel,
+    CHANNELS.batchResume,
+  ]
+  for (const canal of canais) registrarResult(canal, indisponivel)
+}

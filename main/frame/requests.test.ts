@@ -1,0 +1,183 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { CHANNELS, type RequestKey } from '../../bridge/channels'
+import { createFakeHost, type FakeHost } from '../../host/fake'
+import type { AuthStatus } from '../../shared/account'
+import { createMainWindow } from '../app/main-window'
+import { useHost } from '../app/platform'
+import { registrarResult, usarEstadoDaConta } from '../app/requests/register'
+import * as assistant from '../assistant'
+import * as imaging from '../imaging'
+import * as jobs from '../jobs'
+import * as openneuro from '../openneuro'
+import * as runtimes from '../runtimes'
+import * as session from '../session'
+import * as workspace from '../workspace'
+import { registerIpc } from './requests'
+
+vi.mock('../assistant')
+vi.mock('../imaging')
+vi.mock('../jobs')
+vi.mock('../openneuro')
+vi.mock('../r')
+vi.mock('../runtimes')
+vi.mock('../session')
+vi.mock('../signals')
+vi.mock('../workspace')
+
+const PUBLIC = [
+  'appInfo appOpenExternal appShowItemInFolder appOpenPath',
+  'settingsGet settingsUpdate settingsChooseFolder settingsChooseFile',
+  'authStatus authLogin authLogout authRefresh authCheckPortal',
+  'setupState setupRun setupCancel setupConcluir',
+]
+  .join(' ')
+  .split(' ')
+
+let host: FakeHost
+const ask = (key: RequestKey, ...args: unknown[]) => host.request(CHANNELS[key], args)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  host = createFakeHost()
+  useHost(host)
+  createMainWindow()
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  registerIpc()
+  usarEstadoDaConta(() => ({ state: 'signed-in' }) as AuthStatus)
+})
+
+test('every request has its handler, and without a session only the public ones are answered', async () => {
+  expect(host.channels().toSorted()).toEqual(Object.values(CHANNELS).toSorted())
+  usarEstadoDaConta(() => ({ state: 'signed-out' }))
+  const refused: string[] = []
+  vi.mocked(console.warn).mockImplementation((line) => refused.push(String(line)))
+  const answered = []
+  for (const key of Object.keys(CHANNELS) as RequestKey[]) {
+    refused.length = 0
+    await ask(key)
+    if (!refused.some((line) => line.includes(`[ipc] ${CHANNELS[key]}: recusado`))) answered.push(key)
+  }
+  expect(answered).toEqual(PUBLIC)
+  expect(await ask('jobRun', {})).toMatchObject({ ok: false, code: 'unauthenticated' })
+  expect(await ask('jobList')).toEqual([])
+  expect(jobs.runJob).not.toHaveBeenCalled()
+})
+
+describe('the frame', () => {
+  const fail = (error: unknown) => {
+    registrarResult('teste:falha', () => {
+      throw error
+    })
+    return host.request('teste:falha')
+  }
+
+  test('turns what a handler throws into a sentence and a code', async () => {
+    expect(await fail(Object.assign(new Error(' não há espaço '), { code: 'ENOSPC' }))).toEqual({
+      ok: false,
+      error: 'não há espaço',
+      code: 'ENOSPC',
+    })
+    expect(await fail(Object.assign(new Error(), { code: 'x'.repeat(65) }))).toEqual({
+      ok: false,
+      error: 'Algo deu errado e não há mais detalhes. Tente novamente.',
+    })
+  })
+
+  test('refuses when the session cannot be read', async () => {
+    usarEstadoDaConta(() => {
+      throw new Error('disco')
+    })
+    expect(await ask('jobRun', {})).toMatchObject({ code: 'unauthenticated' })
+  })
+
+  test('answers nobody but the page of the own window', async () => {
+    const other = host.createWindow({} as never)
+    for (const sender of [{ window: null }, { window: other }, { url: 'https://lab.br/' }, { url: '' }]) {
+      await expect(host.request(CHANNELS.appInfo, [], sender)).rejects.toThrow('Unknown sender')
+    }
+  })
+})
+
+const id = 'ds000117'
+const passedOn: [RequestKey, unknown[], (...args: never[]) => unknown, unknown[]][] = [
+  ['neuroSearch', [null], openneuro.search, [{}]],
+  [
+    'neuroSearch',
+    [{ q: ' memória ', modality: 5, sort: 'Newest', first: 12.9, after: 'a'.repeat(501) }],
+    openneuro.search,
+    [{ q: 'memória', first: 12 }],
+  ],
+  ['neuroFiles', [id, '1.0.0', null], openneuro.getSnapshotFiles, [id, '1.0.0', null]],
+  [
+    'downloadFile',
+    [
+      {
+        datasetId: id,
+        file: { filename: 'a.nii', directory: 'true', size: '5', urls: [1, 'u', 'v'.repeat(2049)] },
+      },
+    ],
+    openneuro.downloadFile,
+    [{ datasetId: id, file: { id: '', filename: 'a.nii', directory: false, size: null, urls: ['u'] } }],
+  ],
+  ['projectFiles', ['p1'], workspace.listFiles, ['p1', undefined]],
+  ['imgDicomFrame', ['/a.dcm', 2.7], imaging.readDicomFrame, ['/a.dcm', 2]],
+  ['imgDicomFrame', ['/a.dcm', null], imaging.readDicomFrame, ['/a.dcm', 0]],
+  ['imgWriteMask', [[]], imaging.writeMask, [[]]],
+  ['setupRun', [null], runtimes.executarPreparo, [undefined]],
+  ['setupRun', [['pacotes-r', 5, 'x', 'r']], runtimes.executarPreparo, [['pacotes-r', 'r']]],
+  ['pyInstall', [['mne', ' nibabel', 'mne']], runtimes.installPython, [['mne', 'nibabel']]],
+  ['rSessionEval', ['\n x <- 1\n'], session.evalInSession, ['x <- 1']],
+  [
+    'jobRun',
+    [{ scriptId: 'a', params: { x: 1, ['k'.repeat(121)]: 2 }, code: 5 }],
+    jobs.runJob,
+    [{ scriptId: 'a', inputFiles: [], params: { x: 1 } }],
+  ],
+  [
+    'jobRun',
+    [{ scriptId: 'a', inputFiles: ['/d/./b.nii'], code: '', projectId: 'p' }],
+    jobs.runJob,
+    [{ scriptId: 'a', inputFiles: ['/d/b.nii'], params: {}, code: '', projectId: 'p' }],
+  ],
+  ['jobList', [12.7], jobs.listJobs, [12]],
+  ['assistantScan', [' /dados/ '], assistant.scanFolder, ['/dados/']],
+]
+test.each(passedOn)('%s passes on what it was asked (%#)', async (key, args, service, received) => {
+  await ask(key, ...args)
+  expect(service).toHaveBeenCalledExactlyOnceWith(...received)
+})
+
+const refusals: [RequestKey, unknown[], string][] = [
+  ['appOpenExternal', ['file:///etc/passwd'], 'protocol-forbidden'],
+  ['appOpenExternal', ['portal'], 'invalid-url'],
+  ['authLogin', [{ email: 'a@b.co', password: 'x'.repeat(513) }], 'invalid-argument'],
+  ['neuroSearch', [{ first: 0 }], 'invalid-argument'],
+  ['projectCreate', [{ name: 'a', rootPath: '/a', description: '' }], 'invalid-argument'],
+  [
+    'imgSignalWindow',
+    [{ path: '/a', startSeconds: 0, durationSeconds: 1, maxPoints: 16 }],
+    'invalid-argument',
+  ],
+  ['imgWriteMask', [5], 'invalid-argument'],
+  ['setupRun', [['x']], 'invalid-argument'],
+  ['pyInstall', [[]], 'empty-list'],
+  ['pyInstall', [['-r']], 'invalid-package-name'],
+  ['pkgUpdate', [{ ecosystem: 'R', names: ['a'] }], 'invalid-ecosystem'],
+  ['rSessionEval', [' '.repeat(200_001)], 'code-too-large'],
+  ['modelsStatus', ['nenhum'], 'desconhecido'],
+  ['jobRun', [{ scriptId: 'a', inputFiles: ['b.nii'] }], 'path-relative'],
+  ['jobGet', ['nenhuma'], 'not-found'],
+  ['freezeList', ['p'], 'unavailable'],
+]
+test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
+  expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
+})
+
+test('a job is stopped by whoever runs its process', async () => {
+  vi.mocked(runtimes.cancelRuntimeJob).mockImplementation(async (job) => job === 'pip')
+  await ask('jobCancel', 'pip')
+  await ask('jobCancel', 'r')
+  expect(vi.mocked(jobs.cancelJob).mock.calls).toEqual([['r']])
+})

@@ -1,0 +1,91 @@
+import { CHANNELS } from '../../bridge/channels'
+import { log } from '../app/logger'
+import { descreverErro } from '../app/requests/failures'
+import { usarEstadoDaConta } from '../app/requests/register'
+import { registrarAssistente } from '../assistant/requests'
+import { registrarCoorte } from '../cohorts'
+import { registrarImagens } from '../imaging/requests'
+import { registrarJobs } from '../jobs/requests'
+import { registrarModelos } from '../models/requests'
+import { registrarDownloads } from '../openneuro/download-requests'
+import { registrarNeuro } from '../openneuro/requests'
+import { registrarPaleta } from '../palette/requests'
+import { getStatus, startPeriodicRevalidation } from '../portal'
+import { registrarAuth } from '../portal/requests'
+import { detectR } from '../r'
+import { registrarR } from '../r/requests'
+import { registrarRigor } from '../rigor'
+import { detectPython } from '../runtimes'
+import { registrarPacotes } from '../runtimes/package-requests'
+import { registrarPython } from '../runtimes/python-requests'
+import { registrarScripts } from '../scripts/requests'
+import { registrarSessaoR } from '../session/requests'
+import { registrarWorkspace } from '../workspace/requests'
+import { registrarApp } from './app-requests'
+import { registrarPendentes } from './pending'
+import { registrarSettings } from './settings-requests'
+
+/** Registers every request of the bridge, then starts what goes on beside them. */
+export function registerIpc(): void {
+  usarEstadoDaConta(getStatus)
+  registrarPendentes()
+
+  registrarApp()
+  registrarSettings()
+  registrarAuth()
+  registrarNeuro()
+  registrarDownloads()
+  registrarWorkspace()
+  registrarImagens()
+  registrarR()
+  registrarSessaoR()
+  registrarPython()
+  registrarPacotes()
+  registrarScripts()
+  registrarModelos()
+  registrarRigor()
+  registrarPaleta()
+  registrarCoorte()
+  registrarAssistente()
+  registrarJobs()
+  log.info(`[ipc] ${Object.keys(CHANNELS).length} canais registrados.`)
+
+  iniciarRevalidacao()
+  void procurarR()
+  void procurarPython()
+}
+
+function iniciarRevalidacao(): void {
+  try {
+    startPeriodicRevalidation()
+  } catch (erro) {
+    log.error('[ipc] Não foi possível iniciar a revalidação periódica da sessão:', descreverErro(erro))
+  }
+}
+
+async function procurarR(): Promise<void> {
+  try {
+    const r = await detectR()
+    log.info(
+      r.available
+        ? `[ipc] R detectado: ${r.version ?? 'versão desconhecida'} (${r.rscriptPath ?? '—'}).`
+        : '[ipc] R não encontrado na máquina; a aba de configurações permite indicar o caminho.',
+    )
+  } catch (erro) {
+    log.error('[ipc] Falha ao detectar o R:', descreverErro(erro))
+  }
+}
+
+async function procurarPython(): Promise<void> {
+  try {
+    const python = await detectPython()
+    const versao = python.version ?? 'versão desconhecida'
+    log.info(
+      python.available
+        ? `[ipc] Python detectado: ${versao} (${python.pythonPath ?? '—'}, origem: ${python.source}).`
+        : '[ipc] Python não encontrado; a aba de configurações permite instalá-lo ou indicar o caminho.',
+    )
+  } catch (erro) {
+    log.error('[ipc] Falha ao detectar o Python:', descreverErro(erro))
+  }
+}

@@ -1,0 +1,23 @@
+import type { HostTexts } from '../../host/dialog-data'
+import { t } from '../app/translation'
+
+/** What the window's host says itself, in the current language. */
+export function windowTexts(): HostTexts {
+  return {
+    noBrowser: t('janela.sem_navegador'),
+    noDisplay: t('janela.sem_tela'),
+    cancel: t('acao.cancelar'),
+    choose: t('janela.escolher'),
+    answerDialogFirst: t('janela.responda_antes'),
+    folder: t('janela.pasta'),
+    parentFolder: t('janela.pasta_acima'),
+    newFolder: t('janela.nova_pasta'),
+    newFolderName: t('janela.nome_da_pasta'),
+    fileName: t('janela.nome_do_arquivo'),
+    fileType: t('janela.tipo_de_arquivo'),
+    folderNotOpened: t('janela.pasta_nao_aberta'),
+    folderNotMade: t('janela.pasta_nao_criada'),
+    replaceQuestion: t('janela.substituir_pergunta', { nome: '{name}' }),
+    replace: t('janela.substituir'),
+  }
+}

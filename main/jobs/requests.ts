@@ -1,0 +1,88 @@
+import { isAbsolute, normalize } from 'node:path'
+import { CHANNELS } from '../../bridge/channels'
+import type { JobRequest } from '../../shared/jobs'
+import { failure, success } from '../../shared/result'
+import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
+import {
+  exigirId,
+  exigirObjeto,
+  inteiroOpcional,
+  listaDeTextos,
+  MAX_CAMINHO,
+  MAX_CODIGO_R,
+  presentes,
+  recusar,
+  textoOpcional,
+} from '../app/requests/validators'
+import { t } from '../app/translation'
+import { definicoes, ensureModel } from '../models'
+import { cancelRuntimeJob, detectPython } from '../runtimes'
+import { cancelJob, exportReport, getJob, handToJobs, jobsStorageUsage, listJobs, removeJob, runJob } from '.'
+
+const MAX_ARQUIVOS_ENTRADA = 500
+const MAX_PARAMETROS = 200
+const MAX_NOME_PARAMETRO = 120
+
+export function registrarJobs(): void {
+  handToJobs({
+    pythonPath: async () => (await detectPython()).pythonPath,
+    modelIds: () => definicoes().map(({ id }) => id),
+    ensureModel,
+  })
+  registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
+  registrarAcao(CHANNELS.jobCancel, async ([valor]) => {
+    const id = exigirId(valor, 'execução')
+    // Installations are jobs too, but their processes belong to the runtimes.
+    if (!(await cancelRuntimeJob(id))) await cancelJob(id)
+  })
+  registrarValor(CHANNELS.jobStorage, jobsStorageUsage, () => ({
+    totalBytes: 0,
+    jobCount: 0,
+    maxBytes: 0,
+    maxJobs: 0,
+    pendingMeasurements: 0,
+  }))
+  registrarValor(
+    CHANNELS.jobList,
+    ([limite]) => listJobs(inteiroOpcional(limite, 'limite', 1, 2000)),
+    () => [],
+  )
+  registrarResult(CHANNELS.jobGet, async ([id]) => {
+    const job = await getJob(exigirId(id, 'execução'))
+    return job ? success(job) : failure('not-found', t('erro.ipc.execucao_nao_encontrada'))
+  })
+  registrarAcao(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'execução')))
+  registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'execução')))
+}
+
+function validarPedidoDeJob(valor: unknown): JobRequest {
+  const { scriptId, inputFiles, params, code, projectId, label } = exigirObjeto(valor, 'execução')
+  return presentes({
+    scriptId: exigirId(scriptId, 'script'),
+    inputFiles: validarEntradas(inputFiles ?? []),
+    params: validarParametros(params ?? {}),
+    code: validarCodigo(code),
+    projectId: textoOpcional(projectId, 'projeto', 128),
+    label: textoOpcional(label, 'rótulo', 200),
+  })
+}
+
+function validarEntradas(valor: unknown): string[] {
+  const caminhos = listaDeTextos(valor, 'arquivos de entrada', MAX_ARQUIVOS_ENTRADA, MAX_CAMINHO)
+  if (!caminhos.every((caminho) => isAbsolute(caminho))) {
+    recusar('erro.ipc.entradas_relativas', undefined, 'path-relative')
+  }
+  return caminhos.map((caminho) => normalize(caminho))
+}
+
+function validarParametros(valor: unknown): Record<string, unknown> {
+  const parametros = Object.entries(exigirObjeto(valor, 'parâmetros'))
+  if (parametros.length > MAX_PARAMETROS) recusar('erro.ipc.parametros_demais')
+  return Object.fromEntries(parametros.filter(([nome]) => nome.length <= MAX_NOME_PARAMETRO))
+}
+
+function validarCodigo(valor: unknown): string | undefined {
+  if (typeof valor !== 'string') return undefined
+  if (valor.length > MAX_CODIGO_R) recusar('erro.ipc.codigo_enviado_longo')
+  return valor
+}

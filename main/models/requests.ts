@@ -1,0 +1,32 @@
+import { CHANNELS } from '../../bridge/channels'
+import { registrarResult, registrarValor } from '../app/requests/register'
+import { exigirCaminho, exigirId, recusar } from '../app/requests/validators'
+import {
+  acceptLicense,
+  cancelModel,
+  ensureModel,
+  installLocalModel,
+  isModelId,
+  listModels,
+  removeModel,
+  statusModels,
+} from '.'
+
+export function registrarModelos(): void {
+  registrarValor(CHANNELS.modelsList, listModels, () => [])
+  registrarResult(CHANNELS.modelsStatus, ([id]) =>
+    id === null || id === undefined ? statusModels() : statusModels(exigirIdDeModelo(id)),
+  )
+  registrarResult(CHANNELS.modelsEnsure, ([id]) => ensureModel(exigirIdDeModelo(id)))
+  registrarResult(CHANNELS.modelsAccept, ([id]) => acceptLicense(exigirIdDeModelo(id)))
+  registrarResult(CHANNELS.modelsCancel, ([id]) => cancelModel(exigirIdDeModelo(id)))
+  registrarResult(CHANNELS.modelsRemove, ([id]) => removeModel(exigirIdDeModelo(id)))
+  registrarResult(CHANNELS.modelsInstallLocal, ([id, pasta]) =>
+    installLocalModel(exigirIdDeModelo(id), exigirCaminho(pasta, 'pastaOrigem')),
+  )
+}
+
+function exigirIdDeModelo(valor: unknown): string {
+  const id = exigirId(valor, 'modelo')
+  return isModelId(id) ? id : recusar('erro.modelos.desconhecido', { id }, 'desconhecido')
+}

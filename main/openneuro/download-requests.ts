@@ -1,0 +1,57 @@
+import { CHANNELS } from '../../bridge/channels'
+import type { DownloadDatasetRequest, DownloadFileRequest, SnapshotFile } from '../../shared/openneuro'
+import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
+import {
+  exigirId,
+  exigirObjeto,
+  exigirTexto,
+  inteiroOpcional,
+  MAX_CAMINHO,
+  presentes,
+  textoOpcional,
+} from '../app/requests/validators'
+import { cancelDownload, clearDownloads, downloadDataset, downloadFile, listDownloads } from '.'
+
+const MAX_URL = 2048
+const MAX_URLS = 10
+
+export function registrarDownloads(): void {
+  registrarResult(CHANNELS.downloadFile, ([pedido]) => downloadFile(validarDownloadDeArquivo(pedido)))
+  registrarResult(CHANNELS.downloadDataset, ([pedido]) => downloadDataset(validarDownloadDeDataset(pedido)))
+  registrarValor(CHANNELS.downloadList, listDownloads, () => [])
+  registrarAcao(CHANNELS.downloadCancel, ([id]) => cancelDownload(exigirTexto(id, 'download', 128)))
+  registrarAcao(CHANNELS.downloadClear, clearDownloads)
+}
+
+function validarDownloadDeArquivo(valor: unknown): DownloadFileRequest {
+  const { datasetId, datasetName, destDir, file } = exigirObjeto(valor, 'download')
+  return presentes({
+    datasetId: exigirId(datasetId, 'dataset'),
+    datasetName: textoOpcional(datasetName, 'nome do dataset', 400),
+    destDir: textoOpcional(destDir, 'pasta de destino', MAX_CAMINHO),
+    file: validarArquivoRemoto(file),
+  })
+}
+
+function validarDownloadDeDataset(valor: unknown): DownloadDatasetRequest {
+  const { datasetId, tag, destDir, maxFiles } = exigirObjeto(valor, 'download')
+  return presentes({
+    datasetId: exigirId(datasetId, 'dataset'),
+    tag: exigirTexto(tag, 'versão', 128),
+    destDir: textoOpcional(destDir, 'pasta de destino', MAX_CAMINHO),
+    maxFiles: inteiroOpcional(maxFiles, 'limite de arquivos', 1, 100_000),
+  })
+}
+
+function validarArquivoRemoto(valor: unknown): SnapshotFile {
+  const { id, filename, size, urls, directory } = exigirObjeto(valor, 'arquivo')
+  return {
+    filename: exigirTexto(filename, 'nome do arquivo', 1024),
+    id: typeof id === 'string' ? id.slice(0, 256) : '',
+    size: typeof size === 'number' && Number.isFinite(size) ? size : null,
+    urls: (Array.isArray(urls) ? urls : [])
+      .filter((url) => typeof url === 'string' && url.length >= 1 && url.length <= MAX_URL)
+      .slice(0, MAX_URLS),
+    directory: directory === true,
+  }
+}

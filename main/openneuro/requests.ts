@@ -1,0 +1,45 @@
+import { CHANNELS } from '../../bridge/channels'
+import type { DatasetSearchParams } from '../../shared/openneuro'
+import { registrarResult, registrarValor } from '../app/requests/register'
+import {
+  exigirId,
+  exigirObjeto,
+  exigirTexto,
+  inteiroOpcional,
+  presentes,
+  textoOpcional,
+} from '../app/requests/validators'
+import { getDataset, getSnapshotFiles, getStats, search } from '.'
+
+const ORDENACOES = ['newest', 'oldest', 'activity', 'relevance'] as const
+const MAX_CURSOR = 500
+
+export function registrarNeuro(): void {
+  registrarResult(CHANNELS.neuroSearch, ([parametros]) => search(validarBusca(parametros)))
+  registrarResult(CHANNELS.neuroDataset, ([id]) => getDataset(exigirId(id, 'dataset')))
+  registrarResult(CHANNELS.neuroFiles, ([id, versao, diretorio]) =>
+    getSnapshotFiles(
+      exigirId(id, 'dataset'),
+      exigirTexto(versao, 'versão', 128),
+      textoOpcional(diretorio, 'diretório', 300) ?? null,
+    ),
+  )
+  registrarValor(CHANNELS.neuroStats, getStats, () => ({ datasets: null, participants: null }))
+}
+
+/** Only the number of results can be refused; whatever else is malformed is left out of the search. */
+function validarBusca(valor: unknown): DatasetSearchParams {
+  if (valor === null || valor === undefined) return {}
+  const { q, modality, sort, first, after } = exigirObjeto(valor, 'parâmetros de busca')
+  return presentes({
+    q: inicioDoTexto(q, 300),
+    modality: inicioDoTexto(modality, 40),
+    sort: ORDENACOES.find((ordem) => ordem === sort),
+    first: inteiroOpcional(first, 'quantidade', 1, 100),
+    after: typeof after === 'string' && after && after.length <= MAX_CURSOR ? after : undefined,
+  })
+}
+
+function inicioDoTexto(valor: unknown, maximo: number): string | undefined {
+  return (typeof valor === 'string' && valor.trim().slice(0, maximo)) || undefined
+}

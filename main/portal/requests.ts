@@ -1,0 +1,42 @@
+import { CHANNELS } from '../../bridge/channels'
+import type { AuthStatus, LoginRequest } from '../../shared/account'
+import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
+import { exigirObjeto, exigirTexto, recusar } from '../app/requests/validators'
+import { t } from '../app/translation'
+import { checkPortal, getStatus, login, logout, refresh } from '.'
+
+const MAX_SENHA = 512
+
+/** All public: they are how one gets in. */
+export function registrarAuth(): void {
+  const publico = { publico: true }
+  registrarValor(CHANNELS.authStatus, getStatus, estadoIndisponivel, publico)
+  registrarResult(
+    CHANNELS.authLogin,
+    ([pedido]) => {
+      const { email, password, remember } = validarLogin(pedido)
+      return login(email, password, remember)
+    },
+    publico,
+  )
+  registrarAcao(CHANNELS.authLogout, logout, publico)
+  registrarValor(CHANNELS.authRefresh, refresh, getStatus, publico)
+  registrarResult(
+    CHANNELS.authCheckPortal,
+    ([endereco]) => checkPortal(exigirTexto(endereco, 'endereço do portal', 2048)),
+    publico,
+  )
+}
+
+function estadoIndisponivel(): AuthStatus {
+  return { state: 'signed-out', reason: t('erro.ipc.estado_sessao_indisponivel') }
+}
+
+/** The password stays as it was typed: blanks may belong to it. */
+function validarLogin(valor: unknown): LoginRequest {
+  const { email, password, remember } = exigirObjeto(valor, 'dados de acesso')
+  const endereco = exigirTexto(email, 'e-mail', 320)
+  if (typeof password !== 'string' || !password) recusar('erro.ipc.senha_obrigatoria')
+  if (password.length > MAX_SENHA) recusar('erro.ipc.senha_longa')
+  return { email: endereco, password, remember: remember === true }
+}

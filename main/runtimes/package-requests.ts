@@ -1,0 +1,35 @@
+import { CHANNELS } from '../../bridge/channels'
+import type { Ecosystem, PackageUpdateRequest } from '../../shared/runtimes'
+import { registrarResult } from '../app/requests/register'
+import { exigirObjeto, listaDeTextos, MAX_PACOTES, recusar } from '../app/requests/validators'
+import { checkUpdates, listPackages, runCompatibilityCheck, updatePackages } from '.'
+
+const MAX_NOME_PACOTE = 64
+const NOME_DE_PACOTE: Record<Ecosystem, RegExp> = {
+  r: /^[A-Za-z][A-Za-z0-9.]*$/,
+  python: /^[A-Za-z0-9]([A-Za-z0-9._-]*[A-Za-z0-9])?$/,
+}
+
+export function registrarPacotes(): void {
+  registrarResult(CHANNELS.pkgList, listPackages)
+  registrarResult(CHANNELS.pkgCheckUpdates, () => checkUpdates())
+  registrarResult(CHANNELS.pkgUpdate, ([pedido]) => updatePackages(validarAtualizacaoDePacotes(pedido)))
+  registrarResult(CHANNELS.pkgCompatibility, runCompatibilityCheck)
+}
+
+/** Names that the ecosystem's installer can be given, each once. */
+export function listaDePacotes(valor: unknown, ecossistema: Ecosystem): string[] {
+  const nomes = listaDeTextos(valor, 'pacotes', MAX_PACOTES, MAX_NOME_PACOTE)
+  if (!nomes.length) recusar('erro.ipc.lista_de_pacotes_vazia', undefined, 'empty-list')
+  const estranho = nomes.find((nome) => !NOME_DE_PACOTE[ecossistema].test(nome))
+  if (estranho) recusar('erro.ipc.nome_de_pacote_invalido', { pacote: estranho }, 'invalid-package-name')
+  return [...new Set(nomes)]
+}
+
+function validarAtualizacaoDePacotes(valor: unknown): PackageUpdateRequest {
+  const { ecosystem, names } = exigirObjeto(valor, 'atualização de pacotes')
+  if (ecosystem !== 'r' && ecosystem !== 'python') {
+    recusar('erro.ipc.ecossistema_invalido', undefined, 'invalid-ecosystem')
+  }
+  return { ecosystem, names: listaDePacotes(names, ecosystem) }
+}

@@ -1,0 +1,34 @@
+import { CHANNELS } from '../../bridge/channels'
+import { SETUP_STEPS, type SetupState, type SetupStepId } from '../../shared/runtimes'
+import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
+import { recusar } from '../app/requests/validators'
+import { cancelarPreparo, estadoDoPreparo, executarPreparo, marcarPreparoVisto } from '.'
+
+/** All public: the machine is set up before anyone signs in. */
+export function registrarPreparo(): void {
+  const publico = { publico: true }
+  registrarValor(CHANNELS.setupState, estadoDoPreparo, preparoIndisponivel, publico)
+  registrarResult(CHANNELS.setupRun, ([passos]) => executarPreparo(validarPassos(passos)), publico)
+  registrarAcao(CHANNELS.setupCancel, cancelarPreparo, publico)
+  registrarAcao(CHANNELS.setupConcluir, marcarPreparoVisto, publico)
+}
+
+function preparoIndisponivel(): SetupState {
+  return {
+    ativo: false,
+    passos: [],
+    progresso: 0,
+    pronto: false,
+    primeiraExecucao: false,
+    plataforma: 'outro',
+  }
+}
+
+/** Without a list every step runs; a list of unknown steps must not be taken for that. */
+function validarPassos(valor: unknown): SetupStepId[] | undefined {
+  if (valor === null || valor === undefined) return undefined
+  if (!Array.isArray(valor)) recusar('erro.ipc.pedido_invalido')
+  const passos = valor.filter((passo) => SETUP_STEPS.includes(passo))
+  if (valor.length && !passos.length) recusar('erro.ipc.pedido_invalido')
+  return passos
+}

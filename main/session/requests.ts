@@ -1,0 +1,58 @@
+import { CHANNELS } from '../../bridge/channels'
+import type { RSessionLoadRequest, RSessionState } from '../../shared/session'
+import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
+import {
+  exigirCaminho,
+  exigirNomeDeObjetoR,
+  exigirObjeto,
+  exigirTexto,
+  recusar,
+} from '../app/requests/validators'
+import { numero, t } from '../app/translation'
+import {
+  evalInSession,
+  getSessionState,
+  interruptSession,
+  loadImageIntoSession,
+  startSession,
+  stopSession,
+} from '.'
+
+const MAX_CODIGO_SESSAO = 200_000
+
+export function registrarSessaoR(): void {
+  registrarResult(CHANNELS.rSessionStart, startSession)
+  registrarResult(CHANNELS.rSessionEval, ([codigo]) => evalInSession(validarComando(codigo)))
+  registrarAcao(CHANNELS.rSessionInterrupt, interruptSession)
+  registrarAcao(CHANNELS.rSessionStop, stopSession)
+  registrarValor(CHANNELS.rSessionState, getSessionState, estadoDeSessaoIndisponivel)
+  registrarResult(CHANNELS.rSessionLoad, ([pedido]) => loadImageIntoSession(validarCarga(pedido)))
+}
+
+function validarComando(valor: unknown): string {
+  if (typeof valor === 'string' && valor.length > MAX_CODIGO_SESSAO) {
+    const tamanhos = { tamanho: numero(valor.length), limite: numero(MAX_CODIGO_SESSAO) }
+    recusar('erro.ipc.comando_longo', tamanhos, 'code-too-large')
+  }
+  return exigirTexto(valor, 'comando R', MAX_CODIGO_SESSAO)
+}
+
+function validarCarga(valor: unknown): RSessionLoadRequest {
+  const { path, objectName } = exigirObjeto(valor, 'carga de arquivo')
+  return {
+    path: exigirCaminho(path, 'arquivo'),
+    objectName: exigirNomeDeObjetoR(objectName, 'nome do objeto'),
+  }
+}
+
+function estadoDeSessaoIndisponivel(): RSessionState {
+  return {
+    status: 'parada',
+    id: null,
+    startedAt: null,
+    objects: [],
+    memoryBytes: null,
+    rVersion: null,
+    error: t('erro.ipc.sessao_r_indisponivel'),
+  }
+}
