@@ -1,0 +1,33 @@
+import type { ComponentType } from 'react'
+
+/** Files that belong over the opened one. */
+export interface DocAttachment {
+  /** A volume over a volume. */
+  overlay?: string
+  /** A table of annotations over a recording. */
+  annotations?: string
+  /** The overlay is a proposal that a person is to review. */
+  revisar?: true
+}
+
+/**
+ * What discarding a viewer would lose: nothing; "keep" for what no file could hold, such as measurements, so that
+ * the viewer stays alive but closing doesn't ask; or unsaved work, with the sentence for the question.
+ */
+export type PanelMark = null | 'keep' | { unsaved: () => string }
+
+/**
+ * What the Viewer gives each viewer. Up to ten stay mounted: timers, animations and memory follow `displayed`, and
+ * keys of the whole window follow `inUse`.
+ */
+export interface ViewerProps {
+  /** Another path gives a new viewer: nothing of one file ever meets another. */
+  path: string
+  attachment: DocAttachment | undefined
+  displayed: boolean
+  /** Displayed, and in the split view the half last pressed or focused. */
+  inUse: boolean
+  onMark(mark: PanelMark): void
+}
+
+export type Viewer = ComponentType<ViewerProps>
