@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../../shared/convert'
 import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
 import { emit, isPathInside, log, paths, safeResolve } from '../app'
-import { detectR, rInstallUrl, toRLiteral } from '../r'
+import { detectR, gerarInputR, rInstallUrl } from '../r'
 import { lerResultado, MANIFEST_FILE, MAX_TEXT } from './manifest'
 import { escolherLeitor, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
@@ -159,15 +159,11 @@ async function executarConversao(conversion: Conversion): Promise<IpcResult<Conv
   }
   const prepared = await prepare(conversion)
   if (!prepared.ok) return refuse(prepared, 0)
-  const { script, input, rscript, escolhidoAMao } = prepared.data
 
   publish(conversion, { state: 'executando', progress: 1, message: `Convertendo ${reader.label} com o R…` })
   log.info(`[conversão] ${reader.script}.R → ${folder}`)
   const ran = await rodarLeitor({
-    rscript,
-    escolhidoAMao,
-    script,
-    input,
+    ...prepared.data,
     folder,
     onProgress: (progress, message, level) =>
       publish(conversion, { state: 'executando', progress, message, level }),
@@ -191,7 +187,7 @@ async function prepare({ target, reader, opcoes, folder }: Conversion) {
     return null
   })
   const rscript = r?.available ? safeResolve(r.rscriptPath) : null
-  if (!r || !rscript || !(await stat(rscript).catch(() => null))?.isFile()) {
+  if (!rscript || !(await stat(rscript).catch(() => null))?.isFile()) {
     return failure(
       'r-indisponivel',
       `Este formato precisa do R para ser convertido, e o R não foi encontrado neste computador. Instale o R 4.0 ou superior a partir de ${rInstallUrl()} e, se já estiver instalado, indique o caminho do Rscript em Configurações › R.`,
@@ -211,6 +207,7 @@ async function prepare({ target, reader, opcoes, folder }: Conversion) {
   } catch (error) {
     return failure('cache-indisponivel', `Não foi possível preparar a pasta de conversão: ${reasonOf(error)}`)
   }
+  // R code, whatever the file's extension says.
   const input = join(folder, 'entrada.json')
   const values = {
     arquivo: target.caminho,
@@ -227,28 +224,14 @@ async function prepare({ target, reader, opcoes, folder }: Conversion) {
     },
   }
   try {
-    await writeFile(input, inputCode(values))
+    await writeFile(input, gerarInputR(values))
   } catch (error) {
     return failure(
       'entrada-nao-gravada',
       `Não foi possível gravar a entrada da conversão: ${reasonOf(error)}`,
     )
   }
-  return { ok: true as const, data: { script, input, rscript, escolhidoAMao: r.source === 'manual' } }
-}
-
-/** R code, whatever the file's extension says: readers source it. */
-function inputCode(values: Record<string, unknown>): string {
-  const entries = Object.entries(values).map(([name, value]) => `  ${name} = ${toRLiteral(value)}`)
-  return [
-    '# Trevalion Lumacrest — entrada gerada automaticamente pelo aplicativo.',
-    '# Não edite este arquivo: ele é recriado a cada conversão.',
-    '',
-    '.tv_input <- list(',
-    entries.join(',\n'),
-    ')',
-    '',
-  ].join('\n')
+  return { ok: true as const, data: { script, input, rscript } }
 }
 
 function publish(conversion: Conversion, progress: Omit<ConversionProgress, 'path'>): void {
@@ -257,7 +240,7 @@ function publish(conversion: Conversion, progress: Omit<ConversionProgress, 'pat
     emit('conversionProgress', {
       path: conversion.target.caminho,
       state,
-      progress: Math.min(Math.max(Math.round(progress.progress), 0), 100),
+      progress: progress.progress,
       ...(message ? { message: message.slice(0, MAX_TEXT) } : {}),
       ...(level ? { level } : {}),
     })

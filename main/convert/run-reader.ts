@@ -1,20 +1,13 @@
-import { join } from 'node:path'
-import { isRecord } from '../../shared/is-record'
 import type { LogLevel } from '../../shared/jobs'
 import { failure, type IpcResult, success } from '../../shared/result'
-import { type Child, ENCERRAR_E_FORCAR, log, paths, startChild } from '../app'
-import { ambienteDoRscript, montarComandoR } from '../r'
+import { type Child, ENCERRAR_E_FORCAR, log, startChild } from '../app'
+import { type RScript, readMarkedLine, scriptCommand } from '../r'
 import { textOf } from './manifest'
 
 const TIME_LIMIT_MS = 15 * 60_000
 const KEPT_ERROR_LINES = 40
-const MARKER = /\[\[TV:(LOG|PROGRESS|ARTIFACT|DONE)\]\](.*)$/s
 
-export interface ReaderRun {
-  rscript: string
-  escolhidoAMao: boolean
-  script: string
-  input: string
+export interface ReaderRun extends RScript {
   folder: string
   onProgress: (progress: number, message?: string, level?: LogLevel) => void
 }
@@ -22,20 +15,7 @@ export interface ReaderRun {
 /** Runs one reader to its end, telling what it reports. */
 export async function rodarLeitor(run: ReaderRun): Promise<IpcResult> {
   const lines = new ReaderLines(run.onProgress)
-  const command = montarComandoR(
-    {
-      rscript: run.rscript,
-      argumentos: ['--no-save', '--no-restore', run.script, run.input],
-      ambiente: {
-        ...process.env,
-        ...ambienteDoRscript(run.rscript),
-        TV_LIB_DIR: join(paths.rLibraryDir(), 'lib'),
-        TV_INPUT: run.input,
-        R_LIBS_USER: paths.rUserLibDir(),
-      },
-    },
-    { escolhidoAMao: run.escolhidoAMao },
-  )
+  const command = scriptCommand(run)
   let child: Child
   try {
     child = startChild(command.rscript, command.argumentos, {
@@ -84,33 +64,21 @@ class ReaderLines {
   constructor(private readonly onProgress: ReaderRun['onProgress']) {}
 
   take(line: string, fromStderr: boolean): void {
-    const marker = MARKER.exec(line)
-    if (!marker) {
+    const marked = readMarkedLine(line)
+    if (!marked) {
       const text = fromStderr ? textOf(line) : ''
       if (text && this.errorLines.push(text) > KEPT_ERROR_LINES) this.errorLines.shift()
       return
     }
-    const payload = parsePayload(marker[2]!)
-    if (!payload) return
-    if (marker[1] === 'PROGRESS') {
-      const value = Number.isFinite(payload.progress) ? Math.round(payload.progress as number) : 0
-      this.progress = Math.min(Math.max(value, 0), 100)
-      this.onProgress(this.progress, textOf(payload.message) || undefined)
-    } else if (marker[1] === 'LOG') {
-      const text = textOf(payload.text)
+    const { marker } = marked
+    if (marker?.kind === 'PROGRESS') {
+      this.progress = marker.percent
+      this.onProgress(this.progress, textOf(marker.message) || undefined)
+    } else if (marker?.kind === 'LOG') {
+      const text = textOf(marker.text)
       if (!text) return
-      const level = payload.level === 'warn' || payload.level === 'error' ? payload.level : 'info'
-      if (level === 'error') this.errorMessage = text
-      this.onProgress(this.progress, text, level)
+      if (marker.level === 'error') this.errorMessage = text
+      this.onProgress(this.progress, text, marker.level)
     }
-  }
-}
-
-function parsePayload(json: string): Record<string, unknown> | null {
-  try {
-    const payload: unknown = JSON.parse(json)
-    return isRecord(payload) ? payload : null
-  } catch {
-    return null
   }
 }

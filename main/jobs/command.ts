@@ -1,27 +1,18 @@
 import { join } from 'node:path'
-import { log, modelsDir, paths } from '../app'
-import { ambienteDoRscript, getRInfo, montarComandoR, type RCommand } from '../r'
+import { log } from '../app'
+import { type RCommand, scriptCommand } from '../r'
 import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
 
 /** What starts a job's script; only a card's script has an input file. */
 export async function montarComando(rscript: string, jobDir: string, hasInput: boolean): Promise<RCommand> {
-  const input = join(jobDir, JOB_INPUT_FILE)
-  const argumentos = ['--no-save', '--no-restore', join(jobDir, JOB_SCRIPT_FILE)]
-  if (hasInput) argumentos.push(input)
-  const ambiente: NodeJS.ProcessEnv = {
-    ...process.env,
-    // Lets free code, too, use weights that are already here.
-    TV_MODELOS_DIR: modelsDir(),
-    TV_LIB_DIR: join(paths.rLibraryDir(), 'lib'),
-    ...(hasInput && { TV_INPUT: input }),
-    R_LIBS_USER: paths.rUserLibDir(),
-    ...ambienteDoRscript(rscript),
-  }
   const python = await pythonPath()
-  if (python) ambiente.TV_PYTHON = python
-  const escolhidoAMao = getRInfo().available && getRInfo().source === 'manual'
-  return montarComandoR({ rscript, argumentos, ambiente }, { escolhidoAMao })
+  return scriptCommand({
+    rscript,
+    script: join(jobDir, JOB_SCRIPT_FILE),
+    ...(hasInput && { input: join(jobDir, JOB_INPUT_FILE) }),
+    ...(python && { ambiente: { TV_PYTHON: python } }),
+  })
 }
 
 async function pythonPath(): Promise<string | null> {

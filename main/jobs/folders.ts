@@ -2,11 +2,9 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isPathInside, log, paths, safeResolve } from '../app'
 
-/** What a job's folder holds. */
-export const JOB_OUT_DIR = 'out'
-export const JOB_SCRIPT_FILE = 'script.R'
-export const JOB_INPUT_FILE = 'input.R'
-export const JOB_RESULTS_FILE = 'results.json'
+export { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_RESULTS_FILE, JOB_SCRIPT_FILE } from '../r'
+
+/** What a job's folder holds besides the files that the script knows. */
 export const JOB_CONSOLE_FILE = 'console.txt'
 export const JOB_REPORT_FILE = 'relatorio.html'
 

@@ -1,35 +1,28 @@
-import { isRecord } from '../../shared/is-record'
 import type { LogLevel } from '../../shared/jobs'
 import { t } from '../app'
+import { readMarkedLine } from '../r'
 import type { ActiveJob } from './active-job'
 import { emitirEvento } from './events'
-import { normalizeArtifact, percent } from './records'
+import { normalizeArtifact } from './records'
 import { updateJob } from './store'
 
-/**
- * What a running script prints. A line may carry a marker of the support library, with JSON behind it:
- * `[[TV:PROGRESS]]{"progress":40}`. All other lines are its console.
- */
+/** What a running script prints: marked lines for the back end, all others for its console. */
 
-const MARKER = /\[\[TV:(LOG|PROGRESS|ARTIFACT|DONE)\]\]/
 const LIMITE_CONSOLE = 4_000_000
 const INTERVALO_PERSISTENCIA_MS = 2000
 
 export function tratarLinhaSaida(job: ActiveJob, line: string): void {
-  // Most lines of long outputs carry no marker, and this test is the fastest.
-  const marker = line.includes('[[TV:') ? MARKER.exec(line) : null
-  if (!marker) {
+  const marked = readMarkedLine(line)
+  if (!marked) {
     acumularConsole(job, line)
     emitirEvento({ jobId: job.registro.id, type: 'stdout', text: line })
     return
   }
-  const before = line.slice(0, marker.index)
+  const { before, marker } = marked
   if (before.trim()) tratarLinhaSaida(job, before)
-  const payload = parsePayload(line.slice(marker.index + marker[0].length))
-  if (!payload) return
-  if (marker[1] === 'LOG') receiveLog(job, payload)
-  else if (marker[1] === 'PROGRESS') receiveProgress(job, payload)
-  else if (marker[1] === 'ARTIFACT') receiveArtifact(job, payload)
+  if (marker?.kind === 'LOG') emitirLog(job, marker.level, marker.text)
+  else if (marker?.kind === 'PROGRESS') receiveProgress(job, marker.percent, marker.message)
+  else if (marker?.kind === 'ARTIFACT') receiveArtifact(job, marker.artifact)
 }
 
 export function tratarLinhaErro(job: ActiveJob, line: string): void {
@@ -43,23 +36,7 @@ export function emitirLog(job: ActiveJob, level: LogLevel, text: string): void {
   emitirEvento({ jobId: job.registro.id, type: 'log', level, text })
 }
 
-function parsePayload(text: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
-}
-
-function receiveLog(job: ActiveJob, { level, text }: Record<string, unknown>): void {
-  if (typeof text === 'string' && text)
-    emitirLog(job, level === 'warn' || level === 'error' ? level : 'info', text)
-}
-
-function receiveProgress(job: ActiveJob, payload: Record<string, unknown>): void {
-  const progress = Number.isFinite(payload.progress) ? percent(payload.progress as number) : 0
-  const message = typeof payload.message === 'string' && payload.message.trim() ? payload.message : undefined
+function receiveProgress(job: ActiveJob, progress: number, message?: string): void {
   const patch = { progress, ...(message && { progressMessage: message }) }
   Object.assign(job.registro, patch)
   emitirEvento({ jobId: job.registro.id, type: 'progress', progress, ...(message && { message }) })
@@ -69,8 +46,8 @@ function receiveProgress(job: ActiveJob, payload: Record<string, unknown>): void
   updateJob(job.registro.id, patch)
 }
 
-function receiveArtifact(job: ActiveJob, payload: Record<string, unknown>): void {
-  const artifact = normalizeArtifact(payload)
+function receiveArtifact(job: ActiveJob, described: Record<string, unknown>): void {
+  const artifact = normalizeArtifact(described)
   if (!artifact) return
   job.artefatos.push(artifact)
   emitirEvento({ jobId: job.registro.id, type: 'artifact', artifact })

@@ -75,7 +75,7 @@ export function valorSimples(value: unknown): Scalar | null {
   return typeof value === 'string' ? value : null
 }
 
-export function percent(value: number): number {
+function percent(value: number): number {
   return Math.min(100, Math.max(0, Math.round(value)))
 }
 

@@ -6,6 +6,7 @@ import { registrarAcao, registrarResult, registrarValor } from '../app/requests/
 import {
   exigirId,
   exigirObjeto,
+  exigirTexto,
   inteiroOpcional,
   listaDeTextos,
   MAX_CAMINHO,
@@ -17,7 +18,17 @@ import {
 import { t } from '../app/translation'
 import { definicoes, ensureModel } from '../models'
 import { cancelRuntimeJob, detectPython } from '../runtimes'
-import { cancelJob, exportReport, getJob, handToJobs, jobsStorageUsage, listJobs, removeJob, runJob } from '.'
+import {
+  cancelJob,
+  exportReport,
+  getJob,
+  handToJobs,
+  jobsStorageUsage,
+  listJobs,
+  removeJob,
+  runJob,
+  runRawR,
+} from '.'
 
 const MAX_ARQUIVOS_ENTRADA = 500
 const MAX_PARAMETROS = 200
@@ -30,6 +41,9 @@ export function registrarJobs(): void {
     ensureModel,
   })
   registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
+  registrarResult(CHANNELS.rRunConsole, ([codigo]) =>
+    runRawR(exigirTexto(codigo, 'código R', MAX_CODIGO_R), 'Console R'),
+  )
   registrarAcao(CHANNELS.jobCancel, async ([valor]) => {
     const id = exigirId(valor, 'execução')
     // Installations are jobs too, but their processes belong to the runtimes.

@@ -8,6 +8,7 @@ import { currentHost, isExecutableFile } from '../app'
  */
 
 const MAC_MANIFEST = 'LUMACREST-R-MAC.json'
+const INLINE_CODE_FLAGS = ['--no-echo', '--no-restore', '--no-save']
 
 export interface EmbeddedRManifest {
   versaoR: string
@@ -76,6 +77,24 @@ export function ambienteDoRscript(executable: string, facts?: MachineFacts): { R
   const windows = rscriptEmbarcado(facts)
   if (windows && samePath(executable, windows)) return { R_HOME: join(windows, '..', '..', '..') }
   return {}
+}
+
+/** The arguments in the form that the executable takes; code may stand among them, after `-e`. */
+export function argumentosDoRscript(executable: string, args: string[], facts?: MachineFacts): string[] {
+  const bundled = rEmbarcadoDoMac(facts)
+  if (!bundled || !samePath(executable, bundled.executavel)) return args
+  if (args.includes('-e')) return [...INLINE_CODE_FLAGS.filter((flag) => !args.includes(flag)), ...args]
+  return traduzirArgumentosParaExecR(args) ?? args
+}
+
+/** From "flags, script, its arguments" to what R itself takes; null when there is no script. */
+export function traduzirArgumentosParaExecR(args: string[]): string[] | null {
+  const position = args.findIndex((argument) => !argument.startsWith('-'))
+  if (position < 0) return null
+  const flags = args.slice(0, position).filter((flag) => flag !== '--no-echo')
+  if (!flags.includes('--no-save')) flags.push('--no-save')
+  const rest = args.slice(position + 1)
+  return ['--no-echo', ...flags, `--file=${args[position]}`, ...(rest.length ? ['--args', ...rest] : [])]
 }
 
 export function samePath(a: string, b: string): boolean {

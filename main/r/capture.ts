@@ -1,7 +1,6 @@
 import { mkdirSync, statSync } from 'node:fs'
 import { captureChild, log, paths } from '../app'
-import { ambienteDoRscript } from './bundled'
-import { argumentosDoRscript } from './command'
+import { ambienteDoRscript, argumentosDoRscript } from './bundled'
 
 const DEFAULT_TIMEOUT_MS = 15 * 60_000
 const LONGEST_TIMEOUT_MS = 24 * 3_600_000

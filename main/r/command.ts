@@ -1,4 +1,15 @@
-import { type MachineFacts, rEmbarcadoDoMac, samePath } from './bundled'
+import { join } from 'node:path'
+import { modelsDir, paths } from '../app'
+import {
+  ambienteDoRscript,
+  type MachineFacts,
+  rEmbarcadoDoMac,
+  samePath,
+  traduzirArgumentosParaExecR,
+} from './bundled'
+import { buildEnv } from './capture'
+import { getRInfo } from './detection'
+import { type ScriptCall, scriptCall } from './protocol'
 
 export interface RCommand {
   rscript: string
@@ -7,7 +18,27 @@ export interface RCommand {
   ambiente: NodeJS.ProcessEnv
 }
 
-const INLINE_CODE_FLAGS = ['--no-echo', '--no-restore', '--no-save']
+export interface RScript extends Omit<ScriptCall, 'libDir'> {
+  /** The R in use. */
+  rscript: string
+  /** What this script finds in its environment besides. */
+  ambiente?: NodeJS.ProcessEnv
+}
+
+/** What starts an R script with the support library at hand: a job's, a reader, the session's. */
+export function scriptCommand({ rscript, ambiente, ...script }: RScript): RCommand {
+  const call = scriptCall({ ...script, libDir: join(paths.rLibraryDir(), 'lib') })
+  const env = buildEnv({
+    ...ambienteDoRscript(rscript),
+    // Lets free code, too, use weights that are already here.
+    TV_MODELOS_DIR: modelsDir(),
+    ...call.ambiente,
+    ...ambiente,
+  })
+  const { available, source } = getRInfo()
+  const command = { rscript, argumentos: call.argumentos, ambiente: env }
+  return montarComandoR(command, { escolhidoAMao: available && source === 'manual' })
+}
 
 /**
  * The command to start in place of one written for Rscript. On a Mac the R that we bring takes the place of
@@ -26,22 +57,4 @@ export function montarComandoR(
     argumentos,
     ambiente: { ...command.ambiente, R_HOME: bundled.raiz },
   }
-}
-
-/** The same for short runs, whose code may stand among the arguments. */
-export function argumentosDoRscript(executable: string, args: string[], facts?: MachineFacts): string[] {
-  const bundled = rEmbarcadoDoMac(facts)
-  if (!bundled || !samePath(executable, bundled.executavel)) return args
-  if (args.includes('-e')) return [...INLINE_CODE_FLAGS.filter((flag) => !args.includes(flag)), ...args]
-  return traduzirArgumentosParaExecR(args) ?? args
-}
-
-/** From "flags, script, its arguments" to what R itself takes; null when there is no script. */
-export function traduzirArgumentosParaExecR(args: string[]): string[] | null {
-  const position = args.findIndex((argument) => !argument.startsWith('-'))
-  if (position < 0) return null
-  const flags = args.slice(0, position).filter((flag) => flag !== '--no-echo')
-  if (!flags.includes('--no-save')) flags.push('--no-save')
-  const rest = args.slice(position + 1)
-  return ['--no-echo', ...flags, `--file=${args[position]}`, ...(rest.length ? ['--args', ...rest] : [])]
 }

@@ -1,7 +1,16 @@
-/** The R on this machine: finding it, running it briefly, and writing data as R code. */
-export { ambienteDoRscript, execREmbarcadoMac } from './bundled'
-export { buildEnv, type CaptureResult, type CaptureSettings, execCapture } from './capture'
-export { montarComandoR, type RCommand } from './command'
+/** The R on this machine: finding it, running it briefly, starting scripts with it, and speaking with them. */
+export { execREmbarcadoMac } from './bundled'
+export { type CaptureResult, type CaptureSettings, execCapture } from './capture'
+export { type RCommand, type RScript, scriptCommand } from './command'
 export { detectR, getRInfo, rInstallUrl, setRPath } from './detection'
 export { toRLiteral } from './literal'
+export {
+  gerarInputR,
+  JOB_INPUT_FILE,
+  JOB_OUT_DIR,
+  JOB_RESULTS_FILE,
+  JOB_SCRIPT_FILE,
+  type Marker,
+  readMarkedLine,
+} from './protocol'
 export { runR } from './run'

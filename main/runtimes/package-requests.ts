@@ -2,7 +2,14 @@ import { CHANNELS } from '../../bridge/channels'
 import type { Ecosystem, PackageUpdateRequest } from '../../shared/runtimes'
 import { registrarResult } from '../app/requests/register'
 import { exigirObjeto, listaDeTextos, MAX_PACOTES, recusar } from '../app/requests/validators'
-import { checkUpdates, listPackages, runCompatibilityCheck, updatePackages } from '.'
+import {
+  checkPackages,
+  checkUpdates,
+  installPackages,
+  listPackages,
+  runCompatibilityCheck,
+  updatePackages,
+} from '.'
 
 const MAX_NOME_PACOTE = 64
 const NOME_DE_PACOTE: Record<Ecosystem, RegExp> = {
@@ -11,6 +18,10 @@ const NOME_DE_PACOTE: Record<Ecosystem, RegExp> = {
 }
 
 export function registrarPacotes(): void {
+  registrarResult(CHANNELS.rPackages, checkPackages)
+  registrarResult(CHANNELS.rInstallPackages, ([nomes]) =>
+    installPackages(listaDeTextos(nomes, 'pacotes', MAX_PACOTES, 100)),
+  )
   registrarResult(CHANNELS.pkgList, listPackages)
   registrarResult(CHANNELS.pkgCheckUpdates, () => checkUpdates())
   registrarResult(CHANNELS.pkgUpdate, ([pedido]) => updatePackages(validarAtualizacaoDePacotes(pedido)))
