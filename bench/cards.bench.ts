@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { runCard } from '../tools/card-runner'
 import { readCards } from '../tools/cards.mjs'
-import { runCard } from '../tools/run-card.mjs'
 import type { Benchmark } from './frame'
 
 const folder = mkdtempSync(join(tmpdir(), 'cards-bench-'))

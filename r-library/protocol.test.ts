@@ -1,8 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { readMarkedLine } from '../main/r/protocol'
+import { runCard } from '../tools/card-runner'
 import { parseCard } from '../tools/cards.mjs'
-import { runCard } from '../tools/run-card.mjs'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -40,7 +41,9 @@ test.concurrent('outputs are announced at once and kept in results.json', async 
   expect(exitCode).toBe(0)
   const markers = console.split('\n').filter((line) => line.includes('[[TV:'))
   expect(markers.join('')).toMatch(/^[ -~]*$/)
-  expect(markers[0]).toBe('[[TV:PROGRESS]]{"progress":30,"message":"Lendo a a\\u00e7\\u00e3o"}')
+  const told = markers.map((line) => readMarkedLine(line)?.marker)
+  expect(told[0]).toEqual({ kind: 'PROGRESS', percent: 30, message: 'Lendo a ação' })
+  expect(told.slice(-2)).toMatchObject([{ kind: 'ARTIFACT', artifact: results!.artifacts.at(-1) }, null])
   expect(results).toMatchObject({ status: 'succeeded', metrics: { 'Média (mm³)': null, Correlação: 0.25 } })
 
   const [, , plot, table, warnings] = results!.artifacts

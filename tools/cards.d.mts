@@ -1,10 +1,11 @@
 import type { ScriptHeader } from '../main/scripts/header'
+import type { ParamType } from '../shared/scripts'
 
 /** An analysis card as its text file describes it; three texts are Portuguese, English and Spanish. */
 export interface Card {
   id: string
   title: [string, string, string]
-  params: { name: string; default?: unknown }[]
+  params: { name: string; type: ParamType; default?: unknown }[]
   samples: { files: string[]; params: Record<string, string>; slow: boolean }[]
 }
 

@@ -10,10 +10,11 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { catalogEntry, readCards } from './cards.mjs'
-import { runCard, sampleFiles } from './run-card.mjs'
+import { importSource } from './import-source.mjs'
 
 // Several cards run at once: more threads in each would only wait for each other.
 process.env.OPENBLAS_NUM_THREADS ??= '1'
+const { runCard, sampleFiles } = await importSource('tools/card-runner.ts')
 const quick = process.argv.includes('--quick')
 const wanted = process.argv.slice(2).filter((argument) => !argument.startsWith('--'))
 const cards = readCards(join(fileURLToPath(new URL('..', import.meta.url)), 'r-library')).filter(
