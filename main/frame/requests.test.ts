@@ -174,10 +174,3 @@ const refusals: [RequestKey, unknown[], string][] = [
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
 })
-
-test('a job is stopped by whoever runs its process', async () => {
-  vi.mocked(runtimes.cancelRuntimeJob).mockImplementation(async (job) => job === 'pip')
-  await ask('jobCancel', 'pip')
-  await ask('jobCancel', 'r')
-  expect(vi.mocked(jobs.cancelJob).mock.calls).toEqual([['r']])
-})

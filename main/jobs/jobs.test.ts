@@ -156,6 +156,18 @@ test('stopped jobs end with their workers, and the next in the queue starts', as
   expect(getJob(waiting.id)?.state).toBe('succeeded')
 })
 
+test('a job that another capability runs is stopped by that, which also ends its record', async () => {
+  const asked: string[] = []
+  handToJobs({ cancelElsewhere: async (id) => asked.push(id) > 0 && id === 'pip' })
+  const record = { ...(await start('1')), state: 'running' as const }
+  for (const id of ['pip', 'de outro início']) {
+    saveJob({ ...record, id, jobDir: jobDirFor(id) })
+    await cancelJob(id)
+  }
+  expect(asked).toEqual(['pip', 'de outro início'])
+  expect([getJob('pip')?.state, getJob('de outro início')?.state]).toEqual(['running', 'canceled'])
+})
+
 test('a job past its time is stopped, and long limits are no short ones', async () => {
   const { id, jobDir } = { id: 'lento', jobDir: jobDirFor('lento') }
   mkdirSync(jobDir, { recursive: true })

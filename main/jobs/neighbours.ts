@@ -1,15 +1,27 @@
 import type { ModelStatus } from '../../shared/models'
 import { type IpcResult, success } from '../../shared/result'
+import { type PyInfo, withoutPython } from '../../shared/runtimes'
 
-/** What jobs need of capabilities that run jobs themselves, and that can't be imported here for that. */
+/** What jobs need of capabilities that use jobs themselves, and therefore can't be imported here. */
 export interface JobNeighbours {
   /** The interpreter that R reaches Python through; null when there is none. */
   pythonPath: () => Promise<string | null>
+  /** Stops a job whose process is another capability's; false when the id is none of these. */
+  cancelElsewhere: (id: string) => Promise<boolean>
+  /** What the record of a run's environment is about. */
+  software: () => Software
   /** The ids of the models of the catalogue. */
   modelIds: () => string[]
   /** Downloads the model's weights when they are absent. */
   ensureModel: (id: string) => Promise<IpcResult<ModelStatus>>
   conferirCongelamento: (projectId: string, modelId: string) => Promise<IpcResult<FreezeCheck>>
+}
+
+export interface Software {
+  python: PyInfo
+  /** The names of the packages that the application needs. */
+  rPackages: string[]
+  pythonPackages: string[]
 }
 
 /** Whether the weights that a project froze are still the same. */
@@ -26,12 +38,14 @@ export type FreezeCheck =
 
 export const neighbours: JobNeighbours = {
   pythonPath: async () => null,
+  cancelElsewhere: async () => false,
+  software: () => ({ python: withoutPython(), rPackages: [], pythonPackages: [] }),
   modelIds: () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
   conferirCongelamento: async () => success({ ok: true }),
 }
 
-/** Called at start-up. */
+/** Called at start-up, by each capability with what is its own. */
 export function handToJobs(services: Partial<JobNeighbours>): void {
   Object.assign(neighbours, services)
 }

@@ -3,6 +3,7 @@ import { type Child, log, startChild, t } from '../app'
 import type { ActiveJob, JobTask } from './active-job'
 import { concluir } from './completion'
 import { emitirEstado } from './events'
+import { neighbours } from './neighbours'
 import { emitirLog, tratarLinhaErro, tratarLinhaSaida } from './output'
 import { isFinal } from './records'
 import { iniciarEscadaDeParada } from './stopping'
@@ -102,6 +103,8 @@ async function acompanhar(job: ActiveJob): Promise<void> {
 
 /** Stops a job, waiting or running. How it ended is told by its events and its record. */
 export async function cancelJob(id: string): Promise<void> {
+  // Installations are jobs too, but their processes belong to others.
+  if (await neighbours.cancelElsewhere(id)) return
   const job = ativos.get(id)
   if (job) {
     if (job.cancelado) return

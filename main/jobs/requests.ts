@@ -16,39 +16,18 @@ import {
   textoOpcional,
 } from '../app/requests/validators'
 import { t } from '../app/translation'
-import { definicoes, ensureModel } from '../models'
-import { cancelRuntimeJob, detectPython } from '../runtimes'
-import {
-  cancelJob,
-  exportReport,
-  getJob,
-  handToJobs,
-  jobsStorageUsage,
-  listJobs,
-  removeJob,
-  runJob,
-  runRawR,
-} from '.'
+import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
 
 const MAX_ARQUIVOS_ENTRADA = 500
 const MAX_PARAMETROS = 200
 const MAX_NOME_PARAMETRO = 120
 
 export function registrarJobs(): void {
-  handToJobs({
-    pythonPath: async () => (await detectPython()).pythonPath,
-    modelIds: () => definicoes().map(({ id }) => id),
-    ensureModel,
-  })
   registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
   registrarResult(CHANNELS.rRunConsole, ([codigo]) =>
     runRawR(exigirTexto(codigo, 'código R', MAX_CODIGO_R), 'Console R'),
   )
-  registrarAcao(CHANNELS.jobCancel, async ([valor]) => {
-    const id = exigirId(valor, 'execução')
-    // Installations are jobs too, but their processes belong to the runtimes.
-    if (!(await cancelRuntimeJob(id))) await cancelJob(id)
-  })
+  registrarAcao(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'execução')))
   registrarValor(CHANNELS.jobStorage, jobsStorageUsage, () => ({
     totalBytes: 0,
     jobCount: 0,

@@ -1,9 +1,11 @@
 import { CHANNELS } from '../../bridge/channels'
 import { registrarResult, registrarValor } from '../app/requests/register'
 import { exigirCaminho, exigirId, recusar } from '../app/requests/validators'
+import { handToJobs } from '../jobs'
 import {
   acceptLicense,
   cancelModel,
+  definicoes,
   ensureModel,
   installLocalModel,
   isModelId,
@@ -13,6 +15,7 @@ import {
 } from '.'
 
 export function registrarModelos(): void {
+  handToJobs({ modelIds: () => definicoes().map(({ id }) => id), ensureModel })
   registrarValor(CHANNELS.modelsList, listModels, () => [])
   registrarResult(CHANNELS.modelsStatus, ([id]) =>
     id === null || id === undefined ? statusModels() : statusModels(exigirIdDeModelo(id)),

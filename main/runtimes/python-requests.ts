@@ -3,10 +3,29 @@ import { type PyInfo, withoutPython } from '../../shared/runtimes'
 import { registrarResult, registrarValor } from '../app/requests/register'
 import { exigirCaminho } from '../app/requests/validators'
 import { t } from '../app/translation'
-import { detectPython, installPython, setPythonPath, setupManagedEnv } from '.'
+import { handToJobs } from '../jobs'
+import {
+  cancelRuntimeJob,
+  detectPython,
+  getPyInfo,
+  installPython,
+  PY_PACKAGES,
+  REQUIRED_PACKAGES,
+  setPythonPath,
+  setupManagedEnv,
+} from '.'
 import { listaDePacotes } from './package-requests'
 
 export function registrarPython(): void {
+  handToJobs({
+    pythonPath: async () => (await detectPython()).pythonPath,
+    cancelElsewhere: cancelRuntimeJob,
+    software: () => ({
+      python: getPyInfo(),
+      rPackages: REQUIRED_PACKAGES.map(({ name }) => name),
+      pythonPackages: PY_PACKAGES.map(({ name }) => name),
+    }),
+  })
   registrarValor(CHANNELS.pyDetect, ([forcar]) => detectPython(forcar === true), runtimePythonIndisponivel)
   registrarResult(CHANNELS.pySetupEnv, setupManagedEnv)
   registrarResult(CHANNELS.pyInstall, ([nomes]) => installPython(listaDePacotes(nomes, 'python')))

@@ -1,7 +1,7 @@
 import type { EnvironmentPart } from '../../../shared/environment'
 import { captureChild, log } from '../../app'
 import { getRInfo, runR } from '../../r'
-import { getPyInfo, PY_PACKAGES, REQUIRED_PACKAGES } from '../../runtimes'
+import { neighbours } from '../neighbours'
 import { textOf } from './snapshot'
 
 const TIMEOUT_MS = 120_000
@@ -20,7 +20,7 @@ export interface Probe {
 export async function sondarR(): Promise<Probe> {
   // One line: Rscript hands it on as an argument.
   const code = [
-    `nomes <- c(${nomesSeguros(REQUIRED_PACKAGES)
+    `nomes <- c(${nomesSeguros(neighbours.software().rPackages)
       .map((name) => `'${name}'`)
       .join(', ')})`,
     `linha <- function(...) cat('${MARKER}', ..., '\\n', sep = '')`,
@@ -64,11 +64,12 @@ for nome in nomes:
 `
 
 export async function sondarPython(): Promise<Probe> {
-  const { version, pythonPath } = getPyInfo()
+  const { python, pythonPackages } = neighbours.software()
+  const { version, pythonPath } = python
   if (!pythonPath) return nothing('python', 'pacotes-python')
   const run = await captureChild(
     pythonPath,
-    ['-c', PYTHON_PROGRAM, JSON.stringify(nomesSeguros(PY_PACKAGES))],
+    ['-c', PYTHON_PROGRAM, JSON.stringify(nomesSeguros(pythonPackages))],
     {
       timeoutMs: TIMEOUT_MS,
       maxBytes: PYTHON_OUTPUT_BYTES,
@@ -90,9 +91,9 @@ function nothing(...unknown: EnvironmentPart[]): Probe {
 }
 
 /** Names that can stand in a program; of two that differ by case, the first. */
-function nomesSeguros(rows: readonly { name: string }[]): string[] {
+function nomesSeguros(all: string[]): string[] {
   const names = new Map<string, string>()
-  for (const { name } of rows) {
+  for (const name of all) {
     const key = name.toLowerCase()
     if (PACKAGE_NAME.test(name) && !names.has(key)) names.set(key, name)
   }
