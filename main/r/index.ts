@@ -12,5 +12,6 @@ export {
   JOB_SCRIPT_FILE,
   type Marker,
   readMarkedLine,
+  taggedLines,
 } from './protocol'
 export { runR } from './run'

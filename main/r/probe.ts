@@ -1,6 +1,7 @@
 import { platform } from 'node:os'
 import { log, paths } from '../app'
 import { execCapture } from './capture'
+import { taggedLines } from './protocol'
 
 const PROBE_TIMEOUT_MS = 20_000
 
@@ -13,7 +14,6 @@ export interface RProbe {
   libPaths: string[]
 }
 
-// One tagged line each: a person's start-up files may print whatever they like around them.
 const PROBE_CODE = Object.entries({
   VERSION: 'R.version.string',
   MAJOR: 'R.version$major',
@@ -39,11 +39,7 @@ export async function probeCandidate(executable: string): Promise<RProbe | null>
 }
 
 function parseProbe(output: string): RProbe | null {
-  const tagged = (tag: string) =>
-    output
-      .split(`<<LK${tag}>>`, 2)[1]
-      ?.split(/[\r\n]/, 1)[0]
-      ?.trim() ?? ''
+  const tagged = (tag: string) => taggedLines(output, `<<LK${tag}>>`)[0] ?? ''
   const version = tagged('VERSION')
   const home = tagged('HOME')
   const major = Number.parseInt(tagged('MAJOR'), 10)

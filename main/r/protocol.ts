@@ -120,3 +120,14 @@ function markerOf(kind: string, payload: Record<string, unknown>): Marker | null
       return null
   }
 }
+
+/**
+ * What stands behind the tag in each line that has it, such as `<<INV>>MASS|7.3`: how short runs answer. Lines
+ * without it come from a person's start-up files.
+ */
+export function taggedLines(output: string, tag: string): string[] {
+  return output.split(/[\r\n]+/).flatMap((line) => {
+    const start = line.indexOf(tag)
+    return start < 0 ? [] : line.slice(start + tag.length).trim()
+  })
+}

@@ -1,6 +1,6 @@
 import type { EnvironmentPart } from '../../../shared/environment'
 import { captureChild, log } from '../../app'
-import { getRInfo, runR } from '../../r'
+import { getRInfo, runR, taggedLines } from '../../r'
 import { neighbours } from '../neighbours'
 import { textOf } from './snapshot'
 
@@ -103,10 +103,8 @@ function nomesSeguros(all: string[]): string[] {
 /** Lines of "<<INV>>name|version|licence"; the licence is for people who read the console. */
 export function parseInventory(output: string): Map<string, string> {
   const found = new Map<string, string>()
-  for (const line of output.split(/\r?\n/)) {
-    const start = line.indexOf(MARKER)
-    if (start < 0) continue
-    const [name, version] = line.slice(start + MARKER.length).split('|')
+  for (const line of taggedLines(output, MARKER)) {
+    const [name, version] = line.split('|')
     if (textOf(name) && version !== undefined) found.set(textOf(name), textOf(version))
   }
   return found
