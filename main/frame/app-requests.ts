@@ -14,7 +14,7 @@ const MAX_URL = 2048
 export function registrarApp(): void {
   const publico = { publico: true }
   registrarValor(CHANNELS.appInfo, montarAppInfo, appInfoReserva, publico)
-  registrarResult(CHANNELS.appOpenExternal, ([endereco]) => abrirNoNavegador(endereco, 'endereço'), publico)
+  registrarResult(CHANNELS.appOpenExternal, ([endereco]) => abrirNoNavegador(endereco), publico)
   registrarResult(CHANNELS.appShowItemInFolder, ([caminho]) => mostrarItem(caminho), publico)
   registrarResult(CHANNELS.appOpenPath, ([caminho]) => abrirItem(caminho), publico)
 }
@@ -47,8 +47,8 @@ function appInfoReserva(): AppInfo {
   }
 }
 
-async function abrirNoNavegador(valor: unknown, campo: string): Promise<IpcResult> {
-  const texto = exigirTexto(valor, campo, MAX_URL)
+async function abrirNoNavegador(valor: unknown): Promise<IpcResult> {
+  const texto = exigirTexto(valor, 'campo.endereco', MAX_URL)
   if (!URL.canParse(texto)) recusar('erro.ipc.endereco_invalido', undefined, 'invalid-url')
   const endereco = new URL(texto)
   if (!PROTOCOLOS_EXTERNOS.includes(endereco.protocol)) {

@@ -21,14 +21,14 @@ const EXECUTAVEIS = new Set(
 export function mostrarItem(valor: unknown): IpcResult {
   // The pictures of the R session are kept there, for as long as it runs.
   const figurasDaSessao = join(paths.cacheDir(), 'sessao-r')
-  currentHost().reveal(exigirCaminhoPermitido(valor, 'caminho', [figurasDaSessao]))
+  currentHost().reveal(exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao]))
   return success(null)
 }
 
 /** Opens an item with the system's application for it; programs and scripts are only shown. */
 export async function abrirItem(valor: unknown): Promise<IpcResult> {
-  const caminho = exigirCaminho(valor, 'caminho')
-  if (!(await ehPastaDoAplicativo(caminho))) exigirCaminhoPermitido(caminho, 'caminho')
+  const caminho = exigirCaminho(valor, 'campo.caminho')
+  if (!(await ehPastaDoAplicativo(caminho))) exigirCaminhoPermitido(caminho, 'campo.caminho')
   if (await podeExecutar(caminho)) {
     currentHost().reveal(caminho)
     return success(null)

@@ -9,13 +9,13 @@ export function registrarSettings(): void {
   registrarValor(CHANNELS.settingsGet, getSettings, defaultSettings, publico)
   registrarValor(
     CHANNELS.settingsUpdate,
-    ([alteracao]) => updateSettings(exigirObjeto(alteracao, 'preferências')),
+    ([alteracao]) => updateSettings(exigirObjeto(alteracao, 'campo.preferencias')),
     getSettings,
     publico,
   )
   registrarValor(
     CHANNELS.settingsChooseFolder,
-    ([titulo]) => chooseFolder(textoOpcional(titulo, 'título', 200)),
+    ([titulo]) => chooseFolder(textoOpcional(titulo, 'campo.titulo', 200)),
     () => null,
     publico,
   )

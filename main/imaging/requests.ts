@@ -33,35 +33,33 @@ const MAX_CANAIS_SINAL = 512
 const MAX_INDICE_VOXEL = 100_000
 
 export function registrarImagens(): void {
-  registrarResult(CHANNELS.imgNifti, ([caminho]) => readNifti(exigirCaminho(caminho, 'arquivo NIfTI')))
+  registrarResult(CHANNELS.imgNifti, ([caminho]) => readNifti(exigirCaminho(caminho, 'campo.arquivo_nifti')))
   registrarResult(CHANNELS.imgNiftiVolume, ([caminho, indice]) =>
     readNiftiVolumeAt(
-      exigirCaminho(caminho, 'arquivo NIfTI'),
-      exigirInteiro(indice, 'índice temporal', 0, 1_000_000),
+      exigirCaminho(caminho, 'campo.arquivo_nifti'),
+      exigirInteiro(indice, 'campo.indice_temporal', 0, 1_000_000),
     ),
   )
   registrarResult(CHANNELS.imgDicomScan, ([caminho]) =>
-    scanDicom(exigirCaminho(caminho, 'pasta ou arquivo DICOM')),
+    scanDicom(exigirCaminho(caminho, 'campo.pasta_dicom')),
   )
   registrarResult(CHANNELS.imgDicomFrame, ([caminho, quadro]) => {
-    const indice = inteiroOpcional(quadro, 'quadro', 0, 100_000) ?? 0
-    return readDicomFrame(exigirCaminho(caminho, 'arquivo DICOM'), indice)
+    const indice = inteiroOpcional(quadro, 'campo.quadro', 0, 100_000) ?? 0
+    return readDicomFrame(exigirCaminho(caminho, 'campo.arquivo_dicom'), indice)
   })
   registrarResult(CHANNELS.imgSignalOpen, ([caminho]) =>
-    openRecording(exigirCaminho(caminho, 'arquivo de sinais')),
+    openRecording(exigirCaminho(caminho, 'campo.arquivo_sinais')),
   )
   registrarResult(CHANNELS.imgSignalWindow, ([janela]) => readRecordingWindow(validarJanelaDeSinal(janela)))
-  registrarResult(CHANNELS.imgRaster, ([caminho]) => readRaster(exigirCaminho(caminho, 'imagem')))
+  registrarResult(CHANNELS.imgRaster, ([caminho]) => readRaster(exigirCaminho(caminho, 'campo.imagem')))
   registrarResult(CHANNELS.imgConvert, ([caminho, opcoes]) =>
-    convertFile(exigirCaminho(caminho, 'arquivo a converter'), validarOpcoesDeConversao(opcoes)),
+    convertFile(exigirCaminho(caminho, 'campo.arquivo_converter'), validarOpcoesDeConversao(opcoes)),
   )
-  registrarResult(CHANNELS.imgSurface, ([caminho]) =>
-    readSurface(exigirCaminho(caminho, 'superfície cortical')),
-  )
+  registrarResult(CHANNELS.imgSurface, ([caminho]) => readSurface(exigirCaminho(caminho, 'campo.superficie')))
   registrarResult(CHANNELS.imgSurfaceOverlay, ([pedido]) => readSurfaceOverlay(validarMapaPorVertice(pedido)))
-  registrarResult(CHANNELS.tractInfo, ([caminho]) => tractInfo(exigirCaminho(caminho, 'arquivo')))
+  registrarResult(CHANNELS.tractInfo, ([caminho]) => tractInfo(exigirCaminho(caminho, 'campo.arquivo')))
   registrarResult(CHANNELS.tractLoad, ([caminho, passo]) =>
-    tractLoad(exigirCaminho(caminho, 'arquivo'), passo),
+    tractLoad(exigirCaminho(caminho, 'campo.arquivo'), passo),
   )
   registrarPreparo()
   registrarResult(CHANNELS.imgWriteMask, ([pedido]) => {
@@ -72,12 +70,12 @@ export function registrarImagens(): void {
 }
 
 function validarJanelaDeSinal(valor: unknown): SignalWindowRequest {
-  const janela = exigirObjeto(valor, 'janela de sinal')
+  const janela = exigirObjeto(valor, 'campo.janela_sinal')
   return {
-    path: exigirCaminho(janela.path, 'arquivo'),
-    startSeconds: exigirNumero(janela.startSeconds, 'início', 0, 1_000_000),
-    durationSeconds: exigirNumero(janela.durationSeconds, 'duração', 0.001, 86_400),
-    maxPoints: exigirInteiro(janela.maxPoints, 'pontos por canal', 16, 200_000),
+    path: exigirCaminho(janela.path, 'campo.arquivo'),
+    startSeconds: exigirNumero(janela.startSeconds, 'campo.inicio', 0, 1_000_000),
+    durationSeconds: exigirNumero(janela.durationSeconds, 'campo.duracao', 0.001, 86_400),
+    maxPoints: exigirInteiro(janela.maxPoints, 'campo.pontos_canal', 16, 200_000),
     channels: validarCanais(janela.channels),
   }
 }
@@ -87,29 +85,29 @@ function validarCanais(valor: unknown): number[] {
   if (valor.length > MAX_CANAIS_SINAL) {
     recusar('erro.ipc.canais_demais', { limite: numero(MAX_CANAIS_SINAL) })
   }
-  return valor.map((canal, i) => exigirInteiro(canal, `canal[${i}]`, 0, 100_000))
+  return valor.map((canal, i) => exigirInteiro(canal, `campo.canal[${i}]`, 0, 100_000))
 }
 
 /** The options that force a reader are kept for the back end's own callers. */
 function validarOpcoesDeConversao(valor: unknown): ConversionOptions {
   if (valor === null || valor === undefined) return {}
-  return exigirObjeto(valor, 'opções de conversão').force === true ? { force: true } : {}
+  return exigirObjeto(valor, 'campo.opcoes_conversao').force === true ? { force: true } : {}
 }
 
 function validarMapaPorVertice(valor: unknown): SurfaceOverlayRequest {
-  const pedido = exigirObjeto(valor, 'mapa por vértice')
+  const pedido = exigirObjeto(valor, 'campo.mapa_vertice')
   return {
-    surfacePath: exigirCaminho(pedido.surfacePath, 'superfície cortical'),
-    overlayPath: exigirCaminho(pedido.overlayPath, 'mapa por vértice'),
+    surfacePath: exigirCaminho(pedido.surfacePath, 'campo.superficie'),
+    overlayPath: exigirCaminho(pedido.overlayPath, 'campo.mapa_vertice'),
   }
 }
 
 function validarVoxel(valor: unknown): VoxelSeriesRequest {
-  const { path, x, y, z } = exigirObjeto(valor, 'coordenadas do voxel')
+  const { path, x, y, z } = exigirObjeto(valor, 'campo.coordenadas_voxel')
   return {
-    path: exigirCaminho(path, 'arquivo NIfTI'),
-    x: exigirInteiro(x, 'x', 0, MAX_INDICE_VOXEL),
-    y: exigirInteiro(y, 'y', 0, MAX_INDICE_VOXEL),
-    z: exigirInteiro(z, 'z', 0, MAX_INDICE_VOXEL),
+    path: exigirCaminho(path, 'campo.arquivo_nifti'),
+    x: exigirInteiro(x, 'campo.x', 0, MAX_INDICE_VOXEL),
+    y: exigirInteiro(y, 'campo.y', 0, MAX_INDICE_VOXEL),
+    z: exigirInteiro(z, 'campo.z', 0, MAX_INDICE_VOXEL),
   }
 }

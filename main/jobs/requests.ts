@@ -25,9 +25,9 @@ const MAX_NOME_PARAMETRO = 120
 export function registrarJobs(): void {
   registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
   registrarResult(CHANNELS.rRunConsole, ([codigo]) =>
-    runRawR(exigirTexto(codigo, 'código R', MAX_CODIGO_R), 'Console R'),
+    runRawR(exigirTexto(codigo, 'campo.codigo_r', MAX_CODIGO_R), 'Console R'),
   )
-  registrarAcao(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'execução')))
+  registrarAcao(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'campo.execucao')))
   registrarValor(CHANNELS.jobStorage, jobsStorageUsage, () => ({
     totalBytes: 0,
     jobCount: 0,
@@ -37,31 +37,31 @@ export function registrarJobs(): void {
   }))
   registrarValor(
     CHANNELS.jobList,
-    ([limite]) => listJobs(inteiroOpcional(limite, 'limite', 1, 2000)),
+    ([limite]) => listJobs(inteiroOpcional(limite, 'campo.limite', 1, 2000)),
     () => [],
   )
   registrarResult(CHANNELS.jobGet, async ([id]) => {
-    const job = await getJob(exigirId(id, 'execução'))
+    const job = await getJob(exigirId(id, 'campo.execucao'))
     return job ? success(job) : failure('not-found', t('erro.ipc.execucao_nao_encontrada'))
   })
-  registrarAcao(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'execução')))
-  registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'execução')))
+  registrarAcao(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
+  registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'campo.execucao')))
 }
 
 function validarPedidoDeJob(valor: unknown): JobRequest {
-  const { scriptId, inputFiles, params, code, projectId, label } = exigirObjeto(valor, 'execução')
+  const { scriptId, inputFiles, params, code, projectId, label } = exigirObjeto(valor, 'campo.execucao')
   return presentes({
-    scriptId: exigirId(scriptId, 'script'),
+    scriptId: exigirId(scriptId, 'campo.script'),
     inputFiles: validarEntradas(inputFiles ?? []),
     params: validarParametros(params ?? {}),
     code: validarCodigo(code),
-    projectId: textoOpcional(projectId, 'projeto', 128),
-    label: textoOpcional(label, 'rótulo', 200),
+    projectId: textoOpcional(projectId, 'campo.projeto', 128),
+    label: textoOpcional(label, 'campo.rotulo', 200),
   })
 }
 
 function validarEntradas(valor: unknown): string[] {
-  const caminhos = listaDeTextos(valor, 'arquivos de entrada', MAX_ARQUIVOS_ENTRADA, MAX_CAMINHO)
+  const caminhos = listaDeTextos(valor, 'campo.arquivos_entrada', MAX_ARQUIVOS_ENTRADA, MAX_CAMINHO)
   if (!caminhos.every((caminho) => isAbsolute(caminho))) {
     recusar('erro.ipc.entradas_relativas', undefined, 'path-relative')
   }
@@ -69,7 +69,7 @@ function validarEntradas(valor: unknown): string[] {
 }
 
 function validarParametros(valor: unknown): Record<string, unknown> {
-  const parametros = Object.entries(exigirObjeto(valor, 'parâmetros'))
+  const parametros = Object.entries(exigirObjeto(valor, 'campo.parametros'))
   if (parametros.length > MAX_PARAMETROS) recusar('erro.ipc.parametros_demais')
   return Object.fromEntries(parametros.filter(([nome]) => nome.length <= MAX_NOME_PARAMETRO))
 }

@@ -25,11 +25,11 @@ export function registrarModelos(): void {
   registrarResult(CHANNELS.modelsCancel, ([id]) => cancelModel(exigirIdDeModelo(id)))
   registrarResult(CHANNELS.modelsRemove, ([id]) => removeModel(exigirIdDeModelo(id)))
   registrarResult(CHANNELS.modelsInstallLocal, ([id, pasta]) =>
-    installLocalModel(exigirIdDeModelo(id), exigirCaminho(pasta, 'pastaOrigem')),
+    installLocalModel(exigirIdDeModelo(id), exigirCaminho(pasta, 'campo.pasta_origem')),
   )
 }
 
 function exigirIdDeModelo(valor: unknown): string {
-  const id = exigirId(valor, 'modelo')
+  const id = exigirId(valor, 'modelos.campo.modelo')
   return isModelId(id) ? id : recusar('erro.modelos.desconhecido', { id }, 'desconhecido')
 }

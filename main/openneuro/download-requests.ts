@@ -19,34 +19,34 @@ export function registrarDownloads(): void {
   registrarResult(CHANNELS.downloadFile, ([pedido]) => downloadFile(validarDownloadDeArquivo(pedido)))
   registrarResult(CHANNELS.downloadDataset, ([pedido]) => downloadDataset(validarDownloadDeDataset(pedido)))
   registrarValor(CHANNELS.downloadList, listDownloads, () => [])
-  registrarAcao(CHANNELS.downloadCancel, ([id]) => cancelDownload(exigirTexto(id, 'download', 128)))
+  registrarAcao(CHANNELS.downloadCancel, ([id]) => cancelDownload(exigirTexto(id, 'campo.download', 128)))
   registrarAcao(CHANNELS.downloadClear, clearDownloads)
 }
 
 function validarDownloadDeArquivo(valor: unknown): DownloadFileRequest {
-  const { datasetId, datasetName, destDir, file } = exigirObjeto(valor, 'download')
+  const { datasetId, datasetName, destDir, file } = exigirObjeto(valor, 'campo.download')
   return presentes({
-    datasetId: exigirId(datasetId, 'dataset'),
-    datasetName: textoOpcional(datasetName, 'nome do dataset', 400),
-    destDir: textoOpcional(destDir, 'pasta de destino', MAX_CAMINHO),
+    datasetId: exigirId(datasetId, 'campo.dataset'),
+    datasetName: textoOpcional(datasetName, 'campo.nome_dataset', 400),
+    destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
     file: validarArquivoRemoto(file),
   })
 }
 
 function validarDownloadDeDataset(valor: unknown): DownloadDatasetRequest {
-  const { datasetId, tag, destDir, maxFiles } = exigirObjeto(valor, 'download')
+  const { datasetId, tag, destDir, maxFiles } = exigirObjeto(valor, 'campo.download')
   return presentes({
-    datasetId: exigirId(datasetId, 'dataset'),
-    tag: exigirTexto(tag, 'versão', 128),
-    destDir: textoOpcional(destDir, 'pasta de destino', MAX_CAMINHO),
-    maxFiles: inteiroOpcional(maxFiles, 'limite de arquivos', 1, 100_000),
+    datasetId: exigirId(datasetId, 'campo.dataset'),
+    tag: exigirTexto(tag, 'campo.versao', 128),
+    destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
+    maxFiles: inteiroOpcional(maxFiles, 'campo.limite_arquivos', 1, 100_000),
   })
 }
 
 function validarArquivoRemoto(valor: unknown): SnapshotFile {
-  const { id, filename, size, urls, directory } = exigirObjeto(valor, 'arquivo')
+  const { id, filename, size, urls, directory } = exigirObjeto(valor, 'campo.arquivo')
   return {
-    filename: exigirTexto(filename, 'nome do arquivo', 1024),
+    filename: exigirTexto(filename, 'campo.nome_arquivo', 1024),
     id: typeof id === 'string' ? id.slice(0, 256) : '',
     size: typeof size === 'number' && Number.isFinite(size) ? size : null,
     urls: (Array.isArray(urls) ? urls : [])

@@ -16,12 +16,12 @@ const MAX_CURSOR = 500
 
 export function registrarNeuro(): void {
   registrarResult(CHANNELS.neuroSearch, ([parametros]) => search(validarBusca(parametros)))
-  registrarResult(CHANNELS.neuroDataset, ([id]) => getDataset(exigirId(id, 'dataset')))
+  registrarResult(CHANNELS.neuroDataset, ([id]) => getDataset(exigirId(id, 'campo.dataset')))
   registrarResult(CHANNELS.neuroFiles, ([id, versao, diretorio]) =>
     getSnapshotFiles(
-      exigirId(id, 'dataset'),
-      exigirTexto(versao, 'versão', 128),
-      textoOpcional(diretorio, 'diretório', 300) ?? null,
+      exigirId(id, 'campo.dataset'),
+      exigirTexto(versao, 'campo.versao', 128),
+      textoOpcional(diretorio, 'campo.diretorio', 300) ?? null,
     ),
   )
   registrarValor(CHANNELS.neuroStats, getStats, () => ({ datasets: null, participants: null }))
@@ -30,12 +30,12 @@ export function registrarNeuro(): void {
 /** Only the number of results can be refused; whatever else is malformed is left out of the search. */
 function validarBusca(valor: unknown): DatasetSearchParams {
   if (valor === null || valor === undefined) return {}
-  const { q, modality, sort, first, after } = exigirObjeto(valor, 'parâmetros de busca')
+  const { q, modality, sort, first, after } = exigirObjeto(valor, 'campo.parametros_busca')
   return presentes({
     q: inicioDoTexto(q, 300),
     modality: inicioDoTexto(modality, 40),
     sort: ORDENACOES.find((ordem) => ordem === sort),
-    first: inteiroOpcional(first, 'quantidade', 1, 100),
+    first: inteiroOpcional(first, 'campo.quantidade', 1, 100),
     after: typeof after === 'string' && after && after.length <= MAX_CURSOR ? after : undefined,
   })
 }

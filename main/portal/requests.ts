@@ -23,7 +23,7 @@ export function registrarAuth(): void {
   registrarValor(CHANNELS.authRefresh, refresh, getStatus, publico)
   registrarResult(
     CHANNELS.authCheckPortal,
-    ([endereco]) => checkPortal(exigirTexto(endereco, 'endereço do portal', 2048)),
+    ([endereco]) => checkPortal(exigirTexto(endereco, 'campo.endereco_portal', 2048)),
     publico,
   )
 }
@@ -34,8 +34,8 @@ function estadoIndisponivel(): AuthStatus {
 
 /** The password stays as it was typed: blanks may belong to it. */
 function validarLogin(valor: unknown): LoginRequest {
-  const { email, password, remember } = exigirObjeto(valor, 'dados de acesso')
-  const endereco = exigirTexto(email, 'e-mail', 320)
+  const { email, password, remember } = exigirObjeto(valor, 'campo.dados_acesso')
+  const endereco = exigirTexto(email, 'campo.email', 320)
   if (typeof password !== 'string' || !password) recusar('erro.ipc.senha_obrigatoria')
   if (password.length > MAX_SENHA) recusar('erro.ipc.senha_longa')
   return { email: endereco, password, remember: remember === true }

@@ -7,7 +7,7 @@ export function registrarR(): void {
   registrarValor(CHANNELS.rDetect, ([forcar]) => detectR(forcar === true), getRInfo)
   registrarValor(
     CHANNELS.rSetPath,
-    ([caminho]) => setRPath(exigirCaminho(caminho, 'caminho do Rscript')),
+    ([caminho]) => setRPath(exigirCaminho(caminho, 'campo.caminho_rscript')),
     getRInfo,
   )
 }

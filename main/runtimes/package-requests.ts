@@ -20,7 +20,7 @@ const NOME_DE_PACOTE: Record<Ecosystem, RegExp> = {
 export function registrarPacotes(): void {
   registrarResult(CHANNELS.rPackages, checkPackages)
   registrarResult(CHANNELS.rInstallPackages, ([nomes]) =>
-    installPackages(listaDeTextos(nomes, 'pacotes', MAX_PACOTES, 100)),
+    installPackages(listaDeTextos(nomes, 'campo.pacotes', MAX_PACOTES, 100)),
   )
   registrarResult(CHANNELS.pkgList, listPackages)
   registrarResult(CHANNELS.pkgCheckUpdates, () => checkUpdates())
@@ -30,7 +30,7 @@ export function registrarPacotes(): void {
 
 /** Names that the ecosystem's installer can be given, each once. */
 export function listaDePacotes(valor: unknown, ecossistema: Ecosystem): string[] {
-  const nomes = listaDeTextos(valor, 'pacotes', MAX_PACOTES, MAX_NOME_PACOTE)
+  const nomes = listaDeTextos(valor, 'campo.pacotes', MAX_PACOTES, MAX_NOME_PACOTE)
   if (!nomes.length) recusar('erro.ipc.lista_de_pacotes_vazia', undefined, 'empty-list')
   const estranho = nomes.find((nome) => !NOME_DE_PACOTE[ecossistema].test(nome))
   if (estranho) recusar('erro.ipc.nome_de_pacote_invalido', { pacote: estranho }, 'invalid-package-name')
@@ -38,7 +38,7 @@ export function listaDePacotes(valor: unknown, ecossistema: Ecosystem): string[]
 }
 
 function validarAtualizacaoDePacotes(valor: unknown): PackageUpdateRequest {
-  const { ecosystem, names } = exigirObjeto(valor, 'atualização de pacotes')
+  const { ecosystem, names } = exigirObjeto(valor, 'campo.atualizacao_pacotes')
   if (ecosystem !== 'r' && ecosystem !== 'python') {
     recusar('erro.ipc.ecossistema_invalido', undefined, 'invalid-ecosystem')
   }

@@ -31,7 +31,7 @@ export function registrarPython(): void {
   registrarResult(CHANNELS.pyInstall, ([nomes]) => installPython(listaDePacotes(nomes, 'python')))
   registrarValor(
     CHANNELS.pySetPath,
-    ([caminho]) => setPythonPath(exigirCaminho(caminho, 'caminho do Python')),
+    ([caminho]) => setPythonPath(exigirCaminho(caminho, 'campo.caminho_python')),
     runtimePythonIndisponivel,
   )
 }

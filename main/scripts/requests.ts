@@ -5,18 +5,21 @@ import { createScript, duplicateScript, listScripts, readScript, removeScript, s
 
 export function registrarScripts(): void {
   registrarValor(CHANNELS.scriptsList, listScripts, () => [])
-  registrarResult(CHANNELS.scriptRead, ([id]) => readScript(exigirId(id, 'script')))
+  registrarResult(CHANNELS.scriptRead, ([id]) => readScript(exigirId(id, 'campo.script')))
   registrarResult(CHANNELS.scriptSaveUserCopy, ([pedido]) => {
-    const { id, code } = exigirObjeto(pedido, 'script')
-    return saveUserCopy({ id: exigirId(id, 'script'), code: exigirCodigo(code) })
+    const { id, code } = exigirObjeto(pedido, 'campo.script')
+    return saveUserCopy({ id: exigirId(id, 'campo.script'), code: exigirCodigo(code) })
   })
   registrarResult(CHANNELS.scriptDuplicate, ([pedido]) => {
-    const { id, title } = exigirObjeto(pedido, 'script')
-    return duplicateScript({ id: exigirId(id, 'script'), title: exigirTexto(title, 'título', 200) })
+    const { id, title } = exigirObjeto(pedido, 'campo.script')
+    return duplicateScript({
+      id: exigirId(id, 'campo.script'),
+      title: exigirTexto(title, 'campo.titulo', 200),
+    })
   })
-  registrarResult(CHANNELS.scriptDelete, ([id]) => removeScript(exigirId(id, 'script')))
+  registrarResult(CHANNELS.scriptDelete, ([id]) => removeScript(exigirId(id, 'campo.script')))
   registrarResult(CHANNELS.scriptCreate, ([pedido]) =>
-    createScript({ code: exigirCodigo(exigirObjeto(pedido, 'script').code) }),
+    createScript({ code: exigirCodigo(exigirObjeto(pedido, 'campo.script').code) }),
   )
 }
 

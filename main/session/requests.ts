@@ -34,14 +34,14 @@ function validarComando(valor: unknown): string {
     const tamanhos = { tamanho: numero(valor.length), limite: numero(MAX_CODIGO_SESSAO) }
     recusar('erro.ipc.comando_longo', tamanhos, 'code-too-large')
   }
-  return exigirTexto(valor, 'comando R', MAX_CODIGO_SESSAO)
+  return exigirTexto(valor, 'campo.comando_r', MAX_CODIGO_SESSAO)
 }
 
 function validarCarga(valor: unknown): RSessionLoadRequest {
-  const { path, objectName } = exigirObjeto(valor, 'carga de arquivo')
+  const { path, objectName } = exigirObjeto(valor, 'campo.carga_arquivo')
   return {
-    path: exigirCaminho(path, 'arquivo'),
-    objectName: exigirNomeDeObjetoR(objectName, 'nome do objeto'),
+    path: exigirCaminho(path, 'campo.arquivo'),
+    objectName: exigirNomeDeObjetoR(objectName, 'campo.nome_objeto'),
   }
 }
 

@@ -30,37 +30,43 @@ export function registrarWorkspace(): void {
   registrarValor(CHANNELS.projectsList, listProjects, () => [])
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
   registrarResult(CHANNELS.projectImport, importProject)
-  registrarAcao(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'projeto')))
+  registrarAcao(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))
   registrarResult(CHANNELS.projectFiles, ([id, subpasta]) =>
-    listFiles(exigirId(id, 'projeto'), textoOpcional(subpasta, 'subpasta', MAX_CAMINHO)),
+    listFiles(exigirId(id, 'campo.projeto'), textoOpcional(subpasta, 'campo.subpasta', MAX_CAMINHO)),
   )
-  registrarResult(CHANNELS.projectScanBids, ([pasta]) => scanBids(exigirCaminho(pasta, 'pasta BIDS')))
+  registrarResult(CHANNELS.projectScanBids, ([pasta]) => scanBids(exigirCaminho(pasta, 'campo.pasta_bids')))
   registrarValor(
     CHANNELS.fsPickFiles,
     ([filtros]) => pickFiles(listaDeFiltros(filtros)),
     () => [],
   )
   registrarResult(CHANNELS.fsReadTable, ([caminho, linhas]) =>
-    readTable(exigirCaminho(caminho, 'arquivo'), inteiroOpcional(linhas, 'número de linhas', 1, 500_000)),
+    readTable(
+      exigirCaminho(caminho, 'campo.arquivo'),
+      inteiroOpcional(linhas, 'campo.numero_linhas', 1, 500_000),
+    ),
   )
   registrarResult(CHANNELS.fsReadText, ([caminho, bytes]) =>
-    readText(exigirCaminho(caminho, 'arquivo'), inteiroOpcional(bytes, 'tamanho máximo', 1, 20_000_000)),
+    readText(
+      exigirCaminho(caminho, 'campo.arquivo'),
+      inteiroOpcional(bytes, 'campo.tamanho_maximo', 1, 20_000_000),
+    ),
   )
-  registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'arquivo')))
+  registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'campo.arquivo')))
   registrarValor(
     CHANNELS.fsSaveDialog,
-    ([nome, filtros]) => saveFile(exigirTexto(nome, 'nome do arquivo', 255), listaDeFiltros(filtros)),
+    ([nome, filtros]) => saveFile(exigirTexto(nome, 'campo.nome_arquivo', 255), listaDeFiltros(filtros)),
     () => null,
   )
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))
 }
 
 function validarProjeto(valor: unknown): ProjectCreateRequest {
-  const { name, rootPath, description, datasetId } = exigirObjeto(valor, 'projeto')
+  const { name, rootPath, description, datasetId } = exigirObjeto(valor, 'campo.projeto')
   return presentes({
-    name: exigirTexto(name, 'nome do projeto', 200),
-    rootPath: exigirCaminho(rootPath, 'pasta do projeto'),
-    description: textoOpcional(description, 'descrição', 2000),
-    datasetId: textoOpcional(datasetId, 'dataset', 128),
+    name: exigirTexto(name, 'campo.nome_projeto', 200),
+    rootPath: exigirCaminho(rootPath, 'campo.pasta_projeto'),
+    description: textoOpcional(description, 'campo.descricao', 2000),
+    datasetId: textoOpcional(datasetId, 'campo.dataset', 128),
   })
 }

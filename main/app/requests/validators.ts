@@ -32,50 +32,16 @@ const RE_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/
 const RE_OBJETO_R = /^[A-Za-z][A-Za-z0-9._]*$/
 const RE_EXTENSAO = /^(\*|[A-Za-z0-9]{1,12})$/
 
-/** Fields that have a name in each language; any other is shown as its validator writes it. */
-const NOMES_DE_CAMPO = new Map<string, Chave>([
-  ['arquivo', 'campo.arquivo'],
-  ['arquivo NIfTI', 'campo.arquivo_nifti'],
-  ['atualização de pacotes', 'campo.atualizacao_pacotes'],
-  ['comando R', 'campo.comando_r'],
-  ['coordenadas do voxel', 'campo.coordenadas_voxel'],
-  ['dados de acesso', 'campo.dados_acesso'],
-  ['dataset', 'campo.dataset'],
-  ['duração', 'campo.duracao'],
-  ['e-mail', 'campo.email'],
-  ['execução', 'campo.execucao'],
-  ['início', 'campo.inicio'],
-  ['janela de sinal', 'campo.janela_sinal'],
-  ['mapa por vértice', 'campo.mapa_vertice'],
-  ['modelo', 'modelos.campo.modelo'],
-  ['nome do arquivo', 'campo.nome_arquivo'],
-  ['nome do objeto', 'campo.nome_objeto'],
-  ['nome do projeto', 'campo.nome_projeto'],
-  ['opções de conversão', 'campo.opcoes_conversao'],
-  ['parâmetros', 'campo.parametros'],
-  ['parâmetros de busca', 'campo.parametros_busca'],
-  ['pasta do projeto', 'campo.pasta_projeto'],
-  ['pontos por canal', 'campo.pontos_canal'],
-  ['script', 'campo.script'],
-  ['superfície cortical', 'campo.superficie'],
-  ['título', 'campo.titulo'],
-  ['versão', 'campo.versao'],
-  ['x', 'campo.x'],
-  ['y', 'campo.y'],
-  ['z', 'campo.z'],
-])
-
-export function campoTraduzido(campo: string): string {
-  const chave = NOMES_DE_CAMPO.get(campo)
-  return chave ? t(chave) : campo
-}
+/** The text that names a field in the sentences about it, or one item of a field that is a list. */
+export type Campo = NomeDeCampo | `${NomeDeCampo}[${number}]`
+type NomeDeCampo = Extract<Chave, `${string}campo.${string}`>
 
 export function recusar(chave: Chave, valores?: Valores, code?: string): never {
   throw new ErroDeEntrada(t(chave, valores), code)
 }
 
 /** Lengths count the trimmed text. */
-export function exigirTexto(valor: unknown, campo: string, maximo = MAX_TEXTO): string {
+export function exigirTexto(valor: unknown, campo: Campo, maximo = MAX_TEXTO): string {
   if (typeof valor !== 'string') recusarCampo('erro.ipc.esperado_texto', campo)
   const texto = valor.trim()
   if (!texto) recusarCampo('erro.ipc.texto_vazio', campo)
@@ -84,30 +50,30 @@ export function exigirTexto(valor: unknown, campo: string, maximo = MAX_TEXTO): 
   return texto
 }
 
-export function textoOpcional(valor: unknown, campo: string, maximo = MAX_TEXTO): string | undefined {
+export function textoOpcional(valor: unknown, campo: Campo, maximo = MAX_TEXTO): string | undefined {
   return valor === null || valor === undefined ? undefined : exigirTexto(valor, campo, maximo)
 }
 
-export function exigirId(valor: unknown, campo: string): string {
+export function exigirId(valor: unknown, campo: Campo): string {
   const id = exigirTexto(valor, campo, MAX_ID)
   return RE_ID.test(id) ? id : recusarCampo('erro.ipc.identificador_invalido', campo)
 }
 
-export function exigirNomeDeObjetoR(valor: unknown, campo: string): string {
+export function exigirNomeDeObjetoR(valor: unknown, campo: Campo): string {
   const nome = exigirTexto(valor, campo, MAX_NOME_OBJETO)
   return RE_OBJETO_R.test(nome)
     ? nome
     : recusar('erro.ipc.nome_objeto_r_invalido', undefined, 'invalid-object-name')
 }
 
-export function exigirCaminho(valor: unknown, campo: string): string {
+export function exigirCaminho(valor: unknown, campo: Campo): string {
   const caminho = exigirTexto(valor, campo, MAX_CAMINHO)
   if (!isAbsolute(caminho)) recusarCampo('erro.ipc.caminho_relativo', campo, 'path-relative')
   return normalize(caminho)
 }
 
 /** A path in a folder that the interface may have opened: those of its user's work, and `outras`. */
-export function exigirCaminhoPermitido(valor: unknown, campo: string, outras: string[] = []): string {
+export function exigirCaminhoPermitido(valor: unknown, campo: Campo, outras: string[] = []): string {
   const caminho = exigirCaminho(valor, campo)
   const raizes = [...raizesPermitidas(), ...outras]
   if (!raizes.some((raiz) => isPathInside(caminho, raiz))) {
@@ -121,11 +87,11 @@ export function raizesPermitidas(): string[] {
   return [paths.workspaceDir(), paths.jobsDir(), paths.scriptsUserDir(), paths.downloadsDir()]
 }
 
-export function exigirNumero(valor: unknown, campo: string, minimo: number, maximo: number): number {
+export function exigirNumero(valor: unknown, campo: Campo, minimo: number, maximo: number): number {
   if (typeof valor !== 'number' || !Number.isFinite(valor)) recusarCampo('erro.ipc.esperado_numero', campo)
   if (valor < minimo || valor > maximo) {
     recusar('erro.ipc.fora_do_intervalo', {
-      campo: campoTraduzido(campo),
+      campo: nomeDoCampo(campo),
       minimo: numero(minimo),
       maximo: numero(maximo),
     })
@@ -135,7 +101,7 @@ export function exigirNumero(valor: unknown, campo: string, minimo: number, maxi
 
 export function numeroOpcional(
   valor: unknown,
-  campo: string,
+  campo: Campo,
   minimo: number,
   maximo: number,
 ): number | undefined {
@@ -143,17 +109,17 @@ export function numeroOpcional(
 }
 
 /** The fraction is dropped. */
-export function inteiroOpcional(valor: unknown, campo: string, minimo: number, maximo: number) {
+export function inteiroOpcional(valor: unknown, campo: Campo, minimo: number, maximo: number) {
   const n = numeroOpcional(valor, campo, minimo, maximo)
   return n === undefined ? undefined : Math.trunc(n)
 }
 
-export function exigirInteiro(valor: unknown, campo: string, minimo: number, maximo: number): number {
+export function exigirInteiro(valor: unknown, campo: Campo, minimo: number, maximo: number): number {
   const n = exigirNumero(valor, campo, minimo, maximo)
   return Number.isInteger(n) ? n : recusarCampo('erro.ipc.esperado_inteiro', campo)
 }
 
-export function exigirObjeto(valor: unknown, campo: string): Record<string, unknown> {
+export function exigirObjeto(valor: unknown, campo: Campo): Record<string, unknown> {
   return ehObjeto(valor) ? valor : recusarCampo('erro.ipc.dados_invalidos', campo)
 }
 
@@ -163,13 +129,13 @@ export function ehObjeto(valor: unknown): valor is Record<string, unknown> {
 
 export function listaDeTextos(
   valor: unknown,
-  campo: string,
+  campo: NomeDeCampo,
   maximoDeItens: number,
   maximo = MAX_TEXTO,
 ): string[] {
   if (!Array.isArray(valor)) recusarCampo('erro.ipc.esperada_lista', campo)
   if (valor.length > maximoDeItens) {
-    recusar('erro.ipc.lista_longa', { campo: campoTraduzido(campo), limite: numero(maximoDeItens) })
+    recusar('erro.ipc.lista_longa', { campo: nomeDoCampo(campo), limite: numero(maximoDeItens) })
   }
   return valor.map((item, i) => exigirTexto(item, `${campo}[${i}]`, maximo))
 }
@@ -196,6 +162,10 @@ export function listaDeFiltros(valor: unknown): FileFilter[] | undefined {
   return filtros.length ? filtros : undefined
 }
 
-function recusarCampo(chave: Chave, campo: string, code?: string): never {
-  recusar(chave, { campo: campoTraduzido(campo) }, code)
+function nomeDoCampo(campo: Campo): string {
+  return campo.replace(/^[^[]+/, (chave) => t(chave as NomeDeCampo))
+}
+
+function recusarCampo(chave: Chave, campo: Campo, code?: string): never {
+  recusar(chave, { campo: nomeDoCampo(campo) }, code)
 }
