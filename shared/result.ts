@@ -10,3 +10,8 @@ export function success<T>(data: T): { ok: true; data: T } {
 export function failure(code: string, error: string): IpcFailure {
   return { ok: false, error, code }
 }
+
+/** What anything that was thrown says of itself. */
+export function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error ?? '')
+}

@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync, truncateSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { messageOf } from '../../shared/result'
 import { environmentFlag } from './environment'
 import { logsDir } from './paths'
 import { hasHost, perHost } from './platform'
@@ -50,7 +51,7 @@ function appendToFile(text: string): void {
     appendFileSync(path, text)
   } catch (error) {
     file().disabled = true
-    echo('error', `[logger] Registro em arquivo desativado após falha: ${(error as Error).message}`)
+    echo('error', `[logger] Registro em arquivo desativado após falha: ${messageOf(error)}`)
   }
 }
 

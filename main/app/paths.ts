@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { messageOf } from '../../shared/result'
 import { isPathInside, safeResolve } from './containment'
 import { currentHost, hostFolder, perHost } from './platform'
 import { writeFileAtomic } from './write-file-atomic'
@@ -159,8 +160,4 @@ function isPackaged(): boolean {
 
 function isFolder(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

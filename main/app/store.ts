@@ -1,6 +1,7 @@
 import { readFileSync, renameSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { isRecord } from '../../shared/is-record'
+import { messageOf } from '../../shared/result'
 import { isPathInside } from './containment'
 import { log } from './logger'
 import { userDataDir } from './paths'
@@ -160,7 +161,7 @@ class StoreFile<T> {
       text = readFileSync(this.path, 'utf8')
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-        log.warn(`[store] Falha ao ler "${this.path}":`, (error as Error).message)
+        log.warn(`[store] Falha ao ler "${this.path}":`, messageOf(error))
         this.unread = true
       }
       return structuredClone(this.defaults)
@@ -169,12 +170,12 @@ class StoreFile<T> {
     try {
       return mergeWithDefaults(this.defaults, JSON.parse(text))
     } catch (error) {
-      log.warn(`[store] JSON inválido em "${this.path}":`, (error as Error).message)
+      log.warn(`[store] JSON inválido em "${this.path}":`, messageOf(error))
     }
     try {
       log.warn(`[store] Arquivo corrompido preservado em "${this.moveAside()}"; padrões restaurados.`)
     } catch (error) {
-      log.warn('[store] Não foi possível preservar o arquivo corrompido:', (error as Error).message)
+      log.warn('[store] Não foi possível preservar o arquivo corrompido:', messageOf(error))
     }
     return structuredClone(this.defaults)
   }

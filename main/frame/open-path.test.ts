@@ -44,9 +44,9 @@ test.each(outcomes)('%s is %s', async (_, outcome, make) => {
 
 test('what the system cannot open is said in its own words', async () => {
   host.pathError = 'no application'
-  expect(await abrirItem(paths.workspaceDir())).toMatchObject({
+  await expect(abrirItem(paths.workspaceDir())).rejects.toMatchObject({
     code: 'open-failed',
-    error: 'O sistema não conseguiu abrir o item: no application',
+    message: 'O sistema não conseguiu abrir o item: no application',
   })
 })
 

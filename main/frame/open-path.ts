@@ -1,11 +1,10 @@
 import { mkdir, realpath, stat } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
-import { failure, type IpcResult, success } from '../../shared/result'
+import { type IpcResult, success } from '../../shared/result'
 import { isPathInside } from '../app/containment'
 import { modelsDir, paths } from '../app/paths'
 import { currentHost } from '../app/platform'
-import { exigirCaminho, exigirCaminhoPermitido } from '../app/requests/validators'
-import { t } from '../app/translation'
+import { exigirCaminho, exigirCaminhoPermitido, recusar } from '../app/requests/validators'
 import { getRInfo } from '../r'
 
 /** Types that a system may run where it would show others. */
@@ -34,7 +33,8 @@ export async function abrirItem(valor: unknown): Promise<IpcResult> {
     return success(null)
   }
   const detalhe = await currentHost().openPath(caminho)
-  return detalhe ? failure('open-failed', t('erro.ipc.abrir_item_falhou', { detalhe })) : success(null)
+  if (detalhe) recusar('erro.ipc.abrir_item_falhou', { detalhe }, 'open-failed')
+  return success(null)
 }
 
 /** The application's own folders may be looked into, but no file in them opened from here. */

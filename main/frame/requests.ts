@@ -1,6 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
+import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
-import { descreverErro } from '../app/requests/failures'
 import { usarEstadoDaConta } from '../app/requests/register'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
@@ -59,7 +59,7 @@ function iniciarRevalidacao(): void {
   try {
     startPeriodicRevalidation()
   } catch (erro) {
-    log.error('[ipc] Não foi possível iniciar a revalidação periódica da sessão:', descreverErro(erro))
+    log.error('[ipc] Não foi possível iniciar a revalidação periódica da sessão:', messageOf(erro))
   }
 }
 
@@ -72,7 +72,7 @@ async function procurarR(): Promise<void> {
         : '[ipc] R não encontrado na máquina; a aba de configurações permite indicar o caminho.',
     )
   } catch (erro) {
-    log.error('[ipc] Falha ao detectar o R:', descreverErro(erro))
+    log.error('[ipc] Falha ao detectar o R:', messageOf(erro))
   }
 }
 
@@ -86,6 +86,6 @@ async function procurarPython(): Promise<void> {
         : '[ipc] Python não encontrado; a aba de configurações permite instalá-lo ou indicar o caminho.',
     )
   } catch (erro) {
-    log.error('[ipc] Falha ao detectar o Python:', descreverErro(erro))
+    log.error('[ipc] Falha ao detectar o Python:', messageOf(erro))
   }
 }

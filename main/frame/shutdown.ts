@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
 import { currentHost, perHost } from '../app/platform'
 import { getSessionState, stopSession } from '../session'
@@ -24,7 +25,7 @@ function sessaoRAtiva(): boolean {
   try {
     return getSessionState().status !== 'parada'
   } catch (error) {
-    log.warn('[ipc] Não foi possível consultar a sessão R:', (error as Error).message)
+    log.warn('[ipc] Não foi possível consultar a sessão R:', messageOf(error))
     return false
   }
 }
@@ -33,7 +34,7 @@ async function shutdownServices(): Promise<void> {
   try {
     await stopSession()
   } catch (error) {
-    log.error('[ipc] Falha ao encerrar a sessão R:', (error as Error).message)
+    log.error('[ipc] Falha ao encerrar a sessão R:', messageOf(error))
   }
 }
 

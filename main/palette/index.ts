@@ -1,5 +1,6 @@
 import type { Idioma } from '../../shared/i18n'
 import type { ItemDaPaleta } from '../../shared/palette'
+import { messageOf } from '../../shared/result'
 import { idiomaAtual, log } from '../app'
 import { definicoes } from '../models'
 import { listScripts } from '../scripts'
@@ -29,7 +30,7 @@ function cartoes() {
   try {
     return listScripts()
   } catch (erro) {
-    log.error('[paleta] Falha ao listar os cartões:', (erro as Error).message)
+    log.error('[paleta] Falha ao listar os cartões:', messageOf(erro))
     return []
   }
 }

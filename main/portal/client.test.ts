@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
-import { updateSettings, useHost } from '../app'
+import { envelope, updateSettings, useHost } from '../app'
 import { buildApiUrl, checkPortal, portalRequest } from './client'
 import { isAuthError, isOfflineError } from './failures'
 import { type ScriptedPortal, scriptedPortal } from './scripted-portal'
 
 let portal: ScriptedPortal
+const ask = (...call: Parameters<typeof portalRequest>) => envelope(() => portalRequest(...call))
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -17,7 +18,7 @@ afterEach(() => portal.close())
 
 test('a call says who asks, in which language, and nothing of where from', async () => {
   portal.answer('/x', [204])
-  expect(await portalRequest('x', { json: { a: 1 }, token: 'secret' })).toEqual({ ok: true, data: null })
+  expect(await ask('x', { json: { a: 1 }, token: 'secret' })).toEqual({ ok: true, data: null })
   expect(portal.received[0]).toMatchObject({
     call: 'POST /x',
     body: { a: 1 },
@@ -52,12 +53,12 @@ const failures: [string, Parameters<ScriptedPortal['answer']>[1], string, string
 ]
 test.each(failures)('%s', async (_, reply, code, error) => {
   portal.answer('/x', reply)
-  expect(await portalRequest('/x', { timeoutMs: 500 })).toEqual({ ok: false, code, error })
+  expect(await ask('/x', { timeoutMs: 500 })).toEqual({ ok: false, code, error })
 })
 
 test('no portal at the address', async () => {
   portal.close()
-  expect(await portalRequest('/x')).toMatchObject({
+  expect(await ask('/x')).toMatchObject({
     code: 'network',
     error: expect.stringContaining('não está respondendo'),
   })
@@ -73,9 +74,9 @@ test('follows a redirect with method and body, but never to another host', async
   )
   portal.answer('/login', [200, { here: true }])
   const json = { password: 'secret' }
-  expect(await portalRequest('/auth/login', { json })).toEqual({ ok: true, data: { here: true } })
+  expect(await ask('/auth/login', { json })).toEqual({ ok: true, data: { here: true } })
   expect(portal.received[1]).toMatchObject({ call: 'POST /login', body: json })
-  expect(await portalRequest('/auth/login', { json })).toMatchObject({ ok: false, code: 'http-307' })
+  expect(await ask('/auth/login', { json })).toMatchObject({ ok: false, code: 'http-307' })
   expect(thief.received).toEqual([])
   thief.close()
 })

@@ -1,8 +1,9 @@
 import type { PortalCheck } from '../../shared/account'
 import { DEFAULT_PORTAL_URL } from '../../shared/constants'
 import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { getSettings, log, t } from '../app'
+import type { IpcResult } from '../../shared/result'
+import { envelope, getSettings, log, Refusal, t } from '../app'
+import { asRecord } from './answers'
 import { sanitize } from './failures'
 import { type Call, requestJson } from './http'
 
@@ -24,13 +25,13 @@ function configuredUrl(): string {
 }
 
 /** One call of the portal's API. A call that needs the account's token goes through `accountRequest`. */
-export async function portalRequest(path: string, call?: Call): Promise<IpcResult<unknown>> {
+export async function portalRequest(path: string, call?: Call): Promise<unknown> {
   const base = portalBaseUrl()
-  if (!base) return failure('invalid-url', t('erro.portal.nao_configurado'))
+  if (!base) throw new Refusal('invalid-url', t('erro.portal.nao_configurado'))
   const url = buildApiUrl(base, path)
   if (!url) {
     log.warn('[portal] caminho de API inválido:', path)
-    return failure('invalid-url', t('erro.portal.endereco_interno_invalido'))
+    throw new Refusal('invalid-url', t('erro.portal.endereco_interno_invalido'))
   }
   return requestJson(url, call)
 }
@@ -42,19 +43,22 @@ export function buildApiUrl(base: string, path: string): string {
 }
 
 /** Whether a portal of ours answers at an address, the configured one or any other. */
-export async function checkPortal(address: string): Promise<IpcResult<PortalCheck>> {
+export function checkPortal(address: string): Promise<IpcResult<PortalCheck>> {
+  return envelope(() => check(address))
+}
+
+async function check(address: string): Promise<PortalCheck> {
   const base = normalizePortalUrl(address)
-  if (!base) return failure('invalid-url', t('erro.portal.endereco_invalido'))
+  if (!base) throw new Refusal('invalid-url', t('erro.portal.endereco_invalido'))
   const answer = await requestJson(buildApiUrl(base, '/health'), { timeoutMs: HEALTH_TIMEOUT_MS })
-  if (!answer.ok) return answer
-  const { ok, service, api_version, apiVersion } = (answer.data ?? {}) as Record<string, unknown>
-  if (ok !== true) return failure('not-trevalion', t('erro.portal.nao_e_trevalion'))
+  const { ok, service, api_version, apiVersion } = asRecord(answer)
+  if (ok !== true) throw new Refusal('not-trevalion', t('erro.portal.nao_e_trevalion'))
   if (typeof service === 'string' && service.trim() && !/trevalion/i.test(service)) {
-    return failure('not-trevalion', t('erro.portal.outro_servico', { servico: sanitize(service) }))
+    throw new Refusal('not-trevalion', t('erro.portal.outro_servico', { servico: sanitize(service) }))
   }
   const version = api_version ?? apiVersion
-  return success({
+  return {
     reachable: true,
     ...((typeof version === 'string' || typeof version === 'number') && { version: String(version) }),
-  })
+  }
 }

@@ -1,5 +1,4 @@
-import { failure, type IpcFailure } from '../../shared/result'
-import { t } from '../app'
+import { Refusal, t } from '../app'
 
 const MAX_SERVER_MESSAGE = 300
 
@@ -19,8 +18,8 @@ function httpStatusOf(code: string | undefined): number {
 }
 
 /** The portal's own sentence when it sent one, else ours for the status. */
-export function failureOfStatus(status: number, body: string): IpcFailure {
-  return failure(`http-${status}`, sentenceIn(body) ?? sentenceFor(status))
+export function refusalOfStatus(status: number, body: string): Refusal {
+  return new Refusal(`http-${status}`, sentenceIn(body) ?? sentenceFor(status))
 }
 
 function sentenceIn(body: string): string | undefined {
@@ -64,29 +63,29 @@ function sentenceFor(status: number): string {
 }
 
 /** No answer at all. */
-export function failureOfTransport(error: unknown, limitMs: number): IpcFailure {
+export function refusalOfTransport(error: unknown, limitMs: number): Refusal {
   if (error instanceof Error && (error.name === 'TimeoutError' || error.name === 'AbortError')) {
-    return failure('timeout', t('erro.portal.tempo_esgotado', { segundos: Math.round(limitMs / 1000) }))
+    return new Refusal('timeout', t('erro.portal.tempo_esgotado', { segundos: Math.round(limitMs / 1000) }))
   }
   switch (systemErrorCode(error)) {
     case 'ENOTFOUND':
     case 'EAI_AGAIN':
-      return failure('network', t('erro.portal.endereco_nao_encontrado'))
+      return new Refusal('network', t('erro.portal.endereco_nao_encontrado'))
     case 'ECONNREFUSED':
-      return failure('network', t('erro.portal.conexao_recusada'))
+      return new Refusal('network', t('erro.portal.conexao_recusada'))
     case 'ECONNRESET':
     case 'EPIPE':
-      return failure('network', t('erro.portal.conexao_interrompida'))
+      return new Refusal('network', t('erro.portal.conexao_interrompida'))
     case 'ETIMEDOUT':
     case 'UND_ERR_CONNECT_TIMEOUT':
-      return failure('timeout', t('erro.portal.conexao_expirou'))
+      return new Refusal('timeout', t('erro.portal.conexao_expirou'))
     case 'CERT_HAS_EXPIRED':
     case 'DEPTH_ZERO_SELF_SIGNED_CERT':
     case 'UNABLE_TO_VERIFY_LEAF_SIGNATURE':
     case 'SELF_SIGNED_CERT_IN_CHAIN':
-      return failure('network', t('erro.portal.certificado_invalido'))
+      return new Refusal('network', t('erro.portal.certificado_invalido'))
     default:
-      return failure('network', t('erro.portal.sem_contato'))
+      return new Refusal('network', t('erro.portal.sem_contato'))
   }
 }
 

@@ -1,6 +1,6 @@
 import type { AuthStatus } from '../../shared/account'
-import { failure, type IpcResult } from '../../shared/result'
-import { log, perHost, t, tn } from '../app'
+import type { IpcResult } from '../../shared/result'
+import { envelope, log, perHost, Refusal, t, tn } from '../app'
 import { portalBaseUrl, portalRequest } from './client'
 import { graceDays, offlineDaysLeft } from './grace'
 import type { Call } from './http'
@@ -56,16 +56,18 @@ export function getToken(): string | null {
  * A call in the name of the signed-in account, with its token unless `anonymous`. Secrets go to the portal
  * that gave them and to no other: while the settings name another address, the account counts as offline.
  */
-export async function accountRequest(
+export function accountRequest(
   path: string,
   { anonymous = false, ...call }: Omit<Call, 'token'> & { anonymous?: boolean } = {},
 ): Promise<IpcResult<unknown>> {
-  const { session } = state()
-  if (!session) return failure('unauthenticated', t('erro.ipc.sem_sessao'))
-  if (session.portalUrl !== portalBaseUrl()) {
-    return failure('network', t('erro.conta.outro_portal', { portal: session.portalUrl }))
-  }
-  return portalRequest(path, anonymous ? call : { ...call, token: session.token })
+  return envelope(() => {
+    const { session } = state()
+    if (!session) throw new Refusal('unauthenticated', t('erro.ipc.sem_sessao'))
+    if (session.portalUrl !== portalBaseUrl()) {
+      throw new Refusal('network', t('erro.conta.outro_portal', { portal: session.portalUrl }))
+    }
+    return portalRequest(path, anonymous ? call : { ...call, token: session.token })
+  })
 }
 
 function restore(): Held {

@@ -1,5 +1,5 @@
-import { failure, type IpcResult, success } from '../../shared/result'
-import { getSettings, log, perHost, t } from '../app'
+import type { IpcResult } from '../../shared/result'
+import { dataOf, envelope, getSettings, log, perHost, Refusal, t } from '../app'
 import { asRecord } from './answers'
 import { isAuthError, isOfflineError } from './failures'
 import { accountRequest, getToken } from './held-session'
@@ -49,15 +49,16 @@ export function logDownload(download: {
 }
 
 /** The account's history as the portal keeps it. */
-export async function fetchHistory(): Promise<IpcResult<{ searches: unknown[]; downloads: unknown[] }>> {
-  if (!getToken()) return failure('unauthenticated', t('erro.portal.historico_sem_sessao'))
-  const answer = await accountRequest('/history', { timeoutMs: SYNC_TIMEOUT_MS })
-  if (!answer.ok) return answer
-  void flush()
-  const { searches, downloads } = asRecord(answer.data)
-  return success({
-    searches: Array.isArray(searches) ? searches : [],
-    downloads: Array.isArray(downloads) ? downloads : [],
+export function fetchHistory(): Promise<IpcResult<{ searches: unknown[]; downloads: unknown[] }>> {
+  return envelope(async () => {
+    if (!getToken()) throw new Refusal('unauthenticated', t('erro.portal.historico_sem_sessao'))
+    const answer = dataOf(await accountRequest('/history', { timeoutMs: SYNC_TIMEOUT_MS }))
+    void flush()
+    const { searches, downloads } = asRecord(answer)
+    return {
+      searches: Array.isArray(searches) ? searches : [],
+      downloads: Array.isArray(downloads) ? downloads : [],
+    }
   })
 }
 

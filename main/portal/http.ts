@@ -1,6 +1,5 @@
-import { failure, type IpcFailure, type IpcResult, success } from '../../shared/result'
-import { currentHost, idiomaAtual, log, sendRequest, t } from '../app'
-import { failureOfStatus, failureOfTransport, sanitize } from './failures'
+import { currentHost, idiomaAtual, log, Refusal, sendRequest, t } from '../app'
+import { refusalOfStatus, refusalOfTransport, sanitize } from './failures'
 
 const DEFAULT_TIMEOUT_MS = 20_000
 const MIN_TIMEOUT_MS = 1000
@@ -15,8 +14,8 @@ export interface Call {
   timeoutMs?: number
 }
 
-/** One exchange of JSON. Whatever goes wrong is an answer, never an exception. */
-export async function requestJson(url: string, call: Call = {}): Promise<IpcResult<unknown>> {
+/** One exchange of JSON. Whatever goes wrong is a refusal. */
+export async function requestJson(url: string, call: Call = {}): Promise<unknown> {
   const { json, token, timeoutMs = DEFAULT_TIMEOUT_MS } = call
   const method = json === undefined ? 'GET' : 'POST'
   const place = `${method} ${withoutQuery(url)}`
@@ -27,20 +26,24 @@ export async function requestJson(url: string, call: Call = {}): Promise<IpcResu
     body = JSON.stringify(json)
   } catch (error) {
     log.error('[portal] falha ao serializar o corpo da requisição:', error)
-    return failure('invalid-response', t('erro.portal.dados_nao_preparados'))
+    throw new Refusal('invalid-response', t('erro.portal.dados_nao_preparados'))
   }
 
+  let response: Response
+  let text: string
   try {
     const init = { method, body, headers: headers(token), signal: AbortSignal.timeout(limitMs) }
-    const response = await followingRedirects(url, init)
-    const text = await response.text()
-    return response.ok ? readAnswer(place, text) : refused(place, response.status, text)
+    response = await followingRedirects(url, init)
+    text = await response.text()
   } catch (error) {
     const { name, message, cause } = error as Error
     const reason = cause instanceof Error ? cause.message || cause.name : message
     log.warn(`[portal] falha em ${place}: ${name} ${sanitize(reason)}`)
-    return failureOfTransport(error, limitMs)
+    throw refusalOfTransport(error, limitMs)
   }
+  if (response.ok) return readAnswer(place, text)
+  log.warn(`[portal] ${place} respondeu ${response.status}`)
+  throw refusalOfStatus(response.status, text)
 }
 
 function headers(token: string | undefined): Record<string, string> {
@@ -78,19 +81,14 @@ function redirectTarget(response: Response, from: string): string | null {
   return safe && next.host === here.host ? next.href : null
 }
 
-function readAnswer(place: string, text: string): IpcResult<unknown> {
-  if (!text.trim()) return success(null)
+function readAnswer(place: string, text: string): unknown {
+  if (!text.trim()) return null
   try {
-    return success(JSON.parse(text))
+    return JSON.parse(text)
   } catch {
     log.warn(`[portal] resposta não-JSON em ${place} (${Buffer.byteLength(text)} bytes)`)
-    return failure('invalid-response', t('erro.portal.formato_inesperado'))
+    throw new Refusal('invalid-response', t('erro.portal.formato_inesperado'))
   }
-}
-
-function refused(place: string, status: number, text: string): IpcFailure {
-  log.warn(`[portal] ${place} respondeu ${status}`)
-  return failureOfStatus(status, text)
 }
 
 function withoutQuery(url: string): string {

@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import type { PortalUser } from '../../shared/account'
+import { messageOf } from '../../shared/result'
 import { createStore, currentHost, log, perHost } from '../app'
 import { readUser } from './answers'
 
@@ -123,7 +124,7 @@ function decipher(secret: string): string | null {
   try {
     return currentHost().secrets.restore(Buffer.from(secret, 'base64')) || null
   } catch (error) {
-    log.warn('[auth] não foi possível decifrar a sessão salva:', (error as Error).message)
+    log.warn('[auth] não foi possível decifrar a sessão salva:', messageOf(error))
     return null
   }
 }

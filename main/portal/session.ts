@@ -1,7 +1,7 @@
 import { hostname } from 'node:os'
 import type { AuthStatus } from '../../shared/account'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { currentHost, emit, log, perHost, t, tn } from '../app'
+import type { IpcResult } from '../../shared/result'
+import { codeOf, currentHost, emit, envelope, log, perHost, Refusal, t, tn } from '../app'
 import { asRecord, type Credentials, readCredentials, readUser } from './answers'
 import { portalBaseUrl, portalRequest } from './client'
 import { isAuthError, isOfflineError } from './failures'
@@ -16,28 +16,31 @@ const MAX_EMAIL_LEN = 320
 const MAX_PASSWORD_LEN = 256
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/
 
-export async function login(
-  typedEmail: string,
+export function login(
+  email: string,
   password: string,
   wantsRemembering: boolean,
 ): Promise<IpcResult<AuthStatus>> {
-  const email = typedEmail.trim()
-  if (!email || !password) return failure('invalid-input', t('erro.conta.credenciais_obrigatorias'))
+  return envelope(() => signIn(email.trim(), password, wantsRemembering))
+}
+
+async function signIn(email: string, password: string, wantsRemembering: boolean): Promise<AuthStatus> {
+  if (!email || !password) throw new Refusal('invalid-input', t('erro.conta.credenciais_obrigatorias'))
   if (email.length > MAX_EMAIL_LEN || password.length > MAX_PASSWORD_LEN) {
-    return failure('invalid-input', t('erro.conta.credenciais_longas'))
+    throw new Refusal('invalid-input', t('erro.conta.credenciais_longas'))
   }
-  if (!EMAIL.test(email)) return failure('invalid-input', t('erro.conta.email_invalido'))
+  if (!EMAIL.test(email)) throw new Refusal('invalid-input', t('erro.conta.email_invalido'))
 
   const portalUrl = portalBaseUrl()
-  const answer = await portalRequest('/auth/login', { json: { email, password, ...thisDevice() } })
-  if (!answer.ok) {
-    log.info(`[auth] login recusado (${answer.code ?? 'sem código'})`)
-    return answer
-  }
-  const credentials = readCredentials(answer.data)
+  const json = { email, password, ...thisDevice() }
+  const answer = await portalRequest('/auth/login', { json }).catch((error) => {
+    log.info(`[auth] login recusado (${codeOf(error) ?? 'sem código'})`)
+    throw error
+  })
+  const credentials = readCredentials(answer)
   if (!credentials?.user) {
     log.warn('[auth] resposta de login sem token ou usuário válidos')
-    return failure('invalid-response', t('erro.conta.login_resposta_inesperada'))
+    throw new Refusal('invalid-response', t('erro.conta.login_resposta_inesperada'))
   }
 
   const session: CurrentSession = {
@@ -54,7 +57,7 @@ export async function login(
     remembered ? '(lembrar ativado)' : '(somente nesta execução)',
   )
   const status = publish()
-  return success(wantsRemembering && !remembered ? { ...status, notRemembered: true } : status)
+  return { ...status, ...(wantsRemembering && !remembered && { notRemembered: true }) }
 }
 
 /** Asks the portal whether the session still holds. Calls that overlap share one answer. */

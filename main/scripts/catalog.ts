@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import type { ScriptCategory } from '../../shared/constants'
 import { isRecord } from '../../shared/is-record'
+import { messageOf } from '../../shared/result'
 import type { ParamType, RScriptMeta, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
 import { log } from '../app'
 import {
@@ -49,7 +50,7 @@ export function readCatalogFile(path: string): Catalog {
   try {
     text = readFileSync(path, 'utf8').replace(/^\uFEFF/, '')
   } catch (error) {
-    log.error(`[scripts] Falha ao ler "${path}": ${(error as Error).message}`)
+    log.error(`[scripts] Falha ao ler "${path}": ${messageOf(error)}`)
     return { state: 'unusable' }
   }
   if (!text.trim()) return { state: 'read', entries: [] }
@@ -58,7 +59,7 @@ export function readCatalogFile(path: string): Catalog {
   try {
     parsed = JSON.parse(text)
   } catch (error) {
-    log.error(`[scripts] JSON inválido em "${path}": ${(error as Error).message}`)
+    log.error(`[scripts] JSON inválido em "${path}": ${messageOf(error)}`)
     return { state: 'unusable' }
   }
   const items = isRecord(parsed) ? [parsed.scripts, parsed.items].find(Array.isArray) : parsed

@@ -2,9 +2,9 @@ import { closeSync, mkdirSync, openSync, readdirSync, readSync, type Stats, stat
 import { readFile, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import { failure, type IpcResult, success } from '../../shared/result'
+import { type IpcResult, messageOf } from '../../shared/result'
 import type { RScriptMeta, ScriptCode } from '../../shared/scripts'
-import { isPathInside, log, onSettingsChanged, paths, t } from '../app'
+import { envelope, isPathInside, log, onSettingsChanged, paths, Refusal, t } from '../app'
 import { categoryOf, readCatalogFile, type ScriptCatalogEntry } from './catalog'
 import { defaultInputLabel, parseScriptHeader } from './header'
 import { comModelos, ID_RE, normalizeId, warnOnce } from './values'
@@ -174,7 +174,7 @@ function readFileHead(path: string): string {
       closeSync(file)
     }
   } catch (error) {
-    log.warn(`[scripts] Não foi possível ler "${path}": ${(error as Error).message}`)
+    log.warn(`[scripts] Não foi possível ler "${path}": ${messageOf(error)}`)
     return ''
   }
 }
@@ -241,24 +241,36 @@ export function resolveScriptFile(folder: string, id: string): string | undefine
     .find((path) => examine(path)?.isFile() && isPathInside(path, folder))
 }
 
-export async function readScript(rawId: string): Promise<IpcResult<ScriptCode>> {
-  const id = normalizeId(rawId)
-  if (!id) return failure('invalid-id', t('erro.biblioteca.id_invalido'))
+export function readScript(id: string): Promise<IpcResult<ScriptCode>> {
+  return envelope(() => loadScript(id))
+}
+
+export async function loadScript(rawId: string): Promise<ScriptCode> {
+  const id = requireId(rawId)
   const ownFile = resolveScriptFile(paths.scriptsUserDir(), id)
   const path = ownFile ?? resolveScriptFile(builtinScriptsDir(), id)
-  if (!path) return failure('not-found', t('erro.biblioteca.script_nao_encontrado', { id }))
+  if (!path) throw new Refusal('not-found', t('erro.biblioteca.script_nao_encontrado', { id }))
   try {
     const file = await stat(path)
-    if (!file.isFile()) return failure('not-found', t('erro.biblioteca.script_nao_e_arquivo', { id }))
-    if (file.size > MAX_SCRIPT_BYTES) return failure('too-large', t('erro.biblioteca.arquivo_grande', { id }))
+    if (!file.isFile()) throw new Refusal('not-found', t('erro.biblioteca.script_nao_e_arquivo', { id }))
+    if (file.size > MAX_SCRIPT_BYTES) {
+      throw new Refusal('too-large', t('erro.biblioteca.arquivo_grande', { id }))
+    }
     const code = decode(await readFile(path))
     const meta = findMeta(id) ?? buildMetaFromCode(id, path, !ownFile, code)
-    return success({ meta, code })
+    return { meta, code }
   } catch (error) {
-    const detalhe = (error as Error).message
+    if (error instanceof Refusal) throw error
+    const detalhe = messageOf(error)
     log.error(`[scripts] Falha ao ler "${path}": ${detalhe}`)
-    return failure('read-error', t('erro.biblioteca.leitura_falhou', { detalhe }))
+    throw new Refusal('read-error', t('erro.biblioteca.leitura_falhou', { detalhe }))
   }
+}
+
+export function requireId(value: unknown): string {
+  const id = normalizeId(value)
+  if (!id) throw new Refusal('invalid-id', t('erro.biblioteca.id_invalido'))
+  return id
 }
 
 export function ensureUserScriptsDir(): void {
@@ -266,6 +278,6 @@ export function ensureUserScriptsDir(): void {
   try {
     mkdirSync(folder, { recursive: true })
   } catch (error) {
-    log.error(`[scripts] Falha ao criar a pasta de scripts "${folder}": ${(error as Error).message}`)
+    log.error(`[scripts] Falha ao criar a pasta de scripts "${folder}": ${messageOf(error)}`)
   }
 }

@@ -1,8 +1,8 @@
 import { mkdir, rename, rm, stat, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { failure, type IpcFailure, type IpcResult, success } from '../../shared/result'
+import { type IpcResult, messageOf } from '../../shared/result'
 import type { RScriptMeta } from '../../shared/scripts'
-import { createStore, isPathInside, log, paths, perHost, t } from '../app'
+import { createStore, envelope, isPathInside, log, paths, perHost, Refusal, t } from '../app'
 import { readCatalogFile, type ScriptCatalogEntry, toCatalogEntry } from './catalog'
 import { type HeaderKey, parseScriptHeader } from './header'
 import {
@@ -13,24 +13,25 @@ import {
   invalidateCache,
   listScriptFiles,
   listScripts,
+  loadScript,
   MAX_SCRIPT_BYTES,
-  readScript,
+  requireId,
   resolveScriptFile,
   userCatalogPath,
 } from './library'
 import { applyHeaderFields, sanitizeHeaderValue } from './rewrite'
-import { ID_RE, MAX_ID_LENGTH, normalizeId, plain } from './values'
+import { ID_RE, MAX_ID_LENGTH, plain } from './values'
 
 const EDIT_SUFFIX = '-editado'
 const byId = new Intl.Collator('pt-BR')
 
 let lastWrite: Promise<unknown> = Promise.resolve()
 
-/** One writer at a time, so that each chooses its id after the previous one has its file. */
-function serially<T>(work: () => Promise<T>): Promise<T> {
+/** The answer of one writer at a time, so that each chooses its id after the previous one has its file. */
+function serially<T>(work: () => Promise<T>): Promise<IpcResult<T>> {
   const result = lastWrite.then(work)
   lastWrite = result.catch(() => {})
-  return result
+  return envelope(() => result)
 }
 
 interface NewCard {
@@ -44,10 +45,8 @@ interface NewCard {
 /** Saves edited code: over a user's card, or as a new card when the id is a built-in one. */
 export function saveUserCopy(request: { id: string; code: string }): Promise<IpcResult<RScriptMeta>> {
   return serially(async () => {
-    const id = normalizeId(request.id)
-    if (!id) return invalidId('erro.biblioteca.id_invalido')
-    const refused = refuseCode(request.code)
-    if (refused) return refused
+    const id = requireId(request.id)
+    checkCode(request.code)
     ensureUserScriptsDir()
 
     const existing = findMeta(id)
@@ -58,12 +57,12 @@ export function saveUserCopy(request: { id: string; code: string }): Promise<Ipc
         updates: { id },
         seed: existing && toCatalogEntry(existing),
       })
-      if (saved.ok) log.info(`[scripts] Script do pesquisador salvo: "${id}".`)
+      log.info(`[scripts] Script do pesquisador salvo: "${id}".`)
       return saved
     }
 
     const copyId = uniqueUserId(id + EDIT_SUFFIX)
-    if (!copyId) return invalidId('erro.biblioteca.copia_sem_identificador')
+    if (!copyId) throw withoutId('erro.biblioteca.copia_sem_identificador')
     const identity = {
       id: copyId,
       title: t('biblioteca.copia.sufixo', { titulo: existing.title }),
@@ -75,7 +74,7 @@ export function saveUserCopy(request: { id: string; code: string }): Promise<Ipc
       updates: identity,
       seed: { ...toCatalogEntry(existing), ...identity },
     })
-    if (saved.ok) log.info(`[scripts] Cópia editável criada: "${copyId}" (a partir de "${id}").`)
+    log.info(`[scripts] Cópia editável criada: "${copyId}" (a partir de "${id}").`)
     return saved
   })
 }
@@ -83,102 +82,93 @@ export function saveUserCopy(request: { id: string; code: string }): Promise<Ipc
 /** Makes a new card of complete code; never overwrites one. */
 export function createScript(request: { code: string }): Promise<IpcResult<RScriptMeta>> {
   return serially(async () => {
-    const refused = refuseCode(request.code)
-    if (refused) return refused
+    checkCode(request.code)
     const header = parseScriptHeader(request.code)
-    if (!header.title) return failure('invalid-header', t('erro.biblioteca.cabecalho_sem_titulo'))
+    if (!header.title) throw new Refusal('invalid-header', t('erro.biblioteca.cabecalho_sem_titulo'))
     ensureUserScriptsDir()
 
     const base = header.id ?? slugifyId(header.title)
     const id = base && uniqueUserId(base)
-    if (!id) return invalidId('erro.biblioteca.cabecalho_sem_identificador')
+    if (!id) throw withoutId('erro.biblioteca.cabecalho_sem_identificador')
     const updates = { id, title: header.title, ...(header.derivedFrom ? { derivedFrom: '' } : {}) }
     const saved = await storeCard({ id, code: request.code, updates })
-    if (saved.ok) log.info(`[scripts] Card criado a partir de código completo: "${id}".`)
+    log.info(`[scripts] Card criado a partir de código completo: "${id}".`)
     return saved
   })
 }
 
 export function duplicateScript(request: { id: string; title: string }): Promise<IpcResult<RScriptMeta>> {
   return serially(async () => {
-    const sourceId = normalizeId(request.id)
-    if (!sourceId) return invalidId('erro.biblioteca.id_invalido')
+    const sourceId = requireId(request.id)
     const title = typeof request.title === 'string' ? sanitizeHeaderValue(request.title).slice(0, 200) : ''
-    if (!title) return failure('invalid-title', t('erro.biblioteca.titulo_obrigatorio'))
-    const source = await readScript(sourceId)
-    if (!source.ok) return source
+    if (!title) throw new Refusal('invalid-title', t('erro.biblioteca.titulo_obrigatorio'))
+    const source = await loadScript(sourceId)
     ensureUserScriptsDir()
 
     const id = uniqueUserId(slugifyId(title) ?? `${sourceId}-copia`)
-    if (!id) return invalidId('erro.biblioteca.titulo_sem_identificador')
+    if (!id) throw withoutId('erro.biblioteca.titulo_sem_identificador')
     const identity = { id, title, derivedFrom: sourceId }
-    const seed = { ...toCatalogEntry(source.data.meta), ...identity }
-    const saved = await storeCard({ id, code: source.data.code, updates: identity, seed })
-    if (saved.ok) log.info(`[scripts] Script duplicado: "${sourceId}" → "${id}".`)
+    const seed = { ...toCatalogEntry(source.meta), ...identity }
+    const saved = await storeCard({ id, code: source.code, updates: identity, seed })
+    log.info(`[scripts] Script duplicado: "${sourceId}" → "${id}".`)
     return saved
   })
 }
 
 export function removeScript(rawId: string): Promise<IpcResult> {
   return serially(async () => {
-    const id = normalizeId(rawId)
-    if (!id) return invalidId('erro.biblioteca.id_invalido')
+    const id = requireId(rawId)
     const listed = findMeta(id)
     if (listed?.builtin) {
-      return failure('builtin-readonly', t('erro.biblioteca.script_do_catalogo', { titulo: listed.title }))
+      throw new Refusal('builtin-readonly', t('erro.biblioteca.script_do_catalogo', { titulo: listed.title }))
     }
     const path = resolveScriptFile(paths.scriptsUserDir(), id)
-    if (!path) return failure('not-found', t('erro.biblioteca.copia_nao_encontrada', { id }))
+    if (!path) throw new Refusal('not-found', t('erro.biblioteca.copia_nao_encontrada', { id }))
     try {
       await unlink(path)
     } catch (error) {
-      const detalhe = (error as Error).message
+      const detalhe = messageOf(error)
       log.error(`[scripts] Falha ao excluir "${path}": ${detalhe}`)
-      return failure('delete-error', t('erro.biblioteca.exclusao_falhou', { detalhe }))
+      throw new Refusal('delete-error', t('erro.biblioteca.exclusao_falhou', { detalhe }))
     }
     updateUserCatalog((entries) => entries.filter((entry) => entry.id !== id))
     invalidateCache()
     log.info(`[scripts] Script do pesquisador removido: "${id}".`)
-    return success(null)
+    return null
   })
 }
 
-function refuseCode(code: unknown): IpcFailure | null {
+function checkCode(code: unknown): void {
   if (typeof code !== 'string' || !code.trim()) {
-    return failure('empty-code', t('erro.biblioteca.script_vazio'))
+    throw new Refusal('empty-code', t('erro.biblioteca.script_vazio'))
   }
-  return Buffer.byteLength(code) > MAX_SCRIPT_BYTES
-    ? failure('too-large', t('erro.biblioteca.script_grande'))
-    : null
+  if (Buffer.byteLength(code) > MAX_SCRIPT_BYTES) {
+    throw new Refusal('too-large', t('erro.biblioteca.script_grande'))
+  }
 }
 
-function invalidId(key: Parameters<typeof t>[0]): IpcFailure {
-  return failure('invalid-id', t(key))
+/** No free id can be made of what was given. */
+function withoutId(key: Parameters<typeof t>[0]): Refusal {
+  return new Refusal('invalid-id', t(key))
 }
 
-async function storeCard({ id, code, updates, seed }: NewCard): Promise<IpcResult<RScriptMeta>> {
+async function storeCard({ id, code, updates, seed }: NewCard): Promise<RScriptMeta> {
   const content = applyHeaderFields(code, updates)
   // The new identity can push code over the limit, and a card that can't be read back is lost.
-  const refused = refuseCode(content)
-  if (refused) return refused
-  const written = await writeUserScript(id, content)
-  if (!written.ok) return written
-  const { filePath, updatedAt } = written.data
+  checkCode(content)
+  const { filePath, updatedAt } = await writeUserScript(id, content)
   const meta = buildMetaFromCode(id, filePath, false, content, seed, updatedAt)
   updateUserCatalog((entries) => [...entries.filter((entry) => entry.id !== id), toCatalogEntry(meta)])
   invalidateCache()
-  return success(meta)
+  return meta
 }
 
-async function writeUserScript(
-  id: string,
-  code: string,
-): Promise<IpcResult<{ filePath: string; updatedAt: string }>> {
+async function writeUserScript(id: string, code: string): Promise<{ filePath: string; updatedAt: string }> {
   const folder = paths.scriptsUserDir()
   const filePath = join(folder, `${id}.R`)
   if (!isPathInside(filePath, folder)) {
     log.error(`[scripts] Escrita recusada fora da pasta do usuário: "${filePath}"`)
-    return failure('forbidden', t('erro.biblioteca.caminho_proibido'))
+    throw new Refusal('forbidden', t('erro.biblioteca.caminho_proibido'))
   }
   const temporary = `${filePath}.tmp-${process.pid}-${Date.now()}`
   try {
@@ -186,16 +176,16 @@ async function writeUserScript(
     await writeFile(temporary, code.endsWith('\n') ? code : `${code}\n`, { flush: true })
     await rename(temporary, filePath)
   } catch (error) {
-    const detalhe = (error as Error).message
+    const detalhe = messageOf(error)
     log.error(`[scripts] Falha ao gravar "${filePath}": ${detalhe}`)
     await rm(temporary, { force: true }).catch(() => {})
-    return failure('write-error', t('erro.biblioteca.gravacao_falhou', { detalhe }))
+    throw new Refusal('write-error', t('erro.biblioteca.gravacao_falhou', { detalhe }))
   }
   const modified = await stat(filePath).then(
     (file) => file.mtime,
     () => new Date(),
   )
-  return success({ filePath, updatedAt: modified.toISOString() })
+  return { filePath, updatedAt: modified.toISOString() }
 }
 
 /** A free id made of a base, with a counter when the base is taken. */

@@ -1,12 +1,11 @@
 import type { Dirent } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
-import { failure, type IpcResult, success } from '../../shared/result'
+import { type IpcResult, messageOf } from '../../shared/result'
 import type { BidsDataset, BidsSession, BidsSubject, FileEntry, TableData } from '../../shared/workspace'
-import { log, t } from '../app'
+import { codeOf, envelope, log, Refusal, t } from '../app'
 import { MODALITY_DIRS } from './bids-entities'
 import { byName, classifyFile, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
-import { codeOf } from './errors'
 import { readTable } from './table'
 
 const MAX_FILES = 50_000
@@ -24,29 +23,31 @@ interface Scan {
 }
 
 /** The participants, sessions and files of a BIDS folder, within fixed limits. */
-export async function scanBids(path: string): Promise<IpcResult<BidsDataset>> {
-  const invalid = (sentence: string) => failure('EINVAL', sentence)
-  if (typeof path !== 'string' || !path.trim()) return invalid(t('erro.bids.pasta_ausente'))
-  if (path.includes('\0')) return invalid(t('erro.bids.caminho_caracteres'))
-  if (!isAbsolute(path.trim())) return invalid(t('erro.bids.caminho_relativo'))
+export function scanBids(path: string): Promise<IpcResult<BidsDataset>> {
+  return envelope(async () => scanFolder(await requireFolder(path)))
+}
+
+async function requireFolder(path: string): Promise<string> {
+  const invalid = (sentence: string) => new Refusal('EINVAL', sentence)
+  if (typeof path !== 'string' || !path.trim()) throw invalid(t('erro.bids.pasta_ausente'))
+  if (path.includes('\0')) throw invalid(t('erro.bids.caminho_caracteres'))
+  if (!isAbsolute(path.trim())) throw invalid(t('erro.bids.caminho_relativo'))
   const root = resolve(path.trim())
+  const found = await stat(root).catch((error) => {
+    throw new Refusal('ENOENT', t('erro.bids.abrir_pasta_falhou', { detalhe: reasonOf(error) }))
+  })
+  if (!found.isDirectory()) throw new Refusal('ENOTDIR', t('erro.bids.nao_e_pasta'))
+  return root
+}
 
-  try {
-    if (!(await stat(root)).isDirectory()) return failure('ENOTDIR', t('erro.bids.nao_e_pasta'))
-  } catch (error) {
-    return failure('ENOENT', t('erro.bids.abrir_pasta_falhou', { detalhe: reasonOf(error) }))
-  }
+async function scanFolder(root: string): Promise<BidsDataset> {
   const started = performance.now()
-  let entries: Dirent[]
-  try {
-    entries = await visibleEntries(root)
-  } catch (error) {
-    return failure('EREAD', t('erro.bids.ler_pasta_falhou', { detalhe: reasonOf(error) }))
-  }
-
+  const entries = await visibleEntries(root).catch((error) => {
+    throw new Refusal('EREAD', t('erro.bids.ler_pasta_falhou', { detalhe: reasonOf(error) }))
+  })
   const subjects = foldersLike(entries, SUBJECT_RE)
   if (!(await isBidsRoot(root))) {
-    if (subjects.length === 0) return failure('ENOTBIDS', t('erro.bids.nao_e_dataset'))
+    if (subjects.length === 0) throw new Refusal('ENOTBIDS', t('erro.bids.nao_e_dataset'))
     log.warn('[bids] dataset sem dataset_description.json, varrendo mesmo assim:', root)
   }
   const scan: Scan = {
@@ -77,7 +78,7 @@ export async function scanBids(path: string): Promise<IpcResult<BidsDataset>> {
   log.info(
     `[bids] varredura concluída ${root} sujeitos: ${subjects.length} arquivos: ${scan.count} modalidades: ${modalities} ${ms} ms`,
   )
-  return success(dataset)
+  return dataset
 }
 
 function reasonOf(error: unknown): string {
@@ -85,7 +86,7 @@ function reasonOf(error: unknown): string {
   if (code === 'ENOENT') return t('erro.bids.motivo_pasta_ausente')
   if (code === 'EACCES' || code === 'EPERM') return t('erro.bids.motivo_sem_permissao')
   if (code === 'ENOTDIR') return t('erro.bids.nao_e_pasta')
-  return error instanceof Error ? error.message : String(error)
+  return messageOf(error)
 }
 
 async function visibleEntries(folder: string): Promise<Dirent[]> {

@@ -1,40 +1,46 @@
 import type { Dirent, Stats } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { failure, type IpcResult, success } from '../../shared/result'
+import type { IpcResult } from '../../shared/result'
 import type { FileEntry } from '../../shared/workspace'
-import { isPathInside, log } from '../app'
+import { envelope, isPathInside, log, Refusal } from '../app'
+import { requireAbsolutePath } from './absolute-path'
 import { byName, classifyFile, directoryEntry, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
-import { messageOf, validateAbsolutePath } from './errors'
+import { fileReasonOf } from './file-reason'
 import { findProject } from './projects'
 
 /** One folder of a project; nothing outside the project's root is ever shown. */
-export async function listFiles(projectId: string, subPath?: string): Promise<IpcResult<FileEntry[]>> {
+export function listFiles(projectId: string, subPath?: string): Promise<IpcResult<FileEntry[]>> {
+  return envelope(async () => {
+    const root = rootOf(projectId)
+    const folder = folderIn(root, typeof subPath === 'string' ? subPath.trim() : '')
+    const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+      log.warn('[workspace] falha ao listar', folder, fileReasonOf(error))
+      throw new Refusal('EREAD', `Não foi possível listar a pasta: ${fileReasonOf(error)}`)
+    })
+    const described = await mapInGroups(entries, (entry) => describe(folder, entry, root))
+    return described.filter((entry) => entry !== null).sort(compareEntries)
+  })
+}
+
+function rootOf(projectId: unknown): string {
   if (typeof projectId !== 'string' || !projectId.trim()) {
-    return failure('EINVAL', 'Identificador de projeto inválido.')
+    throw new Refusal('EINVAL', 'Identificador de projeto inválido.')
   }
   const project = findProject(projectId)
-  if (!project) return failure('ENOPROJECT', 'Projeto não encontrado.')
-  const root = validateAbsolutePath(project.rootPath)
-  if (!root.ok) return root
+  if (!project) throw new Refusal('ENOPROJECT', 'Projeto não encontrado.')
+  return requireAbsolutePath(project.rootPath)
+}
 
-  const wanted = typeof subPath === 'string' ? subPath.trim() : ''
-  if (wanted.includes('\0')) return failure('EINVAL', 'Caminho inválido: contém caracteres proibidos.')
-  const folder = resolve(root.data, wanted)
+function folderIn(root: string, subPath: string): string {
+  if (subPath.includes('\0')) {
+    throw new Refusal('EINVAL', 'Caminho inválido: contém caracteres proibidos.')
+  }
+  const folder = resolve(root, subPath)
   // Judged on real paths, so a link that leads out of the project is refused too.
-  if (folder !== root.data && !isPathInside(folder, root.data)) {
-    log.warn('[workspace] tentativa de acesso fora da raiz do projeto', folder)
-    return failure('EOUTSIDE', 'Caminho fora da pasta do projeto.')
-  }
-
-  try {
-    const entries = await readdir(folder, { withFileTypes: true })
-    const described = await mapInGroups(entries, (entry) => describe(folder, entry, root.data))
-    return success(described.filter((entry) => entry !== null).sort(compareEntries))
-  } catch (error) {
-    log.warn('[workspace] falha ao listar', folder, messageOf(error))
-    return failure('EREAD', `Não foi possível listar a pasta: ${messageOf(error)}`)
-  }
+  if (folder === root || isPathInside(folder, root)) return folder
+  log.warn('[workspace] tentativa de acesso fora da raiz do projeto', folder)
+  throw new Refusal('EOUTSIDE', 'Caminho fora da pasta do projeto.')
 }
 
 async function describe(folder: string, entry: Dirent, root: string): Promise<FileEntry | null> {
@@ -56,13 +62,15 @@ function compareEntries(a: FileEntry, b: FileEntry): number {
 }
 
 /** What one path is; any absolute path may be asked for. */
-export async function statFile(path: string): Promise<IpcResult<FileEntry>> {
-  const checked = validateAbsolutePath(path)
-  if (!checked.ok) return checked
-  try {
-    const entry = await entryOf(checked.data, await stat(checked.data))
-    return entry ? success(entry) : failure('ENOTFILE', 'O caminho informado não é um arquivo comum.')
-  } catch (error) {
-    return failure('EREAD', `Não foi possível ler o arquivo: ${messageOf(error)}`)
+export function statFile(path: string): Promise<IpcResult<FileEntry>> {
+  const describePath = async () => {
+    const place = requireAbsolutePath(path)
+    const entry = await entryOf(place, await stat(place))
+    if (!entry) throw new Refusal('ENOTFILE', 'O caminho informado não é um arquivo comum.')
+    return entry
   }
+  return envelope(
+    describePath,
+    (error) => new Refusal('EREAD', `Não foi possível ler o arquivo: ${fileReasonOf(error)}`),
+  )
 }

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
-import { failure, type IpcResult, success } from '../../shared/result'
+import type { IpcResult } from '../../shared/result'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
-import { chooseFolder, createStore, log } from '../app'
+import { chooseFolder, createStore, envelope, log, Refusal } from '../app'
 import { limparCongelamento } from '../rigor'
+import { requireAbsolutePath } from './absolute-path'
 import { statOrNull } from './classify'
-import { messageOf, validateAbsolutePath } from './errors'
+import { fileReasonOf } from './file-reason'
 
 interface State {
   projects: unknown
@@ -36,25 +37,27 @@ export function findProject(id: string): Project | undefined {
   return readState().find((project) => project.id === id)
 }
 
-export async function createProject(request: ProjectCreateRequest): Promise<IpcResult<Project>> {
+export function createProject(request: ProjectCreateRequest): Promise<IpcResult<Project>> {
+  return envelope(() => register(request))
+}
+
+async function register(request: ProjectCreateRequest): Promise<Project> {
   if (typeof request !== 'object' || request === null) {
-    return failure('EINVAL', 'Dados do projeto inválidos.')
+    throw new Refusal('EINVAL', 'Dados do projeto inválidos.')
   }
-  const root = validateAbsolutePath(request.rootPath)
-  if (!root.ok) return root
-  const rootPath = root.data
+  const rootPath = requireAbsolutePath(request.rootPath)
   const folder = await statOrNull(rootPath)
   if (!folder) {
     log.warn('[workspace] pasta do projeto inacessível', rootPath)
-    return failure('ENOENT', 'A pasta informada não existe ou não pôde ser lida.')
+    throw new Refusal('ENOENT', 'A pasta informada não existe ou não pôde ser lida.')
   }
-  if (!folder.isDirectory()) return failure('ENOTDIR', 'O caminho informado não é uma pasta.')
+  if (!folder.isDirectory()) throw new Refusal('ENOTDIR', 'O caminho informado não é uma pasta.')
   const isBids = (await statOrNull(join(rootPath, 'dataset_description.json')))?.isFile() ?? false
 
   const registered = readState().find((project) => resolve(project.rootPath) === rootPath)
   if (registered) {
     log.info('[workspace] pasta já cadastrada, reutilizando projeto', registered.id)
-    return success(registered)
+    return registered
   }
 
   const now = new Date().toISOString()
@@ -71,11 +74,11 @@ export async function createProject(request: ProjectCreateRequest): Promise<IpcR
   }
   const failed = saveEntries([...storedEntries(), project])
   if (failed) {
-    log.error('[workspace] falha ao salvar projeto', messageOf(failed))
-    return failure('EIO', 'Não foi possível salvar o projeto no disco.')
+    log.error('[workspace] falha ao salvar projeto', fileReasonOf(failed))
+    throw new Refusal('EIO', 'Não foi possível salvar o projeto no disco.')
   }
   log.info('[workspace] projeto criado', project.id, rootPath, ...(isBids ? ['(BIDS)'] : []))
-  return success(project)
+  return project
 }
 
 function saveEntries(projects: unknown[]): Error | null {
@@ -90,25 +93,24 @@ function textOf(value: unknown): string {
 export async function removeProject(id: string): Promise<void> {
   if (typeof id !== 'string' || !id.trim()) return
   const failed = saveEntries(storedEntries().filter((entry) => (entry as Partial<Project> | null)?.id !== id))
-  if (failed) log.error('[workspace] falha ao remover projeto', messageOf(failed))
+  if (failed) log.error('[workspace] falha ao remover projeto', fileReasonOf(failed))
   else log.info('[workspace] projeto removido do cadastro', id)
 
   setImmediate(() => {
     Promise.resolve()
       .then(() => limparCongelamento(id))
       .catch((error) => {
-        log.warn('[workspace] não foi possível descongelar os pesos do projeto', id, messageOf(error))
+        log.warn('[workspace] não foi possível descongelar os pesos do projeto', id, fileReasonOf(error))
       })
   })
 }
 
-export async function importProject(): Promise<IpcResult<Project | null>> {
-  let rootPath: string | null
-  try {
-    rootPath = await chooseFolder('Selecione a pasta do projeto')
-  } catch (error) {
-    log.error('[workspace] falha ao abrir o seletor de pastas', messageOf(error))
-    return failure('EDIALOG', 'Não foi possível abrir o seletor de pastas.')
-  }
-  return rootPath === null ? success(null) : createProject({ rootPath, name: basename(rootPath) })
+export function importProject(): Promise<IpcResult<Project | null>> {
+  return envelope(async () => {
+    const rootPath = await chooseFolder('Selecione a pasta do projeto').catch((error) => {
+      log.error('[workspace] falha ao abrir o seletor de pastas', fileReasonOf(error))
+      throw new Refusal('EDIALOG', 'Não foi possível abrir o seletor de pastas.')
+    })
+    return rootPath === null ? null : register({ rootPath, name: basename(rootPath) })
+  })
 }

@@ -1,46 +1,50 @@
 import { access, constants, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, isAbsolute, join, normalize } from 'node:path'
-import { failure, type IpcFailure, type IpcResult, success } from '../../shared/result'
+import { type IpcResult, messageOf } from '../../shared/result'
 import type { WrittenFile } from '../../shared/workspace'
-import { currentHost, isPathInside, log, numero, t } from '../app'
+import { currentHost, envelope, isPathInside, log, numero, Refusal, t } from '../app'
 import { statOrNull } from './classify'
 
 const MIB = 1024 * 1024
 const MAX_BYTES = 512 * MIB
 
 /** Writes what the page made, whole or not at all. Path and content come from the page unchecked. */
-export async function gravarArquivo(path: unknown, content: unknown): Promise<IpcResult<WrittenFile>> {
-  const target = conferirDestino(path)
-  if (!target.ok) return target
+export function gravarArquivo(path: unknown, content: unknown): Promise<IpcResult<WrittenFile>> {
+  return envelope(() => gravar(conferirDestino(path), content))
+}
+
+async function gravar(target: string, content: unknown): Promise<WrittenFile> {
   const bytes = paraBytes(content)
-  if (!bytes) return failure('invalid-content', t('erro.gravar.conteudo_invalido'))
+  if (!bytes) throw new Refusal('invalid-content', t('erro.gravar.conteudo_invalido'))
   if (bytes.byteLength > MAX_BYTES) {
     const tamanho = numero(Math.round(bytes.byteLength / MIB))
-    return failure('too-large', t('erro.gravar.grande_demais', { tamanho, limite: MAX_BYTES / MIB }))
+    throw new Refusal('too-large', t('erro.gravar.grande_demais', { tamanho, limite: MAX_BYTES / MIB }))
   }
-  const refused = await refuseFolder(dirname(target.data))
-  if (refused) return refused
+  await requireWritableFolder(dirname(target))
 
-  const partial = `${target.data}.part`
+  const partial = `${target}.part`
   try {
     await writeFile(partial, bytes, { flush: true })
-    await rename(partial, target.data)
-    return success({ path: target.data, bytes: bytes.byteLength })
+    await rename(partial, target)
+    return { path: target, bytes: bytes.byteLength }
   } catch (error) {
     await rm(partial, { force: true }).catch(() => {})
-    const detalhe = (error as Error).message
-    log.warn(`[fs-write] falha ao gravar ${target.data}: ${detalhe}`)
-    return failure('write-failed', t('erro.gravar.falhou', { detalhe }))
+    const detalhe = messageOf(error)
+    log.warn(`[fs-write] falha ao gravar ${target}: ${detalhe}`)
+    throw new Refusal('write-failed', t('erro.gravar.falhou', { detalhe }))
   }
 }
 
-function conferirDestino(path: unknown): IpcResult<string> {
-  if (typeof path !== 'string' || !path.trim()) return failure('invalid-path', t('erro.gravar.caminho_vazio'))
+function conferirDestino(path: unknown): string {
+  if (typeof path !== 'string' || !path.trim()) {
+    throw new Refusal('invalid-path', t('erro.gravar.caminho_vazio'))
+  }
   const target = normalize(path.trim())
-  if (!isAbsolute(target)) return failure('invalid-path', t('erro.gravar.caminho_relativo'))
-  return pastasProibidas().some((folder) => isPathInside(target, folder))
-    ? failure('forbidden', t('erro.gravar.pasta_do_programa'))
-    : success(target)
+  if (!isAbsolute(target)) throw new Refusal('invalid-path', t('erro.gravar.caminho_relativo'))
+  if (pastasProibidas().some((folder) => isPathInside(target, folder))) {
+    throw new Refusal('forbidden', t('erro.gravar.pasta_do_programa'))
+  }
+  return target
 }
 
 /** The application's own folders. */
@@ -58,13 +62,11 @@ function paraBytes(content: unknown): Uint8Array | null {
   return null
 }
 
-async function refuseFolder(folder: string): Promise<IpcFailure | null> {
+async function requireWritableFolder(folder: string): Promise<void> {
   if (!(await statOrNull(folder))?.isDirectory()) {
-    return failure('no-dir', t('erro.gravar.pasta_inexistente', { pasta: folder }))
+    throw new Refusal('no-dir', t('erro.gravar.pasta_inexistente', { pasta: folder }))
   }
-  const writable = await access(folder, constants.W_OK).then(
-    () => true,
-    () => false,
-  )
-  return writable ? null : failure('denied', t('erro.gravar.sem_permissao', { pasta: folder }))
+  await access(folder, constants.W_OK).catch(() => {
+    throw new Refusal('denied', t('erro.gravar.sem_permissao', { pasta: folder }))
+  })
 }

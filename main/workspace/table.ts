@@ -1,9 +1,10 @@
 import { isUtf8 } from 'node:buffer'
 import { open, stat } from 'node:fs/promises'
-import { failure, type IpcResult, success } from '../../shared/result'
+import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
-import { log, pause, readAt } from '../app'
-import { messageOf, validateAbsolutePath } from './errors'
+import { envelope, log, pause, Refusal, readAt } from '../app'
+import { requireAbsolutePath } from './absolute-path'
+import { fileReasonOf } from './file-reason'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 const DEFAULT_ROWS = 2000
@@ -25,33 +26,32 @@ const WHOLE = /^[+-]?\d+$/
 type Cell = string | number | null
 
 /** A TSV or CSV file: its header, and at most so many rows. */
-export async function readTable(path: string, maxRows?: number): Promise<IpcResult<TableData>> {
-  const checked = validateAbsolutePath(path)
-  if (!checked.ok) return checked
+export function readTable(path: string, maxRows?: number): Promise<IpcResult<TableData>> {
   const limit =
     Number.isFinite(maxRows) && maxRows! > 0 ? Math.min(Math.trunc(maxRows!), MAX_ROWS) : DEFAULT_ROWS
-  try {
-    const file = await stat(checked.data)
-    if (!file.isFile()) return failure('ENOTFILE', 'O caminho informado não é um arquivo.')
-    const cut = file.size > MAX_TABLE_BYTES
-    if (cut) {
-      const mb = (file.size / 1024 / 1024).toFixed(1)
-      log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', checked.data, `${mb} MB`)
-    }
-    const bytes = await readStart(checked.data, Math.min(file.size, MAX_TABLE_BYTES))
-    if (bytes.subarray(0, 8192).includes(0)) {
-      return failure('EBINARY', 'O arquivo não parece ser uma tabela de texto (conteúdo binário).')
-    }
-    const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, limit)
-    if (table === 'empty') return failure('EEMPTY', 'O arquivo está vazio.')
-    if (table === 'no-header') {
-      return failure('EHEADER', 'Não foi possível identificar o cabeçalho da tabela.')
-    }
-    return success(cut ? { ...table, truncated: true } : table)
-  } catch (error) {
-    log.warn('[workspace] falha ao ler tabela', checked.data, messageOf(error))
-    return failure('EREAD', `Não foi possível ler a tabela: ${messageOf(error)}`)
+  return envelope(
+    () => read(requireAbsolutePath(path), limit),
+    (error) => {
+      log.warn('[workspace] falha ao ler tabela', path, fileReasonOf(error))
+      return new Refusal('EREAD', `Não foi possível ler a tabela: ${fileReasonOf(error)}`)
+    },
+  )
+}
+
+async function read(path: string, maxRows: number): Promise<TableData> {
+  const file = await stat(path)
+  if (!file.isFile()) throw new Refusal('ENOTFILE', 'O caminho informado não é um arquivo.')
+  const cut = file.size > MAX_TABLE_BYTES
+  if (cut) {
+    const mb = (file.size / 1024 / 1024).toFixed(1)
+    log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
   }
+  const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
+  if (bytes.subarray(0, 8192).includes(0)) {
+    throw new Refusal('EBINARY', 'O arquivo não parece ser uma tabela de texto (conteúdo binário).')
+  }
+  const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows)
+  return cut ? { ...table, truncated: true } : table
 }
 
 export async function readStart(path: string, length: number): Promise<Buffer> {
@@ -79,9 +79,9 @@ export function decoderFor(bytes: Buffer): (part: Uint8Array) => string {
  * Separators and quotes are the same bytes in every encoding we read, so records are found in the
  * bytes, and only the rows that are kept become text.
  */
-async function parseTable(file: Buffer, maxRows: number): Promise<TableData | 'empty' | 'no-header'> {
+async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
   const bytes = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
-  if (!bytes.some((byte) => byte > BLANK)) return 'empty'
+  if (!bytes.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', 'O arquivo está vazio.')
   const separator = detectSeparator(bytes)
   const decode = decoderFor(bytes)
   const scanner = new RecordScanner(bytes, separator)
@@ -105,7 +105,7 @@ async function parseTable(file: Buffer, maxRows: number): Promise<TableData | 'e
     totalRows++
     if (totalRows % 512 === 0) await pause.ifDue()
   }
-  if (!header) return 'no-header'
+  if (!header) throw new Refusal('EHEADER', 'Não foi possível identificar o cabeçalho da tabela.')
   return {
     columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
     rows: await typedRows(rows, header.length),

@@ -1,7 +1,8 @@
 import { stat } from 'node:fs/promises'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { log } from '../app'
-import { messageOf, validateAbsolutePath } from './errors'
+import type { IpcResult } from '../../shared/result'
+import { envelope, log, Refusal } from '../app'
+import { requireAbsolutePath } from './absolute-path'
+import { fileReasonOf } from './file-reason'
 import { decoderFor, readStart } from './table'
 
 const DEFAULT_BYTES = 400_000
@@ -9,23 +10,26 @@ const MIN_BYTES = 1024
 const MAX_BYTES = 20 * 1024 * 1024
 
 /** A text file, cut at so many bytes. */
-export async function readText(path: string, maxBytes?: number): Promise<IpcResult<string>> {
-  const checked = validateAbsolutePath(path)
-  if (!checked.ok) return checked
+export function readText(path: string, maxBytes?: number): Promise<IpcResult<string>> {
   const limit =
     Number.isFinite(maxBytes) && maxBytes! > 0
       ? Math.min(Math.max(Math.trunc(maxBytes!), MIN_BYTES), MAX_BYTES)
       : DEFAULT_BYTES
-  try {
-    const file = await stat(checked.data)
-    if (!file.isFile()) return failure('ENOTFILE', 'O caminho informado não é um arquivo.')
-    const bytes = await readStart(checked.data, Math.min(file.size, limit))
-    if (file.size <= limit) return success(decodeText(bytes))
-    return success(`${decodeText(withoutPartialCharacter(bytes))}\n\n… (arquivo truncado)`)
-  } catch (error) {
-    log.warn('[workspace] falha ao ler texto', checked.data, messageOf(error))
-    return failure('EREAD', `Não foi possível ler o arquivo: ${messageOf(error)}`)
-  }
+  return envelope(
+    () => read(requireAbsolutePath(path), limit),
+    (error) => {
+      log.warn('[workspace] falha ao ler texto', path, fileReasonOf(error))
+      return new Refusal('EREAD', `Não foi possível ler o arquivo: ${fileReasonOf(error)}`)
+    },
+  )
+}
+
+async function read(path: string, limit: number): Promise<string> {
+  const file = await stat(path)
+  if (!file.isFile()) throw new Refusal('ENOTFILE', 'O caminho informado não é um arquivo.')
+  const bytes = await readStart(path, Math.min(file.size, limit))
+  if (file.size <= limit) return decodeText(bytes)
+  return `${decodeText(withoutPartialCharacter(bytes))}\n\n… (arquivo truncado)`
 }
 
 function decodeText(bytes: Buffer): string {

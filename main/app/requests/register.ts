@@ -1,13 +1,12 @@
 import type { CHANNELS, RequestKey } from '../../../bridge/channels'
 import type { Requests } from '../../../bridge/contract'
 import type { AuthStatus } from '../../../shared/account'
-import { failure, type IpcResult } from '../../../shared/result'
+import { failure, type IpcFailure, type IpcResult, messageOf } from '../../../shared/result'
 import { log } from '../logger'
 import { currentHost } from '../platform'
+import { codeOf, Refusal } from '../refusal'
 import { t } from '../translation'
-import { descreverErro, falhaDe } from './failures'
 import { exigirRemetente } from './sender'
-import { ErroDeEntrada } from './validators'
 
 export const COD_SEM_SESSAO = 'unauthenticated'
 
@@ -38,6 +37,12 @@ export function registrarResult<C extends string>(
 ): void {
   const semSessao = () => failure(COD_SEM_SESSAO, t('erro.ipc.sem_sessao'))
   registrar(canal, tratador, opcoes, semSessao, falhaDe)
+}
+
+function falhaDe(erro: unknown): IpcFailure {
+  const error = messageOf(erro).trim() || t('erro.ipc.falha_generica')
+  const code = codeOf(erro)
+  return code ? { ok: false, error, code } : { ok: false, error }
 }
 
 /** The answer is the handler's value; when it is refused or fails, the page gets the value of `reserva`. */
@@ -78,8 +83,8 @@ function registrar(
     try {
       return await tratador(args)
     } catch (erro) {
-      log.error(`[ipc] ${canal}:`, descreverErro(erro))
-      if (!(erro instanceof ErroDeEntrada)) log.debug(erro)
+      log.error(`[ipc] ${canal}:`, messageOf(erro))
+      if (!(erro instanceof Refusal)) log.debug(erro)
       return aoFalhar(erro)
     }
   })
@@ -96,7 +101,7 @@ export function temSessao(): boolean {
   try {
     return estadoDaConta().state === 'signed-in'
   } catch (erro) {
-    log.error('[ipc] Falha ao consultar o estado da sessão:', descreverErro(erro))
+    log.error('[ipc] Falha ao consultar o estado da sessão:', messageOf(erro))
     return false
   }
 }

@@ -3,19 +3,8 @@ import type { FileFilter } from '../../../shared/files'
 import type { Chave, Valores } from '../../../shared/i18n'
 import { isPathInside } from '../containment'
 import { paths } from '../paths'
+import { Refusal } from '../refusal'
 import { numero, t } from '../translation'
-
-/** A request's argument that cannot be used; the message names the field. */
-export class ErroDeEntrada extends Error {
-  override name = 'ErroDeEntrada'
-
-  constructor(
-    message: string,
-    readonly code = 'invalid-argument',
-  ) {
-    super(message)
-  }
-}
 
 export const MAX_TEXTO = 4000
 export const MAX_CAMINHO = 4096
@@ -36,8 +25,9 @@ const RE_EXTENSAO = /^(\*|[A-Za-z0-9]{1,12})$/
 export type Campo = NomeDeCampo | `${NomeDeCampo}[${number}]`
 type NomeDeCampo = Extract<Chave, `${string}campo.${string}`>
 
-export function recusar(chave: Chave, valores?: Valores, code?: string): never {
-  throw new ErroDeEntrada(t(chave, valores), code)
+/** Ends a request whose arguments cannot be used. */
+export function recusar(chave: Chave, valores?: Valores, code = 'invalid-argument'): never {
+  throw new Refusal(code, t(chave, valores))
 }
 
 /** Lengths count the trimmed text. */

@@ -1,7 +1,6 @@
-import { t } from '../../app'
+import { Refusal, t } from '../../app'
 import { decodeJpegFrame } from '../jpeg'
 import { decodeJpegLsFrame } from '../jpegls'
-import { Refusal } from '../refusal'
 import type { DataElement } from './data-set'
 import { type OpenFile, readAt } from './files'
 import { extractEncapsulatedFrame } from './fragments'

@@ -1,8 +1,7 @@
 import { basename } from 'node:path'
 import type { DicomFrame } from '../../../shared/imaging'
-import { failure, type IpcResult, success } from '../../../shared/result'
-import { log, pause, t } from '../../app'
-import { detailOf, Refusal } from '../refusal'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, log, pause, Refusal, t } from '../../app'
 import { type DataSet, findElement, TAG_PIXEL_DATA, type TagKey } from './data-set'
 import { decodeFrame } from './decode-frame'
 import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
@@ -14,26 +13,24 @@ import type { PixelReader } from './stored-values'
 import { decodingOf, unsupportedReasonFor } from './transfer-syntaxes'
 
 /** One frame as grey values, rescaled as the file says. */
-export async function readDicomFrame(path: string, frameIndex = 0): Promise<IpcResult<DicomFrame>> {
-  let arquivo = ''
-  try {
+export function readDicomFrame(path: string, frameIndex = 0): Promise<IpcResult<DicomFrame>> {
+  const read = async () => {
     const filePath = sanitizePath(path)
-    arquivo = basename(filePath)
     if (!Number.isInteger(frameIndex) || frameIndex < 0) {
       throw new Refusal('QUADRO_INVALIDO', t('erro.dicom.quadro_invalido'))
     }
     const size = await checkFile(filePath)
-    return success(await withFile(filePath, size, (file) => readFrame(file, arquivo, frameIndex)))
-  } catch (error) {
-    if (error instanceof Refusal) return failure(error.code, error.message)
-    const detalhe = detailOf(error)
-    return failure('DICOM_INVALIDO', t('erro.dicom.interpretacao_falhou', { arquivo, detalhe }))
+    return withFile(filePath, size, (file) => readFrame(file, basename(filePath), frameIndex))
   }
+  return envelope(read, (error) => {
+    const values = { arquivo: basename(path), detalhe: messageOf(error) }
+    return new Refusal('DICOM_INVALIDO', t('erro.dicom.interpretacao_falhou', values))
+  })
 }
 
 async function checkFile(path: string): Promise<number> {
   const status = await statusOf(path).catch((error) => {
-    const values = { arquivo: basename(path), detalhe: detailOf(error) }
+    const values = { arquivo: basename(path), detalhe: messageOf(error) }
     throw new Refusal('ACESSO_NEGADO', t('erro.dicom.abertura_falhou', values))
   })
   if (!status.isFile()) throw new Refusal('TIPO_INVALIDO', t('erro.dicom.nao_e_arquivo'))
@@ -77,7 +74,7 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
     }
   } catch (error) {
     if (error instanceof Refusal) throw error
-    const values = { arquivo, detalhe: detailOf(error) }
+    const values = { arquivo, detalhe: messageOf(error) }
     throw new Refusal('DECODIFICACAO_FALHOU', t('erro.dicom.decodificacao_falhou', values))
   }
 }

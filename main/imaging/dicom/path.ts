@@ -1,6 +1,5 @@
 import { isAbsolute, normalize } from 'node:path'
-import { t } from '../../app'
-import { Refusal } from '../refusal'
+import { Refusal, t } from '../../app'
 
 export function sanitizePath(path: unknown): string {
   if (typeof path !== 'string' || !path.trim()) {

@@ -1,5 +1,4 @@
-import { t } from '../../app'
-import { Refusal } from '../refusal'
+import { Refusal, t } from '../../app'
 import type { DataSet } from './data-set'
 import { tagNumber, tagText, tagUint16 } from './elements'
 

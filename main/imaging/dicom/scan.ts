@@ -1,8 +1,7 @@
 import { basename, dirname, extname } from 'node:path'
 import type { DicomSeries } from '../../../shared/imaging'
-import { failure, type IpcResult, success } from '../../../shared/result'
-import { idiomaAtual, log, t } from '../../app'
-import { detailOf, Refusal } from '../refusal'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, idiomaAtual, log, Refusal, t } from '../../app'
 import { collectBeside, collectFromDir, type DicomCandidate } from './candidates'
 import { statusOf, withFile } from './files'
 import { type DicomHeader, ProbeMemory, readHeader } from './header'
@@ -17,14 +16,14 @@ const SCAN_CONCURRENCY = 16
 const HEADERLESS_EXTENSIONS = new Set(['', '.dcm', '.dic', '.dicom', '.ima', '.img0', '.dcm30'])
 
 /** The series in a folder, or in a file and those beside it. Only headers are read. */
-export async function scanDicom(pathOrDir: string): Promise<IpcResult<DicomSeries[]>> {
-  try {
-    return success(await scan(sanitizePath(pathOrDir)))
-  } catch (error) {
-    if (error instanceof Refusal) return failure(error.code, error.message)
-    const detalhe = detailOf(error)
-    return failure('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', { pasta: basename(pathOrDir), detalhe }))
-  }
+export function scanDicom(pathOrDir: string): Promise<IpcResult<DicomSeries[]>> {
+  return envelope(
+    () => scan(sanitizePath(pathOrDir)),
+    (error) => {
+      const values = { pasta: basename(pathOrDir), detalhe: messageOf(error) }
+      return new Refusal('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', values))
+    },
+  )
 }
 
 async function scan(path: string): Promise<DicomSeries[]> {
@@ -55,7 +54,7 @@ async function scan(path: string): Promise<DicomSeries[]> {
 
 async function checkIsFolder(path: string): Promise<boolean> {
   const status = await statusOf(path).catch((error) => {
-    const values = { arquivo: basename(path), detalhe: detailOf(error) }
+    const values = { arquivo: basename(path), detalhe: messageOf(error) }
     throw new Refusal('ACESSO_NEGADO', t('erro.dicom.acesso_falhou', values))
   })
   if (!status.isDirectory() && !status.isFile()) {
@@ -117,7 +116,7 @@ async function parseCandidateHeader(
   try {
     return await withFile(filePath, size, (file) => readHeader(file, headerless, memory))
   } catch (error) {
-    log.warn('[dicom] arquivo ignorado na varredura:', filePath, detailOf(error))
+    log.warn('[dicom] arquivo ignorado na varredura:', filePath, messageOf(error))
     return null
   }
 }

@@ -4,9 +4,10 @@ import { Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
-import { pause, readAt } from '../../app'
-import { detailOf, formatSize } from '../refusal'
-import { accessError, emptyError, NiftiError, READER_TEXTS, type SourceTexts } from './errors'
+import { messageOf } from '../../../shared/result'
+import { codeOf, pause, Refusal, readAt } from '../../app'
+import { formatSize } from '../format-size'
+import { accessError, emptyError, READER_TEXTS, type SourceTexts } from './source-texts'
 
 const GZIP_HEAD_BYTES = 256 * 1024
 
@@ -25,7 +26,7 @@ export async function statusOf(path: string, texts: SourceTexts = READER_TEXTS):
   const found = await stat(path).catch((error) => {
     throw accessError(error, path, 'STAT_FAILED', texts)
   })
-  if (!found.isFile()) throw new NiftiError('NOT_A_FILE', texts.notAFile(basename(path)))
+  if (!found.isFile()) throw new Refusal('NOT_A_FILE', texts.notAFile(basename(path)))
   return { size: found.size, modifiedMs: found.mtimeMs }
 }
 
@@ -39,7 +40,7 @@ export async function readMaybeGzipped(
   beforeHolding: (bytes: number) => void = () => {},
 ): Promise<Buffer> {
   if (size > NIFTI_MAX_BYTES) {
-    throw new NiftiError(
+    throw new Refusal(
       'TOO_LARGE',
       `O arquivo tem ${formatSize(size)} e ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador. Recorte o volume ou reduza a resolução antes de abrir.`,
     )
@@ -87,7 +88,7 @@ async function gunzipHead(compressed: Buffer, needed: number, texts: SourceTexts
       if (length >= needed) break
     }
   } catch (error) {
-    throw new NiftiError('GZIP_FAILED', texts.headNotInflated(detailOf(error)))
+    throw new Refusal('GZIP_FAILED', texts.headNotInflated(messageOf(error)))
   }
   return Buffer.concat(pieces, Math.min(length, needed))
 }
@@ -118,7 +119,7 @@ async function inflate(file: FileHandle, expected: number, name: string): Promis
   let length = 0
   const add = async (piece: Buffer) => {
     if (length + piece.length > NIFTI_MAX_BYTES) {
-      throw new NiftiError(
+      throw new Refusal(
         'TOO_LARGE',
         `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
       )
@@ -134,9 +135,9 @@ async function inflate(file: FileHandle, expected: number, name: string): Promis
     const stored = file.createReadStream({ start: 0, highWaterMark: STEP_BYTES, autoClose: false })
     await pipeline(stored, createGunzip({ chunkSize: STEP_BYTES }), gather)
   } catch (error) {
-    const damaged = (error as NodeJS.ErrnoException).code?.startsWith('Z_')
+    const damaged = codeOf(error)?.startsWith('Z_')
     if (!damaged) throw error
-    throw new NiftiError(
+    throw new Refusal(
       'GZIP_FAILED',
       `Não foi possível descompactar "${name}". O arquivo .gz pode estar corrompido ou incompleto.`,
     )

@@ -1,4 +1,4 @@
-import { NiftiError } from './errors'
+import { Refusal } from '../../app'
 
 const DATATYPE_NAMES = new Map([
   [0, 'desconhecido'],
@@ -43,7 +43,7 @@ export function bytesPerVoxelOrFail(code: number): number {
 }
 
 function refuse(name: string): never {
-  throw new NiftiError('UNSUPPORTED_DATATYPE', refusal(name))
+  throw new Refusal('UNSUPPORTED_DATATYPE', refusal(name))
 }
 
 function refusal(name: string): string {

@@ -1,7 +1,7 @@
 import type { Affine, NiftiHeaderInfo, Row4 } from '../../../shared/imaging'
-import { formatSize } from '../refusal'
+import { Refusal } from '../../app'
+import { formatSize } from '../format-size'
 import { bytesPerVoxelOrFail, datatypeName } from './datatypes'
-import { NiftiError } from './errors'
 import { NIFTI1_HEADER_SIZE, NIFTI2_HEADER_SIZE, type NiftiParsedHeader } from './header'
 
 /** Where the voxels lie; frames follow one another without gaps. */
@@ -46,7 +46,7 @@ export function computeGeometry(
   if (dataOffset + needed > imageLength) {
     const available = Math.max(0, imageLength - dataOffset)
     const shape = [nx, ny, nz, ...(frames > 1 ? [frames] : [])].join('×')
-    throw new NiftiError(
+    throw new Refusal(
       'TRUNCATED',
       `O arquivo está truncado: são esperados ${formatSize(needed)} de dados de imagem (${shape} voxels de ${datatypeName(header.datatypeCode)}), mas há apenas ${formatSize(available)} disponíveis.`,
     )

@@ -1,4 +1,5 @@
-import { NiftiError, READER_TEXTS, type SourceTexts } from './errors'
+import { Refusal } from '../../app'
+import { READER_TEXTS, type SourceTexts } from './source-texts'
 
 export const NIFTI1_HEADER_SIZE = 348
 export const NIFTI2_HEADER_SIZE = 540
@@ -41,11 +42,11 @@ export function parseHeader(
   texts: SourceTexts = READER_TEXTS,
 ): NiftiParsedHeader {
   const flavor = detectFlavor(bytes)
-  if (!flavor) throw new NiftiError('NOT_NIFTI', texts.noSignature(fileName))
+  if (!flavor) throw new Refusal('NOT_NIFTI', texts.noSignature(fileName))
   const { version, littleEndian } = flavor
   const headerSize = version === 1 ? NIFTI1_HEADER_SIZE : NIFTI2_HEADER_SIZE
   if (bytes.length < headerSize) {
-    throw new NiftiError(
+    throw new Refusal(
       'TRUNCATED',
       `"${fileName}" está truncado: o cabeçalho NIfTI-${version} está incompleto.`,
     )
@@ -55,10 +56,10 @@ export function parseHeader(
   const { magic, dim } = fields
   if (!new RegExp(`^n[+i]${version}`).test(magic)) {
     const expected = `"n+${version}" ou "ni${version}"`
-    throw new NiftiError('NOT_NIFTI', texts.wrongMagic(fileName, magic || '(vazio)', expected))
+    throw new Refusal('NOT_NIFTI', texts.wrongMagic(fileName, magic || '(vazio)', expected))
   }
   if (dim[0]! < 1 || dim[0]! > 7) {
-    throw new NiftiError('BAD_DIMS', texts.badDimensionCount(fileName, dim[0]!))
+    throw new Refusal('BAD_DIMS', texts.badDimensionCount(fileName, dim[0]!))
   }
   return { version, littleEndian, twoFile: magic.startsWith('ni'), ...fields }
 }

@@ -3,9 +3,10 @@ import { type FileHandle, lstat, open, rename, rm, stat } from 'node:fs/promises
 import { basename, dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
-import { detailOf } from '../refusal'
-import { NiftiError, type SourceTexts } from './errors'
+import { messageOf } from '../../../shared/result'
+import { codeOf, Refusal } from '../../app'
 import { firstExisting, HEADER_ENDINGS, IMAGE_ENDINGS, separarExtensao } from './pair'
+import type { SourceTexts } from './source-texts'
 
 const FOLDS_LETTER_CASE = process.platform === 'win32' || process.platform === 'darwin'
 
@@ -38,7 +39,7 @@ export async function resolverOrigem(
   if (extension === '.img') {
     const headerPath = await firstExisting(base, HEADER_ENDINGS)
     if (headerPath) return { headerPath, protectedPaths: [sourcePath, headerPath] }
-    throw new NiftiError(
+    throw new Refusal(
       'MISSING_HDR',
       `O arquivo de cabeçalho (.hdr) de "${basename(sourcePath)}" não foi encontrado na mesma pasta. No NIfTI de dois arquivos, o .hdr e o .img precisam estar juntos para que a geometria seja lida.`,
     )
@@ -51,7 +52,7 @@ export async function resolverOrigem(
 export async function validarDestino(destination: string, protectedPaths: string[]): Promise<boolean> {
   const { extension, gzipped } = separarExtensao(destination)
   if (extension !== '.nii') {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_EXT',
       `O nome "${basename(destination)}" não serve para uma máscara NIfTI. Use a extensão .nii, ou .nii.gz para gravar comprimido.`,
     )
@@ -61,7 +62,7 @@ export async function validarDestino(destination: string, protectedPaths: string
     for (const path of [destination, partialOf(destination)]) {
       if (!(await mesmoArquivo(path, protectedPath))) continue
       const { base } = separarExtensao(protectedPath)
-      throw new NiftiError(
+      throw new Refusal(
         'DEST_IS_SOURCE',
         `A máscara não pode ser gravada sobre o próprio volume de origem ("${basename(protectedPath)}"). Escolha outro nome de arquivo, por exemplo "${basename(base)}_mascara.nii.gz".`,
       )
@@ -124,7 +125,7 @@ export async function gravarAtomico(
   const folder = dirname(destination)
   const found = await stat(folder).catch(() => null)
   if (!found?.isDirectory()) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_DEST_DIR',
       `A pasta de destino não existe: ${folder}. Escolha uma pasta existente para gravar a máscara.`,
     )
@@ -168,22 +169,19 @@ async function writeAll(
   for await (const piece of pieces) await file.writeFile(piece)
 }
 
-function writeError(error: unknown, destination: string): NiftiError {
-  const code = (error as NodeJS.ErrnoException).code ?? ''
+function writeError(error: unknown, destination: string): Refusal {
+  const code = codeOf(error) ?? ''
   if (['EACCES', 'EPERM', 'EROFS'].includes(code)) {
-    return new NiftiError(
+    return new Refusal(
       'EACCES',
       `Sem permissão para gravar em ${destination}. Escolha outra pasta, ou ajuste as permissões da atual.`,
     )
   }
   if (code === 'ENOSPC') {
-    return new NiftiError(
-      'ENOSPC',
-      `Não há espaço em disco para gravar a máscara em ${dirname(destination)}.`,
-    )
+    return new Refusal('ENOSPC', `Não há espaço em disco para gravar a máscara em ${dirname(destination)}.`)
   }
-  return new NiftiError(
+  return new Refusal(
     'WRITE_FAILED',
-    `Não foi possível gravar a máscara em ${destination}: ${detailOf(error)}`,
+    `Não foi possível gravar a máscara em ${destination}: ${messageOf(error)}`,
   )
 }

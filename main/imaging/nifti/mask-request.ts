@@ -1,6 +1,6 @@
 import { isAbsolute, resolve } from 'node:path'
 import type { Triple } from '../../../shared/imaging'
-import { NiftiError } from './errors'
+import { Refusal } from '../../app'
 
 /** A header holds each dimension in 16 bits. */
 const MAX_DIM_NIFTI1 = 32_767
@@ -9,25 +9,25 @@ const MAX_VOXELS = 512 ** 3
 /** `role` says in the sentences whose path it is. */
 export function normalizarCaminho(value: unknown, role: string): string {
   if (typeof value !== 'string' || !value.trim()) {
-    throw new NiftiError('BAD_PATH', `Caminho ${role} vazio: informe o caminho completo do arquivo.`)
+    throw new Refusal('BAD_PATH', `Caminho ${role} vazio: informe o caminho completo do arquivo.`)
   }
   if (value.includes('\0')) {
-    throw new NiftiError('BAD_PATH', `Caminho ${role} inválido: há caracteres não permitidos no nome.`)
+    throw new Refusal('BAD_PATH', `Caminho ${role} inválido: há caracteres não permitidos no nome.`)
   }
   if (!isAbsolute(value)) {
-    throw new NiftiError('BAD_PATH', `Caminho ${role} inválido: é necessário um caminho absoluto.`)
+    throw new Refusal('BAD_PATH', `Caminho ${role} inválido: é necessário um caminho absoluto.`)
   }
   return resolve(value)
 }
 
 export function validarDims(value: unknown): Triple {
   if (!Array.isArray(value) || value.length !== 3) {
-    throw new NiftiError('BAD_DIMS', 'Dimensões da máscara ausentes: informe [nx, ny, nz] em voxels.')
+    throw new Refusal('BAD_DIMS', 'Dimensões da máscara ausentes: informe [nx, ny, nz] em voxels.')
   }
   const [nx, ny, nz] = value.map((size: unknown, i) => validarEixo(size, 'xyz'.charAt(i))) as Triple
   const total = nx * ny * nz
   if (total > MAX_VOXELS) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_DIMS',
       `A máscara pedida tem ${nx}×${ny}×${nz} = ${grouped(total)} voxels e ultrapassa o limite de ${grouped(MAX_VOXELS)} (512³). Reamostre o volume antes de segmentar.`,
     )
@@ -37,13 +37,10 @@ export function validarDims(value: unknown): Triple {
 
 function validarEixo(size: unknown, axis: string): number {
   if (!Number.isInteger(size) || (size as number) < 1) {
-    throw new NiftiError(
-      'BAD_DIMS',
-      `Dimensão ${axis} inválida (${size}): informe um inteiro maior que zero.`,
-    )
+    throw new Refusal('BAD_DIMS', `Dimensão ${axis} inválida (${size}): informe um inteiro maior que zero.`)
   }
   if ((size as number) > MAX_DIM_NIFTI1) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_DIMS',
       `Dimensão ${axis} = ${size} não cabe no formato: o campo dim[] do NIfTI-1 é um inteiro de 16 bits e vai no máximo até ${MAX_DIM_NIFTI1}.`,
     )
@@ -55,14 +52,14 @@ function validarEixo(size: unknown, axis: string): number {
 export function validarDados(value: unknown, [nx, ny, nz]: Triple): Uint8Array {
   const labels = bytesOf(value)
   if (!labels) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_DATA',
       'Os dados da máscara não chegaram: é esperado um bloco de bytes com um rótulo por voxel.',
     )
   }
   const expected = nx * ny * nz
   if (labels.length !== expected) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_DATA',
       `Os dados da máscara têm ${grouped(labels.length)} bytes, mas ${nx}×${ny}×${nz} voxels exigem exatamente ${grouped(expected)} bytes (1 byte por voxel). Grave a máscara do mesmo volume que está aberto no editor.`,
     )

@@ -1,10 +1,8 @@
 import { basename } from 'node:path'
 import type { MaskWriteReply, MaskWriteRequest, Triple } from '../../../shared/imaging'
-import { failure, type IpcResult, success } from '../../../shared/result'
-import { pause } from '../../app'
-import { detailOf } from '../refusal'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, pause, Refusal } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
-import { NiftiError } from './errors'
 import { dimsFromHeader } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
 import { gravarAtomico, inTurn, resolverOrigem, SOURCE_TEXTS, validarDestino } from './mask-files'
@@ -12,18 +10,16 @@ import { montarCabecalho } from './mask-header'
 import { normalizarCaminho, validarDados, validarDims } from './mask-request'
 
 /** Saves a label mask as a NIfTI-1 file that lies where the volume it was drawn on lies. */
-export async function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
-  try {
-    return success(await gravarMascara(request))
-  } catch (error) {
-    if (error instanceof NiftiError) return failure(error.code, error.message)
-    return failure('UNEXPECTED', `Falha ao gravar a máscara: ${detailOf(error)}`)
-  }
+export function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
+  return envelope(
+    () => gravarMascara(request),
+    (error) => new Refusal('UNEXPECTED', `Falha ao gravar a máscara: ${messageOf(error)}`),
+  )
 }
 
 async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   if (typeof request !== 'object' || request === null) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_ARGS',
       'Pedido de gravação inválido: informe o volume de origem, o destino e os dados da máscara.',
     )
@@ -50,7 +46,7 @@ async function gravar(
   const header = parseHeader(head, basename(source.headerPath), SOURCE_TEXTS)
   const { nx, ny, nz } = dimsFromHeader(header)
   if (nx !== dims[0] || ny !== dims[1] || nz !== dims[2]) {
-    throw new NiftiError(
+    throw new Refusal(
       'DIMS_MISMATCH',
       `A máscara tem ${dims.join('×')} voxels, mas o volume de origem "${basename(sourcePath)}" tem ${nx}×${ny}×${nz}. A máscara só pode ser gravada sobre o volume em que foi desenhada: reabra esse volume no editor, ou reamostre a segmentação para a grade dele antes de gravar.`,
     )

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute, resolve } from 'node:path'
-import { NiftiError } from './errors'
+import { Refusal } from '../../app'
 
 export interface NiftiFilePair {
   headerPath: string
@@ -15,16 +15,13 @@ export const IMAGE_ENDINGS = ['.img', '.img.gz', '.IMG', '.IMG.gz']
 
 export function normalizeInputPath(path: unknown): string {
   if (typeof path !== 'string' || !path.trim()) {
-    throw new NiftiError(
-      'BAD_PATH',
-      'Caminho de arquivo inválido: informe o caminho completo do volume NIfTI.',
-    )
+    throw new Refusal('BAD_PATH', 'Caminho de arquivo inválido: informe o caminho completo do volume NIfTI.')
   }
   if (path.includes('\0')) {
-    throw new NiftiError('BAD_PATH', 'Caminho de arquivo inválido: caracteres não permitidos.')
+    throw new Refusal('BAD_PATH', 'Caminho de arquivo inválido: caracteres não permitidos.')
   }
   if (!isAbsolute(path)) {
-    throw new NiftiError('BAD_PATH', 'Caminho de arquivo inválido: é necessário um caminho absoluto.')
+    throw new Refusal('BAD_PATH', 'Caminho de arquivo inválido: é necessário um caminho absoluto.')
   }
   return resolve(path)
 }
@@ -36,7 +33,7 @@ export async function resolvePair(path: string): Promise<NiftiFilePair> {
   if (extension === '.hdr') {
     const imagePath = await firstExisting(base, IMAGE_ENDINGS)
     if (imagePath) return { headerPath: path, imagePath, twoFileLayout: true }
-    throw new NiftiError(
+    throw new Refusal(
       'MISSING_IMG',
       `O arquivo de dados (.img) correspondente a "${basename(path)}" não foi encontrado na mesma pasta. ${together}`,
     )
@@ -44,7 +41,7 @@ export async function resolvePair(path: string): Promise<NiftiFilePair> {
   if (extension === '.img') {
     const headerPath = await firstExisting(base, HEADER_ENDINGS)
     if (headerPath) return { headerPath, imagePath: path, twoFileLayout: true }
-    throw new NiftiError(
+    throw new Refusal(
       'MISSING_HDR',
       `O arquivo de cabeçalho (.hdr) correspondente a "${basename(path)}" não foi encontrado na mesma pasta. ${together}`,
     )

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
+import { Refusal } from '../../app'
 import { type FileStatus, readMaybeGzipped, statusOf } from './bytes'
-import { NiftiError } from './errors'
 import { computeGeometry, type NiftiGeometry } from './geometry'
 import { type NiftiParsedHeader, parseHeader } from './header'
 import { type NiftiFilePair, resolvePair } from './pair'
@@ -59,7 +59,7 @@ async function readEntry(pair: NiftiFilePair, signature: string): Promise<NiftiC
   const header = parseHeader(headerBytes, basename(headerPath))
   const twoFileLayout = pair.twoFileLayout || header.twoFile
   if (twoFileLayout && headerPath === imagePath) {
-    throw new NiftiError(
+    throw new Refusal(
       'MISSING_IMG',
       `"${basename(headerPath)}" usa o formato NIfTI de dois arquivos (magic "${header.magic}"), mas o arquivo .img correspondente não foi localizado.`,
     )

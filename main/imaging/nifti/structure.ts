@@ -1,9 +1,9 @@
 import { basename } from 'node:path'
 import type { NiftiStructure } from '../../../shared/imaging'
-import { type IpcResult, success } from '../../../shared/result'
+import type { IpcResult } from '../../../shared/result'
+import { envelope } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
 import { datatypeName } from './datatypes'
-import { toFailure } from './errors'
 import {
   buildAffine,
   dimsFromHeader,
@@ -14,10 +14,11 @@ import {
 } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
 import { normalizeInputPath, resolvePair } from './pair'
+import { readingFailed } from './source-texts'
 
 /** What the header alone tells: cheap even for a compressed volume of many gigabytes. */
-export async function readNiftiStructure(path: string): Promise<IpcResult<NiftiStructure>> {
-  try {
+export function readNiftiStructure(path: string): Promise<IpcResult<NiftiStructure>> {
+  return envelope(async () => {
     const { headerPath } = await resolvePair(normalizeInputPath(path))
     const head = await readHeadMaybeGzipped(headerPath, NIFTI2_HEADER_SIZE)
     const header = parseHeader(head, basename(headerPath))
@@ -28,7 +29,7 @@ export async function readNiftiStructure(path: string): Promise<IpcResult<NiftiS
       return Number.isFinite(value) && value > 0 ? value : 0
     }
     const unit = spatialUnit(header.xyztUnits)
-    return success({
+    return {
       dims: [nx, ny, nz],
       timePoints: frames,
       pixDims: [spacing(1), spacing(2), spacing(3)],
@@ -40,8 +41,6 @@ export async function readNiftiStructure(path: string): Promise<IpcResult<NiftiS
       affine,
       qformCode: header.qformCode,
       sformCode: header.sformCode,
-    })
-  } catch (error) {
-    return toFailure(error)
-  }
+    }
+  }, readingFailed)
 }

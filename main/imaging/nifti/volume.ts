@@ -1,40 +1,38 @@
 import { basename } from 'node:path'
 import type { NiftiFrame, NiftiVolume, VoxelSeries, VoxelSeriesRequest } from '../../../shared/imaging'
-import { type IpcResult, success } from '../../../shared/result'
-import { pause } from '../../app'
-import { NiftiError, toFailure } from './errors'
+import type { IpcResult } from '../../../shared/result'
+import { envelope, pause, Refusal } from '../../app'
 import { buildHeaderInfo, frameInterval } from './geometry'
 import { normalizeInputPath } from './pair'
 import { extractVolumeAsFloat32, readScalarAt } from './samples'
 import { loadEntry } from './source'
+import { readingFailed } from './source-texts'
 import { computeStats } from './stats'
 
 /** Files of other shapes, such as connectivity matrices, may declare hundreds of millions of frames. */
 const MAX_SERIES_LENGTH = 1_000_000
 
-export async function readNifti(path: string): Promise<IpcResult<NiftiVolume>> {
-  try {
+export function readNifti(path: string): Promise<IpcResult<NiftiVolume>> {
+  return envelope(async () => {
     const filePath = normalizeInputPath(path)
     const { header, geometry, imageBytes } = await loadEntry(filePath)
     const data = await extractVolumeAsFloat32(imageBytes, header, geometry, 0)
-    return success({
+    return {
       filePath,
       header: buildHeaderInfo(header, geometry),
       stats: await computeStats(data),
       dims: [geometry.nx, geometry.ny, geometry.nz],
       timePoints: geometry.totalVolumes,
       data,
-    })
-  } catch (error) {
-    return toFailure(error)
-  }
+    }
+  }, readingFailed)
 }
 
-export async function readNiftiVolumeAt(path: string, index: number): Promise<IpcResult<NiftiFrame>> {
-  try {
+export function readNiftiVolumeAt(path: string, index: number): Promise<IpcResult<NiftiFrame>> {
+  return envelope(async () => {
     const filePath = normalizeInputPath(path)
     if (!Number.isInteger(index) || index < 0) {
-      throw new NiftiError(
+      throw new Refusal(
         'BAD_INDEX',
         'Índice temporal inválido: informe um número inteiro maior ou igual a zero.',
       )
@@ -43,34 +41,32 @@ export async function readNiftiVolumeAt(path: string, index: number): Promise<Ip
     const total = geometry.totalVolumes
     if (index >= total) {
       const unit = total === 1 ? 'ponto temporal' : 'pontos temporais'
-      throw new NiftiError(
+      throw new Refusal(
         'BAD_INDEX',
         `Índice temporal ${index} fora da faixa: este volume tem ${total} ${unit} (0 a ${total - 1}).`,
       )
     }
-    return success({ data: await extractVolumeAsFloat32(imageBytes, header, geometry, index) })
-  } catch (error) {
-    return toFailure(error)
-  }
+    return { data: await extractVolumeAsFloat32(imageBytes, header, geometry, index) }
+  }, readingFailed)
 }
 
 /** The values of one voxel across the frames of a 4-D file. */
-export async function readVoxelSeries(request: VoxelSeriesRequest): Promise<IpcResult<VoxelSeries>> {
-  try {
+export function readVoxelSeries(request: VoxelSeriesRequest): Promise<IpcResult<VoxelSeries>> {
+  return envelope(async () => {
     if (typeof request !== 'object' || request === null) {
-      throw new NiftiError('BAD_ARGS', 'Parâmetros inválidos: informe o arquivo e as coordenadas do voxel.')
+      throw new Refusal('BAD_ARGS', 'Parâmetros inválidos: informe o arquivo e as coordenadas do voxel.')
     }
     const filePath = normalizeInputPath(request.path)
     const { header, geometry, imageBytes } = await loadEntry(filePath)
     const { nx, ny, nz, voxelsPerVolume, totalVolumes, bytesPerVoxel, dataOffset } = geometry
     if (totalVolumes === 1) {
-      throw new NiftiError(
+      throw new Refusal(
         'NOT_4D',
         `"${basename(filePath)}" é um volume 3D (${nx}×${ny}×${nz}) e não possui série temporal. A curva de sinal por voxel só existe em volumes 4D, como fMRI ou PET dinâmico.`,
       )
     }
     if (totalVolumes > MAX_SERIES_LENGTH) {
-      throw new NiftiError(
+      throw new Refusal(
         'TOO_LARGE',
         `"${basename(filePath)}" tem ${totalVolumes.toLocaleString('pt-BR')} pontos temporais, mais do que a curva de sinal por voxel aceita (${MAX_SERIES_LENGTH.toLocaleString('pt-BR')}).`,
       )
@@ -85,19 +81,17 @@ export async function readVoxelSeries(request: VoxelSeriesRequest): Promise<IpcR
       values.push(readScalarAt(imageBytes, header, first + frame * frameBytes))
       if (frame % 1024 === 0) await pause.ifDue()
     }
-    return success({ values, tr: frameInterval(header) })
-  } catch (error) {
-    return toFailure(error)
-  }
+    return { values, tr: frameInterval(header) }
+  }, readingFailed)
 }
 
 function requireVoxelIndex(value: unknown, axis: string, size: number): number {
   if (!Number.isInteger(value)) {
-    throw new NiftiError('BAD_INDEX', `Coordenada ${axis} inválida: informe um número inteiro de voxel.`)
+    throw new Refusal('BAD_INDEX', `Coordenada ${axis} inválida: informe um número inteiro de voxel.`)
   }
   const index = value as number
   if (index < 0 || index >= size) {
-    throw new NiftiError(
+    throw new Refusal(
       'BAD_INDEX',
       `Coordenada ${axis} = ${index} está fora do volume: os valores válidos vão de 0 a ${size - 1}.`,
     )

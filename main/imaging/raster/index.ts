@@ -1,9 +1,9 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { RasterPicture } from '../../../shared/imaging'
-import { failure, type IpcFailure, type IpcResult, success } from '../../../shared/result'
-import { log, pause, safeResolve, t } from '../../app'
-import { detailOf, formatSize } from '../refusal'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, log, pause, Refusal, safeResolve, t } from '../../app'
+import { formatSize } from '../format-size'
 import { detectFormat } from './format'
 import { measure } from './size'
 
@@ -36,19 +36,18 @@ const NEEDS_CONVERSION = new Map([
 ])
 
 /** A picture's size and the whole file as a data address; no pixel is decoded here. */
-export async function readRaster(path: string): Promise<IpcResult<RasterPicture>> {
-  try {
+export function readRaster(path: string): Promise<IpcResult<RasterPicture>> {
+  const read = async () => {
     const filePath = safeResolve(path)
-    if (!filePath) return failure('invalid-path', t('erro.imagem.caminho_invalido'))
+    if (!filePath) throw new Refusal('invalid-path', t('erro.imagem.caminho_invalido'))
     const extension = extname(filePath).slice(1).toLowerCase()
     const expected = EXT_FORMAT.get(extension)
-    if (!expected) return refusedExtension(extension)
-    const problem = await describeFile(filePath)
-    if (problem) return problem
+    if (!expected) throw refusedExtension(extension)
+    await checkFile(filePath)
 
     const bytes = await readFile(filePath)
     const found = detectFormat(bytes)
-    if (found === 'tiff') return failure('needs-conversion', t('erro.imagem.conteudo_tiff'))
+    if (found === 'tiff') throw new Refusal('needs-conversion', t('erro.imagem.conteudo_tiff'))
     const name = basename(filePath)
     if (found && found !== expected) {
       log.warn(
@@ -59,18 +58,19 @@ export async function readRaster(path: string): Promise<IpcResult<RasterPicture>
     const { width, height } = measureOrWarn(bytes, format, name)
     const mime = format === 'svg' ? 'image/svg+xml' : `image/${format}`
     const dataUrl = `data:${mime};base64,${await toBase64(bytes)}`
-    return success({ filePath, width, height, dataUrl, format })
-  } catch (error) {
-    const detalhe = detailOf(error)
-    log.error('[raster] Falha inesperada ao ler imagem:', detalhe)
-    return failure('raster-read-failed', t('erro.imagem.leitura_falhou', { detalhe }))
+    return { filePath, width, height, dataUrl, format }
   }
+  return envelope(read, (error) => {
+    const detalhe = messageOf(error)
+    log.error('[raster] Falha inesperada ao ler imagem:', detalhe)
+    return new Refusal('raster-read-failed', t('erro.imagem.leitura_falhou', { detalhe }))
+  })
 }
 
-function refusedExtension(extension: string): IpcFailure {
+function refusedExtension(extension: string): Refusal {
   const formato = NEEDS_CONVERSION.get(extension)
-  if (formato) return failure('needs-conversion', t('erro.imagem.precisa_conversao', { formato }))
-  return failure(
+  if (formato) return new Refusal('needs-conversion', t('erro.imagem.precisa_conversao', { formato }))
+  return new Refusal(
     'unsupported-format',
     extension
       ? t('erro.imagem.formato_nao_suportado', { extensao: extension })
@@ -78,18 +78,17 @@ function refusedExtension(extension: string): IpcFailure {
   )
 }
 
-async function describeFile(path: string): Promise<IpcFailure | null> {
+async function checkFile(path: string): Promise<void> {
   const found = await stat(path).catch(() => null)
   if (!found) {
-    return failure('not-found', t('erro.imagem.arquivo_inacessivel', { arquivo: basename(path) }))
+    throw new Refusal('not-found', t('erro.imagem.arquivo_inacessivel', { arquivo: basename(path) }))
   }
-  if (!found.isFile()) return failure('not-a-file', t('erro.imagem.nao_e_arquivo'))
-  if (found.size === 0) return failure('empty-file', t('erro.imagem.arquivo_vazio'))
+  if (!found.isFile()) throw new Refusal('not-a-file', t('erro.imagem.nao_e_arquivo'))
+  if (found.size === 0) throw new Refusal('empty-file', t('erro.imagem.arquivo_vazio'))
   if (found.size > MAX_RASTER_BYTES) {
     const sizes = { tamanho: formatSize(found.size), limite: formatSize(MAX_RASTER_BYTES) }
-    return failure('file-too-large', t('erro.imagem.arquivo_grande', sizes))
+    throw new Refusal('file-too-large', t('erro.imagem.arquivo_grande', sizes))
   }
-  return null
 }
 
 function measureOrWarn(bytes: Buffer, format: Format, name: string): { width: number; height: number } {
@@ -97,7 +96,7 @@ function measureOrWarn(bytes: Buffer, format: Format, name: string): { width: nu
   try {
     size = measure(bytes, format)
   } catch (error) {
-    log.warn('[raster] Falha ao interpretar o cabeçalho da imagem:', detailOf(error))
+    log.warn('[raster] Falha ao interpretar o cabeçalho da imagem:', messageOf(error))
   }
   if (!(size.width > 0 && size.height > 0)) {
     log.warn(

@@ -1,15 +1,14 @@
 import type { SurfaceMesh, SurfaceOverlay, SurfaceOverlayRequest } from '../../../shared/imaging'
-import { failure, type IpcFailure, type IpcResult, success } from '../../../shared/result'
-import { log, t } from '../../app'
-import { detailOf, Refusal } from '../refusal'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, log, Refusal, t } from '../../app'
 import { lerBloco, paraFloat32, paraUint32 } from './blocks'
 import { calcularLimites, calcularNormais, indiceInvalido } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
 import { carregarOverlayAvulso, carregarOverlays } from './overlays'
 
 /** A mesh with the maps that belong to it, from our own form or any format that can be converted into it. */
-export async function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
-  try {
+export function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
+  const read = async (): Promise<SurfaceMesh> => {
     const location = await localizarMalha(filePath)
     const { manifest } = location
     const vertices = await carregarVertices(location)
@@ -17,7 +16,7 @@ export async function readSurface(filePath: string): Promise<IpcResult<SurfaceMe
     const normals = await carregarNormais(location, vertices, faces)
     const bounds = manifest.bounds ?? (await calcularLimites(vertices))
     const [minX, minY, minZ, maxX, maxY, maxZ] = bounds
-    return success({
+    return {
       filePath: location.path,
       format: manifest.format,
       vertexCount: manifest.vertexCount,
@@ -30,31 +29,24 @@ export async function readSurface(filePath: string): Promise<IpcResult<SurfaceMe
       hemisphere: manifest.hemisphere,
       structure: manifest.structure,
       overlays: await carregarOverlays(location),
-    })
-  } catch (error) {
-    return falhaDe(error, 'a malha', (detalhe) =>
-      failure('superficie-falhou', t('erro.superficie.leitura_falhou', { detalhe })),
-    )
+    }
   }
+  return envelope(read, (error) => {
+    const detalhe = messageOf(error)
+    log.error('[superfície] Falha inesperada ao ler a malha:', detalhe)
+    return new Refusal('superficie-falhou', t('erro.superficie.leitura_falhou', { detalhe }))
+  })
 }
 
 /** One more map for a surface that is shown already. */
-export async function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcResult<SurfaceOverlay>> {
-  try {
-    const surface = await localizarMalha(request.surfacePath)
-    return success(await carregarOverlayAvulso(request.overlayPath, surface))
-  } catch (error) {
-    return falhaDe(error, 'o overlay', (detalhe) =>
-      failure('overlay-falhou', t('erro.superficie.overlay_leitura_falhou', { detalhe })),
-    )
-  }
-}
-
-function falhaDe(error: unknown, what: string, unexpected: (detalhe: string) => IpcFailure): IpcFailure {
-  if (error instanceof Refusal) return failure(error.code, error.message)
-  const detalhe = detailOf(error)
-  log.error(`[superfície] Falha inesperada ao ler ${what}:`, detalhe)
-  return unexpected(detalhe)
+export function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcResult<SurfaceOverlay>> {
+  const read = async () =>
+    carregarOverlayAvulso(request.overlayPath, await localizarMalha(request.surfacePath))
+  return envelope(read, (error) => {
+    const detalhe = messageOf(error)
+    log.error('[superfície] Falha inesperada ao ler o overlay:', detalhe)
+    return new Refusal('overlay-falhou', t('erro.superficie.overlay_leitura_falhou', { detalhe }))
+  })
 }
 
 async function carregarVertices({ folder, manifest }: MeshLocation): Promise<Float32Array> {

@@ -1,8 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { safeResolve, t } from '../../app'
+import { dataOf, Refusal, safeResolve, t } from '../../app'
 import { convertFile } from '../../convert'
-import { Refusal } from '../refusal'
 import { ARQUIVO_MALHA, lerManifesto, type SurfaceManifest } from './manifest'
 
 export interface MeshLocation {
@@ -27,8 +26,7 @@ export async function localizarMalha(
 
   const hasOptions = Object.keys(readerOptions).length > 0
   const converted = await (hasOptions ? convertFile(path, { opcoes: readerOptions }) : convertFile(path))
-  if (!converted.ok) throw new Refusal(converted.code ?? 'conversao-falhou', converted.error)
-  const { kind, path: principal } = converted.data
+  const { kind, path: principal } = dataOf(converted)
   if (kind !== 'surface') {
     const detalhes = { arquivo: basename(path), tipo: kind }
     throw new Refusal('tipo-inesperado', t('erro.superficie.tipo_inesperado', detalhes))

@@ -1,8 +1,8 @@
 import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import type { SurfaceLabel, SurfaceMesh, Triple } from '../../../shared/imaging'
-import { numero, t } from '../../app'
-import { detailOf, Refusal } from '../refusal'
+import { messageOf } from '../../../shared/result'
+import { numero, Refusal, t } from '../../app'
 
 export const ARQUIVO_MALHA = 'malha.json'
 const ARQUIVO_VERTICES = 'vertices.f32'
@@ -47,7 +47,7 @@ export async function lerManifesto(path: string): Promise<SurfaceManifest> {
   try {
     parsed = JSON.parse((await readFile(path, 'utf8')).replace(/^\uFEFF/, ''))
   } catch (error) {
-    const detalhe = detailOf(error)
+    const detalhe = messageOf(error)
     throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))
   }
   if (!isRecord(parsed)) throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_nao_json'))

@@ -1,10 +1,8 @@
 import { basename } from 'node:path'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
-import { type IpcResult, success } from '../../../shared/result'
-import { numero, t } from '../../app'
-import { Refusal } from '../refusal'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, log, numero, Refusal, t } from '../../app'
 import { AcumuladorFloat32, AcumuladorUint32 } from './acumulador'
-import { toFailure } from './errors'
 import { abrirArquivo, type TractSource } from './open'
 import { percorrer } from './walk'
 
@@ -12,8 +10,8 @@ const MAX_PONTOS_TOTAL = 100_000_000
 const MAX_PASSO = 100_000
 
 /** Counts and lengths over the whole file. */
-export async function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
-  try {
+export function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
+  const read = async () => {
     const source = await abrirArquivo(path)
     let n = 0
     let totalPontos = 0
@@ -30,7 +28,7 @@ export async function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
       return true
     })
     if (n === 0) throw vazio(source)
-    return success({
+    return {
       n,
       formato,
       totalPontos,
@@ -40,15 +38,14 @@ export async function tractInfo(path: string): Promise<IpcResult<TractInfo>> {
       escalares,
       avisos,
       ...(dims && { dims }),
-    })
-  } catch (error) {
-    return toFailure(error, 'ler o cabeçalho')
+    }
   }
+  return envelope(read, (error) => falhaInesperada(error, 'ler o cabeçalho'))
 }
 
 /** Every `passo`-th streamline of the file. */
-export async function tractLoad(path: string, passo?: unknown): Promise<IpcResult<Tractogram>> {
-  try {
+export function tractLoad(path: string, passo?: unknown): Promise<IpcResult<Tractogram>> {
+  const load = async () => {
     const k = validarPasso(passo)
     const source = await abrirArquivo(path)
     // A few more than there are: the words between the streamlines count too.
@@ -78,7 +75,7 @@ export async function tractLoad(path: string, passo?: unknown): Promise<IpcResul
     if (k > 1) avisos.push(t('aviso.tract.decimado', { passo: numero(k), mostradas: numero(n) }))
     const porNome: Record<string, Float32Array> = {}
     for (const [i, coluna] of colunas.entries()) porNome[escalares[i]!] = await coluna.concluir()
-    return success({
+    return {
       pontos: await pontos.concluir(),
       offsets: await offsets.concluir(),
       n,
@@ -87,10 +84,16 @@ export async function tractLoad(path: string, passo?: unknown): Promise<IpcResul
       ...(dims && { dims }),
       ...(afim && { afim }),
       ...(colunas.length > 0 && { escalares: porNome }),
-    })
-  } catch (error) {
-    return toFailure(error, 'carregar o feixe')
+    }
   }
+  return envelope(load, (error) => falhaInesperada(error, 'carregar o feixe'))
+}
+
+/** `tarefa` says in the log what failed. */
+function falhaInesperada(error: unknown, tarefa: string): Refusal {
+  const detalhe = messageOf(error)
+  log.error(`[feixe] Falha inesperada ao ${tarefa}:`, detalhe)
+  return new Refusal('tract-falhou', t('erro.tract.leitura_falhou', { detalhe }))
 }
 
 function validarPasso(passo: unknown): number {

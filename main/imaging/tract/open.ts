@@ -1,7 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { numero, readAt, safeResolve, t } from '../../app'
-import { Refusal } from '../refusal'
+import { numero, Refusal, readAt, safeResolve, t } from '../../app'
 import { montarTck, TCK_ASSINATURA, TCK_MAX_CABECALHO, type TckHeader } from './tck'
 import { montarTrk, type TrkHeader } from './trk'
 

@@ -1,6 +1,5 @@
 import { basename } from 'node:path'
-import { numero, pause, t } from '../../app'
-import { Refusal } from '../refusal'
+import { numero, pause, Refusal, t } from '../../app'
 import type { JanelaDeLeitura } from './janela'
 import type { TckSource } from './open'
 import { MAX_PONTOS_POR_STREAMLINE } from './trk'

@@ -1,7 +1,6 @@
 import { basename } from 'node:path'
 import type { Triple } from '../../../shared/imaging'
-import { numero, pause, t } from '../../app'
-import { Refusal } from '../refusal'
+import { numero, pause, Refusal, t } from '../../app'
 import type { JanelaDeLeitura } from './janela'
 import type { TrkSource } from './open'
 import { type TrkTransform, transformacaoTrk } from './trk-transform'

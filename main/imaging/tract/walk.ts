@@ -1,7 +1,6 @@
 import { open } from 'node:fs/promises'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
-import { numero, t } from '../../app'
-import { Refusal } from '../refusal'
+import { numero, Refusal, t } from '../../app'
 import { JanelaDeLeitura } from './janela'
 import type { TractSource } from './open'
 import { percorrerTck } from './tck'

@@ -1,8 +1,6 @@
 import { basename } from 'node:path'
-import { failure, type IpcFailure } from '../../../shared/result'
-import { detailOf, Refusal } from '../refusal'
-
-export class NiftiError extends Refusal {}
+import { messageOf } from '../../../shared/result'
+import { codeOf, Refusal } from '../../app'
 
 /**
  * What can be wrong with a source file before its voxels matter, in the words of whoever reads it: the
@@ -37,9 +35,8 @@ export const READER_TEXTS: SourceTexts = {
     `"${name}" declara ${dim0} dimensões, valor fora da faixa válida (1 a 7) do formato NIfTI.`,
 }
 
-export function toFailure(error: unknown): IpcFailure {
-  if (error instanceof NiftiError) return failure(error.code, error.message)
-  return failure('UNEXPECTED', `Falha ao ler o arquivo NIfTI: ${detailOf(error)}`)
+export function readingFailed(error: unknown): Refusal {
+  return new Refusal('UNEXPECTED', `Falha ao ler o arquivo NIfTI: ${messageOf(error)}`)
 }
 
 /** The refusal for a failed look at a file (`STAT_FAILED`) or a failed reading (`READ_FAILED`). */
@@ -48,15 +45,15 @@ export function accessError(
   path: string,
   otherwise: 'STAT_FAILED' | 'READ_FAILED',
   texts: SourceTexts,
-): NiftiError {
-  const { code } = error as NodeJS.ErrnoException
-  if (code === 'ENOENT') return new NiftiError('ENOENT', texts.missing(path))
-  if (code === 'EACCES' || code === 'EPERM') return new NiftiError('EACCES', texts.refused(path))
+): Refusal {
+  const code = codeOf(error)
+  if (code === 'ENOENT') return new Refusal('ENOENT', texts.missing(path))
+  if (code === 'EACCES' || code === 'EPERM') return new Refusal('EACCES', texts.refused(path))
   return otherwise === 'STAT_FAILED'
-    ? new NiftiError(otherwise, texts.inaccessible(path))
-    : new NiftiError(otherwise, texts.unreadable(path))
+    ? new Refusal(otherwise, texts.inaccessible(path))
+    : new Refusal(otherwise, texts.unreadable(path))
 }
 
-export function emptyError(path: string, texts: SourceTexts): NiftiError {
-  return new NiftiError('EMPTY', texts.empty(basename(path)))
+export function emptyError(path: string, texts: SourceTexts): Refusal {
+  return new Refusal('EMPTY', texts.empty(basename(path)))
 }

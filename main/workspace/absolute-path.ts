@@ -1,0 +1,15 @@
+import { isAbsolute, resolve } from 'node:path'
+import { Refusal } from '../app'
+
+export function requireAbsolutePath(value: unknown): string {
+  if (typeof value !== 'string') throw invalid('Caminho inválido: era esperado um texto.')
+  const path = value.trim()
+  if (!path) throw invalid('Caminho vazio.')
+  if (path.includes('\0')) throw invalid('Caminho inválido: contém caracteres proibidos.')
+  if (!isAbsolute(path)) throw invalid('Caminho inválido: informe um caminho absoluto.')
+  return resolve(path)
+}
+
+function invalid(sentence: string): Refusal {
+  return new Refusal('EINVAL', sentence)
+}
