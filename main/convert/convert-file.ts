@@ -3,9 +3,9 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../../shared/convert'
-import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
-import { emit, isPathInside, log, paths, safeResolve } from '../app'
-import { detectR, gerarInputR, rInstallUrl } from '../r'
+import { type IpcResult, messageOf } from '../../shared/result'
+import { emit, envelope, isPathInside, log, paths, Refusal, safeResolve } from '../app'
+import { detectR, gerarInputR, type RScript, rInstallUrl } from '../r'
 import { lerResultado, MANIFEST_FILE, MAX_TEXT } from './manifest'
 import { escolherLeitor, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
@@ -31,49 +31,48 @@ interface Conversion {
   key: string
 }
 
-const inFlight = new Map<string, Promise<IpcResult<ConversionResult>>>()
+const inFlight = new Map<string, Promise<ConversionResult>>()
 
 /** Turns a foreign file into one of the application's own formats, once for each state of the file. */
-export async function convertFile(
+export function convertFile(
   path: string,
   options: ConvertRequest = {},
 ): Promise<IpcResult<ConversionResult>> {
-  try {
-    const target = await resolverAlvo(path)
-    if (!target.ok) return target
-    const flags = { forcarR: options.forcarR === true, dicomComprimido: options.dicomComprimido === true }
-    const reader = escolherLeitor(target.data, flags)
-    if (!reader.ok) return reader
-    const opcoes = { ...options.opcoes }
-    const key = cacheKey(target.data, reader.data, flags, opcoes)
-    const folder = join(paths.cacheDir(), 'convertidos', key)
-    const conversion = { target: target.data, reader: reader.data, opcoes, folder, key }
-
-    const running = inFlight.get(key)
-    if (options.force !== true) {
-      if (running) return await running
-      const cached = await lerResultado(folder, true)
-      if (cached.ok) {
-        publish(conversion, {
-          state: 'concluida',
-          progress: 100,
-          message: 'Conversão reaproveitada do cache.',
-        })
-        return cached
-      }
-      // Another caller may have started it while the cache was read.
-      const started = inFlight.get(key)
-      if (started) return await started
-    }
-    return await enqueue(conversion, running)
-  } catch (error) {
-    log.error('[conversão] Falha inesperada:', error)
-    return failure('conversao-falhou', `Não foi possível converter o arquivo: ${reasonOf(error)}`)
-  }
+  return envelope(
+    () => convert(path, options),
+    (error) => {
+      log.error('[conversão] Falha inesperada:', error)
+      return new Refusal('conversao-falhou', `Não foi possível converter o arquivo: ${messageOf(error)}`)
+    },
+  )
 }
 
-function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
+async function convert(path: string, options: ConvertRequest): Promise<ConversionResult> {
+  const target = await resolverAlvo(path)
+  const flags = { forcarR: options.forcarR === true, dicomComprimido: options.dicomComprimido === true }
+  const reader = escolherLeitor(target, flags)
+  const opcoes = { ...options.opcoes }
+  const key = cacheKey(target, reader, flags, opcoes)
+  const folder = join(paths.cacheDir(), 'convertidos', key)
+  const conversion = { target, reader, opcoes, folder, key }
+
+  const running = inFlight.get(key)
+  if (options.force !== true) {
+    if (running) return running
+    const cached = await lerResultado(folder, true).catch(() => null)
+    if (cached) {
+      publish(conversion, {
+        state: 'concluida',
+        progress: 100,
+        message: 'Conversão reaproveitada do cache.',
+      })
+      return cached
+    }
+    // Another caller may have started it while the cache was read.
+    const started = inFlight.get(key)
+    if (started) return started
+  }
+  return enqueue(conversion, running)
 }
 
 /** Whatever changes one of these lines gives another output folder. */
@@ -113,7 +112,7 @@ function jsonOf(value: unknown): string {
   }
 }
 
-function enqueue(conversion: Conversion, previous?: Promise<unknown>): Promise<IpcResult<ConversionResult>> {
+function enqueue(conversion: Conversion, previous?: Promise<unknown>): Promise<ConversionResult> {
   const { key, reader } = conversion
   const run = (async () => {
     await previous?.catch(() => {})
@@ -151,44 +150,49 @@ function releaseSlot(): void {
   else slotsInUse--
 }
 
-async function executarConversao(conversion: Conversion): Promise<IpcResult<ConversionResult>> {
-  const { reader, folder } = conversion
-  const refuse = (refusal: IpcFailure, progress: number) => {
-    publish(conversion, { state: 'erro', progress, message: refusal.error, level: 'error' })
-    return refusal
+async function executarConversao(conversion: Conversion): Promise<ConversionResult> {
+  let progress = 0
+  try {
+    const script = await prepare(conversion)
+    progress = 100
+    await runReader(conversion, script)
+    const result = await lerResultado(conversion.folder, false)
+    publish(conversion, { state: 'concluida', progress, message: 'Conversão concluída.' })
+    return result
+  } catch (error) {
+    publish(conversion, { state: 'erro', progress, message: messageOf(error), level: 'error' })
+    throw error
   }
-  const prepared = await prepare(conversion)
-  if (!prepared.ok) return refuse(prepared, 0)
-
-  publish(conversion, { state: 'executando', progress: 1, message: `Convertendo ${reader.label} com o R…` })
-  log.info(`[conversão] ${reader.script}.R → ${folder}`)
-  const ran = await rodarLeitor({
-    ...prepared.data,
-    folder,
-    onProgress: (progress, message, level) =>
-      publish(conversion, { state: 'executando', progress, message, level }),
-  })
-  if (!ran.ok) {
-    // A reader can fail after it has written its manifest, which would then pass for a good result.
-    await rm(join(folder, MANIFEST_FILE), { force: true }).catch((error) => {
-      log.warn('[conversão] Falha ao remover o manifesto de uma conversão que falhou:', reasonOf(error))
-    })
-    return refuse(ran, 100)
-  }
-  const result = await lerResultado(folder, false)
-  if (!result.ok) return refuse(result, 100)
-  publish(conversion, { state: 'concluida', progress: 100, message: 'Conversão concluída.' })
-  return result
 }
 
-async function prepare({ target, reader, opcoes, folder }: Conversion) {
+async function runReader(conversion: Conversion, script: RScript): Promise<void> {
+  const { reader, folder } = conversion
+  publish(conversion, { state: 'executando', progress: 1, message: `Convertendo ${reader.label} com o R…` })
+  log.info(`[conversão] ${reader.script}.R → ${folder}`)
+  try {
+    await rodarLeitor({
+      ...script,
+      folder,
+      onProgress: (progress, message, level) =>
+        publish(conversion, { state: 'executando', progress, message, level }),
+    })
+  } catch (failed) {
+    // A reader can fail after it has written its manifest, which would then pass for a good result.
+    await rm(join(folder, MANIFEST_FILE), { force: true }).catch((error) => {
+      log.warn('[conversão] Falha ao remover o manifesto de uma conversão que falhou:', messageOf(error))
+    })
+    throw failed
+  }
+}
+
+async function prepare({ target, reader, opcoes, folder }: Conversion): Promise<RScript> {
   const r = await detectR().catch((error) => {
-    log.warn('[conversão] Falha ao detectar o R:', reasonOf(error))
+    log.warn('[conversão] Falha ao detectar o R:', messageOf(error))
     return null
   })
   const rscript = r?.available ? safeResolve(r.rscriptPath) : null
   if (!rscript || !(await stat(rscript).catch(() => null))?.isFile()) {
-    return failure(
+    throw new Refusal(
       'r-indisponivel',
       `Este formato precisa do R para ser convertido, e o R não foi encontrado neste computador. Instale o R 4.0 ou superior a partir de ${rInstallUrl()} e, se já estiver instalado, indique o caminho do Rscript em Configurações › R.`,
     )
@@ -196,7 +200,7 @@ async function prepare({ target, reader, opcoes, folder }: Conversion) {
   const libDir = join(paths.rLibraryDir(), 'lib')
   const script = join(libDir, 'leitores', `${reader.script}.R`)
   if (!existsSync(script)) {
-    return failure(
+    throw new Refusal(
       'leitor-ausente',
       `O leitor "${reader.script}.R" não foi encontrado na biblioteca R do aplicativo (${script}). Reinstale o Trevalion Lumacrest para restaurar os leitores.`,
     )
@@ -205,7 +209,10 @@ async function prepare({ target, reader, opcoes, folder }: Conversion) {
     if (isPathInside(folder, paths.cacheDir())) await rm(folder, { recursive: true, force: true })
     await mkdir(folder, { recursive: true })
   } catch (error) {
-    return failure('cache-indisponivel', `Não foi possível preparar a pasta de conversão: ${reasonOf(error)}`)
+    throw new Refusal(
+      'cache-indisponivel',
+      `Não foi possível preparar a pasta de conversão: ${messageOf(error)}`,
+    )
   }
   // R code, whatever the file's extension says.
   const input = join(folder, 'entrada.json')
@@ -226,12 +233,12 @@ async function prepare({ target, reader, opcoes, folder }: Conversion) {
   try {
     await writeFile(input, gerarInputR(values))
   } catch (error) {
-    return failure(
+    throw new Refusal(
       'entrada-nao-gravada',
-      `Não foi possível gravar a entrada da conversão: ${reasonOf(error)}`,
+      `Não foi possível gravar a entrada da conversão: ${messageOf(error)}`,
     )
   }
-  return { ok: true as const, data: { script, input, rscript } }
+  return { script, input, rscript }
 }
 
 function publish(conversion: Conversion, progress: Omit<ConversionProgress, 'path'>): void {
@@ -245,6 +252,6 @@ function publish(conversion: Conversion, progress: Omit<ConversionProgress, 'pat
       ...(level ? { level } : {}),
     })
   } catch (error) {
-    log.warn('[conversão] Falha ao emitir progresso:', reasonOf(error))
+    log.warn('[conversão] Falha ao emitir progresso:', messageOf(error))
   }
 }

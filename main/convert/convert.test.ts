@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
-import { paths, useHost } from '../app'
+import { codeOf, paths, useHost } from '../app'
 import { convertFile, needsConversion } from '.'
 import { escolherLeitor } from './readers'
 import { resolverAlvo } from './target'
@@ -56,9 +56,8 @@ describe('the reader is chosen by name, then by the first bytes', () => {
     ['a.csv.gz', '\x1f\x8b123456', 'formato-nao-suportado'],
     ['vazio.fif', '', 'arquivo-vazio'],
   ])('%s', async (name, content, expected) => {
-    const target = await resolverAlvo(write(name, content))
-    const chosen = target.ok ? escolherLeitor(target.data) : target
-    expect(chosen.ok ? chosen.data.script : chosen.code).toBe(expected)
+    const chosen = resolverAlvo(write(name, content)).then((target) => escolherLeitor(target).script)
+    expect(await chosen.catch(codeOf)).toBe(expected)
   })
 })
 
@@ -78,8 +77,7 @@ test.each([
   const source = write(name, content)
   const stateWith = async (samples: string) => {
     write(partner, samples)
-    const target = await resolverAlvo(source)
-    return target.ok && target.data.companheiro
+    return (await resolverAlvo(source)).companheiro
   }
   expect(await stateWith('12')).not.toBe(await stateWith('123'))
 })

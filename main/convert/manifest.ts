@@ -2,8 +2,8 @@ import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
 import { isRecord } from '../../shared/is-record'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { isPathInside } from '../app'
+import { messageOf } from '../../shared/result'
+import { isPathInside, Refusal } from '../app'
 
 export const MANIFEST_FILE = 'conversao.json'
 const MAX_MANIFEST_BYTES = 8 * 1024 * 1024
@@ -11,32 +11,31 @@ const MAX_NOTES = 200
 export const MAX_TEXT = 2000
 const KINDS: ConvertedKind[] = ['nifti', 'signal', 'surface', 'raster', 'table']
 
-const invalid = (sentence: string) => failure('manifesto-invalido', sentence)
+const invalid = (sentence: string) => new Refusal('manifesto-invalido', sentence)
 
 /** What a reader left in its output folder. */
-export async function lerResultado(folder: string, cached: boolean): Promise<IpcResult<ConversionResult>> {
-  const read = await lerManifesto(join(folder, MANIFEST_FILE))
-  if (!read.ok) return read
-  const manifest = read.data
+export async function lerResultado(folder: string, cached: boolean): Promise<ConversionResult> {
+  const manifest = await lerManifesto(join(folder, MANIFEST_FILE))
   const kind = KINDS.find((known) => known === manifest.kind)
   if (!kind) {
-    return invalid(
+    throw invalid(
       `O manifesto da conversão declara um tipo inválido ("${manifest.kind}"). Tipos aceitos: nifti, signal, surface, raster e table.`,
     )
   }
   const arquivos = relativeFiles(manifest.files)
   const principal = arquivos.principal
-  if (!principal) return invalid('O manifesto da conversão não indica o arquivo principal (files.principal).')
+  if (!principal) throw invalid('O manifesto da conversão não indica o arquivo principal (files.principal).')
   const path = resolve(folder, principal)
-  if (!isPathInside(path, folder))
-    return invalid('O manifesto da conversão aponta para fora da pasta de saída.')
+  if (!isPathInside(path, folder)) {
+    throw invalid('O manifesto da conversão aponta para fora da pasta de saída.')
+  }
   if (!(await stat(path).catch(() => null))?.isFile()) {
-    return failure(
+    throw new Refusal(
       'conversao-incompleta',
       `O arquivo principal da conversão ("${principal}") não foi gerado.`,
     )
   }
-  return success({
+  return {
     path,
     kind,
     sourceFormat: textOf(manifest.sourceFormat) || 'formato não informado',
@@ -44,25 +43,25 @@ export async function lerResultado(folder: string, cached: boolean): Promise<Ipc
     notes: notesOf(manifest.notes),
     cached,
     meta: { ...(isRecord(manifest.meta) ? manifest.meta : {}), saidaDir: folder, arquivos },
-  })
+  }
 }
 
-async function lerManifesto(path: string): Promise<IpcResult<Record<string, unknown>>> {
-  let text: string
-  try {
-    const file = await stat(path)
-    if (!file.isFile()) return invalid('O manifesto da conversão não é um arquivo.')
-    if (file.size > MAX_MANIFEST_BYTES) return invalid('O manifesto da conversão é grande demais.')
-    text = await readFile(path, 'utf8')
-  } catch {
-    return failure('manifesto-ausente', 'A conversão ainda não foi gerada para este arquivo.')
+async function lerManifesto(path: string): Promise<Record<string, unknown>> {
+  const missing = () => {
+    throw new Refusal('manifesto-ausente', 'A conversão ainda não foi gerada para este arquivo.')
   }
+  const file = await stat(path).catch(missing)
+  if (!file.isFile()) throw invalid('O manifesto da conversão não é um arquivo.')
+  if (file.size > MAX_MANIFEST_BYTES) throw invalid('O manifesto da conversão é grande demais.')
+  const text = await readFile(path, 'utf8').catch(missing)
+  let parsed: unknown
   try {
-    const parsed: unknown = JSON.parse(text.replace(/^\uFEFF/, ''))
-    return isRecord(parsed) ? success(parsed) : invalid('O manifesto da conversão não é um objeto JSON.')
+    parsed = JSON.parse(text.replace(/^\uFEFF/, ''))
   } catch (error) {
-    return invalid(`O manifesto da conversão está ilegível: ${(error as Error).message}`)
+    throw invalid(`O manifesto da conversão está ilegível: ${messageOf(error)}`)
   }
+  if (!isRecord(parsed)) throw invalid('O manifesto da conversão não é um objeto JSON.')
+  return parsed
 }
 
 /** Roles and their files; a path that could leave the output folder is dropped. */

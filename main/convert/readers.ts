@@ -1,4 +1,4 @@
-import { failure, type IpcResult, success } from '../../shared/result'
+import { Refusal } from '../app'
 import type { Signature, Target } from './target'
 
 export interface Reader {
@@ -63,21 +63,21 @@ const WITHOUT_READER = new Map([
 export function escolherLeitor(
   target: Target,
   options: { dicomComprimido?: boolean; forcarR?: boolean } = {},
-): IpcResult<Reader> {
+): Reader {
   const { nome, ext } = target
-  if (options.dicomComprimido) return success(READERS.dicom)
+  if (options.dicomComprimido) return READERS.dicom
   if (target.diretorio) {
-    if (ext === 'ds') return success(READERS.ctf)
-    return failure(
+    if (ext === 'ds') return READERS.ctf
+    throw new Refusal(
       'pasta-nao-suportada',
       `"${nome}" é uma pasta. Só conjuntos CTF (.ds) são convertidos como pasta; para os demais formatos, escolha o arquivo diretamente.`,
     )
   }
-  if (nome.startsWith('c,rf')) return success(READERS.kit)
+  if (nome.startsWith('c,rf')) return READERS.kit
 
   const formatLabel = WITHOUT_READER.get(ext)
   if (formatLabel) {
-    return failure(
+    throw new Refusal(
       'formato-sem-leitor',
       `O formato ${formatLabel} ainda não tem leitor em R nesta versão do Trevalion Lumacrest. Converta o arquivo para EDF+, BrainVision ou NIfTI e abra o resultado aqui.`,
     )
@@ -86,7 +86,7 @@ export function escolherLeitor(
     BY_EXTENSION.get(ext) ??
     (/^[lr]h\./i.test(nome) ? 'surface' : target.assinatura && BY_SIGNATURE[target.assinatura])
   if (!key) {
-    return failure(
+    throw new Refusal(
       'formato-nao-suportado',
       `Não há leitor em R para ${ext ? `".${ext}"` : `"${nome}"`}. Os formatos convertidos são: EEGLAB, FIFF, CTF, KIT/4D, SNIRF, GIFTI/FreeSurfer, MGH/MGZ, NRRD, MINC, TIFF e DICOM comprimido.`,
     )
@@ -94,10 +94,10 @@ export function escolherLeitor(
   // The application reads SNIRF itself; the older fNIRS formats that share its extensions need R.
   const isSnirf = key === 'snirf' && (ext === 'snirf' || target.assinatura === 'hdf5')
   if (isSnirf && !options.forcarR) {
-    return failure(
+    throw new Refusal(
       'nativo',
       `"${nome}" é lido diretamente pelo leitor nativo de fNIRS do aplicativo, que preserva mais informações do que a conversão em R.`,
     )
   }
-  return success(READERS[key])
+  return READERS[key]
 }

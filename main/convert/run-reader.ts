@@ -1,6 +1,6 @@
 import type { LogLevel } from '../../shared/jobs'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { type Child, ENCERRAR_E_FORCAR, log, startChild } from '../app'
+import { messageOf } from '../../shared/result'
+import { type Child, ENCERRAR_E_FORCAR, log, Refusal, startChild } from '../app'
 import { type RScript, readMarkedLine, scriptCommand } from '../r'
 import { textOf } from './manifest'
 
@@ -13,7 +13,7 @@ export interface ReaderRun extends RScript {
 }
 
 /** Runs one reader to its end, telling what it reports. */
-export async function rodarLeitor(run: ReaderRun): Promise<IpcResult> {
+export async function rodarLeitor(run: ReaderRun): Promise<void> {
   const lines = new ReaderLines(run.onProgress)
   const command = scriptCommand(run)
   let child: Child
@@ -25,7 +25,7 @@ export async function rodarLeitor(run: ReaderRun): Promise<IpcResult> {
       onStderrLine: (line) => lines.take(line, true),
     })
   } catch (error) {
-    return failure('r-nao-iniciou', `Não foi possível iniciar o R: ${(error as Error).message}`)
+    throw new Refusal('r-nao-iniciou', `Não foi possível iniciar o R: ${messageOf(error)}`)
   }
   let timedOut = false
   const timer = setTimeout(() => {
@@ -37,19 +37,19 @@ export async function rodarLeitor(run: ReaderRun): Promise<IpcResult> {
   clearTimeout(timer)
 
   if (timedOut) {
-    return failure(
+    throw new Refusal(
       'tempo-limite',
       'A conversão ultrapassou o tempo limite de 15 minutos e foi interrompida. Arquivos muito grandes podem exigir recorte prévio no R.',
     )
   }
   if (end.error) {
     log.error('[conversão] Falha ao executar o R:', end.error)
-    return failure('r-nao-iniciou', `Falha ao executar o R: ${end.error.message}`)
+    throw new Refusal('r-nao-iniciou', `Falha ao executar o R: ${end.error.message}`)
   }
-  if (end.code === 0) return success(null)
+  if (end.code === 0) return
   const how = end.signal ? `sinal ${end.signal}` : `código ${end.code ?? '?'}`
   const detail = lines.errorMessage || lines.errorLines.slice(-6).join(' | ')
-  return failure(
+  throw new Refusal(
     'leitor-falhou',
     `O leitor em R falhou (${how})${detail ? `: ${detail}` : ' sem mensagem de erro. Verifique o registro do aplicativo.'}`,
   )

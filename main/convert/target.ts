@@ -1,8 +1,7 @@
 import type { Stats } from 'node:fs'
 import { open, readdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { safeResolve } from '../app'
+import { Refusal, safeResolve } from '../app'
 
 const SIGNATURE_BYTES = 1024
 
@@ -20,20 +19,20 @@ export interface Target {
   companheiro?: string
 }
 
-export async function resolverAlvo(path: unknown): Promise<IpcResult<Target>> {
+export async function resolverAlvo(path: unknown): Promise<Target> {
   const caminho = safeResolve(path)
-  if (!caminho) return failure('caminho-invalido', 'Caminho de arquivo inválido.')
+  if (!caminho) throw new Refusal('caminho-invalido', 'Caminho de arquivo inválido.')
   const nome = basename(caminho)
   let status: Stats
   try {
     status = await stat(caminho)
   } catch {
-    return failure('arquivo-inexistente', `O arquivo "${caminho}" não foi encontrado.`)
+    throw new Refusal('arquivo-inexistente', `O arquivo "${caminho}" não foi encontrado.`)
   }
   const ext = extensionOf(nome)
   if (status.isDirectory()) {
     const files = await filesDirectlyIn(caminho)
-    return success({
+    return {
       caminho,
       nome,
       ext,
@@ -41,13 +40,13 @@ export async function resolverAlvo(path: unknown): Promise<IpcResult<Target>> {
       tamanho: files.reduce((sum, file) => sum + file.size, 0),
       mtimeMs: files.reduce((latest, file) => Math.max(latest, file.mtimeMs), status.mtimeMs),
       assinatura: '',
-    })
+    }
   }
   if (!status.isFile()) {
-    return failure('arquivo-invalido', `"${nome}" não é um arquivo comum e não pode ser convertido.`)
+    throw new Refusal('arquivo-invalido', `"${nome}" não é um arquivo comum e não pode ser convertido.`)
   }
-  if (status.size === 0) return failure('arquivo-vazio', `O arquivo "${nome}" está vazio.`)
-  return success({
+  if (status.size === 0) throw new Refusal('arquivo-vazio', `O arquivo "${nome}" está vazio.`)
+  return {
     caminho,
     nome,
     ext,
@@ -56,7 +55,7 @@ export async function resolverAlvo(path: unknown): Promise<IpcResult<Target>> {
     mtimeMs: status.mtimeMs,
     assinatura: await lerAssinatura(caminho),
     companheiro: await companionState(caminho, ext),
-  })
+  }
 }
 
 export function extensionOf(name: string): string {

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { messageOf } from '../../shared/result'
 import { log } from '../app'
 import { type RCommand, scriptCommand } from '../r'
 import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
@@ -19,7 +20,7 @@ async function pythonPath(): Promise<string | null> {
   try {
     return await neighbours.pythonPath()
   } catch (error) {
-    log.warn('[R] Interpretador Python indisponível para o reticulate:', (error as Error).message)
+    log.warn('[R] Interpretador Python indisponível para o reticulate:', messageOf(error))
     return null
   }
 }

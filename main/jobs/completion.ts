@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { JobRecord, JobState } from '../../shared/jobs'
+import { messageOf } from '../../shared/result'
 import { type ChildEnd, isPathInside, log, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
 import { reunirArtefatos } from './artifacts'
@@ -42,7 +43,7 @@ async function gravarConsole({ console, task }: ActiveJob): Promise<void> {
   try {
     await writeFile(path, inBlocks(console))
   } catch (error) {
-    log.warn('[R] Não foi possível gravar o console da execução:', (error as Error).message)
+    log.warn('[R] Não foi possível gravar o console da execução:', messageOf(error))
   }
 }
 

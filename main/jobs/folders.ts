@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { messageOf } from '../../shared/result'
 import { isPathInside, log, paths, safeResolve } from '../app'
 
 export { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_RESULTS_FILE, JOB_SCRIPT_FILE } from '../r'
@@ -24,6 +25,6 @@ export async function removerPasta(path: string): Promise<void> {
   try {
     await rm(folder, { recursive: true, force: true })
   } catch (error) {
-    log.warn('[jobs] Não foi possível apagar', folder, (error as Error).message)
+    log.warn('[jobs] Não foi possível apagar', folder, messageOf(error))
   }
 }

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
+import { messageOf } from '../../shared/result'
 import { log, modelsDir, t } from '../app'
 import { neighbours } from './neighbours'
 
@@ -82,7 +83,7 @@ async function garantir(id: string): Promise<{ path: string } | { error: string 
     if (answer.ok && answer.data.state === 'pronto') return { path: answer.data.path || folder }
     if (!answer.ok) error = answer.error
   } catch (thrown) {
-    error = (thrown as Error).message
+    error = messageOf(thrown)
   }
   return pastaDeModeloPronta(folder) ? { path: folder } : { error }
 }

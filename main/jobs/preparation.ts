@@ -1,9 +1,8 @@
-import { constants } from 'node:fs'
+import { constants, type Stats } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import { isRecord } from '../../shared/is-record'
 import type { JobRequest } from '../../shared/jobs'
-import { failure, type IpcResult, success } from '../../shared/result'
-import { isExecutableFile, log, safeResolve, t } from '../app'
+import { isExecutableFile, log, Refusal, safeResolve, t } from '../app'
 import { detectR, execREmbarcadoMac, rInstallUrl } from '../r'
 import { readScript } from '../scripts'
 
@@ -16,14 +15,15 @@ const LONGEST_LABEL = 160
 const UNSAFE_NAMES = new Set(['__proto__', 'constructor', 'prototype'])
 
 /** The executable to run. */
-export async function verificarRuntime(): Promise<IpcResult<string>> {
+export async function verificarRuntime(): Promise<string> {
   const { available, rscriptPath } = await detectR()
-  if (available && rscriptPath && isExecutableFile(rscriptPath)) return success(rscriptPath)
+  if (available && rscriptPath && isExecutableFile(rscriptPath)) return rscriptPath
   const bundled = execREmbarcadoMac()
-  if (!bundled)
-    return failure('R_NAO_ENCONTRADO', t('erro.execucao_r.r_nao_encontrado', { url: rInstallUrl() }))
+  if (!bundled) {
+    throw new Refusal('R_NAO_ENCONTRADO', t('erro.execucao_r.r_nao_encontrado', { url: rInstallUrl() }))
+  }
   log.info('[R] Sem R do sistema; usando o R que veio no pacote:', bundled)
-  return success(bundled)
+  return bundled
 }
 
 export interface ResolvedCode {
@@ -33,48 +33,51 @@ export interface ResolvedCode {
 }
 
 /** The code as a person edited it, else the card's; title and time limit are the card's in any case. */
-export async function resolverCodigo(
-  id: string,
-  edited: JobRequest['code'],
-): Promise<IpcResult<ResolvedCode>> {
-  if (edited && edited.length > LIMITE_CODIGO)
-    return failure('CODIGO_GRANDE', t('erro.execucao_r.codigo_grande'))
+export async function resolverCodigo(id: string, edited: JobRequest['code']): Promise<ResolvedCode> {
+  if (edited && edited.length > LIMITE_CODIGO) {
+    throw new Refusal('CODIGO_GRANDE', t('erro.execucao_r.codigo_grande'))
+  }
   const card = await readScript(id)
   const meta = card.ok ? { title: card.data.meta.title, tempoLimiteMin: card.data.meta.tempoLimiteMin } : {}
-  if (edited?.trim()) return success({ code: edited, ...meta })
-  if (card.ok && card.data.code.trim()) return success({ code: card.data.code, ...meta })
+  if (edited?.trim()) return { code: edited, ...meta }
+  if (card.ok && card.data.code.trim()) return { code: card.data.code, ...meta }
   const values = { script: id, detalhe: card.ok ? '' : card.error }
   const key = card.ok ? 'erro.execucao_r.script_nao_encontrado' : 'erro.execucao_r.script_ilegivel'
-  return failure('SCRIPT_ILEGIVEL', t(key, values))
+  throw new Refusal('SCRIPT_ILEGIVEL', t(key, values))
 }
 
 /** The absolute paths of files and folders that can be read. */
-export async function validarEntradas(inputs: unknown): Promise<IpcResult<string[]>> {
-  if (!Array.isArray(inputs)) return failure('ENTRADAS_INVALIDAS', t('erro.execucao_r.entradas_invalidas'))
+export async function validarEntradas(inputs: unknown): Promise<string[]> {
+  if (!Array.isArray(inputs)) throw new Refusal('ENTRADAS_INVALIDAS', t('erro.execucao_r.entradas_invalidas'))
   if (inputs.length > MAX_ARQUIVOS_ENTRADA) {
-    return failure('ENTRADAS_DEMAIS', t('erro.execucao_r.entradas_demais', { maximo: MAX_ARQUIVOS_ENTRADA }))
+    throw new Refusal(
+      'ENTRADAS_DEMAIS',
+      t('erro.execucao_r.entradas_demais', { maximo: MAX_ARQUIVOS_ENTRADA }),
+    )
   }
   const paths: string[] = []
   for (const input of inputs) {
     if (typeof input !== 'string') {
-      return failure('ENTRADA_INVALIDA', t('erro.execucao_r.entrada_item_invalido'))
+      throw new Refusal('ENTRADA_INVALIDA', t('erro.execucao_r.entrada_item_invalido'))
     }
     const caminho = safeResolve(input)
     if (!caminho) {
-      return failure('CAMINHO_INVALIDO', t('erro.execucao_r.entrada_caminho_invalido', { caminho: input }))
+      throw new Refusal('CAMINHO_INVALIDO', t('erro.execucao_r.entrada_caminho_invalido', { caminho: input }))
     }
-    try {
-      const found = await stat(caminho)
-      if (!found.isFile() && !found.isDirectory()) {
-        return failure('ENTRADA_INVALIDA', t('erro.execucao_r.entrada_nao_e_arquivo', { caminho }))
-      }
-      await access(caminho, constants.R_OK)
-    } catch {
-      return failure('ENTRADA_ILEGIVEL', t('erro.execucao_r.entrada_ilegivel', { caminho }))
+    const found = await readable(caminho).catch(() => {
+      throw new Refusal('ENTRADA_ILEGIVEL', t('erro.execucao_r.entrada_ilegivel', { caminho }))
+    })
+    if (!found.isFile() && !found.isDirectory()) {
+      throw new Refusal('ENTRADA_INVALIDA', t('erro.execucao_r.entrada_nao_e_arquivo', { caminho }))
     }
     paths.push(caminho)
   }
-  return success(paths)
+  return paths
+}
+
+async function readable(path: string): Promise<Stats> {
+  await access(path, constants.R_OK)
+  return stat(path)
 }
 
 export function normalizarParametros(params: unknown): Record<string, unknown> {

@@ -1,4 +1,5 @@
 import type { JobRecord, JobState } from '../../shared/jobs'
+import { messageOf } from '../../shared/result'
 import { type Child, log, startChild, t } from '../app'
 import type { ActiveJob, JobTask } from './active-job'
 import { concluir } from './completion'
@@ -57,7 +58,7 @@ function iniciar(task: JobTask): void {
       onStderrLine: (line) => tratarLinhaErro(job, line),
     })
   } catch (error) {
-    const detalhe = (error as Error).message
+    const detalhe = messageOf(error)
     encerrarRegistro(registro, 'failed', t('erro.execucao_r.inicio_falhou', { detalhe }))
     return
   }

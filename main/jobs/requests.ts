@@ -1,7 +1,7 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
 import type { JobRequest } from '../../shared/jobs'
-import { failure, success } from '../../shared/result'
+import { success } from '../../shared/result'
 import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirId,
@@ -15,7 +15,6 @@ import {
   recusar,
   textoOpcional,
 } from '../app/requests/validators'
-import { t } from '../app/translation'
 import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
 
 const MAX_ARQUIVOS_ENTRADA = 500
@@ -41,8 +40,8 @@ export function registrarJobs(): void {
     () => [],
   )
   registrarResult(CHANNELS.jobGet, async ([id]) => {
-    const job = await getJob(exigirId(id, 'campo.execucao'))
-    return job ? success(job) : failure('not-found', t('erro.ipc.execucao_nao_encontrada'))
+    const job = getJob(exigirId(id, 'campo.execucao'))
+    return success(job ?? recusar('erro.ipc.execucao_nao_encontrada', undefined, 'not-found'))
   })
   registrarAcao(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
   registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'campo.execucao')))

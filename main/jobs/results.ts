@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
 import type { Artifact, Scalar } from '../../shared/jobs'
+import { messageOf } from '../../shared/result'
 import { log, safeResolve } from '../app'
 import { JOB_RESULTS_FILE } from './folders'
 import { normalizarArtefatos, valorSimples } from './records'
@@ -37,7 +38,7 @@ export async function readJobResults(jobDir: string): Promise<ResultsFile | null
     return isRecord(value) ? parseResults(value) : null
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-      log.warn('[jobs] Não foi possível ler results.json:', (error as Error).message)
+      log.warn('[jobs] Não foi possível ler results.json:', messageOf(error))
     }
     return null
   }

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import type { RInfo } from '../../shared/r'
+import { messageOf } from '../../shared/result'
 import { findOnPath, getSettings, isExecutableFile, log, normalizeExecutablePath, systemTool } from '../app'
 import { type MachineFacts, rEmbarcadoDoMac, rscriptEmbarcado } from './bundled'
 import { execCapture } from './capture'
@@ -68,7 +69,7 @@ function configuredPath(): string | null {
   try {
     return normalizeExecutablePath(getSettings().rscriptPath)
   } catch (error) {
-    log.warn('[R] Não foi possível ler as preferências:', (error as Error).message)
+    log.warn('[R] Não foi possível ler as preferências:', messageOf(error))
     return null
   }
 }

@@ -1,4 +1,5 @@
 import { mkdirSync, statSync } from 'node:fs'
+import { messageOf } from '../../shared/result'
 import { captureChild, log, paths } from '../app'
 import { ambienteDoRscript, argumentosDoRscript } from './bundled'
 
@@ -47,7 +48,7 @@ export function buildEnv(extra: NodeJS.ProcessEnv = {}): NodeJS.ProcessEnv {
     mkdirSync(library, { recursive: true })
     env.R_LIBS_USER = library
   } catch (error) {
-    log.debug('[R] Biblioteca pessoal de pacotes indisponível:', (error as Error).message)
+    log.debug('[R] Biblioteca pessoal de pacotes indisponível:', messageOf(error))
   }
   for (const [name, value] of Object.entries(extra)) {
     if (name && typeof value === 'string' && !`${name}${value}`.includes('\0')) env[name] = value

@@ -1,6 +1,7 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CRAN_SITE } from '../../shared/constants'
 import { type RInfo, withoutR } from '../../shared/r'
+import { messageOf } from '../../shared/result'
 import {
   emit,
   isExecutableFile,
@@ -52,7 +53,7 @@ export async function setRPath(path: string): Promise<RInfo> {
   try {
     updateSettings({ rscriptPath: arquivo })
   } catch (error) {
-    log.error('[R] Não foi possível salvar o caminho do Rscript:', (error as Error).message)
+    log.error('[R] Não foi possível salvar o caminho do Rscript:', messageOf(error))
   }
   log.info('[R] Caminho do Rscript definido manualmente:', arquivo)
   return copy(info)
@@ -89,7 +90,7 @@ async function detect(): Promise<RInfo> {
   try {
     info = await firstUsable(await montarCandidatos())
   } catch (error) {
-    log.error('[R] Falha inesperada na detecção:', (error as Error).message)
+    log.error('[R] Falha inesperada na detecção:', messageOf(error))
     info = withoutR(t('erro.r.deteccao_falhou'))
   }
   publish(info)

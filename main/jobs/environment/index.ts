@@ -1,8 +1,8 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
-import { failure, type IpcResult, success } from '../../../shared/result'
-import { currentHost, safeResolve, t } from '../../app'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { currentHost, envelope, Refusal, safeResolve, t } from '../../app'
 import { sondarPython, sondarR } from './probes'
 import { normalizarAmbiente } from './snapshot'
 
@@ -34,14 +34,18 @@ export async function capturarAmbiente({ consultarRuntime = true } = {}): Promis
 }
 
 /** Writes a run's environment once; a folder that has one keeps it. */
-export async function gravarAmbienteDaExecucao(
+export function gravarAmbienteDaExecucao(
   jobDir: string,
   snapshot?: EnvironmentSnapshot,
 ): Promise<IpcResult<EnvironmentSnapshot>> {
+  return envelope(() => recordOnce(jobDir, snapshot))
+}
+
+async function recordOnce(jobDir: string, snapshot?: EnvironmentSnapshot): Promise<EnvironmentSnapshot> {
   const folder = safeResolve(jobDir)
-  if (!folder) return failure('pasta-invalida', t('erro.rigor.pasta_invalida'))
+  if (!folder) throw new Refusal('pasta-invalida', t('erro.rigor.pasta_invalida'))
   const stored = await lerAmbienteDaExecucao(folder)
-  if (stored) return success(stored)
+  if (stored) return stored
 
   const record = snapshot ? normalizarAmbiente(snapshot) : await capturarAmbiente()
   record.capturadoEm ||= new Date().toISOString()
@@ -50,10 +54,10 @@ export async function gravarAmbienteDaExecucao(
     await mkdir(folder, { recursive: true })
     await writeFile(`${path}.part`, `${JSON.stringify(record, null, 2)}\n`, { flush: true })
     await rename(`${path}.part`, path)
-    return success(record)
+    return record
   } catch (error) {
     await rm(`${path}.part`, { force: true }).catch(() => {})
-    return failure('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: (error as Error).message }))
+    throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
   }
 }
 

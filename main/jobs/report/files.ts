@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { Artifact } from '../../../shared/jobs'
+import { messageOf } from '../../../shared/result'
 import { isPathInside, log, safeResolve } from '../../app'
 
 const LIMITE_TEXTO_ARTEFATO = 120_000
@@ -65,7 +66,7 @@ export class PictureEmbedder {
       this.budget -= bytes.length
       return `data:${type};base64,${bytes.toString('base64')}`
     } catch (error) {
-      log.warn(`[jobs] Não foi possível incorporar a imagem "${path}": ${(error as Error).message}`)
+      log.warn(`[jobs] Não foi possível incorporar a imagem "${path}": ${messageOf(error)}`)
       return null
     }
   }

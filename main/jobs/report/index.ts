@@ -3,8 +3,8 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { failure, type IpcResult, success } from '../../../shared/result'
-import { isPathInside, log, paths, safeResolve, t } from '../../app'
+import { type IpcResult, messageOf } from '../../../shared/result'
+import { envelope, isPathInside, log, paths, Refusal, safeResolve, t } from '../../app'
 import { JOB_CONSOLE_FILE, JOB_REPORT_FILE, JOB_SCRIPT_FILE, jobDirFor } from '../folders'
 import { readJobResults } from '../results'
 import { getJob } from '../store'
@@ -20,24 +20,24 @@ const exporting = new Map<string, Promise<IpcResult<{ path: string }>>>()
 export function exportReport(id: string): Promise<IpcResult<{ path: string }>> {
   let report = exporting.get(id)
   if (!report) {
-    report = writeReport(id).finally(() => exporting.delete(id))
+    report = envelope(() => writeReport(id)).finally(() => exporting.delete(id))
     exporting.set(id, report)
   }
   return report
 }
 
-async function writeReport(id: string): Promise<IpcResult<{ path: string }>> {
+async function writeReport(id: string): Promise<{ path: string }> {
   const record = getJob(id)
-  if (!record) return failure('JOB_NAO_ENCONTRADO', t('erro.execucao.nao_encontrada'))
+  if (!record) throw new Refusal('JOB_NAO_ENCONTRADO', t('erro.execucao.nao_encontrada'))
   const jobDir = safeResolve(record.jobDir) ?? jobDirFor(id)
   if (!isPathInside(jobDir, paths.jobsDir())) {
-    return failure('CAMINHO_INVALIDO', t('erro.execucao.pasta_fora_do_diretorio'))
+    throw new Refusal('CAMINHO_INVALIDO', t('erro.execucao.pasta_fora_do_diretorio'))
   }
   try {
     await mkdir(jobDir, { recursive: true })
   } catch (error) {
-    const detalhe = (error as Error).message
-    return failure('PASTA_INDISPONIVEL', t('erro.execucao.pasta_indisponivel', { detalhe }))
+    const detalhe = messageOf(error)
+    throw new Refusal('PASTA_INDISPONIVEL', t('erro.execucao.pasta_indisponivel', { detalhe }))
   }
 
   const path = join(jobDir, JOB_REPORT_FILE)
@@ -53,11 +53,11 @@ async function writeReport(id: string): Promise<IpcResult<{ path: string }>> {
     await pipeline(Readable.from(pieces), createWriteStream(temporary))
     await rename(temporary, path)
   } catch (error) {
-    const detalhe = (error as Error).message
+    const detalhe = messageOf(error)
     log.error('[jobs] Falha ao gerar o relatório:', detalhe)
     await rm(temporary, { force: true }).catch(() => {})
-    return failure('RELATORIO_FALHOU', t('erro.execucao.relatorio_falhou', { detalhe }))
+    throw new Refusal('RELATORIO_FALHOU', t('erro.execucao.relatorio_falhou', { detalhe }))
   }
   log.info('[jobs] Relatório gerado:', path)
-  return success({ path })
+  return { path }
 }
