@@ -1,4 +1,6 @@
 import { Fragment } from 'react'
+import { useDownloads } from '../downloads'
+import { isInProgress, useJobs } from '../runs'
 import { useI18n } from '../shell/i18n'
 import { Icon } from '../shell/kit'
 import { navigate, ROUTES, useRoute } from '../shell/router'
@@ -24,10 +26,8 @@ export function Rail() {
   const expanded = useStore((state) => state.railExpanded)
   const toggleRail = useStore((state) => state.toggleRail)
   const waiting: Record<string, number> = {
-    results: useStore(
-      ({ jobs }) => jobs.filter(({ state }) => state === 'running' || state === 'pending').length,
-    ),
-    history: useStore(
+    results: useJobs(({ jobs }) => jobs.filter(isInProgress).length),
+    history: useDownloads(
       ({ downloads }) =>
         downloads.filter(({ state }) => state === 'downloading' || state === 'queued').length,
     ),

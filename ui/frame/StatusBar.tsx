@@ -1,5 +1,8 @@
 import { ORG } from '../../shared/constants'
+import { useDownloads } from '../downloads'
+import { useJobs } from '../runs'
 import { fileSize } from '../shell/format'
+import { openSettings } from '../shell/handover'
 import { useI18n } from '../shell/i18n'
 import { Dot } from '../shell/kit'
 import { navigate, ROUTES } from '../shell/router'
@@ -27,11 +30,7 @@ function RStatus() {
   const { t } = useI18n()
   const r = useStore((state) => state.rInfo)
   return (
-    <button
-      type="button"
-      title={r?.rscriptPath ?? t('barra.r.configurar')}
-      onClick={() => navigate(ROUTES.settings, { aba: 'r' })}
-    >
+    <button type="button" title={r?.rscriptPath ?? t('barra.r.configurar')} onClick={() => openSettings('r')}>
       <Dot state={!r ? 'busy' : r.available ? 'ok' : 'err'} />
       {!r
         ? t('barra.r.procurando')
@@ -57,7 +56,7 @@ function PortalSession() {
 
 function Runs() {
   const { t } = useI18n()
-  const jobs = useStore((state) => state.jobs)
+  const jobs = useJobs((state) => state.jobs)
   const running = jobs.filter((job) => job.state === 'running')
   const queued = jobs.filter((job) => job.state === 'pending').length
   const [first] = running
@@ -77,7 +76,7 @@ function Runs() {
 
 function Downloads() {
   const { tn } = useI18n()
-  const downloads = useStore((state) => state.downloads)
+  const downloads = useDownloads((state) => state.downloads)
   const active = downloads.filter((task) => task.state === 'downloading')
   if (active.length === 0) return null
   const received = active.reduce((sum, task) => sum + task.receivedBytes, 0)

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
-import { Button, type ConsoleLine, Empty, useI18n, useStore } from '../shell'
+import { type ConsoleLine, clearConsole, useJobs } from '../runs'
+import { Button, Empty, useI18n } from '../shell'
 import { ConsolePainter, MAX_LINHAS_CONSOLE } from './consolePainter'
 import { useLab } from './state'
 
@@ -12,7 +13,7 @@ export function Console() {
   const { t, tn } = useI18n()
   const jobId = useLab((state) => state.jobId)
   const following = useLab((state) => state.seguirConsole)
-  const shown = useStore(({ consoleLines }) =>
+  const shown = useJobs(({ consoleLines }) =>
     Math.min(MAX_LINHAS_CONSOLE, (jobId && consoleLines[jobId]?.length) || 0),
   )
   const linhas = tn('laboratorio.console.linhas', shown)
@@ -40,7 +41,7 @@ export function Console() {
           variant="subtle"
           disabled={shown === 0}
           title={t('laboratorio.console.limpar.dica')}
-          onClick={() => jobId && useStore.getState().clearConsole(jobId)}
+          onClick={() => jobId && clearConsole(jobId)}
         >
           {t('laboratorio.console.limpar')}
         </Button>
@@ -83,12 +84,12 @@ function Log({ jobId }: { jobId: string }) {
     let waiting = 0
     const paint = () => {
       waiting = 0
-      if (painter.paint(useStore.getState().consoleLines[jobId] ?? SEM_LINHAS)) toEnd()
+      if (painter.paint(useJobs.getState().consoleLines[jobId] ?? SEM_LINHAS)) toEnd()
     }
     paint()
     element.addEventListener('scroll', scrolled)
     const unsubscribes = [
-      useStore.subscribe((state, before) => {
+      useJobs.subscribe((state, before) => {
         // While a run floods the console, clicks and keys come first; nobody reads that fast anyway.
         if (state.consoleLines !== before.consoleLines)
           waiting ||= requestIdleCallback(paint, { timeout: LONGEST_WAIT_MS })

@@ -11,6 +11,7 @@ import {
   kindIcon,
   kindLabel,
   navigate,
+  openViewer,
   ROUTES,
   rotuloDaEntrada,
   Spinner,
@@ -131,7 +132,7 @@ function Entrada({ path, position, info, inputs, tipos }: EntradaProps) {
       <IconButton
         size="sm"
         title={t('laboratorio.entradas.abrir_visualizador')}
-        onClick={() => navigate(ROUTES.viewer, { path })}
+        onClick={() => openViewer(path)}
       >
         👁
       </IconButton>

@@ -1,18 +1,7 @@
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import {
-  Alert,
-  Button,
-  dateTime,
-  duration,
-  Empty,
-  ESTADO_JOB,
-  metricNumber,
-  number,
-  Tag,
-  useI18n,
-} from '../shell'
+import { ESTADO_JOB, isInProgress, metricValue } from '../runs'
+import { Alert, Button, dateTime, duration, Empty, number, Tag, useI18n } from '../shell'
 import { Artefato } from './Artefato'
-import { emAndamento } from './run'
 
 export interface PainelResultadosProps {
   job: JobRecord | null
@@ -109,7 +98,7 @@ function Aviso({ job }: { job: JobRecord }) {
         {t('laboratorio.resultados.cancelada.texto')}
       </Alert>
     )
-  if (emAndamento(job.state))
+  if (isInProgress(job))
     return (
       <Alert title={t('laboratorio.resultados.andamento.titulo')}>
         {t('laboratorio.resultados.andamento.texto')}
@@ -118,10 +107,11 @@ function Aviso({ job }: { job: JobRecord }) {
   return null
 }
 
-function Medida({ metric: { title, value, description } }: { metric: Artifact }) {
+function Medida({ metric }: { metric: Artifact }) {
+  const { title, description } = metric
   return (
     <div className="figure" title={title}>
-      <b>{typeof value === 'string' ? value : metricNumber(value)}</b>
+      <b>{metricValue(metric)}</b>
       <span>{title}</span>
       {description && <span className="faint">{description}</span>}
     </div>

@@ -1,26 +1,7 @@
 import type { JobRecord } from '../../shared/jobs'
-import {
-  Alert,
-  Button,
-  duration,
-  ESTADO_JOB,
-  navigate,
-  ProgressBar,
-  ROUTES,
-  Tag,
-  tituloDoScript,
-  useI18n,
-  useStore,
-} from '../shell'
-import {
-  cancelar,
-  emAndamento,
-  executar,
-  procurarR,
-  useDuracao,
-  useJobSeguido,
-  useMotivoBloqueio,
-} from './run'
+import { ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
+import { Alert, Button, duration, openSettings, ProgressBar, Tag, useI18n, useStore } from '../shell'
+import { cancelar, executar, procurarR, useJobSeguido, useMotivoBloqueio } from './run'
 import { useLab } from './state'
 
 /** Starting, stopping and the state of the followed run. */
@@ -44,7 +25,7 @@ export function RunBar() {
         >
           {t('acao.executar')}
         </Button>
-        {emAndamento(job?.state) && (
+        {job && isInProgress(job) && (
           <Button
             variant="danger"
             icon="⏹"
@@ -75,10 +56,9 @@ export function RunBar() {
 
 function JobState({ job }: { job: JobRecord }) {
   const { t } = useI18n()
-  const elapsed = useDuracao(job)
+  const elapsed = useElapsed(job)
   const { label, variant } = ESTADO_JOB[job.state]
-  const message =
-    job.progressMessage || tituloDoScript(t, { id: job.scriptId, title: job.scriptTitle, summary: '' })
+  const message = job.progressMessage || titleOf(t, job)
   return (
     <>
       <div className="state">
@@ -109,7 +89,7 @@ export function SemR() {
             <Button size="sm" loading={procurandoR} onClick={procurarR}>
               {t('laboratorio.r.procurar')}
             </Button>
-            <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.settings, { aba: 'r' })}>
+            <Button size="sm" variant="ghost" onClick={() => openSettings('r')}>
               {t('laboratorio.r.configurar')}
             </Button>
           </>

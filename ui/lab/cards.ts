@@ -1,5 +1,5 @@
 import type { ScriptCode } from '../../shared/scripts'
-import { api, errorMessage, t, unwrap, useStore } from '../shell'
+import { api, errorMessage, t, tellFailure, unwrap, useStore } from '../shell'
 import {
   codigoNaoSalvo,
   esquecerCodigo,
@@ -83,11 +83,7 @@ export async function salvarCopia() {
       message: t('laboratorio.toast.copia_salva.texto', { titulo: saved.title }),
     })
   } catch (error) {
-    useStore.getState().toast({
-      kind: 'error',
-      title: t('laboratorio.toast.salvar_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('laboratorio.toast.salvar_erro', error)
   } finally {
     useLab.setState({ salvando: false })
   }

@@ -1,4 +1,4 @@
-import type { ConsoleLine } from '../shell'
+import type { ConsoleLine } from '../runs'
 
 export const MAX_LINHAS_CONSOLE = 2000
 

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
+import { checkPackages, usePackages } from '../packages'
 import { Button, Empty, Loading, Splitter, Tabs, useI18n, useRoute, useStore } from '../shell'
 import { useChegada } from './arrival'
 import { Assistente } from './assistant/Assistente'
@@ -15,7 +16,7 @@ import './lab.css'
 import { PainelResultados } from './PainelResultados'
 import { PainelSobre } from './PainelSobre'
 import { Parametros } from './Parametros'
-import { carregarPacotes, instalarAusentes, pacotesAusentes } from './packages'
+import { instalarPacotes, pacotesAusentes } from './packages'
 import { abrirCaminho, exportarRelatorio, mostrarNaPasta } from './paths'
 import { RunBar, SemR } from './RunBar'
 import { camposEmFalta, executar, useJobSeguido } from './run'
@@ -157,24 +158,23 @@ function Direita({ modelos, pesos }: DireitaProps) {
 }
 
 function Sobre({ modelos, pesos }: DireitaProps) {
-  const { meta, ...state } = useLab()
+  const meta = useLab((state) => state.meta)
+  const instalando = useLab((state) => state.instalando)
   const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
-  const unasked = rDisponivel && !state.pacotes && !state.pacotesErro && !state.pacotesCarregando
-  useEffect(() => {
-    if (unasked) carregarPacotes()
-  }, [unasked])
+  const { all, error, checking, unavailable } = usePackages()
+  const ausentes = pacotesAusentes(meta, all)
   return (
     <PainelSobre
       meta={meta}
-      pacotes={state.pacotes}
-      pacotesErro={state.pacotesErro}
-      pacotesCarregando={state.pacotesCarregando}
-      pacotesSemResposta={state.pacotesSemResposta}
-      instalando={state.instalando}
-      ausentes={pacotesAusentes(meta, state.pacotes)}
+      pacotes={all}
+      pacotesErro={error}
+      pacotesCarregando={checking}
+      pacotesSemResposta={unavailable}
+      instalando={instalando}
+      ausentes={ausentes}
       rDisponivel={rDisponivel}
-      onAtualizar={carregarPacotes}
-      onInstalar={instalarAusentes}
+      onAtualizar={checkPackages}
+      onInstalar={() => instalarPacotes(ausentes)}
       modelosDoCartao={modelosDeEtiquetas(meta?.tags ?? [], modelos.porId)}
       estadoDoModelo={modelos.estadoDe}
       modeloOcupado={pesos.ocupado}

@@ -3,7 +3,7 @@ import { EXT_KIND } from '../../shared/constants'
 import type { FileFilter, ImageKind } from '../../shared/files'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { api, errorMessage, kindLabel, type Traduzir, t, tn, useStore } from '../shell'
+import { api, kindLabel, type Traduzir, t, tellFailure, tn, useStore } from '../shell'
 import { textoDaFaixa } from './params'
 import { type EstadoDoLab, useLab } from './state'
 
@@ -18,11 +18,7 @@ export async function escolherArquivos() {
     const chosen = await api.fs.pickFiles(filtrosDeArquivo(t, meta.inputs.kinds))
     if (chosen.length) juntarEntradas(chosen, meta.inputs)
   } catch (error) {
-    useStore.getState().toast({
-      kind: 'error',
-      title: t('laboratorio.toast.seletor_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('laboratorio.toast.seletor_erro', error)
   } finally {
     useLab.setState({ escolhendo: false })
   }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { CHANNELS } from '../../bridge/channels'
 import { createBridge } from '../../bridge/lumacrest'
 import type { RScriptMeta } from '../../shared/scripts'
+import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
 import { mudarCodigo, mudarValor, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
@@ -48,12 +49,6 @@ beforeEach(() => {
   answers = {}
   asked = []
   useLab.setState(empty, true)
-  useStore.setState({
-    toasts: [],
-    jobs: [],
-    rInfo: { available: true } as never,
-    auth: { state: 'signed-in', session: { user: { id: ++accounts } } } as never, // drafts are each person's own
-  })
   const values = new Set<string>([CHANNELS.fsPickFiles, CHANNELS.scriptsList, CHANNELS.jobList])
   connectBridge(
     createBridge({
@@ -68,6 +63,12 @@ beforeEach(() => {
       on: () => () => {},
     }),
   )
+  useJobs.setState({ jobs: [] })
+  useStore.setState({
+    toasts: [],
+    rInfo: { available: true } as never,
+    auth: { state: 'signed-in', session: { user: { id: ++accounts } } } as never, // drafts are each person's own
+  })
 })
 
 function later() {

@@ -1,6 +1,4 @@
-import type { Chave } from '../../shared/i18n'
-import type { IpcResult } from '../../shared/result'
-import { api, shortPath, t, useStore } from '../shell'
+import { api, openExternal, openPath, shortPath, showInFolder, t, tellFailure, useStore } from '../shell'
 import { useLab } from './state'
 
 export async function exportarRelatorio() {
@@ -9,7 +7,7 @@ export async function exportarRelatorio() {
   useLab.setState({ exportando: true })
   const answer = await api.jobs.exportReport(jobId)
   useLab.setState({ exportando: false })
-  if (told('laboratorio.toast.exportar_erro', answer)) return
+  if (!answer.ok) return tellFailure('laboratorio.toast.exportar_erro', answer.error)
   const { path } = answer.data
   useStore.getState().toast({
     kind: 'success',
@@ -19,21 +17,14 @@ export async function exportarRelatorio() {
   await mostrarNaPasta(path)
 }
 
-export async function mostrarNaPasta(path: string) {
-  told('laboratorio.toast.localizar_erro', await api.app.showItemInFolder(path))
+export function mostrarNaPasta(path: string) {
+  return showInFolder(path, 'laboratorio.toast.localizar_erro')
 }
 
-export async function abrirCaminho(path: string) {
-  told('laboratorio.toast.abrir_erro', await api.app.openPath(path))
+export function abrirCaminho(path: string) {
+  return openPath(path, 'laboratorio.toast.abrir_erro')
 }
 
-export async function abrirNoNavegador(address: string) {
-  told('laboratorio.toast.abrir_erro', await api.app.openExternal(address))
-}
-
-/** Tells of a failure; false when there was none. */
-function told<T>(title: Chave, answer: IpcResult<T>): answer is Extract<IpcResult<T>, { ok: false }> {
-  if (answer.ok) return false
-  useStore.getState().toast({ kind: 'error', title: t(title), message: answer.error })
-  return true
+export function abrirNoNavegador(address: string) {
+  return openExternal(address, 'laboratorio.toast.abrir_erro')
 }

@@ -1,14 +1,14 @@
-import { useEffect, useState } from 'react'
-import type { JobRecord, JobState } from '../../shared/jobs'
+import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import { lerDecisaoGuardada, type PreRunDecision } from '../models'
+import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
-  errorMessage,
   rotuloDoParam,
   type Traduzir,
   type TraduzirPlural,
   t,
+  tellFailure,
   tn,
   unwrap,
   useStore,
@@ -18,7 +18,6 @@ import { type EstadoDoLab, useLab } from './state'
 
 /** The pre-run decision as it is kept in the run's folder. */
 const ARQUIVO_DA_DECISAO = 'decisao-pre-execucao.json'
-const RELOGIO_MS = 500
 
 export async function executar() {
   if (motivoAgora() !== null) return
@@ -36,15 +35,11 @@ export async function executar() {
     )
     useLab.setState({ jobLocal: job })
     seguirJob(job.id)
-    useStore.getState().setActiveJob(job.id)
+    useJobs.setState({ activeJobId: job.id })
     const decision = lerDecisaoGuardada()
     if (decision && pertence(decision, meta)) gravarDecisao(decision, job)
   } catch (error) {
-    useStore.getState().toast({
-      kind: 'error',
-      title: t('laboratorio.toast.execucao_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('laboratorio.toast.execucao_erro', error)
   } finally {
     useLab.setState({ iniciando: false })
   }
@@ -57,11 +52,7 @@ export async function cancelar() {
   try {
     await api.jobs.cancel(jobId)
   } catch (error) {
-    useStore.getState().toast({
-      kind: 'error',
-      title: t('laboratorio.toast.cancelar_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('laboratorio.toast.cancelar_erro', error)
   } finally {
     useLab.setState({ cancelando: false })
   }
@@ -70,7 +61,7 @@ export async function cancelar() {
 /** Shows a run that has just been started, from its first line on. */
 export function seguirJob(jobId: string) {
   useLab.setState({ jobId, abaDireita: 'console', seguirConsole: true })
-  useStore.getState().reloadJobs()
+  reloadJobs()
 }
 
 export async function procurarR() {
@@ -82,16 +73,12 @@ export async function procurarR() {
 export function useJobSeguido(): JobRecord | null {
   const jobId = useLab((state) => state.jobId)
   const local = useLab((state) => state.jobLocal)
-  return useStore(({ jobs }) => jobSeguido(jobs, jobId, local))
+  return useJobs(({ jobs }) => jobSeguido(jobs, jobId, local))
 }
 
 function jobSeguido(jobs: JobRecord[], jobId: string | null, local: JobRecord | null): JobRecord | null {
   if (!jobId) return null
   return jobs.find(({ id }) => id === jobId) ?? (local?.id === jobId ? local : null)
-}
-
-export function emAndamento(state: JobState | undefined): boolean {
-  return state === 'pending' || state === 'running'
 }
 
 /** Why the card can't run as things stand; null when it can. Views pass their own translation. */
@@ -103,9 +90,9 @@ export function useMotivoBloqueio(t: Traduzir, tn: TraduzirPlural): string | nul
 
 /** Asked at the moment of the click: what is drawn may be older than a second press. */
 function motivoAgora(): string | null {
-  const { rInfo, jobs } = useStore.getState()
+  const { rInfo } = useStore.getState()
   const state = useLab.getState()
-  const job = jobSeguido(jobs, state.jobId, state.jobLocal)
+  const job = jobSeguido(useJobs.getState().jobs, state.jobId, state.jobLocal)
   return motivoBloqueio(t, tn, state, rInfo?.available === true, job)
 }
 
@@ -118,7 +105,7 @@ export function motivoBloqueio(
 ): string | null {
   if (!meta) return t('laboratorio.bloqueio.sem_script')
   if (!rDisponivel) return t('laboratorio.bloqueio.sem_r')
-  if (iniciando || emAndamento(job?.state)) return t('laboratorio.bloqueio.em_andamento')
+  if (iniciando || (job && isInProgress(job))) return t('laboratorio.bloqueio.em_andamento')
   if (!quantidadeOk(meta, entradas.length)) {
     const faixa = textoDaFaixa(t, tn, meta.inputs.min, meta.inputs.max)
     return t('laboratorio.bloqueio.entradas', { faixa })
@@ -135,24 +122,6 @@ export function quantidadeOk({ inputs }: RScriptMeta, count: number): boolean {
 
 export function camposEmFalta({ params }: RScriptMeta, valores: EstadoDoLab['valores']) {
   return params.filter((param) => param.required && estaVazio(param, valores[param.name]))
-}
-
-/** How long a run has taken; while it goes on, the answer grows twice a second. */
-export function useDuracao(job: JobRecord | null): number | null {
-  const running = emAndamento(job?.state)
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (!running) return
-    const tick = () => setNow(Date.now())
-    tick()
-    const timer = setInterval(tick, RELOGIO_MS)
-    return () => clearInterval(timer)
-  }, [running])
-  if (!job) return null
-  if (job.durationMs !== undefined) return job.durationMs
-  const start = Date.parse(job.startedAt)
-  if (Number.isNaN(start)) return null
-  return Math.max(0, (job.finishedAt ? Date.parse(job.finishedAt) : now) - start)
 }
 
 function pertence(decision: PreRunDecision, { id, tags }: RScriptMeta): boolean {

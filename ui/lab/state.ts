@@ -1,6 +1,5 @@
 import { create } from 'zustand'
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import type { RPackageStatus } from '../../shared/runtimes'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
 import { type Route, useStore } from '../shell'
@@ -49,11 +48,7 @@ export interface EstadoDoLab {
   confirmandoRestaurar: boolean
   ampliado: Artifact | null
 
-  pacotes: RPackageStatus[] | null
-  pacotesErro: string | null
-  pacotesCarregando: boolean
-  /** This build's back end can't say which packages are installed. */
-  pacotesSemResposta: boolean
+  /** An installation of packages is being started. */
   instalando: boolean
 }
 
@@ -84,10 +79,6 @@ const INICIAL: EstadoDoLab = {
   seguirConsole: true,
   confirmandoRestaurar: false,
   ampliado: null,
-  pacotes: null,
-  pacotesErro: null,
-  pacotesCarregando: false,
-  pacotesSemResposta: false,
   instalando: false,
 }
 

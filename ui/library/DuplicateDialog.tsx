@@ -6,9 +6,9 @@ import {
   Button,
   Field,
   Modal,
-  navigate,
-  ROUTES,
+  openLab,
   type Traduzir,
+  tellFailure,
   useI18n,
   useOneAtATime,
   useStore,
@@ -53,9 +53,8 @@ export function DuplicateDialog({ copy, onClose }: DuplicateDialogProps) {
     run(async () => {
       if (!ready) return
       const answer = await api.scripts.duplicate({ id: copy.sourceId, title: title.trim() })
+      if (!answer.ok) return tellFailure('biblioteca.toast.duplicar_erro', answer.error)
       const { reloadScripts, toast } = useStore.getState()
-      if (!answer.ok)
-        return toast({ kind: 'error', title: t('biblioteca.toast.duplicar_erro'), message: answer.error })
       await reloadScripts()
       onClose()
       toast({
@@ -63,7 +62,7 @@ export function DuplicateDialog({ copy, onClose }: DuplicateDialogProps) {
         title: t('biblioteca.toast.copia_criada.titulo'),
         message: t('biblioteca.toast.copia_criada.mensagem', { titulo: answer.data.title }),
       })
-      navigate(ROUTES.lab, { script: answer.data.id })
+      openLab({ card: answer.data.id })
     })
 
   return (

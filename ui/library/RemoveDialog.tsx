@@ -1,4 +1,4 @@
-import { api, ConfirmDialog, useI18n, useOneAtATime, useStore } from '../shell'
+import { api, ConfirmDialog, tellFailure, useI18n, useOneAtATime, useStore } from '../shell'
 
 export interface RemoveDialogProps {
   cardId: string
@@ -13,9 +13,8 @@ export function RemoveDialog({ cardId, onClose }: RemoveDialogProps) {
   const remove = () =>
     run(async () => {
       const answer = await api.scripts.remove(cardId)
+      if (!answer.ok) return tellFailure('biblioteca.toast.excluir_erro', answer.error)
       const { reloadScripts, toast } = useStore.getState()
-      if (!answer.ok)
-        return toast({ kind: 'error', title: t('biblioteca.toast.excluir_erro'), message: answer.error })
       await reloadScripts()
       toast({
         kind: 'success',

@@ -2,15 +2,18 @@ import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } fro
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { RScriptMeta } from '../../shared/scripts'
 import { ModalLicenca, type Modelos, modelosDeEtiquetas, useModelos, usePesos } from '../models'
+import { checkPackages, type Packages, usePackages } from '../packages'
 import {
   Alert,
-  api,
   Button,
   Empty,
   Icon,
   Loading,
   navigate,
   number,
+  openExternal,
+  openLab,
+  openSettings,
   PageHead,
   ROUTES,
   SearchInput,
@@ -37,7 +40,6 @@ import {
 import { type Copy, copyOf, copyOfTemplate, DuplicateDialog } from './DuplicateDialog'
 import './library.css'
 import type { DocumentAtHand } from './marks'
-import { type PackageCheck, usePackageCheck } from './packages'
 import { RemoveDialog } from './RemoveDialog'
 import { ScriptCard } from './ScriptCard'
 import { ScriptSheet } from './ScriptSheet'
@@ -50,7 +52,7 @@ export function LibraryView() {
   const { t } = useI18n()
   const scripts = useStore((state) => state.scripts)
   const [loading, reload] = useCatalogLoad()
-  const packages = usePackageCheck()
+  const packages = usePackages()
   const { installed } = packages
   const modelos = useModelos()
   const pesos = usePesos(modelos)
@@ -108,7 +110,7 @@ export function LibraryView() {
         models={sheet ? modelsOf(sheet, modelos) : []}
         pesos={pesos}
         onClose={close}
-        onOpenInLab={(script) => navigate(ROUTES.lab, { script })}
+        onOpenInLab={(card) => openLab({ card })}
         onDuplicate={(card) => setDialog({ copy: copyOf(t, card) })}
         onRemove={(remove) => setDialog({ remove })}
         onOpenReference={openReference}
@@ -188,7 +190,7 @@ interface HeadProps {
   cards: RScriptMeta[]
   loading: boolean
   onReload: () => void
-  packages: PackageCheck
+  packages: Packages
 }
 
 function Head({ cards, loading, onReload, packages }: HeadProps) {
@@ -208,7 +210,7 @@ function Head({ cards, loading, onReload, packages }: HeadProps) {
             title={t('biblioteca.acao.verificar_pacotes_dica')}
             loading={packages.checking}
             disabled={!hasR}
-            onClick={packages.check}
+            onClick={checkPackages}
           >
             {t('biblioteca.acao.verificar_pacotes')}
           </Button>
@@ -227,7 +229,7 @@ function Head({ cards, loading, onReload, packages }: HeadProps) {
 }
 
 /** What keeps analyses from running, or from saying whether they can. */
-function Problem({ packages }: { packages: PackageCheck }) {
+function Problem({ packages }: { packages: Packages }) {
   const { t } = useI18n()
   const withoutR = useStore(({ rInfo }) => rInfo?.available === false)
   if (withoutR)
@@ -236,7 +238,7 @@ function Problem({ packages }: { packages: PackageCheck }) {
         kind="warning"
         title={t('biblioteca.alerta.r_ausente.titulo')}
         action={
-          <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.settings)}>
+          <Button size="sm" variant="ghost" onClick={() => openSettings()}>
             {t('biblioteca.alerta.r_ausente.acao')}
           </Button>
         }
@@ -251,7 +253,7 @@ function Problem({ packages }: { packages: PackageCheck }) {
     <Alert
       title={t('biblioteca.alerta.pacotes.titulo')}
       action={
-        <Button size="sm" variant="ghost" onClick={packages.check}>
+        <Button size="sm" variant="ghost" onClick={checkPackages}>
           {t('acao.tentar_novamente')}
         </Button>
       }
@@ -385,12 +387,8 @@ function startFromTemplate(cards: RScriptMeta[], open: (dialog: Dialog) => void)
   })
 }
 
-async function openReference(address: string) {
-  const answer = await api.app.openExternal(address)
-  if (answer.ok) return
-  useStore
-    .getState()
-    .toast({ kind: 'error', title: translate('biblioteca.toast.link_erro'), message: answer.error })
+function openReference(address: string) {
+  return openExternal(address, 'biblioteca.toast.link_erro')
 }
 
 /** Asks for the catalogue when the screen opens and at each call; the newest load has the last word. */

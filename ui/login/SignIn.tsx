@@ -9,10 +9,10 @@ import {
   Icon,
   IconButton,
   joinPortalPath,
+  openExternal,
   type PortalState,
   portalHost,
   Spinner,
-  unwrap,
   useI18n,
   useStore,
 } from '../shell'
@@ -88,11 +88,7 @@ export function SignIn(props: SignInProps) {
   }
 
   async function signUp() {
-    try {
-      unwrap(await api.app.openExternal(`${signUpUrl}?idioma=${idioma}`))
-    } catch (error) {
-      toast({ kind: 'error', title: t('login.toast.navegador_erro'), message: errorMessage(error) })
-    }
+    await openExternal(`${signUpUrl}?idioma=${idioma}`, 'login.toast.navegador_erro')
   }
   const signUpUrl = joinPortalPath(portalUrl, '/conta/registrar')
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { DEFAULT_PORTAL_URL } from '../../shared/constants'
-import { checkPortal, type PortalState, portalHost, useI18n, useStore } from '../shell'
+import { checkPortal, type PortalState, portalHost, tellFailure, useI18n, useStore } from '../shell'
 
 /** What was wrong when a sign-in is refused: the credentials, the way to the portal, or something else. */
 export type ErrorClass = 'geral' | 'portal' | 'credencial'
@@ -50,8 +50,7 @@ export function usePortalCheck(portalUrl: string) {
           ? t('login.toast.portal_ok_versao', { servidor, versao: answer.version })
           : t('login.toast.portal_ok_sem_versao', { servidor }),
       })
-    else if (answer?.state === 'fail')
-      toast({ kind: 'error', title: t('login.portal.inacessivel'), message: answer.message })
+    else if (answer?.state === 'fail') tellFailure('login.portal.inacessivel', answer.message)
   }
 
   const setUnreachable = (message: string) => {

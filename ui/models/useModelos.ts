@@ -1,7 +1,9 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect } from 'react'
+import { create } from 'zustand'
+import type { Idioma } from '../../shared/i18n'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
-import { api, errorMessage, unwrap, useI18n } from '../shell'
+import { api, errorMessage, unwrap, useI18n, whileSignedIn } from '../shell'
 
 /** What every screen that shows AI models sees of them and may ask for. */
 export interface Modelos {
@@ -12,7 +14,7 @@ export interface Modelos {
   /** Why the last load failed; what was loaded before stays. */
   erro: string | null
   recarregar(): Promise<void>
-  /** The last known state of a model's weights. */
+  /** The last known state of a model's weights. Another function after each change of any of them. */
   estadoDe(entry: ModelCatalogEntry): ModelStatus
   /** Answers when the download has ended. */
   baixar(id: string): Promise<IpcResult<ModelStatus>>
@@ -24,79 +26,73 @@ export interface Modelos {
 /** The code of a download that the user cancelled: nothing that needs telling. */
 export const CODIGO_CANCELADO = 'cancelado'
 
+/** The catalogue comes in the language of the screen: the one that it was last asked for in. */
+let asked: Idioma | null = null
+let newest = 0
+let states: ReadonlyMap<string, ModelStatus> = new Map()
+
+const useCatalogue = create<Modelos>()((set) => ({
+  catalogo: [],
+  porId: new Map(),
+  carregando: true,
+  erro: null,
+  estadoDe: ausente,
+
+  async recarregar() {
+    const mine = ++newest
+    set({ carregando: true })
+    try {
+      const [catalogo, news] = await Promise.all([api.models.list(), api.models.status().then(unwrap)])
+      if (mine !== newest) return
+      set({ catalogo, porId: new Map(catalogo.map((entry) => [entry.id, entry])), erro: null })
+      take(news)
+    } catch (error) {
+      if (mine !== newest) return
+      asked = null // the next screen tries again
+      set({ erro: errorMessage(error) })
+    }
+    set({ carregando: false })
+  },
+
+  baixar: (id) => taking(id, api.models.ensure(id)),
+  cancelar: (id) => taking(id, api.models.cancel(id)),
+  aceitarLicenca: (id) => taking(id, api.models.acceptLicense(id)),
+  async remover(id) {
+    const answer = await api.models.remove(id)
+    await readAgain(id)
+    return answer
+  },
+}))
+
+whileSignedIn(() => api.models.onProgress((status) => take([status])))
+
+/** The models and their weights: loaded once for all screens, and again in another language. */
 export function useModelos(): Modelos {
   const { idioma } = useI18n()
-  const [catalogo, setCatalogo] = useState<ModelCatalogEntry[]>([])
-  const [estados, setEstados] = useState<ReadonlyMap<string, ModelStatus>>(new Map())
-  const [carregando, setCarregando] = useState(true)
-  const [erro, setErro] = useState<string | null>(null)
-  const latest = useRef(0)
-
-  const take = useCallback((news: ModelStatus[]) => {
-    setEstados((known) => new Map([...known, ...news.map((status) => [status.id, status] as const)]))
-  }, [])
-
-  const recarregar = useCallback(async () => {
-    const mine = ++latest.current
-    setCarregando(true)
-    try {
-      const [entries, states] = await Promise.all([api.models.list(), api.models.status().then(unwrap)])
-      if (mine !== latest.current) return
-      setCatalogo(entries)
-      take(states)
-      setErro(null)
-    } catch (error) {
-      if (mine !== latest.current) return
-      setErro(errorMessage(error))
-    }
-    setCarregando(false)
-  }, [take])
-
-  // The catalogue comes in the language of the screen.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another language, another catalogue
   useEffect(() => {
-    recarregar()
-    return () => {
-      latest.current++
-    }
-  }, [recarregar, idioma])
-  useEffect(() => api.models.onProgress((status) => take([status])), [take])
+    if (idioma === asked) return
+    asked = idioma
+    useCatalogue.getState().recarregar()
+  }, [idioma])
+  return useCatalogue()
+}
 
-  const actions = useMemo(() => {
-    const readAgain = async (id: string) => {
-      const answer = await api.models.status(id)
-      if (answer.ok) take(answer.data)
-    }
-    const taking = async (id: string, request: Promise<IpcResult<ModelStatus>>) => {
-      const answer = await request
-      if (answer.ok) take([answer.data])
-      else await readAgain(id)
-      return answer
-    }
-    return {
-      baixar: (id: string) => taking(id, api.models.ensure(id)),
-      cancelar: (id: string) => taking(id, api.models.cancel(id)),
-      aceitarLicenca: (id: string) => taking(id, api.models.acceptLicense(id)),
-      async remover(id: string) {
-        const answer = await api.models.remove(id)
-        await readAgain(id)
-        return answer
-      },
-    }
-  }, [take])
+function take(news: ModelStatus[]) {
+  const known = new Map([...states, ...news.map((status) => [status.id, status] as const)])
+  states = known
+  useCatalogue.setState({ estadoDe: (entry) => known.get(entry.id) ?? ausente(entry) })
+}
 
-  return useMemo(
-    () => ({
-      catalogo,
-      porId: new Map(catalogo.map((entry) => [entry.id, entry])),
-      carregando,
-      erro,
-      recarregar,
-      estadoDe: (entry) => estados.get(entry.id) ?? ausente(entry),
-      ...actions,
-    }),
-    [catalogo, estados, carregando, erro, recarregar, actions],
-  )
+async function readAgain(id: string) {
+  const answer = await api.models.status(id)
+  if (answer.ok) take(answer.data)
+}
+
+async function taking(id: string, request: Promise<IpcResult<ModelStatus>>) {
+  const answer = await request
+  if (answer.ok) take([answer.data])
+  else await readAgain(id)
+  return answer
 }
 
 function ausente({ id, bytes }: ModelCatalogEntry): ModelStatus {

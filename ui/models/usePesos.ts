@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { t, useStore } from '../shell'
+import { t, tellFailure, useStore } from '../shell'
 import { CODIGO_CANCELADO, type Modelos } from './useModelos'
 
 /** The actions on the weights of a card's models, and what is under way. */
@@ -21,8 +21,7 @@ export function usePesos(modelos: Modelos) {
         title: t('modelos.toast.pronto.titulo'),
         message: t('modelos.toast.pronto.mensagem', { titulo: entry.titulo }),
       })
-    else if (answer.code !== CODIGO_CANCELADO)
-      toast({ kind: 'error', title: t('modelos.toast.erro'), message: answer.error })
+    else if (answer.code !== CODIGO_CANCELADO) tellFailure('modelos.toast.erro', answer.error)
   }
 
   async function cancelar(id: string) {
@@ -37,7 +36,7 @@ export function usePesos(modelos: Modelos) {
         title: t('modelos.toast.cancelado.titulo'),
         message: t('modelos.toast.cancelado.mensagem', { titulo: entry.titulo }),
       })
-    else toast({ kind: 'error', title: t('modelos.toast.cancelar_erro'), message: answer.error })
+    else tellFailure('modelos.toast.cancelar_erro', answer.error)
   }
 
   async function aceitarTermos() {
@@ -45,8 +44,7 @@ export function usePesos(modelos: Modelos) {
     setOcupado(termos)
     const answer = await modelos.aceitarLicenca(termos)
     setOcupado(null)
-    if (!answer.ok)
-      return toast({ kind: 'error', title: t('modelos.toast.licenca_erro'), message: answer.error })
+    if (!answer.ok) return tellFailure('modelos.toast.licenca_erro', answer.error)
     setTermos(null)
     await baixar(termos)
   }

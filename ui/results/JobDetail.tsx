@@ -2,6 +2,22 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
+  Artifacts,
+  cancelJob,
+  ESTADO_JOB,
+  exportReport,
+  formatParamValue,
+  isInProgress,
+  labelOf,
+  openRunFolder,
+  type Picture,
+  removeJob,
+  runAgain,
+  showOutput,
+  tipoDoCaminho,
+  titleOf,
+} from '../runs'
+import {
   Alert,
   Button,
   baseName,
@@ -16,6 +32,7 @@ import {
   kindIcon,
   Modal,
   number,
+  openViewer,
   ProgressBar,
   type Route,
   rotuloDoParam,
@@ -27,21 +44,7 @@ import {
   useRoute,
   useStore,
 } from '../shell'
-import { Artifacts } from './Artifacts'
-import {
-  cancelJob,
-  exportReport,
-  openFolder,
-  openInViewer,
-  removeJob,
-  runAgain,
-  showInFolder,
-} from './actions'
-import { tipoDoCaminho } from './attachment'
-import { isInProgress, labelOf, STATE_DOT, STATE_KEYS, STATE_TAG, titleOf } from './jobs'
 import { ModelCard } from './ModelCard'
-import { formatParamValue } from './outputs'
-import type { Picture } from './PlotArtifact'
 
 const TABLE_MAX_HEIGHT = 340
 
@@ -94,6 +97,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
 function Title({ job }: { job: JobRecord }) {
   const { t, tn } = useI18n()
   const title = titleOf(t, job)
+  const { label, listVariant, dot } = ESTADO_JOB[job.state]
   return (
     <header className="title">
       <Icon>{job.state === 'failed' ? '⛔' : isInProgress(job) ? '⏳' : '🧪'}</Icon>
@@ -102,9 +106,9 @@ function Title({ job }: { job: JobRecord }) {
         {title} <span className="mono faint">({job.scriptId})</span>
       </p>
       <div className="tags">
-        <Tag variant={STATE_TAG[job.state]} title={t('resultados.detalhe.estado_dica')}>
-          <Dot state={STATE_DOT[job.state]} />
-          {t(STATE_KEYS[job.state])}
+        <Tag variant={listVariant} title={t('resultados.detalhe.estado_dica')}>
+          <Dot state={dot} />
+          {t(label)}
         </Tag>
         <Tag title={t('resultados.detalhe.inicio_dica')}>
           {t('resultados.detalhe.inicio', { data: dateTime(job.startedAt) })}
@@ -150,7 +154,7 @@ function Actions({ job, onRemoved }: Pick<JobDetailProps, 'job' | 'onRemoved'>) 
       >
         {t('resultados.acao.exportar')}
       </Button>
-      <Button icon="📁" title={job.jobDir} onClick={() => openFolder(job.jobDir)}>
+      <Button icon="📁" title={job.jobDir} onClick={() => openRunFolder(job)}>
         {t('resultados.acao.abrir_pasta')}
       </Button>
       <Button icon="🔁" title={t('resultados.acao.reexecutar_dica')} onClick={() => runAgain(job)}>
@@ -291,14 +295,14 @@ function Inputs({ files }: { files: string[] }) {
               <IconButton
                 size="sm"
                 title={t('resultados.acao.mostrar_pasta')}
-                onClick={() => showInFolder(path)}
+                onClick={() => showOutput(path)}
               >
                 📁
               </IconButton>
               <IconButton
                 size="sm"
                 title={t('resultados.acao.abrir_visualizador')}
-                onClick={() => openInViewer({ path })}
+                onClick={() => openViewer(path)}
               >
                 👁
               </IconButton>

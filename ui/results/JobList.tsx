@@ -1,5 +1,6 @@
 import { memo, useEffect, useMemo, useState } from 'react'
 import type { JobRecord } from '../../shared/jobs'
+import { ESTADO_JOB, isInProgress, labelOf, titleOf } from '../runs'
 import {
   Button,
   classes,
@@ -13,19 +14,7 @@ import {
   Tag,
   useI18n,
 } from '../shell'
-import {
-  hasFilters,
-  isInProgress,
-  type JobFilters,
-  labelOf,
-  NO_FILTERS,
-  STATE_DOT,
-  STATE_FILTERS,
-  STATE_KEYS,
-  STATE_TAG,
-  scriptOptions,
-  titleOf,
-} from './jobs'
+import { hasFilters, type JobFilters, NO_FILTERS, STATE_FILTERS, scriptOptions } from './jobs'
 
 export interface JobListProps {
   jobs: JobRecord[]
@@ -128,7 +117,8 @@ interface JobListItemProps {
 
 const JobListItem = memo(function JobListItem({ job, started, selected, onSelect }: JobListItemProps) {
   const { t, tn } = useI18n()
-  const state = t(STATE_KEYS[job.state])
+  const { label: stateLabel, listVariant, dot } = ESTADO_JOB[job.state]
+  const state = t(stateLabel)
   const label = labelOf(t, job)
   const title = titleOf(t, job)
   return (
@@ -139,14 +129,14 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
       title={t('resultados.item.dica', { rotulo: label, estado: state })}
       onClick={() => onSelect(job.id)}
     >
-      <Dot state={STATE_DOT[job.state]} />
+      <Dot state={dot} />
       <b className="cut">{label}</b>
       <span className="faint small">{started}</span>
       <span className="dim small cut" title={title}>
         {title}
       </span>
       <span className="tags">
-        <Tag variant={STATE_TAG[job.state]}>{state}</Tag>
+        <Tag variant={listVariant}>{state}</Tag>
         {job.durationMs ? (
           <Tag title={t('resultados.item.duracao_dica')}>{duration(job.durationMs)}</Tag>
         ) : null}

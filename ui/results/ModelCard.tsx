@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
+import { openOutput } from '../runs'
 import { Button, dateTime, fileSize, Icon, Tag, useI18n } from '../shell'
-import { openFile } from './actions'
 import { ARQUIVO_FICHA, caminhoNaPasta, type ModelCardSummary, useModelCard } from './ficha'
 
 /** The AI model as it was when the run used it; nothing for a run without one. */
@@ -18,7 +18,7 @@ export function ModelCard({ job }: { job: JobRecord }) {
           size="sm"
           variant="subtle"
           title={t('resultados.ia.ficha.abrir_dica')}
-          onClick={() => openFile(caminhoNaPasta(job.jobDir, ARQUIVO_FICHA))}
+          onClick={() => openOutput(caminhoNaPasta(job.jobDir, ARQUIVO_FICHA))}
         >
           {t('resultados.ia.ficha.abrir')}
         </Button>

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   Button,
   Empty,
@@ -13,10 +14,8 @@ import {
 } from '../shell'
 import { JobDetail } from './JobDetail'
 import { JobList } from './JobList'
-import { followSelection, isInProgress, type JobFilters, NO_FILTERS, type Selection, shownJobs } from './jobs'
+import { followSelection, type JobFilters, NO_FILTERS, type Selection, shownJobs } from './jobs'
 import './results.css'
-
-export * from './attachment'
 
 const DEFAULT_LIST_WIDTH = 320
 const MIN_LIST_WIDTH = 260
@@ -24,7 +23,7 @@ const MAX_LIST_WIDTH = 560
 
 /** Every run that the back end keeps, and one of them in full. */
 export function ResultsView() {
-  const hasJobs = useStore(({ jobs }) => jobs.length > 0)
+  const hasJobs = useJobs(({ jobs }) => jobs.length > 0)
   const [refreshing, refresh] = useRefresh()
   return (
     <>
@@ -37,9 +36,9 @@ export function ResultsView() {
 function Runs() {
   const { t } = useI18n()
   const { params } = useRoute()
-  const jobs = useStore((state) => state.jobs)
+  const jobs = useJobs((state) => state.jobs)
   const scripts = useStore((state) => state.scripts)
-  const activeJobId = useStore((state) => state.activeJobId)
+  const activeJobId = useJobs((state) => state.activeJobId)
   const [filters, setFilters] = useState<JobFilters>(NO_FILTERS)
   const [width, setWidth] = useState(DEFAULT_LIST_WIDTH)
   const shown = useMemo(() => shownJobs(t, jobs, filters), [t, jobs, filters])
@@ -94,8 +93,8 @@ interface BarProps {
 
 function Bar({ hasJobs, refreshing, onRefresh }: BarProps) {
   const { t, tn } = useI18n()
-  const total = useStore(({ jobs }) => jobs.length)
-  const inProgress = useStore(({ jobs }) => jobs.filter(isInProgress).length)
+  const total = useJobs(({ jobs }) => jobs.length)
+  const inProgress = useJobs(({ jobs }) => jobs.filter(isInProgress).length)
   const counts = [tn('resultados.contagem', total), inProgress > 0 && tn('resultados.andamento', inProgress)]
   return (
     <div className="toolbar">
@@ -160,14 +159,7 @@ function NoRuns({ loading }: { loading: boolean }) {
 /** Asks for a fresh list when the screen opens and at each call. */
 function useRefresh(): [refreshing: boolean, refresh: () => void] {
   const [refreshing, setRefreshing] = useState(true)
-  const load = useCallback(
-    () =>
-      useStore
-        .getState()
-        .reloadJobs()
-        .then(() => setRefreshing(false)),
-    [],
-  )
+  const load = useCallback(() => reloadJobs().then(() => setRefreshing(false)), [])
   useEffect(() => {
     load()
   }, [load])

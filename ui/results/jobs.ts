@@ -1,27 +1,6 @@
 import type { JobRecord, JobState } from '../../shared/jobs'
-import { baseName, type Traduzir, tituloDoScript } from '../shell'
-
-export const STATE_KEYS = {
-  pending: 'resultados.estado.pending',
-  running: 'resultados.estado.running',
-  succeeded: 'resultados.estado.succeeded',
-  failed: 'resultados.estado.failed',
-  canceled: 'resultados.estado.canceled',
-} as const satisfies Record<JobState, string>
-
-export const STATE_DOT = {
-  pending: undefined,
-  running: 'busy',
-  succeeded: 'ok',
-  failed: 'err',
-  canceled: undefined,
-} as const satisfies Record<JobState, string | undefined>
-
-/** The colour of a state's tag. Only the two endings that matter have one. */
-export const STATE_TAG = {
-  ...STATE_DOT,
-  running: undefined,
-} as const satisfies Record<JobState, string | undefined>
+import { titleOf } from '../runs'
+import { baseName, type Traduzir } from '../shell'
 
 export const STATE_FILTERS = [
   { value: '', key: 'resultados.filtro.estado.todos' },
@@ -44,10 +23,6 @@ export const NO_FILTERS: JobFilters = { text: '', state: '', scriptId: '' }
 
 export function hasFilters({ text, state, scriptId }: JobFilters): boolean {
   return text.trim() !== '' || state !== '' || scriptId !== ''
-}
-
-export function isInProgress({ state }: JobRecord): boolean {
-  return state === 'pending' || state === 'running'
 }
 
 /** What is running first, then what waits, then the rest; the newest first in each. */
@@ -76,16 +51,6 @@ export function scriptOptions(t: Traduzir, jobs: JobRecord[]): { value: string; 
   return Array.from(titles, ([value, label]) => ({ value, label })).sort((a, b) =>
     byTitle.compare(a.label, b.label),
   )
-}
-
-/** The analysis's title in the screen's language; the run itself only knows the one it was started with. */
-export function titleOf(t: Traduzir, { scriptId, scriptTitle }: JobRecord): string {
-  return tituloDoScript(t, { id: scriptId, title: scriptTitle, summary: '' })
-}
-
-/** A run without a label of its own is called by its analysis. */
-export function labelOf(t: Traduzir, job: JobRecord): string {
-  return job.label === job.scriptTitle ? titleOf(t, job) : job.label
 }
 
 export interface Selection {

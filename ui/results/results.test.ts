@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest'
-import { CHANNELS } from '../../bridge/channels'
-import { createBridge } from '../../bridge/lumacrest'
-import type { Artifact, JobRecord } from '../../shared/jobs'
-import { connectBridge, oneAtATime, t, useStore } from '../shell'
-import { removeJob } from './actions'
-import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
+import type { JobRecord } from '../../shared/jobs'
+import { oneAtATime, t } from '../shell'
 import { caminhoNaPasta, lerFicha } from './ficha'
 import { followSelection, NO_FILTERS, scriptOptions, shownJobs } from './jobs'
-import { formatParamValue, groupArtifacts, metricValue } from './outputs'
 
 const job = (id: string, more: Partial<JobRecord> = {}) =>
   ({
@@ -63,26 +58,6 @@ test('the selection follows the address once, then stays until its run is gone',
   expect(followSelection(early, 'z', [...jobs, job('z')], null, jobs).jobId).toBe('z')
 })
 
-test('a run that could not be removed is not reported as removed', async () => {
-  let kept = [job('a'), job('b')]
-  let locked = true
-  connectBridge(
-    createBridge({
-      async invoke(channel) {
-        if (channel === CHANNELS.jobList) return kept
-        if (locked) throw new Error('EBUSY')
-        kept = [job('b')]
-      },
-      on: () => () => {},
-    }),
-  )
-  useStore.setState({ jobs: kept, toasts: [] })
-  expect(await removeJob('a')).toBe(false)
-  locked = false
-  expect(await removeJob('a')).toBe(true)
-  expect(useStore.getState().toasts.map(({ kind }) => kind)).toEqual(['error', 'success'])
-})
-
 test('a second click while an action runs does nothing', async () => {
   const busy: boolean[] = []
   const run = oneAtATime((value) => busy.push(value))
@@ -96,85 +71,6 @@ test('a second click while an action runs does nothing', async () => {
   await run(action)
   expect(done).toBe(2)
   expect(busy).toEqual([true, false, true, false, true, false])
-})
-
-test('outputs by the way they are shown, and their values', () => {
-  const types = ['metric', 'image', 'table', 'html', 'model'] as const
-  const artifacts = types.map((type) => ({ type, title: type }))
-  const groups = groupArtifacts([
-    ...artifacts,
-    { type: 'table', title: 'rows', table: { columns: [], rows: [], totalRows: 0 } },
-  ])
-  expect(Object.values(groups).map((group) => group.map(({ title }: Artifact) => title).join())).toEqual([
-    'metric',
-    'image',
-    'rows',
-    'html',
-    'table,model',
-  ])
-  const values = [
-    { value: 0 },
-    { value: 12345 },
-    { value: 0.00001234 },
-    { value: 'TRUE' },
-    { content: ' 7 ' },
-    {},
-  ]
-  expect(values.map((value) => metricValue({ type: 'metric', title: '', ...value }))).toEqual([
-    '0',
-    '12.345',
-    '1,23e-5',
-    'TRUE',
-    '7',
-    '—',
-  ])
-})
-
-test.each([
-  [true, 'sim'],
-  [null, '—'],
-  [' ', '—'],
-  [[], '—'],
-  [[1, [2.5, 'a']], '1, 2,5, a'],
-  [1_000_000, '1,00e+6'],
-  [202_420, '202420'], // a seed that lost digits would repeat another run
-  [0.123456, '0,123456'],
-  [{ a: 1 }, '{"a":1}'],
-])('the parameter %j reads %s', (value, text) => {
-  expect(formatParamValue(t, value)).toBe(text)
-})
-
-test('an output opens over the file that it belongs to', () => {
-  const t1 = '/d/t1.nii.gz'
-  const mask = '/r/mascara.nii'
-  const eeg = 'C:\\dados\\REC.EDF'
-  const over = (path: string, inputs: string[], description?: string) => {
-    const attachment = anexoDoArtefato({ path, description }, inputs)
-    return attachment && `${attachment.param} ${attachment.base}`
-  }
-  expect(over(mask, [t1, '/d/idades.tsv'])).toBe(`overlay ${t1}`)
-  expect(over(mask, [t1, '/d/t2.nii.gz'])).toBeNull()
-  expect(over(mask, [mask, t1])).toBe(`overlay ${t1}`)
-  expect(over(mask, [], `Lesões\n  @SOBRE   ${t1}  `)).toBe(`overlay ${t1}`)
-  expect(over(mask, [t1], '@sobre: /d/idades.tsv')).toBeNull()
-  expect(over(mask, [t1], `@sobre: ${mask}`)).toBeNull()
-  expect(over(mask, [t1], '@sobre:')).toBeNull()
-  expect(over('/r/eventos.TSV', [eeg, t1])).toBe(`annotations ${eeg}`)
-  expect(over('/r/figura.png', [t1])).toBeNull()
-  expect(rotaDeAbertura(mask, anexoDoArtefato({ path: mask }, [t1]))).toEqual({ path: t1, overlay: mask })
-  expect(rotaDeAbertura(mask, null)).toEqual({ path: mask })
-
-  const kinds = {
-    '/a/X.NII.GZ': 'nifti',
-    'a.b.nii': 'nifti',
-    'C:\\a.b\\leia-me': 'unknown',
-    '.nii': 'unknown',
-  }
-  for (const [path, kind] of Object.entries(kinds)) expect([path, tipoDoCaminho(path)]).toEqual([path, kind])
-
-  expect(descricaoVisivel(' como está ')).toBe(' como está ')
-  expect(descricaoVisivel('Uma linha\r\n@sobre: /d/t1.nii\r\nOutra')).toBe('Uma linha\r\n\r\nOutra')
-  expect(descricaoVisivel('@sobre\n @Sobre: x')).toBeNull()
 })
 
 test('the model sheet in a run folder', () => {

@@ -8,12 +8,12 @@ import {
   dateShort,
   dateTime,
   Empty,
-  errorMessage,
   joinPortalPath,
   relativeTime,
   Section,
   Tag,
   type ToastRequest,
+  tellFailure,
   t as translate,
   tn as translatePlural,
   useI18n,
@@ -165,19 +165,13 @@ function SessionAdvice({ session, portalUrl }: { session: PortalSession; portalU
 
 async function revalidate() {
   const { setAuth, toast } = useStore.getState()
-  toast(
-    await api.auth.refresh().then(
-      (auth) => {
-        setAuth(auth)
-        return outcome(auth)
-      },
-      (error): ToastRequest => ({
-        kind: 'error',
-        title: translate('config.conta.toast.revalidar_erro'),
-        message: errorMessage(error),
-      }),
-    ),
-  )
+  try {
+    const auth = await api.auth.refresh()
+    setAuth(auth)
+    toast(outcome(auth))
+  } catch (error) {
+    tellFailure('config.conta.toast.revalidar_erro', error)
+  }
 }
 
 function outcome(auth: ReturnType<typeof useStore.getState>['auth']): ToastRequest {

@@ -3,9 +3,9 @@ import {
   Alert,
   api,
   Button,
-  errorMessage,
   Loading,
   Section,
+  tellFailure,
   t as translate,
   useI18n,
   useOneAtATime,
@@ -95,17 +95,8 @@ async function changeWorkspace() {
         title: translate('config.pastas.toast.alterada'),
         message: translate('config.pastas.toast.alterada_msg'),
       })
-    else
-      toast({
-        kind: 'error',
-        title: translate('config.pastas.toast.recusada'),
-        message: translate('config.pastas.toast.recusada_msg'),
-      })
+    else tellFailure('config.pastas.toast.recusada', translate('config.pastas.toast.recusada_msg'))
   } catch (error) {
-    toast({
-      kind: 'error',
-      title: translate('config.pastas.toast.alterar_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('config.pastas.toast.alterar_erro', error)
   }
 }

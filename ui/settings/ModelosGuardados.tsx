@@ -13,6 +13,7 @@ import {
   Section,
   shortPath,
   Tag,
+  tellFailure,
   useI18n,
   useOneAtATime,
   useStore,
@@ -199,8 +200,7 @@ function Removal({ modelos, id, onClose }: RemovalProps) {
   const remove = async () => {
     if (!entry) return
     const answer = await modelos.remover(entry.id)
-    if (!answer.ok)
-      return toast({ kind: 'error', title: t('modelos.config.remover_erro'), message: answer.error })
+    if (!answer.ok) return tellFailure('modelos.config.remover_erro', answer.error)
     onClose()
     toast({
       kind: 'success',

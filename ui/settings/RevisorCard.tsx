@@ -10,6 +10,7 @@ import {
   lerRevisor,
   Section,
   Tag,
+  tellFailure,
   useI18n,
   useStore,
 } from '../shell'
@@ -27,15 +28,10 @@ export function RevisorCard() {
   const plausible = emailPlausivel(email)
 
   function save() {
-    const { toast } = useStore.getState()
     if (!gravarRevisor(armazem(), { nome, email }))
-      return toast({
-        kind: 'error',
-        title: t('config.revisor.erro.titulo'),
-        message: t('config.revisor.erro.texto'),
-      })
+      return tellFailure('config.revisor.erro.titulo', t('config.revisor.erro.texto'))
     setState({ nome, email, saved: true })
-    toast({
+    useStore.getState().toast({
       kind: 'success',
       title: t('config.revisor.toast.titulo'),
       message: t('config.revisor.toast.texto', { nome: nome.trim() }),

@@ -1,6 +1,16 @@
 import { useEffect, useRef } from 'react'
 import { APP_NAME, DEFAULT_PORTAL_URL } from '../../shared/constants'
-import { Icon, Loading, navigate, PageHead, ROUTES, Tabs, useI18n, useRoute, useStore } from '../shell'
+import {
+  Icon,
+  Loading,
+  openSettings,
+  PageHead,
+  type SettingsTab,
+  Tabs,
+  useI18n,
+  useRoute,
+  useStore,
+} from '../shell'
 import { AboutTab } from './AboutTab'
 import { AccountTab } from './AccountTab'
 import { AppearanceTab } from './AppearanceTab'
@@ -9,7 +19,7 @@ import { FoldersTab } from './FoldersTab'
 import { openExternal } from './open'
 import { RigorTab } from './RigorTab'
 import { PackagesTab, PythonTab, RuntimeTab } from './runtimes'
-import { normalizeTab, TABS, type TabId } from './tabs'
+import { normalizeTab, TABS } from './tabs'
 import './settings.css'
 
 /** Everything that can be set; the address alone says which tab is shown. */
@@ -27,10 +37,10 @@ export function SettingsView() {
         subtitle={loaded ? t('config.subtitulo', { app: APP_NAME }) : t('config.carregando.subtitulo')}
       />
       {loaded ? (
-        <Tabs<TabId>
+        <Tabs<SettingsTab>
           label={t('config.titulo')}
           active={tab}
-          onChange={(aba) => navigate(ROUTES.settings, { aba })}
+          onChange={openSettings}
           tabs={TABS.map(({ id, icon }) => ({
             id,
             label: (
@@ -54,7 +64,7 @@ export function SettingsView() {
   )
 }
 
-function Content({ tab }: { tab: TabId }) {
+function Content({ tab }: { tab: SettingsTab }) {
   const settings = useStore((state) => state.settings)!
   const appInfo = useStore((state) => state.appInfo)
   const rInfo = useStore((state) => state.rInfo)

@@ -1,17 +1,13 @@
-import { api, t, useStore } from '../shell'
+import * as shell from '../shell'
 
 /** Opens an address in the system's browser, and says so when it can't. */
-export async function openExternal(address: string) {
-  const answer = await api.app.openExternal(address)
-  if (!answer.ok)
-    useStore.getState().toast({ kind: 'error', title: t('config.erro.navegador'), message: answer.error })
+export function openExternal(address: string) {
+  return shell.openExternal(address, 'config.erro.navegador')
 }
 
 /** Opens a folder in the system's file manager, and says so when it can't. */
-export async function openFolder(path: string) {
-  const answer = await api.app.openPath(path)
-  if (!answer.ok)
-    useStore.getState().toast({ kind: 'error', title: t('config.erro.pasta'), message: answer.error })
+export function openFolder(path: string) {
+  return shell.openPath(path, 'config.erro.pasta')
 }
 
 /** A path below one of the application's folders, as this system writes it. */

@@ -1,6 +1,3 @@
-import type { JobState } from '../../shared/jobs'
-import type { TagVariant } from './kit/Tag'
-
 /** Short names of the BIDS modalities, the same in every language. */
 export const MODALITY_LABEL = {
   anat: 'ANAT',
@@ -26,12 +23,3 @@ export const SORT_OPTIONS = [
   { value: 'relevance' },
 ] as const
 export type SortOrder = (typeof SORT_OPTIONS)[number]['value']
-
-/** How the state of a run is named and marked. */
-export const ESTADO_JOB = {
-  pending: { label: 'laboratorio.estado.pending', variant: 'warn' },
-  running: { label: 'laboratorio.estado.running', variant: 'violet' },
-  succeeded: { label: 'laboratorio.estado.succeeded', variant: 'ok' },
-  failed: { label: 'laboratorio.estado.failed', variant: 'err' },
-  canceled: { label: 'laboratorio.estado.canceled', variant: undefined },
-} as const satisfies Record<JobState, { label: string; variant: TagVariant | undefined }>

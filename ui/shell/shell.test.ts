@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Chave } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import { traduzirMeta } from './cardTexts'
 import { getColormap } from './colormaps'
+import { openLab, openViewer, takeLabRequest, viewerRequest } from './handover'
 import type { Traduzir } from './language'
 import { CHAVE_REVISOR, emailPlausivel, gravarRevisor, lerRevisor } from './reviewer'
 import { parseRoute } from './router'
@@ -68,4 +69,34 @@ test('a route is read from the address with its parameters', () => {
     params: { path: '/dados/a?b+c.nii', revisar: '1' },
   })
   expect(parseRoute('')).toEqual({ path: '', params: {} })
+})
+
+test('the Lab and the Viewer get what they were opened with; files and parameters only once', () => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('location', { hash: '' })
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: kept.set.bind(kept),
+    removeItem: kept.delete.bind(kept),
+  })
+  const route = () => parseRoute(location.hash)
+
+  openLab({ card: 'ligacao', files: ['/dados/a&b.tsv'], params: { semente: 7 } })
+  expect(takeLabRequest(route())).toEqual({
+    card: 'ligacao',
+    files: ['/dados/a&b.tsv'],
+    params: { semente: 7 },
+  })
+  expect(takeLabRequest(route())).toEqual({ card: 'ligacao' })
+
+  openViewer('/t1 é.nii', { overlay: '/m.nii', review: true })
+  expect(viewerRequest(route())).toEqual({
+    path: '/t1 é.nii',
+    overlay: '/m.nii',
+    review: true,
+    compare: false,
+  })
+  openLab()
+  expect(viewerRequest(route())).toBeNull()
+  vi.unstubAllGlobals()
 })

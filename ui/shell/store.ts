@@ -3,12 +3,9 @@ import type { AuthStatus } from '../../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../../shared/app'
 import type { ImageKind } from '../../shared/files'
 import type { Chave } from '../../shared/i18n'
-import type { JobEvent } from '../../shared/jobs'
-import type { DownloadTask } from '../../shared/openneuro'
 import { type RInfo, withoutR } from '../../shared/r'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, errorMessage } from './api'
-import { applyJobEvents, type JobSlices } from './jobEvents'
 import { t } from './language'
 
 export interface ToastRequest {
@@ -34,16 +31,13 @@ export interface OpenDocument {
   datasetId?: string
 }
 
-interface State extends JobSlices {
+interface State {
   auth: AuthStatus
   settings: AppSettings | null
   appInfo: AppInfo | null
   /** null until a detection has answered. */
   rInfo: RInfo | null
   booted: boolean
-  /** The run last started from the interface. */
-  activeJobId: string | null
-  downloads: DownloadTask[]
   scripts: RScriptMeta[]
   toasts: Toast[]
   railExpanded: boolean
@@ -59,11 +53,6 @@ interface Actions {
   saveSettings(patch: SettingsPatch): Promise<void>
   refreshR(force?: boolean): Promise<void>
   reloadScripts(): Promise<void>
-  reloadJobs(): Promise<void>
-  applyJobEvent(event: JobEvent): void
-  clearConsole(jobId: string): void
-  setActiveJob(jobId: string | null): void
-  reloadDownloads(): Promise<void>
   toast(request: ToastRequest): void
   dismissToast(id: string): void
   toggleRail(): void
@@ -78,10 +67,6 @@ const INITIAL: State = {
   appInfo: null,
   rInfo: null,
   booted: false,
-  jobs: [],
-  activeJobId: null,
-  consoleLines: {},
-  downloads: [],
   scripts: [],
   toasts: [],
   railExpanded: true,
@@ -89,20 +74,17 @@ const INITIAL: State = {
   activeDocPath: null,
 }
 
-const JOBS_LOADED = 200
 const TOAST_MS = { error: 9000, warning: 4500, info: 4500, success: 4500 }
 let toastCount = 0
 
-/** What the interface knows of the back end, and what all its screens share. Nothing here is kept on disk. */
+/**
+ * What all screens share: who is signed in, the settings, R, the cards, the open documents. Nothing here is kept on
+ * disk. What belongs to one capability has a store in its folder.
+ */
 export const useStore = create<State & Actions>()((set, get) => {
-  const failed = (title: Chave) => (error: unknown) =>
-    get().toast({ kind: 'error', title: t(title), message: errorMessage(error) })
-
   const loadAfterSignIn = () => {
     get().refreshR()
     get().reloadScripts()
-    get().reloadJobs()
-    get().reloadDownloads()
   }
 
   return {
@@ -124,7 +106,7 @@ export const useStore = create<State & Actions>()((set, get) => {
         )
       } catch (error) {
         set({ booted: true })
-        failed('aviso.falha_iniciar')(error)
+        tellFailure('aviso.falha_iniciar', error)
       }
     },
 
@@ -136,31 +118,21 @@ export const useStore = create<State & Actions>()((set, get) => {
 
     async logout() {
       await api.auth.logout()
-      applyPushed()
-      set({
-        auth: { state: 'signed-out' },
-        jobs: [],
-        scripts: [],
-        downloads: [],
-        openDocs: [],
-        consoleLines: {},
-        activeDocPath: null,
-        activeJobId: null,
-      })
+      set({ auth: { state: 'signed-out' }, scripts: [], openDocs: [], activeDocPath: null })
     },
 
     async reloadSettings() {
       await api.settings
         .get()
         .then((settings) => set({ settings }))
-        .catch(failed('aviso.configuracoes'))
+        .catch((error) => tellFailure('aviso.configuracoes', error))
     },
 
     async saveSettings(patch) {
       await api.settings
         .update(patch)
         .then((settings) => set({ settings }))
-        .catch(failed('aviso.nao_salvou'))
+        .catch((error) => tellFailure('aviso.nao_salvou', error))
     },
 
     async refreshR(force = false) {
@@ -174,36 +146,7 @@ export const useStore = create<State & Actions>()((set, get) => {
       await api.scripts
         .list()
         .then((scripts) => set({ scripts }))
-        .catch(failed('aviso.biblioteca'))
-    },
-
-    async reloadJobs() {
-      await api.jobs.list(JOBS_LOADED).then(
-        (jobs) => {
-          applyPushed() // what came before the answer is older than it
-          set({ jobs })
-        },
-        () => {},
-      )
-    },
-
-    applyJobEvent: (event) => set((state) => applyJobEvents(state, [event])),
-
-    clearConsole: (jobId) => {
-      applyPushed()
-      set(({ consoleLines: { [jobId]: _, ...others } }) => ({ consoleLines: others }))
-    },
-
-    setActiveJob: (activeJobId) => set({ activeJobId }),
-
-    async reloadDownloads() {
-      await api.downloads.list().then(
-        (downloads) => {
-          applyPushed()
-          set({ downloads })
-        },
-        () => {},
-      )
+        .catch((error) => tellFailure('aviso.biblioteca', error))
     },
 
     toast(request) {
@@ -238,65 +181,22 @@ export const useStore = create<State & Actions>()((set, get) => {
   }
 })
 
+/**
+ * Tells the person that something they asked for has failed.
+ * @param title What failed, as a text's key.
+ * @param error Why: whatever was thrown, or the sentence of a refused request.
+ */
+export function tellFailure(title: Chave, error: unknown) {
+  useStore.getState().toast({ kind: 'error', title: t(title), message: errorMessage(error) })
+}
+
 /** Keeps the store up to date with what the back end publishes, until the answered function is called. */
 export function subscribeToMainProcess(): () => void {
   const subscriptions = [
-    api.auth.onChanged((auth) => push({ auth })),
-    api.r.onStatusChanged((rInfo) => push({ rInfo })),
-    api.jobs.onEvent((job) => push({ job })),
-    api.downloads.onProgress((download) => push({ download })),
+    api.auth.onChanged((auth) => useStore.getState().setAuth(auth)),
+    api.r.onStatusChanged((rInfo) => useStore.setState({ rInfo })),
   ]
   return () => {
     for (const unsubscribe of subscriptions) unsubscribe()
-  }
-}
-
-type Pushed = { auth: AuthStatus } | { rInfo: RInfo } | { job: JobEvent } | { download: DownloadTask }
-
-// A busy run pushes thousands of events a second. They wait here for the next frame, so that the screen is
-// drawn once for all of them.
-let pushed: Pushed[] = []
-let scheduled: (() => void) | null = null
-const MAX_WAITING = 10_000
-
-function push(event: Pushed) {
-  pushed.push(event)
-  if (pushed.length >= MAX_WAITING) applyPushed()
-  else scheduled ??= atNextFrame(applyPushed)
-}
-
-/** Applies what was pushed since the last frame, in order. */
-function applyPushed() {
-  scheduled?.()
-  scheduled = null
-  const events = pushed
-  pushed = []
-  for (let i = 0; i < events.length; ) {
-    const event = events[i]!
-    if ('job' in event) {
-      const jobEvents: JobEvent[] = []
-      for (let next = events[i]; next && 'job' in next; next = events[++i]) jobEvents.push(next.job)
-      useStore.setState((state) => applyJobEvents(state, jobEvents))
-      continue
-    }
-    i++
-    if ('auth' in event) useStore.getState().setAuth(event.auth)
-    else if ('rInfo' in event) useStore.setState({ rInfo: event.rInfo })
-    else useStore.setState(({ downloads }) => ({ downloads: withTask(downloads, event.download) }))
-  }
-}
-
-function withTask(downloads: DownloadTask[], task: DownloadTask): DownloadTask[] {
-  const at = downloads.findIndex(({ id }) => id === task.id)
-  return at < 0 ? [task, ...downloads] : downloads.with(at, task)
-}
-
-/** A hidden page gets no frames, but must not fall behind. Answers how to call it off. */
-function atNextFrame(action: () => void): () => void {
-  const frame = globalThis.requestAnimationFrame?.(action)
-  const timer = setTimeout(action, 250)
-  return () => {
-    clearTimeout(timer)
-    if (frame !== undefined) cancelAnimationFrame(frame)
   }
 }

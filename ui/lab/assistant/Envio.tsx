@@ -7,9 +7,8 @@ import {
   Icon,
   kindIcon,
   kindLabel,
-  navigate,
   number,
-  ROUTES,
+  openSettings,
   Tag,
   useI18n,
   useStore,
@@ -37,7 +36,7 @@ export function Envio({ contexto }: { contexto: AssistantContext }) {
       <Alert
         title={t(`laboratorio.assistente.envio.nivel.${nivel}.titulo`)}
         action={
-          <Button size="sm" onClick={() => navigate(ROUTES.settings, { aba: 'aparencia' })}>
+          <Button size="sm" onClick={() => openSettings('aparencia')}>
             {t('laboratorio.assistente.envio.nivel.trocar')}
           </Button>
         }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { AssistantReply } from '../../../shared/assistant'
-import { Alert, Button, errorMessage, Tag, useI18n, useStore } from '../../shell'
+import { Alert, Button, Tag, tellFailure, useI18n } from '../../shell'
 import { salvarComoCard, useAssistente } from './state'
 
 const COPIADO_MS = 1600
@@ -18,11 +18,7 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
       setCopied(true)
       setTimeout(() => setCopied(false), COPIADO_MS)
     } catch (error) {
-      useStore.getState().toast({
-        kind: 'error',
-        title: t('laboratorio.assistente.resposta.copiar_erro'),
-        message: errorMessage(error),
-      })
+      tellFailure('laboratorio.assistente.resposta.copiar_erro', error)
     }
   }
 

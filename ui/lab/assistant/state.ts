@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { AssistantContext, AssistantReply, AssistantStatus } from '../../../shared/assistant'
-import { api, errorMessage, type Traduzir, t, unwrap, useStore } from '../../shell'
+import { api, type Traduzir, t, tellFailure, unwrap, useStore } from '../../shell'
 import { abrirCartaoNovo } from '../cards'
 import { useLab } from '../state'
 
@@ -60,11 +60,7 @@ export async function escolherPastaIA() {
     const pasta = await api.settings.chooseFolder(t('laboratorio.assistente.pasta.dialogo'))
     if (pasta) await examinarPasta(pasta)
   } catch (error) {
-    useStore.getState().toast({
-      kind: 'error',
-      title: t('laboratorio.assistente.pasta.seletor_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('laboratorio.assistente.pasta.seletor_erro', error)
   }
 }
 
@@ -122,11 +118,7 @@ export async function salvarComoCard() {
       message: t('laboratorio.assistente.resposta.salvo.texto', { titulo: saved.title }),
     })
   } catch (error) {
-    toast({
-      kind: 'error',
-      title: t('laboratorio.assistente.resposta.salvar_erro'),
-      message: errorMessage(error),
-    })
+    tellFailure('laboratorio.assistente.resposta.salvar_erro', error)
   } finally {
     useAssistente.setState({ salvando: false })
   }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { Artifact } from '../../shared/jobs'
 import { Icon, IconButton, useI18n } from '../shell'
-import { showInFolder } from './actions'
+import { showOutput } from './actions'
 
 export interface ArtifactHeadProps {
   icon: string
@@ -20,7 +20,7 @@ export function ArtifactHead({ icon, artifact: { title, path }, children }: Arti
       </h3>
       {children}
       {path && (
-        <IconButton size="sm" title={t('resultados.acao.mostrar_arquivo')} onClick={() => showInFolder(path)}>
+        <IconButton size="sm" title={t('resultados.acao.mostrar_arquivo')} onClick={() => showOutput(path)}>
           📁
         </IconButton>
       )}

@@ -1,23 +1,17 @@
 import { EXT_KIND } from '../../shared/constants'
 import type { ImageKind } from '../../shared/files'
 import type { Artifact } from '../../shared/jobs'
-import { baseName } from '../shell'
+import { baseName, type ViewerOptions } from '../shell'
 
 // An output may belong over another file: a mask over its volume, a table of events over its recording. The
 // analysis names that file in a line of the output's description ("@sobre: /dados/t1.nii.gz"); without one,
 // it is the only input that fits.
 
-/** Parameters of the viewer's address that name what is shown over the opened file. */
-export const PARAM_SOBREPOSICAO = 'overlay'
-export const PARAM_MARCACOES = 'annotations'
-/** With the value "1" they open a mask for review, or beside its correction. */
-export const PARAM_REVISAR = 'revisar'
-export const PARAM_COMPARAR = 'comparar'
-
 export const TIPOS_DE_SINAL: ReadonlySet<ImageKind> = new Set<ImageKind>(['eeg', 'meg', 'fnirs'])
 
 export interface ArtifactAttachment {
-  param: typeof PARAM_SOBREPOSICAO | typeof PARAM_MARCACOES
+  /** As what the Viewer shows the output over its base. */
+  param: 'overlay' | 'annotations'
   base: string
   origem: 'declarado' | 'deduzido'
 }
@@ -48,7 +42,7 @@ export function anexoDoArtefato(
   const isVolume = tipoDoCaminho(path) === 'nifti'
   if (!isVolume && !ehTsv(path)) return null
 
-  const param = isVolume ? PARAM_SOBREPOSICAO : PARAM_MARCACOES
+  const param = isVolume ? 'overlay' : 'annotations'
   const fits = (base: string) => {
     const kind = tipoDoCaminho(base)
     return base !== path && (isVolume ? kind === 'nifti' : TIPOS_DE_SINAL.has(kind))
@@ -70,7 +64,10 @@ export function descricaoVisivel(description: string | undefined): string | null
   return description.replace(DIRETIVA_BASE_GLOBAL, '').trim() || null
 }
 
-/** The viewer's parameters that open a file, over another or alone. */
-export function rotaDeAbertura(path: string, attachment: ArtifactAttachment | null): Record<string, string> {
+/** What the Viewer is asked for to show an output, over another file or alone. */
+export function rotaDeAbertura(
+  path: string,
+  attachment: ArtifactAttachment | null,
+): { path: string } & ViewerOptions {
   return attachment ? { path: attachment.base, [attachment.param]: path } : { path }
 }

@@ -7,7 +7,7 @@ export interface ConsoleLine {
 
 export const MAX_CONSOLE_LINES = 4000
 
-export interface JobSlices {
+interface JobSlices {
   jobs: JobRecord[]
   consoleLines: Record<string, ConsoleLine[]>
 }

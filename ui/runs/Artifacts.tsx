@@ -9,20 +9,13 @@ import {
   IconButton,
   kindIcon,
   number,
+  openViewer,
   Tag,
   useI18n,
 } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
-import { openFile, openInViewer, showInFolder } from './actions'
-import {
-  anexoDoArtefato,
-  descricaoVisivel,
-  PARAM_COMPARAR,
-  PARAM_REVISAR,
-  PARAM_SOBREPOSICAO,
-  rotaDeAbertura,
-  tipoDoCaminho,
-} from './attachment'
+import { openOutput, showOutput } from './actions'
+import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
 import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
 
@@ -135,7 +128,7 @@ function TextArtifact({ artifact }: { artifact: Artifact }) {
       <ArtifactHead icon={type === 'html' ? '🧾' : '📄'} artifact={artifact}>
         <span className="spacer" />
         {path && (
-          <IconButton size="sm" title={t('resultados.acao.abrir_padrao')} onClick={() => openFile(path)}>
+          <IconButton size="sm" title={t('resultados.acao.abrir_padrao')} onClick={() => openOutput(path)}>
             ↗
           </IconButton>
         )}
@@ -214,10 +207,10 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
     )
 
   const attachment = anexoDoArtefato(artifact, inputFiles)
-  const isOverlay = attachment?.param === PARAM_SOBREPOSICAO
+  const isOverlay = attachment?.param === 'overlay'
   const base = baseName(attachment?.base)
   const names = { mascara: baseName(path), base }
-  const route = rotaDeAbertura(path, attachment)
+  const { path: opened, ...over } = rotaDeAbertura(path, attachment)
   const open = isOverlay
     ? 'resultados.acao.abrir_sobreposto'
     : attachment
@@ -236,7 +229,7 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
           <Button
             size="sm"
             title={t('resultados.ia.revisar_dica', names)}
-            onClick={() => openInViewer({ ...route, [PARAM_REVISAR]: '1' })}
+            onClick={() => openViewer(opened, { ...over, review: true })}
           >
             {t('resultados.ia.revisar')}
           </Button>
@@ -244,7 +237,7 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
             size="sm"
             variant="subtle"
             title={t('resultados.ia.comparar_dica', names)}
-            onClick={() => openInViewer({ ...route, [PARAM_COMPARAR]: '1' })}
+            onClick={() => openViewer(opened, { ...over, compare: true })}
           >
             {t('resultados.ia.comparar')}
           </Button>
@@ -263,10 +256,10 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
           {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
         </Tag>
       )}
-      <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showInFolder(path)}>
+      <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showOutput(path)}>
         📁
       </IconButton>
-      <IconButton size="sm" title={t(open, { base })} onClick={() => openInViewer(route)}>
+      <IconButton size="sm" title={t(open, { base })} onClick={() => openViewer(opened, over)}>
         👁
       </IconButton>
     </div>

@@ -3,7 +3,7 @@ import type { RasterPicture } from '../../shared/imaging'
 import type { Artifact } from '../../shared/jobs'
 import { Alert, api, Button, Loading, Tag, useI18n } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
-import { showInFolder } from './actions'
+import { showOutput } from './actions'
 
 type Reading = { path: string } & ({ picture: RasterPicture } | { error: string })
 
@@ -69,7 +69,7 @@ function Plot({ title, path, near, onZoom }: PlotProps) {
         kind="warning"
         title={t('resultados.grafico.erro.titulo')}
         action={
-          <Button size="sm" onClick={() => showInFolder(path)}>
+          <Button size="sm" onClick={() => showOutput(path)}>
             {t('resultados.acao.mostrar_pasta')}
           </Button>
         }

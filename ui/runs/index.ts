@@ -1,0 +1,10 @@
+/** A run of an analysis, as every screen knows and shows it: its record, its console, its state and its outputs. */
+export { ArtifactHead, type ArtifactHeadProps } from './ArtifactHead'
+export { Artifacts, type ArtifactsProps } from './Artifacts'
+export * from './actions'
+export * from './attachment'
+export type { ConsoleLine } from './events'
+export * from './outputs'
+export type { Picture } from './PlotArtifact'
+export * from './states'
+export * from './store'

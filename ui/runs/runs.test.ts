@@ -1,0 +1,190 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { CHANNELS, EVENTS } from '../../bridge/channels'
+import { createBridge } from '../../bridge/lumacrest'
+import type { Artifact, JobEvent, JobRecord } from '../../shared/jobs'
+import { connectBridge, t, useStore } from '../shell'
+import { removeJob } from './actions'
+import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
+import { formatParamValue, groupArtifacts, metricValue } from './outputs'
+import { reloadJobs, useJobs } from './store'
+
+let answers: Record<string, unknown>
+let emit: (event: keyof typeof EVENTS, payload: unknown) => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  const listeners = new Map<string, (payload: unknown) => void>()
+  answers = {}
+  emit = (event, payload) => listeners.get(EVENTS[event])?.(payload)
+  connectBridge(
+    createBridge({
+      async invoke(channel) {
+        const answer = answers[channel]
+        if (answer instanceof Error) throw answer
+        return answer
+      },
+      on(channel, listener) {
+        listeners.set(channel, listener)
+        return () => listeners.delete(channel)
+      },
+    }),
+  )
+  useStore.setState({ auth: { state: 'signed-in' } as never, toasts: [] })
+  return () => useStore.setState({ auth: { state: 'signed-out' } })
+})
+
+const job = (id: string, more: Partial<JobRecord> = {}) =>
+  ({ id, state: 'running', progress: 0, artifacts: [], ...more }) as unknown as JobRecord
+const line = (n: number): JobEvent => ({ jobId: 'a', type: 'stdout', text: `linha ${n}` })
+
+test('a run that floods the console leaves one drawing per frame and its newest 4000 lines in order', () => {
+  const drawings = vi.fn()
+  useJobs.subscribe(drawings)
+  for (let n = 0; n < 9999; n++) emit('jobEvent', line(n))
+  expect(drawings).not.toHaveBeenCalled()
+  vi.runAllTimers()
+  expect(drawings).toHaveBeenCalledTimes(1)
+
+  emit('jobEvent', { jobId: 'a', type: 'log', level: 'warn', text: 'quase' })
+  emit('jobEvent', {
+    jobId: 'a',
+    type: 'state',
+    state: 'succeeded',
+    record: job('a', { state: 'succeeded' }),
+  })
+  vi.runAllTimers()
+  const lines = useJobs.getState().consoleLines.a!
+  expect(lines).toHaveLength(4000)
+  expect(lines[0]!.text).toBe('linha 6001')
+  expect(lines.slice(-2)).toEqual([
+    { kind: 'warn', text: 'quase' },
+    { kind: 'sys', text: '— execução concluída —' },
+  ])
+})
+
+test('job events change the run they name, and an unknown run only gets a console', () => {
+  const artifact = { type: 'file', title: 'mapa.nii' } as const
+  useJobs.setState({ jobs: [job('b'), job('a')] })
+  emit('jobEvent', { jobId: 'a', type: 'progress', progress: 40, message: 'Lendo' })
+  emit('jobEvent', { jobId: 'a', type: 'artifact', artifact })
+  emit('jobEvent', { jobId: 'x', type: 'progress', progress: 1 })
+  emit('jobEvent', { jobId: 'x', type: 'stderr', text: 'ai' })
+  emit('jobEvent', { jobId: 'c', type: 'state', state: 'canceled', record: job('c', { state: 'canceled' }) })
+  vi.runAllTimers()
+  const { jobs, consoleLines } = useJobs.getState()
+  expect(jobs.map(({ id }) => id)).toEqual(['c', 'b', 'a'])
+  expect(jobs[2]).toMatchObject({ progress: 40, progressMessage: 'Lendo', artifacts: [artifact] })
+  expect(consoleLines).toEqual({ x: [{ kind: 'stderr', text: 'ai' }] })
+})
+
+test('an answer replaces the events that came before it', async () => {
+  const artifact = { type: 'file', title: 'mapa.nii' } as const
+  useJobs.setState({ jobs: [job('a')] })
+  emit('jobEvent', { jobId: 'a', type: 'artifact', artifact })
+  answers[CHANNELS.jobList] = [job('a', { artifacts: [artifact] })]
+  await reloadJobs()
+  vi.runAllTimers()
+  expect(useJobs.getState().jobs[0]!.artifacts).toHaveLength(1)
+})
+
+test('the runs come with the sign-in and go with the sign-out', async () => {
+  useStore.setState({ auth: { state: 'signed-out' } })
+  answers[CHANNELS.jobList] = [job('a')]
+  useStore.setState({ auth: { state: 'signed-in' } as never })
+  await vi.runAllTimersAsync()
+  expect(useJobs.getState().jobs).toMatchObject([{ id: 'a' }])
+  emit('jobEvent', line(1))
+  useStore.setState({ auth: { state: 'signed-out' } })
+  emit('jobEvent', line(2))
+  vi.runAllTimers()
+  expect(useJobs.getState()).toEqual({ jobs: [], consoleLines: {}, activeJobId: null })
+})
+
+test('a run that could not be removed is not reported as removed', async () => {
+  useJobs.setState({ jobs: [job('a'), job('b')] })
+  answers[CHANNELS.jobList] = [job('a'), job('b')]
+  answers[CHANNELS.jobDelete] = new Error('EBUSY')
+  expect(await removeJob('a')).toBe(false)
+  answers[CHANNELS.jobList] = [job('b')]
+  expect(await removeJob('a')).toBe(true)
+  expect(useStore.getState().toasts.map(({ kind }) => kind)).toEqual(['error', 'success'])
+})
+
+test('outputs by the way they are shown, and their values', () => {
+  const types = ['metric', 'image', 'table', 'html', 'model'] as const
+  const artifacts = types.map((type) => ({ type, title: type }))
+  const groups = groupArtifacts([
+    ...artifacts,
+    { type: 'table', title: 'rows', table: { columns: [], rows: [], totalRows: 0 } },
+  ])
+  expect(Object.values(groups).map((group) => group.map(({ title }: Artifact) => title).join())).toEqual([
+    'metric',
+    'image',
+    'rows',
+    'html',
+    'table,model',
+  ])
+  const values = [
+    { value: 0 },
+    { value: 12345 },
+    { value: 0.00001234 },
+    { value: 'TRUE' },
+    { content: ' 7 ' },
+    {},
+  ]
+  expect(values.map((value) => metricValue({ type: 'metric', title: '', ...value }))).toEqual([
+    '0',
+    '12.345',
+    '1,23e-5',
+    'TRUE',
+    '7',
+    '—',
+  ])
+})
+
+test.each([
+  [true, 'sim'],
+  [null, '—'],
+  [' ', '—'],
+  [[], '—'],
+  [[1, [2.5, 'a']], '1, 2,5, a'],
+  [1_000_000, '1,00e+6'],
+  [202_420, '202420'], // a seed that lost digits would repeat another run
+  [0.123456, '0,123456'],
+  [{ a: 1 }, '{"a":1}'],
+])('the parameter %j reads %s', (value, text) => {
+  expect(formatParamValue(t, value)).toBe(text)
+})
+
+test('an output opens over the file that it belongs to', () => {
+  const t1 = '/d/t1.nii.gz'
+  const mask = '/r/mascara.nii'
+  const eeg = 'C:\\dados\\REC.EDF'
+  const over = (path: string, inputs: string[], description?: string) => {
+    const attachment = anexoDoArtefato({ path, description }, inputs)
+    return attachment && `${attachment.param} ${attachment.base}`
+  }
+  expect(over(mask, [t1, '/d/idades.tsv'])).toBe(`overlay ${t1}`)
+  expect(over(mask, [t1, '/d/t2.nii.gz'])).toBeNull()
+  expect(over(mask, [mask, t1])).toBe(`overlay ${t1}`)
+  expect(over(mask, [], `Lesões\n  @SOBRE   ${t1}  `)).toBe(`overlay ${t1}`)
+  expect(over(mask, [t1], '@sobre: /d/idades.tsv')).toBeNull()
+  expect(over(mask, [t1], `@sobre: ${mask}`)).toBeNull()
+  expect(over(mask, [t1], '@sobre:')).toBeNull()
+  expect(over('/r/eventos.TSV', [eeg, t1])).toBe(`annotations ${eeg}`)
+  expect(over('/r/figura.png', [t1])).toBeNull()
+  expect(rotaDeAbertura(mask, anexoDoArtefato({ path: mask }, [t1]))).toEqual({ path: t1, overlay: mask })
+  expect(rotaDeAbertura(mask, null)).toEqual({ path: mask })
+
+  const kinds = {
+    '/a/X.NII.GZ': 'nifti',
+    'a.b.nii': 'nifti',
+    'C:\\a.b\\leia-me': 'unknown',
+    '.nii': 'unknown',
+  }
+  for (const [path, kind] of Object.entries(kinds)) expect([path, tipoDoCaminho(path)]).toEqual([path, kind])
+
+  expect(descricaoVisivel(' como está ')).toBe(' como está ')
+  expect(descricaoVisivel('Uma linha\r\n@sobre: /d/t1.nii\r\nOutra')).toBe('Uma linha\r\n\r\nOutra')
+  expect(descricaoVisivel('@sobre\n @Sobre: x')).toBeNull()
+})

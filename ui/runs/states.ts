@@ -1,0 +1,56 @@
+import { useEffect, useState } from 'react'
+import type { JobRecord, JobState } from '../../shared/jobs'
+import { type TagVariant, type Traduzir, tituloDoScript } from '../shell'
+
+interface StateLook {
+  label: `laboratorio.estado.${JobState}`
+  /** The colour of a tag that stands alone. */
+  variant?: TagVariant
+  /** The colour of a tag in a list of runs, where only the two endings that matter have one. */
+  listVariant?: TagVariant
+  dot?: 'busy' | 'ok' | 'err'
+}
+
+/** How the state of a run is named and marked. */
+export const ESTADO_JOB: Record<JobState, StateLook> = {
+  pending: { label: 'laboratorio.estado.pending', variant: 'warn' },
+  running: { label: 'laboratorio.estado.running', variant: 'violet', dot: 'busy' },
+  succeeded: { label: 'laboratorio.estado.succeeded', variant: 'ok', listVariant: 'ok', dot: 'ok' },
+  failed: { label: 'laboratorio.estado.failed', variant: 'err', listVariant: 'err', dot: 'err' },
+  canceled: { label: 'laboratorio.estado.canceled' },
+}
+
+/** Waiting for its turn, or running. */
+export function isInProgress({ state }: Pick<JobRecord, 'state'>): boolean {
+  return state === 'pending' || state === 'running'
+}
+
+/** The analysis's title in the screen's language; the run itself only knows the one it was started with. */
+export function titleOf(t: Traduzir, { scriptId, scriptTitle }: JobRecord): string {
+  return tituloDoScript(t, { id: scriptId, title: scriptTitle, summary: '' })
+}
+
+/** A run without a label of its own is called by its analysis. */
+export function labelOf(t: Traduzir, job: JobRecord): string {
+  return job.label === job.scriptTitle ? titleOf(t, job) : job.label
+}
+
+const CLOCK_MS = 500
+
+/** How long a run has taken, in milliseconds; while it goes on, the answer grows twice a second. */
+export function useElapsed(job: JobRecord | null): number | null {
+  const running = job !== null && isInProgress(job)
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    if (!running) return
+    const tick = () => setNow(Date.now())
+    tick()
+    const timer = setInterval(tick, CLOCK_MS)
+    return () => clearInterval(timer)
+  }, [running])
+  if (!job) return null
+  if (job.durationMs !== undefined) return job.durationMs
+  const start = Date.parse(job.startedAt)
+  if (Number.isNaN(start)) return null
+  return Math.max(0, (job.finishedAt ? Date.parse(job.finishedAt) : now) - start)
+}

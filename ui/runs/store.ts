@@ -1,0 +1,45 @@
+import { create } from 'zustand'
+import type { JobEvent, JobRecord } from '../../shared/jobs'
+import { api, perFrame, whileSignedIn } from '../shell'
+import { applyJobEvents, type ConsoleLine } from './events'
+
+export interface Jobs {
+  /** The newest runs, the last one started or changed first. */
+  jobs: JobRecord[]
+  /** What each run has printed since this window opened, by the run's id. */
+  consoleLines: Record<string, ConsoleLine[]>
+  /** The run last started from the interface. */
+  activeJobId: string | null
+}
+
+const JOBS_LOADED = 200
+const NONE: Jobs = { jobs: [], consoleLines: {}, activeJobId: null }
+
+/** Every run that the back end tells of, as it stands now. Subscribe only to what you show. */
+export const useJobs = create<Jobs>()(() => NONE)
+
+const events = perFrame<JobEvent>((news) => useJobs.setState((state) => applyJobEvents(state, news)))
+
+whileSignedIn(() => {
+  const unsubscribe = api.jobs.onEvent(events.push)
+  reloadJobs()
+  return () => {
+    unsubscribe()
+    events.flush()
+    useJobs.setState(NONE)
+  }
+})
+
+/** Asks for the list anew; a failure leaves the one that is there. */
+export async function reloadJobs() {
+  const jobs = await api.jobs.list(JOBS_LOADED).catch(() => null)
+  if (!jobs) return
+  events.flush() // what came before the answer is older than it
+  useJobs.setState({ jobs })
+}
+
+/** Empties a run's console on the screen. */
+export function clearConsole(jobId: string) {
+  events.flush()
+  useJobs.setState(({ consoleLines: { [jobId]: _, ...others } }) => ({ consoleLines: others }))
+}

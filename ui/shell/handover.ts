@@ -1,0 +1,105 @@
+import { isRecord } from '../../shared/is-record'
+import { t } from './language'
+import { navigate, ROUTES, type Route } from './router'
+import { useStore } from './store'
+
+// How one screen opens another with something in its hands. The receiving side stands here too, so that the names
+// in the address and in the session's storage are written once.
+
+export interface LabRequest {
+  /** The analysis to open, by its id; the Lab keeps the one it has when there is none. */
+  card?: string
+  /** The input files, by their absolute paths. They take the place of those in the Lab. */
+  files?: string[]
+  /** Parameters of an earlier run, by name, for the card. The others start from the card's defaults. */
+  params?: Record<string, unknown>
+}
+
+/** Opens the Lab. Files and parameters are taken once: coming back to the address later brings none. */
+export function openLab({ card, files, params }: LabRequest = {}) {
+  try {
+    if (files) sessionStorage.setItem(PENDING_INPUTS_KEY, JSON.stringify(files))
+    if (params) sessionStorage.setItem(PENDING_PARAMS_KEY, JSON.stringify(params))
+  } catch {
+    // The storage is full or forbidden.
+    useStore.getState().toast({
+      kind: 'warning',
+      title: t('resultados.toast.entradas.titulo'),
+      message: t('resultados.toast.entradas.mensagem'),
+    })
+  }
+  navigate(ROUTES.lab, { script: card })
+}
+
+/** For the Lab: what it was opened with. Files and parameters are gone afterwards. */
+export function takeLabRequest({ params: { script } }: Route): LabRequest {
+  const files = take(PENDING_INPUTS_KEY)
+  const params = take(PENDING_PARAMS_KEY)
+  return {
+    card: script || undefined,
+    files: Array.isArray(files)
+      ? files.filter((path) => typeof path === 'string' && path.trim() !== '')
+      : undefined,
+    params: isRecord(params) ? params : undefined,
+  }
+}
+
+/** What the Viewer shows over the opened file, by absolute paths. */
+export interface ViewerOptions {
+  /** A volume over a volume. */
+  overlay?: string
+  /** A table of annotations over a recording. */
+  annotations?: string
+  /** The overlay is a proposal that a person is to review. */
+  review?: boolean
+  /** The overlay is to be seen beside its correction. */
+  compare?: boolean
+}
+
+/** Opens a file in the Viewer. The path must be as the back end gave it. */
+export function openViewer(path: string, { overlay, annotations, review, compare }: ViewerOptions = {}) {
+  navigate(ROUTES.viewer, {
+    path,
+    [PARAM_SOBREPOSICAO]: overlay,
+    [PARAM_MARCACOES]: annotations,
+    [PARAM_REVISAR]: review ? '1' : undefined,
+    [PARAM_COMPARAR]: compare ? '1' : undefined,
+  })
+}
+
+/** For the Viewer: the file that its address asks for; null when it asks for none. */
+export function viewerRequest({ params }: Route): ({ path: string } & ViewerOptions) | null {
+  if (!params.path) return null
+  return {
+    path: params.path,
+    overlay: params[PARAM_SOBREPOSICAO] || undefined,
+    annotations: params[PARAM_MARCACOES] || undefined,
+    review: params[PARAM_REVISAR] === '1',
+    compare: params[PARAM_COMPARAR] === '1',
+  }
+}
+
+export type SettingsTab =
+  'conta' | 'r' | 'python' | 'pacotes' | 'cache' | 'pastas' | 'rigor' | 'aparencia' | 'sobre'
+
+export function openSettings(aba?: SettingsTab) {
+  navigate(ROUTES.settings, { aba })
+}
+
+const PARAM_SOBREPOSICAO = 'overlay'
+const PARAM_MARCACOES = 'annotations'
+const PARAM_REVISAR = 'revisar'
+const PARAM_COMPARAR = 'comparar'
+
+const PENDING_INPUTS_KEY = 'lumacrest.pendingInputs'
+const PENDING_PARAMS_KEY = 'lumacrest.pendingParams'
+
+function take(key: string): unknown {
+  try {
+    const text = sessionStorage.getItem(key)
+    sessionStorage.removeItem(key)
+    return text ? JSON.parse(text) : null
+  } catch {
+    return null
+  }
+}
