@@ -230,7 +230,7 @@ function Outcome({ job: { state, error } }: { job: JobRecord }) {
     return (
       <Alert kind="error" title={t('resultados.falhou.titulo')}>
         <p>{error || t('resultados.falhou.sem_mensagem')}</p>
-        <p className="note">{t('resultados.falhou.nota')}</p>
+        <p className="run-note">{t('resultados.falhou.nota')}</p>
       </Alert>
     )
   if (state === 'canceled')

@@ -18,6 +18,7 @@ import { openOutput, showOutput } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
 import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
+import './runs.css'
 
 const TABLE_MAX_HEIGHT = 340
 
@@ -42,7 +43,7 @@ export const Artifacts = memo(function Artifacts({
   const { t } = useI18n()
   const { metrics, plots, tables, texts, files } = groupArtifacts(artifacts)
   return (
-    <>
+    <div className="outputs">
       <section>
         <div className="section-head">
           <h2>{t('resultados.artefatos.titulo')}</h2>
@@ -65,7 +66,7 @@ export const Artifacts = memo(function Artifacts({
       {eachOf(tables, TableArtifact)}
       {eachOf(texts, TextArtifact)}
       {files.length > 0 && <FileList files={files} inputFiles={inputFiles} />}
-    </>
+    </div>
   )
 })
 
@@ -109,7 +110,7 @@ function TableArtifact({ artifact }: { artifact: Artifact }) {
       <Description artifact={artifact} />
       <DataTable columns={columns} rows={rows} maxHeight={TABLE_MAX_HEIGHT} />
       {totalRows > rows.length && (
-        <p className="note">
+        <p className="run-note">
           {t('resultados.tabela.parcial', {
             exibidas: tn('resultados.tabela.linhas', rows.length),
             total: tn('resultados.tabela.linhas', totalRows),
@@ -163,9 +164,9 @@ function Content({ artifact: { type, path, content = '' } }: { artifact: Artifac
         {isCut ? `${content.slice(0, MAX_TEXT_CHARS)}\n…` : content}
       </pre>
       {isCut && (
-        <p className="note">{t('resultados.texto.truncado', { caracteres: number(MAX_TEXT_CHARS) })}</p>
+        <p className="run-note">{t('resultados.texto.truncado', { caracteres: number(MAX_TEXT_CHARS) })}</p>
       )}
-      {type === 'html' && <p className="note">{t('resultados.texto.html')}</p>}
+      {type === 'html' && <p className="run-note">{t('resultados.texto.html')}</p>}
     </>
   )
 }

@@ -100,7 +100,7 @@ function useComingNear(box: RefObject<HTMLElement | null>): boolean {
       ([entry]) => {
         if (entry?.isIntersecting) setNear(true)
       },
-      { root: element.closest('.detail'), rootMargin: '600px 0px' },
+      { scrollMargin: '600px 0px' },
     )
     observer.observe(element)
     return () => observer.disconnect()
