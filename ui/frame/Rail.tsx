@@ -1,6 +1,7 @@
 import { Fragment } from 'react'
 import { useDownloads } from '../downloads'
-import { isInProgress, useJobs } from '../runs'
+import { isInProgress } from '../runs/states'
+import { useJobs } from '../runs/store'
 import { useI18n } from '../shell/i18n'
 import { Icon } from '../shell/kit'
 import { navigate, ROUTES, useRoute } from '../shell/router'

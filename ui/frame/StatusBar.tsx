@@ -1,6 +1,6 @@
 import { ORG } from '../../shared/constants'
 import { useDownloads } from '../downloads'
-import { useJobs } from '../runs'
+import { useJobs } from '../runs/store'
 import { fileSize } from '../shell/format'
 import { openSettings } from '../shell/handover'
 import { useI18n } from '../shell/i18n'

@@ -11,6 +11,7 @@ import {
   labelOf,
   openRunFolder,
   type Picture,
+  RunProgress,
   removeJob,
   runAgain,
   showOutput,
@@ -33,7 +34,6 @@ import {
   Modal,
   number,
   openViewer,
-  ProgressBar,
   type Route,
   rotuloDoParam,
   shortPath,
@@ -66,7 +66,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
         <ModelCard job={job} />
       </div>
       <Actions job={job} onRemoved={onRemoved} />
-      {isInProgress(job) && <Progress job={job} />}
+      {isInProgress(job) && <RunProgress job={job} />}
       <Outcome job={job} />
       <div className="columns">
         <Parameters params={job.params} card={card} />
@@ -207,21 +207,6 @@ function useMenuExport(inProgress: boolean, startExport: () => void) {
       useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
     else startExport()
   })
-}
-
-function Progress({ job: { state, progress, progressMessage } }: { job: JobRecord }) {
-  const { t } = useI18n()
-  const message =
-    progressMessage ||
-    t(state === 'pending' ? 'resultados.progresso.fila' : 'resultados.progresso.executando_script')
-  return (
-    <div className="running">
-      <span className="cut">{message}</span>
-      <span className="dim">{progress}%</span>
-      <ProgressBar value={progress} label={message} />
-      <p className="faint small">{t('resultados.progresso.nota')}</p>
-    </div>
-  )
 }
 
 function Outcome({ job: { state, error } }: { job: JobRecord }) {
