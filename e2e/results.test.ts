@@ -52,6 +52,16 @@ test('a card is copied once and the copy opens in the Lab', async () => {
   await page.close()
 })
 
+test('the screens share one catalogue of models', async () => {
+  const page = await ui.open('#/laboratorio')
+  for (const address of ['#/biblioteca', '#/configuracoes?aba=cache', '#/biblioteca']) {
+    await page.evaluate(`location.hash = '${address}'`)
+    await page.getByRole('heading', { name: /^Modelos (de IA|guardados)/ }).waitFor()
+  }
+  expect(await sent(page, 'modelsList')).toBe(1)
+  await page.close()
+})
+
 test.each([
   ['a run', '#/resultados?job=7c4f6d49'],
   ['the Library and a sheet', '#/biblioteca?script=espectro-eeg'],

@@ -23,7 +23,7 @@ export function useChegada() {
     if (useLab.getState().rotaTratada === route) return
     useLab.setState({ rotaTratada: route })
     const { card, files, params } = takeLabRequest(route)
-    if (files?.length) useLab.setState({ entradas: files.slice(0, MAX_ENTRADAS) })
+    if (files) useLab.setState({ entradas: files.slice(0, MAX_ENTRADAS) })
     if (card && (params || card !== useLab.getState().cartaoPedido)) selecionarScript(card, params)
     if (route.params.acao) act(route.params.acao)
   }, [route])

@@ -79,6 +79,7 @@ export function viewerRequest({ params }: Route): ({ path: string } & ViewerOpti
   }
 }
 
+/** The tabs of the settings, as their address names them. */
 export type SettingsTab =
   'conta' | 'r' | 'python' | 'pacotes' | 'cache' | 'pastas' | 'rigor' | 'aparencia' | 'sobre'
 

@@ -27,12 +27,6 @@ export default textos({
     'Leer de nuevo la lista de ejecuciones',
   ],
 
-  'resultados.estado.pending': ['Na fila', 'Queued', 'En cola'],
-  'resultados.estado.running': ['Executando', 'Running', 'Ejecutando'],
-  'resultados.estado.succeeded': ['Concluída', 'Completed', 'Completada'],
-  'resultados.estado.failed': ['Falhou', 'Failed', 'Falló'],
-  'resultados.estado.canceled': ['Cancelada', 'Canceled', 'Cancelada'],
-
   'resultados.busca.placeholder': [
     'Rótulo, análise ou arquivo',
     'Label, analysis or file',
