@@ -64,7 +64,13 @@ const useCatalogue = create<Modelos>()((set) => ({
   },
 }))
 
-whileSignedIn(() => api.models.onProgress((status) => take([status])))
+whileSignedIn(() => {
+  const unsubscribe = api.models.onProgress((status) => take([status]))
+  return () => {
+    unsubscribe()
+    asked = null // what happens until the next sign-in is missed
+  }
+})
 
 /** The models and their weights: loaded once for all screens, and again in another language. */
 export function useModelos(): Modelos {
