@@ -1,9 +1,16 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 // The tests look for English texts, whatever the language of whoever runs them.
 process.env.LC_ALL = 'C.UTF-8'
 
-const exclude = ['node_modules/**', 'dist/**']
+const common = {
+  exclude: ['node_modules/**', 'dist/**'],
+  // These limits only end what hangs: a busy machine takes its time.
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
+  expect: { poll: { timeout: 120_000, interval: 20 } },
+}
 
 export default defineConfig({
   test: {
@@ -13,21 +20,21 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...common,
           name: 'parts',
           include: ['**/*.test.ts', '**/*.test.tsx'],
-          exclude: [...exclude, 'e2e/**'],
-          testTimeout: 60_000,
+          exclude: [...common.exclude, 'e2e/**'],
+          // Of the tests that only wait for a program of their own, like those in R.
+          maxConcurrency: availableParallelism(),
         },
       },
       {
         // Each opens a browser, so few run at once, and only when the others are done.
         test: {
+          ...common,
           name: 'whole',
-          globalSetup: 'tools/build.mjs',
+          globalSetup: ['tools/build.mjs', 'e2e/page-server.ts'],
           include: ['e2e/**/*.test.ts'],
-          exclude,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

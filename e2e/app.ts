@@ -8,6 +8,9 @@ declare global {
   var lumacrest: Lumacrest
 }
 
+/** Only ends what hangs: a busy machine takes its time. */
+export const ACTION_LIMIT_MS = 120_000
+
 export interface App extends Launched {
   /** The application's very window, without a screen. */
   page: Page
@@ -27,6 +30,7 @@ export async function openApp({ signedIn = true, environment = {} } = {}): Promi
   try {
     browser = await chromium.connectOverCDP(launched.debugAddress)
     const page = browser.contexts()[0]!.pages()[0]!
+    page.setDefaultTimeout(ACTION_LIMIT_MS)
     // Asked from here: the page's content policy stops what would wait inside it. Until its start is over,
     // the page changes under the question.
     const ready = 'typeof lumacrest === "object" && document.readyState === "complete"'

@@ -27,7 +27,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     await page.getByLabel(/^(Medida|Measure) \*/).selectOption('hipocampo (mL)')
     await page.getByLabel(/^(Grupo|Group) \*/).selectOption('diagnostico')
     await page.locator('.run .primary').click()
-    await state.getByText(/Concluída|Completed/).waitFor({ timeout: 40_000 })
+    await state.getByText(/Concluída|Completed/).waitFor()
 
     await tab(/^(Resultados|Results)/)
     const results = page.locator('.results')
@@ -40,9 +40,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     const run = page.locator('.results-screen .detail')
     await run.getByRole('cell', { name: 'Alzheimer' }).first().waitFor()
     await expect
-      .poll(() => page.evaluate('document.querySelector(".results-screen .picture img")?.naturalWidth'), {
-        timeout: 10_000,
-      })
+      .poll(() => page.evaluate('document.querySelector(".results-screen .picture img")?.naturalWidth'))
       .toBeGreaterThan(400)
     await run.getByRole('button', { name: /^(Exportar relatório|Export report)$/ }).click()
     await page.getByText(/^(Relatório exportado|Report exported)$/).waitFor()
@@ -51,9 +49,7 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     await run.getByRole('button', { name: /^(Executar de novo|Run again)$/ }).click()
     await page.getByLabel(/^(Medida|Measure) \*/).waitFor()
     await page.locator('.run .primary').click()
-    await expect
-      .poll(async () => (await runs()).map((job) => job.state), { timeout: 40_000 })
-      .toEqual(['succeeded', 'succeeded'])
+    await expect.poll(async () => (await runs()).map((job) => job.state)).toEqual(['succeeded', 'succeeded'])
     const [again, first] = await runs()
     expect([again!.params, again!.inputFiles]).toEqual([first!.params, first!.inputFiles])
 
@@ -63,15 +59,17 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     await page.keyboard.type('cat(1:2000, "Olá do R", sep="\\n")\nSys.sleep(60)')
     await page.keyboard.press('Control+Enter')
     const lastLine = page.locator('.l-stdout', { hasText: 'Olá do R' })
-    await lastLine.waitFor({ timeout: 20_000 })
+    await lastLine.waitFor()
     // A look at another screen leaves the console at its end.
     await page.getByRole('link', { name: /^(Painel|Dashboard)$/ }).click()
     await page.getByRole('link', { name: /^(Laboratório|Lab)$/ }).click()
     await lastLine.waitFor()
-    await page.waitForTimeout(200)
+    const belowSight = `(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight)
+      (document.querySelector('[role=log]'))`
+    await expect.poll(() => page.evaluate(belowSight)).toBeLessThan(24)
     expect(await page.getByRole('button', { name: /^(Ir ao fim|Go to the end)$/ }).count()).toBe(0)
     await page.locator('.run .danger').click()
-    await state.getByText(/Cancelada|Canceled/).waitFor({ timeout: 10_000 })
+    await state.getByText(/Cancelada|Canceled/).waitFor()
     expect(violations).toEqual([])
   } finally {
     await close()

@@ -23,8 +23,8 @@ test('a run that stays after its removal is told so, and two clicks ask once', a
   expect(await sent(page, 'jobDelete')).toBe(1)
 
   // Once it is gone, the next one takes its place.
-  await page.evaluate(`import('/shell/store.ts').then(({ useStore }) => {
-    const others = useStore.getState().jobs.filter(({ id }) => id !== '6b3e7c50')
+  await page.evaluate(`lumacrest.jobs.list().then((jobs) => {
+    const others = jobs.filter(({ id }) => id !== '6b3e7c50')
     fake.answer({ jobList: () => others })
   })`)
   await confirm.click()
@@ -68,7 +68,6 @@ test.each([
 ])('%s: no serious accessibility fault', async (_, address) => {
   const page = await ui.open(address, { width: 1100, height: 700 })
   await page.getByRole('heading', { level: 2 }).first().waitFor()
-  await page.waitForTimeout(200)
   expect(await seriousFaults(page)).toEqual([])
   await page.close()
 })

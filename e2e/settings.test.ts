@@ -59,8 +59,7 @@ test('another workspace folder is taken into use, and the files stay in the old 
 
 test('what the back end refuses is told, and what was before still holds', async () => {
   const page = await ui.open('#/configuracoes?aba=pastas')
-  await page.evaluate(`import('/shell/store.ts').then(({ useStore }) => {
-    const { settings } = useStore.getState()
+  await page.evaluate(`lumacrest.settings.get().then((settings) => {
     fake.answer({ settingsUpdate: () => settings })
   })`)
   await page.getByRole('button', { name: 'Alterar' }).click()

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { urlDeArquivo } from '../ui/shell/files'
 import { seriousFaults } from './accessibility'
@@ -88,21 +89,23 @@ test.each([
 })
 
 test('a change of language redraws texts and numbers at once', async () => {
-  const page = await ui.open()
+  const page = await ui.open('#/configuracoes?aba=aparencia')
   await page.getByText('84,2 MB').waitFor()
-  await page.evaluate(
-    'import("/shell/store.ts").then((m) => m.useStore.getState().saveSettings({ language: "en" }))',
-  )
+  await page.locator('.settings select').first().selectOption('en')
   await page.getByText('Downloading 1 file · 84.2 MB').waitFor()
   expect(await page.evaluate('document.documentElement.lang')).toBe('en-US')
   await page.close()
 })
 
 test("a stranger's document can neither run, ask, restyle nor fetch anything", async () => {
+  const built = await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { write: false, lib: { entry: 'ui/shell/markdown.ts', name: 'markdown', formats: ['iife'] } },
+  })
+  const { code } = (built as Rolldown.RolldownOutput[])[0]!.output[0]
   const page = await ui.open()
-  const html = await page.evaluate<string>(
-    `import('/shell/markdown.ts').then((module) => module.renderMarkdown(${JSON.stringify(HOSTILE)}))`,
-  )
+  const html = await page.evaluate<string>(`${code}; markdown.renderMarkdown(${JSON.stringify(HOSTILE)})`)
   expect(html.replaceAll('\n', '')).toBe(
     '<h1>Dados</h1>' +
       '<p><a href="https://exemplo.br/a" target="_blank" rel="noopener noreferrer">link</a> <a>mau</a> <img alt="rastro"> ' +
@@ -135,7 +138,6 @@ test.each<[string, string, ((page: Page) => Promise<void>)?]>([
 ])('%s has no serious accessibility fault', async (_, address, act) => {
   const page = await ui.open(address, { width: 1100, height: 700 })
   await act?.(page)
-  await page.waitForTimeout(200)
   expect(await seriousFaults(page)).toEqual([])
   await page.close()
 })

@@ -11,14 +11,14 @@ import { I18nProvider } from './shell/i18n'
 const root = document.getElementById('root')
 if (!root) throw new Error('Elemento #root não encontrado.')
 
-// In a plain browser, without a host, the development server's page makes do with a made-up back end.
-if (import.meta.env.DEV && !globalThis.lumacrest) {
+// In a plain browser, without a host, the page for development and tests makes do with a made-up back end.
+if (import.meta.env.MODE !== 'production' && !globalThis.lumacrest) {
   const { connectFakeBackEnd } = await import('./shell/dev/fakeBridge')
   Object.assign(globalThis, { fake: connectFakeBackEnd(new URLSearchParams(location.search)) })
 }
 
 let view = <App />
-if (import.meta.env.DEV && location.hash === '#/pecas') {
+if (import.meta.env.MODE !== 'production' && location.hash === '#/pecas') {
   const { KitPage } = await import('./shell/dev/KitPage')
   view = (
     <>

@@ -33,16 +33,15 @@ export function connectFakeBackEnd(options: URLSearchParams): FakeBackEnd {
     return handler ? handler(...args) : { ok: false, error: `Sem resposta de mentira para ${key}.` }
   }
 
-  connectBridge(
-    createBridge({
-      invoke,
-      on(channel, listener) {
-        const known = listeners.get(channel) ?? new Set()
-        listeners.set(channel, known.add(listener))
-        return () => known.delete(listener)
-      },
-    }),
-  )
+  globalThis.lumacrest = createBridge({
+    invoke,
+    on(channel, listener) {
+      const known = listeners.get(channel) ?? new Set()
+      listeners.set(channel, known.add(listener))
+      return () => known.delete(listener)
+    },
+  })
+  connectBridge(globalThis.lumacrest)
   globalThis.lumacrestWindow = {
     onMenu(listener) {
       listener(SAMPLE_MENU)
