@@ -1,12 +1,10 @@
 import { mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageWindow } from './page/global'
 import { buildTrial, spawnTrial, startTrial, type Trial } from './trial/start'
 
 declare const lumacrestWindow: PageWindow
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 let trial: Trial
 beforeAll(async () => {

@@ -8,7 +8,7 @@ import { expect, test } from 'vitest'
 const folder = fileURLToPath(new URL('tests', import.meta.url))
 
 for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
-  test.concurrent(`r-library/tests/${file}`, { timeout: 120_000 }, async () => {
+  test.concurrent(`r-library/tests/${file}`, async () => {
     expect(await run(join(folder, file))).toBe('')
   })
 }

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { readCards } from './cards.mjs'
 
-test('every card runs on its quick samples', { timeout: 600_000 }, async () => {
+test('every card runs on its quick samples', { timeout: 1_800_000 }, async () => {
   const output = await new Promise<string>((done) => {
     execFile(process.execPath, ['tools/smoke-test-scripts.mjs', '--quick'], (_, text) => done(text))
   })

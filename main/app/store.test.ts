@@ -82,8 +82,8 @@ test('what gives its own bytes is written in the background, the last value last
 
   store.set([1])
   expect(store.trySet([1, 2])).toBeNull()
-  await new Promise((resolve) => setTimeout(resolve, 200))
-  expect(readBack(store.path)).toEqual([1, 2])
+  // Written at once, replaced by what was on its way, and written again in the background's own form.
+  await expect.poll(() => readFileSync(store.path, 'utf8')).toBe('[1,2]')
 })
 
 test('no store lies outside the user-data folder', () => {

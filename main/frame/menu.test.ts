@@ -162,7 +162,7 @@ test('the menu opens folders, sites and the box about the application', async ()
   host.choose('Ajuda', 'Site do projeto R')
   host.answer.message = () => 1
   host.choose('Ajuda', 'Sobre o Trevalion Lumacrest')
-  await vi.waitFor(() => expect(host.opened.addresses).toHaveLength(2))
+  await expect.poll(() => host.opened.addresses).toHaveLength(2)
   expect(host.opened).toEqual({
     paths: [host.folder('userData')],
     addresses: ['https://www.r-project.org/', 'https://portal.trevalion.example/'],

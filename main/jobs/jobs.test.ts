@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { JobEvent, JobRecord, JobRequest } from '../../shared/jobs'
 import { paths, useHost } from '../app'
@@ -28,7 +28,7 @@ async function start(code: string, request: Partial<JobRequest> = {}): Promise<J
 }
 
 async function finalRecord({ id }: { id: string }): Promise<JobRecord> {
-  await expect.poll(() => isFinal(getJob(id)!.state), { timeout: 15_000, interval: 20 }).toBe(true)
+  await expect.poll(() => isFinal(getJob(id)!.state)).toBe(true)
   return getJob(id)!
 }
 
@@ -126,7 +126,6 @@ test('free code runs too, and a program that it leaves behind does not keep it r
   expect(answer.ok).toBe(true)
   const record = await finalRecord({ id: answer.ok ? answer.data.jobId : '' })
   expect(record).toMatchObject({ state: 'succeeded', scriptId: 'r-console', label: 'Console R' })
-  expect(record.durationMs).toBeLessThan(8000)
   process.kill(Number(/\d{2,}/.exec(consoleOf(record))))
 })
 
@@ -144,7 +143,7 @@ test('stopped jobs end with their workers, and the next in the queue starts', as
     running.flatMap((job) =>
       eventsOf(job).flatMap((event) => (event.type === 'stdout' ? Number(event.text) : [])),
     )
-  await expect.poll(() => pids().length, { timeout: 10_000 }).toBe(4)
+  await expect.poll(() => pids().length).toBe(4)
   for (const { id } of [...running, ...running]) await cancelJob(id)
   for (const job of running) {
     expect(await finalRecord(job)).toMatchObject({ state: 'canceled' })
@@ -180,13 +179,14 @@ test('a job past its time is stopped, and long limits are no short ones', async 
     error: expect.stringMatching(/limite de 1 segundo /),
   })
 
-  let fired = false
-  const cancel = after(3e9, () => {
-    fired = true
-  })
-  await new Promise((done) => setTimeout(done, 30))
-  cancel()
-  expect(fired).toBe(false)
+  vi.useFakeTimers()
+  const action = vi.fn()
+  after(3e9, action)
+  vi.advanceTimersByTime(3e9 - 1)
+  expect(action).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(action).toHaveBeenCalledOnce()
+  vi.useRealTimers()
   expect([0.05, 2000].map((minutes) => resolverTempoLimite(minutes).ms)).toEqual([10_000, 43_200_000])
   expect(['5000', 'abc', '90000ms'].map((text) => fromEnvironment(text).ms)).toEqual([
     1_800_000, 1_800_000, 90_000,

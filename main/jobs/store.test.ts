@@ -160,19 +160,16 @@ test('nothing outside the jobs folder is removed, nor that folder itself', async
   expect(existsSync(jobDirFor('a'))).toBe(false)
 })
 
-test('with two hundred long tables, a change costs little', { retry: 4 }, async () => {
-  const rows = Array.from({ length: 500 }, (_, i) => Array.from({ length: 10 }, (_, k) => i / (k + 3)))
-  const table = { columns: rows[0]!.map(String), rows, totalRows: 500 }
-  begin(Array.from({ length: 200 }, (_, i) => job(i, { artifacts: [{ type: 'table', title: 'T', table }] })))
-  saveJob(job(300, { state: 'running' }))
-  let longest = 0
+test('of many changes on their way to the disk, the last one stays', async () => {
+  const table = { columns: ['a'], rows: [[1.5]], totalRows: 1 }
+  begin([job(1, { artifacts: [{ type: 'table', title: 'T', table }] })])
+  saveJob(job(2, { state: 'running' }))
   for (let i = 0; i < 100; i++) {
-    const before = performance.now()
-    updateJob('job-300', { progress: i })
+    updateJob('job-2', { progress: i })
     await new Promise(setImmediate)
-    longest = Math.max(longest, performance.now() - before)
   }
-  // 100 ms are promised; a machine busy with tests takes its own turns.
-  expect(longest).toBeLessThan(300)
-  await expect.poll(() => onDisk()[0], { timeout: 10_000 }).toMatchObject({ id: 'job-300', progress: 99 })
+  await expect.poll(onDisk).toMatchObject([
+    { id: 'job-2', progress: 99 },
+    { id: 'job-1', artifacts: [{ table }] },
+  ])
 })

@@ -53,7 +53,7 @@ const failures: [string, Parameters<ScriptedPortal['answer']>[1], string, string
 ]
 test.each(failures)('%s', async (_, reply, code, error) => {
   portal.answer('/x', reply)
-  expect(await ask('/x', { timeoutMs: 500 })).toEqual({ ok: false, code, error })
+  expect(await ask('/x', reply ? {} : { timeoutMs: 500 })).toEqual({ ok: false, code, error })
 })
 
 test('no portal at the address', async () => {

@@ -219,9 +219,9 @@ test('the portal that comes with the application serves an account from sign-up 
   expect(await refresh()).toMatchObject({ session: { user: { name: 'Ana Souza' }, offline: false } })
   logSearch({ q: 'memória' }, 3)
   logDownload({ datasetId: 'ds000117', filename: 'README' })
-  await vi.waitFor(() => expect(pendingCount()).toBe(1))
+  await expect.poll(pendingCount).toBe(1)
   await fetchHistory()
-  await vi.waitFor(() => expect(pendingCount()).toBe(0))
+  await expect.poll(pendingCount).toBe(0)
   expect(await fetchHistory()).toMatchObject({
     data: {
       searches: [{ query: 'memória', results_count: 3 }],
@@ -298,7 +298,7 @@ describe('revalidation', () => {
 describe('the history', () => {
   const searches = () => portal.received.filter(({ call }) => call === 'POST /history/search')
   const queries = () => searches().map(({ body }) => (body as { query: string }).query)
-  const settled = (n: number) => vi.waitFor(() => expect(pendingCount()).toBe(n))
+  const settled = (n: number) => expect.poll(pendingCount).toBe(n)
 
   test('says nothing without an account, or when the person wants none', async () => {
     logSearch({ q: 'a' }, 1)
@@ -319,8 +319,9 @@ describe('the history', () => {
     await signIn()
     portal.answer('/history/search', [503])
     for (let i = 1; i <= 25; i++) logSearch({ q: String(i) }, i)
-    await vi.waitFor(() => expect(searches()).toHaveLength(1))
-    await new Promise((done) => setTimeout(done, 50))
+    await expect.poll(searches).toHaveLength(1)
+    // The refusal has been read once a later request is answered.
+    await accountRequest('/assistente/status')
     expect(pendingCount()).toBe(20)
     portal.received.length = 0
     portal.answer('/history/search', [422], [204])
@@ -333,7 +334,7 @@ describe('the history', () => {
     await signIn()
     portal.answer('/history/search', [401])
     logSearch({ q: 'da Ana' }, 1)
-    await vi.waitFor(() => expect(searches()).toHaveLength(1))
+    await expect.poll(searches).toHaveLength(1)
     await signIn()
     expect(pendingCount()).toBe(0)
   })

@@ -82,7 +82,7 @@ test('a chosen R is kept, unless it is none or too old', async () => {
 
   // Another path in the settings is looked at by itself; one that is no R leaves the system's.
   updateSettings({ rscriptPath: old })
-  await expect.poll(() => getRInfo().source, { timeout: 10_000 }).toBe('path')
+  await expect.poll(() => getRInfo().source).toBe('path')
 })
 
 test('candidates stand in the order of preference, each once', async () => {

@@ -1,41 +1,31 @@
 import { execFileSync } from 'node:child_process'
-import {
-  linkSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import type { MaskWriteRequest } from '../../../shared/imaging'
 import { volume, writerTo } from './fixture'
 import { writeMask } from './index'
 
-let folder = ''
-let write: ReturnType<typeof writerTo>
-let source = ''
-
-beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'masks-'))
-  write = writerTo(folder)
-  source = write('t1.nii', volume())
-})
-
-const save = (change: Partial<Record<keyof MaskWriteRequest, unknown>> = {}) =>
-  writeMask({
-    sourcePath: source,
-    destPath: join(folder, 'mask.nii'),
-    dims: [2, 2, 2],
-    data: Uint8Array.of(0, 200, 3, 3, 0, 0, 0, 3),
-    ...change,
-  })
+/** A folder with one volume, for one test alone: what it leaves running reaches no other's. */
+function begin(head = volume()) {
+  const folder = mkdtempSync(join(tmpdir(), 'masks-'))
+  const write = writerTo(folder)
+  const source = write('t1.nii', head)
+  const save = (change: Partial<Record<keyof MaskWriteRequest, unknown>> = {}) =>
+    writeMask({
+      sourcePath: source,
+      destPath: join(folder, 'mask.nii'),
+      dims: [2, 2, 2],
+      data: Uint8Array.of(0, 200, 3, 3, 0, 0, 0, 3),
+      ...change,
+    })
+  return { folder, write, source, save }
+}
 
 test('nibabel finds each mask in the place of its volume, whatever the volume is', async () => {
+  const { folder } = begin()
   const volumes = python('nibabel-volumes.py', folder).filter((one) => one.values)
   const expected = []
   for (const [i, one] of volumes.entries()) {
@@ -64,7 +54,7 @@ function python(
 }
 
 test('the answer counts the labels, and the header carries them and the description', async () => {
-  source = write('t1.nii', volume({ fields: (header) => void header.writeFloatLE(-2.5, 80) }))
+  const { folder, save } = begin(volume({ fields: (header) => void header.writeFloatLE(-2.5, 80) }))
   const descricao = `máscara\t✓${'x'.repeat(100)}`
   const destPath = join(folder, 'MASK.NII.GZ')
   expect(await save({ destPath, descricao })).toEqual({
@@ -85,41 +75,43 @@ test('the answer counts the labels, and the header carries them and the descript
 })
 
 describe('a source is never replaced', () => {
-  test.each<[string, () => { destPath: string; sourcePath?: string }]>([
-    ['by its own name', () => ({ destPath: `${folder}/./t1.nii` })],
+  test.each<[string, (place: ReturnType<typeof begin>) => { destPath: string; sourcePath?: string }]>([
+    ['by its own name', ({ folder }) => ({ destPath: `${folder}/./t1.nii` })],
     [
       'through a linked folder',
-      () => {
+      ({ folder }) => {
         symlinkSync(folder, join(folder, 'road'))
         return { destPath: join(folder, 'road', 't1.nii') }
       },
     ],
     [
       'when it was opened through a link',
-      () => {
+      ({ folder, source }) => {
         symlinkSync(source, join(folder, 'link.nii'))
         return { destPath: source, sourcePath: join(folder, 'link.nii') }
       },
     ],
     [
       'by its other name',
-      () => {
+      ({ folder, source }) => {
         linkSync(source, join(folder, 'twin.nii'))
         return { destPath: join(folder, 'twin.nii') }
       },
     ],
     [
       'by the partial file',
-      () => ({ destPath: join(folder, 'a.nii'), sourcePath: write('a.nii.part', volume()) }),
+      ({ folder, write }) => ({ destPath: join(folder, 'a.nii'), sourcePath: write('a.nii.part', volume()) }),
     ],
   ])('%s', async (_, prepare) => {
-    const request = prepare()
-    const sourcePath = request.sourcePath ?? source
-    expect(await save({ ...request, sourcePath })).toMatchObject({ ok: false, code: 'DEST_IS_SOURCE' })
+    const place = begin()
+    const request = prepare(place)
+    const sourcePath = request.sourcePath ?? place.source
+    expect(await place.save({ ...request, sourcePath })).toMatchObject({ ok: false, code: 'DEST_IS_SOURCE' })
     expect(readFileSync(sourcePath)).toEqual(volume())
   })
 
   test('through a leftover partial file that links to it', async () => {
+    const { folder, source, save } = begin()
     symlinkSync(source, join(folder, 'mask.nii.part'))
     expect(await save()).toMatchObject({ ok: true })
     expect(readFileSync(source)).toEqual(volume())
@@ -139,12 +131,14 @@ test.each([
   [{ destPath: '/nowhere/mask.nii' }, 'BAD_DEST_DIR', /não existe: \/nowhere\./],
   [{ sourcePath: '/nowhere/t1.nii' }, 'ENOENT', /volume de origem não foi encontrado: \/nowhere\/t1\.nii\./],
 ])('%o is refused', async (change, code, error) => {
+  const { write, save } = begin()
   const old = write('mask.nii', Buffer.from('old'))
   expect(await save(change)).toEqual({ ok: false, code, error: expect.stringMatching(error) })
   expect(readFileSync(old, 'utf8')).toBe('old')
 })
 
 test('a failed write leaves nothing behind', async () => {
+  const { folder, save } = begin()
   const destPath = join(folder, 'taken.nii')
   mkdirSync(join(destPath, 'inner'), { recursive: true })
   expect(await save({ destPath })).toMatchObject({ ok: false, code: 'WRITE_FAILED' })
@@ -153,7 +147,7 @@ test('a failed write leaves nothing behind', async () => {
 
 test('of simultaneous writes to one file, the last stays whole', async () => {
   const size = 128
-  writeFileSync(source, volume({ shape: [size, size, size] }))
+  const { folder, save } = begin(volume({ shape: [size, size, size] }))
   const masks = [1, 2, 3].map((label) => new Uint8Array(size ** 3).fill(label))
   const written = await Promise.all(masks.map((data) => save({ data, dims: [size, size, size] })))
   expect(written.every((one) => one.ok)).toBe(true)
