@@ -4,7 +4,7 @@ import { decode as decodeBaseline } from 'jpeg-js'
 import { build } from 'vite'
 import { encode, makePicture } from '../main/imaging/jpeg/encoded'
 import { decodeWithCharLs, encodeWithCharLs } from '../main/imaging/jpegls/charls'
-import type { Benchmark } from './frame'
+import { type Benchmark, longestWaitDuring } from './frame'
 
 const require = createRequire(import.meta.url)
 const { decodeJpegFrame, decodeJpegLsFrame } = await buildDecoders()
@@ -44,19 +44,6 @@ const greyJpeg = encode(grey, '-q', '90', '-bl', '-h')
 const colorJpeg = encode(color, '-q', '90', '-bl', '-s', '1x1,2x2,2x2')
 const losslessJpeg = encode(deep, '-p', '-c', '-h')
 const jpegLs = encodeWithCharLs(deep)
-
-/** How long the event loop was busy at a stretch. */
-async function longestWaitDuring(work: () => Promise<unknown>): Promise<number> {
-  let longest = 0
-  let last = performance.now()
-  const others = setInterval(() => {
-    longest = Math.max(longest, performance.now() - last)
-    last = performance.now()
-  }, 1)
-  await work()
-  clearInterval(others)
-  return longest
-}
 
 export default [
   {

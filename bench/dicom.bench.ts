@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import dicomParser from 'dicom-parser'
 import { scanDicom } from '../main/imaging'
-import type { Benchmark } from './frame'
+import { type Benchmark, longestWaitDuring } from './frame'
 
 const FILES = 5000
 const SAMPLE = '/usr/lib/python3/dist-packages/pydicom/data/test_files/CT_small.dcm'
@@ -13,17 +13,10 @@ const sample = readFileSync(SAMPLE)
 for (let i = 0; i < FILES; i++) writeFileSync(join(folder, `IM${i}.dcm`), sample)
 
 let scans = 0
-let longestWait = 0
 
 async function scan(): Promise<void> {
   utimesSync(join(folder, 'IM0.dcm'), 1, ++scans) // else the second time it would come from memory
-  let last = performance.now()
-  const others = setInterval(() => {
-    longestWait = Math.max(longestWait, performance.now() - last)
-    last = performance.now()
-  }, 1)
   const scanned = await scanDicom(folder)
-  clearInterval(others)
   if (!scanned.ok || scanned.data[0]!.instances.length !== FILES) throw new Error('Files are missing')
 }
 
@@ -42,11 +35,7 @@ export default [
   },
   {
     name: 'Longest wait of other requests meanwhile',
-    ours: async () => {
-      longestWait = 0
-      await scan()
-      return longestWait
-    },
+    ours: () => longestWaitDuring(scan),
     beside: 'the 100 ms allowed',
     theirs: () => 100,
     end: () => rmSync(folder, { recursive: true }),

@@ -19,6 +19,19 @@ export interface Benchmark {
 /** Does the work once. A number it answers is taken as the milliseconds, when not all of the call counts. */
 type Measured = () => unknown
 
+/** How long the event loop was busy at a stretch: so long does another request wait for its answer. */
+export async function longestWaitDuring(work: () => Promise<unknown>): Promise<number> {
+  let longest = 0
+  let last = performance.now()
+  const others = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+  }, 1)
+  await work()
+  clearInterval(others)
+  return longest
+}
+
 /** Runs the files of bench/ whose names hold one of the words, and prints one table. */
 export async function runBenchmarks(words: string[]): Promise<boolean> {
   const files = readdirSync('bench').filter(

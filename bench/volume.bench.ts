@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { readNifti } from '../main/imaging'
 import { volume } from '../main/imaging/nifti/fixture'
-import type { Benchmark } from './frame'
+import { type Benchmark, longestWaitDuring } from './frame'
 
 const SIZE = 256
 const folder = mkdtempSync(join(tmpdir(), 'volume-bench-'))
@@ -34,17 +34,10 @@ print(1000 * (time.perf_counter() - start))
 `
 
 let opened = 0
-let longestWait = 0
 
 async function open(): Promise<void> {
   utimesSync(path, 1, ++opened) // else the second time it would come from memory
-  let last = performance.now()
-  const others = setInterval(() => {
-    longestWait = Math.max(longestWait, performance.now() - last)
-    last = performance.now()
-  }, 1)
   const read = await readNifti(path)
-  clearInterval(others)
   if (!read.ok) throw new Error(read.error)
 }
 
@@ -57,11 +50,7 @@ const benchmarks: Benchmark[] = [
   },
   {
     name: 'Longest wait of other requests meanwhile',
-    ours: async () => {
-      longestWait = 0
-      await open()
-      return longestWait
-    },
+    ours: () => longestWaitDuring(open),
     beside: 'the 100 ms allowed',
     theirs: () => 100,
     end: () => rmSync(folder, { recursive: true }),

@@ -4,8 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { captureChild, startChild } from './children'
+
+afterEach(() => {
+  vi.useRealTimers()
+})
 
 /** Runs a shell script and answers how it ended, and its lines. */
 async function run(script: string, env?: NodeJS.ProcessEnv) {

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { JobEvent, JobRecord, JobRequest } from '../../shared/jobs'
 import { paths, useHost } from '../app'
@@ -19,6 +19,10 @@ beforeEach(() => {
   host = createFakeHost({ folders: { resources: root, app: root } })
   useHost(host)
   host.createWindow({} as never)
+})
+
+afterEach(() => {
+  vi.useRealTimers()
 })
 
 async function start(code: string, request: Partial<JobRequest> = {}): Promise<JobRecord> {
@@ -186,7 +190,6 @@ test('a job past its time is stopped, and long limits are no short ones', async 
   expect(action).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1)
   expect(action).toHaveBeenCalledOnce()
-  vi.useRealTimers()
   expect([0.05, 2000].map((minutes) => resolverTempoLimite(minutes).ms)).toEqual([10_000, 43_200_000])
   expect(['5000', 'abc', '90000ms'].map((text) => fromEnvironment(text).ms)).toEqual([
     1_800_000, 1_800_000, 90_000,
