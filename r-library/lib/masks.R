@@ -27,6 +27,19 @@ tv_read_mask <- function(path, label = 0) {
   volume
 }
 
+# The names of a label map's labels, by label, from the table beside it, as BIDS keeps them; none when there is
+# no such table.
+tv_label_names <- function(path) {
+  table <- sub("\\.nii(\\.gz)?$", ".tsv", path, ignore.case = TRUE)
+  if (table == path || !file.exists(table)) return(character(0))
+  data <- tv_read_table(table)
+  if (all(c("index", "name") %in% names(data))) {
+    stats::setNames(as.character(data$name), data$index)
+  } else {
+    character(0)
+  }
+}
+
 # The parts of a mask that don't touch each other, as an array of labels: 1 for the largest, 0 outside. Voxels
 # touch by their faces (connectivity 6), also by their edges (18) or also by their corners (26).
 tv_components <- function(mask, connectivity = 26) {

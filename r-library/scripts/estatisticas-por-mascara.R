@@ -63,7 +63,7 @@ analysis <- function() {
     )
   }
 
-  table <- describe(regions, prod(volume$spacing), label_names(atlas$path))
+  table <- describe(regions, prod(volume$spacing), tv_label_names(atlas$path))
   small <- table$Voxels < tv_param("min_voxels")
   table$Confiável <- ifelse(small, "não: poucos voxels", "sim")
   if (any(small)) {
@@ -102,18 +102,6 @@ describe <- function(regions, voxel, names) {
     `Quartil 1` = found[, "q25"],
     `Quartil 3` = found[, "q75"], Mínimo = found[, "min"], Máximo = found[, "max"], check.names = FALSE
   )
-}
-
-# Names by label from the table beside an atlas, as BIDS keeps them.
-label_names <- function(path) {
-  table <- sub("\\.nii(\\.gz)?$", ".tsv", path, ignore.case = TRUE)
-  if (table == path || !file.exists(table)) return(character(0))
-  data <- tv_read_table(table)
-  if (all(c("index", "name") %in% names(data))) {
-    stats::setNames(as.character(data$name), data$index)
-  } else {
-    character(0)
-  }
 }
 
 tv_run(analysis())
