@@ -19,7 +19,7 @@ if (import.meta.env.MODE !== 'production' && !globalThis.lumacrest) {
 
 let view = <App />
 if (import.meta.env.MODE !== 'production' && location.hash === '#/pecas') {
-  const { KitPage } = await import('./shell/dev/KitPage')
+  const { KitPage } = await import('./frame/dev/KitPage')
   view = (
     <>
       <KitPage />

@@ -18,6 +18,7 @@ import { registrarRigor } from '../rigor'
 import { detectPython } from '../runtimes'
 import { registrarPacotes } from '../runtimes/package-requests'
 import { registrarPython } from '../runtimes/python-requests'
+import { registrarPreparo } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
 import { registrarWorkspace } from '../workspace/requests'
@@ -37,6 +38,7 @@ export function registerIpc(): void {
   registrarDownloads()
   registrarWorkspace()
   registrarImagens()
+  registrarPreparo()
   registrarR()
   registrarSessaoR()
   registrarPython()

@@ -13,7 +13,6 @@ import {
 } from '../app/requests/validators'
 import { numero } from '../app/translation'
 import { convertFile } from '../convert'
-import { registrarPreparo } from '../runtimes/setup-requests'
 import { openRecording, readRecordingWindow } from '../signals'
 import {
   readDicomFrame,
@@ -61,7 +60,6 @@ export function registrarImagens(): void {
   registrarResult(CHANNELS.tractLoad, ([caminho, passo]) =>
     tractLoad(exigirCaminho(caminho, 'campo.arquivo'), passo),
   )
-  registrarPreparo()
   registrarResult(CHANNELS.imgWriteMask, ([pedido]) => {
     if (typeof pedido !== 'object' || pedido === null) recusar('erro.ipc.pedido_invalido')
     return writeMask(pedido)

@@ -4,25 +4,9 @@ import { Loading } from '../shell'
 import './editor.css'
 import { LANGUAGE_ID } from './language'
 import { carregarEditor, FONT_FAMILY, type Monaco } from './load'
+import type { Aparencia, REditorProps } from './props'
 import { ROTULO, TextoSimples } from './TextoSimples'
 import { THEME_ID } from './theme'
-
-export interface REditorProps {
-  value: string
-  /** Called with the whole text after every edit by hand. */
-  onChange: (text: string) => void
-  readOnly?: boolean
-  /** Pixels. */
-  fontSize?: number
-  /** Spaces of one step of indentation. */
-  tabSize?: number
-  wordWrap?: boolean
-  minimap?: boolean
-  /** Ctrl+Enter, or Cmd+Enter on a Mac. */
-  onRun?: () => void
-}
-
-export type Aparencia = Required<Pick<REditorProps, 'readOnly' | 'fontSize' | 'tabSize'>> & REditorProps
 
 /** An editor of R code; a plain text area where the widget can't be loaded. */
 export function REditor(props: REditorProps) {

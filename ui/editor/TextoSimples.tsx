@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
-import type { Aparencia } from './REditor'
+import type { Aparencia } from './props'
 
 export const ROTULO = 'Editor de código R'
 

@@ -1,1 +1,2 @@
-export { REditor, type REditorProps } from './REditor'
+export type { REditorProps } from './props'
+export { REditor } from './REditor'

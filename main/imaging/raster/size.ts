@@ -1,10 +1,6 @@
 import type { RasterPicture } from '../../../shared/imaging'
 import { svgSize } from './svg'
-
-export interface Size {
-  width: number
-  height: number
-}
+import type { Size } from './types'
 
 const UNKNOWN: Size = { width: 0, height: 0 }
 

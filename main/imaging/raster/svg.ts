@@ -1,4 +1,4 @@
-import type { Size } from './size'
+import type { Size } from './types'
 
 const SVG_SCAN_CHARS = 64 * 1024
 

@@ -3,7 +3,8 @@ import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, log, numero, Refusal, t } from '../../app'
 import { AcumuladorFloat32, AcumuladorUint32 } from './acumulador'
-import { abrirArquivo, type TractSource } from './open'
+import { abrirArquivo } from './open'
+import type { TractSource } from './types'
 import { percorrer } from './walk'
 
 const MAX_PONTOS_TOTAL = 100_000_000

@@ -1,20 +1,11 @@
 import { open, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { numero, Refusal, readAt, safeResolve, t } from '../../app'
-import { montarTck, TCK_ASSINATURA, TCK_MAX_CABECALHO, type TckHeader } from './tck'
-import { montarTrk, type TrkHeader } from './trk'
+import { montarTck, TCK_ASSINATURA, TCK_MAX_CABECALHO } from './tck'
+import { montarTrk } from './trk'
+import type { TractSource } from './types'
 
 const MAX_ARQUIVO_BYTES = 8 * 1024 ** 3
-
-interface Arquivo {
-  caminho: string
-  tamanho: number
-}
-
-/** An opened tractogram: its format is known and its header read. */
-export type TrkSource = Arquivo & { formato: 'trk'; cabecalho: TrkHeader }
-export type TckSource = Arquivo & { formato: 'tck'; cabecalho: TckHeader }
-export type TractSource = TrkSource | TckSource
 
 export async function abrirArquivo(path: unknown): Promise<TractSource> {
   const caminho = safeResolve(path)

@@ -1,20 +1,11 @@
 import { basename } from 'node:path'
 import { numero, pause, Refusal, t } from '../../app'
 import type { JanelaDeLeitura } from './janela'
-import type { TckSource } from './open'
 import { MAX_PONTOS_POR_STREAMLINE } from './trk'
-import type { Consumidor, Percurso } from './walk'
+import type { Consumidor, Percurso, TckHeader, TckSource } from './types'
 
 export const TCK_ASSINATURA = 'mrtrix tracks'
 export const TCK_MAX_CABECALHO = 256 * 1024
-
-export interface TckHeader {
-  little: boolean
-  /** Where the points begin. */
-  inicio: number
-  /** Null when the file doesn't say. */
-  declaradas: number | null
-}
 
 export function montarTck(comeco: Buffer, arquivo: string, tamanho: number): TckHeader {
   const linhas = comeco.toString('latin1').split('\n')

@@ -1,30 +1,13 @@
 import { basename } from 'node:path'
-import type { Triple } from '../../../shared/imaging'
 import { numero, pause, Refusal, t } from '../../app'
 import type { JanelaDeLeitura } from './janela'
-import type { TrkSource } from './open'
 import { type TrkTransform, transformacaoTrk } from './trk-transform'
-import type { Consumidor, Percurso, WalkStreamline } from './walk'
+import type { Consumidor, Percurso, TrkHeader, TrkSource, WalkStreamline } from './types'
 
 const TRK_CABECALHO = 1000
 const TRK_MAX_NOMES = 10
 const TRK_TAM_NOME = 20
 export const MAX_PONTOS_POR_STREAMLINE = 1_000_000
-
-export interface TrkHeader {
-  little: boolean
-  /** Where the streamlines begin. */
-  inicio: number
-  dims: Triple
-  nEscalares: number
-  nPropriedades: number
-  escalares: string[]
-  /** 0 or less when the file doesn't say. */
-  declaradas: number
-  /** None when the header's matrix is unusable: then points stay as they are stored. */
-  transformacao: TrkTransform | null
-  avisos: string[]
-}
 
 export function montarTrk(comeco: Buffer, arquivo: string): TrkHeader {
   if (comeco.length < TRK_CABECALHO) {

@@ -1,25 +1,11 @@
 import { open } from 'node:fs/promises'
-import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { numero, Refusal, t } from '../../app'
 import { JanelaDeLeitura } from './janela'
-import type { TractSource } from './open'
 import { percorrerTck } from './tck'
 import { percorrerTrk } from './trk'
+import type { Consumidor, Percurso, TractSource } from './types'
 
 const MAX_STREAMLINES = 20_000_000
-
-/** The arrays are good only while the consumer runs. */
-export interface WalkStreamline {
-  /** x, y, z of each point. */
-  pontos: Float32Array
-  /** One value a point for each scalar of the file. */
-  escalares: Float32Array[]
-}
-
-/** Answers whether to go on. */
-export type Consumidor = (streamline: WalkStreamline) => boolean
-
-export type Percurso = Pick<TractInfo, 'formato' | 'dims' | 'escalares' | 'avisos'> & Pick<Tractogram, 'afim'>
 
 /** Hands on every `passo`-th streamline of a file, the first one included. */
 export async function percorrer(

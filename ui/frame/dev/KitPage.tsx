@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { AccountMenu } from '../../frame/AccountMenu'
-import { kindIcon } from '../format'
+import { kindIcon } from '../../shell/format'
 import {
   Alert,
   Button,
@@ -24,8 +23,9 @@ import {
   Switch,
   Tabs,
   Tag,
-} from '../kit'
-import { useStore } from '../store'
+} from '../../shell/kit'
+import { useStore } from '../../shell/store'
+import { AccountMenu } from '../AccountMenu'
 import './kitPage.css'
 
 /** Every piece of the kit in every state. Only the development server shows it, at "#/pecas". */

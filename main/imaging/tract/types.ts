@@ -1,0 +1,48 @@
+import type { TractInfo, Tractogram, Triple } from '../../../shared/imaging'
+import type { TrkTransform } from './trk-transform'
+
+export interface TrkHeader {
+  little: boolean
+  /** Where the streamlines begin. */
+  inicio: number
+  dims: Triple
+  nEscalares: number
+  nPropriedades: number
+  escalares: string[]
+  /** 0 or less when the file doesn't say. */
+  declaradas: number
+  /** None when the header's matrix is unusable: then points stay as they are stored. */
+  transformacao: TrkTransform | null
+  avisos: string[]
+}
+
+export interface TckHeader {
+  little: boolean
+  /** Where the points begin. */
+  inicio: number
+  /** Null when the file doesn't say. */
+  declaradas: number | null
+}
+
+interface Arquivo {
+  caminho: string
+  tamanho: number
+}
+
+/** An opened tractogram: its format is known and its header read. */
+export type TrkSource = Arquivo & { formato: 'trk'; cabecalho: TrkHeader }
+export type TckSource = Arquivo & { formato: 'tck'; cabecalho: TckHeader }
+export type TractSource = TrkSource | TckSource
+
+/** The arrays are good only while the consumer runs. */
+export interface WalkStreamline {
+  /** x, y, z of each point. */
+  pontos: Float32Array
+  /** One value a point for each scalar of the file. */
+  escalares: Float32Array[]
+}
+
+/** Answers whether to go on. */
+export type Consumidor = (streamline: WalkStreamline) => boolean
+
+export type Percurso = Pick<TractInfo, 'formato' | 'dims' | 'escalares' | 'avisos'> & Pick<Tractogram, 'afim'>
