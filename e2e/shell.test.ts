@@ -97,6 +97,23 @@ test('a change of language redraws texts and numbers at once', async () => {
   await page.close()
 })
 
+test('a screen that cannot be loaded says so, and comes when it is tried again', async () => {
+  const page = await ui.open()
+  const itsCode = /\/library(\/index\.tsx|-[^/]*\.js)/
+  await page.route(itsCode, (request) => request.abort())
+  await page.reload()
+  await page
+    .locator('.rail')
+    .getByText(/^(Biblioteca|Library)$/)
+    .click()
+  const again = page.getByRole('button', { name: /^(Tentar novamente|Try again)$/ })
+  await again.waitFor()
+  await page.unroute(itsCode)
+  await again.click()
+  await page.locator('.library').waitFor()
+  await page.close()
+})
+
 test("a stranger's document can neither run, ask, restyle nor fetch anything", async () => {
   const built = await build({
     configFile: false,

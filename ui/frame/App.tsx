@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { LoginView } from '../login'
 import { Paleta } from '../palette'
-import { SetupView } from '../setup'
 import { api } from '../shell/api'
 import { Toasts } from '../shell/frame/Toasts'
 import { classes, Spinner } from '../shell/kit'
@@ -34,7 +33,7 @@ export function App() {
   if (setupPending)
     return (
       <>
-        <SetupView />
+        <RouteOutlet path={ROUTES.setup} />
         <Toasts />
       </>
     )

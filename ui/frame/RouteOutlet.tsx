@@ -1,39 +1,49 @@
-import type { ComponentType } from 'react'
-import { CohortsView } from '../cohorts'
-import { DashboardView } from '../dashboard'
-import { DatasetView } from '../dataset'
-import { ExploreView } from '../explore'
-import { HistoryView } from '../history'
-import { LabView } from '../lab'
-import { LibraryView } from '../library'
-import { ModelsView } from '../models'
-import { PlaygroundView } from '../playground'
-import { ResultsView } from '../results'
-import { SettingsView } from '../settings'
-import { SetupView } from '../setup'
-import { ROUTES } from '../shell/router'
-import { ViewerView } from '../viewer'
-import { WorkspaceView } from '../workspace'
+import { useEffect, useState } from 'react'
+import { useI18n } from '../shell/i18n'
+import { Button, Empty } from '../shell/kit'
+import { loadedScreen, loadOthersWhenIdle, loadScreen, type ScreenPath, screenOf } from './screens'
 
-const VIEWS: Record<string, ComponentType> = {
-  [ROUTES.dashboard]: DashboardView,
-  [ROUTES.explore]: ExploreView,
-  [ROUTES.dataset]: DatasetView,
-  [ROUTES.workspace]: WorkspaceView,
-  [ROUTES.viewer]: ViewerView,
-  [ROUTES.lab]: LabView,
-  [ROUTES.playground]: PlaygroundView,
-  [ROUTES.library]: LibraryView,
-  [ROUTES.models]: ModelsView,
-  [ROUTES.cohorts]: CohortsView,
-  [ROUTES.results]: ResultsView,
-  [ROUTES.history]: HistoryView,
-  [ROUTES.settings]: SettingsView,
-  [ROUTES.setup]: SetupView,
+/** The screen of a route, loaded when it is first opened. */
+export function RouteOutlet({ path }: { path: string }) {
+  const screen = screenOf(path)
+  return <Screen key={screen} path={screen} />
 }
 
-/** The screen of a route; the dashboard for a path that leads nowhere. */
-export function RouteOutlet({ path }: { path: string }) {
-  const View = Object.hasOwn(VIEWS, path) ? VIEWS[path]! : DashboardView
-  return <View />
+/** React's own `lazy` would show its fallback for 300 ms, however quickly the screen comes. */
+function Screen({ path }: { path: ScreenPath }) {
+  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>(
+    loadedScreen(path) ? 'loaded' : 'loading',
+  )
+  useEffect(() => {
+    if (state === 'loaded') loadOthersWhenIdle()
+    if (state !== 'loading') return
+    let shown = true
+    loadScreen(path).then(
+      () => shown && setState('loaded'),
+      (error) => {
+        console.error(`[${path}]`, error)
+        if (shown) setState('failed')
+      },
+    )
+    return () => {
+      shown = false
+    }
+  }, [path, state])
+
+  const View = loadedScreen(path)
+  if (View) return <View />
+  return state === 'failed' ? <NotLoaded onRetry={() => setState('loading')} /> : null
+}
+
+function NotLoaded({ onRetry }: { onRetry: () => void }) {
+  const { t } = useI18n()
+  return (
+    <Empty
+      icon="⚠️"
+      title={t('aviso.tela.titulo')}
+      action={<Button onClick={onRetry}>{t('acao.tentar_novamente')}</Button>}
+    >
+      {t('aviso.tela.texto')}
+    </Empty>
+  )
 }
