@@ -1,16 +1,23 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { CSP } from './shared/content-policy.ts'
 
-/** Live reload writes scripts into the page, which the built page forbids. */
-const withoutContentPolicy: Plugin = {
-  name: 'without-content-policy',
-  apply: 'serve',
-  transformIndexHtml: (html) => html.replace(/<meta\s+http-equiv="Content-Security-Policy"[^>]*>/, ''),
+/** Only into the built page: live reload writes scripts into it, which the policy forbids. */
+const contentPolicy: Plugin = {
+  name: 'content-policy',
+  apply: 'build',
+  transformIndexHtml: () => [
+    {
+      tag: 'meta',
+      attrs: { 'http-equiv': 'Content-Security-Policy', content: CSP },
+      injectTo: 'head-prepend',
+    },
+  ],
 }
 
 /** The interface. */
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), withoutContentPolicy],
+  plugins: [react(), contentPolicy],
   build: { outDir: '../dist/ui', emptyOutDir: false, assetsInlineLimit: 0, chunkSizeWarningLimit: 5000 },
 })

@@ -1,11 +1,8 @@
+import { CSP } from '../../shared/content-policy'
 import { devServerAddress } from './environment'
 import { openExternalUrl } from './external'
 import { log } from './logger'
 import { currentHost } from './platform'
-
-const CSP =
-  "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; " +
-  "img-src 'self' data: blob: file:; connect-src 'self'; worker-src 'self' blob:"
 
 const PERMISSOES_LIBERADAS = new Set(['clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
 
