@@ -9,6 +9,7 @@ import {
   IconButton,
   Loading,
   number,
+  Scroll,
   urlDeArquivo,
   useI18n,
 } from '../shell'
@@ -150,9 +151,8 @@ function TextoArtefato({ artefato: { content, path } }: { artefato: Artifact }) 
   const text = wanted ? read?.text : content
   if (!text?.trim()) return <p className="faint">{t('laboratorio.artefato.sem_texto')}</p>
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
-    <pre className="text" tabIndex={0}>
+    <Scroll as="pre" className="text">
       {text}
-    </pre>
+    </Scroll>
   )
 }

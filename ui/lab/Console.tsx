@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { type ConsoleLine, clearConsole, useJobs } from '../runs'
-import { Button, Empty, useI18n } from '../shell'
+import { Button, Empty, Scroll, useI18n } from '../shell'
 import { ConsolePainter, MAX_LINHAS_CONSOLE } from './consolePainter'
 import { useLab } from './state'
 
@@ -105,14 +105,5 @@ function Log({ jobId }: { jobId: string }) {
     }
   }, [jobId])
 
-  return (
-    <div
-      className="log"
-      role="log"
-      aria-label={t('laboratorio.aba.console')}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
-      tabIndex={0}
-      ref={region}
-    />
-  )
+  return <Scroll className="log" role="log" aria-label={t('laboratorio.aba.console')} ref={region} />
 }

@@ -13,6 +13,7 @@ import {
   Loading,
   number,
   rotuloDaEntrada,
+  Scroll,
   Tag,
   tituloDoScript,
   useI18n,
@@ -64,8 +65,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
   const { min, max } = meta.inputs
   const help = ajudaDaEntrada(t, meta.id, meta.inputs)
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
-    <div className="scroll about" tabIndex={0}>
+    <Scroll className="scroll about">
       <header>
         <h2>{tituloDoScript(t, meta)}</h2>
         <div className="tags">
@@ -121,7 +121,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
         {t('laboratorio.sobre.arquivo', { caminho: meta.filePath })}
         {meta.derivedFrom && ` · ${t('laboratorio.sobre.derivado', { origem: meta.derivedFrom })}`}
       </p>
-    </div>
+    </Scroll>
   )
 }
 

@@ -10,6 +10,7 @@ import {
   kindIcon,
   number,
   openViewer,
+  Scroll,
   Tag,
   useI18n,
 } from '../shell'
@@ -159,10 +160,9 @@ function Content({ artifact: { type, path, content = '' } }: { artifact: Artifac
   const isCut = content.length > MAX_TEXT_CHARS
   return (
     <>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too */}
-      <pre className="source" tabIndex={0}>
+      <Scroll as="pre" className="source">
         {isCut ? `${content.slice(0, MAX_TEXT_CHARS)}\n…` : content}
-      </pre>
+      </Scroll>
       {isCut && (
         <p className="run-note">{t('resultados.texto.truncado', { caracteres: number(MAX_TEXT_CHARS) })}</p>
       )}

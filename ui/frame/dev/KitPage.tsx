@@ -16,6 +16,7 @@ import {
   Modal,
   PageHead,
   ProgressBar,
+  Scroll,
   SearchInput,
   Section,
   Spinner,
@@ -438,14 +439,14 @@ function Code() {
   return (
     <Part name="Código e console">
       <CodeBlock label="Ler o trecho no R" code={'# base 1, como o R espera\nindices <- c(1, 2, 5)'} />
-      <div className="stage log">
+      <Scroll className="stage log">
         <div className="l-cmd">$ Rscript --no-save script.R input.R</div>
         <div className="l-sys">Execução iniciada</div>
         <div className="l-stdout">Dimensões: 182 × 218 × 182</div>
         <div className="l-info">Normalização: mínimo e máximo</div>
         <div className="l-warn">Aviso: qform e sform diferem</div>
         <div className="l-error">Erro: arquivo não encontrado</div>
-      </div>
+      </Scroll>
     </Part>
   )
 }

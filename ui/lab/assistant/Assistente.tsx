@@ -7,6 +7,7 @@ import {
   IconButton,
   Loading,
   number,
+  Scroll,
   Spinner,
   shortPath,
   Tag,
@@ -36,8 +37,7 @@ export function Assistente() {
     if (unasked) consultarAssistente()
   }, [unasked])
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too
-    <div className="scroll" tabIndex={0}>
+    <Scroll className="scroll">
       <div className="form assistant">
         <Situacao />
         <Pasta />
@@ -45,7 +45,7 @@ export function Assistente() {
         <Pedido />
         {resposta && <Proposta resposta={resposta} />}
       </div>
-    </div>
+    </Scroll>
   )
 }
 

@@ -9,6 +9,7 @@ import {
   kindLabel,
   number,
   openSettings,
+  Scroll,
   Tag,
   useI18n,
   useStore,
@@ -113,10 +114,9 @@ function Tabelas({ tables, nivel }: { tables: AssistantContextTable[]; nivel: Co
           {sampled.map(({ relPath, amostra }) => (
             <div key={relPath}>
               <p className="mono">{relPath}</p>
-              {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too */}
-              <pre className="block sample" tabIndex={0}>
+              <Scroll as="pre" className="block sample">
                 {amostra?.join('\n')}
-              </pre>
+              </Scroll>
             </div>
           ))}
           <p className="small faint">{t('laboratorio.assistente.envio.tabelas.amostra.nota')}</p>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { AssistantReply } from '../../../shared/assistant'
-import { Alert, Button, Tag, tellFailure, useI18n } from '../../shell'
+import { Alert, Button, Scroll, Tag, tellFailure, useI18n } from '../../shell'
 import { salvarComoCard, useAssistente } from './state'
 
 const COPIADO_MS = 1600
@@ -61,10 +61,9 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
         </>
       )}
       <h3>{t('laboratorio.assistente.resposta.codigo')}</h3>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it too */}
-      <pre className="block" tabIndex={0}>
+      <Scroll as="pre" className="block">
         {code}
-      </pre>
+      </Scroll>
       <p className="small faint">{t('laboratorio.assistente.resposta.nota')}</p>
       <div className="actions">
         <Button
