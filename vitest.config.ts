@@ -1,8 +1,10 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { generate } from './tools/generate.mjs'
 
 // The tests look for English texts, whatever the language of whoever runs them.
 process.env.LC_ALL = 'C.UTF-8'
+generate()
 
 const common = {
   exclude: ['node_modules/**', 'dist/**'],
@@ -22,6 +24,7 @@ export default defineConfig({
         test: {
           ...common,
           name: 'parts',
+          setupFiles: 'tools/test-texts.ts',
           include: ['**/*.test.ts', '**/*.test.tsx'],
           exclude: [...common.exclude, 'e2e/**'],
           // Of the tests that only wait for a program of their own, like those in R.

@@ -16,7 +16,9 @@ const portal = process.env.LUMACREST_PORTAL_URL ? null : await module.startPorta
 const server = await vite.createServer({ configFile: 'vite.config.ts', server: { host: '127.0.0.1' } })
 await server.listen()
 server.watcher.add(GENERATED_FROM).on('all', (_, path) => {
-  if (GENERATED_FROM.some((folder) => path.startsWith(folder))) generate()
+  if (!GENERATED_FROM.some((folder) => path.startsWith(folder))) return
+  generate()
+  restartApplication()
 })
 
 let application = null
@@ -35,10 +37,7 @@ async function watch(configFile, outDir) {
     watcher.on('event', ({ code }) => {
       if (code !== 'END') return
       built()
-      if (!application) return
-      application.removeListener('close', end)
-      application.once('close', startApplication).kill()
-      application = null
+      restartApplication()
     })
   })
 }
@@ -54,6 +53,14 @@ function startApplication() {
     stdio: ['pipe', 'inherit', 'inherit'],
   })
   application.once('close', end)
+}
+
+/** The one that is running reads its code and its texts only once. */
+function restartApplication() {
+  if (!application) return
+  application.removeListener('close', end)
+  application.once('close', startApplication).kill()
+  application = null
 }
 
 /** The person closed the window. */

@@ -4,9 +4,14 @@ import './shell/fonts.css'
 import './shell/tokens.css'
 import './shell/kit.css'
 import './shell/shell.css'
+import { IDIOMA_PADRAO, normalizarIdioma } from '../shared/i18n'
 import { App } from './frame/App'
 import { Toasts } from './shell/frame/Toasts'
 import { I18nProvider } from './shell/i18n'
+import { loadTexts } from './shell/loadLanguage'
+
+// Most likely the language in use. Its texts come while the back end answers the first questions.
+void loadTexts(normalizarIdioma(navigator.language) ?? IDIOMA_PADRAO)
 
 const root = document.getElementById('root')
 if (!root) throw new Error('Elemento #root não encontrado.')

@@ -10,8 +10,12 @@ import {
   traduzirPlural,
   type Valores,
 } from '../../shared/i18n'
+import { readCataloguesWith } from '../../shared/i18n/catalogue'
+import { readCatalogue } from './catalogues'
 import { currentHost } from './platform'
 import { languageSetting } from './settings'
+
+readCataloguesWith(readCatalogue)
 
 /** The operating system's language, or Portuguese when it is none of ours. */
 export function idiomaDoSistema(): Idioma {

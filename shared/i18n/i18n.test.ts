@@ -1,26 +1,22 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { idiomaEfetivo, normalizarIdioma, traduzir, traduzirPlural } from '.'
+import { addCatalogue } from './catalogue'
 
-vi.mock('./catalogos', () => {
-  const pt = new Map([
-    ['a', 'olá {nome}, {n} de {total}; {Nome}'],
-    ['so_pt', 'só aqui'],
-    ['dado.um', '{n} dado'],
-    ['dado.outros', '{n} dados'],
-  ])
-  const en = new Map([
-    ['a', ''],
-    ['dado.um', '{n} datum'],
-    ['dado.outros', '{n} data'],
-  ])
-  return { CATALOGOS: { pt, en, es: pt } }
-})
+const pt = {
+  a: 'olá {nome}, {n} de {total}; {Nome}',
+  so_pt: 'só aqui',
+  'dado.um': '{n} dado',
+  'dado.outros': '{n} dados',
+}
+addCatalogue('pt', pt)
+addCatalogue('en', { a: '', 'dado.um': '{n} datum', 'dado.outros': '{n} data' })
+addCatalogue('es', pt)
 
 test('a text comes in its language, else in Portuguese, else as its key', () => {
   expect(traduzir('en', 'a')).toBe('')
   expect(traduzir('en', 'so_pt')).toBe('só aqui')
   expect(traduzir('fr', 'so_pt')).toBe('só aqui')
-  expect(traduzir('pt', 'none')).toBe('none')
+  expect(['none', 'constructor'].map((key) => traduzir('pt', key))).toEqual(['none', 'constructor'])
   expect(traduzir('pt', '', { n: 1 })).toBe('')
   expect(traduzir('pt', 'a', { nome: '{n}', n: 1500 })).toBe('olá {n}, 1500 de {total}; {Nome}')
   expect(traduzir('pt', 'a', Object.create({ nome: 'inherited' }))).toContain('{nome}')

@@ -1,11 +1,8 @@
-import { CATALOGOS } from './catalogos'
-import type { Chave, ChavePlural } from './chaves'
+import { catalogueOf } from './catalogue'
+import { IDIOMA_PADRAO, IDIOMAS, type Idioma } from './languages'
 
-export type { Chave, ChavePlural }
-
-export const IDIOMAS = ['pt', 'en', 'es'] as const
-export type Idioma = (typeof IDIOMAS)[number]
-export const IDIOMA_PADRAO: Idioma = 'pt'
+export type { Chave, ChavePlural } from './chaves'
+export { IDIOMA_PADRAO, IDIOMAS, type Idioma }
 
 export type Valores = Record<string, unknown>
 
@@ -31,7 +28,7 @@ export function idiomaEfetivo(preferencia: string | null | undefined, sistema: I
 /** A key's text in a language, else in Portuguese, else the key itself. */
 export function traduzir(idioma: string, chave: string, valores?: Valores): string {
   if (!chave) return ''
-  const text = CATALOGOS[idioma as Idioma]?.get(chave) ?? CATALOGOS.pt.get(chave) ?? chave
+  const text = textIn(idioma, chave) ?? textIn(IDIOMA_PADRAO, chave) ?? chave
   return interpolar(text, valores)
 }
 
@@ -55,6 +52,11 @@ export function formatarNumero(idioma: string, n: number): string {
 }
 
 const formats = new Map<string, Intl.NumberFormat>()
+
+function textIn(idioma: string, chave: string): string | undefined {
+  const catalogue = catalogueOf(idioma)
+  return catalogue && Object.hasOwn(catalogue, chave) ? catalogue[chave] : undefined
+}
 
 function interpolar(text: string, valores?: Valores): string {
   if (!valores || !text.includes('{')) return text

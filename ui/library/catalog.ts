@@ -1,5 +1,5 @@
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import { type Chave, IDIOMAS, traduzir } from '../../shared/i18n'
+import { type Chave, IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
 import { number, type Traduzir, type TraduzirPlural, tituloDoScript, traduzirMeta } from '../shell'
 
@@ -48,11 +48,15 @@ export function categoryDescriptionKey(key: string): Chave {
 }
 
 /** The cards with their search texts: worked out once, not at each letter of a search. */
-export function catalogOf(t: Traduzir, scripts: RScriptMeta[]): CatalogCard[] {
+export function catalogOf(
+  t: Traduzir,
+  scripts: RScriptMeta[],
+  idiomas: readonly Idioma[] = IDIOMAS,
+): CatalogCard[] {
   return scripts.map((script) => {
     const card = traduzirMeta(t, script)
     // Whoever learned an analysis by its name in another language finds it too.
-    const titles = IDIOMAS.map((idioma) => tituloDoScript((key) => traduzir(idioma, key), script))
+    const titles = idiomas.map((idioma) => tituloDoScript((key) => traduzir(idioma, key), script))
     const text = normalizeText([card.title, card.summary, ...card.tags, card.id, ...titles].join(' '))
     return { card, text }
   })

@@ -21,6 +21,7 @@ import {
   Tag,
   t as translate,
   useI18n,
+  useLoadedLanguages,
   useRoute,
   useStore,
 } from '../shell'
@@ -60,7 +61,8 @@ export function LibraryView() {
   const [filters, setFilters] = useState(NO_FILTERS)
   const [dialog, setDialog] = useState<Dialog>(null)
 
-  const catalog = useMemo(() => catalogOf(t, scripts), [t, scripts])
+  const idiomas = useLoadedLanguages()
+  const catalog = useMemo(() => catalogOf(t, scripts, idiomas), [t, scripts, idiomas])
   const cards = useMemo(() => catalog.map(({ card }) => card), [catalog])
   const groups = useMemo(
     () => groupCards(filterCards(catalog, filters, installed)),

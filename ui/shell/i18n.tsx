@@ -11,13 +11,15 @@ import { I18nProvider as AriaLocale } from 'react-aria-components/I18nProvider'
 import {
   etiquetaLocal,
   IDIOMA_PADRAO,
+  IDIOMAS,
   type Idioma,
   idiomaEfetivo,
   traduzir,
   traduzirPlural,
 } from '../../shared/i18n'
 import { api } from './api'
-import { definirIdiomaDaTela, idiomaDaTela, type Traduzir, type TraduzirPlural } from './language'
+import { definirIdiomaDaTela, idiomaDaTela, type Traduzir, type TraduzirPlural, t } from './language'
+import { isLoaded, loadLanguage } from './loadLanguage'
 import { useStore } from './store'
 
 export type Preferencia = 'auto' | Idioma
@@ -45,7 +47,8 @@ export function I18nProvider({ children }: { children: ReactNode }) {
   const [own, setOwn] = useState<Preferencia>('auto')
   const [system, setSystem] = useState<Idioma>(IDIOMA_PADRAO)
   const preferencia = useStore((state) => state.settings?.language) ?? own
-  const idioma = idiomaEfetivo(preferencia, system)
+  const systemLanguage = useStore((state) => state.appInfo?.systemLanguage) ?? system
+  const idioma = useLoaded(idiomaEfetivo(preferencia, systemLanguage))
 
   useEffect(() => {
     let mounted = true
@@ -81,6 +84,31 @@ export function I18nProvider({ children }: { children: ReactNode }) {
       <I18nContext value={value}>{children}</I18nContext>
     </AriaLocale>
   )
+}
+
+/** The wanted language as soon as its texts are here, and until then the one shown so far. */
+function useLoaded(wanted: Idioma): Idioma {
+  const [shown, setShown] = useState(IDIOMA_PADRAO)
+  useEffect(() => {
+    let mounted = true
+    loadLanguage(wanted).then(
+      () => mounted && setShown(wanted),
+      () => useStore.getState().toast({ kind: 'error', title: t('aviso.idioma_nao_carregou') }),
+    )
+    return () => {
+      mounted = false
+    }
+  }, [wanted])
+  return isLoaded(wanted) ? wanted : shown
+}
+
+/** For a search that finds things by their names in any language: those whose texts are here, soon all. */
+export function useLoadedLanguages(): readonly Idioma[] {
+  const [loaded, setLoaded] = useState<readonly Idioma[]>(() => IDIOMAS.filter(isLoaded))
+  useEffect(() => {
+    Promise.allSettled(IDIOMAS.map(loadLanguage)).then(() => setLoaded(IDIOMAS.filter(isLoaded)))
+  }, [])
+  return loaded
 }
 
 function textsOf(idioma: Idioma, preferencia: Preferencia, trocar: I18n['trocar']): I18n {

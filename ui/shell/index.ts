@@ -7,7 +7,7 @@ export * from './files'
 export * from './format'
 export { MenuBar } from './frame/MenuBar'
 export * from './handover'
-export { type I18n, type Preferencia, useI18n } from './i18n'
+export { type I18n, type Preferencia, useI18n, useLoadedLanguages } from './i18n'
 export * from './kit'
 export * from './labels'
 export {

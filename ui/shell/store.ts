@@ -2,11 +2,12 @@ import { create } from 'zustand'
 import type { AuthStatus } from '../../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../../shared/app'
 import type { ImageKind } from '../../shared/files'
-import type { Chave } from '../../shared/i18n'
+import { type Chave, IDIOMA_PADRAO, idiomaEfetivo } from '../../shared/i18n'
 import { type RInfo, withoutR } from '../../shared/r'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, errorMessage } from './api'
 import { t } from './language'
+import { loadTexts } from './loadLanguage'
 
 export interface ToastRequest {
   kind: 'success' | 'info' | 'warning' | 'error'
@@ -97,6 +98,7 @@ export const useStore = create<State & Actions>()((set, get) => {
           api.settings.get(),
           api.app.info(),
         ])
+        await loadTexts(idiomaEfetivo(settings.language, appInfo.systemLanguage))
         set({ auth, settings, appInfo, booted: true })
         if (auth.state !== 'signed-in') return
         loadAfterSignIn()
@@ -105,6 +107,7 @@ export const useStore = create<State & Actions>()((set, get) => {
           () => {},
         )
       } catch (error) {
+        await loadTexts(IDIOMA_PADRAO)
         set({ booted: true })
         tellFailure('aviso.falha_iniciar', error)
       }
