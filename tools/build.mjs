@@ -37,7 +37,12 @@ async function buildPart(part) {
   const state = stateOf(part)
   const started = Date.now()
   const args = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--config', part.config]
-  const child = spawn(process.execPath, args, { cwd: root, stdio: ['ignore', process.stderr, 'inherit'] })
+  const child = spawn(process.execPath, args, {
+    cwd: root,
+    // A test run that builds has another value, which would let the development's pieces in.
+    env: { ...process.env, NODE_ENV: 'production' },
+    stdio: ['ignore', process.stderr, 'inherit'],
+  })
   const status = await new Promise((done) => child.once('close', done))
   if (status !== 0) return false
   writeFileSync(stateFile(part), state)
