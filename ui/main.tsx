@@ -11,7 +11,7 @@ import { I18nProvider } from './shell/i18n'
 import { loadTexts } from './shell/loadLanguage'
 
 // Most likely the language in use. Its texts come while the back end answers the first questions.
-void loadTexts(normalizarIdioma(navigator.language) ?? IDIOMA_PADRAO)
+const texts = loadTexts(normalizarIdioma(navigator.language) ?? IDIOMA_PADRAO)
 
 const root = document.getElementById('root')
 if (!root) throw new Error('Elemento #root não encontrado.')
@@ -25,6 +25,7 @@ if (import.meta.env.MODE !== 'production' && !globalThis.lumacrest) {
 let view = <App />
 if (import.meta.env.MODE !== 'production' && location.hash === '#/pecas') {
   const { KitPage } = await import('./frame/dev/KitPage')
+  await texts // the application itself waits for them when it starts
   view = (
     <>
       <KitPage />
