@@ -251,8 +251,8 @@ straight <- function(through, along) {
   list(here = sqrt(rowSums(away^2)) < 5, along = matrix(along, length(x), 3, byrow = TRUE))
 }
 # The arc bends from side to side, the hook from the front upwards; the slanting one crosses the long one at 60°.
-arc <- sqrt(x^2 + (y + 10)^2)
-hook <- sqrt((y - 2)^2 + (z + 14)^2)
+arc <- pmax(sqrt(x^2 + (y + 10)^2), 0.1)
+hook <- pmax(sqrt((y - 2)^2 + (z + 14)^2), 0.1)
 bundles <- list(
   straight(c(0, 0, 0), c(0, 1, 0)),
   straight(c(0, -14, 0), c(sin(pi / 3) * cos(0.9), cos(pi / 3), sin(pi / 3) * sin(0.9))),

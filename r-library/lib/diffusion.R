@@ -50,13 +50,14 @@ tv_diffusion_map <- function(diffusion, values) {
   array(map, c(size, if (NCOL(values) > 1) NCOL(values)))
 }
 
-# The acquisition in words: "3 volumes com b até 50 e 30 direções com b = 1000 s/mm²".
+# The acquisition in words: "3 volumes sem difusão e 30 direções com b = 1000 s/mm²".
 tv_describe_shells <- function(table) {
   directions <- vapply(seq_along(table$shells), function(shell) {
     tv_unique_directions(table$directions[table$shell == shell, , drop = FALSE])
   }, 0)
+  without <- sum(table$shell == 0)
   parts <- c(
-    paste(sum(table$shell == 0), "sem difusão"),
+    paste(without, if (without == 1) "volume sem difusão" else "volumes sem difusão"),
     paste0(directions, " direções com b = ", tv_number(round(table$shells), 5), " s/mm²", recycle0 = TRUE)
   )
   paste(c(paste(utils::head(parts, -1), collapse = ", "), utils::tail(parts, 1)), collapse = " e ")
