@@ -50,15 +50,24 @@ tv_diffusion_map <- function(diffusion, values) {
   array(map, c(size, if (NCOL(values) > 1) NCOL(values)))
 }
 
-# The acquisition in words: "3 volumes sem difusão e 30 direções com b = 1000 s/mm²".
-tv_describe_shells <- function(table) {
-  directions <- vapply(seq_along(table$shells), function(shell) {
+# How many different directions each shell has.
+tv_directions_of_shells <- function(table) {
+  vapply(seq_along(table$shells), function(shell) {
     tv_unique_directions(table$directions[table$shell == shell, , drop = FALSE])
   }, 0)
+}
+
+# The acquisition in words: "3 volumes sem difusão e 30 direções com b = 1000 s/mm²".
+tv_describe_shells <- function(table) {
   without <- sum(table$shell == 0)
+  b <- tv_number(round(table$shells), 5)
   parts <- c(
     paste(without, if (without == 1) "volume sem difusão" else "volumes sem difusão"),
-    paste0(directions, " direções com b = ", tv_number(round(table$shells), 5), " s/mm²", recycle0 = TRUE)
+    if (length(b) > 4) {
+      paste0(sum(table$shell > 0), " com ", length(b), " valores de b entre ", b[1], " e ", b[length(b)], " s/mm²")
+    } else {
+      paste0(tv_directions_of_shells(table), " direções com b = ", b, " s/mm²")
+    }
   )
   paste(c(paste(utils::head(parts, -1), collapse = ", "), utils::tail(parts, 1)), collapse = " e ")
 }

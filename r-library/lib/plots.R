@@ -211,7 +211,7 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
 tv_on_slice <- function(volume, slice, world) {
   volume["data"] <- list(NULL)
   turned <- tv_to_ras(volume)
-  voxels <- t((solve(turned$affine) %*% rbind(t(world), 1))[1:3, , drop = FALSE])
+  voxels <- t((solve(turned$affine) %*% rbind(t(world), rep(1, nrow(world))))[1:3, , drop = FALSE])
   size <- (turned$dim * turned$spacing)[1:2]
   gap <- 0.01 * size[1]
   across <- (voxels[, 1:2, drop = FALSE] + 0.5) / rep(turned$dim[1:2], each = nrow(voxels))

@@ -3,7 +3,7 @@
 #' summary: Estima em cada voxel a distribuição das orientações das fibras por deconvolução
 #'   esférica restrita, com os picos refinados e um mapa de quantas orientações há (NuFO).
 #' description: Onde fibras se cruzam, o tensor mostra uma direção que não é de nenhuma delas. A deconvolução parte do sinal que uma fibra sozinha dá nesta aquisição e pergunta que fibras, somadas, explicam o sinal de cada voxel.
-#' Usa os volumes sem difusão e a casca de maior b. Funciona melhor com b a partir de 2000 s/mm² e 45 direções ou mais.
+#' Usa a casca de maior b que tem direções bastantes. Funciona melhor com b a partir de 2000 s/mm² e 45 direções ou mais.
 #' O visualizador desenha a fODF gravada sobre os cortes, e o cartão de tractografia segue os picos.
 #' category: imagem
 #' inputs: nifti | 1 | 1 | Uma aquisição de difusão 4D, com os arquivos .bval e .bvec ao lado
@@ -23,7 +23,7 @@
 #' param: limiar_mascara | Limiar da máscara | number | 0.1 | min=0, max=0.9, step=0.01,
 #'   help=Fração do máximo robusto do b0 acima da qual um voxel entra na deconvolução. Use 0,15 ou
 #'   0,2 com muito ruído de fundo.
-#' param: limiar_pico | Limiar dos picos secundários | number | 0.3 | min=0.05, max=1, step=0.05,
+#' param: limiar_pico | Limiar dos picos secundários | number | 0.5 | min=0.05, max=1, step=0.05,
 #'   help=Fração da amplitude do pico principal que um pico secundário precisa alcançar para
 #'   contar.
 #' param: lmax_teto | Teto da ordem dos harmônicos | integer | 8 | min=4, max=12, help=A ordem
@@ -49,16 +49,19 @@ analysis <- function() {
   tv_progress(3, "Lendo")
   diffusion <- tv_read_diffusion(15)
   table <- diffusion$table
-  shell <- length(table$shells)
-  used <- table$shell == shell
-  directions <- table$directions[used, ]
-  count <- tv_unique_directions(directions)
+  # The highest b value tells fibres apart best, unless its shell has far fewer directions than another.
+  counts <- tv_directions_of_shells(table)
+  shell <- max(which(counts >= min(45, 0.8 * max(counts))))
+  count <- counts[shell]
   if (count < 15) {
     tv_fail(
-      "A casca de maior b, ", tv_number(round(table$shells[shell]), 5), " s/mm², tem só ", count, " direções ",
-      "diferentes, e a deconvolução precisa de 15 ou mais. Use o cartão “Métricas do tensor de difusão (DTI)”."
+      "Nenhuma casca tem 15 direções diferentes, de que a deconvolução precisa; a melhor, com b = ",
+      tv_number(round(table$shells[shell]), 5), " s/mm², tem ", count, ". Use o cartão “Métricas do tensor de difusão ",
+      "(DTI)”."
     )
   }
+  used <- table$shell == shell
+  directions <- table$directions[used, ]
   lmax <- tv_largest_order(count, tv_param("lmax_teto"))
 
   tv_progress(10, "Calibrando a resposta de uma fibra")
@@ -182,13 +185,14 @@ verdict <- function(table, shell, count, lmax, response, orientations) {
   paste0(
     tv_number(crossing, 2), "% dos ", length(orientations), " voxels com fibras têm duas orientações ou mais. Entraram ",
     "a casca de b = ", tv_number(b, 5), " s/mm², com ", count, " direções diferentes, e harmônicos até a ordem ", lmax,
-    if (shell > 1) "; as outras cascas só ajudaram a encontrar a resposta", ". A resposta de uma fibra vem de ",
+    if (length(table$shells) > 1) "; as outras cascas só ajudaram a encontrar a resposta", ". A resposta de uma fibra vem de ",
     response$voxels, " voxels", if (response$rounds) paste(" em", response$rounds, if (response$rounds == 1) "rodada" else "rodadas", "de calibração"),
     ". Picos abaixo de ", 100 * LEAST, "% do pico de uma fibra sozinha ficaram fora, como ruído.",
     if (b < 2000 || lmax < 8) {
       paste0(
         " Com ", if (b < 2000) "b abaixo de 2000 s/mm²", if (b < 2000 && lmax < 8) " e ",
-        if (lmax < 8) "ordem abaixo de 8", ", fibras que se cruzam em ângulo fechado aparecem como uma só."
+        if (lmax < 8) "ordem abaixo de 8", ", fibras que se cruzam em ângulo fechado aparecem como uma só",
+        if (b < 2000) ", e parte dos cruzamentos é ruído", "."
       )
     }
   )

@@ -41,11 +41,13 @@ analysis <- function() {
 
   tv_progress(30, "Seguindo fibras com cada ordem de eixos")
   orders <- axis_orders()
-  orders$length <- tract_lengths(diffusion, orders)
+  tensor <- tv_tensor_measures(tv_fit_tensor(diffusion$signals, table$b, table$directions)$tensor)
+  bundles <- which(tensor$fa > 0.2)
+  orders$length <- tract_lengths(diffusion, tensor$direction[bundles, ], bundles, orders)
   best <- which.max(orders$length)
-  # The table as it is holds the first place.
-  gain <- orders$length[best] / orders$length[1]
-  clear <- gain > 1.1
+  # The first order is the file's own. In a few voxels a wrong one may win by chance, and changing a right table would
+  # be worse than leaving a wrong one: that the person sees in the colours.
+  clear <- orders$length[best] > 1.2 * orders$length[1] && length(bundles) >= 500
   correct <- clear && tv_param("corrigir_eixos")
   chosen <- if (correct) best else 1
 
@@ -58,7 +60,7 @@ analysis <- function() {
 
   tv_metric("Direções diferentes", tv_unique_directions(table$directions[table$shell > 0, ]))
   tv_metric("Cascas", length(table$shells), NULL, tv_describe_shells(table))
-  tv_metric("Eixos com os feixes mais longos", if (clear) orders$name[best] else "como no arquivo")
+  tv_metric("Eixos certos da tabela", if (clear) orders$name[best] else "como no arquivo")
   tv_metric("Giro das direções", turn$degrees, "graus")
   tv_text("Resultado", verdict(orders, best, clear, correct, turn, goal))
   tv_save_file("Valores de b (.bval)", paste0(path, ".bval"))
@@ -103,12 +105,9 @@ turned <- function(directions, orders, i) {
   directions[, orders$order[i, ], drop = FALSE] * rep(orders$sign[i, ], each = nrow(directions))
 }
 
-# How long fibres get, in mm, when the tensors' main directions are followed with each order of axes. A wrong
-# order leads them out of their bundle.
-tract_lengths <- function(diffusion, orders) {
-  table <- diffusion$table
-  tensor <- tv_tensor_measures(tv_fit_tensor(diffusion$signals, table$b, table$directions)$tensor)
-  bundles <- which(tensor$fa > 0.2)
+# How long fibres get, in mm, when the main directions "along" the voxels of the bundles are followed with each order of
+# axes. A wrong order leads them out of their bundle.
+tract_lengths <- function(diffusion, along, bundles, orders) {
   if (length(bundles) < 50) {
     tv_fail(
       "A série quase não mostra fibras (anisotropia acima de 0,2 em ", length(bundles), " voxels). Confira se os ",
@@ -124,7 +123,6 @@ tract_lengths <- function(diffusion, orders) {
   voxels <- arrayInd(diffusion$inside[bundles], size)
   number <- integer(prod(wide))
   number[cell(voxels)] <- seq_along(bundles)
-  along <- tensor$direction[bundles, ]
 
   seeds <- round(seq(1, length(bundles), length.out = min(1000, length(bundles))))
   fibres <- expand.grid(seed = seeds, way = c(-1, 1), order = seq_along(orders$name))
@@ -182,10 +180,10 @@ verdict <- function(orders, best, clear, correct, turn, goal) {
       "Os eixos da tabela parecem errados: com “", orders$name[best], "” os feixes ficam ",
       tv_number(orders$length[best] / orders$length[1], 2), " vezes mais longos. O par gravado não foi corrigido."
     )
-  } else if (sort(orders$length[-1], decreasing = TRUE)[1] > 0.97 * orders$length[1]) {
+  } else if (max(orders$length[-1]) > 0.95 * orders$length[1]) {
     paste(
-      "As fibras desta série não decidem entre várias ordens de eixos, e a do arquivo é uma delas. A tabela ficou",
-      "como estava; confira as fibras num mapa de cores."
+      "As fibras desta série não bastam para decidir entre várias ordens de eixos. A ordem ficou como no arquivo;",
+      "confira as fibras num mapa de cores."
     )
   } else {
     "Os eixos da tabela estão certos: nenhuma outra ordem dá feixes mais longos."

@@ -29,7 +29,7 @@ cases <- list(
 )
 for (case in cases) {
   found <- check("difusao.nii.gz", arquivo_bval = values(), arquivo_bvec = write_vectors(case[[1]]))
-  stopifnot(found$metrics$`Eixos com os feixes mais longos` == case[[2]], same_lines(found$vectors, vectors))
+  stopifnot(found$metrics$`Eixos certos da tabela` == case[[2]], same_lines(found$vectors, vectors))
 }
 kept <- check(
   "difusao.nii.gz", arquivo_bval = values(), arquivo_bvec = write_vectors(cases[[2]][[1]]), corrigir_eixos = FALSE
