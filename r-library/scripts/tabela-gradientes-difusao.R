@@ -70,7 +70,7 @@ analysis <- function() {
   ranked <- order(-orders$length)
   tv_table("Ordens de eixos", data.frame(
     Eixos = orders$name, `Comprimento médio (mm)` = orders$length, check.names = FALSE
-  )[ranked, ])
+  )[ranked, ], "Em cada linha, o que vale como primeiro, segundo e terceiro eixo dos voxels.")
   tv_table("Tabela de gradientes gravada", data.frame(
     Volume = seq_along(table$b), Casca = table$shell, `b (s/mm²)` = table$b, x = directions[, 1],
     y = directions[, 2], z = directions[, 3], check.names = FALSE
@@ -188,10 +188,16 @@ verdict <- function(orders, best, clear, correct, turn, goal) {
   } else {
     "Os eixos da tabela estão certos: nenhuma outra ordem dá feixes mais longos."
   }
-  moved <- if (turn$degrees > 0.01 || length(tv_files()) > 1) {
+  other <- length(tv_files()) > 1
+  moved <- if (!is.null(tv_param("arquivo_transformacao"))) {
     paste0(
-      "As direções giraram ", tv_number(turn$degrees), "° com o volume, e o par gravado vale para “",
-      basename(goal$path), "”."
+      "As direções giraram ", tv_number(turn$degrees), "° com o volume. O par gravado vale para ",
+      if (other) paste0("“", basename(goal$path), "”.") else "o volume movido, se ele ficou na mesma grade."
+    )
+  } else if (other) {
+    paste0(
+      "O par gravado vale para “", basename(goal$path), "”. Sem arquivo de transformação, conta que nada girou no ",
+      "espaço e só a grade mudou."
     )
   }
   paste(c(axes, moved, "Guarde o par ao lado do volume, com o nome dele, ou escreva o caminho nos outros cartões."), collapse = " ")
