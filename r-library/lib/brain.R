@@ -84,8 +84,8 @@ inflate <- function(head, found, mesh, points, threshold, rounds, radii) {
   points
 }
 
-# A ball of triangles: an icosahedron, divided "times" times, with its points at distance 1. Gives points, faces and,
-# for each point, its neighbours and their count; a neighbour past the last point is none.
+# A ball of triangles: an icosahedron, divided "times" times, with its points at distance 1. Gives points, faces
+# and, for each point, its neighbours and their count; a neighbour past the last point is none.
 tv_icosphere <- function(times) {
   golden <- (1 + sqrt(5)) / 2
   points <- rbind(

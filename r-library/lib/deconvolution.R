@@ -1,26 +1,28 @@
-# Constrained spherical deconvolution: which distribution of fibres (fODF) explains a voxel's signals, when one fibre
-# alone gives a known response.
+# Constrained spherical deconvolution: which distribution of fibres (fODF) explains a voxel's signals, when one
+# fibre alone gives a known response.
 
-# The signals of fibres: a row for each direction, a column for each harmonic coefficient of the fODF. "response" is
-# what a single fibre along z gives, one coefficient for each even order.
+# The signals of fibres: a row for each direction, a column for each harmonic coefficient of the fODF.
+# "response" is what a single fibre along z gives, one coefficient for each even order.
 tv_fibre_design <- function(directions, response) {
   lmax <- 2 * (length(response) - 1)
   orders <- tv_harmonic_orders(lmax)
-  tv_harmonics(directions, lmax) * rep(sqrt(4 * pi / (2 * orders + 1)) * response[orders / 2 + 1], each = nrow(directions))
+  gain <- sqrt(4 * pi / (2 * orders + 1)) * response[orders / 2 + 1]
+  tv_harmonics(directions, lmax) * rep(gain, each = nrow(directions))
 }
 
-# The response of single fibres: signals (a row for each voxel), each voxel's fibre and the gradients' directions.
+# The response of single fibres: signals (a row for each voxel), each voxel's fibre and the gradients'
+# directions.
 tv_single_response <- function(signals, fibres, directions, lmax) {
   orders <- seq(0, lmax, 2)
   height <- as.vector(abs(tcrossprod(fibres, directions)))
   # Harmonics that are the same all around the fibre.
-  zonal <- tv_harmonics(cbind(sqrt(pmax(0, 1 - height^2)), 0, height), lmax)[, (orders^2 + orders) / 2 + 1, drop = FALSE]
-  qr.coef(qr(zonal), as.vector(signals))
+  harmonics <- tv_harmonics(cbind(sqrt(pmax(0, 1 - height^2)), 0, height), lmax)
+  qr.coef(qr(harmonics[, (orders^2 + orders) / 2 + 1, drop = FALSE]), as.vector(signals))
 }
 
-# The fODF of each voxel (a row of "signals") as harmonic coefficients: the best fit of "design" whose amplitudes are
-# not negative. Those that fall below a tenth of the mean are drawn to zero, round after round, until the same ones
-# remain (Tournier 2007).
+# The fODF of each voxel (a row of "signals") as harmonic coefficients: the best fit of "design" whose
+# amplitudes are not negative. Those that fall below a tenth of the mean are drawn to zero, round after round,
+# until the same ones remain (Tournier 2007).
 tv_deconvolve <- function(signals, design, told = function(share) NULL) {
   # Parts of a few seconds.
   parts <- split(seq_len(nrow(signals)), (seq_len(nrow(signals)) - 1) %/% 4000)

@@ -1,8 +1,8 @@
 # A diffusion acquisition as the diffusion cards take it, and its maps.
 
 # Reads the series of the run's input and its gradient table, with the parameters that these cards share:
-# arquivo_bval, arquivo_bvec, b0_max and limiar_mascara. Stops unless it has volumes without diffusion and so many
-# different directions. Gives
+# arquivo_bval, arquivo_bvec, b0_max and limiar_mascara. Stops unless it has volumes without diffusion and so
+# many different directions. Gives
 #
 #   volume    the series without its data
 #   table     see tv_read_gradients()
@@ -30,7 +30,9 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100) {
   volume["data"] <- list(NULL)
   b0 <- rowMeans(data[, table$shell == 0, drop = FALSE])
   bright <- b0[is.finite(b0) & b0 > 0]
-  if (length(bright) == 0) tv_fail("Os volumes sem difusão de “", name, "” estão vazios. Copie o arquivo de novo.")
+  if (length(bright) == 0) {
+    tv_fail("Os volumes sem difusão de “", name, "” estão vazios. Copie o arquivo de novo.")
+  }
   inside <- which(b0 > tv_param("limiar_mascara") * tv_describe(bright, 0.98)[["q98"]])
   signals <- data[inside, , drop = FALSE]
   finite <- is.finite(rowSums(signals))

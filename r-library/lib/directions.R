@@ -1,7 +1,8 @@
-# Directions in space that stand for themselves and their opposites: evenly spread sets, and the peaks of functions
-# on the sphere.
+# Directions in space that stand for themselves and their opposites: evenly spread sets, and the peaks of
+# functions on the sphere.
 
-# So many unit vectors, as far from each other and from each other's opposites as a simple repulsion brings them.
+# So many unit vectors, as far from each other and from each other's opposites as a simple repulsion brings
+# them.
 tv_even_directions <- function(count, rounds = 100) {
   height <- (seq_len(count) - 0.5) / count
   around <- (seq_len(count) - 1) * pi * (3 - sqrt(5))
@@ -23,9 +24,9 @@ tv_even_directions <- function(count, rounds = 100) {
   points
 }
 
-# The peaks of many functions, each a row of harmonic coefficients: up to "most" directions in which the function is
-# larger than all around, reaches "threshold" of its largest value, and is "apart" degrees from larger peaks. Gives
-# directions (function, coordinate, peak), heights (function, peak) and count.
+# The peaks of many functions, each a row of harmonic coefficients: up to "most" directions in which the
+# function is larger than all around, reaches "threshold" of its largest value, and is "apart" degrees from
+# larger peaks. Gives directions (function, coordinate, peak), heights (function, peak) and count.
 tv_peaks <- function(coefficients, threshold = 0.5, apart = 25, most = 3) {
   coefficients <- matrix(coefficients, ncol = NCOL(coefficients))
   grid <- peak_grid(ncol(coefficients))
@@ -76,7 +77,8 @@ peaks_of <- function(coefficients, grid, threshold, apart, most) {
     count[owner] <- k
     accepted <- matrix(0, nrow(values), 3)
     accepted[owner, ] <- refined$directions[first, ]
-    cosine <- abs(rowSums(refined$directions[order, , drop = FALSE] * accepted[function_of[order], , drop = FALSE]))
+    main <- accepted[function_of[order], , drop = FALSE]
+    cosine <- abs(rowSums(refined$directions[order, , drop = FALSE] * main))
     order <- order[cosine < cos(apart * pi / 180) & count[function_of[order]] == k]
   }
   list(directions = directions, heights = heights, count = count)
@@ -106,8 +108,8 @@ peak_grid <- function(coefficients) {
   if (!is.null(kept$grids[[as.character(lmax)]])) return(kept$grids[[as.character(lmax)]])
   ball <- tv_icosphere(3)
   points <- ball$points
-  upper <- points[, 3] > 1e-9 | (abs(points[, 3]) <= 1e-9 & (points[, 2] > 1e-9 | (abs(points[, 2]) <= 1e-9 & points[, 1] > 0)))
-  half <- which(upper)
+  # Above the equator, and half of the equator itself.
+  half <- which(round(points, 9) %*% c(1, 1e3, 1e6) > 0)
   number <- max.col(abs(tcrossprod(points, points[half, ])), "first")
   neighbours <- ball$neighbours[half, ]
   # The twelve corners have five neighbours: the first one counts twice.

@@ -1,10 +1,11 @@
 # Pictures of fibres: in colours that tell their direction in the person, and as lines over a slice.
 
-# Red, green and blue for directions in the world (a row for each): side to side, back to front, upwards. "strength",
-# from 0 to 1, is how bright each is.
+# Red, green and blue for directions in the world (a row for each): side to side, back to front, upwards.
+# "strength", from 0 to 1, is how bright each is.
 tv_fibre_colours <- function(directions, strength = 1) abs(directions) * pmin(1, pmax(0, strength))
 
-# Slices coloured by direction. "colours" are the red, green and blue of the voxels inside; the rest stays black.
+# Slices coloured by direction. "colours" are the red, green and blue of the voxels inside; the rest stays
+# black.
 tv_draw_fibre_colours <- function(diffusion, colours, plane = "axial", n = 12, places = NULL) {
   # A palette of 16 shades each, with the pure colours first for the legend.
   shades <- as.matrix(expand.grid(0:15, 0:15, 0:15)) / 15

@@ -1,14 +1,14 @@
 # Work that is spread over several R processes, for cards that take minutes.
 #
-# The processes take their parts from files in this run's temporary folder and leave their answers there. What to
-# do next comes to them through their standard input: when the card ends, however it ends, that closes and they
-# end too.
+# The processes take their parts from files in this run's temporary folder and leave their answers there. What
+# to do next comes to them through their standard input: when the card ends, however it ends, that closes and
+# they end too.
 
-# Does "work" with each element of "parts" and gives the list of answers, as lapply(parts, work, ...) would. What
-# follows "parts" goes to every process once. "work" may use the functions and values that stand beside it in the
-# card or module; they are sent along, so keep large data out of them. Half the processor's cores are used at
-# most, fewer when the option mc.cores says so. "told" hears how much is done, from 0 to 1. A few parts for each
-# core, of some seconds each, are best: starting a process takes about half a second.
+# Does "work" with each element of "parts" and gives the list of answers, as lapply(parts, work, ...) would.
+# What follows "parts" goes to every process once. "work" may use the functions and values that stand beside it
+# in the card or module; they are sent along, so keep large data out of them. Half the processor's cores are
+# used at most, fewer when the option mc.cores says so. "told" hears how much is done, from 0 to 1. A few parts
+# for each core, of some seconds each, are best: starting a process takes about half a second.
 tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
   workers <- min(length(parts), cores())
   if (workers < 2) {
@@ -90,7 +90,9 @@ tv_serve <- function(folder) {
     file <- file.path(folder, paste0("part-", i, ".rds"))
     part <- readRDS(file)
     unlink(file)
-    answer <- tryCatch(list(value = do.call(work, c(list(part), given$more))), error = function(e) list(problem = e))
+    answer <- tryCatch(
+      list(value = do.call(work, c(list(part), given$more))), error = function(e) list(problem = e)
+    )
     path <- file.path(folder, paste0("answer-", i, ".rds"))
     saveRDS(answer, paste0(path, ".part"), compress = FALSE)
     file.rename(paste0(path, ".part"), path)
@@ -108,8 +110,8 @@ cores <- function() {
   max(1, min(getOption("mc.cores", Inf), if (is.na(found)) 1 else found %/% 2))
 }
 
-# The processes' standard inputs. They are started as this R was, since an R that the application brings along has
-# no other way.
+# The processes' standard inputs. They are started as this R was, since an R that the application brings along
+# has no other way.
 start <- function(count, script, folder) {
   # Threads of the linear algebra would only wait for each other; a running R can't change their number. And the
   # processes are no jobs of their own.

@@ -1,8 +1,9 @@
 # The diffusion tensor: how fast water spreads in each direction, as a symmetric matrix of which the six numbers
 # xx, yy, zz, xy, xz, yz are kept, in mm²/s and along the voxel axes.
 
-# Fits tensors by least squares on the signals' logarithms; a row of "signals" for each voxel. Gives tensor (a row
-# for each voxel), log_s0, and floored: how many signals were zero or less and were raised to the least positive one.
+# Fits tensors by least squares on the signals' logarithms; a row of "signals" for each voxel. Gives tensor (a
+# row for each voxel), log_s0, and floored: how many signals were zero or less and were raised to the least
+# positive one.
 tv_fit_tensor <- function(signals, b, directions) {
   low <- signals <= 0
   floored <- sum(low)
@@ -22,8 +23,8 @@ tv_fit_tensor <- function(signals, b, directions) {
   list(tensor = fit[, -1, drop = FALSE] / 1000, log_s0 = fit[, 1], floored = floored)
 }
 
-# What tensors say: values (the three diffusivities, the largest first), direction (the main one, a unit vector), fa,
-# md, ad, rd, and implausible, where noise made a diffusivity negative; it counts as 0.
+# What tensors say: values (the three diffusivities, the largest first), direction (the main one, a unit
+# vector), fa, md, ad, rd, and implausible, where noise made a diffusivity negative; it counts as 0.
 tv_tensor_measures <- function(tensor) {
   values <- eigenvalues(tensor)
   direction <- main_direction(tensor, values)
@@ -45,7 +46,7 @@ eigenvalues <- function(m) {
   b <- m[, 2] - middle
   c <- m[, 3] - middle
   size <- sqrt((a^2 + b^2 + c^2 + 2 * (m[, 4]^2 + m[, 5]^2 + m[, 6]^2)) / 6)
-  determinant <- a * (b * c - m[, 6]^2) - m[, 4] * (m[, 4] * c - m[, 5] * m[, 6]) + m[, 5] * (m[, 4] * m[, 6] - b * m[, 5])
+  determinant <- a * b * c + 2 * m[, 4] * m[, 5] * m[, 6] - a * m[, 6]^2 - b * m[, 5]^2 - c * m[, 4]^2
   angle <- acos(pmax(-1, pmin(1, determinant / ifelse(size > 0, 2 * size^3, 1)))) / 3
   first <- middle + 2 * size * cos(angle)
   last <- middle + 2 * size * cos(angle + 2 * pi / 3)

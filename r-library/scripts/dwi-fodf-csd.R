@@ -56,8 +56,8 @@ analysis <- function() {
   if (count < 15) {
     tv_fail(
       "Nenhuma casca tem 15 direções diferentes, de que a deconvolução precisa; a melhor, com b = ",
-      tv_number(round(table$shells[shell]), 5), " s/mm², tem ", count, ". Use o cartão “Métricas do tensor de difusão ",
-      "(DTI)”."
+      tv_number(round(table$shells[shell]), 5), " s/mm², tem ", count, ". Use o cartão “Métricas do tensor de ",
+      "difusão (DTI)”."
     )
   }
   used <- table$shell == shell
@@ -86,7 +86,10 @@ analysis <- function() {
   for (k in 1:3) world[, , k] <- tcrossprod(peaks$directions[, , k], axes)
   colours <- tv_fibre_colours(world[, , 1], fibre * peaks$heights[, 1] / response$peak)
 
-  tv_metric("Voxels com fibras que se cruzam", 100 * mean(peaks$count[fibre] > 1), "%", "Dos voxels com fibras.")
+  tv_metric(
+    "Cruzamentos de fibras", 100 * mean(peaks$count[fibre] > 1), "%",
+    "Dos voxels com fibras, os que têm duas orientações ou mais."
+  )
   tv_metric("Voxels com fibras", sum(fibre))
   tv_metric("Ordem dos harmônicos", lmax)
   tv_metric("Voxels da resposta", response$voxels)
@@ -133,9 +136,9 @@ analysis <- function() {
 # The least peak that counts as a fibre, as a part of what a fibre alone gives.
 LEAST <- 0.25
 
-# What one fibre alone gives: first from the most anisotropic voxels, then again and again from those whose fODF shows
-# a single peak (Tax 2014). Gives shape (a coefficient for each order), peak (how high the fODF of such a voxel gets),
-# voxels, rounds and fa, the limit that was used.
+# What one fibre alone gives: first from the most anisotropic voxels, then again and again from those whose fODF
+# shows a single peak (Tax 2014). Gives shape (a coefficient for each order), peak (how high the fODF of such a
+# voxel gets), voxels and rounds.
 calibrated <- function(signals, directions, tensor, lmax) {
   limits <- seq(tv_param("fa_resposta"), 0.2, by = -0.05)
   counts <- vapply(limits, function(limit) sum(tensor$fa >= limit), 0)
@@ -143,8 +146,8 @@ calibrated <- function(signals, directions, tensor, lmax) {
   first <- which(tensor$fa >= limit)
   if (length(first) < 10) {
     tv_fail(
-      "Só ", length(first), " voxels têm anisotropia acima de ", tv_number(limit), ": não há fibras com que calibrar a ",
-      "resposta. Confira a tabela de gradientes e o limiar da máscara."
+      "Só ", length(first), " voxels têm anisotropia acima de ", tv_number(limit), ": não há fibras com que ",
+      "calibrar a resposta. Confira a tabela de gradientes e o limiar da máscara."
     )
   }
   if (limit < limits[1]) {
@@ -174,24 +177,26 @@ calibrated <- function(signals, directions, tensor, lmax) {
     )
     if (max(abs(shape - before)) < 0.01 * abs(before[1])) break
   }
-  list(shape = shape, peak = peak, voxels = if (rounds) length(single) else length(first), rounds = rounds, fa = limit)
+  list(shape = shape, peak = peak, voxels = length(if (rounds) single else first), rounds = rounds)
 }
 
 ENOUGH <- 100
 
 verdict <- function(table, shell, count, lmax, response, orientations) {
-  crossing <- 100 * mean(orientations > 1)
   b <- round(table$shells[shell])
+  weak <- c(if (b < 2000) "b abaixo de 2000 s/mm²", if (lmax < 8) "ordem abaixo de 8")
+  rounds <- response$rounds
   paste0(
-    tv_number(crossing, 2), "% dos ", length(orientations), " voxels com fibras têm duas orientações ou mais. Entraram ",
-    "a casca de b = ", tv_number(b, 5), " s/mm², com ", count, " direções diferentes, e harmônicos até a ordem ", lmax,
-    if (length(table$shells) > 1) "; as outras cascas só ajudaram a encontrar a resposta", ". A resposta de uma fibra vem de ",
-    response$voxels, " voxels", if (response$rounds) paste(" em", response$rounds, if (response$rounds == 1) "rodada" else "rodadas", "de calibração"),
+    tv_number(100 * mean(orientations > 1), 2), "% dos ", length(orientations), " voxels com fibras têm duas ",
+    "orientações ou mais. Entraram a casca de b = ", tv_number(b, 5), " s/mm², com ", count, " direções ",
+    "diferentes, e harmônicos até a ordem ", lmax,
+    if (length(table$shells) > 1) "; as outras cascas só ajudaram a encontrar a resposta",
+    ". A resposta de uma fibra vem de ", response$voxels, " voxels",
+    if (rounds) paste0(" em ", rounds, if (rounds == 1) " rodada" else " rodadas", " de calibração"),
     ". Picos abaixo de ", 100 * LEAST, "% do pico de uma fibra sozinha ficaram fora, como ruído.",
-    if (b < 2000 || lmax < 8) {
+    if (length(weak)) {
       paste0(
-        " Com ", if (b < 2000) "b abaixo de 2000 s/mm²", if (b < 2000 && lmax < 8) " e ",
-        if (lmax < 8) "ordem abaixo de 8", ", fibras que se cruzam em ângulo fechado aparecem como uma só",
+        " Com ", paste(weak, collapse = " e "), ", fibras que se cruzam em ângulo fechado aparecem como uma só",
         if (b < 2000) ", e parte dos cruzamentos é ruído", "."
       )
     }

@@ -31,8 +31,8 @@ analysis <- function() {
   table <- diffusion$table
   if (max(table$shells) > 1500) {
     tv_warn(
-      "A aquisição tem b = ", tv_number(round(max(table$shells)), 5), " s/mm². Todos os volumes entram no ajuste, e ",
-      "com b alto o tensor dá difusividades menores do que com b = 1000: compare só aquisições iguais."
+      "A aquisição tem b = ", tv_number(round(max(table$shells)), 5), " s/mm². Todos os volumes entram no ajuste, ",
+      "e com b alto o tensor dá difusividades menores do que com b = 1000: compare só aquisições iguais."
     )
   }
 
@@ -42,8 +42,8 @@ analysis <- function() {
   fibre <- tensor$fa > 0.2
   if (!any(fibre)) {
     tv_fail(
-      "Nenhum voxel mostra fibras: a anisotropia fica abaixo de 0,2 em toda parte. Confira a tabela de gradientes e o ",
-      "limiar da máscara."
+      "Nenhum voxel mostra fibras: a anisotropia fica abaixo de 0,2 em toda parte. Confira a tabela de gradientes ",
+      "e o limiar da máscara."
     )
   }
 
@@ -77,12 +77,13 @@ analysis <- function() {
 verdict <- function(diffusion, tensor, fibre, floored) {
   noisy <- mean(tensor$implausible)
   paste0(
-    "O tensor foi ajustado em ", length(diffusion$inside), " voxels, com ", tv_describe_shells(diffusion$table), ". ",
+    "O tensor foi ajustado em ", length(diffusion$inside), " voxels, com ",
+    tv_describe_shells(diffusion$table), ". ",
     tv_number(100 * mean(fibre), 2), "% deles têm FA acima de 0,2, como a substância branca. ",
     if (noisy > 0.05) {
       paste0(
-        "O ruído é alto: ", tv_number(100 * noisy, 2), "% dos voxels deram uma difusividade negativa, que conta como ",
-        "zero. A FA deles sai maior do que é. "
+        "O ruído é alto: ", tv_number(100 * noisy, 2), "% dos voxels deram uma difusividade negativa, que conta ",
+        "como zero. A FA deles sai maior do que é. "
       )
     },
     if (floored > 0) {
@@ -90,8 +91,8 @@ verdict <- function(diffusion, tensor, fibre, floored) {
         floored, " sinais iguais a zero ou menores não têm logaritmo e foram elevados ao menor sinal positivo. "
       )
     },
-    "Confira no mapa de cores se o corpo caloso está vermelho no meio; se não, passe a tabela pelo cartão “Tabela de ",
-    "gradientes da difusão”."
+    "Confira no mapa de cores se o corpo caloso está vermelho no meio; se não, passe a tabela pelo cartão ",
+    "“Tabela de gradientes da difusão”."
   )
 }
 

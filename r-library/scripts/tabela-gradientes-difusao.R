@@ -45,8 +45,8 @@ analysis <- function() {
   bundles <- which(tensor$fa > 0.2)
   orders$length <- tract_lengths(diffusion, tensor$direction[bundles, ], bundles, orders)
   best <- which.max(orders$length)
-  # The first order is the file's own. In a few voxels a wrong one may win by chance, and changing a right table would
-  # be worse than leaving a wrong one: that the person sees in the colours.
+  # The first order is the file's own. In a few voxels a wrong one may win by chance, and changing a right table
+  # would be worse than leaving a wrong one: that the person sees in the colours.
   clear <- orders$length[best] > 1.2 * orders$length[1] && length(bundles) >= 500
   correct <- clear && tv_param("corrigir_eixos")
   chosen <- if (correct) best else 1
@@ -58,9 +58,9 @@ analysis <- function() {
   path <- file.path(tv_out_dir(), name)
   tv_write_gradients(table$b, directions, path, goal$affine)
 
+  tv_metric("Eixos certos da tabela", if (clear) orders$name[best] else "como no arquivo")
   tv_metric("Direções diferentes", tv_unique_directions(table$directions[table$shell > 0, ]))
   tv_metric("Cascas", length(table$shells), NULL, tv_describe_shells(table))
-  tv_metric("Eixos certos da tabela", if (clear) orders$name[best] else "como no arquivo")
   tv_metric("Giro das direções", turn$degrees, "graus")
   tv_text("Resultado", verdict(orders, best, clear, correct, turn, goal))
   tv_save_file("Valores de b (.bval)", paste0(path, ".bval"))
@@ -87,8 +87,8 @@ analysis <- function() {
   tv_plot("Direções dos gradientes", width = 6, height = 6, draw_directions(table$shell, directions, table$shells))
 }
 
-# The ways to order three axes and to choose their signs. To give all three, or two, the opposite sign changes no
-# fibre, since directions have no front and back: that leaves 24. The first one changes nothing.
+# The ways to order three axes and to choose their signs. To give all three, or two, the opposite sign changes
+# no fibre, since directions have no front and back: that leaves 24. The first one changes nothing.
 axis_orders <- function() {
   orders <- rbind(c(1, 2, 3), c(1, 3, 2), c(2, 1, 3), c(2, 3, 1), c(3, 1, 2), c(3, 2, 1))
   signs <- rbind(c(1, 1, 1), c(-1, 1, 1), c(1, -1, 1), c(1, 1, -1))
@@ -105,8 +105,8 @@ turned <- function(directions, orders, i) {
   directions[, orders$order[i, ], drop = FALSE] * rep(orders$sign[i, ], each = nrow(directions))
 }
 
-# How long fibres get, in mm, when the main directions "along" the voxels of the bundles are followed with each order of
-# axes. A wrong order leads them out of their bundle.
+# How long fibres get, in mm, when the main directions "along" the voxels of the bundles are followed with each
+# order of axes. A wrong order leads them out of their bundle.
 tract_lengths <- function(diffusion, along, bundles, orders) {
   if (length(bundles) < 50) {
     tv_fail(
@@ -170,15 +170,12 @@ turn_between <- function(volume, goal) {
 }
 
 verdict <- function(orders, best, clear, correct, turn, goal) {
-  axes <- if (correct) {
+  axes <- if (clear) {
     paste0(
-      "Os eixos da tabela estavam errados e foram corrigidos: com “", orders$name[best], "” os feixes ficam ",
-      tv_number(orders$length[best] / orders$length[1], 2), " vezes mais longos. Confira as fibras num mapa de cores."
-    )
-  } else if (clear) {
-    paste0(
-      "Os eixos da tabela parecem errados: com “", orders$name[best], "” os feixes ficam ",
-      tv_number(orders$length[best] / orders$length[1], 2), " vezes mais longos. O par gravado não foi corrigido."
+      "Os eixos da tabela ", if (correct) "estavam errados e foram corrigidos" else "parecem errados",
+      ": com “", orders$name[best], "” os feixes ficam ", tv_number(orders$length[best] / orders$length[1], 2),
+      " vezes mais longos. ",
+      if (correct) "Confira as fibras num mapa de cores." else "O par gravado não foi corrigido."
     )
   } else if (max(orders$length[-1]) > 0.95 * orders$length[1]) {
     paste(
@@ -200,7 +197,8 @@ verdict <- function(orders, best, clear, correct, turn, goal) {
       "espaço e só a grade mudou."
     )
   }
-  paste(c(axes, moved, "Guarde o par ao lado do volume, com o nome dele, ou escreva o caminho nos outros cartões."), collapse = " ")
+  place <- "Guarde o par ao lado do volume, com o nome dele, ou escreva o caminho nos outros cartões."
+  paste(c(axes, moved, place), collapse = " ")
 }
 
 findings <- function(volume, table, orders, best, clear, correct) {

@@ -28,7 +28,7 @@ grids <- c(on_grid(1:3, NULL), on_grid(1:3, 1), on_grid(c(3, 1, 2), c(2, 3)))
 positive <- vapply(grids, function(path) det(tv_read_nifti(path, data = FALSE)$affine) > 0, NA)
 stopifnot(any(positive), any(!positive))
 
-beside <- function(path, extension) sub("\\.nii(\\.gz)?$", extension, path)
+beside <- function(path, extensions) paste0(sub("\\.nii$", "", path), extensions)
 saved <- function(results, title) {
   Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
 }
@@ -41,7 +41,8 @@ for (path in grids) {
   # MRtrix fits the same tensors, and their directions in the world are the same.
   fa <- tv_read_nifti(saved(run_card("dwi-metricas-dti", path), "FA"))
   judge <- tempfile(c("tensor-", "fa-", "direction-"), fileext = ".nii")
-  mrtrix("dwi2tensor", path, judge[1], "-fslgrad", beside(path, ".bvec"), beside(path, ".bval"), "-ols", "-iter", "0")
+  files <- beside(path, c(".bvec", ".bval"))
+  mrtrix("dwi2tensor", path, judge[1], "-fslgrad", files, "-ols", "-iter", "0")
   mrtrix("tensor2metric", judge[1], "-fa", judge[2], "-vector", judge[3], "-modulate", "none")
   volume <- tv_read_nifti(path)
   signals <- matrix(volume$data, ncol = volume$volumes)
@@ -56,7 +57,8 @@ for (path in grids) {
 
   # The long bundle crosses the arc at 90° and the slanting one at 60°.
   results <- run_card("dwi-fodf-csd", path)
-  stopifnot(grepl("descoteaux07", tv_read_nifti(saved(results, "fODF, coeficientes descoteaux07"))$header$description))
+  fodf <- tv_read_nifti(saved(results, "fODF, coeficientes descoteaux07"), data = FALSE)
+  stopifnot(grepl("descoteaux07", fodf$header$description), fodf$volumes == 45)
   peaks <- tv_read_nifti(saved(results, "Direções dos picos, ao longo dos eixos dos voxels"))$data
   count <- tv_read_nifti(saved(results, "Número de orientações (NuFO)"))$data
   slanting <- c(sin(pi / 3) * cos(0.9), cos(pi / 3), sin(pi / 3) * sin(0.9))
@@ -83,6 +85,8 @@ for (angle in c(60, 90) * pi / 180) {
   clean <- (response(one) + response(two)) / 2
   noise <- function() rnorm(length(clean), 0, 1 / 30)
   peaks <- tv_peaks(tv_deconvolve(sqrt((clean + noise())^2 + noise()^2), design))
-  nearest <- function(fibre) pmin(degrees(peaks$directions[, , 1], fibre), degrees(peaks$directions[, , 2], fibre))
+  nearest <- function(fibre) {
+    pmin(degrees(peaks$directions[, , 1], fibre), degrees(peaks$directions[, , 2], fibre))
+  }
   stopifnot(mean(peaks$count == 2) > 0.98, median(c(nearest(one), nearest(two))) < 3)
 }

@@ -24,7 +24,8 @@ same_lines <- function(found, expected) all(abs(colSums(found * expected))[right
 # Swapped and flipped axes are found and put right; a right table stays. The same cases through MRtrix's
 # dwigradcheck (two minutes each) give the same order and signs.
 cases <- list(
-  list(vectors, "como no arquivo"), list(vectors * c(-1, 1, 1), "−x, y, z"), list(vectors[c(2, 1, 3), ], "y, x, z"),
+  list(vectors, "como no arquivo"), list(vectors * c(-1, 1, 1), "−x, y, z"),
+  list(vectors[c(2, 1, 3), ], "y, x, z"),
   list(vectors[c(3, 1, 2), ] * c(1, 1, -1), "y, −z, x")
 )
 for (case in cases) {
@@ -45,14 +46,15 @@ columns <- check(
 stopifnot(same_lines(columns$vectors, vectors))
 expect_near(unlist(utils::read.table(columns$written[1])) + 1, right$b + 1, 1e-4)
 
-# A volume that was turned onto a grid of the other handedness: there the long bundle runs where the turn took it.
+# A volume that was turned onto a grid of the other handedness: there the long bundle runs where the turn took
+# it.
 turn <- diag(4)
 turn[1:3, 1:3] <- svd(matrix(c(1, 0.4, -0.3, -0.5, 1, 0.2, 0.2, -0.3, 1), 3))$u
 turn[1:3, 1:3] <- turn[1:3, 1:3] * sign(det(turn[1:3, 1:3]))
 transform <- tempfile(fileext = ".json")
 writeLines(tv_to_json(list(matriz_4x4 = lapply(1:4, function(row) turn[row, ]))), transform)
 grid <- list(
-  affine = rbind(cbind(diag(c(2.5, 2.5, 2.5)), rep(-35, 3)), c(0, 0, 0, 1)), spacing = rep(2.5, 3), dim = rep(29, 3),
+  affine = rbind(cbind(diag(2.5, 3), -35), c(0, 0, 0, 1)), spacing = rep(2.5, 3), dim = rep(29, 3),
   header = volume$header
 )
 moved <- tv_resample(volume, grid, turn, "vizinho")

@@ -9,8 +9,8 @@ work <- function(part, factor) list(value = further(part) * factor, process = Sy
 heard <- c()
 answers <- tv_parallel(as.list(1:9), work, factor = 10, told = function(share) heard <<- c(heard, share))
 stopifnot(
-  identical(lapply(answers, `[[`, "value"), lapply(1:9, function(i) further(i) * 10)), !Sys.getpid() %in% ids(answers),
-  all.equal(heard, 1:9 / 9)
+  identical(lapply(answers, `[[`, "value"), lapply(1:9, function(i) further(i) * 10)),
+  !Sys.getpid() %in% ids(answers), all.equal(heard, 1:9 / 9)
 )
 
 # Failures come through as they are, and the other processes end at once with their files.
