@@ -8,7 +8,7 @@ tv_find_brain <- function(volume, threshold = 0.5) {
   # A balloon needs no fine voxels, and their means have less noise.
   head <- tv_to_ras(tv_coarser(volume, pmax(1, round(1.5 / volume$spacing))))
   found <- find_head(head)
-  ball <- icosphere(3)
+  ball <- tv_icosphere(3)
   points <- sweep(ball$points * found$radius / 2, 2, found$centre, "+")
   # First a stiff skin, which does not slip out through the eyes' nerves or where the skull looks thin. A
   # threshold far from the middle would let it burst or collapse, so here it counts for a quarter.
@@ -84,8 +84,9 @@ inflate <- function(head, found, mesh, points, threshold, rounds, radii) {
   points
 }
 
-# A ball of triangles: an icosahedron, divided "times" times, with its points at distance 1.
-icosphere <- function(times) {
+# A ball of triangles: an icosahedron, divided "times" times, with its points at distance 1. Gives points, faces
+# and, for each point, its neighbours and their count; a neighbour past the last point is none.
+tv_icosphere <- function(times) {
   golden <- (1 + sqrt(5)) / 2
   points <- rbind(
     c(-1, golden, 0), c(1, golden, 0), c(-1, -golden, 0), c(1, -golden, 0),

@@ -206,6 +206,21 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   }
 }
 
+# Where places of the world (a row each, in mm) lie in a picture that tv_draw_slices() made of one axial slice, and how
+# many slices above it.
+tv_on_slice <- function(volume, slice, world) {
+  volume["data"] <- list(NULL)
+  turned <- tv_to_ras(volume)
+  voxels <- t((solve(turned$affine) %*% rbind(t(world), rep(1, nrow(world))))[1:3, , drop = FALSE])
+  size <- (turned$dim * turned$spacing)[1:2]
+  gap <- 0.01 * size[1]
+  across <- (voxels[, 1:2, drop = FALSE] + 0.5) / rep(turned$dim[1:2], each = nrow(voxels))
+  cbind(
+    gap + (1 - across[, 1]) * (size[1] - 2 * gap), gap + across[, 2] * (size[2] - 2 * gap),
+    voxels[, 3] - (slice - 1)
+  )
+}
+
 # A map of labels (1, 2…) alone, as slices of the part of the volume where they lie.
 tv_draw_labels <- function(map, colours = tv_palette(5), legend = NULL) {
   part <- tv_crop(map, tv_bounds(map$data > 0, 5))

@@ -1,0 +1,92 @@
+source("support/run.R")
+options(mc.cores = 1)
+
+# The middle slices of the example, with its crossings, and its table in the world.
+example <- tv_read_nifti(existing("difusao.nii.gz"))
+table <- tv_read_gradients(example)
+world <- tcrossprod(table$directions, tv_axes(example$affine))
+example <- tv_crop(example, rbind(c(1, 1, 7), c(27, 27, 13)))
+
+# The same on another grid: its voxel axes in another order, some backwards. Nothing moves in the world.
+on_grid <- function(order, backwards) {
+  data <- aperm(example$data, c(order, 4))
+  affine <- example$affine %*% diag(4)[, c(order, 4)]
+  for (axis in backwards) {
+    last <- dim(data)[axis] - 1
+    index <- rep(list(TRUE), 4)
+    index[[axis]] <- last:0 + 1
+    data <- do.call(`[`, c(list(data), index))
+    affine[, 4] <- affine[, 4] + affine[, axis] * last
+    affine[, axis] <- -affine[, axis]
+  }
+  path <- tempfile(fileext = ".nii")
+  tv_write_nifti(data, path, affine = affine)
+  tv_write_gradients(table$b, world %*% tv_axes(affine), sub(".nii", "", path, fixed = TRUE), affine)
+  path
+}
+grids <- c(on_grid(1:3, NULL), on_grid(1:3, 1), on_grid(c(3, 1, 2), c(2, 3)))
+positive <- vapply(grids, function(path) det(tv_read_nifti(path, data = FALSE)$affine) > 0, NA)
+stopifnot(any(positive), any(!positive))
+
+beside <- function(path, extensions) paste0(sub("\\.nii$", "", path), extensions)
+saved <- function(results, title) {
+  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
+}
+mrtrix <- function(program, ...) {
+  if (system2(program, c(shQuote(c(...)), "-quiet", "-nthreads", "1")) != 0) stop(program, " failed")
+}
+degrees <- function(a, b) acos(pmin(1, abs(rowSums(a * b)))) * 180 / pi
+
+for (path in grids) {
+  # MRtrix fits the same tensors, and their directions in the world are the same.
+  fa <- tv_read_nifti(saved(run_card("dwi-metricas-dti", path), "FA"))
+  judge <- tempfile(c("tensor-", "fa-", "direction-"), fileext = ".nii")
+  files <- beside(path, c(".bvec", ".bval"))
+  mrtrix("dwi2tensor", path, judge[1], "-fslgrad", files, "-ols", "-iter", "0")
+  mrtrix("tensor2metric", judge[1], "-fa", judge[2], "-vector", judge[3], "-modulate", "none")
+  volume <- tv_read_nifti(path)
+  signals <- matrix(volume$data, ncol = volume$volumes)
+  # Signals of zero have no logarithm, and MRtrix raises them to another floor.
+  inside <- which(fa$data > 0.3 & rowSums(signals <= 0) == 0)
+  stopifnot(length(inside) > 300, abs(fa$data - tv_read_nifti(judge[2])$data)[inside] < 1e-4)
+  read <- tv_read_gradients(volume)
+  found <- tv_tensor_measures(tv_fit_tensor(signals[inside, ], read$b, read$directions)$tensor)$direction
+  axes <- tv_axes(volume$affine)
+  expected <- matrix(tv_read_nifti(judge[3])$data, ncol = 3)[inside, ]
+  stopifnot(degrees(tcrossprod(found, axes), expected) < 0.1)
+
+  # The long bundle crosses the arc at 90° and the slanting one at 60°.
+  results <- run_card("dwi-fodf-csd", path)
+  fodf <- tv_read_nifti(saved(results, "fODF, coeficientes descoteaux07"), data = FALSE)
+  stopifnot(grepl("descoteaux07", fodf$header$description), fodf$volumes == 45)
+  peaks <- tv_read_nifti(saved(results, "Direções dos picos, ao longo dos eixos dos voxels"))$data
+  count <- tv_read_nifti(saved(results, "Número de orientações (NuFO)"))$data
+  slanting <- c(sin(pi / 3) * cos(0.9), cos(pi / 3), sin(pi / 3) * sin(0.9))
+  for (crossing in list(list(c(0, 10, 0), c(1, 0, 0)), list(c(0, -15, 0), slanting))) {
+    voxel <- t(round(solve(volume$affine, c(crossing[[1]], 1)))[1:3] + 1)
+    both <- axes %*% matrix(peaks[voxel[1], voxel[2], voxel[3], 1:6], 3)
+    both <- t(both) / sqrt(colSums(both^2))
+    apart <- function(fibre) min(degrees(both, rbind(fibre, fibre)))
+    stopifnot(count[voxel] == 2, apart(c(0, 1, 0)) < 8, apart(crossing[[2]]) < 8)
+  }
+}
+
+# Crossings with 64 directions, b = 3000 and noise of 1/30, at all angles to the grid.
+set.seed(8)
+directions <- tv_even_directions(64)
+response <- function(fibre) exp(-3 * (0.3 + 1.4 * tcrossprod(fibre, directions)^2))
+design <- tv_fibre_design(directions, tv_single_response(response(t(c(0, 0, 1))), t(c(0, 0, 1)), directions, 8))
+unit <- function(rows) rows / sqrt(rowSums(rows^2))
+one <- unit(matrix(rnorm(900), 300))
+across <- matrix(rnorm(900), 300)
+across <- unit(across - one * rowSums(one * across))
+for (angle in c(60, 90) * pi / 180) {
+  two <- cos(angle) * one + sin(angle) * across
+  clean <- (response(one) + response(two)) / 2
+  noise <- function() rnorm(length(clean), 0, 1 / 30)
+  peaks <- tv_peaks(tv_deconvolve(sqrt((clean + noise())^2 + noise()^2), design))
+  nearest <- function(fibre) {
+    pmin(degrees(peaks$directions[, , 1], fibre), degrees(peaks$directions[, , 2], fibre))
+  }
+  stopifnot(mean(peaks$count == 2) > 0.98, median(c(nearest(one), nearest(two))) < 3)
+}
