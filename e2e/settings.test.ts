@@ -27,7 +27,7 @@ test('each choice of appearance is kept at once, and the language changes page a
   await page.evaluate("location.hash = '#/configuracoes?aba=aparencia'")
   const selects = page.locator('.settings select')
   const choices = ['es', '20', '8', 'jet', 'completo']
-  expect(await selects.count()).toBe(choices.length)
+  await expect.poll(() => selects.count()).toBe(choices.length)
   for (const [i, choice] of choices.entries()) await selects.nth(i).selectOption(choice)
   // By keyboard, and without waiting for the one before.
   for (const box of await page.getByRole('checkbox').all()) await box.press('Space')
