@@ -145,8 +145,8 @@ export function createHost(options: HostOptions): RealHost {
   function chooseItem(id: string): void {
     const item = menu.actions.get(id)
     if (!item || item.enabled === false) return
-    if (item.role === 'quit') quit()
-    else if (item.role === 'close') void window?.close()
+    if (item.role === 'quit') void quitIfAllowed()
+    else if (item.role === 'close') void window?.closeIfAllowed()
     else if (item.role === 'about') void showAbout()
     else if (item.role) window?.perform(item.role)
     else item.click?.()
@@ -168,6 +168,11 @@ export function createHost(options: HostOptions): RealHost {
     return found
   }
 
+  async function quitIfAllowed(): Promise<void> {
+    if (!window || (await window.mayLeave('quit'))) quit()
+  }
+
+  /** Asks nobody: a signal of the system, or an application without a window, has nobody to wait for. */
   function quit(): void {
     let cancelled = false
     if (quitting) return

@@ -6,6 +6,7 @@ import { Calls } from './calls'
 import { grantPermissions, guardPage, type PageGuard } from './guard-page'
 import type { MenuRole, OpenDialogOptions, Win, WindowEvents, WindowOptions } from './host'
 import { type Browser, type LaunchOptions, launchBrowser } from './launch'
+import type { PageEnding } from './leave-data'
 import { windowEvents } from './listeners'
 import { attachToPage, type PageSession } from './page-session'
 import { performRole, resize, restore } from './roles'
@@ -31,6 +32,8 @@ const FIRST_SIZE = { width: 1440, height: 900 }
 /** Longer arrays of the back end must stay as they are once they are handed over. */
 const COPY_UP_TO = 2 ** 22
 const SAVING_MS = 8000
+/** A page that has not said by then what closing would cost hangs. */
+const ANSWERING_MS = 8000
 const CLOSING_MS = 5000
 const ALIVE_EVERY_MS = 5000
 const ALIVE_WITHIN_MS = 15_000
@@ -60,6 +63,7 @@ export class AppWindow implements Win {
   #loaded = deferred()
   #cover: string | null = null
   #crashedAt = Number.NEGATIVE_INFINITY
+  #closing = false
 
   constructor(context: WindowContext) {
     this.#context = context
@@ -95,11 +99,11 @@ export class AppWindow implements Win {
       this.#beginLoading()
       if (frame.unreachableUrl) this.#failLoading(frame.unreachableUrl)
     })
-    // The page only asks while it is sending data that would be lost.
+    // The page only asks when closing would cost something. It is told to stay until that is settled.
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
-      void page.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
-      void this.close()
+      void page.send('Page.handleJavaScriptDialog', { accept: this.#closing }).catch(() => {})
+      if (!this.#closing) void this.closeIfAllowed()
     })
     cdp.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId !== page.target) return
@@ -184,6 +188,8 @@ export class AppWindow implements Win {
     if (!this.#shown) this.#events['ready-to-show'].call()
     this.#shown = true
     this.#events['load-finished'].call()
+    // The browser closes a page without asking it as long as nobody has touched it, as after a reload.
+    void this.#quietly((page) => page.evaluate('0', { userGesture: true }))
   }
 
   /** The system lets people make the window smaller; it is put back when they let go. */
@@ -215,9 +221,27 @@ export class AppWindow implements Win {
     await this.#loaded.promise
   }
 
+  /**
+   * Lets the page ask the person when the ending would cost something, and answers whether to go on. A page that
+   * hangs has no say.
+   */
+  async mayLeave(ending: PageEnding): Promise<boolean> {
+    const calls = this.#calls
+    const atStake = calls?.request('at-stake', ending).catch(() => false)
+    const isAsked = await Promise.race([atStake, pause(ANSWERING_MS, false, { ref: false })])
+    // Without an answer, as when the page has crashed meanwhile, the person asks again.
+    return !isAsked || calls!.request('may-leave', ending).then(Boolean, () => false)
+  }
+
+  /** What closing the window by hand does. */
+  async closeIfAllowed(): Promise<void> {
+    if (await this.mayLeave('close')) await this.close()
+  }
+
   /** Closes the window once the data that the page is sending has been saved. */
   async close(): Promise<void> {
     await this.#saved()
+    this.#closing = true
     await this.#browser?.cdp.send('Browser.close').catch(() => {})
     const timer = setTimeout(() => this.#browser?.kill(), CLOSING_MS)
     await this.#browser?.ended
@@ -247,7 +271,10 @@ export class AppWindow implements Win {
   }
   perform(role: MenuRole): void {
     void this.#quietly(async (page) => {
-      if (role === 'reload' || role === 'forceReload') await this.#saved()
+      if (role === 'reload' || role === 'forceReload') {
+        if (!(await this.mayLeave('reload'))) return
+        await this.#saved()
+      }
       await performRole(page, role)
     })
   }

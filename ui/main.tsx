@@ -6,6 +6,7 @@ import './shell/kit.css'
 import './shell/shell.css'
 import { IDIOMA_PADRAO, normalizarIdioma } from '../shared/i18n'
 import { App } from './frame/App'
+import { LeaveQuestion } from './frame/LeaveQuestion'
 import { Toasts } from './shell/frame/Toasts'
 import { I18nProvider } from './shell/i18n'
 import { loadTexts } from './shell/loadLanguage'
@@ -36,6 +37,9 @@ if (import.meta.env.MODE !== 'production' && location.hash === '#/pecas') {
 
 createRoot(root).render(
   <StrictMode>
-    <I18nProvider>{view}</I18nProvider>
+    <I18nProvider>
+      {view}
+      <LeaveQuestion />
+    </I18nProvider>
   </StrictMode>,
 )

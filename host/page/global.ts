@@ -1,3 +1,4 @@
+import type { LeaveGuard } from '../leave-data'
 import type { PageMenuItem } from '../menu-data'
 
 /** What the window offers the page beside `lumacrest`. */
@@ -5,6 +6,7 @@ export interface PageWindow {
   onMenu(listener: (menu: PageMenuItem[]) => void): () => void
   chooseItem(id: string): void
   pathsOf(files: File[]): Promise<string[]>
+  guardLeaving(guard: LeaveGuard | null): void
   /** Sends any request by its channel, also those that `lumacrest` has no member for. */
   invoke(channel: string, args: unknown[]): Promise<unknown>
 }

@@ -1,4 +1,5 @@
 import { tell, uploads } from './connection'
+import { isAtStake } from './leave-guard'
 
 /** What a browser would do by itself with links, drops and a right click has no place in the workbench. */
 export function installGuards(): void {
@@ -26,9 +27,10 @@ export function installGuards(): void {
       dataTransfer.dropEffect = 'none'
     })
   }
-  // The back end sees this question, not the user. It closes the window when everything has been saved.
+  // The host sees this question, not the user. It asks them if need be, and closes the window when everything has
+  // been saved.
   window.addEventListener('beforeunload', (event) => {
-    if (uploads().size > 0 && !reloading) event.preventDefault()
+    if (!reloading && (uploads().size > 0 || isAtStake('close'))) event.preventDefault()
   })
   tellOfRefusedPermissions()
 }

@@ -6,6 +6,7 @@ import { askForPath } from './folder-browser'
 import type { PageWindow } from './global'
 import { installGuards } from './guards'
 import { installShortcuts } from './keys'
+import { answerLeaving, guardLeaving } from './leave-guard'
 import { chooseItem, onMenu, receiveMenu } from './window-menu'
 
 const RESIZED_MS = 300
@@ -16,13 +17,15 @@ if (window === top && location.protocol === 'http:' && location.pathname !== '/b
 function start(): void {
   connect()
   expose('lumacrest', createBridge({ invoke: request, on: listen }))
-  expose('lumacrestWindow', { onMenu, chooseItem, pathsOf, invoke: request } satisfies PageWindow)
+  const pageWindow: PageWindow = { onMenu, chooseItem, pathsOf, guardLeaving, invoke: request }
+  expose('lumacrestWindow', pageWindow)
 
   receiveMenu()
   installShortcuts()
   installGuards()
   answer('message', showMessage)
   answer('path', askForPath)
+  answerLeaving()
   answer('saved', () => Promise.allSettled(uploads()).then(() => null))
   listen('host:cover', coverPage)
   reportState()

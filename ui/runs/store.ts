@@ -1,7 +1,8 @@
 import { create } from 'zustand'
 import type { JobEvent, JobRecord } from '../../shared/jobs'
-import { api, perFrame, whileSignedIn } from '../shell'
+import { api, perFrame, setStake, t, tn, whileSignedIn } from '../shell'
 import { applyJobEvents, type ConsoleLine } from './events'
+import { isInProgress, labelOf } from './states'
 
 export interface Jobs {
   /** The newest runs, the last one started or changed first. */
@@ -29,6 +30,17 @@ whileSignedIn(() => {
     useJobs.setState(NONE)
   }
 })
+
+// The application takes its runs along when it ends.
+useJobs.subscribe(({ jobs }) =>
+  setStake('runs', jobs.some(isInProgress) ? { sentence: runsCutShort, endings: ['close', 'quit'] } : null),
+)
+
+function runsCutShort(): string {
+  const [job, ...others] = useJobs.getState().jobs.filter(isInProgress)
+  if (!job || others.length > 0) return tn('saida.execucoes', others.length + 1)
+  return t('saida.execucao', { nome: labelOf(t, job) })
+}
 
 /** Asks for the list anew; a failure leaves the one that is there. */
 export async function reloadJobs() {

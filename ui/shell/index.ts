@@ -19,6 +19,7 @@ export {
   t,
   tn,
 } from './language'
+export { atStake, type Ending, EVERY_ENDING, mayLeave, type Stake, setStake } from './leaving'
 export { renderMarkdown } from './markdown'
 export * from './oneAtATime'
 export { Placeholder } from './Placeholder'

@@ -17,4 +17,19 @@ export default textos({
     '¿Cerrar Trevalion Lumacrest de todos modos?',
   ],
   'saida.quit.confirmar': ['Fechar', 'Close', 'Cerrar'],
+  'saida.execucao': [
+    'A análise “{nome}” ainda não terminou e será interrompida.',
+    'The analysis “{nome}” has not finished yet and will be stopped.',
+    'El análisis “{nome}” aún no ha terminado y se interrumpirá.',
+  ],
+  'saida.execucoes.um': [
+    '{n} análise ainda não terminou e será interrompida.',
+    '{n} analysis has not finished yet and will be stopped.',
+    '{n} análisis aún no ha terminado y se interrumpirá.',
+  ],
+  'saida.execucoes.outros': [
+    '{n} análises ainda não terminaram e serão interrompidas.',
+    '{n} analyses have not finished yet and will be stopped.',
+    '{n} análisis aún no han terminado y se interrumpirán.',
+  ],
 })
