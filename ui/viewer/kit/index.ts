@@ -1,0 +1,5 @@
+/** What every viewer of pictures stands on. */
+export * from './caption'
+export * from './useViewport'
+export * from './useWheel'
+export * from './viewport'
