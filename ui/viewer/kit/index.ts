@@ -1,5 +1,6 @@
 /** What every viewer of pictures stands on. */
 export * from './caption'
+export * from './colour'
 export * from './useViewport'
 export * from './useWheel'
 export * from './viewport'
