@@ -114,7 +114,7 @@ export function aplicarTransformacao(
 }
 
 /** Cosine and sine, exact: a point on the edge must not fall beside the image. */
-export const TURNS = { 0: [1, 0], 90: [0, 1], 180: [-1, 0], 270: [0, -1] } as const
+const TURNS = { 0: [1, 0], 90: [0, 1], 180: [-1, 0], 270: [0, -1] } as const
 
 function scaleX({ zoom, flipH }: ViewportState): number {
   return flipH ? -zoom : zoom
