@@ -1,0 +1,67 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { getColormap } from '../../shell'
+import { corParaRgb, fatiaParaImagemComAlfa, rotulosParaImagem, sliceToImageData } from './index'
+
+beforeAll(() => {
+  vi.stubGlobal(
+    'ImageData',
+    class {
+      data: Uint8ClampedArray
+      constructor(
+        readonly width: number,
+        readonly height: number,
+      ) {
+        this.data = new Uint8ClampedArray(4 * width * height)
+      }
+    },
+  )
+})
+
+const grey = getColormap('grayscale')
+
+test('a slice takes its colours from the window, and what is no number the first one', () => {
+  const shown = (samples: number[], low: number, high: number, invert = false) => {
+    const { data } = sliceToImageData(samples, samples.length, 1, low, high, grey, invert)
+    return Array.from(samples, (_, i) => (data[4 * i + 3] === 255 ? data[4 * i] : 'transparent'))
+  }
+  const samples = [-3, 0, 1.99, 254.99, 255, 1e9, NaN, Infinity, -Infinity]
+  expect(shown(samples, 0, 255)).toEqual([0, 0, 1, 254, 255, 255, 0, 0, 0])
+  expect(shown(samples, 0, 255, true)).toEqual([255, 255, 254, 1, 0, 0, 255, 255, 255])
+  expect(shown([0, 51, 102, Infinity, -Infinity], 102, 0)).toEqual([255, 127, 0, 0, 0])
+  expect(shown([6, 7, 8], 7, 7)).toEqual([0, 0, 0])
+  expect(shown([1, 2], NaN, 5)).toEqual([0, 0])
+
+  const [red, green, blue] = getColormap('hot').slice(3 * 92)
+  const hot = sliceToImageData([92], 1, 1, 0, 255, getColormap('hot'))
+  expect([...hot.data]).toEqual([red, green, blue, 255])
+  expect(sliceToImageData([5], 1, 1, 0, 255, grey, false, hot)).toBe(hot)
+  expect([...hot.data]).toEqual([5, 5, 5, 255])
+  expect(sliceToImageData([5, 6], 2, 1, 0, 255, grey, false, hot)).toMatchObject({ width: 2, height: 1 })
+})
+
+test('an overlay lets the picture below shine through under its threshold', () => {
+  const { data } = fatiaParaImagemComAlfa([1.9, 2, 3, 9, NaN, Infinity], 6, 1, 2, 4, getColormap('cool'))
+  const pixels = Array.from({ length: 6 }, (_, i) => [...data.slice(4 * i, 4 * i + 4)].join(' '))
+  expect(pixels).toEqual([
+    '0 0 0 0',
+    '0 255 255 255',
+    '127 128 255 255',
+    '255 0 255 255',
+    '0 0 0 0',
+    '0 0 0 0',
+  ])
+})
+
+test('labels are painted over a preview, which shows where none is visible', () => {
+  const labels = Uint8Array.of(0, 1, 2, 0, 2)
+  const preview = Uint8Array.of(0, 1, 1, 9, 0)
+  const { data } = rotulosParaImagem(labels, preview, 5, 1, { 1: '#4cd964' })
+  const pixels = Array.from({ length: 5 }, (_, i) => [...data.slice(4 * i, 4 * i + 4)].join(' '))
+  expect(pixels).toEqual(['0 0 0 0', '76 217 100 255', '255 255 255 170', '255 255 255 170', '0 0 0 0'])
+  expect([' #00FF00 ', '00ff00', 'red', '#0f0'].map(corParaRgb)).toEqual([
+    [0, 255, 0],
+    [0, 255, 0],
+    [255, 0, 255],
+    [255, 0, 255],
+  ])
+})

@@ -1,0 +1,135 @@
+import type { Colormap } from '../../shell'
+
+const OPAQUE = 255
+const WHITE_VEIL = rgba(255, 255, 255, 170)
+const MAGENTA = [255, 0, 255] as const
+
+/**
+ * Paints numbers through a colour map: `low` and what lies below takes its first colour, `high` and above its last.
+ * Fills `target` when that has the right size, so that a film needs one picture only.
+ */
+export function sliceToImageData(
+  samples: ArrayLike<number>,
+  width: number,
+  height: number,
+  low: number,
+  high: number,
+  colormap: Colormap,
+  invert = false,
+  target?: ImageData,
+): ImageData {
+  const image = imageOf(width, height, target)
+  paintSlice(samples, low, scaleOf(low, high), colours(colormap, invert), pixelsOf(image))
+  return image
+}
+
+/** As `sliceToImageData`, for what lies over another picture: below `low` it lets that shine through. */
+export function fatiaParaImagemComAlfa(
+  samples: ArrayLike<number>,
+  width: number,
+  height: number,
+  low: number,
+  high: number,
+  colormap: Colormap,
+  reuse?: ImageData,
+): ImageData {
+  const image = imageOf(width, height, reuse)
+  paintAbove(samples, low, scaleOf(low, high), colours(colormap, false), pixelsOf(image))
+  return image
+}
+
+/**
+ * Paints each label in its colour; labels without one are hidden. A preview lies over what no visible label covers,
+ * as a white veil.
+ */
+export function rotulosParaImagem(
+  labels: Uint8Array,
+  preview: Uint8Array | null,
+  width: number,
+  height: number,
+  colors: Readonly<Record<number, string>>,
+  reuse?: ImageData,
+): ImageData {
+  const image = imageOf(width, height, reuse)
+  const pixels = pixelsOf(image)
+  const table = new Uint32Array(256)
+  for (const [label, color] of Object.entries(colors)) {
+    if (Number(label) !== 0) table[Number(label)] = rgba(...corParaRgb(color), OPAQUE)
+  }
+  for (let i = 0; i < pixels.length; i++) pixels[i] = table[labels[i]!]!
+  if (preview) veil(preview, pixels)
+  return image
+}
+
+/** "#4cd964", with or without its sign. Magenta for anything else, so that a wrong colour is seen. */
+export function corParaRgb(color: string): readonly [red: number, green: number, blue: number] {
+  const digits = /^#?([0-9a-f]{6})$/i.exec(color.trim())?.[1]
+  if (!digits) return MAGENTA
+  const value = Number.parseInt(digits, 16)
+  return [value >> 16, (value >> 8) & 255, value & 255]
+}
+
+function paintSlice(
+  samples: ArrayLike<number>,
+  low: number,
+  scale: number,
+  table: Uint32Array,
+  pixels: Uint32Array,
+) {
+  const first = table[0]!
+  const last = table[255]!
+  for (let i = 0; i < pixels.length; i++) {
+    const sample = samples[i]!
+    const at = (sample - low) * scale
+    // An infinite sample is no measurement: it takes the first colour, as NaN does.
+    pixels[i] = at > 0 ? (at < 255 ? table[at | 0]! : Number.isFinite(sample) ? last : first) : first
+  }
+}
+
+function paintAbove(
+  samples: ArrayLike<number>,
+  low: number,
+  scale: number,
+  table: Uint32Array,
+  pixels: Uint32Array,
+) {
+  const first = table[0]!
+  const last = table[255]!
+  for (let i = 0; i < pixels.length; i++) {
+    const sample = samples[i]!
+    const at = (sample - low) * scale
+    if (!(sample >= low && sample < Infinity)) pixels[i] = 0
+    else pixels[i] = at > 0 ? (at < 255 ? table[at | 0]! : last) : first
+  }
+}
+
+function veil(preview: Uint8Array, pixels: Uint32Array) {
+  for (let i = 0; i < pixels.length; i++) if (pixels[i] === 0 && preview[i] !== 0) pixels[i] = WHITE_VEIL
+}
+
+function scaleOf(low: number, high: number): number {
+  return high === low ? 0 : 255 / (high - low)
+}
+
+/** A colour map's entries as whole pixels, so that painting one is a single store. */
+function colours(colormap: Colormap, invert: boolean): Uint32Array {
+  const table = new Uint32Array(256)
+  for (let i = 0; i < 256; i++) {
+    const at = 3 * (invert ? 255 - i : i)
+    table[i] = rgba(colormap[at]!, colormap[at + 1]!, colormap[at + 2]!, OPAQUE)
+  }
+  return table
+}
+
+/** As it lies in memory; every machine we run on has its lowest byte first. */
+function rgba(red: number, green: number, blue: number, alpha: number): number {
+  return ((alpha << 24) | (blue << 16) | (green << 8) | red) >>> 0
+}
+
+function imageOf(width: number, height: number, reuse: ImageData | undefined): ImageData {
+  return reuse?.width === width && reuse.height === height ? reuse : new ImageData(width, height)
+}
+
+function pixelsOf({ data }: ImageData): Uint32Array {
+  return new Uint32Array(data.buffer, data.byteOffset, data.length / 4)
+}

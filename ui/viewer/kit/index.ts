@@ -1,0 +1,10 @@
+/** What every viewer of pictures stands on. */
+export * from './caption'
+export * from './colour'
+export * from './extract'
+export * from './painter'
+export * from './plane'
+export * from './useCanvas'
+export * from './useViewport'
+export * from './useWheel'
+export * from './viewport'
