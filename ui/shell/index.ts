@@ -21,6 +21,7 @@ export {
 } from './language'
 export { renderMarkdown } from './markdown'
 export * from './oneAtATime'
+export { type Part, part, ShowPart } from './Part'
 export { Placeholder } from './Placeholder'
 export { type PerFrame, perFrame } from './perFrame'
 export * from './pictures'
