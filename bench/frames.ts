@@ -76,21 +76,23 @@ async function openEmptyWindow(): Promise<EmptyWindow> {
 
 /** A frame that the compositor is late with keeps the page from beginning its next one, so both kinds count. */
 async function missedDuring(page: Page, work: () => Promise<unknown>): Promise<number> {
-  const counter = await page.evaluateHandle(() => {
-    const frames: number[] = []
-    const next = (time: number) => {
-      frames.push(time)
-      request = requestAnimationFrame(next)
-    }
-    let request = requestAnimationFrame(next)
-    const stop = () => {
-      cancelAnimationFrame(request)
-      return frames
-    }
-    return { stop }
-  })
+  await page.evaluate(COUNT)
   await work()
-  const frames = await counter.evaluate(({ stop }) => stop())
+  const frames = await page.evaluate<number[]>(STOP)
   const due = Math.round((frames.at(-1)! - frames[0]!) / DISPLAY_FRAME_MS)
   return (100 * Math.max(0, due + 1 - frames.length)) / due
 }
+
+const COUNT = `{
+  const frames = []
+  const next = (time) => {
+    frames.push(time)
+    request = requestAnimationFrame(next)
+  }
+  let request = requestAnimationFrame(next)
+  globalThis.stopCounting = () => {
+    cancelAnimationFrame(request)
+    return frames
+  }
+}`
+const STOP = 'stopCounting()'
