@@ -10,6 +10,8 @@ export interface Benchmark {
   theirs: Measured
   /** Bytes that each run moves: then the speed is shown too. */
   bytes?: number
+  /** What the numbers that `ours` and `theirs` answer count, if not milliseconds. */
+  unit?: string
   /** How often each is measured, in turn; the median counts. */
   runs?: number
   /** Frees what the runs share. */
@@ -63,7 +65,7 @@ export async function runBenchmarks(words: string[]): Promise<boolean> {
 }
 
 async function measure(benchmark: Benchmark): Promise<string[]> {
-  const { name, ours, theirs, beside, bytes, runs = 7, end } = benchmark
+  const { name, ours, theirs, beside, bytes, unit, runs = 7, end } = benchmark
   const times = { ours: [] as number[], theirs: [] as number[] }
   try {
     // The first round only warms up.
@@ -78,6 +80,8 @@ async function measure(benchmark: Benchmark): Promise<string[]> {
   }
   const mine = median(times.ours)
   const other = median(times.theirs)
+  // What is counted may be nothing at all, beside which no ratio stands.
+  if (unit) return [name, `${mine.toFixed(1)} ${unit}`, other.toFixed(1), '', beside]
   return [name, show(mine, bytes), show(other, bytes), (mine / other).toFixed(2), beside]
 }
 

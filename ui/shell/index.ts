@@ -22,6 +22,7 @@ export {
 export { atStake, type Ending, EVERY_ENDING, mayLeave, type Stake, setStake } from './leaving'
 export { renderMarkdown } from './markdown'
 export * from './oneAtATime'
+export { type Part, part, ShowPart } from './Part'
 export { Placeholder } from './Placeholder'
 export { type PerFrame, perFrame } from './perFrame'
 export * from './pictures'

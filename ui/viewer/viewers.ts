@@ -1,0 +1,15 @@
+import type { ImageKind } from '../../shared/files'
+import type { Part } from '../shell'
+import type { ViewerProps } from './panel'
+
+/**
+ * What shows which files: the first entry that fits wins, so those that go by a file's name stand before those that
+ * go by its kind. Each is loaded when it is first needed:
+ * `{ shows: (kind) => kind === 'table', viewer: part(async () => (await import('./documents')).TableViewer) }`
+ */
+const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = []
+
+/** Null for a file that cannot be displayed. */
+export function viewerOf(kind: ImageKind, path: string): Part<ViewerProps> | null {
+  return VIEWERS.find(({ shows }) => shows(kind, path))?.viewer ?? null
+}
