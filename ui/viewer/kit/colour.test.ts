@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { getColormap } from '../../shell'
-import { corParaRgb, fatiaParaImagemComAlfa, rotulosParaImagem, sliceToImageData } from './index'
+import { getColormap } from '../../shell/colormaps'
+import { corParaRgb, fatiaParaImagemComAlfa, rotulosParaImagem, sliceToImageData } from './colour'
 
 beforeAll(() => {
   vi.stubGlobal(

@@ -1,5 +1,4 @@
 import type { Chave } from '../../../shared/i18n'
-import { number, t, tn } from '../../shell'
 import { AXES, type Plane } from './plane'
 
 /** One slice, or what several of them come to: their greatest, their smallest or their mean value. */
@@ -39,13 +38,6 @@ export function faixaSlab(
   const slices = between(Math.round(thicknessMm / (sliceMm > 0 ? sliceMm : 1)), 1, Math.max(1, count))
   const from = between(centre - Math.floor((slices - 1) / 2), 0, last - slices + 1)
   return { from, to: between(from + slices - 1, 0, last) }
-}
-
-/** "Máxima intensidade · 7 cortes · 21,0 mm"; null for a single slice. */
-export function rotuloProjecao(mode: Projection, { from, to }: SlabRange, sliceMm: number): string | null {
-  if (mode === 'fatia') return null
-  const slices = to - from + 1
-  return `${t(PROJ_LABEL[mode])} · ${tn('nifti.projecao.cortes', slices)} · ${number(slices * sliceMm, 1)} mm`
 }
 
 /** Cuts a plane out of a volume into `out`, row by row from the top, which is the end of the upright axis. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createLayer, createPainter } from './index'
+import { createLayer, createPainter } from './painter'
 
 afterEach(() => vi.unstubAllGlobals())
 

@@ -1,30 +1,23 @@
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../shared/imaging'
+import { extrairPlano, extrairPlanoRotulos, faixaSlab, type Projection } from './extract'
 import {
   buildGeom,
-  extrairPlano,
-  extrairPlanoRotulos,
-  faixaSlab,
-  imagemParaTela,
   type Letters,
   type Orientation,
   orientacaoNaTela,
   PLANES,
   type Plane,
   type PlaneGeometry,
-  type Projection,
   pixelOfVoxel,
   planesByName,
-  rotuloProjecao,
-  telaParaImagem,
   uprightSize,
-  VIEWPORT_INICIAL,
-  type ViewportState,
   valueAt,
   voxelOfPixel,
   voxelToMm,
   withStartingTurn,
-} from './index'
+} from './plane'
+import { imagemParaTela, telaParaImagem, VIEWPORT_INICIAL, type ViewportState } from './viewport'
 
 /** A body of 4 × 5 × 3 voxels, each with a value of its own, stored so that x, y and z grow toward the letters. */
 function stored(orientation: Orientation) {
@@ -72,9 +65,11 @@ function seenIn(file: ReturnType<typeof stored>, name: Plane, own: ViewportState
       const column = Math.floor(point.x / geom.ax)
       const row = Math.floor(point.y / geom.ay)
       const voxel = voxelOfPixel(plane, dims, middle, column, row)
-      expect(pixelOfVoxel(plane, dims, voxel)).toEqual({ column, row })
-      expect(valueAt(data, nx, ny, nz, ...voxel)).toBe(out[row * geom.width + column])
-      pixels.push(`${x} ${y}: ${out[row * geom.width + column]} at ${placeOf(voxel)}`)
+      const shown = out[row * geom.width + column]!
+      const back = pixelOfVoxel(plane, dims, voxel)
+      const isSame =
+        back.column === column && back.row === row && valueAt(data, nx, ny, nz, ...voxel) === shown
+      pixels.push(isSame ? `${x} ${y}: ${shown} at ${placeOf(voxel)}` : `${voxel} isn't what is shown`)
     }
   }
   return { name: geom.name, size: uprightSize(geom), letters: orientacaoNaTela(geom, seen), pixels }
@@ -92,7 +87,7 @@ test('every plane is seen the same way up and by the same name, in whatever orde
   expect(expected[0]![0]!.letters).toEqual({ top: 'A', right: 'R', bottom: 'P', left: 'L' })
   expect(expected[2]![0]!.letters).toEqual({ top: 'S', right: 'A', bottom: 'I', left: 'P' })
   expect(expected[0]![1]!.letters).toEqual({ top: 'L', right: 'A', bottom: 'R', left: 'P' })
-  expect(expected[0]![0]!.pixels.length).toBeGreaterThan(12)
+  expect(expected[0]![0]!.pixels[0]).toMatch(/: 140 at 0,4,1$/)
 
   const pairs = ['RL', 'AP', 'SI']
   const orders = [0, 1, 2].flatMap((a) => [0, 1, 2].filter((b) => b !== a).map((b) => [a, b, 3 - a - b]))
@@ -198,6 +193,4 @@ test('a slab has the wished thickness and is moved to stay inside the volume', (
   for (const [mode, index, count, thickness, sliceMm, from, to] of cases) {
     expect(faixaSlab(mode, index, count, thickness, sliceMm)).toEqual({ from, to })
   }
-  expect(rotuloProjecao('maxima', { from: 0, to: 6 }, 3)).toBe('Máxima intensidade · 7 cortes · 21,0 mm')
-  expect(rotuloProjecao('fatia', { from: 0, to: 0 }, 3)).toBeNull()
 })

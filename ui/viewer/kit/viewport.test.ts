@@ -1,16 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createViewport, type ViewportOptions } from './useViewport'
 import {
   ajustarAJanela,
-  createViewport,
-  descreverViewport,
   imagemParaTela,
   rotacionar,
   telaParaImagem,
   VIEWPORT_INICIAL,
-  type ViewportOptions,
   type ViewportState,
   zoomEmTorno,
-} from './index'
+} from './viewport'
 
 beforeEach(() => vi.stubGlobal('window', new EventTarget()))
 afterEach(() => vi.unstubAllGlobals())
@@ -55,13 +53,6 @@ test('zooming keeps the point under the pointer, and stops at the limits', () =>
   expect(zoomEmTorno(VIEWPORT_INICIAL, 1.12, 100, 0)).toMatchObject({ zoom: 1.12, panX: expect.closeTo(-12) })
   const largest = { ...VIEWPORT_INICIAL, zoom: 32, panX: 0.1 }
   expect(zoomEmTorno(largest, 1.12, 0.3, 7)).toBe(largest)
-})
-
-test('the caption says how the image lies', () => {
-  expect(descreverViewport({ ...VIEWPORT_INICIAL, zoom: 0.125 })).toBe('13%')
-  expect(descreverViewport({ ...VIEWPORT_INICIAL, rotation: 180, flipH: true, flipV: true })).toBe(
-    '100% · 180° · espelhado ↔ · espelhado ↕',
-  )
 })
 
 test('each button drags what it should, until one is released anywhere', () => {
