@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Affine } from '../../../shared/imaging'
 import {
+  type AnnotationKind,
   adicionarMarcacao,
   conjuntoVazio,
   criarMarcacao,
@@ -10,7 +11,6 @@ import {
   PALETA_MARCACOES,
   proximaCor,
   removerMarcacao,
-  type TipoDeMarcacao,
 } from './annotations'
 import { caminhoDoSidecar, desserializar, paraTabela, serializar } from './sidecar'
 
@@ -33,7 +33,7 @@ test('lengths, angles and areas are those on the body', () => {
     [0.8, 0, 0.6, 0],
     [0, 0, 0, 1],
   ]
-  const cases: [TipoDeMarcacao, typeof line, number[], Affine | undefined, string | null][] = [
+  const cases: [AnnotationKind, typeof line, number[], Affine | undefined, string | null][] = [
     ['linha', line, [2, 2, 2], undefined, '20 mm'],
     ['linha', line, [2, 2, 2], matrix(1, 1, 1), '20 mm'],
     ['linha', line, [1, 1, 1], matrix(2, 2, 2), '20 mm'],

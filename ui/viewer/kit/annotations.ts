@@ -3,10 +3,10 @@ import { voxelSize } from './plane'
 
 export const VERSAO_MARCACOES = 1
 export const TIPOS = ['ponto', 'linha', 'angulo', 'poligono', 'regiao'] as const
-export type TipoDeMarcacao = (typeof TIPOS)[number]
+export type AnnotationKind = (typeof TIPOS)[number]
 
 /** In voxels, not necessarily whole: whole numbers are their centres. */
-export interface Ponto {
+export interface VoxelPoint {
   x: number
   y: number
   z: number
@@ -20,11 +20,11 @@ export interface Medida {
 
 export interface Marcacao {
   id: string
-  tipo: TipoDeMarcacao
+  tipo: AnnotationKind
   nome: string
   /** "#ffd400" */
   cor: string
-  pontos: Ponto[]
+  pontos: VoxelPoint[]
   visivel: boolean
   /** ISO 8601, in UTC. */
   criadoEm: string
@@ -58,7 +58,7 @@ export const PALETA_MARCACOES = [
 const CASAS_MEDIDA = 6
 
 // The names stand in files, so they are the same in every language.
-const KINDS: Record<TipoDeMarcacao, { rotulo: string; min: number; max?: number }> = {
+const KINDS: Record<AnnotationKind, { rotulo: string; min: number; max?: number }> = {
   ponto: { rotulo: 'Ponto', min: 1, max: 1 },
   linha: { rotulo: 'Linha', min: 2, max: 2 },
   angulo: { rotulo: 'Ângulo', min: 3, max: 3 },
@@ -66,14 +66,14 @@ const KINDS: Record<TipoDeMarcacao, { rotulo: string; min: number; max?: number 
   regiao: { rotulo: 'Região', min: 3 },
 }
 
-export function rotuloDoTipo(tipo: TipoDeMarcacao): string {
+export function rotuloDoTipo(tipo: AnnotationKind): string {
   return KINDS[tipo].rotulo
 }
 
 /** How many points a kind takes; without a `max`, as many as one likes. */
-export function aridadeDoTipo(tipo: TipoDeMarcacao): { min: number; max?: number } {
-  const { rotulo: _, ...arity } = KINDS[tipo]
-  return arity
+export function aridadeDoTipo(tipo: AnnotationKind): { min: number; max?: number } {
+  const { min, max } = KINDS[tipo]
+  return { min, max }
 }
 
 export function novoId(): string {
@@ -94,7 +94,7 @@ export function proximaCor(inUse: readonly string[] = []): string {
   return free ?? PALETA_MARCACOES[inUse.length % PALETA_MARCACOES.length]!
 }
 
-export interface NovaMarcacao
+export interface AnnotationOptions
   extends Partial<Pick<Marcacao, 'id' | 'nome' | 'cor' | 'visivel' | 'criadoEm' | 'nota'>> {
   coresUsadas?: readonly string[]
   /** Without voxel sizes it isn't measured. */
@@ -103,9 +103,9 @@ export interface NovaMarcacao
 }
 
 export function criarMarcacao(
-  tipo: TipoDeMarcacao,
-  points: readonly Ponto[],
-  { id, nome, cor, coresUsadas, visivel = true, criadoEm, nota, pixDims, affine }: NovaMarcacao = {},
+  tipo: AnnotationKind,
+  points: readonly VoxelPoint[],
+  { id, nome, cor, coresUsadas, visivel = true, criadoEm, nota, pixDims, affine }: AnnotationOptions = {},
 ): Marcacao {
   const pontos = sanearPontos(tipo, points)
   const medida = pixDims && medir({ tipo, pontos }, pixDims, affine)
@@ -158,7 +158,7 @@ export function medir(
   return Number.isFinite(valor) ? { valor: arredondar(valor, CASAS_MEDIDA), unidade } : null
 }
 
-function measure(tipo: Exclude<TipoDeMarcacao, 'ponto'>, places: Triple[]): [valor: number, unidade: string] {
+function measure(tipo: Exclude<AnnotationKind, 'ponto'>, places: Triple[]): [valor: number, unidade: string] {
   const [first, second, third] = places as [Triple, Triple, Triple]
   if (tipo === 'linha') return [norma(subtrair(second, first)), 'mm']
   if (tipo === 'angulo') return [angleBetween(subtrair(first, second), subtrair(third, second)), '°']
@@ -172,7 +172,7 @@ function angleBetween(a: Triple, b: Triple): number {
 }
 
 /** Of a polygon that lies anyhow in space; of one that isn't flat, the largest shadow it can throw. */
-export function areaPoligono(places: readonly Triple[]): number {
+function areaPoligono(places: readonly Triple[]): number {
   const centre = [0, 1, 2].map(
     (k) => places.reduce((sum, place) => sum + place[k]!, 0) / places.length,
   ) as Triple
@@ -190,10 +190,10 @@ function cross(a: Triple, b: Triple): Triple {
   return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]]
 }
 
-export type Matriz3 = readonly [Triple, Triple, Triple]
+type Matrix3 = readonly [Triple, Triple, Triple]
 
 /** From voxels to millimetres, without where the volume lies. Null when the header gives nothing usable. */
-export function linearDaAffine(affine: Affine, pixDims: readonly number[]): Matriz3 | null {
+function linearDaAffine(affine: Affine, pixDims: readonly number[]): Matrix3 | null {
   const linear = affine.slice(0, 3).map((row) => row.slice(0, 3)) as [Triple, Triple, Triple]
   const [a, b, c] = linear
   const determinant =
@@ -210,16 +210,16 @@ export function escalaSegura(pixDims: readonly number[] = []): Triple {
   return [voxelSize(pixDims, 0), voxelSize(pixDims, 1), voxelSize(pixDims, 2)]
 }
 
-export function paraMundo({ x, y, z }: Ponto, linear: Matriz3 | null, scale: Readonly<Triple>): Triple {
+function paraMundo({ x, y, z }: VoxelPoint, linear: Matrix3 | null, scale: Readonly<Triple>): Triple {
   if (!linear) return [x * scale[0], y * scale[1], z * scale[2]]
   return linear.map((row) => row[0] * x + row[1] * y + row[2] * z) as Triple
 }
 
-export function subtrair(a: Readonly<Triple>, b: Readonly<Triple>): Triple {
+function subtrair(a: Readonly<Triple>, b: Readonly<Triple>): Triple {
   return [a[0] - b[0], a[1] - b[1], a[2] - b[2]]
 }
 
-export function norma([x, y, z]: Readonly<Triple>): number {
+function norma([x, y, z]: Readonly<Triple>): number {
   return Math.hypot(x, y, z)
 }
 
@@ -229,7 +229,10 @@ export function arredondar(value: number, places: number): number {
 }
 
 /** Without what is no place, and without points beyond those that the kind takes. */
-export function sanearPontos(tipo: TipoDeMarcacao, points: readonly (Ponto | null | undefined)[]): Ponto[] {
+export function sanearPontos(
+  tipo: AnnotationKind,
+  points: readonly (VoxelPoint | null | undefined)[],
+): VoxelPoint[] {
   return points
     .filter((point) => point != null && [point.x, point.y, point.z].every(Number.isFinite))
     .slice(0, KINDS[tipo].max)

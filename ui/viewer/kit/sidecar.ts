@@ -2,6 +2,7 @@ import type { Triple } from '../../../shared/imaging'
 import { isRecord } from '../../../shared/is-record'
 import { messageOf } from '../../../shared/result'
 import {
+  type AnnotationKind,
   aridadeDoTipo,
   arredondar,
   conjuntoVazio,
@@ -12,12 +13,11 @@ import {
   medir,
   normalizarCor,
   novoId,
-  type Ponto,
   proximaCor,
   rotuloDoTipo,
   TIPOS,
-  type TipoDeMarcacao,
   VERSAO_MARCACOES,
+  type VoxelPoint,
 } from './annotations'
 
 // The file in which a volume's annotations lie beside it.
@@ -155,10 +155,10 @@ function readAnnotation(
 
 function readPoints(
   list: unknown,
-  tipo: TipoDeMarcacao,
+  tipo: AnnotationKind,
   indice: number,
   dims: readonly number[],
-): Ponto[] | AnnotationReadFailure {
+): VoxelPoint[] | AnnotationReadFailure {
   const { min, max = Infinity } = aridadeDoTipo(tipo)
   const rotulo = rotuloDoTipo(tipo)
   if (!Array.isArray(list)) {
@@ -173,7 +173,7 @@ function readPoints(
       { indice, tipo: rotulo, esperado, encontrado: list.length },
     )
   }
-  const pontos: Ponto[] = []
+  const pontos: VoxelPoint[] = []
   for (const [i, point] of list.entries()) {
     const details = { indice, ponto: i + 1 }
     if (!isRecord(point)) {
@@ -217,7 +217,7 @@ export function paraTabela(conjunto: Marcacoes): { colunas: string[]; linhas: (s
   return { colunas, linhas }
 }
 
-function formatarPonto({ x, y, z }: Ponto): string {
+function formatarPonto({ x, y, z }: VoxelPoint): string {
   return [x, y, z].map((at) => arredondar(at, 3)).join(',')
 }
 
