@@ -88,7 +88,7 @@ function menuArquivo(mac: boolean): MenuItem {
     label: t('menu.arquivo'),
     items: [
       goTo('menu.arquivo.novo_projeto', ROUTES.workspace, 'CmdOrCtrl+N'),
-      goTo('menu.arquivo.abrir_imagem', ROUTES.viewer, 'CmdOrCtrl+O'),
+      goTo('menu.arquivo.abrir_imagem', `${ROUTES.viewer}?acao=abrir-imagem`, 'CmdOrCtrl+O'),
       goTo('menu.arquivo.importar_bids', ROUTES.workspace, 'CmdOrCtrl+Shift+O'),
       SEPARATOR,
       goTo(

@@ -7,13 +7,23 @@ import { classes, Spinner } from '../shell/kit'
 import { logoUrl } from '../shell/pictures'
 import { navigate, ROUTES, useRoute } from '../shell/router'
 import { subscribeToMainProcess, useStore } from '../shell/store'
+import { KeptViewer } from './KeptViewer'
 import { Rail } from './Rail'
 import { RouteOutlet } from './RouteOutlet'
 import { StatusBar } from './StatusBar'
 import { Titlebar } from './Titlebar'
 
-/** Decides what the window shows: loading, the first-run setup, the sign-in or the workbench. */
 export function App() {
+  return (
+    <>
+      <Content />
+      <KeptViewer />
+    </>
+  )
+}
+
+/** Decides what the window shows: loading, the first-run setup, the sign-in or the workbench. */
+function Content() {
   const booted = useStore((state) => state.booted)
   const signedIn = useStore((state) => state.auth.state === 'signed-in')
   const setupPending = useSetupPending()

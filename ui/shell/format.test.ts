@@ -53,7 +53,7 @@ test.each([
   [() => baseName('C:\\d\\f.txt'), 'f.txt'],
   [() => dirName('/x'), ''],
   [() => dirName('C:\\d\\f.txt'), 'C:\\d'],
-  [() => kindLabel('tract'), 'Desconhecido'],
+  [() => kindLabel('unknown'), 'Desconhecido'],
 ])('%s gives %s', (format, text) => {
   expect(format()).toBe(text)
 })

@@ -127,6 +127,7 @@ const KIND_ICONS: Partial<Record<ImageKind, string>> = {
   meg: '🧲',
   fnirs: '💡',
   surface: '🕸️',
+  tract: '🧵',
   raster: '🖼️',
   table: '📊',
   json: '🧾',
@@ -139,7 +140,7 @@ export function kindIcon(kind: ImageKind): string {
 }
 
 export function kindLabel(kind: ImageKind): string {
-  const known = kind in KIND_ICONS ? (kind as Exclude<ImageKind, 'tract' | 'unknown'>) : 'desconhecido'
+  const known = kind in KIND_ICONS ? (kind as Exclude<ImageKind, 'unknown'>) : 'desconhecido'
   return t(`arquivo.tipo.${known}`)
 }
 

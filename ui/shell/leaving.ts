@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 
-/** The ways in which work on the screen can end. */
-export type Ending = 'close' | 'reload' | 'sign-out' | 'quit'
+/** The ways in which work on the screen can end. "convert": a file is converted again, and what was done on it goes. */
+export type Ending = 'close' | 'convert' | 'reload' | 'sign-out' | 'quit'
 
 /** Something that an ending would cost. */
 export interface Stake {
@@ -11,7 +11,7 @@ export interface Stake {
   endings: readonly Ending[]
 }
 
-export const EVERY_ENDING: readonly Ending[] = ['close', 'reload', 'sign-out', 'quit']
+export const EVERY_ENDING: readonly Ending[] = ['close', 'convert', 'reload', 'sign-out', 'quit']
 
 interface Question {
   ending: Ending

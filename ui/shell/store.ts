@@ -7,6 +7,7 @@ import { type RInfo, withoutR } from '../../shared/r'
 import type { RScriptMeta } from '../../shared/scripts'
 import { api, errorMessage } from './api'
 import { t } from './language'
+import { mayLeave } from './leaving'
 import { loadTexts } from './loadLanguage'
 
 export interface ToastRequest {
@@ -120,6 +121,7 @@ export const useStore = create<State & Actions>()((set, get) => {
     },
 
     async logout() {
+      if (!(await mayLeave('sign-out'))) return
       await api.auth.logout()
       set({ auth: { state: 'signed-out' }, scripts: [], openDocs: [], activeDocPath: null })
     },

@@ -1,5 +1,5 @@
 import type { ImageKind } from '../../shared/files'
-import type { Part } from '../shell'
+import { type Part, part } from '../shell'
 import type { ViewerProps } from './panel'
 
 /**
@@ -8,6 +8,13 @@ import type { ViewerProps } from './panel'
  * `{ shows: (kind) => kind === 'table', viewer: part(async () => (await import('./documents')).TableViewer) }`
  */
 const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = []
+
+// The pages for development and tests have one more.
+if (import.meta.env.MODE !== 'production')
+  VIEWERS.push({
+    shows: (_, path) => path.endsWith('.notes'),
+    viewer: part(async () => (await import('./dev/NotesPanel')).NotesPanel),
+  })
 
 /** Null for a file that cannot be displayed. */
 export function viewerOf(kind: ImageKind, path: string): Part<ViewerProps> | null {

@@ -15,6 +15,7 @@ export default textos({
     'fNIRS — espectroscopía en el infrarrojo',
   ],
   'arquivo.tipo.surface': ['Superfície cortical', 'Cortical surface', 'Superficie cortical'],
+  'arquivo.tipo.tract': ['Tractograma', 'Tractogram', 'Tractograma'],
   'arquivo.tipo.raster': ['Imagem', 'Image', 'Imagen'],
   'arquivo.tipo.table': ['Tabela', 'Table', 'Tabla'],
   'arquivo.tipo.json': ['JSON', 'JSON', 'JSON'],

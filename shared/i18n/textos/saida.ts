@@ -3,6 +3,12 @@ import { textos } from '../familia'
 export default textos({
   'saida.close.titulo': ['Fechar mesmo assim?', 'Close anyway?', '¿Cerrar de todos modos?'],
   'saida.close.confirmar': ['Fechar', 'Close', 'Cerrar'],
+  'saida.convert.titulo': [
+    'Converter de novo mesmo assim?',
+    'Convert again anyway?',
+    '¿Convertir de nuevo de todos modos?',
+  ],
+  'saida.convert.confirmar': ['Converter', 'Convert', 'Convertir'],
   'saida.reload.titulo': ['Recarregar mesmo assim?', 'Reload anyway?', '¿Recargar de todos modos?'],
   'saida.reload.confirmar': ['Recarregar', 'Reload', 'Recargar'],
   'saida.sign-out.titulo': [

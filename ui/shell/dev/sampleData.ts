@@ -1,7 +1,7 @@
 import type { Events, Requests } from '../../../bridge/contract'
 import type { AuthStatus } from '../../../shared/account'
 import type { AppInfo, AppSettings } from '../../../shared/app'
-import type { ScriptCategory } from '../../../shared/constants'
+import { EXT_KIND, EXT_NEEDS_R_CONVERSION, type ScriptCategory } from '../../../shared/constants'
 import type { Idioma } from '../../../shared/i18n'
 import type { JobRecord } from '../../../shared/jobs'
 import type { ModelCatalogEntry, ModelStatus } from '../../../shared/models'
@@ -94,7 +94,7 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
       return meta ? success({ meta, code: CODE }) : failure('not-found', 'Esta análise não existe mais.')
     },
     fsPickFiles: () => ['/dados/estudo-memoria/clinica.tsv'],
-    fsStat: (path) => success({ path, size: 5160, kind: 'table' } as FileEntry),
+    fsStat: (path) => success(entryOf(path)),
     fsReadTable: () =>
       success({ columns: ['participant_id', 'diagnostico', 'idade'], rows: [], totalRows: 0 }),
     jobList: () => JOBS,
@@ -120,6 +120,14 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
     },
     paletteIndex: () => success(PALETTE),
   }
+}
+
+function entryOf(path: string): FileEntry {
+  const name = path.split('/').at(-1)!
+  const ext = name.split('.').at(-1)!
+  const needsConversion = EXT_NEEDS_R_CONVERSION.has(ext)
+  const kind = EXT_KIND.get(ext) ?? 'unknown'
+  return { path, name, ext, size: 5160, modifiedAt: ago(90), kind, bids: null, needsConversion }
 }
 
 function signedIn(offline: boolean): AuthStatus {

@@ -1,0 +1,166 @@
+import { textos } from '../../familia'
+
+export default textos({
+  'visualizador.conversao.abrir_assim': ['Abrir mesmo assim', 'Open anyway', 'Abrir de todos modos'],
+  'visualizador.conversao.abrir_assim_dica': [
+    'Tentar mostrar o arquivo como está, sem conversão',
+    'Try to show the file as it is, without conversion',
+    'Intentar mostrar el archivo tal como está, sin conversión',
+  ],
+  'visualizador.conversao.concluida': [
+    'Convertido pelo {leitor}',
+    'Converted by: {leitor}',
+    'Convertido por: {leitor}',
+  ],
+  'visualizador.conversao.configurar_r': ['Configurar o R', 'Set up R', 'Configurar R'],
+  'visualizador.conversao.converter_agora': ['Converter agora', 'Convert now', 'Convertir ahora'],
+  'visualizador.conversao.erro_titulo': [
+    'O arquivo não foi convertido',
+    'The file was not converted',
+    'El archivo no se convirtió',
+  ],
+  'visualizador.conversao.esta_no_formato': ['está no formato', 'is in the format', 'está en el formato'],
+  'visualizador.conversao.executar_dica': [
+    'Converter o arquivo com um leitor em R. O original não muda',
+    'Convert the file with a reader in R. The original does not change',
+    'Convertir el archivo con un lector en R. El original no cambia',
+  ],
+  'visualizador.conversao.explicacao': [
+    'Para ser mostrado, ele precisa passar antes por um leitor em R. O resultado fica guardado, e o arquivo original não muda.',
+    'To be shown, it must first go through a reader in R. The result is kept, and the original file does not change.',
+    'Para mostrarse, antes debe pasar por un lector en R. El resultado queda guardado y el archivo original no cambia.',
+  ],
+  'visualizador.conversao.formato_origem': ['Formato de origem', 'Source format', 'Formato de origen'],
+  'visualizador.conversao.lendo_cabecalho': ['Lendo o arquivo…', 'Reading the file…', 'Leyendo el archivo…'],
+  'visualizador.conversao.progresso': [
+    'Convertendo. Arquivos grandes levam alguns minutos.',
+    'Converting. Large files take some minutes.',
+    'Convirtiendo. Los archivos grandes tardan algunos minutos.',
+  ],
+  'visualizador.conversao.saiba_mais': ['Saiba mais', 'Learn more', 'Más información'],
+  'visualizador.conversao.saiba_mais_dica': [
+    'O que lê cada formato',
+    'What reads each format',
+    'Qué lee cada formato',
+  ],
+  'visualizador.conversao.sem_extensao': ['sem extensão', 'no extension', 'sin extensión'],
+  'visualizador.conversao.sem_r_texto': [
+    'A conversão precisa do R. Instale-o ou indique onde ele está.',
+    'The conversion needs R. Install it or say where it is.',
+    'La conversión necesita R. Instálelo o indique dónde está.',
+  ],
+  'visualizador.conversao.sem_r_titulo': ['R não encontrado', 'R not found', 'R no encontrado'],
+  'visualizador.conversao.sujeito_bids': ['Participante (BIDS)', 'Participant (BIDS)', 'Participante (BIDS)'],
+  'visualizador.conversao.tipo_dica': ['Tipo do arquivo', 'Kind of file', 'Tipo de archivo'],
+  'visualizador.conversao.titulo': [
+    'Este arquivo precisa ser convertido',
+    'This file must be converted',
+    'Este archivo debe convertirse',
+  ],
+  'visualizador.convertido.agora': ['convertido agora', 'converted just now', 'convertido ahora'],
+  'visualizador.convertido.do_cache': [
+    'de uma conversão anterior',
+    'from an earlier conversion',
+    'de una conversión anterior',
+  ],
+  'visualizador.convertido.origem': ['Origem: {formato}', 'Source: {formato}', 'Origen: {formato}'],
+  'visualizador.convertido.por': ['Convertido: {leitor}', 'Converted: {leitor}', 'Convertido: {leitor}'],
+  'visualizador.convertido.reconverter': ['Converter de novo', 'Convert again', 'Convertir de nuevo'],
+  'visualizador.convertido.sem_observacoes': [
+    'O leitor não deixou observações',
+    'The reader left no notes',
+    'El lector no dejó observaciones',
+  ],
+  'visualizador.leitor.eeglab.nota': [
+    'O visualizador de sinais converte por si.',
+    'The signal viewer converts by itself.',
+    'El visor de señales convierte por sí mismo.',
+  ],
+  'visualizador.leitor.fnirs.nota': [
+    'O visualizador de sinais converte por si. SNIRF abre direto.',
+    'The signal viewer converts by itself. SNIRF opens directly.',
+    'El visor de señales convierte por sí mismo. SNIRF se abre directamente.',
+  ],
+  'visualizador.leitor.freesurfer_sup.nota': [
+    'Um mapa sozinho aparece sobre uma superfície da mesma pasta.',
+    'A map alone appears on a surface of the same folder.',
+    'Un mapa solo aparece sobre una superficie de la misma carpeta.',
+  ],
+  'visualizador.leitor.freesurfer_vol.nota': [
+    'Vira um volume NIfTI, na mesma posição.',
+    'Becomes a NIfTI volume, in the same position.',
+    'Se convierte en un volumen NIfTI, en la misma posición.',
+  ],
+  'visualizador.leitor.gifti.nota': [
+    'Superfícies, mapas e rótulos.',
+    'Surfaces, maps and labels.',
+    'Superficies, mapas y etiquetas.',
+  ],
+  'visualizador.leitor.meg.nota': [
+    'O visualizador de sinais converte por si. CTF, KIT e 4D foram conferidos só com arquivos de teste.',
+    'The signal viewer converts by itself. CTF, KIT and 4D were checked with test files only.',
+    'El visor de señales convierte por sí mismo. CTF, KIT y 4D se verificaron solo con archivos de prueba.',
+  ],
+  'visualizador.leitor.outros_vol.nota': [
+    'Vira um volume NIfTI, na mesma posição.',
+    'Becomes a NIfTI volume, in the same position.',
+    'Se convierte en un volumen NIfTI, en la misma posición.',
+  ],
+  'visualizador.leitor.sem_pacote': ['nenhum', 'none', 'ninguno'],
+  'visualizador.leitor.tiff.nota': [
+    'Uma imagem vira PNG; várias em tons de cinza viram um volume, com os valores originais.',
+    'One picture becomes a PNG; several grey ones become a volume, with the original values.',
+    'Una imagen se convierte en PNG; varias en tonos de gris, en un volumen con los valores originales.',
+  ],
+  'visualizador.leitores.cache_texto': [
+    'O arquivo convertido fica guardado. Da próxima vez ele abre sem esperar, enquanto o original for o mesmo.',
+    'The converted file is kept. Next time it opens without waiting, as long as the original is the same.',
+    'El archivo convertido queda guardado. La próxima vez se abre sin esperar, mientras el original sea el mismo.',
+  ],
+  'visualizador.leitores.cache_titulo': [
+    'Cada arquivo é convertido uma vez',
+    'Each file is converted once',
+    'Cada archivo se convierte una vez',
+  ],
+  'visualizador.leitores.col_formato': ['Formato', 'Format', 'Formato'],
+  'visualizador.leitores.col_leitor': ['Pacote de R', 'R package', 'Paquete de R'],
+  'visualizador.leitores.col_observacao': ['Observação', 'Note', 'Observación'],
+  'visualizador.leitores.entendi': ['Entendi', 'Got it', 'Entendido'],
+  'visualizador.leitores.explicacao': [
+    'Os leitores acompanham o aplicativo. Quase todos precisam só do R.',
+    'The readers come with the application. Nearly all of them need only R.',
+    'Los lectores vienen con la aplicación. Casi todos necesitan solo R.',
+  ],
+  'visualizador.leitores.formato_antes': [
+    'Este arquivo está no formato',
+    'This file is in the format',
+    'Este archivo está en el formato',
+  ],
+  'visualizador.leitores.formato_depois': [
+    'O leitor certo é escolhido pelo nome e pelo conteúdo.',
+    'The right reader is chosen by name and content.',
+    'El lector adecuado se elige por el nombre y el contenido.',
+  ],
+  'visualizador.leitores.titulo': ['O que lê cada formato', 'What reads each format', 'Qué lee cada formato'],
+  'visualizador.leitores.ver_pacotes': ['Ver os pacotes de R', 'See the R packages', 'Ver los paquetes de R'],
+  'visualizador.nao_exibivel.compactado_texto': [
+    '{nome} é um arquivo compactado. Extraia o conteúdo e abra os arquivos que estão dentro dele.',
+    '{nome} is a compressed archive. Extract it and open the files inside.',
+    '{nome} es un archivo comprimido. Extraiga su contenido y abra los archivos que contiene.',
+  ],
+  'visualizador.nao_exibivel.compactado_titulo': [
+    'Arquivo compactado',
+    'Compressed archive',
+    'Archivo comprimido',
+  ],
+  'visualizador.nao_exibivel.texto': [
+    'Não há como mostrar {nome} aqui. Uma análise em R talvez possa lê-lo.',
+    '{nome} cannot be shown here. An analysis in R may be able to read it.',
+    '{nome} no se puede mostrar aquí. Quizás un análisis en R pueda leerlo.',
+  ],
+  'visualizador.nao_exibivel.titulo': [
+    'Este arquivo não pode ser mostrado',
+    'This file cannot be shown',
+    'Este archivo no se puede mostrar',
+  ],
+})

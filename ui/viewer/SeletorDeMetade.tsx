@@ -1,0 +1,48 @@
+import { Icon, IconButton, type OpenDocument, plainSign, useI18n } from '../shell'
+import { iconeDoTipo } from './documents'
+import { chooseForHalf, showOnly } from './state'
+import { Modalidade } from './Toolbar'
+
+interface SeletorDeMetadeProps {
+  /** 0 is the left one. */
+  half: 0 | 1
+  docs: OpenDocument[]
+  selecionado: string
+}
+
+/** Says and chooses what one half of the split view shows. */
+export function SeletorDeMetade({ half, docs, selecionado }: SeletorDeMetadeProps) {
+  const { t } = useI18n()
+  const lado = t(half ? 'visualizador.metade.direita' : 'visualizador.metade.esquerda')
+  const nome = docs.find(({ path }) => path === selecionado)?.name ?? ''
+  return (
+    <div className="tools half">
+      <div>
+        <Icon>{half ? '◨' : '◧'}</Icon>
+        <select
+          className="input small"
+          aria-label={t('visualizador.metade.aria', { lado: lado.toLowerCase() })}
+          title={selecionado}
+          value={selecionado}
+          onChange={(event) => chooseForHalf(half, event.target.value)}
+        >
+          {docs.map(({ path, name, kind }) => (
+            <option key={path} value={path}>
+              {plainSign(iconeDoTipo(kind, path))} {name}
+            </option>
+          ))}
+        </select>
+        <Modalidade path={selecionado} />
+        <span className="spacer" />
+        <IconButton
+          size="sm"
+          title={t('visualizador.metade.ver_somente')}
+          aria-label={t('visualizador.metade.ver_somente_aria', { nome })}
+          onClick={() => showOnly(selecionado)}
+        >
+          ⤢
+        </IconButton>
+      </div>
+    </div>
+  )
+}

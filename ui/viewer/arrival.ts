@@ -1,0 +1,59 @@
+import { useEffect } from 'react'
+import {
+  api,
+  errorMessage,
+  ROUTES,
+  type Route,
+  shortPath,
+  tellFailure,
+  unwrap,
+  useRoute,
+  useStore,
+  viewerRequest,
+} from '../shell'
+import { pickFiles } from './picker'
+import { attach, openEntry, openPaths } from './state'
+
+let handled: Route | null = null
+
+/** Does once what an address asks for. Coming back to it asks again, as does the same link pressed twice. */
+export function useArrival(displayed: boolean) {
+  const route = useRoute()
+  useEffect(() => {
+    if (!displayed || route.path !== ROUTES.viewer || route === handled) return
+    handled = route
+    const request = viewerRequest(route)
+    if (request) open(request)
+    if (route.params.acao) act(route.params.acao)
+  }, [route, displayed])
+}
+
+/** The menu's and the palette's commands. */
+function act(action: string) {
+  // "Back" must not lead to an address that does something.
+  history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+  if (action === 'abrir' || action === 'abrir-imagem') pickFiles()
+}
+
+let newest: object | null = null
+
+async function open(request: NonNullable<ReturnType<typeof viewerRequest>>) {
+  const { path, overlay, annotations, review } = request
+  newest = request
+  const anexo = { overlay, annotations, revisar: review || undefined }
+  if (openPaths().includes(path)) {
+    attach(path, anexo)
+    useStore.getState().setActiveDoc(path)
+    return
+  }
+  try {
+    const entry = unwrap(await api.fs.stat(path))
+    const { activeDocPath, setActiveDoc } = useStore.getState()
+    openEntry(entry, anexo)
+    // A slow disk must not put its file before the one that was asked for later.
+    if (newest !== request) setActiveDoc(activeDocPath)
+  } catch (error) {
+    if (newest === request)
+      tellFailure('visualizador.toast.abrir_arquivo_erro', `${shortPath(path)} — ${errorMessage(error)}`)
+  }
+}

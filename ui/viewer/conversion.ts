@@ -1,0 +1,67 @@
+import { EXT_NEEDS_R_CONVERSION } from '../../shared/constants'
+import type { ConversionResult, ConvertedKind } from '../../shared/convert'
+import type { ImageKind } from '../../shared/files'
+import type { FileEntry } from '../../shared/workspace'
+import { TIPOS_DE_SINAL } from '../runs'
+import { t } from '../shell'
+import { extensaoDe } from './documents'
+
+/** Where the conversion of a document stands. */
+export type Fase =
+  | { state: 'ocioso' }
+  | { state: 'convertendo' }
+  | { state: 'pronto'; result: ConversionResult }
+  | { state: 'erro'; reason: string }
+  /** It failed, and the person wants to see the file as it is. */
+  | { state: 'dispensado' }
+
+/** Whether only an R reader can open the document. Recordings are converted by their own viewer. */
+export function precisaConverter(path: string, kind: ImageKind, entry: FileEntry | null): boolean {
+  if (TIPOS_DE_SINAL.has(kind)) return false
+  return entry?.needsConversion ?? EXT_NEEDS_R_CONVERSION.has(extensaoDe(path))
+}
+
+export function formatoDeOrigem(path: string, entry: FileEntry | null): string {
+  const extension = entry?.ext.toLowerCase() || extensaoDe(path)
+  return extension ? `.${extension}` : t('visualizador.conversao.sem_extensao')
+}
+
+export function tipoConvertido(kind: ConvertedKind): ImageKind {
+  return kind === 'signal' ? 'eeg' : kind
+}
+
+export interface Leitor {
+  formatos: string
+  pacotes: string
+  nota: string
+}
+
+/** What reads each format, for people who wonder. Our readers need R alone, but for files that are HDF5 inside. */
+export function leitoresPorFormato(): Leitor[] {
+  const leitor = (formatos: string, chave: (typeof LEITORES)[number], pacotes?: string): Leitor => ({
+    formatos,
+    pacotes: pacotes ?? t('visualizador.leitor.sem_pacote'),
+    nota: t(`visualizador.leitor.${chave}.nota`),
+  })
+  return [
+    leitor('.gii (GIFTI)', 'gifti'),
+    leitor('lh.pial, .inflated, .curv, .annot', 'freesurfer_sup'),
+    leitor('.mgh, .mgz', 'freesurfer_vol'),
+    leitor('.nrrd, .nhdr, .mnc', 'outros_vol', 'hdf5r (MINC 2)'),
+    leitor('.set, .fdt (EEGLAB)', 'eeglab', 'hdf5r (MATLAB 7.3)'),
+    leitor('.fif, .ds, .sqd, .con (MEG)', 'meg'),
+    leitor('.snirf, .nirs (fNIRS)', 'fnirs'),
+    leitor('.tif, .tiff', 'tiff'),
+  ]
+}
+
+const LEITORES = [
+  'gifti',
+  'freesurfer_sup',
+  'freesurfer_vol',
+  'outros_vol',
+  'eeglab',
+  'meg',
+  'fnirs',
+  'tiff',
+] as const

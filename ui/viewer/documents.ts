@@ -1,0 +1,51 @@
+import type { ImageKind } from '../../shared/files'
+import type { BidsEntities } from '../../shared/workspace'
+import { baseName, kindIcon, kindLabel, MODALITY_LABEL, type Modality, t } from '../shell'
+
+/** A check of where a recording's electrodes lie on the head, which an analysis writes. */
+export function ehConferenciaDeEletrodos(path: string): boolean {
+  return /(^|[\\/])cabeca-eletrodos[\\/]malha\.json$/i.test(path)
+}
+
+/** What kind of document it is. With its path, also those that are known by their name. */
+export function rotuloDoTipo(kind: ImageKind, path = ''): string {
+  return ehConferenciaDeEletrodos(path) ? t('visualizador.tipo.conferencia_eletrodos') : kindLabel(kind)
+}
+
+export function iconeDoTipo(kind: ImageKind, path = ''): string {
+  return ehConferenciaDeEletrodos(path) ? '🎧' : kindIcon(kind)
+}
+
+/** The nearest folder that bears a modality's name tells it; failing that, what the file's name says. */
+export function detectarModalidade(path: string, bids: BidsEntities | null): Modality | null {
+  const folders = path.split(/[\\/]/).slice(0, -1).reverse()
+  const names = [...folders, bids?.modality ?? ''].map((name) => name.toLowerCase())
+  return names.find(isModality) ?? null
+}
+
+/** An identifier for an element of the document: the same path always gives the same one. */
+export function domId(prefix: 'doc-tab' | 'doc-panel', path: string): string {
+  let hash = 0
+  for (let i = 0; i < path.length; i++) hash = (Math.imul(hash, 31) + path.charCodeAt(i)) | 0
+  return `${prefix}-${Math.abs(hash).toString(36)}`
+}
+
+const CAUDAS_COMPACTACAO = ['gz', 'bz2', 'xz', 'zst', 'zip']
+
+/** In lower case; two parts for what is compressed: "nii.gz". As the back end tells it of a file. */
+export function extensaoDe(path: string): string {
+  const [stem, last] = cutAtLastDot(baseName(path).toLowerCase())
+  if (!CAUDAS_COMPACTACAO.includes(last)) return last
+  const [, inner] = cutAtLastDot(stem)
+  return inner && inner.length <= 8 ? `${inner}.${last}` : last
+}
+
+/** A name that only begins with a dot, or ends in one, has no extension. */
+function cutAtLastDot(name: string): [stem: string, extension: string] {
+  const dot = name.lastIndexOf('.')
+  return dot > 0 ? [name.slice(0, dot), name.slice(dot + 1)] : [name, '']
+}
+
+function isModality(name: string): name is Modality {
+  return Object.hasOwn(MODALITY_LABEL, name)
+}
