@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { classes, Icon, type OpenDocument, useI18n, useStore } from '../shell'
 import type { Halves } from './arrange'
 import { domId, iconeDoTipo } from './documents'
@@ -18,6 +18,13 @@ export function DocumentTabs({ docs, active, halves }: DocumentTabsProps) {
   const { t } = useI18n()
   const setActive = useStore((state) => state.setActiveDoc)
 
+  // More tabs than the strip has room for scroll in it.
+  const strip = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tabs move when one of them changes
+  useEffect(() => {
+    strip.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [active, docs, halves])
+
   const press = (event: KeyboardEvent, index: number) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
     if (!step) return
@@ -27,7 +34,7 @@ export function DocumentTabs({ docs, active, halves }: DocumentTabsProps) {
     requestAnimationFrame(() => document.getElementById(domId('doc-tab', path))?.focus())
   }
   return (
-    <div className="tabs documents">
+    <div className="tabs documents" ref={strip}>
       <div
         role="tablist"
         aria-label={t('visualizador.abas.rotulo')}
