@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { create } from 'zustand'
-import { part, ShowPart } from '../shell/Part'
+import type { ViewerView } from '../viewer'
 
-const VIEWER = part(async () => (await import('../viewer')).ViewerView)
+let View: typeof ViewerView | null = null
 
 /** Where the Viewer is drawn. It goes along when the element moves into its screen and out again. */
 const element = document.createElement('div')
@@ -11,8 +11,19 @@ element.className = 'contents'
 
 const useDisplayed = create(() => false)
 
-/** The Viewer's screen: takes the Viewer in. */
-export function ViewerScreen() {
+/** The Viewer itself. Stands beside everything that comes and goes, so that unsaved work in it outlives a screen. */
+export function KeptViewer() {
+  const displayed = useDisplayed()
+  return View && createPortal(<View displayed={displayed} />, element)
+}
+
+export async function loadViewerScreen() {
+  View = (await import('../viewer')).ViewerView
+  return ViewerScreen
+}
+
+/** The Viewer's screen only takes the Viewer in. */
+function ViewerScreen() {
   const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     place.current?.append(element)
@@ -23,11 +34,4 @@ export function ViewerScreen() {
     }
   }, [])
   return <div ref={place} className="contents" />
-}
-
-/** The Viewer itself. Stands beside everything that comes and goes, so that unsaved work in it outlives a screen. */
-export function KeptViewer() {
-  const displayed = useDisplayed()
-  if (!displayed && !VIEWER.loaded()) return null
-  return createPortal(<ShowPart part={VIEWER} props={{ displayed }} />, element)
 }

@@ -1,6 +1,6 @@
 import { type Part, part } from '../shell/Part'
 import { parseRoute, ROUTES } from '../shell/router'
-import { ViewerScreen } from './KeptViewer'
+import { loadViewerScreen } from './KeptViewer'
 
 export type ScreenPath = (typeof ROUTES)[keyof typeof ROUTES]
 
@@ -10,7 +10,7 @@ export const SCREENS: Record<ScreenPath, Part<object>> = {
   [ROUTES.explore]: part(async () => (await import('../explore')).ExploreView),
   [ROUTES.dataset]: part(async () => (await import('../dataset')).DatasetView),
   [ROUTES.workspace]: part(async () => (await import('../workspace')).WorkspaceView),
-  [ROUTES.viewer]: part(async () => ViewerScreen),
+  [ROUTES.viewer]: part(loadViewerScreen),
   [ROUTES.lab]: part(async () => (await import('../lab')).LabView),
   [ROUTES.playground]: part(async () => (await import('../playground')).PlaygroundView),
   [ROUTES.library]: part(async () => (await import('../library')).LibraryView),

@@ -1,5 +1,3 @@
-import type { PanelMark } from './panel'
-
 // Which documents have a panel, and which stand side by side. All by their paths.
 
 export type Halves = readonly [left: string, right: string]
@@ -46,9 +44,9 @@ export function putInHalf([left, right]: Halves, half: 0 | 1, path: string): Hal
   return [path === left ? right : left, path]
 }
 
-/** The documents whose panel is alive. What a panel would lose keeps it, however long ago it was used. */
-export function mountedDocuments(usage: string[], marks: Record<string, PanelMark>): string[] {
-  return usage.filter((path, age) => age < MAX_MOUNTED_DOCS || marks[path])
+/** The documents whose panel is alive: the last ones used, and all that would lose something with it. */
+export function mountedDocuments(usage: string[], kept: string[]): string[] {
+  return usage.filter((path, age) => age < MAX_MOUNTED_DOCS || kept.includes(path))
 }
 
 function refill([left, right]: Halves, open: string[]): Halves {

@@ -16,20 +16,20 @@ import './viewer.css'
  * their viewers has something to lose.
  */
 export function ViewerView({ displayed }: { displayed: boolean }) {
-  const kept = useViewer(({ marks }) => Object.keys(marks).length > 0)
-  return displayed || kept ? <Documents displayed={displayed} /> : null
+  const hasKept = useViewer(({ kept }) => kept.length > 0)
+  return displayed || hasKept ? <Documents displayed={displayed} /> : null
 }
 
 function Documents({ displayed }: { displayed: boolean }) {
   const docs = useStore((state) => state.openDocs)
   const active = useStore((state) => state.activeDocPath)
-  const { usage, halves, marks, arquivos, anexos } = useViewer()
+  const { usage, halves, kept, arquivos, anexos } = useViewer()
   useLayoutEffect(followDocuments, [])
   useArrival(displayed)
   useKeys(displayed)
 
   if (docs.length === 0) return <Nothing />
-  const mounted = mountedDocuments(usage, marks)
+  const mounted = mountedDocuments(usage, kept)
   return (
     <div className="viewer-route">
       <DocumentTabs docs={docs} active={active} halves={halves} />

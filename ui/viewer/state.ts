@@ -12,7 +12,8 @@ interface ViewerState {
   /** A document without a record is still being asked for. */
   arquivos: Record<string, FileRecord>
   anexos: Record<string, DocAttachment>
-  marks: Record<string, PanelMark>
+  /** Those whose viewer has something to lose. */
+  kept: string[]
   halves: Halves | null
   usage: string[]
   /** Files are being chosen or opened. */
@@ -22,7 +23,7 @@ interface ViewerState {
 const INITIAL: ViewerState = {
   arquivos: {},
   anexos: {},
-  marks: {},
+  kept: [],
   halves: null,
   usage: [],
   opening: false,
@@ -117,10 +118,9 @@ export function showOnly(path: string) {
 export function markPanel(path: string, mark: PanelMark) {
   const unsaved = mark !== null && typeof mark === 'object'
   setStake(stakeOf(path), unsaved ? { sentence: mark.unsaved, endings: EVERY_ENDING } : null)
-  if ((useViewer.getState().marks[path] ?? null) === mark) return
-  useViewer.setState(({ marks: { [path]: _, ...others } }) => ({
-    marks: mark ? { ...others, [path]: mark } : others,
-  }))
+  const { kept } = useViewer.getState()
+  if (kept.includes(path) === (mark !== null)) return
+  useViewer.setState({ kept: mark ? [...kept, path] : kept.filter((other) => other !== path) })
 }
 
 /** Asks before unsaved work would go with these documents' viewers. */

@@ -43,8 +43,8 @@ test('the split view always shows the active document', () => {
 test('ten panels stay, those shown last, and besides them all that have something to lose', () => {
   const paths = 'abcdefghijklm'.split('')
   const { usage } = shown(...paths)
-  expect(mountedDocuments(usage, {})).toEqual('mlkjihgfed'.split(''))
-  expect(mountedDocuments(usage, { a: 'keep', b: null })).toEqual('mlkjihgfeda'.split(''))
+  expect(mountedDocuments(usage, [])).toEqual('mlkjihgfed'.split(''))
+  expect(mountedDocuments(usage, ['a', 'm'])).toEqual('mlkjihgfeda'.split(''))
 })
 
 test('only what R alone can read is held back, and a recording never', () => {
