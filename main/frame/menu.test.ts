@@ -146,11 +146,13 @@ test('a screen chosen while the page loads is shown when it has loaded', () => {
   host.choose('Análise', 'Verificar instalação do R')
   host.choose('Análise', 'Pacotes R…')
   host.choose('Análise', 'Executar análise')
+  host.choose('Arquivo', 'Abrir imagem…')
   expect(host.sent.map(({ payload }) => payload)).toEqual([
     '/laboratorio',
     '/configuracoes?acao=verificar-r',
     '/configuracoes?acao=pacotes-r',
     '/laboratorio?acao=executar',
+    '/visualizador?acao=abrir-imagem',
   ])
   expect(host.windows()).toHaveLength(1)
 })

@@ -62,16 +62,7 @@ export function DocumentTabs({ docs, active, halves }: DocumentTabsProps) {
             >
               <Icon>{iconeDoTipo(kind, path)}</Icon>
               {name}
-              {half >= 0 && (
-                <span
-                  className="icon sign"
-                  title={t(
-                    half ? 'visualizador.abas.na_metade_direita' : 'visualizador.abas.na_metade_esquerda',
-                  )}
-                >
-                  {half ? '◨' : '◧'}
-                </span>
-              )}
+              {half >= 0 && <HalfSign half={half} />}
             </button>
             <button
               type="button"
@@ -87,5 +78,15 @@ export function DocumentTabs({ docs, active, halves }: DocumentTabsProps) {
         )
       })}
     </div>
+  )
+}
+
+function HalfSign({ half }: { half: number }) {
+  const { t } = useI18n()
+  const place = t(half ? 'visualizador.abas.na_metade_direita' : 'visualizador.abas.na_metade_esquerda')
+  return (
+    <span className="icon sign" role="img" title={place} aria-label={place}>
+      {half ? '◨' : '◧'}
+    </span>
   )
 }
