@@ -155,12 +155,6 @@ tv_coarser <- function(volume, factor) {
 
 resample <- function(data, lead, size, method, fill, told) {
   from <- dim(data)
-  # A single slice stands for itself on both sides.
-  if (any(from == 1)) {
-    twice <- lapply(from, function(n) if (n == 1) c(1, 1) else TRUE)
-    data <- data[twice[[1]], twice[[2]], twice[[3]]]
-  }
-  pick <- if (method == "vizinho") nearest else between
   if (method == "vizinho" && is.integer(data) && fill == trunc(fill)) fill <- as.integer(fill)
   result <- rep(fill, prod(size))
 
@@ -189,41 +183,10 @@ resample <- function(data, lead, size, method, fill, told) {
         y <- y[inside]
         z <- z[inside]
       }
-      result[(slice * size[2] + first) * size[1] + inside] <- pick(data, from, x, y, z)
+      result[(slice * size[2] + first) * size[1] + inside] <- tv_between(data, x, y, z, method)
     }
     told((slice + 1) / size[3])
   }
   dim(result) <- size
   result
-}
-
-# Values at places between voxels, which count from zero and lie at most half a voxel outside.
-between <- function(data, from, x, y, z) {
-  x <- pmax.int(pmin.int(x, from[1] - 1 - 1e-9), 0)
-  y <- pmax.int(pmin.int(y, from[2] - 1 - 1e-9), 0)
-  z <- pmax.int(pmin.int(z, from[3] - 1 - 1e-9), 0)
-  column <- as.integer(x)
-  row <- as.integer(y)
-  slice <- as.integer(z)
-  x <- x - column
-  y <- y - row
-  z <- z - slice
-  across <- dim(data)[1]
-  below <- column + across * row + across * dim(data)[2] * slice + 1L
-  plane <- function(at) {
-    near <- data[at]
-    near <- near + x * (data[at + 1L] - near)
-    far <- data[at + across]
-    far <- far + x * (data[at + (across + 1L)] - far)
-    near + y * (far - near)
-  }
-  low <- plane(below)
-  low + z * (plane(below + across * dim(data)[2]) - low)
-}
-
-nearest <- function(data, from, x, y, z) {
-  # Halfway between two voxels rounding errors must not choose: the upper one is taken.
-  index <- function(at, n) as.integer(pmin.int(at + 0.500001, n - 0.5))
-  across <- dim(data)[1]
-  data[index(x, from[1]) + across * index(y, from[2]) + across * dim(data)[2] * index(z, from[3]) + 1L]
 }
