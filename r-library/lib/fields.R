@@ -11,15 +11,30 @@ tv_smooth <- function(volume, fwhm) {
   data <- volume$data
   known <- if (is.double(data) || anyNA(data)) is.finite(data) else TRUE
   if (all(known)) {
-    volume$data <- smooth(data, widths)
+    volume$data <- tv_smooth_voxels(data, widths)
     return(volume)
   }
   data[!known] <- 0
   size <- dim(data)
-  data <- smooth(data, widths) / smooth(array(as.numeric(known), size), widths)
+  data <- tv_smooth_voxels(data, widths) / tv_smooth_voxels(array(as.numeric(known), size), widths)
   data[!known] <- NaN
   volume$data <- data
   volume
+}
+
+# The same for an array alone, of three or four dimensions: "widths" are the Gaussian's standard deviations in
+# voxels, one for each axis. For loops that smooth often.
+tv_smooth_voxels <- function(data, widths) {
+  size <- dim(data)
+  weights <- Map(gaussian, size[1:3], widths)
+  count <- prod(size[1:3])
+  volumes <- lapply(seq_len(length(data) / count), function(i) {
+    one <- if (length(data) == count) data else data[(i - 1) * count + seq_len(count)]
+    # Three times: smooth along the first axis, and make the next one the first.
+    for (weight in weights) one <- turned_product(one, weight)
+    one
+  })
+  array(unlist(volumes), size)
 }
 
 # The values of an array x, y, z at places between its voxels, which count from zero. Places outside take the
@@ -35,7 +50,7 @@ tv_between <- function(data, x, y, z, method = "trilinear") {
     # Halfway between two voxels rounding errors must not choose: the upper one is taken.
     index <- function(at, n) as.integer(pmax.int(pmin.int(at + 0.500001, n - 0.5), 0))
     at <- index(x, size[1]) * step[1] + index(y, size[2]) * step[2] + index(z, size[3]) * step[3] + 1L
-    return(if (volumes == 1) data[at] else vapply(start, function(start) data[at + start], data[at]))
+    return(if (volumes == 1) data[at] else matrix(data[outer(at, start, `+`)], length(at)))
   }
   x <- pmax.int(pmin.int(x, size[1] - 1 - 1e-9), 0)
   y <- pmax.int(pmin.int(y, size[2] - 1 - 1e-9), 0)
@@ -60,7 +75,7 @@ tv_between <- function(data, x, y, z, method = "trilinear") {
     low <- plane(corner)
     low + z * (plane(corner + step[3]) - low)
   }
-  if (volumes == 1) one(0) else vapply(start, one, as.numeric(x))
+  if (volumes == 1) one(0) else matrix(vapply(start, one, as.numeric(x)), length(x))
 }
 
 # The values of a volume at places of the world (a matrix with a row x, y, z in mm for each), with a column for
@@ -80,8 +95,8 @@ tv_read_field <- function(path) {
   field <- tv_read_nifti(path)
   if (field$volumes != 3 || field$header$dim[1] != 4) {
     tv_fail(
-      "“", basename(path), "” não é um campo de deformação deste aplicativo: precisa ter quatro dimensões e três ",
-      "componentes por voxel. Escolha o campo-direto.nii.gz ou o campo-inverso.nii.gz do registro."
+      "“", basename(path), "” não é um campo de deformação deste aplicativo: precisa ter quatro dimensões e ",
+      "três componentes por voxel. Escolha o campo-direto.nii.gz ou o campo-inverso.nii.gz do registro."
     )
   }
   if (!all(is.finite(field$data))) {
@@ -95,8 +110,8 @@ tv_read_field <- function(path) {
 # volume is read. Methods and "fill" as in tv_resample(). Beyond its grid the field goes on as at its end.
 tv_warp <- function(volume, like, field, before = diag(4), after = diag(4), method = "trilinear", fill = 0,
                     told = function(share) NULL) {
-  count <- prod(volume$dim)
-  volumes <- length(volume$data) / count
+  volumes <- length(volume$data) / prod(volume$dim)
+  if (method == "vizinho" && is.integer(volume$data) && fill == trunc(fill)) fill <- as.integer(fill)
   result <- array(fill, c(prod(like$dim[1:2]), like$dim[3], volumes))
   for (slice in seq_len(like$dim[3])) {
     places <- moved(before, places_of(like, slice))
@@ -108,6 +123,15 @@ tv_warp <- function(volume, like, field, before = diag(4), after = diag(4), meth
   dim(result) <- c(like$dim, if (volumes > 1) volumes)
   volume$data <- result
   volume
+}
+
+# A field brought onto the grid of another volume. Beyond its own grid it goes on as at its end.
+tv_field_on <- function(field, like) {
+  data <- array(0, c(prod(like$dim[1:2]), like$dim[3], 3))
+  for (slice in seq_len(like$dim[3])) data[, slice, ] <- displacement(field, places_of(like, slice))
+  field[c("affine", "spacing", "dim", "header")] <- like[c("affine", "spacing", "dim", "header")]
+  field$data <- array(data, c(like$dim, 3))
+  field
 }
 
 # Two fields as one: what "first" leads to is displaced by "second". The result lies on the first one's grid.
@@ -123,14 +147,14 @@ tv_compose_fields <- function(first, second) {
 
 # The field that leads back, on the same grid: each place is sought until the field leads from it to the voxel
 # within "tolerance" (mm). Where a field folds there is no way back, and the nearest one found stays.
-tv_invert_field <- function(field, tolerance = min(field$spacing) / 200, rounds = 60, start = NULL) {
+tv_invert_field <- function(field, tolerance = min(field$spacing) / 200) {
   count <- prod(field$dim)
   places <- do.call(rbind, lapply(seq_len(field$dim[3]), function(slice) places_of(field, slice)))
-  back <- if (is.null(start)) -matrix(field$data, count) else matrix(start$data, count)
+  back <- -matrix(field$data, count)
   open <- seq_len(count)
   rate <- rep(1, count)
   last <- rep(Inf, count)
-  for (round in seq_len(rounds)) {
+  for (round in 1:60) {
     here <- back[open, , drop = FALSE]
     missed <- here + displacement(field, places[open, , drop = FALSE] + here)
     far <- sqrt(rowSums(missed^2))
@@ -152,7 +176,7 @@ tv_jacobian <- function(field) {
   to_voxels <- solve(field$affine[1:3, 1:3])
   slopes <- lapply(1:3, function(component) {
     one <- array(field$data[, , , component], field$dim)
-    along <- lapply(1:3, function(axis) slope_along(one, axis))
+    along <- tv_slopes(one)
     lapply(1:3, function(axis) {
       along[[1]] * to_voxels[1, axis] + along[[2]] * to_voxels[2, axis] + along[[3]] * to_voxels[3, axis] +
         (axis == component)
@@ -165,33 +189,43 @@ tv_jacobian <- function(field) {
     x[[3]] * (y[[1]] * z[[2]] - y[[2]] * z[[1]])
 }
 
-# --- Steps ---
-
-# "widths" are standard deviations in voxels.
-smooth <- function(data, widths) {
+# How an array x, y, z rises from voxel to voxel along each of its axes, as a list of three arrays.
+tv_slopes <- function(data) {
   size <- dim(data)
-  weights <- Map(gaussian, size[1:3], widths)
-  if (!is.null(weights[[1]])) data <- weights[[1]] %*% matrix(data, size[1])
-  if (!is.null(weights[[2]])) {
-    dim(data) <- c(size[1:2], prod(size[-(1:2)]))
-    across <- t(weights[[2]])
-    for (slice in seq_len(dim(data)[3])) data[, , slice] <- matrix(data[, , slice], size[1]) %*% across
-  }
-  if (!is.null(weights[[3]])) {
-    dim(data) <- c(prod(size[1:2]), size[3], prod(size[-(1:3)]))
-    across <- t(weights[[3]])
-    for (volume in seq_len(dim(data)[3])) data[, , volume] <- matrix(data[, , volume], ncol = size[3]) %*% across
-  }
-  dim(data) <- size
-  data
+  lapply(1:3, function(axis) {
+    after <- pmin(seq_len(size[axis]) + 1, size[axis])
+    before <- pmax(seq_len(size[axis]) - 1, 1)
+    rise <- switch(axis,
+      data[after, , , drop = FALSE] - data[before, , , drop = FALSE],
+      data[, after, , drop = FALSE] - data[, before, , drop = FALSE],
+      data[, , after, drop = FALSE] - data[, , before, drop = FALSE]
+    )
+    rise / rep(pmax(after - before, 1), each = prod(size[seq_len(axis - 1)]))
+  })
 }
 
-# What each of n voxels in a row gives to each other one; NULL when they keep to themselves.
+# --- Steps ---
+
+# What each of n voxels in a row receives from each other one, a column for each.
 gaussian <- function(n, width) {
-  if (width <= 0 || n == 1) return(NULL)
+  if (width <= 0 || n == 1) return(diag(n))
   weights <- exp(-0.5 * (outer(seq_len(n), seq_len(n), "-") / width)^2)
   weights[weights < 1e-6] <- 0
-  weights / rowSums(weights)
+  t(weights / rowSums(weights))
+}
+
+# The product of weights and the data's first axis, which becomes the last. In pieces so small that a fast BLAS
+# doesn't divide them among threads: waiting for each other, eight took twenty times as long as one.
+turned_product <- function(data, weights) {
+  n <- nrow(weights)
+  dim(data) <- c(n, length(data) / n)
+  result <- matrix(0, ncol(data), n)
+  by <- max(1, 2^18 %/% n^2)
+  for (from in seq(1, ncol(data), by)) {
+    some <- from:min(ncol(data), from + by - 1)
+    result[some, ] <- crossprod(data[, some, drop = FALSE], weights)
+  }
+  result
 }
 
 # The world's places of a grid's slice, a row x, y, z for each voxel.
@@ -201,24 +235,16 @@ places_of <- function(grid, slice) {
   ))
 }
 
-moved <- function(matrix, places) places %*% t(matrix[1:3, 1:3]) + rep(matrix[1:3, 4], each = nrow(places))
+moved <- function(matrix, places) {
+  x <- places[, 1]
+  y <- places[, 2]
+  z <- places[, 3]
+  row <- function(m) m[1] * x + m[2] * y + m[3] * z + m[4]
+  cbind(row(matrix[1, ]), row(matrix[2, ]), row(matrix[3, ]))
+}
 
 # What a field says at places of the world, a row for each; outside its grid, as at the nearest end.
 displacement <- function(field, places) {
   voxels <- moved(solve(field$affine), places)
   tv_between(field$data, voxels[, 1], voxels[, 2], voxels[, 3])
-}
-
-# How an array rises from voxel to voxel along an axis.
-slope_along <- function(data, axis) {
-  n <- dim(data)[axis]
-  if (n == 1) return(array(0, dim(data)))
-  next_one <- pmin(seq_len(n) + 1, n)
-  last_one <- pmax(seq_len(n) - 1, 1)
-  apart <- next_one - last_one
-  switch(axis,
-    (data[next_one, , , drop = FALSE] - data[last_one, , , drop = FALSE]) / apart,
-    (data[, next_one, , drop = FALSE] - data[, last_one, , drop = FALSE]) / rep(apart, each = dim(data)[1]),
-    (data[, , next_one, drop = FALSE] - data[, , last_one, drop = FALSE]) / rep(apart, each = prod(dim(data)[1:2]))
-  )
 }
