@@ -58,8 +58,9 @@ tv_is_labelled <- function(volume) {
   all(values == trunc(values)) && mean(values == data[marked + 1], na.rm = TRUE) > 0.5
 }
 
-# Reads the matrix of a transform's JSON file ("matriz_4x4"), as the registration cards write it.
-tv_read_transform <- function(path) {
+# Reads the matrix of a transform's JSON file ("matriz_4x4"), as the registration cards write it. The record of a
+# deformation field holds one too, its affine part: who uses the field with it asks for "part".
+tv_read_transform <- function(path, part = FALSE) {
   # Some systems copy a path with quotes around it.
   path <- gsub("^\"|\"$", "", path)
   name <- basename(path)
@@ -73,6 +74,12 @@ tv_read_transform <- function(path) {
     tv_fail(
       "“", name, "” não é uma transformação: falta o campo “matriz_4x4”, com quatro linhas de quatro ",
       "números. Escolha o arquivo .json gravado por um cartão de registro."
+    )
+  }
+  if (identical(content$tipo, "deformacao") && !part) {
+    tv_fail(
+      "“", name, "” é a ficha de um campo de deformação, e só a parte afim dele seria aplicada. Use o cartão ",
+      "“Aplicar campo de deformação a um volume”."
     )
   }
   tv_check_transform(matrix(numbers, 4, byrow = TRUE), paste0("A matriz de “", name, "”"))

@@ -1,0 +1,164 @@
+# How a scan is brought to a common space beyond what an affine transform can do: a field bends it until it
+# agrees with the reference voxel by voxel.
+
+# The template that a card uses when none was given to it: the one that ANTs keeps in the person's folder, else
+# the one that TV_TEMPLATE_MNI names. NULL when there is none.
+tv_template <- function() {
+  places <- c(path.expand("~/.antspy/mni.nii.gz"), Sys.getenv("TV_TEMPLATE_MNI"))
+  found <- places[nzchar(places) & file.exists(places)]
+  if (length(found)) found[1]
+}
+
+# Finds the field between a reference and a scan that an affine transform ("matrix", from tv_register()) has
+# brought near. Gives "forward", from each place of the reference to where the scan shows the same, and
+# "inverse", which leads back, both on the reference's grid and in mm of its world; how much of the reference's
+# local contrast the scan explains with the field and without it ("agreement" and "before", from 0 to 1); and how
+# much of that it explains the wrong way round, bright where the reference is dark ("opposite", from 0 to 1). The
+# same volumes give the same numbers. "told" hears how far the work is, from 0 to 1.
+#
+# At each voxel the scan's intensities are first fitted to the reference's in the surroundings, so that their
+# correlation counts, not their scale. What then still differs tells, with the reference's edges, where to go
+# (Lucas and Kanade 1981). Small, smooth steps, one through the other, don't fold (Vercauteren et al. 2009).
+tv_deform <- function(reference, scan, matrix, told = function(share) NULL) {
+  grid <- working_grid(reference)
+  fixed <- in_range(tv_resample(reference, grid, method = "media"))
+  scan <- in_range(tv_resample(scan, grid, matrix, "media", NA))
+  told(0.05)
+  still <- replace(grid, "data", list(array(0, c(grid$dim, 3))))
+  field <- still
+  done <- 0
+  for (level in seq_along(LEVELS)) {
+    coarse <- tv_coarser(fixed, LEVELS[level])
+    field <- bend(
+      coarse, tv_coarser(scan, LEVELS[level]), tv_field_on(field, coarse), ROUNDS[level],
+      function(share) told(0.05 + 0.75 * (done + share * WORK[level]))
+    )
+    done <- done + WORK[level]
+  }
+  inverse <- tv_invert_field(field)
+  told(0.9)
+  before <- agreement(fixed, scan, still)
+  result <- list(
+    forward = tv_field_on(field, reference), inverse = tv_field_on(inverse, reference),
+    agreement = agreement(fixed, scan, field)$share, before = before$share, opposite = before$opposite
+  )
+  told(1)
+  result
+}
+
+# From coarse to fine: how many voxels of the working grid become one, the rounds there, and the share of the
+# time that they take. Coarser voxels or more rounds with coarse ones led further from the known fields of the
+# example head: they drift along its edges.
+LEVELS <- c(3, 2, 1)
+ROUNDS <- c(4, 15, 8)
+WORK <- c(0.02, 0.18, 0.8)
+
+# Standard deviations of Gaussians, in voxels: the surroundings in which intensities are compared, those in which
+# one step is found, and what smooths the field after each.
+SURROUNDINGS <- 3
+STEP <- 1.5
+FIELD <- 2
+
+# Variance that counts as noise, for intensities from 0 to 1.
+NOISE <- 1e-4
+
+# Cubes of some 2 mm for a human head, over the reference's tissue and a little around it.
+working_grid <- function(reference) {
+  small <- tv_coarser(reference, pmax(1, round(4 / reference$spacing)))
+  known <- is.finite(small$data)
+  tissue <- known & small$data > tv_otsu(small$data[known])
+  bounds <- tv_bounds(tissue, 4)
+  part <- tv_crop(small, bounds)
+  voxel <- min(reference$spacing)
+  size <- max((tv_bounds(tissue)[2, ] - tv_bounds(tissue)[1, ] + 1) * small$spacing)
+  tv_grid(part, voxel * max(1, round(size / 96 / voxel)))
+}
+
+# Intensities from 0 to 1 but for a few extreme ones, and which voxels have one ("known").
+in_range <- function(volume) {
+  volume$known <- is.finite(volume$data)
+  limits <- stats::quantile(volume$data[volume$known], c(0.01, 0.995), names = FALSE)
+  volume$data <- (volume$data - limits[1]) / max(diff(limits), 1e-9)
+  volume$data[!volume$known] <- 0
+  volume
+}
+
+bend <- function(fixed, scan, field, rounds, told) {
+  size <- fixed$dim
+  count <- prod(size)
+  here <- list(
+    rep(seq_len(size[1]) - 1, size[2] * size[3]), rep(rep(seq_len(size[2]) - 1, each = size[1]), size[3]),
+    rep(seq_len(size[3]) - 1, each = size[1] * size[2])
+  )
+  read <- function(data, shift) {
+    tv_between(data, here[[1]] + shift[, 1], here[[2]] + shift[, 2], here[[3]] + shift[, 3])
+  }
+  around <- function(data, width) tv_smooth_voxels(array(data, size), rep(width, 3))
+  to_voxels <- t(solve(fixed$affine[1:3, 1:3]))
+  shift <- matrix(field$data, count) %*% to_voxels
+  edges <- tv_slopes(fixed$data)
+  steer <- steering(edges, function(data) around(data, STEP))
+  mean_fixed <- around(fixed$data, SURROUNDINGS)
+  for (round in seq_len(rounds)) {
+    seen <- array(read(scan$data, shift), size)
+    mean_seen <- around(seen, SURROUNDINGS)
+    slope <- (around(fixed$data * seen, SURROUNDINGS) - mean_fixed * mean_seen) /
+      (around(seen^2, SURROUNDINGS) - mean_seen^2 + NOISE)
+    differs <- fixed$data - mean_fixed - slope * (seen - mean_seen)
+    if (!all(scan$known)) differs[read(scan$known, shift) < 1] <- 0
+    step <- steer(lapply(edges, function(edge) around(differs * edge, STEP)))
+    step <- step * pmin(1, 1 / pmax(sqrt(rowSums(step^2)), 1e-9))
+    shift <- step + read(array(shift, c(size, 3)), step)
+    shift <- matrix(tv_smooth_voxels(array(shift, c(size, 3)), rep(FIELD, 3)), count)
+    told(round / rounds)
+  }
+  field$data <- array(shift %*% solve(to_voxels), c(size, 3))
+  field
+}
+
+# Solves at each voxel for the step that the edges around it ask for: three equations, whose matrix is the same
+# in every round.
+steering <- function(edges, around) {
+  square <- function(a, b) around(edges[[a]] * edges[[b]])
+  xx <- square(1, 1)
+  yy <- square(2, 2)
+  zz <- square(3, 3)
+  xy <- square(1, 2)
+  xz <- square(1, 3)
+  yz <- square(2, 3)
+  # Along an edge, and where there is none, nothing tells where to go: there the step is short.
+  doubt <- 0.1 * (xx + yy + zz) + NOISE
+  xx <- xx + doubt
+  yy <- yy + doubt
+  zz <- zz + doubt
+  a <- yy * zz - yz^2
+  b <- xz * yz - xy * zz
+  c <- xy * yz - xz * yy
+  d <- xx * zz - xz^2
+  e <- xy * xz - xx * yz
+  f <- xx * yy - xy^2
+  whole <- xx * a + xy * b + xz * c
+  function(push) {
+    x <- push[[1]] / whole
+    y <- push[[2]] / whole
+    z <- push[[3]] / whole
+    cbind(c(a * x + b * y + c * z), c(b * x + d * y + e * z), c(c * x + e * y + f * z))
+  }
+}
+
+# The share of the reference's local variance that the scan explains through a field; and of all voxels that go
+# together, the share that do so with the opposite sign.
+agreement <- function(fixed, scan, field) {
+  seen <- tv_warp(scan, fixed, field)$data
+  around <- function(data) tv_smooth_voxels(data, rep(SURROUNDINGS, 3))
+  mean_fixed <- around(fixed$data)
+  mean_seen <- around(seen)
+  varies <- around(fixed$data^2) - mean_fixed^2 + NOISE
+  together <- around(fixed$data * seen) - mean_fixed * mean_seen
+  explained <- together^2 / (around(seen^2) - mean_seen^2 + NOISE)
+  # Noise goes with nothing, and the scalp's strong contrast counts no more than the brain's.
+  strength <- explained / varies * (varies > 10 * NOISE)
+  list(
+    share = sum(explained) / sum(varies), opposite = sum(strength[together < 0]) / max(sum(strength), 1e-9)
+  )
+}
