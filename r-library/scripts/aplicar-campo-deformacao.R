@@ -78,7 +78,8 @@ analysis <- function() {
   before <- if (to_reference) diag(4) else matrix
   after <- if (to_reference) solve(matrix) else diag(4)
   result <- tv_warp(
-    volume, target, field, before, after, method, tv_param("preencher"), function(share) tv_progress(20 + 40 * share)
+    volume, target, field, before, after, method, tv_param("preencher"),
+    function(share) tv_progress(20 + 40 * share)
   )
   tv_metric(
     "Grade de destino coberta", 100 * covered, "%",
@@ -194,7 +195,10 @@ tell_growth <- function(growth, matrix) {
   tv_metric("Voxels dobrados", folded, "%")
   tv_metric(
     "Fator de volume da parte afim", abs(det(matrix)),
-    description = "Quantas vezes a parte afim aumenta um volume no caminho do destino à origem. O jacobiano salvo não a contém; a modulação, sim."
+    description = paste(
+      "Quantas vezes a parte afim aumenta um volume no caminho do destino à origem. O jacobiano salvo não a",
+      "contém; a modulação, sim."
+    )
   )
   if (folded > 0) {
     tv_warn("O campo dobra em ", tv_number(folded), "% dos voxels; ali o resultado não vale. Refaça o registro.")
@@ -207,7 +211,10 @@ modulate <- function(result, volume, growth, factor) {
   amount <- function(volume) sum(volume$data, na.rm = TRUE) * prod(volume$spacing)
   tv_metric(
     "Tecido conservado", 100 * amount(result) / amount(volume), "%",
-    "Quantidade de tecido depois da modulação em relação à do volume original. O que fica fora da grade de destino falta aqui."
+    paste(
+      "Quantidade de tecido depois da modulação em relação à do volume original. O que fica fora da grade de",
+      "destino falta aqui."
+    )
   )
   result
 }
@@ -221,7 +228,9 @@ draw_result <- function(result, target, labelled) {
       tv_draw_slices(target, n = slices, overlay = result$data, outline = TRUE)
     })
   } else {
-    tv_plot("Destino e volume transformado em xadrez", tv_draw_checkerboard(target, result, n = slices), height = 6)
+    tv_plot("Destino e volume transformado em xadrez", height = 6, {
+      tv_draw_checkerboard(target, result, n = slices)
+    })
   }
 }
 

@@ -37,7 +37,9 @@ analysis <- function() {
     "Quanto da variação em torno de cada voxel do molde o exame explica depois da deformação; 100% é tudo."
   )
   tv_metric("Contraste local explicado só com a parte afim", 100 * bent$before, "%")
-  tv_metric("Voxels dobrados", folded, "%", "Onde o campo dobra, duas partes do exame caem no mesmo lugar. O certo é 0.")
+  tv_metric(
+    "Voxels dobrados", folded, "%", "Onde o campo dobra, duas partes do exame caem no mesmo lugar. O certo é 0."
+  )
   tv_metric("Deslocamento médio além da parte afim", mean(away, na.rm = TRUE), "mm")
   tv_metric("Deslocamento máximo além da parte afim", max(away, na.rm = TRUE), "mm")
   tv_text("Resultado", verdict(bent, folded, scan, reference))
@@ -72,8 +74,9 @@ template_path <- function() {
   path <- tv_template()
   if (is.null(path)) {
     tv_fail(
-      "Falta o molde: escolha, depois do exame, o volume que define o espaço comum (por exemplo, uma T1 do MNI152). ",
-      "Para não precisar escolhê-lo a cada vez, ponha o caminho dele na variável de ambiente TV_TEMPLATE_MNI."
+      "Falta o molde: escolha, depois do exame, o volume que define o espaço comum (por exemplo, uma T1 do ",
+      "MNI152). Para não precisar escolhê-lo a cada vez, ponha o caminho dele na variável de ambiente ",
+      "TV_TEMPLATE_MNI."
     )
   }
   tv_log("Molde: ", path)
@@ -116,8 +119,14 @@ save_record <- function(matrix, names, scan, reference) {
     convencao = list(
       matriz = "A leva do mundo do exame ao mundo da referência, em mm (RAS).",
       campos = "Três componentes em mm do mundo da referência (direita, frente, cima), na grade da referência.",
-      direto = "O exame na grade da referência: no lugar x da referência, lê-se o exame em A⁻¹(x + u(x)), u do campo direto.",
-      inverso = "A referência na grade do exame: no lugar s do exame, lê-se a referência em p + v(p), p = A·s, v do campo inverso."
+      direto = paste(
+        "O exame na grade da referência: no lugar x da referência, lê-se o exame em A⁻¹(x + u(x)),",
+        "com u do campo direto."
+      ),
+      inverso = paste(
+        "A referência na grade do exame: no lugar s do exame, lê-se a referência em p + v(p), com p = A·s",
+        "e v do campo inverso."
+      )
     )
   )), path)
   tv_save_file("Ficha do campo de deformação", path)

@@ -49,9 +49,11 @@ grey <- tv_read_nifti(Filter(function(artifact) artifact$type == "file", brought
 overlap <- 2 * sum(grey & labels$data == 2) / (sum(grey) + sum(labels$data == 2))
 if (overlap < judged[2] - 0.02) stop("grey matter overlaps by ", overlap, ", the judge's by ", judged[2])
 
-# Another contrast of the same head would bend it for nothing: that is said.
-run_card("registro-espaco-comum", c("cabeca-t2.nii.gz", paths[2]))
-stopifnot(any(grepl("como entre uma T1 e uma T2", tv_warnings())))
+# Where the template is bright and the scan dark, as between a T1 and a T2, both would be bent for nothing. The card
+# warns of it.
+coarse <- tv_resample(template, tv_grid(head, 6), method = "media")
+dark <- replace(coarse, "data", list(ifelse(coarse$data < 25, coarse$data, 200 - coarse$data)))
+stopifnot(tv_deform(coarse, dark, diag(4))$opposite > 0.1, tv_deform(coarse, coarse, diag(4))$opposite < 0.01)
 
 Sys.setenv(HOME = folder, TV_TEMPLATE_MNI = "")
 expect_refusal("Falta o molde", "registro-espaco-comum", paths[1])
