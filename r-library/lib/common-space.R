@@ -154,10 +154,12 @@ agreement <- function(fixed, scan, field) {
   mean_fixed <- around(fixed$data)
   mean_seen <- around(seen)
   varies <- around(fixed$data^2) - mean_fixed^2 + NOISE
-  together <- around(fixed$data * seen) - mean_fixed * mean_seen
+  # Where the scan doesn't reach there is nothing to explain.
+  varies <- varies * scan$known
+  together <- (around(fixed$data * seen) - mean_fixed * mean_seen) * scan$known
   explained <- together^2 / (around(seen^2) - mean_seen^2 + NOISE)
   # Noise goes with nothing, and the scalp's strong contrast counts no more than the brain's.
-  strength <- explained / varies * (varies > 10 * NOISE)
+  strength <- ifelse(varies > 10 * NOISE, explained / varies, 0)
   list(
     share = sum(explained) / sum(varies), opposite = sum(strength[together < 0]) / max(sum(strength), 1e-9)
   )
