@@ -97,6 +97,35 @@ test('a change of language redraws texts and numbers at once', async () => {
   await page.close()
 })
 
+test('a dialog above another gets the keys', async () => {
+  const page = await ui.open('#/configuracoes?aba=conta')
+  const dialogs = page.getByRole('dialog')
+  await page.getByRole('button', { name: /^(Sair da conta|Sign out)$/ }).click()
+  await dialogs.waitFor()
+  await page.keyboard.press('Control+K')
+  await page.getByRole('combobox').waitFor()
+  await page.keyboard.type('hist')
+  expect(await page.getByRole('combobox').inputValue()).toBe('hist')
+  for (const left of [1, 0]) {
+    await page.keyboard.press('Escape')
+    await expect.poll(() => dialogs.count()).toBe(left)
+  }
+  await page.close()
+})
+
+test('Escape closes a dialog whose button is busy', async () => {
+  const page = await ui.open('?signedOut')
+  // biome-ignore lint/suspicious/noExplicitAny: a global of the development page
+  await page.evaluate(() => (globalThis as any).fake.answer({ authCheckPortal: () => new Promise(() => {}) }))
+  await page.locator('.login > header button').last().click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: /^(Testar conexão|Test connection)$/ }).click()
+  await dialog.locator('[aria-busy=true]').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+  await page.close()
+})
+
 test('a screen that cannot be loaded says so, and comes when it is tried again', async () => {
   const page = await ui.open()
   const itsCode = /\/library(\/index\.tsx|-[^/]*\.js)/

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Dialog, ModalOverlay, Modal as Overlay } from 'react-aria-components/Modal'
 import type { ItemDaPaleta } from '../../shared/palette'
-import { api, errorMessage, Icon, navigate, unwrap, useI18n, useStore } from '../shell'
+import { api, DialogElement, errorMessage, Icon, navigate, unwrap, useI18n, useStore } from '../shell'
 import { Linha } from './Linha'
 import { EVENTO_ABRIR } from './open'
 import { lerRecentes, recentesDe, registrarUso } from './recents'
@@ -93,7 +93,7 @@ export function Paleta() {
         <Dialog
           className="palette"
           aria-label={t('paleta.titulo')}
-          render={(props) => <section role="dialog" {...props} aria-modal="true" />}
+          render={(props) => <DialogElement {...props} />}
         >
           <header>
             <Icon>🔎</Icon>

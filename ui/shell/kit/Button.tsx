@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { Icon } from './Icon'
 import { Spinner } from './Waiting'
 
@@ -10,7 +10,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   size?: ButtonSize
   /** An emoji or sign, or something of the caller's own. */
   icon?: ReactNode
-  /** Shows a spinner in the icon's place; the button can't be pressed meanwhile. */
+  /** Shows a spinner in the icon's place; pressing the button does nothing meanwhile. */
   loading?: boolean
 }
 
@@ -21,6 +21,7 @@ export function Button({
   loading = false,
   disabled,
   className,
+  onClick,
   children,
   ...native
 }: ButtonProps) {
@@ -35,13 +36,21 @@ export function Button({
         loading && 'busy',
         className,
       )}
-      disabled={loading || disabled}
+      // A disabled button would lose the focus, and with it the dialog around it its keys.
+      disabled={disabled && !loading}
+      aria-disabled={loading || undefined}
       aria-busy={loading || undefined}
+      onClick={loading ? ignore : onClick}
     >
       {loading ? <Spinner /> : typeof icon === 'string' ? <Icon>{icon}</Icon> : icon}
       {children}
     </button>
   )
+}
+
+/** Sends no form either. */
+function ignore(event: MouseEvent) {
+  event.preventDefault()
 }
 
 export interface IconButtonProps extends ComponentProps<'button'> {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
 import { Dialog, Heading, ModalOverlay, Modal as Overlay } from 'react-aria-components/Modal'
 import { useI18n } from '../i18n'
 import { Button, classes, IconButton } from './Button'
@@ -25,10 +25,7 @@ export function Modal({ open, title, onClose, footer, width, children }: ModalPr
       onMouseDown={(event) => event.target === event.currentTarget && onClose()}
     >
       <Overlay className="contents">
-        <Dialog
-          className={classes('dialog', width)}
-          render={(props) => <section role="dialog" {...props} aria-modal="true" />}
-        >
+        <Dialog className={classes('dialog', width)} render={(props) => <DialogElement {...props} />}>
           <header>
             <Heading slot="title" level={2}>
               {title}
@@ -42,6 +39,18 @@ export function Modal({ open, title, onClose, footer, width, children }: ModalPr
         </Dialog>
       </Overlay>
     </ModalOverlay>
+  )
+}
+
+/**
+ * The element of every dialog. While it opens it counts as the top layer: the dialog below would otherwise take the
+ * focus back from a field that has it from the start.
+ */
+export function DialogElement(props: ComponentProps<'section'>) {
+  const [isOpening, setOpening] = useState(true)
+  useEffect(() => setOpening(false), [])
+  return (
+    <section role="dialog" {...props} aria-modal="true" data-react-aria-top-layer={isOpening || undefined} />
   )
 }
 
