@@ -32,19 +32,23 @@ export async function guardPage({ cdp }: Browser, page: PageSession, guard: Page
     if (!frame.parentId && outside) void page.send('Page.navigate', { url: `${origin}/` }).catch(() => {})
   })
 
+  await Promise.all([cdp.send('Browser.setDownloadBehavior', { behavior: 'deny' }), raiseFence(page, guard)])
+}
+
+/** What ends when the page is let go. */
+export async function raiseFence(page: PageSession, { origin, secret, script }: PageGuard): Promise<void> {
   await Promise.all([
-    cdp.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     page.send('Network.setCookie', {
       name: 'secret',
-      value: guard.secret,
+      value: secret,
       url: origin,
       httpOnly: true,
       sameSite: 'Strict',
     }),
     page.send('Page.enable'),
     page.send('Inspector.enable'),
-    page.send('Page.addScriptToEvaluateOnNewDocument', { source: guard.script }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
   ])
 }
 

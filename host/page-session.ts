@@ -11,6 +11,8 @@ export interface PageSession {
   evaluate(expression: string, options?: object): Promise<Answer>
   on(method: string, listener: (parameters: Answer) => void): void
   target: string
+  /** Steers the page no longer, until `back` is settled. */
+  letGo(back: Promise<unknown>): Promise<void>
   /** For what concerns the browser as a whole. */
   browser: Cdp
 }
@@ -24,12 +26,18 @@ export async function attachToPage({ cdp, ended }: Browser): Promise<PageSession
   })
   await cdp.send('Target.setDiscoverTargets', { discover: true })
   const target = await found
-  const { sessionId } = await cdp.send('Target.attachToTarget', { targetId: target, flatten: true })
+  const attach = () => cdp.send('Target.attachToTarget', { targetId: target, flatten: true })
+  let { sessionId } = await attach()
   const send = (method: string, parameters?: object) => cdp.send(method, parameters, sessionId)
   return {
     target,
     browser: cdp,
     send,
+    async letGo(back) {
+      await cdp.send('Target.detachFromTarget', { sessionId })
+      await back
+      sessionId = (await attach()).sessionId
+    },
     async evaluate(expression, options) {
       const parameters = { expression, returnByValue: true, awaitPromise: true, ...options }
       return (await send('Runtime.evaluate', parameters)).result

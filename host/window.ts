@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { Calls } from './calls'
-import { grantPermissions, guardPage, type PageGuard } from './guard-page'
+import { grantPermissions, guardPage, type PageGuard, raiseFence } from './guard-page'
 import type { MenuRole, OpenDialogOptions, Win, WindowEvents, WindowOptions } from './host'
 import { type Browser, type LaunchOptions, launchBrowser } from './launch'
 import type { PageEnding } from './leave-data'
@@ -64,6 +64,8 @@ export class AppWindow implements Win {
   #cover: string | null = null
   #crashedAt = Number.NEGATIVE_INFINITY
   #closing = false
+  /** Settled while the page is ours to steer. */
+  #steered = Promise.resolve()
 
   constructor(context: WindowContext) {
     this.#context = context
@@ -110,7 +112,7 @@ export class AppWindow implements Win {
       this.#events['page-gone'].call(status, errorCode)
       const again = performance.now() - this.#crashedAt < CRASHED_AGAIN_MS
       this.#crashedAt = performance.now()
-      if (!again) void page.send('Page.reload').catch(() => {})
+      if (!again) void this.#quietly(() => page.send('Page.reload'))
     })
     // On macOS the browser would live on without a window.
     cdp.on('Target.targetDestroyed', ({ targetId }) => {
@@ -124,11 +126,26 @@ export class AppWindow implements Win {
         () => true,
         () => true,
       )
-      const answered = await Promise.race([alive, pause(ALIVE_WITHIN_MS, false, { ref: false })])
-      if (!answered) this.#events.unresponsive.call()
-      await alive
+      if (!(await Promise.race([alive, pause(ALIVE_WITHIN_MS, false, { ref: false })]))) {
+        this.#events.unresponsive.call()
+        this.#steered = this.#letGo(page).catch(() => {})
+        await this.#steered
+      }
       await pause(ALIVE_EVERY_MS, undefined, { ref: false })
     }
+  }
+
+  /** A browser lets people close a page that hangs, but only while nobody steers it. */
+  async #letGo(page: PageSession): Promise<void> {
+    // Answered when the page is back. The connection of one that was given up breaks.
+    const back = Promise.resolve(this.#calls?.request('at-stake')).then(
+      () => true,
+      () => false,
+    )
+    await page.letGo(back)
+    // There is nothing to fence in before it has been loaded again.
+    if (!(await back)) void page.send('Page.reload').catch(() => {})
+    await raiseFence(page, this.#context.guard)
   }
 
   /** Whoever asked for the window says what it should be like. */
@@ -204,6 +221,7 @@ export class AppWindow implements Win {
 
   /** Asks for something that the browser may not be able to do, or not any more. */
   async #quietly(action: (page: PageSession) => Promise<unknown>): Promise<void> {
+    await this.#steered
     if (this.#page && !this.#destroyed) await action(this.#page).catch(() => {})
   }
 
