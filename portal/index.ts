@@ -1,9 +1,10 @@
-import { createHash, randomInt } from 'node:crypto'
+import { createHmac, randomBytes, randomInt } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { writeFileAtomic } from '../main/app/write-file-atomic'
 import { Accounts, EMPTY } from './accounts'
 import { answerApi } from './api'
 import { DataFile } from './data-file'
@@ -19,8 +20,8 @@ export interface Portal {
   close(): Promise<void>
 }
 
-/** Tells the portal of one folder from all others. */
-const NAME_HEADER = 'lumacrest-portal'
+/** Carries a random text to the portal, and back what only the one of the same folder makes of it. */
+const PROOF_HEADER = 'lumacrest-portal'
 
 /**
  * Starts the small portal that keeps its accounts and its port in `folder`. The port is chosen once,
@@ -28,14 +29,14 @@ const NAME_HEADER = 'lumacrest-portal'
  */
 export async function startPortal(folder: string): Promise<Portal> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
-  const name = createHash('sha256').update(resolve(folder)).digest('hex').slice(0, 16)
+  await chmod(folder, 0o700)
   for (let attempt = 1; ; attempt++) {
     // After a few attempts another program has the port for good.
     const port = await choosePort(join(folder, 'port'), attempt % 4 === 0)
     const address = addressOf(port)
     const server = await listen(port)
-    if (server) return { address, close: serve(server, folder, name, port) }
-    if (await answersAs(name, address)) return { address, close: async () => {} }
+    if (server) return { address, close: serve(server, folder, port) }
+    if (await provesItself(folder, port)) return { address, close: async () => {} }
     await pause(250)
   }
 }
@@ -75,22 +76,54 @@ function listen(port: number): Promise<Server | null> {
   })
 }
 
-async function answersAs(name: string, address: string): Promise<boolean> {
+/**
+ * Whoever listens on the port will be sent passwords: anybody on this computer could. With the port in the proof,
+ * nobody can have the real portal answer in their place.
+ */
+async function provesItself(folder: string, port: number): Promise<boolean> {
+  const text = randomBytes(32).toString('hex')
   try {
-    const answer = await fetch(`${address}/api/v1/health`, { signal: AbortSignal.timeout(2000) })
-    return answer.headers.get(NAME_HEADER) === name
+    const answer = await fetch(`${addressOf(port)}/api/v1/health`, {
+      headers: { [PROOF_HEADER]: text },
+      redirect: 'error',
+      signal: AbortSignal.timeout(2000),
+    })
+    await answer.body?.cancel()
+    const secret = readSecret(folder)
+    return secret !== null && answer.headers.get(PROOF_HEADER) === proof(secret, text, port)
   } catch {
     return false
   }
 }
 
+function readSecret(folder: string): string | null {
+  try {
+    return /^[0-9a-f]{64}$/.exec(readFileSync(join(folder, 'secret'), 'utf8'))?.[0] ?? null
+  } catch {
+    return null
+  }
+}
+
+/** Only for whoever has the port, so that no two make one. */
+function makeSecret(folder: string): string {
+  const secret = randomBytes(32).toString('hex')
+  writeFileAtomic(join(folder, 'secret'), secret)
+  return secret
+}
+
+function proof(secret: string, text: string, port: number): string {
+  return createHmac('sha256', secret).update(`${port} ${text}`).digest('hex')
+}
+
 /** Answers what ends it. */
-function serve(server: Server, folder: string, name: string, port: number): () => Promise<void> {
+function serve(server: Server, folder: string, port: number): () => Promise<void> {
   const hosts = [`127.0.0.1:${port}`, `localhost:${port}`]
+  const secret = readSecret(folder) ?? makeSecret(folder)
   // Read only now: until the port was ours, another start may have been writing.
   const accounts = new Accounts(new DataFile(join(folder, 'accounts.json'), EMPTY))
   server.on('request', async (request, response) => {
-    response.setHeader(NAME_HEADER, name)
+    const asked = request.headers[PROOF_HEADER]
+    if (typeof asked === 'string') response.setHeader(PROOF_HEADER, proof(secret, asked, port))
     send(response, await answer(request, hosts, accounts))
   })
   return () =>

@@ -1,5 +1,6 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { createServer, request as httpRequest } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -159,6 +160,27 @@ test('a second start of the same profile uses the portal that runs; a foreign pr
   expect(other.address).not.toBe(one.address)
   await other.close()
   expect((await start(elsewhere)).address).toBe(other.address)
+})
+
+test('no other program passes for the portal, not even one that asks the portal itself', async () => {
+  const where = folder()
+  chmodSync(where, 0o755)
+  const real = await start(where)
+  const { port } = new URL(real.address)
+  // Another user's program, which passes everything on to the portal.
+  const thief = createServer(async ({ url, headers }, answer) => {
+    const { host: _, ...others } = headers
+    const reply = await fetch(real.address + url, { headers: others as Record<string, string> })
+    answer.writeHead(reply.status, { 'lumacrest-portal': reply.headers.get('lumacrest-portal') ?? '' })
+    answer.end()
+  })
+  await new Promise<void>((done) => thief.listen(0, '127.0.0.1', done))
+  const stolen = (thief.address() as AddressInfo).port
+  writeFileSync(join(where, 'port'), String(stolen))
+  const next = await start(where)
+  thief.close()
+  expect([String(stolen), port]).not.toContain(new URL(next.address).port)
+  expect(statSync(where).mode & 0o077).toBe(0)
 })
 
 test('settings follow a port that had to change; who uses another portal can come back to this one', async () => {
