@@ -51,7 +51,6 @@ export function createHost(options: HostOptions): RealHost {
   const handlers = new Map<string, Parameters<Host['handle']>[1]>()
   const dialogs = createDialogs({ headless, texts: options.texts, startFolder: documentsFolder })
 
-  let lock: Awaited<ReturnType<typeof takeLock>> = null
   let server: PageServer | null = null
   let secrets = noSecrets
   let webEngineVersion = ''
@@ -186,7 +185,6 @@ export function createHost(options: HostOptions): RealHost {
     quitting = true
     await Promise.all([window?.close(), early?.close()])
     server?.close()
-    lock?.release()
     process.exit()
   }
 
@@ -213,9 +211,9 @@ export function createHost(options: HostOptions): RealHost {
 
   return {
     async lock() {
-      lock = await takeLock(userData, secondInstance.call)
-      if (lock) resolveReady(begin().catch(fail))
-      return lock !== null
+      const isFirst = await takeLock(userData, secondInstance.call)
+      if (isFirst) resolveReady(begin().catch(fail))
+      return isFirst
     },
     onSecondInstance: secondInstance.add,
     ready,
