@@ -168,6 +168,27 @@ test('data on its way is saved before the window goes', async () => {
   await Promise.all([close(), heard('saved')])
 })
 
+test('the page has a say before it closes, reloads or quits, but not against a signal', async () => {
+  const { page, heard, process } = await startTrial()
+  await page.evaluate(() => {
+    const asked: string[] = []
+    const mayLeave = async (ending: string) => asked.push(ending) < 0
+    lumacrestWindow.guardLeaving({ atStake: () => true, mayLeave })
+    Object.assign(globalThis, { asked })
+  })
+  const asked = () => page.evaluate('asked')
+  await page.keyboard.press('F5')
+  await expect.poll(asked).toEqual(['reload'])
+  await page.keyboard.press('Control+Q')
+  await expect.poll(asked).toEqual(['reload', 'quit'])
+  // As the window's own button does. Whoever listens here leaves the browser's question to the host.
+  page.on('dialog', () => {})
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(asked).toEqual(['reload', 'quit', 'close'])
+  process.kill()
+  await heard('ended')
+})
+
 test('neither process outlives the other, and a new start goes on at once', async () => {
   const first = spawnTrial()
   await first.heard('loaded')

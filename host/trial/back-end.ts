@@ -66,7 +66,11 @@ async function start(): Promise<void> {
     {
       type: 'submenu',
       label: 'File',
-      items: [{ label: 'New', accelerator: 'CmdOrCtrl+N', click: () => say('new') }],
+      items: [
+        { label: 'New', accelerator: 'CmdOrCtrl+N', click: () => say('new') },
+        { label: 'Reload', role: 'reload', accelerator: 'F5' },
+        { label: 'Quit', role: 'quit' },
+      ],
     },
   ])
   const window = host.createWindow({
