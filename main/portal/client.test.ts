@@ -49,6 +49,12 @@ const failures: [string, Parameters<ScriptedPortal['answer']>[1], string, string
     'invalid-response',
     'A resposta não veio no formato do portal. Confira o endereço.',
   ],
+  [
+    'more than any portal has to say',
+    [200, `"${'a'.repeat(2 ** 24)}"`],
+    'invalid-response',
+    'A resposta não veio no formato do portal. Confira o endereço.',
+  ],
   ['no answer', null, 'timeout', 'O portal não respondeu em 1 s. Tente novamente.'],
 ]
 test.each(failures)('%s', async (_, reply, code, error) => {

@@ -5,6 +5,7 @@ const DEFAULT_TIMEOUT_MS = 20_000
 const MIN_TIMEOUT_MS = 1000
 const MAX_TIMEOUT_MS = 120_000
 const MAX_REDIRECTS = 5
+const MAX_ANSWER_BYTES = 16 * 1024 * 1024
 
 export interface Call {
   /** Sent as the body, by POST; a call without it is a GET. */
@@ -30,11 +31,11 @@ export async function requestJson(url: string, call: Call = {}): Promise<unknown
   }
 
   let response: Response
-  let text: string
+  let text: string | null
   try {
     const init = { method, body, headers: headers(token), signal: AbortSignal.timeout(limitMs) }
     response = await followingRedirects(url, init)
-    text = await response.text()
+    text = await readText(response)
   } catch (error) {
     const { name, message, cause } = error as Error
     const reason = cause instanceof Error ? cause.message || cause.name : message
@@ -43,7 +44,19 @@ export async function requestJson(url: string, call: Call = {}): Promise<unknown
   }
   if (response.ok) return readAnswer(place, text)
   log.warn(`[portal] ${place} respondeu ${response.status}`)
-  throw refusalOfStatus(response.status, text)
+  throw refusalOfStatus(response.status, text ?? '')
+}
+
+/** null when the answer is longer than any of a portal's: whatever sends it may never end. */
+async function readText(response: Response): Promise<string | null> {
+  const pieces: Uint8Array[] = []
+  let bytes = 0
+  for await (const piece of response.body ?? []) {
+    bytes += piece.length
+    if (bytes > MAX_ANSWER_BYTES) return null
+    pieces.push(piece)
+  }
+  return new TextDecoder().decode(Buffer.concat(pieces))
 }
 
 function headers(token: string | undefined): Record<string, string> {
@@ -81,14 +94,15 @@ function redirectTarget(response: Response, from: string): string | null {
   return safe && next.host === here.host ? next.href : null
 }
 
-function readAnswer(place: string, text: string): unknown {
-  if (!text.trim()) return null
+function readAnswer(place: string, text: string | null): unknown {
+  if (text !== null && !text.trim()) return null
   try {
-    return JSON.parse(text)
+    if (text !== null) return JSON.parse(text)
+    log.warn(`[portal] resposta longa demais em ${place}`)
   } catch {
-    log.warn(`[portal] resposta não-JSON em ${place} (${Buffer.byteLength(text)} bytes)`)
-    throw new Refusal('invalid-response', t('erro.portal.formato_inesperado'))
+    log.warn(`[portal] resposta não-JSON em ${place} (${Buffer.byteLength(text!)} bytes)`)
   }
+  throw new Refusal('invalid-response', t('erro.portal.formato_inesperado'))
 }
 
 function withoutQuery(url: string): string {

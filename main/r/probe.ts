@@ -23,6 +23,8 @@ const PROBE_CODE = Object.entries({
   LIBS: 'paste(.libPaths(), collapse = "|")',
 })
   .map(([tag, value]) => String.raw`cat("<<LK${tag}>>"); cat(${value}); cat("\n")`)
+  // R itself leaves its folder behind when the path of the temporary one holds a blank.
+  .concat('unlink(tempdir(), recursive = TRUE)')
   .join('; ')
 
 /** Asks a program what R it is; null when it is none. */
