@@ -36,6 +36,8 @@ export interface HostTexts {
   noBrowser: string
   /** There is no screen to show it on. */
   noDisplay: string
+  /** Nothing can be kept in the profile; `{folder}` stands for its path. */
+  noProfile: string
   cancel: string
   choose: string
   /** Lies over the page while a dialog of the system is open. */

@@ -1,11 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { chmodSync, linkSync, mkdirSync, openSync, readdirSync, rmSync } from 'node:fs'
+import { linkSync, openSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 
 /**
- * Makes this process the only one of its profile until it ends, and the profile the user's alone. Answers false to a
- * second process, and tells the first.
+ * Makes this process the only one of its profile until it ends. Answers false to a second one, and tells the first.
  *
  * The lock is a socket in the profile, out of reach of the computer's other users. A killed process leaves its socket
  * behind, and whoever removed it by its name could hit the one of a start that was faster. So each lock has a number:
@@ -13,8 +12,6 @@ import { join } from 'node:path'
  */
 export async function takeLock(userData: string, onSecond: () => void): Promise<boolean> {
   if (process.platform === 'win32') return takePipe(userData, onSecond)
-  mkdirSync(userData, { recursive: true, mode: 0o700 })
-  chmodSync(userData, 0o700)
   const folder = shortPath(userData)
   for (;;) {
     const last = highestLock(userData)

@@ -31,6 +31,11 @@ function listen(server: Server, port: number): Promise<boolean> {
   })
 }
 
+/** False before the profile's first start. */
+export function hasOwnPort(userData: string): boolean {
+  return readPort(join(userData, 'port.json')) !== null
+}
+
 function readPort(file: string): number | null {
   try {
     const port = JSON.parse(readFileSync(file, 'utf8'))

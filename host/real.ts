@@ -1,12 +1,14 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { findBrowser } from './browser'
+import { CannotOpen } from './cannot-open'
 import type { HostTexts } from './dialog-data'
 import { createDialogs } from './dialogs'
 import type { Host, HostFacts, MenuItem, Win } from './host'
 import { listeners } from './listeners'
 import { takeLock } from './lock'
 import { describeMenu } from './menu'
+import { prepareProfile } from './profile'
 import { noSecrets, openSecrets } from './secrets'
 import { type PageServer, startServer } from './server'
 import { openExternal, openPath, reveal } from './shell'
@@ -71,9 +73,10 @@ export function createHost(options: HostOptions): RealHost {
 
   async function begin(): Promise<void> {
     const browser = findBrowser()
-    if (!browser) throw new Error(options.texts().noBrowser)
+    if (!browser) throw new CannotOpen(options.texts().noBrowser)
     const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY
-    if (process.platform === 'linux' && !hasDisplay && !headless) throw new Error(options.texts().noDisplay)
+    if (process.platform === 'linux' && !hasDisplay && !headless)
+      throw new CannotOpen(options.texts().noDisplay)
 
     server = await startServer({
       userData,
@@ -211,9 +214,14 @@ export function createHost(options: HostOptions): RealHost {
 
   return {
     async lock() {
-      const isFirst = await takeLock(userData, secondInstance.call)
-      if (isFirst) resolveReady(begin().catch(fail))
-      return isFirst
+      try {
+        prepareProfile(userData)
+        if (!(await takeLock(userData, secondInstance.call))) return false
+      } catch (cause) {
+        throw new CannotOpen(options.texts().noProfile.replace('{folder}', userData), { cause })
+      }
+      resolveReady(begin().catch(fail))
+      return true
     },
     onSecondInstance: secondInstance.add,
     ready,

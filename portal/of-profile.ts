@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { prepareProfile } from '../host/profile'
 import { applicationDataFolder } from '../host/system-folders'
 import { environmentText } from '../main/app/environment'
 import { writeFileAtomic } from '../main/app/write-file-atomic'
@@ -13,6 +14,11 @@ import { lastAddress, type Portal, startPortal } from '.'
 export async function startPortalOfProfile(
   userData = environmentText('userData') ?? applicationDataFolder(APP_NAME),
 ): Promise<Portal | null> {
+  try {
+    prepareProfile(userData)
+  } catch {
+    return null // the application itself says why it cannot open
+  }
   const folder = join(userData, 'portal')
   const file = join(userData, 'settings.json')
   const settings = readSettings(file)

@@ -9,6 +9,7 @@ const app = process.env.TRIAL_APP!
 const texts: HostTexts = {
   noBrowser: 'No browser',
   noDisplay: 'No display',
+  noProfile: 'No profile',
   cancel: 'Cancel',
   choose: 'Choose',
   answerDialogFirst: 'Answer the dialog first',

@@ -1,3 +1,4 @@
+import { CannotOpen } from '../../host/cannot-open'
 import type { Host } from '../../host/host'
 import { APP_NAME, ORG } from '../../shared/constants'
 import { log } from '../app/logger'
@@ -20,7 +21,9 @@ export async function startApplication(host: Host): Promise<void> {
     if (await host.lock()) await iniciar()
     else host.quit()
   } catch (error) {
-    log.error('Falha fatal na inicialização do aplicativo:', error)
+    // Said without the log, whose folder may be what is missing.
+    if (error instanceof CannotOpen) console.error(error.message)
+    else log.error('Falha fatal na inicialização do aplicativo:', error)
     process.exitCode = 1
     host.quit()
   }

@@ -6,6 +6,7 @@ export function windowTexts(): HostTexts {
   return {
     noBrowser: t('janela.sem_navegador'),
     noDisplay: t('janela.sem_tela'),
+    noProfile: t('janela.sem_perfil', { pasta: '{folder}' }),
     cancel: t('acao.cancelar'),
     choose: t('janela.escolher'),
     answerDialogFirst: t('janela.responda_antes'),

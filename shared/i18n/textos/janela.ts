@@ -28,6 +28,11 @@ export default textos({
     'No browser of the Chromium family was found. Install Chromium, Google Chrome or Microsoft Edge.',
     'No se encontró ningún navegador de la familia Chromium. Instale Chromium, Google Chrome o Microsoft Edge.',
   ],
+  'janela.sem_perfil': [
+    'Não é possível gravar na pasta de dados do programa, {pasta}: o disco está cheio ou só permite leitura. Libere espaço ou permita a gravação e abra o programa de novo.',
+    "Nothing can be written to the program's data folder, {pasta}: the disk is full or read-only. Free some space or allow writing, and open the program again.",
+    'No se puede escribir en la carpeta de datos del programa, {pasta}: el disco está lleno o es de solo lectura. Libere espacio o permita la escritura y abra el programa de nuevo.',
+  ],
   'janela.sem_tela': [
     'Não há tela para abrir a janela: DISPLAY e WAYLAND_DISPLAY estão vazios.',
     'There is no screen to open the window on: DISPLAY and WAYLAND_DISPLAY are empty.',
