@@ -21,7 +21,15 @@ export const useJobs = create<Jobs>()(() => NONE)
 
 const events = perFrame<JobEvent>((news) => useJobs.setState((state) => applyJobEvents(state, news)))
 
+/** The application takes them along when it ends, also those of a person who has signed out. */
+const inProgress = new Map<string, JobRecord>()
+let hearsOfStates = false
+
+useJobs.subscribe(({ jobs }) => noteInProgress(jobs))
+
 whileSignedIn(() => {
+  if (!hearsOfStates) api.jobs.onEvent((event) => event.type === 'state' && noteInProgress([event.record]))
+  hearsOfStates = true
   const unsubscribe = api.jobs.onEvent(events.push)
   reloadJobs()
   return () => {
@@ -31,14 +39,17 @@ whileSignedIn(() => {
   }
 })
 
-// The application takes its runs along when it ends.
-useJobs.subscribe(({ jobs }) =>
-  setStake('runs', jobs.some(isInProgress) ? { sentence: runsCutShort, endings: ['close', 'quit'] } : null),
-)
+function noteInProgress(jobs: JobRecord[]) {
+  for (const job of jobs) {
+    if (isInProgress(job)) inProgress.set(job.id, job)
+    else inProgress.delete(job.id)
+  }
+  setStake('runs', inProgress.size > 0 ? { sentence: whatIsCutShort, endings: ['close', 'quit'] } : null)
+}
 
-function runsCutShort(): string {
-  const [job, ...others] = useJobs.getState().jobs.filter(isInProgress)
-  if (!job || others.length > 0) return tn('saida.execucoes', others.length + 1)
+function whatIsCutShort(): string {
+  const [job] = inProgress.values()
+  if (!job || inProgress.size > 1) return tn('saida.execucoes', inProgress.size)
   return t('saida.execucao', { nome: labelOf(t, job) })
 }
 
