@@ -7,29 +7,31 @@
 #' category: preparacao
 #' inputs: nifti | 1 | 2 | O volume a transformar e o volume que define a grade de destino
 #'   (obrigatório no sentido inverso)
-#' param: arquivo_afim | Arquivo da transformação afim | string |  | help=Caminho do
-#'   transformacao-afim.json ou transformacao-rigida.json, do mundo do exame ao da referência. Só
-#'   vale quando não há ficha do campo.
 #' param: arquivo_campo | Arquivo do campo | string |  | required=true, help=Caminho do campo (.nii
 #'   ou .nii.gz): campo-direto.nii.gz para levar ao espaço comum, campo-inverso.nii.gz para trazer
 #'   de volta ao exame.
+#' param: sentido | Sentido | select | para_referencia | options=para_referencia:Do exame ao espaço
+#'   comum, para_movel:Do espaço comum ao exame, help=Do exame ao espaço comum, com o campo direto,
+#'   para lesões, PET e mapas; ou do espaço comum ao exame, com o campo inverso, para um atlas.
+#'   Neste caso o resultado fica na grade do segundo arquivo.
+#' param: interpolacao | Interpolação | select | auto | options=auto:Automática, trilinear:Trilinear
+#'   (imagens), vizinho:Vizinho mais próximo (máscaras e rótulos), help=A automática reconhece
+#'   mapas de rótulos, com poucos valores inteiros, e usa neles o vizinho mais próximo. A trilinear
+#'   criaria rótulos que não existem e é recusada neles.
+#' param: modular | Modular pelo jacobiano | boolean | false | help=Multiplica o resultado pelo
+#'   determinante jacobiano, para que a quantidade total de tecido se conserve. Só faz sentido do
+#'   exame ao espaço comum e em mapas de densidade de tecido, nunca em rótulos.
+#' param: arquivo_afim | Arquivo da transformação afim | string |  | help=Caminho do
+#'   transformacao-afim.json ou transformacao-rigida.json, do mundo do exame ao da referência. Só
+#'   vale quando não há ficha do campo.
+#' param: inverter_afim | Inverter a parte afim | boolean | false | help=Inverte a matriz lida do
+#'   arquivo, para quando ela leva da referência ao exame. O resultado mostra a matriz usada.
 #' param: compor_com | Segundo campo | string |  | help=Caminho de outro campo na mesma grade,
 #'   aplicado depois do primeiro. O direto composto com o inverso não move nada: o que resta é o
 #'   erro acumulado dos dois, e o resultado o mostra em mm.
 #' param: ficha_campo | Ficha do campo | string |  | help=Caminho do campo-deformacao.json gravado
 #'   junto com o campo, com a matriz afim e a convenção. Use sempre que existir: sem ela, a parte
 #'   afim e o sentido dela ficam por sua conta.
-#' param: interpolacao | Interpolação | select | auto | options=auto:Automática, trilinear:Trilinear
-#'   (imagens), vizinho:Vizinho mais próximo (máscaras e rótulos), help=A automática reconhece
-#'   mapas de rótulos, com poucos valores inteiros, e usa neles o vizinho mais próximo. A trilinear
-#'   criaria rótulos que não existem e é recusada neles.
-#' param: inverter_afim | Inverter a parte afim | boolean | false | help=Inverte a matriz lida do
-#'   arquivo, para quando ela leva da referência ao exame. O resultado mostra a matriz usada.
-#' param: modular | Modular pelo jacobiano | boolean | false | help=Multiplica o resultado pelo
-#'   determinante jacobiano, para que a quantidade total de tecido se conserve. Só faz sentido do
-#'   exame ao espaço comum e em mapas de densidade de tecido, nunca em rótulos.
-#' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais
-#'   entram no mosaico que mostra o alinhamento.
 #' param: preencher | Valor fora do campo de visão | number | 0 | help=O que recebem os voxels de
 #'   destino que o volume não cobre: 0 em ressonância e máscaras, cerca de −1000 (ar) em CT.
 #' param: salvar | Salvar o volume transformado | boolean | true | help=Grava o resultado como
@@ -37,10 +39,8 @@
 #' param: salvar_jacobiano | Salvar o jacobiano | boolean | false | help=Grava o determinante
 #'   jacobiano do campo aplicado, na grade dele: quantas vezes cada voxel cresce. Acima de 1 há
 #'   expansão, abaixo de 1 compressão; zero ou menos é uma dobra.
-#' param: sentido | Sentido | select | para_referencia | options=para_referencia:Do exame ao espaço
-#'   comum, para_movel:Do espaço comum ao exame, help=Do exame ao espaço comum, com o campo direto,
-#'   para lesões, PET e mapas; ou do espaço comum ao exame, com o campo inverso, para um atlas.
-#'   Neste caso o resultado fica na grade do segundo arquivo.
+#' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais
+#'   entram no mosaico que mostra o alinhamento.
 #' tags: registro, normalização, deformação, volume
 #' estimatedTime: alguns segundos
 #' references: Ashburner J, Friston KJ. Voxel-based morphometry: the methods. NeuroImage 2000;11(6):805-821.
