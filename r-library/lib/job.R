@@ -39,7 +39,7 @@ tv_init <- function(input = NULL) {
     job$input <- input_of_job()
     job$followed <- length(job$input) > 0
     if (job$followed) {
-      options(error = quote(get("tv_fail", "trevalion")(sub("^Err[^:]*: *|\\s+$", "", geterrmessage()))))
+      options(warning.length = 8170L, error = end_after_error) # else R would cut a long message
     }
   }
   invisible(job$input)
@@ -160,6 +160,12 @@ end_as_failed <- function(sentence) {
   if (!in_job()) stop(sentence, call. = FALSE)
   marker("LOG", list(level = "error", text = sentence))
   write_results("failed", sentence)
+  quit("no", status = 1, runLast = FALSE)
+}
+
+# A script without tv_run() has failed, and R itself has just printed why.
+end_after_error <- function() {
+  write_results("failed", trimws(geterrmessage()))
   quit("no", status = 1, runLast = FALSE)
 }
 
