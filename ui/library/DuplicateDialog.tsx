@@ -13,11 +13,11 @@ import {
   useOneAtATime,
   useStore,
 } from '../shell'
-import { categoryInfo, categoryLabelKey } from './catalog'
 
 /** A copy that is about to be made. */
 export interface Copy {
-  sourceId: string
+  /** A card; without one, the copy starts from the smallest whole analysis. */
+  sourceId?: string
   title: string
   /** Told above the title. */
   note?: string
@@ -27,13 +27,15 @@ export function copyOf(t: Traduzir, card: RScriptMeta): Copy {
   return { sourceId: card.id, title: t('biblioteca.duplicar.titulo_copia', { titulo: card.title }) }
 }
 
-export function copyOfTemplate(t: Traduzir, card: RScriptMeta): Copy {
-  const categoria = t(categoryLabelKey(categoryInfo(card.category).key))
-  return {
-    sourceId: card.id,
-    title: t('biblioteca.modelo.titulo_padrao'),
-    note: t('biblioteca.modelo.nota', { titulo: card.title, categoria }),
-  }
+export function copyOfTemplate(t: Traduzir): Copy {
+  const categoria = t('biblioteca.categoria.preparacao')
+  return { title: t('biblioteca.modelo.titulo_padrao'), note: t('biblioteca.modelo.nota', { categoria }) }
+}
+
+async function make({ sourceId }: Copy, title: string) {
+  if (sourceId) return api.scripts.duplicate({ id: sourceId, title })
+  const { default: template } = await import('../../r-library/template.R?raw')
+  return api.scripts.create({ code: template.replace(/^(#' title:).*/m, (_, name) => `${name} ${title}`) })
 }
 
 export interface DuplicateDialogProps {
@@ -52,7 +54,7 @@ export function DuplicateDialog({ copy, onClose }: DuplicateDialogProps) {
   const confirm = () =>
     run(async () => {
       if (!ready) return
-      const answer = await api.scripts.duplicate({ id: copy.sourceId, title: title.trim() })
+      const answer = await make(copy, title.trim())
       if (!answer.ok) return tellFailure('biblioteca.toast.duplicar_erro', answer.error)
       const { reloadScripts, toast } = useStore.getState()
       await reloadScripts()

@@ -32,7 +32,6 @@ export interface CardGroup extends Category {
 export type InstalledPackages = ReadonlySet<string> | null
 
 export const OTHER_CATEGORY: Category = { key: 'outras', icon: '🧩' }
-const TEMPLATE_CATEGORY = 'preparacao'
 
 export function categoryInfo(category: string): Category {
   const known = SCRIPT_CATEGORIES.find(({ value }) => value === category)
@@ -114,14 +113,6 @@ export function countsOf(
   ]
     .filter(Boolean)
     .join(' · ')
-}
-
-/** The card that somebody's own script starts from: a simple one, of the application's own if there is any. */
-export function templateCard(cards: RScriptMeta[]): RScriptMeta | undefined {
-  const simple = cards.filter(({ category }) => category === TEMPLATE_CATEGORY)
-  return (
-    simple.find(({ builtin }) => builtin) ?? simple[0] ?? cards.find(({ builtin }) => builtin) ?? cards[0]
-  )
 }
 
 /** Without accents and case. */

@@ -19,7 +19,6 @@ import {
   SearchInput,
   Switch,
   Tag,
-  t as translate,
   useI18n,
   useLoadedLanguages,
   useRoute,
@@ -36,7 +35,6 @@ import {
   groupCards,
   type InstalledPackages,
   NO_FILTERS,
-  templateCard,
 } from './catalog'
 import { type Copy, copyOf, copyOfTemplate, DuplicateDialog } from './DuplicateDialog'
 import './library.css'
@@ -103,7 +101,7 @@ export function LibraryView() {
           ))
         )}
         <ModelStrip modelos={modelos} />
-        {cards.length > 0 && <FromScratch onStart={() => startFromTemplate(cards, setDialog)} />}
+        <FromScratch onStart={() => setDialog({ copy: copyOfTemplate(t) })} />
       </div>
 
       <ScriptSheet
@@ -207,15 +205,17 @@ function Head({ cards, loading, onReload, packages }: HeadProps) {
       }
       actions={
         <>
-          <Button
-            variant="ghost"
-            title={t('biblioteca.acao.verificar_pacotes_dica')}
-            loading={packages.checking}
-            disabled={!hasR}
-            onClick={checkPackages}
-          >
-            {t('biblioteca.acao.verificar_pacotes')}
-          </Button>
+          {!packages.unavailable && (
+            <Button
+              variant="ghost"
+              title={t('biblioteca.acao.verificar_pacotes_dica')}
+              loading={packages.checking}
+              disabled={!hasR}
+              onClick={checkPackages}
+            >
+              {t('biblioteca.acao.verificar_pacotes')}
+            </Button>
+          )}
           <Button
             variant="ghost"
             title={t('biblioteca.acao.recarregar_catalogo_dica')}
@@ -250,7 +250,7 @@ function Problem({ packages }: { packages: Packages }) {
         {t('biblioteca.alerta.r_ausente.texto_depois')}
       </Alert>
     )
-  if (packages.error === null) return null
+  if (packages.error === null || packages.unavailable) return null
   return (
     <Alert
       title={t('biblioteca.alerta.pacotes.titulo')}
@@ -377,16 +377,6 @@ function FromScratch({ onStart }: { onStart: () => void }) {
       </div>
     </section>
   )
-}
-
-function startFromTemplate(cards: RScriptMeta[], open: (dialog: Dialog) => void) {
-  const template = templateCard(cards)
-  if (template) return open({ copy: copyOfTemplate(translate, template) })
-  useStore.getState().toast({
-    kind: 'warning',
-    title: translate('biblioteca.toast.catalogo_indisponivel.titulo'),
-    message: translate('biblioteca.toast.catalogo_indisponivel.mensagem'),
-  })
 }
 
 function openReference(address: string) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
 import { t, tn } from '../shell'
-import { catalogOf, countsOf, filterCards, groupCards, NO_FILTERS, templateCard } from './catalog'
+import { catalogOf, countsOf, filterCards, groupCards, NO_FILTERS } from './catalog'
 import {
   formatDefault,
   isUrl,
@@ -64,15 +64,6 @@ test('groups, filters and counts', () => {
     '5 análises disponíveis · 4 prontas para executar agora · 1 cópia sua',
   )
   expect(countsOf(t, tn, cards.slice(0, 1), null)).toBe('1 análise disponível')
-})
-
-test('one’s own script starts from a simple card of the application', () => {
-  const own = card('minha', 'preparacao', '', { builtin: false })
-  const simple = card('simples', 'preparacao')
-  expect(templateCard([...cards, own, simple])?.id).toBe('simples')
-  expect(templateCard([...cards, own])?.id).toBe('minha')
-  expect(templateCard([cards[3]!, cards[0]!])?.id).toBe('zeta')
-  expect(templateCard([])).toBeUndefined()
 })
 
 test.each([

@@ -160,9 +160,9 @@ export default textos({
     'Plantilla mínima, lista para editar',
   ],
   'biblioteca.zero.cartao.texto': [
-    'Duplicamos um script simples da categoria “Preparação de dados” como base — ele já traz o cabeçalho, a leitura dos arquivos de entrada e a gravação dos resultados no formato que o Lumacrest entende. O Laboratório abre em seguida com o código pronto para ser reescrito.',
-    'We duplicate a simple script of the category “Data preparation” as a base — it already has the header, the reading of the input files and the writing of the results in the format that Lumacrest understands. The Lab then opens with the code ready to be rewritten.',
-    'Duplicamos un script simple de la categoría “Preparación de datos” como base — ya trae el encabezado, la lectura de los archivos de entrada y la escritura de los resultados en el formato que Lumacrest entiende. Después se abre el Laboratorio con el código listo para reescribirlo.',
+    'Um script curto da categoria “Preparação de dados”, que lê uma tabela e desenha um gráfico. O Laboratório abre em seguida com o código pronto para ser reescrito.',
+    'A short script of the category “Data preparation” that reads a table and draws a plot. The Lab then opens with the code ready to be rewritten.',
+    'Un script corto de la categoría “Preparación de datos” que lee una tabla y dibuja un gráfico. Después se abre el Laboratorio con el código listo para reescribirlo.',
   ],
   'biblioteca.zero.cartao.dica': [
     'Criar uma cópia editável a partir de um modelo mínimo',
@@ -201,9 +201,9 @@ export default textos({
   ],
   'biblioteca.modelo.titulo_padrao': ['Minha análise', 'My analysis', 'Mi análisis'],
   'biblioteca.modelo.nota': [
-    'A cópia parte de “{titulo}” ({categoria}), usado como modelo mínimo: o cabeçalho, a leitura das entradas e a gravação dos resultados já vêm prontos. Apague o miolo e escreva a sua análise no Laboratório.',
-    'The copy starts from “{titulo}” ({categoria}), used as a minimal template: the header, the reading of the inputs and the writing of the results are already there. Delete the middle and write your analysis in the Lab.',
-    'La copia parte de “{titulo}” ({categoria}), usado como plantilla mínima: el encabezado, la lectura de las entradas y la escritura de los resultados ya vienen listos. Borre el centro y escriba su análisis en el Laboratorio.',
+    'O modelo mínimo é da categoria “{categoria}”: lê uma tabela, desenha um gráfico e já funciona como está. Troque o miolo pela sua análise no Laboratório.',
+    'The minimal template is of the category “{categoria}”: it reads a table, draws a plot and works as it is. Put your own analysis in its middle in the Lab.',
+    'La plantilla mínima es de la categoría “{categoria}”: lee una tabla, dibuja un gráfico y ya funciona como está. Ponga su análisis en el centro, en el Laboratorio.',
   ],
 
   'biblioteca.excluir.titulo': ['Excluir esta cópia?', 'Delete this copy?', '¿Eliminar esta copia?'],
@@ -242,15 +242,5 @@ export default textos({
     'Não foi possível abrir o link',
     'The link could not be opened',
     'No se pudo abrir el enlace',
-  ],
-  'biblioteca.toast.catalogo_indisponivel.titulo': [
-    'Catálogo indisponível',
-    'Catalogue unavailable',
-    'Catálogo no disponible',
-  ],
-  'biblioteca.toast.catalogo_indisponivel.mensagem': [
-    'Nenhum script pôde ser usado como modelo. Recarregue o catálogo e tente de novo.',
-    'No script could be used as a template. Reload the catalogue and try again.',
-    'Ningún script se pudo usar como plantilla. Recargue el catálogo e inténtelo de nuevo.',
   ],
 })
