@@ -1,5 +1,6 @@
 import { ORG } from '../../shared/constants'
 import { useDownloads } from '../downloads'
+import { titleOf } from '../runs/states'
 import { useJobs } from '../runs/store'
 import { fileSize } from '../shell/format'
 import { openSettings } from '../shell/handover'
@@ -63,7 +64,7 @@ function Runs() {
   if (!first) return null
   const what =
     running.length === 1
-      ? t('barra.execucao.uma', { script: first.scriptTitle, pct: Math.round(first.progress) })
+      ? t('barra.execucao.uma', { script: titleOf(t, first), pct: Math.round(first.progress) })
       : t('barra.execucao.varias', { n: running.length })
   const text = queued > 0 ? `${what} · ${t('barra.execucao.fila', { n: queued })}` : what
   return (

@@ -4,6 +4,7 @@ import type { RScriptMeta } from '../../shared/scripts'
 import {
   Artifacts,
   cancelJob,
+  detailOf,
   ESTADO_JOB,
   exportReport,
   formatParamValue,
@@ -16,7 +17,7 @@ import {
   runAgain,
   showOutput,
   tipoDoCaminho,
-  titleOf,
+  useWatched,
 } from '../runs'
 import {
   Alert,
@@ -59,10 +60,11 @@ export interface JobDetailProps {
 export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   const { t } = useI18n()
   const [picture, setPicture] = useState<Picture | null>(null)
+  useWatched(job.id)
   return (
     <section className="detail">
       <div className="top">
-        <Title job={job} />
+        <Title job={job} card={card} />
         <ModelCard job={job} />
       </div>
       <Actions job={job} onRemoved={onRemoved} />
@@ -94,16 +96,16 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   )
 }
 
-function Title({ job }: { job: JobRecord }) {
+function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
   const { t, tn } = useI18n()
-  const title = titleOf(t, job)
+  const detail = detailOf(t, job, card)
   const { label, listVariant, dot } = ESTADO_JOB[job.state]
   return (
     <header className="title">
       <Icon>{job.state === 'failed' ? '⛔' : isInProgress(job) ? '⏳' : '🧪'}</Icon>
       <h1>{labelOf(t, job)}</h1>
-      <p className="dim" title={title}>
-        {title} <span className="mono faint">({job.scriptId})</span>
+      <p className="dim">
+        {detail} <span className="mono faint">({job.scriptId})</span>
       </p>
       <div className="tags">
         <Tag variant={listVariant} title={t('resultados.detalhe.estado_dica')}>

@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useState } from 'react'
 import type { JobRecord } from '../../shared/jobs'
-import { ESTADO_JOB, isInProgress, labelOf, titleOf } from '../runs'
+import { detailOf, ESTADO_JOB, isInProgress, labelOf } from '../runs'
 import {
   Button,
   classes,
@@ -13,6 +13,7 @@ import {
   SearchInput,
   Tag,
   useI18n,
+  useStore,
 } from '../shell'
 import { hasFilters, type JobFilters, NO_FILTERS, STATE_FILTERS, scriptOptions } from './jobs'
 
@@ -120,7 +121,8 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
   const { label: stateLabel, listVariant, dot } = ESTADO_JOB[job.state]
   const state = t(stateLabel)
   const label = labelOf(t, job)
-  const title = titleOf(t, job)
+  const card = useStore(({ scripts }) => scripts.find(({ id }) => id === job.scriptId))
+  const detail = detailOf(t, job, card)
   return (
     <button
       type="button"
@@ -132,8 +134,8 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
       <Dot state={dot} />
       <b className="cut">{label}</b>
       <span className="faint small">{started}</span>
-      <span className="dim small cut" title={title}>
-        {title}
+      <span className="dim small cut" title={detail}>
+        {detail}
       </span>
       <span className="tags">
         <Tag variant={listVariant}>{state}</Tag>

@@ -3,14 +3,12 @@ import type { Artifact } from '../../shared/jobs'
 import {
   Button,
   baseName,
-  DataTable,
   Empty,
   Icon,
   IconButton,
   kindIcon,
   number,
   openViewer,
-  Scroll,
   Tag,
   useI18n,
 } from '../shell'
@@ -19,9 +17,9 @@ import { openOutput, showOutput } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
 import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
+import { ResultTable } from './ResultTable'
+import { ResultText } from './ResultText'
 import './runs.css'
-
-const TABLE_MAX_HEIGHT = 340
 
 export interface ArtifactsProps {
   artifacts: Artifact[]
@@ -81,12 +79,8 @@ function Metric({ artifact }: { artifact: Artifact }) {
   const value = metricValue(artifact)
   return (
     <div className="figure">
-      <b className="cut" title={String(artifact.value ?? value)}>
-        {value}
-      </b>
-      <span className="cut" title={artifact.title}>
-        {artifact.title}
-      </span>
+      <b title={String(artifact.value ?? value)}>{value}</b>
+      <span>{artifact.title}</span>
       {description && <span className="described">{description}</span>}
     </div>
   )
@@ -109,7 +103,7 @@ function TableArtifact({ artifact }: { artifact: Artifact }) {
         <span className="spacer" />
       </ArtifactHead>
       <Description artifact={artifact} />
-      <DataTable columns={columns} rows={rows} maxHeight={TABLE_MAX_HEIGHT} />
+      <ResultTable columns={columns} rows={rows} />
       {totalRows > rows.length && (
         <p className="run-note">
           {t('resultados.tabela.parcial', {
@@ -160,9 +154,7 @@ function Content({ artifact: { type, path, content = '' } }: { artifact: Artifac
   const isCut = content.length > MAX_TEXT_CHARS
   return (
     <>
-      <Scroll as="pre" className="source">
-        {isCut ? `${content.slice(0, MAX_TEXT_CHARS)}\n…` : content}
-      </Scroll>
+      <ResultText>{isCut ? `${content.slice(0, MAX_TEXT_CHARS)}\n…` : content}</ResultText>
       {isCut && (
         <p className="run-note">{t('resultados.texto.truncado', { caracteres: number(MAX_TEXT_CHARS) })}</p>
       )}

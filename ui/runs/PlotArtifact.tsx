@@ -4,6 +4,7 @@ import type { Artifact } from '../../shared/jobs'
 import { Alert, api, Button, Loading, Tag, useI18n } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
 import { showOutput } from './actions'
+import { descricaoVisivel } from './attachment'
 
 type Reading = { path: string } & ({ picture: RasterPicture } | { error: string })
 
@@ -28,8 +29,7 @@ export function PlotArtifact({ artifact, onZoom }: PlotArtifactProps) {
         <span className="spacer" />
         {format && <Tag>{format.toUpperCase()}</Tag>}
       </ArtifactHead>
-      {/* As the analysis wrote it, the line that names its base file included. */}
-      <p className="described">{description}</p>
+      <p className="described">{descricaoVisivel(description)}</p>
       <Plot title={title} path={artifact.path} near={near} onZoom={onZoom} />
     </figure>
   )

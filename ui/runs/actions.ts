@@ -16,6 +16,7 @@ export async function exportReport(jobId: string) {
     message: t(opened.ok ? 'resultados.toast.relatorio.aberto' : 'resultados.toast.relatorio.salvo', {
       caminho: shortPath(path),
     }),
+    action: { label: t('acao.abrir'), run: () => openOutput(path) },
   })
 }
 

@@ -1,5 +1,6 @@
 import type { Artifact } from '../../shared/jobs'
-import { asGiven, metricNumber, type Traduzir } from '../shell'
+import { isPValue, pWriter } from '../../shared/table-numbers'
+import { asGiven, localDaTela, metricNumber, type Traduzir } from '../shell'
 
 export interface ArtifactGroups {
   metrics: Artifact[]
@@ -37,8 +38,9 @@ function groupOf({ type, table }: Artifact): keyof ArtifactGroups {
   }
 }
 
-export function metricValue({ value, content }: Artifact): string {
-  if (typeof value === 'number') return metricNumber(value)
+export function metricValue({ title, value, content }: Artifact): string {
+  if (typeof value === 'number')
+    return isPValue(title, [value]) ? pWriter(localDaTela())(value) : metricNumber(value)
   if (value?.trim()) return value
   return content?.trim() || NONE
 }

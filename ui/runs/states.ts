@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { JobRecord, JobState } from '../../shared/jobs'
-import { type TagVariant, type Traduzir, tituloDoScript } from '../shell'
+import type { RScriptMeta } from '../../shared/scripts'
+import { baseName, type TagVariant, type Traduzir, tituloDoScript } from '../shell'
+import { metricValue } from './outputs'
 
 interface StateLook {
   label: `laboratorio.estado.${JobState}`
@@ -32,7 +34,28 @@ export function titleOf(t: Traduzir, { scriptId, scriptTitle }: JobRecord): stri
 
 /** A run without a label of its own is called by its analysis. */
 export function labelOf(t: Traduzir, job: JobRecord): string {
-  return job.label === job.scriptTitle ? titleOf(t, job) : job.label
+  return hasLabel(job) ? job.label : titleOf(t, job)
+}
+
+/**
+ * What stands below a run's label: its analysis; or, where that is the label, what tells it from other runs of the
+ * same analysis: its first file, the column that it is about, and what it found.
+ */
+export function detailOf(t: Traduzir, job: JobRecord, card: RScriptMeta | undefined): string {
+  if (hasLabel(job)) return titleOf(t, job)
+  const column = card?.params.find(({ type }) => type === 'column')?.name
+  const measure = job.artifacts.find(({ type }) => type === 'metric')
+  return [
+    baseName(job.inputFiles[0]),
+    column && job.params[column],
+    measure && `${measure.title} ${metricValue(measure)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+function hasLabel({ label, scriptTitle }: JobRecord): boolean {
+  return label !== scriptTitle
 }
 
 const CLOCK_MS = 500

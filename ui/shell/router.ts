@@ -8,6 +8,8 @@ export type RouteKey = keyof typeof ROUTES
 export interface Route {
   path: string
   params: Record<string, string>
+  /** The window's own history or a link led here; no screen asked for it. */
+  revisited?: true
 }
 
 /** Parameters without a value are left out. */
@@ -27,7 +29,7 @@ export function navigate(path: string, params: RouteParams = {}) {
     .join('&')
   const hash = query ? `${path}${path.includes('?') ? '&' : '?'}${query}` : path
   location.hash = hash
-  follow(hash)
+  follow(parseRoute(hash))
 }
 
 /** The route of the address; drawn again after each change of it. */
@@ -46,8 +48,8 @@ function subscribe(listener: () => void) {
   return () => listeners.delete(listener)
 }
 
-function follow(hash: string) {
-  current = parseRoute(hash)
+function follow(route: Route) {
+  current = route
   for (const listener of listeners) listener()
 }
 
@@ -57,6 +59,6 @@ if (globalThis.location) {
   addEventListener('hashchange', () => {
     const { path, params } = parseRoute(location.hash)
     if (path !== current.path || JSON.stringify(params) !== JSON.stringify(current.params))
-      follow(location.hash)
+      follow({ path, params, revisited: true })
   })
 }

@@ -15,6 +15,8 @@ export interface ToastRequest {
   /** Already translated, like the message. */
   title: string
   message?: string
+  /** What the message offers to do. */
+  action?: { label: string; run: () => void }
   /** Milliseconds on screen; 0 keeps the toast until it is closed. */
   timeout?: number
 }

@@ -1,5 +1,5 @@
 import { useI18n } from '../i18n'
-import { Icon, IconButton, KIND_SIGN } from '../kit'
+import { Button, Icon, IconButton, KIND_SIGN } from '../kit'
 import { useStore } from '../store'
 
 /** The messages of the application, the newest on top. They stay within reach while a dialog is open. */
@@ -15,12 +15,23 @@ export function Toasts() {
       aria-live="polite"
       aria-label={t('aviso.nome')}
     >
-      {toasts.map(({ id, kind, title, message }) => (
+      {toasts.map(({ id, kind, title, message, action }) => (
         <div key={id} className={`toast ${kind}`} role={kind === 'error' ? 'alert' : undefined}>
           <Icon>{KIND_SIGN[kind]}</Icon>
           <div className="text">
             <b>{title}</b>
             {message && <p>{message}</p>}
+            {action && (
+              <Button
+                size="sm"
+                onClick={() => {
+                  dismissToast(id)
+                  action.run()
+                }}
+              >
+                {action.label}
+              </Button>
+            )}
           </div>
           <IconButton title={t('acao.fechar')} size="sm" onClick={() => dismissToast(id)}>
             ✕

@@ -11,6 +11,8 @@ export interface DataTableProps {
   rows: Cell[][]
   /** Pixels; the table scrolls inside. */
   maxHeight?: number
+  /** How each column writes its numbers. */
+  writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
   selectedRow?: number | null
 }
@@ -18,8 +20,10 @@ export interface DataTableProps {
 /** From here on the browser skips rows out of sight, and column widths come from a sample of the texts. */
 const LONG = 200
 const BLOCK = 50
+/** A longer text is more than a name: where there is room for it, it may wrap. */
+const SENTENCE = 40
 
-export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }: DataTableProps) {
+export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selectedRow }: DataTableProps) {
   const { local, t } = useI18n()
   const long = rows.length > LONG
   const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
@@ -27,9 +31,10 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
     () =>
       columns.map((name, c): Column => {
         const first = rows.find((row) => row[c] !== null && row[c] !== undefined)
-        return { key: `${c} ${name}`, name, numeric: typeof first?.[c] === 'number' }
+        const write = writers?.[c] ?? ((value: number) => cellNumber(value, local))
+        return { key: `${c} ${name}`, name, numeric: typeof first?.[c] === 'number', write }
       }),
-    [columns, rows],
+    [columns, rows, writers, local],
   )
 
   const row = (index: number) => (
@@ -38,7 +43,6 @@ export function DataTable({ columns, rows, maxHeight, onRowClick, selectedRow }:
       index={index}
       cells={rows[index]!}
       columns={heads}
-      local={local}
       none={t('tabela.sem_valor')}
       selected={index === selectedRow}
       reachable={onRowClick && index === (selectedRow ?? 0)}
@@ -85,20 +89,20 @@ interface Column {
   key: string
   name: string
   numeric: boolean
+  write: (value: number) => string
 }
 
 interface RowProps {
   index: number
   cells: Cell[]
   columns: Column[]
-  local: string
   none: string
   selected: boolean
   /** The one row that the Tab key reaches; the arrow keys go on from there. */
   reachable: boolean | undefined
 }
 
-const Row = memo(function Row({ index, cells, columns, local, none, selected, reachable }: RowProps) {
+const Row = memo(function Row({ index, cells, columns, none, selected, reachable }: RowProps) {
   return (
     <tr
       data-index={index}
@@ -106,7 +110,7 @@ const Row = memo(function Row({ index, cells, columns, local, none, selected, re
       aria-selected={selected || undefined}
       tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
     >
-      {columns.map(({ key, numeric }, c) => {
+      {columns.map(({ key, numeric, write }, c) => {
         const cell = cells[c]
         if (cell === null || cell === undefined)
           return (
@@ -114,10 +118,12 @@ const Row = memo(function Row({ index, cells, columns, local, none, selected, re
               {none}
             </td>
           )
-        const isNumber = typeof cell === 'number'
+        const text = String(cell)
+        const className =
+          typeof cell === 'number' ? 'number' : text.length > SENTENCE ? 'sentence' : undefined
         return (
-          <td key={key} className={isNumber ? 'number' : undefined} title={String(cell)}>
-            {isNumber ? cellNumber(cell, local) : String(cell)}
+          <td key={key} className={className} title={text}>
+            {typeof cell === 'number' ? write(cell) : text}
           </td>
         )
       })}

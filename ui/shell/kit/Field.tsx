@@ -8,11 +8,13 @@ export interface FieldProps {
   error?: ReactNode
   className?: string
   style?: CSSProperties
+  /** Called when the focus leaves a control of the field. */
+  onBlur?: () => void
   /** The control, alone or among other things; the label belongs to the first one, or to a fieldset of ticks. */
   children?: ReactNode
 }
 
-export function Field({ label, hint, error, className, style, children }: FieldProps) {
+export function Field({ label, hint, error, className, style, onBlur, children }: FieldProps) {
   const id = useId()
   const field = useRef<HTMLDivElement>(null)
   const message = error || hint
@@ -32,7 +34,8 @@ export function Field({ label, hint, error, className, style, children }: FieldP
   })
 
   return (
-    <div className={classes('field', className)} style={style} ref={field}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears of its control
+    <div className={classes('field', className)} style={style} ref={field} onBlur={onBlur}>
       {label && (
         // biome-ignore lint/a11y/noLabelWithoutControl: the effect above names the control
         <label className="label" id={`${id}-label`}>

@@ -142,6 +142,9 @@ export default textos({
   'resultados.toast.relatorio.titulo': ['Relatório exportado', 'Report exported', 'Informe exportado'],
   'resultados.toast.relatorio.aberto': ['Aberto: {caminho}', 'Opened: {caminho}', 'Abierto: {caminho}'],
   'resultados.toast.relatorio.salvo': ['Gravado em {caminho}', 'Saved in {caminho}', 'Guardado en {caminho}'],
+  'resultados.toast.terminou.succeeded': ['Execução concluída', 'Run completed', 'Ejecución completada'],
+  'resultados.toast.terminou.failed': ['A execução falhou', 'The run failed', 'La ejecución falló'],
+  'resultados.toast.terminou.ver': ['Ver resultados', 'See results', 'Ver resultados'],
   'resultados.toast.pasta_erro': [
     'Não foi possível abrir a pasta',
     'The folder could not be opened',
