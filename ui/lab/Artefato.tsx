@@ -1,21 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { Artifact } from '../../shared/jobs'
-import {
-  Alert,
-  api,
-  Button,
-  DataTable,
-  Icon,
-  IconButton,
-  Loading,
-  number,
-  Scroll,
-  urlDeArquivo,
-  useI18n,
-} from '../shell'
+import { descricaoVisivel, ResultTable, ResultText } from '../runs'
+import { Alert, api, Button, Icon, IconButton, Loading, number, urlDeArquivo, useI18n } from '../shell'
 
 const MAX_LINHAS_TABELA = 200
-const ALTURA_DA_TABELA = 320
 const MAX_BYTES_TEXTO = 200_000
 
 const ICONES: Partial<Record<Artifact['type'], string>> = {
@@ -80,7 +68,7 @@ function Corpo({ artefato, onAmpliar, ...actions }: ArtefatoProps) {
     const rows = table.rows.slice(0, MAX_LINHAS_TABELA)
     return (
       <>
-        <DataTable columns={table.columns} rows={rows} maxHeight={ALTURA_DA_TABELA} />
+        <ResultTable columns={table.columns} rows={rows} />
         {table.totalRows > rows.length && (
           <p className="small faint">
             {t('laboratorio.artefato.linhas_parciais', {
@@ -102,7 +90,8 @@ function ArquivoArtefato({ artefato, onMostrarNaPasta, onAbrir }: Omit<ArtefatoP
   return (
     <>
       <p className="dim">
-        {description || t(type === 'model' ? 'laboratorio.artefato.modelo' : 'laboratorio.artefato.arquivo')}
+        {descricaoVisivel(description) ??
+          t(type === 'model' ? 'laboratorio.artefato.modelo' : 'laboratorio.artefato.arquivo')}
       </p>
       {path ? (
         <>
@@ -150,9 +139,5 @@ function TextoArtefato({ artefato: { content, path } }: { artefato: Artifact }) 
     )
   const text = wanted ? read?.text : content
   if (!text?.trim()) return <p className="faint">{t('laboratorio.artefato.sem_texto')}</p>
-  return (
-    <Scroll as="pre" className="text">
-      {text}
-    </Scroll>
-  )
+  return <ResultText>{text}</ResultText>
 }

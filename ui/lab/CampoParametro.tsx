@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import type { ScriptParam } from '../../shared/scripts'
 import { Field, Spinner, Switch, useI18n } from '../shell'
-import { textoPadrao, type ValorDeForm } from './params'
+import { Marcas } from './Marcas'
+import { estaVazio, textoPadrao, type ValorDeForm } from './params'
 
 export interface CampoParametroProps {
   /** In the screen's language. */
@@ -13,6 +14,8 @@ export interface CampoParametroProps {
   colunasCarregando: boolean
   colunasErro: string | null
   temTabela: boolean
+  /** The card takes a table, and nothing else has its place. */
+  cabeTabela: boolean
   onChange: (value: ValorDeForm) => void
 }
 
@@ -24,15 +27,27 @@ export function CampoParametro(props: CampoParametroProps) {
   const typed = picksColumns && !colunasCarregando && colunas.length === 0
 
   let hint = param.help
-  if (typed) hint = joined(avisoDeColunas(props), param.help)
+  if (typed && (props.temTabela || props.cabeTabela)) hint = joined(avisoDeColunas(props), param.help)
   if (named && Array.isArray(valor) && valor.length > 0)
     hint = joined(`${tn('laboratorio.param.colunas_escolhidas', valor.length)}.`, param.help)
+
+  // Nobody is told off for a field that they have not come to yet.
+  const [touched, setTouched] = useState(false)
+  const told = touched || !estaVazio(param, valor) ? erro : undefined
 
   return (
     <Field
       label={param.required ? `${param.label} *` : param.label}
       hint={hint}
-      error={erro}
+      error={
+        told && (
+          <>
+            {told}
+            {hint && <span className="hint">{hint}</span>}
+          </>
+        )
+      }
+      onBlur={() => setTouched(true)}
       className={named && param.type === 'columns' ? 'whole' : undefined}
     >
       {picksColumns && colunasCarregando ? (
@@ -145,32 +160,6 @@ function Texto({ valor, onChange, placeholder, inputMode }: TextoProps) {
       spellCheck={false}
       onChange={(event) => onChange(event.target.value)}
     />
-  )
-}
-
-interface MarcasProps {
-  options: { value: string; label: string }[]
-  /** In the order of the ticks; may hold values that are no options. */
-  chosen: string[]
-  onChange: (chosen: string[]) => void
-}
-
-function Marcas({ options, chosen, onChange }: MarcasProps) {
-  return (
-    <fieldset className="choices">
-      {options.map(({ value, label }) => (
-        <label key={value} className="choice">
-          <input
-            type="checkbox"
-            checked={chosen.includes(value)}
-            onChange={(event) =>
-              onChange(event.target.checked ? [...chosen, value] : chosen.filter((other) => other !== value))
-            }
-          />
-          {label}
-        </label>
-      ))}
-    </fieldset>
   )
 }
 

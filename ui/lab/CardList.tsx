@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useLayoutEffect, useRef } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { Modelos } from '../models'
 import {
@@ -18,6 +18,8 @@ import { selecionarScript } from './cards'
 import { categoriaDe, estadoDosModelos, type ItemDoCatalogo, PONTO_MODELO, useCatalogo } from './catalog'
 import { useLab } from './state'
 
+const SEM_FILTROS = { busca: '', categoria: '', somenteComIa: false }
+
 export function CardList({ modelos }: { modelos: Modelos }) {
   const { t } = useI18n()
   const total = useStore((state) => state.scripts.length)
@@ -26,6 +28,16 @@ export function CardList({ modelos }: { modelos: Modelos }) {
   const somenteComIa = useLab((state) => state.somenteComIa)
   const activeId = useLab((state) => state.meta?.id)
   const items = useCatalogo(modelos)
+  const list = useRef<HTMLDivElement>(null)
+
+  const arriving = useLab((state) => state.revelarCartao)
+  useLayoutEffect(() => {
+    if (!arriving || total === 0) return
+    const card = list.current!.querySelector('.active')
+    card?.scrollIntoView({ block: 'nearest' })
+    // Without its filters the list is drawn again, with the card.
+    useLab.setState(card ? { revelarCartao: false } : SEM_FILTROS)
+  })
 
   return (
     <>
@@ -58,9 +70,9 @@ export function CardList({ modelos }: { modelos: Modelos }) {
             onChange={(event) => useLab.setState({ categoria: event.target.value })}
           >
             <option value="">{t('laboratorio.catalogo.todas_categorias')}</option>
-            {SCRIPT_CATEGORIES.map(({ value, icon, label }) => (
+            {SCRIPT_CATEGORIES.map(({ value, icon }) => (
               <option key={value} value={value}>
-                {icon} {label}
+                {icon} {t(`biblioteca.categoria.${value}`)}
               </option>
             ))}
           </select>
@@ -73,7 +85,7 @@ export function CardList({ modelos }: { modelos: Modelos }) {
           />
         </div>
       </div>
-      <div className="scroll">
+      <div className="scroll" ref={list}>
         {items.map((item) => (
           <Card
             key={item.meta.id}
@@ -157,7 +169,7 @@ function NoMatch() {
       icon="🔎"
       title={t('laboratorio.catalogo.sem_resultado.titulo')}
       action={
-        <Button onClick={() => useLab.setState({ busca: '', categoria: '', somenteComIa: false })}>
+        <Button onClick={() => useLab.setState(SEM_FILTROS)}>
           {t('laboratorio.catalogo.limpar_filtros')}
         </Button>
       }

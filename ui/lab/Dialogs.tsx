@@ -1,4 +1,5 @@
 import { ModalLicenca, type Pesos } from '../models'
+import { descricaoVisivel } from '../runs'
 import { Button, ConfirmDialog, Modal, urlDeArquivo, useI18n } from '../shell'
 import { restaurarOriginal } from './cards'
 import { abrirNoNavegador, mostrarNaPasta } from './paths'
@@ -34,7 +35,8 @@ function Ampliado() {
   const { t } = useI18n()
   const artefato = useLab((state) => state.ampliado)
   if (!artefato) return null
-  const { path, description } = artefato
+  const { path } = artefato
+  const description = descricaoVisivel(artefato.description)
   const title = artefato.title || t('laboratorio.grafico.titulo')
   const close = () => useLab.setState({ ampliado: null })
   return (

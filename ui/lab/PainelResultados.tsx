@@ -1,20 +1,19 @@
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import { ESTADO_JOB, isInProgress, metricValue } from '../runs'
-import { Alert, Button, dateTime, duration, Empty, number, Tag, useI18n } from '../shell'
+import { descricaoVisivel, ESTADO_JOB, exportReport, isInProgress, labelOf, metricValue } from '../runs'
+import { Alert, Button, dateTime, duration, Empty, number, Tag, useI18n, useOneAtATime } from '../shell'
 import { Artefato } from './Artefato'
 
 export interface PainelResultadosProps {
   job: JobRecord | null
-  exportando: boolean
-  onExportar: () => void
   onAbrirPasta: (path: string) => void
   onMostrarNaPasta: (path: string) => void
   onAmpliar: (artefato: Artifact) => void
 }
 
 /** What the followed run has brought out; it grows while the run goes on. */
-export function PainelResultados({ job, exportando, onExportar, ...actions }: PainelResultadosProps) {
+export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
   const { t } = useI18n()
+  const [exporting, runExport] = useOneAtATime()
   if (!job)
     return (
       <Empty icon="📈" title={t('laboratorio.resultados.vazio.titulo')}>
@@ -30,16 +29,16 @@ export function PainelResultados({ job, exportando, onExportar, ...actions }: Pa
       <div className="toolbar">
         <Tag variant={variant}>{t(label)}</Tag>
         <span className="cut" title={job.jobDir}>
-          {job.label}
+          {labelOf(t, job)}
         </span>
         <span className="spacer" />
         <Button
           size="sm"
           icon="📄"
           title={t('laboratorio.resultados.exportar.dica')}
-          loading={exportando}
+          loading={exporting}
           disabled={job.artifacts.length === 0}
-          onClick={onExportar}
+          onClick={() => runExport(() => exportReport(job.id))}
         >
           {t('laboratorio.resultados.exportar')}
         </Button>
@@ -108,7 +107,8 @@ function Aviso({ job }: { job: JobRecord }) {
 }
 
 function Medida({ metric }: { metric: Artifact }) {
-  const { title, description } = metric
+  const { title } = metric
+  const description = descricaoVisivel(metric.description)
   return (
     <div className="figure" title={title}>
       <b>{metricValue(metric)}</b>

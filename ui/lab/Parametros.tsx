@@ -3,7 +3,7 @@ import type { RScriptMeta } from '../../shared/scripts'
 import { Button, traduzirParam, useI18n } from '../shell'
 import { CampoParametro } from './CampoParametro'
 import { mudarValor, restaurarParametros } from './cards'
-import { useColunas } from './inputs'
+import { aceita, MAX_ENTRADAS, useColunas } from './inputs'
 import { validarParams, valorInicial } from './params'
 import { useLab } from './state'
 
@@ -11,6 +11,9 @@ export function Parametros({ meta }: { meta: RScriptMeta }) {
   const { t } = useI18n()
   const valores = useLab((state) => state.valores)
   const colunas = useColunas()
+  const cabeTabela = useLab(
+    ({ entradas }) => aceita(meta.inputs, 'table') && entradas.length < (meta.inputs.max ?? MAX_ENTRADAS),
+  )
   const params = useMemo(() => meta.params.map((param) => traduzirParam(t, meta.id, param)), [t, meta])
   const errors = useMemo(() => validarParams(t, meta, valores), [t, meta, valores])
 
@@ -44,6 +47,7 @@ export function Parametros({ meta }: { meta: RScriptMeta }) {
               colunasCarregando={colunas.carregando}
               colunasErro={colunas.erro}
               temTabela={colunas.temTabela}
+              cabeTabela={cabeTabela}
               onChange={(value) => mudarValor(param.name, value)}
             />
           ))}

@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../shared/jobs'
-import { ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
+import { detailOf, ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
 import { Alert, Button, duration, openSettings, ProgressBar, Tag, useI18n, useStore } from '../shell'
 import { cancelar, executar, procurarR, useJobSeguido, useMotivoBloqueio } from './run'
 import { useLab } from './state'
@@ -58,7 +58,8 @@ function JobState({ job }: { job: JobRecord }) {
   const { t } = useI18n()
   const elapsed = useElapsed(job)
   const { label, variant } = ESTADO_JOB[job.state]
-  const message = job.progressMessage || titleOf(t, job)
+  const card = useStore(({ scripts }) => scripts.find(({ id }) => id === job.scriptId))
+  const message = isInProgress(job) ? job.progressMessage || titleOf(t, job) : detailOf(t, job, card)
   return (
     <>
       <div className="state">

@@ -24,7 +24,9 @@ export function useChegada() {
     useLab.setState({ rotaTratada: route })
     const { card, files, params } = takeLabRequest(route)
     if (files) useLab.setState({ entradas: files.slice(0, MAX_ENTRADAS) })
-    if (card && (params || card !== useLab.getState().cartaoPedido)) selecionarScript(card, params)
+    // Who merely comes back finds the desk as it was, the run included.
+    const isBack = route.revisited && card === useLab.getState().cartaoPedido
+    if (card && (params || !isBack)) selecionarScript(card, params)
     if (route.params.acao) act(route.params.acao)
   }, [route])
 }
@@ -35,5 +37,6 @@ function act(action: string) {
   history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
   if (action === 'executar') executar()
   else if (action === 'cancelar') cancelar()
-  else if (action === 'console') useLab.setState({ abaDireita: 'console', seguirConsole: true })
+  else if (action === 'console')
+    useLab.setState({ abaDireita: 'console', abaEscolhida: true, seguirConsole: true })
 }

@@ -9,12 +9,14 @@ import {
   valoresMudados,
 } from './drafts'
 import { type ValorDeForm, type ValoresDeForm, valoresDaExecucao, valoresIniciais } from './params'
+import { soltarJob } from './run'
 import { useLab } from './state'
 
 let requests = 0
 
 /** Opens a card with what was typed into it and not saved; or with the parameters of an earlier run. */
 export async function selecionarScript(id: string, parametrosDaExecucao?: Record<string, unknown>) {
+  soltarJob()
   await load(id, ({ meta, code }) => {
     if (parametrosDaExecucao) guardarValores(id, valoresDaExecucao(meta, parametrosDaExecucao))
     return codigoNaoSalvo(id) ?? code
@@ -53,12 +55,12 @@ export async function restaurarOriginal() {
   if (!meta) return
   esquecerCodigo(meta.id)
   esquecerValores(meta.id)
-  await selecionarScript(meta.id)
+  await load(meta.id, ({ code }) => code)
 }
 
 export async function salvarCopia() {
-  const { meta, codigo: sent, salvando } = useLab.getState()
-  if (!meta || salvando) return
+  const { meta, codigo: sent, codigoOriginal, salvando } = useLab.getState()
+  if (!meta || salvando || sent === codigoOriginal) return
   useLab.setState({ salvando: true })
   try {
     const saved = unwrap(await api.scripts.saveUserCopy({ id: meta.id, code: sent }))
@@ -99,6 +101,7 @@ async function load(id: string, codeFor: (card: ScriptCode) => string) {
     const codigo = codeFor(card)
     useLab.setState({
       meta: card.meta,
+      revelarCartao: true,
       codigo,
       codigoOriginal: card.code,
       valores: withChanged(valoresIniciais(card.meta), valoresMudados(id)),

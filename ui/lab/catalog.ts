@@ -58,13 +58,18 @@ export function categoriaDe(
   t: Traduzir,
   category: string,
 ): { icon: string; label: string; description: string } {
-  return (
-    SCRIPT_CATEGORIES.find(({ value }) => value === category) ?? {
-      icon: '🧩',
-      label: t('laboratorio.categoria.outros'),
-      description: t('laboratorio.categoria.outros.descricao'),
-    }
-  )
+  const known = SCRIPT_CATEGORIES.find(({ value }) => value === category)
+  return known
+    ? {
+        icon: known.icon,
+        label: t(`biblioteca.categoria.${known.value}`),
+        description: t(`biblioteca.categoria.${known.value}.descricao`),
+      }
+    : {
+        icon: '🧩',
+        label: t('laboratorio.categoria.outros'),
+        description: t('laboratorio.categoria.outros.descricao'),
+      }
 }
 
 /** How the weights of a card's models stand, taken together. */

@@ -1,13 +1,14 @@
 import { useEffect, useRef } from 'react'
 import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
 import { checkPackages, usePackages } from '../packages'
-import { Button, Empty, Loading, Splitter, Tabs, useI18n, useRoute, useStore } from '../shell'
+import { useWatched } from '../runs'
+import { Button, Empty, Loading, Splitter, Tabs, tituloDoScript, useI18n, useRoute, useStore } from '../shell'
 import { useChegada } from './arrival'
 import { Assistente } from './assistant/Assistente'
 import { CardList } from './CardList'
 import { Codigo } from './Codigo'
 import { Console } from './Console'
-import { selecionarScript } from './cards'
+import { salvarCopia, selecionarScript } from './cards'
 import { useColumns } from './columns'
 import { Dialogs } from './Dialogs'
 import { Entradas } from './Entradas'
@@ -17,7 +18,7 @@ import { PainelResultados } from './PainelResultados'
 import { PainelSobre } from './PainelSobre'
 import { Parametros } from './Parametros'
 import { instalarPacotes, pacotesAusentes } from './packages'
-import { abrirCaminho, exportarRelatorio, mostrarNaPasta } from './paths'
+import { abrirCaminho, mostrarNaPasta } from './paths'
 import { RunBar, SemR } from './RunBar'
 import { camposEmFalta, executar, useJobSeguido } from './run'
 import { type AbaCentro, type AbaDireita, useLab } from './state'
@@ -30,7 +31,8 @@ export function LabView() {
   const { left, right, dragLeft, dragRight } = useColumns(box)
   useChegada()
   useInfoDosArquivos()
-  useTeclaDeExecutar()
+  useTeclas()
+  useWatched(useLab((state) => state.jobId))
 
   return (
     <div
@@ -44,6 +46,7 @@ export function LabView() {
       <Splitter direction="col" onResize={dragLeft} />
       <section>
         <SemR />
+        <Titulo />
         <RunBar />
         <Centro />
       </section>
@@ -52,6 +55,20 @@ export function LabView() {
         <Direita modelos={modelos} pesos={pesos} />
       </section>
       <Dialogs pesos={pesos} />
+    </div>
+  )
+}
+
+function Titulo() {
+  const { t } = useI18n()
+  const meta = useLab((state) => state.meta)
+  if (!meta) return null
+  const title = tituloDoScript(t, meta)
+  return (
+    <div className="toolbar head">
+      <h2 className="cut" title={title}>
+        {title}
+      </h2>
     </div>
   )
 }
@@ -129,12 +146,11 @@ interface DireitaProps {
 function Direita({ modelos, pesos }: DireitaProps) {
   const { t } = useI18n()
   const active = useLab((state) => state.abaDireita)
-  const exportando = useLab((state) => state.exportando)
   const job = useJobSeguido()
   return (
     <Tabs<AbaDireita>
       active={active}
-      onChange={(abaDireita) => useLab.setState({ abaDireita })}
+      onChange={(abaDireita) => useLab.setState({ abaDireita, abaEscolhida: true })}
       tabs={[
         { id: 'console', label: t('laboratorio.aba.console') },
         { id: 'resultados', label: t('laboratorio.aba.resultados'), badge: job?.artifacts.length },
@@ -145,8 +161,6 @@ function Direita({ modelos, pesos }: DireitaProps) {
       {active === 'resultados' && (
         <PainelResultados
           job={job}
-          exportando={exportando}
-          onExportar={exportarRelatorio}
           onAbrirPasta={abrirCaminho}
           onMostrarNaPasta={mostrarNaPasta}
           onAmpliar={(ampliado) => useLab.setState({ ampliado })}
@@ -186,13 +200,16 @@ function Sobre({ modelos, pesos }: DireitaProps) {
   )
 }
 
-/** Ctrl+Enter runs, wherever the cursor is, unless something there has taken the key. */
-function useTeclaDeExecutar() {
+/** Ctrl+Enter runs and Ctrl+S saves the code, wherever the cursor is, unless something there has taken the key. */
+function useTeclas() {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+      if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)
+        return
+      const action = { Enter: executar, s: salvarCopia }[event.key]
+      if (!action) return
       event.preventDefault()
-      executar()
+      action()
     }
     addEventListener('keydown', press)
     return () => removeEventListener('keydown', press)

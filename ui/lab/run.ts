@@ -60,9 +60,24 @@ export async function cancelar() {
 
 /** Shows a run that has just been started, from its first line on. */
 export function seguirJob(jobId: string) {
-  useLab.setState({ jobId, abaDireita: 'console', seguirConsole: true })
+  useLab.setState({ jobId, abaDireita: 'console', abaEscolhida: false, seguirConsole: true })
   reloadJobs()
 }
+
+/** Makes room for another run. This one goes on, and stays in the results. */
+export function soltarJob() {
+  useLab.setState({ jobId: null, jobLocal: null, ampliado: null })
+}
+
+// A followed run that ends well shows what it found.
+useJobs.subscribe(({ jobs }, before) => {
+  const { jobId, abaEscolhida } = useLab.getState()
+  if (!jobId || abaEscolhida || jobs === before.jobs) return
+  const job = jobs.find(({ id }) => id === jobId)
+  const was = before.jobs.find(({ id }) => id === jobId)
+  if (job?.state === 'succeeded' && was?.state !== 'succeeded' && job.artifacts.length > 0)
+    useLab.setState({ abaDireita: 'resultados' })
+})
 
 export async function procurarR() {
   useLab.setState({ procurandoR: true })

@@ -20,6 +20,8 @@ export interface EstadoDoLab {
   cartaoPedido: string | null
   /** The loaded card as it is stored, untranslated. */
   meta: RScriptMeta | null
+  /** The card has just come: the list is to show it, whatever it was searched for before. */
+  revelarCartao: boolean
   codigo: string
   /** The code as last read from disk. */
   codigoOriginal: string
@@ -32,18 +34,19 @@ export interface EstadoDoLab {
   infoArquivos: Record<string, FileEntry | null>
   escolhendo: boolean
 
-  /** The followed run: the last one started here, or the last installation of packages. */
+  /** The followed run: the last one started here since a card was opened, or the last installation of packages. */
   jobId: string | null
   /** That run as it was answered, until the store holds it. */
   jobLocal: JobRecord | null
   iniciando: boolean
   cancelando: boolean
-  exportando: boolean
   salvando: boolean
   procurandoR: boolean
 
   abaCentro: AbaCentro
   abaDireita: AbaDireita
+  /** The person chose that tab since the run began: its end leaves it. */
+  abaEscolhida: boolean
   seguirConsole: boolean
   confirmandoRestaurar: boolean
   ampliado: Artifact | null
@@ -59,6 +62,7 @@ const INICIAL: EstadoDoLab = {
   rotaTratada: null,
   cartaoPedido: null,
   meta: null,
+  revelarCartao: false,
   codigo: '',
   codigoOriginal: '',
   valores: {},
@@ -71,11 +75,11 @@ const INICIAL: EstadoDoLab = {
   jobLocal: null,
   iniciando: false,
   cancelando: false,
-  exportando: false,
   salvando: false,
   procurandoR: false,
   abaCentro: 'parametros',
   abaDireita: 'console',
+  abaEscolhida: false,
   seguirConsole: true,
   confirmandoRestaurar: false,
   ampliado: null,

@@ -3,9 +3,9 @@ import { textos } from '../../familia'
 /** Language, editor, viewer and what the portal's history receives. */
 export default textos({
   'config.aparencia.idioma.dica': [
-    'Muda na hora a interface, os menus e os textos das análises.',
-    'Changes the interface, the menus and the texts of the analyses at once.',
-    'Cambia al momento la interfaz, los menús y los textos de los análisis.',
+    'Muda na hora a interface, os menus e os formulários das análises. Os resultados e os relatórios são escritos em português.',
+    'Changes the interface, the menus and the forms of the analyses at once. Results and reports are written in Portuguese.',
+    'Cambia al momento la interfaz, los menús y los formularios de los análisis. Los resultados y los informes se escriben en portugués.',
   ],
 
   'config.aparencia.editor.titulo': ['Editor de código', 'Code editor', 'Editor de código'],

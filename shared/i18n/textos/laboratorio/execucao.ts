@@ -9,9 +9,9 @@ export default textos({
   'laboratorio.aba.resultados': ['Resultados', 'Results', 'Resultados'],
   'laboratorio.aba.sobre': ['Sobre', 'About', 'Acerca de'],
   'laboratorio.bloqueio.em_andamento': [
-    'Uma execução está em andamento',
-    'A run is in progress',
-    'Hay una ejecución en curso',
+    'Esta execução está em andamento. Para começar outra, escolha uma análise na lista.',
+    'This run is in progress. To start another, choose an analysis from the list.',
+    'Esta ejecución está en curso. Para empezar otra, elija un análisis de la lista.',
   ],
   'laboratorio.bloqueio.entradas': [
     'Esta análise recebe {faixa}',

@@ -35,6 +35,12 @@ export default textos({
     'The columns of the table could not be read: type the name.',
     'No se pudieron leer las columnas de la tabla: escriba el nombre.',
   ],
+  'laboratorio.param.filtrar': ['Filtrar', 'Filter', 'Filtrar'],
+  'laboratorio.param.filtrar_vazio': [
+    'Nenhum nome com este texto.',
+    'No name with this text.',
+    'Ningún nombre con este texto.',
+  ],
   'laboratorio.param.erro_colunas': [
     'As colunas da tabela não puderam ser lidas: {erro} Escreva o nome.',
     'The columns of the table could not be read: {erro} Type the name.',
