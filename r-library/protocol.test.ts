@@ -58,8 +58,9 @@ test.concurrent.each([
   ['tv_init()\ntv_metric("n", 1)\ntv_fail("Sem tv_run.")', 'Sem tv_run.'],
   ['tv_init()\ntv_metric("n", 1)\nstop("sem tv_run")', /sem tv_run/],
 ])('a failure ends in results.json too: %s', async (code, sentence) => {
-  const { results, exitCode } = await run(code)
+  const { results, exitCode, console } = await run(code)
   expect(exitCode).toBe(1)
+  expect(console.match(/Falta a coluna|abre|sem tv_run/gi)).toHaveLength(1)
   expect(results).toMatchObject({ status: 'failed', metrics: { n: 1 }, error: expect.stringMatching(sentence) })
 })
 

@@ -72,5 +72,16 @@ function decidirEstado(job: ActiveJob, end: ChildEnd, results: ResultsFile | nul
   if (end.code === 0) return { state: 'succeeded' }
   if (end.signal) return failed(t('erro.execucao_r.encerrado_por_sinal', { sinal: end.signal }))
   if (end.code === null) return failed(t('erro.execucao_r.encerrou_sem_codigo'))
-  return failed(t('erro.execucao_r.encerrou_com_codigo', { codigo: end.code }))
+  return failed(printedError(job.console) ?? t('erro.execucao_r.encerrou_com_codigo', { codigo: end.code }))
+}
+
+/** What R itself said of the error that ended a script of one's own. */
+function printedError(console: string[]): string | null {
+  const first = console.findLastIndex((line) => /^\[stderr\] Err(or|o)\b/.test(line))
+  if (first < 0) return null
+  return console
+    .slice(first)
+    .flatMap((line) => (line.startsWith('[stderr] ') ? line.slice('[stderr] '.length) : []))
+    .filter((line) => !/^(Execution halted|Execução interrompida|Ejecución interrumpida)$/.test(line))
+    .join('\n')
 }

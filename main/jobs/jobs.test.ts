@@ -109,6 +109,10 @@ test('a script that fails says why', async () => {
   const writeResults = (text: string) =>
     `source(Sys.getenv("TV_INPUT")); writeLines('${text}', file.path(.tv_input$job_dir, "results.json"))`
   const cases: [code: string, expected: Partial<JobRecord>][] = [
+    [
+      'f <- function(x) stop("idade negativa: ", x)\nmessage("antes")\nf(3)',
+      { exitCode: 1, error: 'Error in f(3) : idade negativa: 3' },
+    ],
     ['quit(status = 3)', { exitCode: 3, error: expect.stringContaining('código 3') }],
     [
       writeResults('{"status":"failed","error":"Falta a coluna."}'),
