@@ -31,9 +31,7 @@ export function Artefato(props: ArtefatoProps) {
     <section className="outcome">
       <div className="section-head">
         <Icon>{ICONES[type] ?? '📎'}</Icon>
-        <h3 className="cut" title={title}>
-          {title}
-        </h3>
+        <h3>{title}</h3>
         <span className="spacer" />
         {path && (
           <IconButton

@@ -6,7 +6,7 @@ import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
 import { mudarCodigo, mudarValor, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
-import { executar } from './run'
+import { executar, seguirJob } from './run'
 import { useLab } from './state'
 
 const empty = useLab.getState()
@@ -167,6 +167,32 @@ test('two presses start one run, with the edited code only when it differs', asy
   mudarCodigo('mudado')
   await executar()
   expect(runs()[1]).toEqual({ ...request, code: 'mudado' })
+})
+
+test('opening a card, also the same one, makes room for another run', async () => {
+  await selecionarScript('a')
+  useLab.setState({ entradas: ['/x.tsv'] })
+  await executar()
+  expect(useLab.getState().jobId).toBe('j')
+  await selecionarScript('a')
+  expect(useLab.getState()).toMatchObject({ jobId: null, entradas: ['/x.tsv'] })
+  await executar()
+  expect(asked.filter(([channel]) => channel === CHANNELS.jobRun)).toHaveLength(2)
+})
+
+test.each([
+  ['succeeded', false, 'resultados'],
+  ['succeeded', true, 'console'],
+  ['failed', false, 'console'],
+])('a run that %s, with a tab chosen meanwhile: %s, ends on %s', async (state, abaEscolhida, shown) => {
+  const job = (state: string) => ({
+    jobs: [{ id: 'j', state, artifacts: [{ type: 'metric' }], inputFiles: [] } as never],
+  })
+  seguirJob('j')
+  useLab.setState({ abaEscolhida })
+  useJobs.setState(job('running'))
+  useJobs.setState(job(state))
+  expect(useLab.getState().abaDireita).toBe(shown)
 })
 
 test('files chosen beyond what the card takes push out the oldest', async () => {

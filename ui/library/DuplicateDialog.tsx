@@ -102,7 +102,7 @@ export function DuplicateDialog({ copy, onClose }: DuplicateDialogProps) {
             }}
           />
         </Field>
-        <p className="faint small">{t('biblioteca.duplicar.rodape')}</p>
+        {copy.sourceId && <p className="faint small">{t('biblioteca.duplicar.rodape')}</p>}
       </div>
     </Modal>
   )

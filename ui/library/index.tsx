@@ -33,7 +33,6 @@ import {
   countsOf,
   filterCards,
   groupCards,
-  type InstalledPackages,
   NO_FILTERS,
 } from './catalog'
 import { type Copy, copyOf, copyOfTemplate, DuplicateDialog } from './DuplicateDialog'
@@ -77,7 +76,7 @@ export function LibraryView() {
   const shared = { installed, estadoDe: modelos.estadoDe, document }
   return (
     <div className="library">
-      <Filters filters={filters} onFilter={setFilters} installed={installed} />
+      <Filters filters={filters} onFilter={setFilters} packages={packages} />
       <div className="page">
         <Head cards={cards} loading={loading} onReload={reload} packages={packages} />
         <Problem packages={packages} />
@@ -131,10 +130,10 @@ export function LibraryView() {
 interface FiltersProps {
   filters: CardFilters
   onFilter: (filters: CardFilters) => void
-  installed: InstalledPackages
+  packages: Packages
 }
 
-function Filters({ filters, onFilter, installed }: FiltersProps) {
+function Filters({ filters, onFilter, packages: { installed, unavailable } }: FiltersProps) {
   const { t } = useI18n()
   const { query, categories, onlyRunnable } = filters
   const active = query.trim() !== '' || categories.length > 0 || onlyRunnable
@@ -152,14 +151,16 @@ function Filters({ filters, onFilter, installed }: FiltersProps) {
         placeholder={t('biblioteca.busca.placeholder')}
         onChange={(text) => onFilter({ ...filters, query: text })}
       />
-      <Switch
-        checked={onlyRunnable}
-        disabled={!installed}
-        label={t(
-          installed ? 'biblioteca.filtro.executaveis' : 'biblioteca.filtro.executaveis_sem_verificacao',
-        )}
-        onChange={(checked) => onFilter({ ...filters, onlyRunnable: checked })}
-      />
+      {!unavailable && (
+        <Switch
+          checked={onlyRunnable}
+          disabled={!installed}
+          label={t(
+            installed ? 'biblioteca.filtro.executaveis' : 'biblioteca.filtro.executaveis_sem_verificacao',
+          )}
+          onChange={(checked) => onFilter({ ...filters, onlyRunnable: checked })}
+        />
+      )}
       <Button
         size="sm"
         variant="ghost"

@@ -16,7 +16,9 @@ test('once an installation has ended, R is asked again what it has', async () =>
       on: () => () => {},
     }),
   )
-  const run = (id: string, state: string) => ({ jobs: [{ id, state } as never] })
+  const run = (id: string, state: string) => ({
+    jobs: [{ id, state, inputFiles: [], artifacts: [] } as never],
+  })
   expect(await installPackages(['lme4'])).toBe('i')
   for (const step of [run('other', 'failed'), run('i', 'running')]) useJobs.setState(step)
   expect(asked).toEqual([CHANNELS.rInstallPackages])

@@ -15,9 +15,7 @@ export function ArtifactHead({ icon, artifact: { title, path }, children }: Arti
   return (
     <div className="section-head">
       <Icon>{icon}</Icon>
-      <h3 className="cut" title={title}>
-        {title}
-      </h3>
+      <h3>{title}</h3>
       {children}
       {path && (
         <IconButton size="sm" title={t('resultados.acao.mostrar_arquivo')} onClick={() => showOutput(path)}>

@@ -172,7 +172,7 @@ function FileList({ files, inputFiles }: { files: Artifact[]; inputFiles: string
         <h3>{t('resultados.arquivos.titulo')}</h3>
         <span className="faint small">{tn('resultados.arquivos.contagem', files.length)}</span>
       </div>
-      <div className="rows">
+      <div className="rows files">
         {files.map((artifact, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: see above
           <FileRow key={index} artifact={artifact} inputFiles={inputFiles} />
@@ -186,18 +186,15 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
   const { t } = useI18n()
   const { title, path, description } = artifact
   const name = (
-    <span className="cut" title={descricaoVisivel(description) ?? title}>
-      {title}
+    <span className="name" title={descricaoVisivel(description) ?? undefined}>
+      <Icon>{path ? kindIcon(tipoDoCaminho(path)) : '📄'}</Icon>
+      <span>{title}</span>
+      <span className="faint small cut" title={path}>
+        {path ? baseName(path) : '—'}
+      </span>
     </span>
   )
-  if (!path)
-    return (
-      <div>
-        <Icon>📄</Icon>
-        {name}
-        <span className="faint small">—</span>
-      </div>
-    )
+  if (!path) return <div>{name}</div>
 
   const attachment = anexoDoArtefato(artifact, inputFiles)
   const isOverlay = attachment?.param === 'overlay'
@@ -211,50 +208,47 @@ function FileRow({ artifact, inputFiles }: { artifact: Artifact; inputFiles: str
       : 'resultados.acao.abrir_visualizador'
   return (
     <div>
-      <Icon>{kindIcon(tipoDoCaminho(path))}</Icon>
       {name}
-      <span className="faint small cut" title={path}>
-        {baseName(path)}
+      <span className="buttons">
+        {isOverlay && (
+          <>
+            <Button
+              size="sm"
+              title={t('resultados.ia.revisar_dica', names)}
+              onClick={() => openViewer(opened, { ...over, review: true })}
+            >
+              {t('resultados.ia.revisar')}
+            </Button>
+            <Button
+              size="sm"
+              variant="subtle"
+              title={t('resultados.ia.comparar_dica', names)}
+              onClick={() => openViewer(opened, { ...over, compare: true })}
+            >
+              {t('resultados.ia.comparar')}
+            </Button>
+          </>
+        )}
+        {attachment && (
+          <Tag
+            variant="violet"
+            title={t(
+              isOverlay ? 'resultados.anexo.sobre_volume_dica' : 'resultados.anexo.sobre_registro_dica',
+              {
+                base: attachment.base,
+              },
+            )}
+          >
+            {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
+          </Tag>
+        )}
+        <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showOutput(path)}>
+          📁
+        </IconButton>
+        <IconButton size="sm" title={t(open, { base })} onClick={() => openViewer(opened, over)}>
+          👁
+        </IconButton>
       </span>
-      <span className="spacer" />
-      {isOverlay && (
-        <>
-          <Button
-            size="sm"
-            title={t('resultados.ia.revisar_dica', names)}
-            onClick={() => openViewer(opened, { ...over, review: true })}
-          >
-            {t('resultados.ia.revisar')}
-          </Button>
-          <Button
-            size="sm"
-            variant="subtle"
-            title={t('resultados.ia.comparar_dica', names)}
-            onClick={() => openViewer(opened, { ...over, compare: true })}
-          >
-            {t('resultados.ia.comparar')}
-          </Button>
-        </>
-      )}
-      {attachment && (
-        <Tag
-          variant="violet"
-          title={t(
-            isOverlay ? 'resultados.anexo.sobre_volume_dica' : 'resultados.anexo.sobre_registro_dica',
-            {
-              base: attachment.base,
-            },
-          )}
-        >
-          {t(isOverlay ? 'resultados.anexo.sobre_volume' : 'resultados.anexo.sobre_registro', { base })}
-        </Tag>
-      )}
-      <IconButton size="sm" title={t('resultados.acao.mostrar_pasta')} onClick={() => showOutput(path)}>
-        📁
-      </IconButton>
-      <IconButton size="sm" title={t(open, { base })} onClick={() => openViewer(opened, over)}>
-        👁
-      </IconButton>
     </div>
   )
 }

@@ -5,6 +5,9 @@ import { useJobs } from './store'
 
 // Whoever starts a run and goes elsewhere is told how it ended.
 
+/** Whoever reads something else meanwhile takes a while to look up. */
+const TOLD_MS = 15_000
+
 const watched = new Set<string>()
 
 /** For a screen that shows a run: while it does, nobody needs a message about its end. */
@@ -28,6 +31,7 @@ useJobs.subscribe(({ jobs }, before) => {
       kind: job.state === 'succeeded' ? 'success' : 'error',
       title: t(`resultados.toast.terminou.${job.state}`),
       message: [labelOf(t, job), detailOf(t, job, card)].filter(Boolean).join(' · '),
+      timeout: TOLD_MS,
       action: { label: t('resultados.toast.terminou.ver'), run: () => navigate(ROUTES.results, { job: id }) },
     })
   }

@@ -2,10 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { CHANNELS, EVENTS } from '../../bridge/channels'
 import { createBridge } from '../../bridge/lumacrest'
 import type { Artifact, JobEvent, JobRecord } from '../../shared/jobs'
+import type { RScriptMeta } from '../../shared/scripts'
 import { connectBridge, t, useStore } from '../shell'
 import { removeJob } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
+import './endings'
 import { formatParamValue, groupArtifacts, metricValue } from './outputs'
+import { detailOf } from './states'
 import { reloadJobs, useJobs } from './store'
 
 let answers: Record<string, unknown>
@@ -98,6 +101,22 @@ test('the runs come with the sign-in and go with the sign-out', async () => {
   emit('jobEvent', line(2))
   vi.runAllTimers()
   expect(useJobs.getState()).toEqual({ jobs: [], consoleLines: {}, activeJobId: null })
+})
+
+test('runs without a label are told apart, and one that ends out of sight says so', () => {
+  const run = (state: JobRecord['state'], more = {}) =>
+    job('a', { state, scriptTitle: 'Grupos', label: 'Grupos', inputFiles: ['/d/clinica.tsv'], ...more })
+  const card = { id: 'grupos', params: [{ name: 'v', type: 'column' }] } as unknown as RScriptMeta
+  const artifacts: Artifact[] = [{ type: 'metric', title: 'Valor de p', value: 6e-22 }]
+  const ended = run('succeeded', { scriptId: 'grupos', params: { v: 'idade' }, artifacts })
+  expect(detailOf(t, ended, card)).toBe('clinica.tsv · idade · Valor de p < 0,001')
+  expect(detailOf(t, { ...ended, label: 'Piloto' }, card)).toBe('Grupos')
+
+  useJobs.setState({ jobs: [run('running')] })
+  useJobs.setState({ jobs: [run('running', { progress: 50 })] })
+  useJobs.setState({ jobs: [ended] })
+  useJobs.setState({ jobs: [{ ...ended }] })
+  expect(useStore.getState().toasts.map(({ title }) => title)).toEqual(['Execução concluída'])
 })
 
 test('a run that could not be removed is not reported as removed', async () => {
