@@ -59,7 +59,9 @@ function JobState({ job }: { job: JobRecord }) {
   const elapsed = useElapsed(job)
   const { label, variant } = ESTADO_JOB[job.state]
   const card = useStore(({ scripts }) => scripts.find(({ id }) => id === job.scriptId))
-  const message = isInProgress(job) ? job.progressMessage || titleOf(t, job) : detailOf(t, job, card)
+  // Of a run that has ended, the last step says nothing any more.
+  const step = isInProgress(job) && job.progressMessage
+  const message = step || detailOf(t, job, card) || titleOf(t, job)
   return (
     <>
       <div className="state">

@@ -6,7 +6,7 @@ import { useJobs } from './store'
 // Whoever starts a run and goes elsewhere is told how it ended.
 
 /** Whoever reads something else meanwhile takes a while to look up. */
-const TOLD_MS = 15_000
+const TOLD_MS = 9000
 
 const watched = new Set<string>()
 
