@@ -36,7 +36,7 @@ export function CardList({ modelos }: { modelos: Modelos }) {
     const card = list.current!.querySelector('.active')
     card?.scrollIntoView({ block: 'nearest' })
     // Without its filters the list is drawn again, with the card.
-    useLab.setState(card ? { revelarCartao: false } : SEM_FILTROS)
+    useLab.setState(card || items.length === total ? { revelarCartao: false } : SEM_FILTROS)
   })
 
   return (

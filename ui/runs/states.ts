@@ -60,7 +60,10 @@ function hasLabel({ label, scriptTitle }: JobRecord): boolean {
 
 const CLOCK_MS = 500
 
-/** How long a run has taken, in milliseconds; while it goes on, the answer grows twice a second. */
+/**
+ * How long a run has taken, in milliseconds; while it goes on, the answer grows twice a second. Nobody knows it of one
+ * that the application's own end broke off.
+ */
 export function useElapsed(job: JobRecord | null): number | null {
   const running = job !== null && isInProgress(job)
   const [now, setNow] = useState(Date.now)
@@ -74,6 +77,6 @@ export function useElapsed(job: JobRecord | null): number | null {
   if (!job) return null
   if (job.durationMs !== undefined) return job.durationMs
   const start = Date.parse(job.startedAt)
-  if (Number.isNaN(start)) return null
+  if (Number.isNaN(start) || (!running && !job.finishedAt)) return null
   return Math.max(0, (job.finishedAt ? Date.parse(job.finishedAt) : now) - start)
 }

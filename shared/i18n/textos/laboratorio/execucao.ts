@@ -76,11 +76,6 @@ export default textos({
     'The run did not start',
     'La ejecución no comenzó',
   ],
-  'laboratorio.toast.exportar_erro': [
-    'O relatório não foi gravado',
-    'The report was not written',
-    'El informe no se guardó',
-  ],
   'laboratorio.toast.instalacao_iniciada.titulo': [
     'Instalando pacotes R',
     'Installing R packages',
@@ -101,7 +96,6 @@ export default textos({
     'It could not be shown in its folder',
     'No se pudo mostrar en la carpeta',
   ],
-  'laboratorio.toast.relatorio_exportado': ['Relatório gravado', 'Report written', 'Informe guardado'],
   'laboratorio.toast.salvar_erro': [
     'O código não foi salvo',
     'The code was not saved',
