@@ -88,7 +88,7 @@ function Aviso({ job }: { job: JobRecord }) {
   if (job.state === 'failed' && job.error)
     return (
       <Alert kind="error" title={t('laboratorio.resultados.falhou')}>
-        {job.error}
+        <p className="run-error">{job.error}</p>
       </Alert>
     )
   if (job.state === 'canceled')

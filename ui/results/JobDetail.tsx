@@ -216,7 +216,7 @@ function Outcome({ job: { state, error } }: { job: JobRecord }) {
   if (state === 'failed')
     return (
       <Alert kind="error" title={t('resultados.falhou.titulo')}>
-        <p>{error || t('resultados.falhou.sem_mensagem')}</p>
+        <p className="run-error">{error || t('resultados.falhou.sem_mensagem')}</p>
         <p className="run-note">{t('resultados.falhou.nota')}</p>
       </Alert>
     )
