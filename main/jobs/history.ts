@@ -44,16 +44,9 @@ function newestFirst(records: readonly JobRecord[]): JobRecord[] {
   return dated.sort((a, b) => b.time - a.time).map(({ record }) => record)
 }
 
-/** No process of an earlier start is left to finish this job. */
+/** No process of an earlier start is left to finish this job. When it ended nobody knows. */
 function interrupted(record: JobRecord): JobRecord {
-  const now = new Date()
-  return {
-    ...record,
-    state: 'failed',
-    finishedAt: now.toISOString(),
-    durationMs: Math.max(0, now.getTime() - Date.parse(record.startedAt)) || 0,
-    error: t('erro.execucao.interrompida_pelo_app'),
-  }
+  return { ...record, state: 'failed', error: t('erro.execucao.interrompida_pelo_app') }
 }
 
 const encoded = new WeakMap<object, Uint8Array>()

@@ -62,7 +62,7 @@ test('records from the file are brought into form, and jobs of an earlier start 
     },
     { id: 'b', state: 'failed', label: 'Título', error: expect.stringContaining('fechado') },
   ])
-  expect(getJob('b')!.durationMs).toBeGreaterThan(1e9)
+  expect(getJob('b')).not.toHaveProperty('durationMs') // until the next start it was not running
   expect(getJob('b')).not.toHaveProperty('extra')
 })
 
