@@ -33,6 +33,7 @@ export interface JobRequest {
   label?: string
 }
 
+/** In the list of all jobs, tables have their first rows only; the request for one job answers them all. */
 export interface JobRecord {
   id: string
   scriptId: string

@@ -1,5 +1,6 @@
 import { readFileSync, renameSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { isRecord } from '../../shared/is-record'
 import { messageOf } from '../../shared/result'
 import { isPathInside } from './containment'
@@ -21,8 +22,8 @@ export interface Store<T> {
 
 export interface StoreOptions<T> {
   /**
-   * For values that change many times a second: `set` writes at most once in so many milliseconds, and at
-   * the end of the process. `trySet` always writes at once.
+   * For values that change many times a second: `set` writes at most once in about so many milliseconds, and
+   * at the end of the process. `trySet` always writes at once.
    */
   writeEveryMs?: number
   /**
@@ -114,6 +115,7 @@ class StoreFile<T> {
       } catch (error) {
         this.logFailure(error as Error)
       }
+      if (this.options.writeEveryMs) await delay(this.options.writeEveryMs, undefined, { ref: false })
     } while (this.background !== 'writing')
     this.background = 'idle'
     pending.delete(this.flush)

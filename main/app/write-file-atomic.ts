@@ -5,8 +5,9 @@ import { dirname } from 'node:path'
 /**
  * Replaces a small file in one step: a reader, a crash or a power cut finds the whole old content or the
  * whole new one. Creates the folder. Throws, leaving the old file, when it can't be written.
+ * @param options.flush False for what is written often: a power cut may then take it, a crash doesn't.
  */
-export function writeFileAtomic(path: string, data: string | Uint8Array): void {
+export function writeFileAtomic(path: string, data: string | Uint8Array, { flush = true } = {}): void {
   const temporary = `${path}.tmp`
   mkdirSync(dirname(path), { recursive: true })
   try {
@@ -14,7 +15,7 @@ export function writeFileAtomic(path: string, data: string | Uint8Array): void {
     try {
       writeFileSync(file, data)
       // Without this, a power cut soon after the renaming can leave an empty file.
-      fsyncSync(file)
+      if (flush) fsyncSync(file)
     } finally {
       closeSync(file)
     }

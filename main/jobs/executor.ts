@@ -20,7 +20,7 @@ import {
   verificarRuntime,
 } from './preparation'
 import { agendar } from './queue'
-import { getJob, saveJob } from './store'
+import { getJob, removeJob, saveJob } from './store'
 import { getJobTimeoutMs, resolverTempoLimite } from './time-limit'
 
 const SCRIPT_ID_R_DIRETO = 'r-console'
@@ -148,7 +148,11 @@ async function queue(
   isCard: boolean,
   tempoLimiteMs: number,
 ): Promise<void> {
-  saveJob(registro)
+  const failed = saveJob(registro)
+  if (failed) {
+    await removeJob(registro.id)
+    throw new Refusal('ESCRITA_FALHOU', t('erro.execucao_r.escrita_falhou', { detalhe: failed.message }))
+  }
   emitirEstado(registro)
   const command = await montarComando(rscript, registro.jobDir, isCard)
   agendar({ ...command, registro, diretorio: registro.jobDir, usaResults: isCard, tempoLimiteMs })

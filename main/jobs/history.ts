@@ -1,38 +1,61 @@
 import type { JobRecord } from '../../shared/jobs'
 import { createStore, log, pause, perHost, t } from '../app'
-import { isFinal, normalizarRegistro } from './records'
+import { hasRecord, jobFolders, readRecord, writeRecord } from './record-file'
+import { forList, isFinal, normalizarRegistro } from './records'
 
 export const JOBS_FILE = 'jobs.json'
+/** A job that the file doesn't know yet is found by its own record. */
+const WRITE_EVERY_MS = 500
 
 /**
  * The list of every job of the application, newest first, in memory and in its file. Records are never
- * changed in place: whoever gets one may keep it, and must not change its lists and tables.
+ * changed in place: whoever gets one may keep it, and must not change its lists and tables. Of long tables the
+ * list has the first rows; each job's whole record stands in its folder.
  */
 
-const file = createStore<unknown[]>(JOBS_FILE, [], { encode })
+const file = createStore<unknown[]>(JOBS_FILE, [], { encode, writeEveryMs: WRITE_EVERY_MS })
 
 const history = perHost(() => {
   const stored = file.get().flatMap((value) => normalizarRegistro(value) ?? [])
-  const repaired = stored.map((record) => (isFinal(record.state) ? record : interrupted(record)))
-  if (repaired.some((record, i) => record !== stored[i])) {
-    file.set(repaired)
-    log.warn('[jobs] Execuções pendentes do encerramento anterior marcadas como falhas.')
-  }
-  return indexed(repaired)
+  const folders = new Set(jobFolders())
+  const known = stored.map((record) => (folders.delete(record.id) ? compared(record) : record))
+  const found = Array.from(folders).flatMap((id) => readRecord(id) ?? [])
+  if (found.length > 0) log.info(`[jobs] ${found.length} execução(ões) recuperada(s) pelas suas pastas.`)
+  const records = newestFirst([...found, ...known].map(ended).map(forList))
+  if (records.length !== stored.length || records.some((record, i) => record !== stored[i])) file.set(records)
+  return indexed(records)
 })
 
 export function allJobs(): readonly JobRecord[] {
   return history().records
 }
 
+/** As the list has it. */
 export function findJob(id: string): JobRecord | null {
   return history().byId.get(id) ?? null
 }
 
+/** Takes records in the form for the list. */
 export function keepJobs(records: readonly JobRecord[]): void {
   const sorted = newestFirst(records)
   Object.assign(history(), indexed(sorted))
   file.set(sorted)
+}
+
+/** Takes a job out of the list, in the file too. Answers whether that could be written. */
+export function dropJob(id: string): boolean {
+  const records = allJobs().filter((record) => record.id !== id)
+  Object.assign(history(), indexed(records))
+  if (!file.trySet(records)) return true
+  file.set(records)
+  return false
+}
+
+/** The list's file may be older than the job's own record; and before there were such records it held all. */
+function compared(record: JobRecord): JobRecord {
+  if (!isFinal(record.state)) return readRecord(record.id) ?? record
+  if (!hasRecord(record.id)) writeRecord(record)
+  return record
 }
 
 function indexed(records: JobRecord[]) {
@@ -44,9 +67,20 @@ function newestFirst(records: readonly JobRecord[]): JobRecord[] {
   return dated.sort((a, b) => b.time - a.time).map(({ record }) => record)
 }
 
-/** No process of an earlier start is left to finish this job. When it ended nobody knows. */
-function interrupted(record: JobRecord): JobRecord {
-  return { ...record, state: 'failed', error: t('erro.execucao.interrompida_pelo_app') }
+/** No process of an earlier start is left to finish a job. */
+function ended(record: JobRecord): JobRecord {
+  if (isFinal(record.state)) return record
+  log.warn(`[jobs] Execução ${record.id}, pendente do encerramento anterior, marcada como falha.`)
+  const now = new Date()
+  const interrupted: JobRecord = {
+    ...record,
+    state: 'failed',
+    finishedAt: now.toISOString(),
+    durationMs: Math.max(0, now.getTime() - Date.parse(record.startedAt)) || 0,
+    error: t('erro.execucao.interrompida_pelo_app'),
+  }
+  writeRecord(interrupted)
+  return interrupted
 }
 
 const encoded = new WeakMap<object, Uint8Array>()

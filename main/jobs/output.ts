@@ -40,10 +40,7 @@ function receiveProgress(job: ActiveJob, progress: number, message?: string): vo
   const patch = { progress, ...(message && { progressMessage: message }) }
   Object.assign(job.registro, patch)
   emitirEvento({ jobId: job.registro.id, type: 'progress', progress, ...(message && { message }) })
-  const now = Date.now()
-  if (now - job.ultimaPersistencia < INTERVALO_PERSISTENCIA_MS) return
-  job.ultimaPersistencia = now
-  updateJob(job.registro.id, patch)
+  keepNowAndThen(job)
 }
 
 function receiveArtifact(job: ActiveJob, described: Record<string, unknown>): void {
@@ -51,6 +48,16 @@ function receiveArtifact(job: ActiveJob, described: Record<string, unknown>): vo
   if (!artifact) return
   job.artefatos.push(artifact)
   emitirEvento({ jobId: job.registro.id, type: 'artifact', artifact })
+  keepNowAndThen(job)
+}
+
+/** What a run has said so far is there after a reload of the page, and when the application is killed. */
+function keepNowAndThen(job: ActiveJob): void {
+  const now = Date.now()
+  if (now - job.ultimaPersistencia < INTERVALO_PERSISTENCIA_MS) return
+  job.ultimaPersistencia = now
+  const { id, progress, progressMessage } = job.registro
+  updateJob(id, { progress, ...(progressMessage && { progressMessage }), artifacts: job.artefatos })
 }
 
 function acumularConsole(job: ActiveJob, line: string): void {

@@ -4,11 +4,12 @@ import { type Child, log, startChild, t } from '../app'
 import type { ActiveJob, JobTask } from './active-job'
 import { concluir } from './completion'
 import { emitirEstado } from './events'
+import { findJob } from './history'
 import { neighbours } from './neighbours'
 import { emitirLog, tratarLinhaErro, tratarLinhaSaida } from './output'
 import { isFinal } from './records'
 import { iniciarEscadaDeParada } from './stopping'
-import { getJob, updateJob } from './store'
+import { updateJob } from './store'
 import { after, descreverLimite } from './time-limit'
 
 /** The one queue of R jobs: two run, the others wait in order of arrival. */
@@ -37,7 +38,7 @@ function despachar(): void {
   while (ativos.size < MAX_SIMULTANEOS && fila.length > 0) {
     const task = fila.shift()!
     // It may have been cancelled or removed while it was being prepared.
-    if (getJob(task.registro.id)?.state === 'pending') iniciar(task)
+    if (findJob(task.registro.id)?.state === 'pending') iniciar(task)
   }
 }
 
@@ -115,7 +116,7 @@ export async function cancelJob(id: string): Promise<void> {
     iniciarEscadaDeParada(job)
     return
   }
-  const record = getJob(id)
+  const record = findJob(id)
   if (!record || isFinal(record.state) || concluindo.has(id)) return
   const position = fila.findIndex(({ registro }) => registro.id === id)
   if (position < 0) {

@@ -45,6 +45,24 @@ export function normalizarRegistro(value: unknown): JobRecord | null {
   }
 }
 
+/** Rows that the list of all jobs keeps of each table. */
+const LISTED_ROWS = 20
+
+/** A record as the list of all jobs keeps it; the same one when nothing is left out. */
+export function forList(record: JobRecord): JobRecord {
+  if (!record.artifacts.some(({ table }) => table && table.rows.length > LISTED_ROWS)) return record
+  const artifacts = record.artifacts.map((artifact) => {
+    const { table } = artifact
+    return table ? { ...artifact, table: { ...table, rows: table.rows.slice(0, LISTED_ROWS) } } : artifact
+  })
+  return { ...record, artifacts }
+}
+
+/** Whether a record from the list may lack rows. */
+export function mayLackRows({ artifacts }: JobRecord): boolean {
+  return artifacts.some(({ table }) => table && table.rows.length >= LISTED_ROWS)
+}
+
 export function normalizarArtefatos(value: unknown): Artifact[] {
   return Array.isArray(value) ? value.flatMap((one) => normalizeArtifact(one) ?? []) : []
 }

@@ -5,6 +5,7 @@ import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
 import { createStore, log, numero, pause, safeResolve, t, tn } from '../app'
 import { removerPasta } from './folders'
 import { allJobs, findJob, keepJobs } from './history'
+import { removeRecord } from './record-file'
 import { isFinal } from './records'
 
 export const JOB_SIZES_FILE = 'jobs-sizes.json'
@@ -45,6 +46,7 @@ export function pruneJobs(maxJobs = MAX_JOBS_DEFAULT, maxBytes = MAX_JOBS_BYTES_
   )
   if (cut.length === 0) return 0
   const freed = totalSize(cut)
+  for (const { id } of cut) removeRecord(id)
   const gone = new Set(cut)
   keepJobs(allJobs().filter((job) => !gone.has(job)))
   for (const job of cut) removerPasta(job.jobDir)

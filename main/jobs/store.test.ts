@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { JobRecord } from '../../shared/jobs'
 import { paths, useHost } from '../app'
 import { jobDirFor, removerPasta } from './folders'
+import { JOB_RECORD_FILE } from './record-file'
 import { normalizarRegistro } from './records'
 import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT } from './storage'
 import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
@@ -138,7 +139,9 @@ test('folders are measured without their links, a few at once', async () => {
     maxJobs: 200,
     pendingMeasurements: 12,
   })
-  await expect.poll(async () => (await jobsStorageUsage()).totalBytes).toBe(20_000)
+  const records = jobs.map(({ jobDir }) => statSync(join(jobDir, JOB_RECORD_FILE)).size)
+  const bytes = records.reduce((sum, size) => sum + size, 20_000)
+  await expect.poll(async () => (await jobsStorageUsage()).totalBytes).toBe(bytes)
 })
 
 test('nothing outside the jobs folder is removed, nor that folder itself', async () => {
@@ -172,4 +175,33 @@ test('of many changes on their way to the disk, the last one stays', async () =>
     { id: 'job-2', progress: 99 },
     { id: 'job-1', artifacts: [{ table }] },
   ])
+})
+
+test('a job is kept whole by its own record, whatever became of the list', async () => {
+  const rows = Array.from({ length: 500 }, (_, i) => [i, 'x'])
+  const artifacts = [
+    { type: 'table' as const, title: 'T', table: { columns: ['a', 'b'], rows, totalRows: 900 } },
+  ]
+  // A list of before the records, and what a killed application left.
+  begin([job(1, { artifacts }), job(2, { state: 'running' }), job(4)])
+  mkdirSync(jobDirFor('job-1'), { recursive: true })
+  saveJob(job(3, { artifacts }))
+  updateJob('job-3', { label: 'novo' })
+  await removeJob('job-4')
+
+  const userData = paths.userDataDir()
+  const lists = [onDisk(), [job(2, { state: 'running' })], []]
+  expect(lists[0].map(({ id }: JobRecord) => id)).not.toContain('job-4')
+  for (const list of lists) {
+    writeFileSync(inUserData('jobs.json'), JSON.stringify(list))
+    useHost(createFakeHost({ folders: { userData } }))
+    expect(listJobs().map(({ id, state }) => `${id} ${state}`)).toEqual([
+      'job-3 succeeded',
+      'job-2 failed',
+      'job-1 succeeded',
+    ])
+    for (const id of ['job-1', 'job-3']) expect(getJob(id)?.artifacts).toEqual(artifacts)
+    expect(listJobs()[0]).toMatchObject({ label: 'novo', artifacts: [{ table: { totalRows: 900 } }] })
+    expect(listJobs()[0]!.artifacts[0]!.table!.rows).toEqual(rows.slice(0, 20))
+  }
 })

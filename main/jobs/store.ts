@@ -1,41 +1,51 @@
 import type { JobRecord } from '../../shared/jobs'
 import { log } from '../app'
 import { jobDirFor, removerPasta } from './folders'
-import { allJobs, findJob, keepJobs } from './history'
-import { isFinal, normalizarRegistro } from './records'
+import { allJobs, dropJob, findJob, keepJobs } from './history'
+import { readRecord, removeRecord, writeRecord } from './record-file'
+import { forList, isFinal, mayLackRows, normalizarRegistro } from './records'
 import { forgetSizes, MAX_JOBS_DEFAULT, measureLater, pruneJobs } from './storage'
 
-/** The newest first. */
+/** The newest first. Of each table they have the first rows only: `getJob` answers the whole record. */
 export function listJobs(limit = MAX_JOBS_DEFAULT): JobRecord[] {
   return allJobs().slice(0, limit >= 1 ? limit : MAX_JOBS_DEFAULT)
 }
 
 export function getJob(id: string): JobRecord | null {
-  return findJob(id)
+  const listed = findJob(id)
+  if (!listed || !mayLackRows(listed)) return listed
+  const artifacts = readRecord(id)?.artifacts
+  return artifacts?.length === listed.artifacts.length ? { ...listed, artifacts } : listed
 }
 
-/** Adds a job, or replaces the one with its id. */
-export function saveJob(value: JobRecord): void {
+/**
+ * Adds a job, or replaces the one with its id. It is on the disk afterwards; else the answer says why not, and
+ * the job is known until the application ends.
+ */
+export function saveJob(value: JobRecord): Error | null {
   const record = normalizarRegistro(value)
   if (!record) {
     log.warn('[jobs] Registro de execução inválido descartado.')
-    return
+    return null
   }
-  keepJobs([record, ...allJobs().filter(({ id }) => id !== record.id)])
+  const failed = writeRecord(record)
+  keepJobs([forList(record), ...allJobs().filter(({ id }) => id !== record.id)])
   pruneJobs()
   if (isFinal(record.state)) measureLater(record)
+  return failed
 }
 
 /** Answers the whole record after the change; null for an id that is not stored. */
 export function updateJob(id: string, patch: Partial<JobRecord>): JobRecord | null {
-  const stored = findJob(id)
+  const stored = getJob(id)
   if (!stored) return null
   // Artefacts that stay as they are were checked before, and their tables can be long.
   const { artifacts = [], ...rest } = patch
   const merged = normalizarRegistro({ ...stored, ...rest, id, artifacts })
   if (!merged) return null
   if (!patch.artifacts) merged.artifacts = stored.artifacts
-  keepJobs(allJobs().map((record) => (record === stored ? merged : record)))
+  writeRecord(merged)
+  keepJobs(allJobs().map((record) => (record.id === id ? forList(merged) : record)))
   if (isFinal(merged.state) && !isFinal(stored.state)) measureLater(merged)
   return merged
 }
@@ -43,8 +53,12 @@ export function updateJob(id: string, patch: Partial<JobRecord>): JobRecord | nu
 /** Removes a job with its folder, or the folder alone when the record is gone. */
 export async function removeJob(id: string): Promise<void> {
   if (typeof id !== 'string' || !id) return
-  const record = findJob(id)
-  if (record) keepJobs(allJobs().filter((other) => other !== record))
+  const listed = findJob(id)
+  // While it has a record it comes back at the next start, so it stays in the list too.
+  if (!removeRecord(id)) return
+  const isListed = listed !== null && !dropJob(id)
   forgetSizes()
-  await removerPasta(record?.jobDir ?? jobDirFor(id))
+  await removerPasta(listed?.jobDir ?? jobDirFor(id))
+  // On a full disk there was no room for the shorter list until now.
+  if (isListed) keepJobs(allJobs())
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
 import { checkPackages, usePackages } from '../packages'
-import { useWatched } from '../runs'
+import { useWatched, useWholeRun } from '../runs'
 import { Button, Empty, Loading, Splitter, Tabs, tituloDoScript, useI18n, useRoute, useStore } from '../shell'
 import { useChegada } from './arrival'
 import { Assistente } from './assistant/Assistente'
@@ -146,7 +146,7 @@ interface DireitaProps {
 function Direita({ modelos, pesos }: DireitaProps) {
   const { t } = useI18n()
   const active = useLab((state) => state.abaDireita)
-  const job = useJobSeguido()
+  const job = useWholeRun(useJobSeguido())
   return (
     <Tabs<AbaDireita>
       active={active}

@@ -18,6 +18,7 @@ import {
   showOutput,
   tipoDoCaminho,
   useWatched,
+  useWholeRun,
 } from '../runs'
 import {
   Alert,
@@ -61,6 +62,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   const { t } = useI18n()
   const [picture, setPicture] = useState<Picture | null>(null)
   useWatched(job.id)
+  const { artifacts } = useWholeRun(job)
   return (
     <section className="detail">
       <div className="top">
@@ -75,7 +77,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
         <Inputs files={job.inputFiles} />
       </div>
       <Artifacts
-        artifacts={job.artifacts}
+        artifacts={artifacts}
         inputFiles={job.inputFiles}
         inProgress={isInProgress(job)}
         onZoom={setPicture}

@@ -1,4 +1,4 @@
-import type { JobEvent, JobRecord, LogLevel } from '../../shared/jobs'
+import type { Artifact, JobEvent, JobRecord, LogLevel } from '../../shared/jobs'
 
 export interface ConsoleLine {
   kind: 'stdout' | 'stderr' | LogLevel | 'sys'
@@ -35,6 +35,8 @@ export function applyJobEvents({ jobs, consoleLines }: JobSlices, events: JobEve
     changed[at] = change(changed[at]!)
   }
 
+  /** Lists of outputs that were copied here, so that nobody else has them yet. */
+  const growing = new Set<Artifact[]>()
   for (const event of events) {
     const { jobId } = event
     switch (event.type) {
@@ -47,7 +49,12 @@ export function applyJobEvents({ jobs, consoleLines }: JobSlices, events: JobEve
         update(jobId, (job) => ({ ...job, progress: event.progress, progressMessage: event.message }))
         break
       case 'artifact':
-        update(jobId, (job) => ({ ...job, artifacts: [...job.artifacts, event.artifact] }))
+        update(jobId, (job) => {
+          const artifacts = growing.has(job.artifacts) ? job.artifacts : [...job.artifacts]
+          growing.add(artifacts)
+          artifacts.push(event.artifact)
+          return { ...job, artifacts }
+        })
         break
       case 'log':
         say(jobId, { kind: event.level, text: event.text })
