@@ -6,7 +6,7 @@ import { type ChildEnd, isPathInside, log, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
 import { reunirArtefatos } from './artifacts'
 import { emitirEstado } from './events'
-import { JOB_CONSOLE_FILE } from './folders'
+import { clearJobTempDir, JOB_CONSOLE_FILE } from './folders'
 import { type ResultsFile, readJobResults } from './results'
 import { updateJob } from './store'
 import { descreverLimite } from './time-limit'
@@ -16,6 +16,7 @@ const LINES_AT_ONCE = 5000
 /** Gathers what an ended job has left, and gives it its final record. */
 export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
   await gravarConsole(job)
+  await clearJobTempDir(job.registro.id)
   const results = job.task.usaResults ? await readJobResults(job.task.diretorio) : null
   const artifacts = await reunirArtefatos(job, results)
   const { state, error } = decidirEstado(job, end, results)

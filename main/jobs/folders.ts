@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/result'
 import { isPathInside, log, paths, safeResolve } from '../app'
@@ -11,6 +12,22 @@ export const JOB_REPORT_FILE = 'relatorio.html'
 
 export function jobDirFor(id: string): string {
   return join(paths.jobsDir(), id)
+}
+
+/**
+ * For what a job's programs write in passing, cleared when it has ended. It isn't in the job's folder: that path has a
+ * blank, which many scripts don't expect there, and is too long for the sockets of Python's workers.
+ */
+export function jobTempDir(id: string): string {
+  return join(tmpdir(), `lumacrest-${id.replace(/\W/g, '').slice(0, 8)}`)
+}
+
+export async function clearJobTempDir(id: string): Promise<void> {
+  try {
+    await rm(jobTempDir(id), { recursive: true, force: true })
+  } catch (error) {
+    log.warn('[jobs] Não foi possível apagar os arquivos temporários da execução:', messageOf(error))
+  }
 }
 
 /** Removes a job's folder with all it holds; nothing outside the jobs folder, and never that itself. */

@@ -1,5 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
 import { createStore, log, pause, perHost, t } from '../app'
+import { clearJobTempDir } from './folders'
 import { hasRecord, jobFolders, readRecord, writeRecord } from './record-file'
 import { forList, isFinal, normalizarRegistro } from './records'
 
@@ -80,6 +81,7 @@ function ended(record: JobRecord): JobRecord {
     error: t('erro.execucao.interrompida_pelo_app'),
   }
   writeRecord(interrupted)
+  void clearJobTempDir(record.id)
   return interrupted
 }
 

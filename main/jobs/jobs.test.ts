@@ -5,7 +5,7 @@ import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { JobEvent, JobRecord, JobRequest } from '../../shared/jobs'
 import { paths, useHost } from '../app'
 import { cancelJob, getJob, getQueuedJobs, handToJobs, runJob, runRawR } from '.'
-import { JOB_CONSOLE_FILE, JOB_OUT_DIR, jobDirFor } from './folders'
+import { JOB_CONSOLE_FILE, JOB_OUT_DIR, jobDirFor, jobTempDir } from './folders'
 import { extrairModelosDoCodigo } from './models'
 import { agendar } from './queue'
 import { isFinal } from './records'
@@ -118,12 +118,15 @@ test('a script that fails says why', async () => {
       writeResults('{"status":"failed","error":"Falta a coluna."}'),
       { exitCode: 0, error: 'Falta a coluna.' },
     ],
-    ['tools::pskill(Sys.getpid(), 9)', { error: expect.stringContaining('SIGKILL') }],
+    ['cat(tempdir(), "\\n"); tools::pskill(Sys.getpid(), 9)', { error: expect.stringContaining('SIGKILL') }],
   ]
   const jobs = await Promise.all(cases.map(([code]) => start(code)))
   for (const [i, job] of jobs.entries()) {
     expect(await finalRecord(job)).toMatchObject({ state: 'failed', ...cases[i]![1] })
   }
+  const killed = jobs.at(-1)!
+  expect(consoleOf(killed)).toContain(jobTempDir(killed.id))
+  expect(existsSync(jobTempDir(killed.id))).toBe(false)
 })
 
 test('free code runs too, and a program that it leaves behind does not keep it running', async () => {

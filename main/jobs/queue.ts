@@ -1,9 +1,11 @@
+import { mkdirSync } from 'node:fs'
 import type { JobRecord, JobState } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { type Child, log, startChild, t } from '../app'
 import type { ActiveJob, JobTask } from './active-job'
 import { concluir } from './completion'
 import { emitirEstado } from './events'
+import { clearJobTempDir, jobTempDir } from './folders'
 import { findJob } from './history'
 import { neighbours } from './neighbours'
 import { emitirLog, tratarLinhaErro, tratarLinhaSaida } from './output'
@@ -52,14 +54,16 @@ function iniciar(task: JobTask): void {
   let job: ActiveJob
   let processo: Child
   try {
+    mkdirSync(jobTempDir(registro.id), { recursive: true, mode: 0o700 })
     processo = startChild(task.rscript, task.argumentos, {
       cwd: task.diretorio,
-      env: task.ambiente,
+      env: { ...task.ambiente, TMPDIR: jobTempDir(registro.id) },
       onStdoutLine: (line) => tratarLinhaSaida(job, line),
       onStderrLine: (line) => tratarLinhaErro(job, line),
     })
   } catch (error) {
     const detalhe = messageOf(error)
+    void clearJobTempDir(registro.id)
     encerrarRegistro(registro, 'failed', t('erro.execucao_r.inicio_falhou', { detalhe }))
     return
   }
