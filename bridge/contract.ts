@@ -90,7 +90,7 @@ export interface Requests {
   projectsList: Value<[], Project[]>
   projectCreate: Result<[request: ProjectCreateRequest], Project>
   projectImport: Result<[], Project | null>
-  projectDelete: Void<[id: string]>
+  projectDelete: Result<[id: string]>
   projectFiles: Result<[id: string, subPath: string | null], FileEntry[]>
   projectScanBids: Result<[rootPath: string], BidsDataset>
   fsPickFiles: Value<[filters: FileFilter[] | null], string[]>

@@ -115,7 +115,7 @@ export function createBridge({ invoke, on }: Transport) {
       list: () => value('projectsList'),
       create: (...args: Args<'projectCreate'>) => result('projectCreate', ...args),
       import: () => result('projectImport'),
-      remove: (id: string) => perform('projectDelete', id),
+      remove: (id: string) => result('projectDelete', id),
       files: (id: string, subPath?: string | null) => result('projectFiles', id, subPath ?? null),
       scanBids: (rootPath: string) => result('projectScanBids', rootPath),
     },

@@ -27,18 +27,23 @@ export function isPathInside(child: unknown, parent: unknown): boolean {
   return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
 }
 
+/** The place that a path stands for, with every link followed; what it names need not exist. */
+export function realPlace(path: string): string | null {
+  return realPath(path, MAX_LINKS)
+}
+
 /** Names may begin and end with blanks: without them, another file would be judged. */
 function comparablePath(value: unknown): string | null {
   const path = typeof value === 'string' ? absolutePath(value) : null
-  const real = path && realPath(path, MAX_LINKS)
+  const real = path && realPlace(path)
   if (!real) return null
   const normal = normalize(real)
   return process.platform === 'win32' || process.platform === 'darwin' ? normal.toLowerCase() : normal
 }
 
 /**
- * The place that a path stands for, though its end may be missing. A link to something missing counts as
- * its target, because writing to the link would create that. Null when the system won't say.
+ * A link to something missing counts as its target, because writing to the link would create that. Null when the
+ * system won't say.
  */
 function realPath(path: string, linksLeft: number): string | null {
   try {

@@ -10,8 +10,9 @@ export {
   captureChild,
   startChild,
 } from './children'
-export { isPathInside, safeResolve } from './containment'
+export { isPathInside, realPlace, safeResolve } from './containment'
 export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
+export { diskReason } from './disk-reason'
 export { emit } from './events'
 export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } from './executables'
 export { openExternalUrl } from './external'

@@ -8,6 +8,7 @@ import { writeFileAtomic } from './write-file-atomic'
 
 const WORKSPACE_POINTER_FILE = 'workspace-path.json'
 const WORKSPACE_FOLDER_NAME = 'Trevalion Lumacrest'
+const DOWNLOADS = 'downloads'
 const FALLBACK_APP_FOLDER = 'trevalion-lumacrest'
 
 /** The user-data folder holds what the application owns, the workspace what the researcher works with. */
@@ -39,52 +40,41 @@ export function workspaceDir(): string {
 }
 
 export function downloadsDir(): string {
-  return join(workspaceDir(), 'downloads')
+  return join(workspaceDir(), DOWNLOADS)
 }
 
-/** Makes a folder the workspace, creates it, and remembers it for the next start. */
+/**
+ * Makes a folder the workspace, creates it, and remembers it for the next start. Throws, and keeps the one in use,
+ * when that fails.
+ */
 export function setWorkspaceDir(path: string): void {
   const dir = safeResolve(path)
   if (!dir) {
     console.warn('[paths] Caminho de pasta de trabalho inválido — alteração ignorada.')
     return
   }
+  mkdirSync(join(dir, DOWNLOADS), { recursive: true })
+  writeFileAtomic(workspacePointer(), `${JSON.stringify({ path: dir }, null, 2)}\n`)
   workspace().dir = dir
-  try {
-    mkdirSync(dir, { recursive: true })
-  } catch (error) {
-    console.warn('[paths] Não foi possível criar a pasta de trabalho:', messageOf(error))
-  }
-  try {
-    writeFileAtomic(workspacePointer(), `${JSON.stringify({ path: dir }, null, 2)}\n`)
-  } catch (error) {
-    console.error('[paths] Falha ao salvar a pasta de trabalho:', messageOf(error))
-  }
-  try {
-    mkdirSync(downloadsDir(), { recursive: true })
-  } catch {
-    // Said above, when the workspace itself couldn't be created.
-  }
 }
 
 /** Creates the standard folders, as far as the disk allows. */
 export function ensureDirs(): void {
-  const dirs = [
-    userDataDir(),
-    logsDir(),
-    jobsDir(),
-    scriptsUserDir(),
-    rUserLibDir(),
-    cacheDir(),
-    workspaceDir(),
-    downloadsDir(),
-  ]
-  for (const dir of dirs) {
-    try {
-      mkdirSync(dir, { recursive: true })
-    } catch (error) {
-      console.error(`[paths] Falha ao criar a pasta "${dir}":`, messageOf(error))
-    }
+  for (const dir of [userDataDir(), logsDir(), jobsDir(), scriptsUserDir(), rUserLibDir(), cacheDir()]) {
+    attempt(dir, () => mkdirSync(dir, { recursive: true }))
+  }
+  const dir = workspaceDir()
+  // The first start brings the default one. Later it may be gone with its drive, and a new one below the empty
+  // mount point would take its place unnoticed.
+  if (!readWorkspacePointer()) attempt(dir, () => setWorkspaceDir(dir))
+  else if (isFolder(dir)) attempt(dir, () => mkdirSync(downloadsDir(), { recursive: true }))
+}
+
+function attempt(dir: string, create: () => void): void {
+  try {
+    create()
+  } catch (error) {
+    console.error(`[paths] Falha ao criar a pasta "${dir}":`, messageOf(error))
   }
 }
 

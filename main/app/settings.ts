@@ -42,20 +42,24 @@ export function languageSetting(): AppSettings['language'] {
   return state().current.language
 }
 
-/** Applies what is valid in the patch, and answers the whole record. */
+/**
+ * Applies what is valid in the patch, and answers the whole record. Throws, and leaves everything as it was, when the
+ * change can't be written.
+ */
 export function updateSettings(patch: SettingsPatch): AppSettings {
   const previous = state().current
   const next = mergeSettings(previous, patch)
   const changed = !isDeepStrictEqual(next, previous)
-  if (changed) {
-    state().current = next
-    state().store.set(next)
-  }
   // The record and the folder in use part ways when the workspace pointer was lost: then choosing the
   // same folder again brings it back.
   const chosenAgain = patch?.workspacePath !== undefined && next.workspacePath !== workspaceDir()
   if (next.workspacePath !== previous.workspacePath || chosenAgain) moveWorkspace(next.workspacePath)
-  if (changed) notify(next, previous)
+  if (changed) {
+    const failed = state().store.trySet(next)
+    if (failed) throw failed
+    state().current = next
+    notify(next, previous)
+  }
   return structuredClone(next)
 }
 

@@ -1,16 +1,25 @@
 import { CHANNELS } from '../../bridge/channels'
+import type { AppSettings, SettingsPatch } from '../../shared/app'
 import { chooseFile, chooseFolder } from '../app/dialogs'
+import { diskReason } from '../app/disk-reason'
+import { Refusal } from '../app/refusal'
 import { registrarValor } from '../app/requests/register'
 import { exigirObjeto, listaDeFiltros, textoOpcional } from '../app/requests/validators'
 import { defaultSettings, getSettings, updateSettings } from '../app/settings'
+import { t } from '../app/translation'
+
+const NAO_GRAVADA = 'write-failed'
 
 export function registrarSettings(): void {
   const publico = { publico: true }
   registrarValor(CHANNELS.settingsGet, getSettings, defaultSettings, publico)
   registrarValor(
     CHANNELS.settingsUpdate,
-    ([alteracao]) => updateSettings(exigirObjeto(alteracao, 'campo.preferencias')),
-    getSettings,
+    ([alteracao]) => alterar(exigirObjeto(alteracao, 'campo.preferencias')),
+    (erro) => {
+      if (erro instanceof Refusal && erro.code === NAO_GRAVADA) throw erro
+      return getSettings()
+    },
     publico,
   )
   registrarValor(
@@ -25,4 +34,13 @@ export function registrarSettings(): void {
     () => null,
     publico,
   )
+}
+
+/** The page tells the person why nothing changed. */
+function alterar(alteracao: SettingsPatch): AppSettings {
+  try {
+    return updateSettings(alteracao)
+  } catch (erro) {
+    throw new Refusal(NAO_GRAVADA, t('erro.disco.preferencias', { detalhe: diskReason(erro) }))
+  }
 }

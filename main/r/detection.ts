@@ -3,6 +3,7 @@ import { CRAN_SITE } from '../../shared/constants'
 import { type RInfo, withoutR } from '../../shared/r'
 import { messageOf } from '../../shared/result'
 import {
+  diskReason,
   emit,
   isExecutableFile,
   log,
@@ -49,11 +50,14 @@ export async function setRPath(path: string): Promise<RInfo> {
   const info = describe(probe, arquivo, 'manual')
   if (!info.available) return info
   // Published first, so that the change of settings below finds the new R known and doesn't look again.
+  const { known } = state()
   publish(info)
   try {
     updateSettings({ rscriptPath: arquivo })
   } catch (error) {
     log.error('[R] Não foi possível salvar o caminho do Rscript:', messageOf(error))
+    if (known) publish(known)
+    return withoutR(t('erro.disco.preferencias', { detalhe: diskReason(error) }))
   }
   log.info('[R] Caminho do Rscript definido manualmente:', arquivo)
   return copy(info)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
 import type { IpcResult } from '../../shared/result'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
-import { chooseFolder, createStore, envelope, log, Refusal } from '../app'
+import { chooseFolder, createStore, diskReason, envelope, log, Refusal, t } from '../app'
 import { limparCongelamento } from '../rigor'
 import { requireAbsolutePath } from './absolute-path'
 import { statOrNull } from './classify'
@@ -90,19 +90,27 @@ function textOf(value: unknown): string {
 }
 
 /** Forgets the record and its frozen weights; the folder stays as it is. */
-export async function removeProject(id: string): Promise<void> {
-  if (typeof id !== 'string' || !id.trim()) return
-  const failed = saveEntries(storedEntries().filter((entry) => (entry as Partial<Project> | null)?.id !== id))
-  if (failed) log.error('[workspace] falha ao remover projeto', fileReasonOf(failed))
-  else log.info('[workspace] projeto removido do cadastro', id)
-
-  setImmediate(() => {
-    Promise.resolve()
-      .then(() => limparCongelamento(id))
-      .catch((error) => {
-        log.warn('[workspace] não foi possível descongelar os pesos do projeto', id, fileReasonOf(error))
-      })
+export function removeProject(id: string): Promise<IpcResult> {
+  return envelope(() => {
+    const failed = saveEntries(
+      storedEntries().filter((entry) => (entry as Partial<Project> | null)?.id !== id),
+    )
+    if (failed) {
+      log.error('[workspace] falha ao remover projeto', fileReasonOf(failed))
+      throw new Refusal('EIO', t('erro.disco.projeto', { detalhe: diskReason(failed) }))
+    }
+    log.info('[workspace] projeto removido do cadastro', id)
+    setImmediate(unfreeze, id)
+    return null
   })
+}
+
+async function unfreeze(id: string): Promise<void> {
+  try {
+    await limparCongelamento(id)
+  } catch (error) {
+    log.warn('[workspace] não foi possível descongelar os pesos do projeto', id, fileReasonOf(error))
+  }
 }
 
 export function importProject(): Promise<IpcResult<Project | null>> {

@@ -1,7 +1,7 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { ProjectCreateRequest } from '../../shared/workspace'
 import { pickFiles, saveFile } from '../app/dialogs'
-import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
+import { registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirCaminho,
   exigirId,
@@ -30,7 +30,7 @@ export function registrarWorkspace(): void {
   registrarValor(CHANNELS.projectsList, listProjects, () => [])
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
   registrarResult(CHANNELS.projectImport, importProject)
-  registrarAcao(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))
+  registrarResult(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))
   registrarResult(CHANNELS.projectFiles, ([id, subpasta]) =>
     listFiles(exigirId(id, 'campo.projeto'), textoOpcional(subpasta, 'campo.subpasta', MAX_CAMINHO)),
   )

@@ -1,8 +1,9 @@
-import { access, constants, rename, rm, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { access, chmod, constants, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, isAbsolute, join, normalize } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { WrittenFile } from '../../shared/workspace'
-import { currentHost, envelope, isPathInside, log, numero, Refusal, t } from '../app'
+import { currentHost, diskReason, envelope, isPathInside, log, numero, Refusal, realPlace, t } from '../app'
 import { statOrNull } from './classify'
 
 const MIB = 1024 * 1024
@@ -10,10 +11,13 @@ const MAX_BYTES = 512 * MIB
 
 /** Writes what the page made, whole or not at all. Path and content come from the page unchecked. */
 export function gravarArquivo(path: unknown, content: unknown): Promise<IpcResult<WrittenFile>> {
-  return envelope(() => gravar(conferirDestino(path), content))
+  return envelope(async () => {
+    const chosen = conferirDestino(path)
+    return { path: chosen, bytes: await gravar(lugarDe(chosen), content) }
+  })
 }
 
-async function gravar(target: string, content: unknown): Promise<WrittenFile> {
+async function gravar(target: string, content: unknown): Promise<number> {
   const bytes = paraBytes(content)
   if (!bytes) throw new Refusal('invalid-content', t('erro.gravar.conteudo_invalido'))
   if (bytes.byteLength > MAX_BYTES) {
@@ -22,15 +26,20 @@ async function gravar(target: string, content: unknown): Promise<WrittenFile> {
   }
   await requireWritableFolder(dirname(target))
 
-  const partial = `${target}.part`
+  // A name of its own, and short: the chosen one may have all the letters that the disk allows.
+  const partial = join(dirname(target), `.${randomUUID()}.part`)
   try {
-    await writeFile(partial, bytes, { flush: true })
+    const replaced = await statOrNull(target)
+    const mode = replaced ? replaced.mode & 0o777 : undefined
+    await writeFile(partial, bytes, { flush: true, flag: 'wx', mode })
+    // Some disks know no modes, and refuse.
+    if (mode !== undefined) await chmod(partial, mode).catch(() => {})
     await rename(partial, target)
-    return { path: target, bytes: bytes.byteLength }
+    return bytes.byteLength
   } catch (error) {
     await rm(partial, { force: true }).catch(() => {})
-    const detalhe = messageOf(error)
-    log.warn(`[fs-write] falha ao gravar ${target}: ${detalhe}`)
+    const detalhe = diskReason(error)
+    log.warn(`[fs-write] falha ao gravar ${target}: ${messageOf(error)}`)
     throw new Refusal('write-failed', t('erro.gravar.falhou', { detalhe }))
   }
 }
@@ -41,10 +50,16 @@ function conferirDestino(path: unknown): string {
   }
   const target = normalize(path.trim())
   if (!isAbsolute(target)) throw new Refusal('invalid-path', t('erro.gravar.caminho_relativo'))
-  if (pastasProibidas().some((folder) => isPathInside(target, folder))) {
+  return target
+}
+
+/** A link stays one: what it leads to is written. */
+function lugarDe(target: string): string {
+  const place = realPlace(target) ?? target
+  if (pastasProibidas().some((folder) => isPathInside(place, folder))) {
     throw new Refusal('forbidden', t('erro.gravar.pasta_do_programa'))
   }
-  return target
+  return place
 }
 
 /** The application's own folders. */

@@ -1,10 +1,22 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
-import { useHost } from '../app'
+import { paths, useHost } from '../app'
 import {
   createProject,
   gravarArquivo,
@@ -95,7 +107,7 @@ describe('projects', () => {
     host.answer.open = () => []
     expect(await importProject()).toEqual({ ok: true, data: null })
 
-    await removeProject(project.id)
+    expect(await removeProject(project.id)).toEqual({ ok: true, data: null })
     expect(listProjects().map(({ name }) => name)).toEqual(['novo'])
     expect(existsSync(join(folder, 'dataset_description.json'))).toBe(true)
   })
@@ -105,6 +117,13 @@ describe('projects', () => {
     useHost(createFakeHost({ folders: { userData: write('ocupado') } }))
     expect(await createProject({ name: 'a', rootPath: folder })).toMatchObject({ ok: false, code: 'EIO' })
     expect(listProjects()).toEqual([])
+  })
+
+  test('one whose removal can not be saved stays in the list', async () => {
+    const project = dataOf(await createProject({ name: 'a', rootPath: folder }))
+    mkdirSync(`${paths.projectsFile()}.tmp`) // the new list can't be written
+    expect(await removeProject(project.id)).toMatchObject({ ok: false, code: 'EIO' })
+    expect(listProjects()).toEqual([project])
   })
 
   test('show their own files only, folders first, numbers in order', async () => {
@@ -239,7 +258,19 @@ describe('saving', () => {
     const view = new Uint16Array([1, 2, 3]).subarray(1, 2)
     expect(await gravarArquivo(path, view)).toEqual({ ok: true, data: { path, bytes: 2 } })
     expect([...readFileSync(path)]).toEqual([2, 0])
-    expect(existsSync(`${path}.part`)).toBe(false)
+  })
+
+  test('a file keeps its mode, a link stays one, and the files beside them are left alone', async () => {
+    const neighbour = write('a.txt.part', 'da pessoa')
+    const path = write('a.txt', 'antigo')
+    chmodSync(path, 0o600)
+    const link = join(folder, 'atalho.txt')
+    symlinkSync('a.txt', link)
+    expect(await gravarArquivo(link, 'novo')).toEqual({ ok: true, data: { path: link, bytes: 4 } })
+    expect([path, neighbour].map((name) => readFileSync(name, 'utf8'))).toEqual(['novo', 'da pessoa'])
+    expect(statSync(path).mode & 0o777).toBe(0o600)
+    expect(readdirSync(folder).toSorted()).toEqual(['a.txt', 'a.txt.part', 'atalho.txt'])
+    expect(lstatSync(link).isSymbolicLink()).toBe(true)
   })
 
   test('refuses what it must', async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { LoginView } from '../login'
 import { Paleta } from '../palette'
+import { WorkspaceGone } from '../settings/WorkspaceGone'
 import { api } from '../shell/api'
 import { Toasts } from '../shell/frame/Toasts'
 import { classes, Spinner } from '../shell/kit'
@@ -72,6 +73,7 @@ function Shell() {
       </div>
       <Toasts />
       <Paleta />
+      <WorkspaceGone />
     </>
   )
 }

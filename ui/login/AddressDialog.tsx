@@ -43,8 +43,9 @@ export function AddressDialog({ portalUrl, onClose, onSaved }: AddressDialogProp
     const expected = addressToSave(address)
     if (!expected) return setError(t('login.endereco.erro_invalido'))
     setSaving(true)
-    await useStore.getState().saveSettings({ portalUrl: expected })
+    const saved = await useStore.getState().saveSettings({ portalUrl: expected })
     setSaving(false)
+    if (!saved) return
     if (useStore.getState().settings?.portalUrl !== expected)
       return setError(t('login.endereco.erro_recusado'))
     useStore.getState().toast({ kind: 'success', title: t('login.toast.endereco_salvo'), message: expected })

@@ -1,18 +1,8 @@
 import type { AppInfo, AppSettings } from '../../shared/app'
-import {
-  Alert,
-  api,
-  Button,
-  Loading,
-  Section,
-  tellFailure,
-  t as translate,
-  useI18n,
-  useOneAtATime,
-  useStore,
-} from '../shell'
+import { Alert, Button, Loading, Section, useI18n, useOneAtATime } from '../shell'
 import { openFolder } from './open'
 import { CodeBox, FolderTable } from './parts'
+import { changeWorkspace } from './workspace'
 
 export interface FoldersTabProps {
   settings: AppSettings
@@ -81,22 +71,4 @@ function Workspace({ path }: { path: string }) {
       </Alert>
     </Section>
   )
-}
-
-async function changeWorkspace() {
-  const { saveSettings, toast } = useStore.getState()
-  try {
-    const chosen = await api.settings.chooseFolder(translate('config.pastas.escolher_dialogo'))
-    if (!chosen) return
-    await saveSettings({ workspacePath: chosen })
-    if (useStore.getState().settings?.workspacePath === chosen)
-      toast({
-        kind: 'success',
-        title: translate('config.pastas.toast.alterada'),
-        message: translate('config.pastas.toast.alterada_msg'),
-      })
-    else tellFailure('config.pastas.toast.recusada', translate('config.pastas.toast.recusada_msg'))
-  } catch (error) {
-    tellFailure('config.pastas.toast.alterar_erro', error)
-  }
 }

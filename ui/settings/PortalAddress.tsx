@@ -37,7 +37,7 @@ export function PortalAddress({ portalUrl }: { portalUrl: string }) {
     const wanted = addressToSave(address)
     if (!wanted) return setError(t('config.conta.endereco.invalido'))
     setError(null)
-    await useStore.getState().saveSettings({ portalUrl: wanted })
+    if (!(await useStore.getState().saveSettings({ portalUrl: wanted }))) return
     if (useStore.getState().settings?.portalUrl !== wanted)
       return setError(t('config.conta.endereco.recusado'))
     useStore.getState().toast({

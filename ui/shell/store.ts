@@ -54,7 +54,8 @@ interface Actions {
   setAuth(auth: AuthStatus): void
   logout(): Promise<void>
   reloadSettings(): Promise<void>
-  saveSettings(patch: SettingsPatch): Promise<void>
+  /** Answers whether they are saved; when they aren't, the person has been told why. */
+  saveSettings(patch: SettingsPatch): Promise<boolean>
   refreshR(force?: boolean): Promise<void>
   reloadScripts(): Promise<void>
   toast(request: ToastRequest): void
@@ -136,10 +137,13 @@ export const useStore = create<State & Actions>()((set, get) => {
     },
 
     async saveSettings(patch) {
-      await api.settings
-        .update(patch)
-        .then((settings) => set({ settings }))
-        .catch((error) => tellFailure('aviso.nao_salvou', error))
+      try {
+        set({ settings: await api.settings.update(patch) })
+        return true
+      } catch (error) {
+        tellFailure('aviso.nao_salvou', error)
+        return false
+      }
     },
 
     async refreshR(force = false) {

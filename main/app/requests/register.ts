@@ -45,11 +45,14 @@ function falhaDe(erro: unknown): IpcFailure {
   return code ? { ok: false, error, code } : { ok: false, error }
 }
 
-/** The answer is the handler's value; when it is refused or fails, the page gets the value of `reserva`. */
+/**
+ * The answer is the handler's value; when it is refused or fails, the page gets the value of `reserva`, or what
+ * that throws.
+ */
 export function registrarValor<C extends string>(
   canal: C,
   tratador: Tratador<RespostaValor<C>>,
-  reserva: () => RespostaValor<C>,
+  reserva: (erro?: unknown) => RespostaValor<C>,
   opcoes: Opcoes = {},
 ): void {
   registrar(canal, tratador, opcoes, reserva, reserva)

@@ -29,6 +29,24 @@ export default textos({
     'Open the workspace folder',
     'Abrir la carpeta de trabajo',
   ],
+  'config.pastas.sumiu.titulo': [
+    'A pasta de trabalho não foi encontrada',
+    'The workspace folder was not found',
+    'No se encontró la carpeta de trabajo',
+  ],
+  'config.pastas.sumiu.texto': [
+    'Esta pasta não está mais no lugar:',
+    'This folder is no longer in its place:',
+    'Esta carpeta ya no está en su lugar:',
+  ],
+  'config.pastas.sumiu.conselho': [
+    'Se ela fica em um disco externo ou na rede, conecte-o e procure de novo. Nada foi criado no lugar dela.',
+    'If it is on an external or network drive, connect it and look again. Nothing was created in its place.',
+    'Si está en un disco externo o en la red, conéctelo y busque de nuevo. No se creó nada en su lugar.',
+  ],
+  'config.pastas.sumiu.procurar': ['Procurar de novo', 'Look again', 'Buscar de nuevo'],
+  'config.pastas.sumiu.escolher': ['Escolher outra pasta', 'Choose another folder', 'Elegir otra carpeta'],
+  'config.pastas.sumiu.depois': ['Agora não', 'Not now', 'Ahora no'],
   'config.pastas.troca.titulo': [
     'O que acontece com os arquivos',
     'What happens to the files',

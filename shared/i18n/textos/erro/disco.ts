@@ -1,0 +1,25 @@
+import { textos } from '../../familia'
+
+export default textos({
+  'erro.disco.cheio': ['o disco está cheio.', 'the disk is full.', 'el disco está lleno.'],
+  'erro.disco.sem_permissao': [
+    'falta permissão para gravar nesse lugar.',
+    'there is no permission to write there.',
+    'falta permiso para escribir en ese lugar.',
+  ],
+  'erro.disco.so_leitura': [
+    'o disco só permite leitura.',
+    'the disk can only be read.',
+    'el disco es de solo lectura.',
+  ],
+  'erro.disco.preferencias': [
+    'A mudança não foi guardada: {detalhe}',
+    'The change was not saved: {detalhe}',
+    'El cambio no se guardó: {detalhe}',
+  ],
+  'erro.disco.projeto': [
+    'O projeto continua na lista: {detalhe}',
+    'The project is still in the list: {detalhe}',
+    'El proyecto sigue en la lista: {detalhe}',
+  ],
+})
