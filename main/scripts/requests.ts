@@ -2,8 +2,10 @@ import { CHANNELS } from '../../bridge/channels'
 import { registrarResult, registrarValor } from '../app/requests/register'
 import { exigirId, exigirObjeto, exigirTexto, MAX_CODIGO_R, recusar } from '../app/requests/validators'
 import { createScript, duplicateScript, listScripts, readScript, removeScript, saveUserCopy } from '.'
+import { removeUnfinishedCards } from './user-cards'
 
 export function registrarScripts(): void {
+  void removeUnfinishedCards()
   registrarValor(CHANNELS.scriptsList, listScripts, () => [])
   registrarResult(CHANNELS.scriptRead, ([id]) => readScript(exigirId(id, 'campo.script')))
   registrarResult(CHANNELS.scriptSaveUserCopy, ([pedido]) => {

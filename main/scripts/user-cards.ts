@@ -1,8 +1,19 @@
-import { mkdir, rename, rm, stat, unlink, writeFile } from 'node:fs/promises'
+import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { RScriptMeta } from '../../shared/scripts'
-import { createStore, envelope, isPathInside, log, paths, perHost, Refusal, t } from '../app'
+import {
+  createStore,
+  diskReason,
+  envelope,
+  isPathInside,
+  log,
+  paths,
+  perHost,
+  Refusal,
+  t,
+  writeFileAtomic,
+} from '../app'
 import { readCatalogFile, type ScriptCatalogEntry, toCatalogEntry } from './catalog'
 import { type HeaderKey, parseScriptHeader } from './header'
 import {
@@ -170,15 +181,11 @@ async function writeUserScript(id: string, code: string): Promise<{ filePath: st
     log.error(`[scripts] Escrita recusada fora da pasta do usuário: "${filePath}"`)
     throw new Refusal('forbidden', t('erro.biblioteca.caminho_proibido'))
   }
-  const temporary = `${filePath}.tmp-${process.pid}-${Date.now()}`
   try {
-    await mkdir(folder, { recursive: true })
-    await writeFile(temporary, code.endsWith('\n') ? code : `${code}\n`, { flush: true })
-    await rename(temporary, filePath)
+    writeFileAtomic(filePath, code.endsWith('\n') ? code : `${code}\n`)
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = diskReason(error)
     log.error(`[scripts] Falha ao gravar "${filePath}": ${detalhe}`)
-    await rm(temporary, { force: true }).catch(() => {})
     throw new Refusal('write-error', t('erro.biblioteca.gravacao_falhou', { detalhe }))
   }
   const modified = await stat(filePath).then(
@@ -186,6 +193,13 @@ async function writeUserScript(id: string, code: string): Promise<{ filePath: st
     () => new Date(),
   )
   return { filePath, updatedAt: modified.toISOString() }
+}
+
+/** Clears what writing left when the application was killed. */
+export async function removeUnfinishedCards(): Promise<void> {
+  const folder = paths.scriptsUserDir()
+  const names = await readdir(folder).catch(() => [])
+  for (const name of names) if (/\.R\.tmp(-|$)/.test(name)) await rm(join(folder, name), { force: true })
 }
 
 /** A free id made of a base, with a counter when the base is taken. */
