@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -83,6 +83,22 @@ test('a chosen R is kept, unless it is none or too old', async () => {
   // Another path in the settings is looked at by itself; one that is no R leaves the system's.
   updateSettings({ rscriptPath: old })
   await expect.poll(() => getRInfo().source).toBe('path')
+})
+
+test('an R that hangs on the search path does not keep the good one waiting', async () => {
+  const pids = join(folder, 'pids')
+  const hanging = join(folder, 'Rscript')
+  writeFileSync(hanging, `#!/bin/sh\necho $$ >> "${pids}"\nexec sleep 600\n`)
+  chmodSync(hanging, 0o755)
+  const { PATH } = process.env
+  process.env.PATH = `${folder}:${PATH}`
+  try {
+    expect(await detectR(true)).toMatchObject({ available: true, source: 'default-location' })
+  } finally {
+    process.env.PATH = PATH
+  }
+  // Nobody has waited for their end: this fails for a process that is gone.
+  for (const pid of readFileSync(pids, 'utf8').trim().split('\n')) process.kill(Number(pid))
 })
 
 test('candidates stand in the order of preference, each once', async () => {

@@ -18,6 +18,8 @@ import { executablesOf, montarCandidatos, type RCandidate } from './candidates'
 import { probeCandidate, type RProbe } from './probe'
 
 const OLDEST_MAJOR = 4
+/** For an R that is to be preferred, once another one has answered. */
+const PATIENCE_MS = 3000
 
 const state = perHost(() => ({
   known: null as RInfo | null,
@@ -101,10 +103,22 @@ async function detect(): Promise<RInfo> {
   return info
 }
 
+/** All are asked at the same time, so that one that hangs doesn't keep a good one waiting. */
 async function firstUsable(candidates: RCandidate[]): Promise<RInfo> {
+  const asked = candidates.map((candidate) => ({
+    ...candidate,
+    answer: probeCandidate(candidate.executavel),
+  }))
+  const enough = new Promise<null>((resolve) => {
+    const waitLittleLonger = (probe: RProbe | null) => {
+      if (probe && isUsable(probe)) setTimeout(resolve, PATIENCE_MS, null).unref()
+    }
+    for (const { answer } of asked) void answer.then(waitLittleLonger)
+  })
   let outdated: RInfo | null = null
-  for (const { executavel, source, embarcado } of candidates) {
-    const probe = await probeCandidate(executavel)
+  for (const { executavel, source, embarcado, answer } of asked) {
+    const isChosen = source === 'manual' || embarcado
+    const probe = await (isChosen ? answer : Promise.race([answer, enough]))
     if (!probe) {
       if (embarcado) warnOfBundled(executavel, 'não respondeu à sondagem')
       continue
@@ -139,7 +153,7 @@ function finalExecutable(executable: string, probe: RProbe): string {
 
 function describe(probe: RProbe, rscriptPath: string, source: RInfo['source']): RInfo {
   const info: RInfo = {
-    available: probe.major >= OLDEST_MAJOR,
+    available: isUsable(probe),
     rscriptPath,
     rHome: probe.home,
     version: probe.version,
@@ -151,6 +165,10 @@ function describe(probe: RProbe, rscriptPath: string, source: RInfo['source']): 
   if (info.available) return info
   const values = { versao: probe.version, minimo: OLDEST_MAJOR, url: rInstallUrl() }
   return { ...info, error: t('erro.r.versao_antiga', values) }
+}
+
+function isUsable({ major }: RProbe): boolean {
+  return major >= OLDEST_MAJOR
 }
 
 function publish(info: RInfo): void {
