@@ -26,13 +26,18 @@ export interface Launched {
 /**
  * Starts the built application without a window, on a throw-away profile with a portal of its own, and
  * with the port through which its page can be steered.
+ * @param fill Puts into the profile what the application is to find there.
  */
-export async function launch(environment: Record<string, string> = {}): Promise<Launched> {
+export async function launch(
+  environment: Record<string, string> = {},
+  fill: (profile: string) => void = () => {},
+): Promise<Launched> {
   // With a blank, as the real profile's folder has one.
   const profile = mkdtempSync(join(tmpdir(), 'Trevalion Lumacrest '))
   const workspace = join(profile, 'workspace')
   mkdirSync(workspace)
   writeFileSync(join(profile, 'workspace-path.json'), JSON.stringify({ path: workspace }))
+  fill(profile)
   const portal = await startPortal(join(profile, 'portal'))
   const account = { email: 'ana@lab.example', password: 'uma senha de teste' }
   await signUp(portal.address, account.email, account.password)

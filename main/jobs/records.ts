@@ -45,8 +45,8 @@ export function normalizarRegistro(value: unknown): JobRecord | null {
   }
 }
 
-/** Rows that the list of all jobs keeps of each table. */
-const LISTED_ROWS = 20
+/** Rows that the list of all jobs keeps of each table: a glimpse until the whole record is there. */
+const LISTED_ROWS = 5
 
 /** A record as the list of all jobs keeps it; the same one when nothing is left out. */
 export function forList(record: JobRecord): JobRecord {

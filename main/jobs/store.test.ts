@@ -202,6 +202,6 @@ test('a job is kept whole by its own record, whatever became of the list', async
     ])
     for (const id of ['job-1', 'job-3']) expect(getJob(id)?.artifacts).toEqual(artifacts)
     expect(listJobs()[0]).toMatchObject({ label: 'novo', artifacts: [{ table: { totalRows: 900 } }] })
-    expect(listJobs()[0]!.artifacts[0]!.table!.rows).toEqual(rows.slice(0, 20))
+    expect(listJobs()[0]!.artifacts[0]!.table!.rows).toEqual(rows.slice(0, 5))
   }
 })
