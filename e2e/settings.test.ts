@@ -115,3 +115,22 @@ test('every tab is reached by keyboard and has no serious accessibility fault', 
   }
   await page.close()
 })
+
+test('a workspace folder that is gone is told, until its drive is back', async () => {
+  const page = await ui.open('#/configuracoes?aba=pastas')
+  await page.evaluate(`fake.answer({
+    fsStat: () => ({ ok: false, error: 'ENOENT', code: 'EREAD' }),
+    settingsUpdate: (patch) => lumacrest.settings.get().then((settings) => ({ ...settings, ...patch })),
+    settingsChooseFolder: () => '/mnt/outra',
+  })`)
+  await page.getByRole('button', { name: 'Alterar' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('/mnt/outra').waitFor()
+  expect(await seriousFaults(page)).toEqual([])
+  const look = dialog.getByRole('button', { name: 'Procurar de novo' })
+  await look.click()
+  await page.evaluate(`fake.answer({ fsStat: (path) => ({ ok: true, data: { path } }) })`)
+  await look.click()
+  await dialog.waitFor({ state: 'detached' })
+  await page.close()
+})

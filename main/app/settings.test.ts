@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
@@ -100,6 +100,39 @@ test('the workspace moves, is remembered, and can be repaired by choosing it aga
   updateSettings({ workspacePath: chosen })
   expect(paths.workspaceDir()).toBe(chosen)
   expect(readBack('workspace-path.json')).toEqual({ path: chosen })
+})
+
+test('a workspace that is gone is not made anew, and the first start makes the default one', () => {
+  const userData = paths.userDataDir()
+  paths.ensureDirs()
+  expect(existsSync(join(paths.defaultWorkspaceDir(), 'downloads'))).toBe(true)
+  const drive = inUserData('drive')
+  updateSettings({ workspacePath: join(drive, 'estudo') })
+  rmSync(drive, { recursive: true })
+  for (const back of [false, true]) {
+    if (back) mkdirSync(join(drive, 'estudo'), { recursive: true })
+    useHost(createFakeHost({ folders: { userData } }))
+    paths.ensureDirs()
+    expect(existsSync(join(drive, 'estudo', 'downloads'))).toBe(back)
+    expect(paths.workspaceDir()).toBe(join(drive, 'estudo'))
+  }
+})
+
+test('a change that can not be written is refused and changes nothing', () => {
+  const heard = vi.fn()
+  const stop = onSettingsChanged(heard)
+  const before = getSettings()
+  for (const [file, patch] of [
+    ['settings.json', { language: 'en' }],
+    ['workspace-path.json', { workspacePath: inUserData('outra') }],
+  ] as const) {
+    mkdirSync(inUserData(`${file}.tmp`)) // the temporary file can't be written
+    expect(() => updateSettings(patch)).toThrow()
+  }
+  expect(getSettings()).toEqual(before)
+  expect(paths.workspaceDir()).toBe(before.workspacePath)
+  expect(heard).not.toHaveBeenCalled()
+  stop()
 })
 
 test('an unreadable workspace record means the default folder', () => {

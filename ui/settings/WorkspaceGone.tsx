@@ -48,5 +48,7 @@ export function WorkspaceGone() {
 }
 
 async function isGone(path: string | undefined): Promise<boolean> {
-  return path !== undefined && !(await api.fs.stat(path)).ok
+  if (!path) return false
+  const answer = await api.fs.stat(path)
+  return !answer.ok && answer.code === 'EREAD'
 }
