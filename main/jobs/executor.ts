@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
 import type { JobRecord, JobRequest, StartedJob } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
-import { envelope, log, modelsDir, paths, Refusal, t } from '../app'
+import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
 import { montarComando } from './command'
 import { emitirEstado } from './events'
@@ -130,13 +130,13 @@ async function writeFolder(jobDir: string, files: Record<string, string>): Promi
     await mkdir(join(jobDir, JOB_OUT_DIR), { recursive: true })
     await mkdir(paths.rUserLibDir(), { recursive: true })
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = diskReason(error)
     throw new Refusal('PASTA_INDISPONIVEL', t('erro.execucao_r.pasta_falhou', { detalhe }))
   }
   try {
     for (const [name, text] of Object.entries(files)) await writeFile(join(jobDir, name), text)
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = diskReason(error)
     const key = JOB_INPUT_FILE in files ? 'escrita_falhou' : 'escrita_codigo_falhou'
     throw new Refusal('ESCRITA_FALHOU', t(`erro.execucao_r.${key}`, { detalhe }))
   }
@@ -151,7 +151,7 @@ async function queue(
   const failed = saveJob(registro)
   if (failed) {
     await removeJob(registro.id)
-    throw new Refusal('ESCRITA_FALHOU', t('erro.execucao_r.escrita_falhou', { detalhe: failed.message }))
+    throw new Refusal('ESCRITA_FALHOU', t('erro.execucao_r.escrita_falhou', { detalhe: diskReason(failed) }))
   }
   emitirEstado(registro)
   const command = await montarComando(rscript, registro.jobDir, isCard)

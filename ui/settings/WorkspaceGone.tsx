@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { api, Button, Modal, useI18n, useOneAtATime, useStore } from '../shell'
+import { CodeBox } from './parts'
 import { changeWorkspace } from './workspace'
 
 /**
@@ -41,7 +42,7 @@ export function WorkspaceGone() {
       }
     >
       <p>{t('config.pastas.sumiu.texto')}</p>
-      <p className="mono">{path}</p>
+      <CodeBox code={path ?? ''} />
       <p>{t('config.pastas.sumiu.conselho')}</p>
     </Modal>
   )
