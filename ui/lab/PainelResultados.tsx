@@ -1,7 +1,17 @@
 import type { Artifact, JobRecord } from '../../shared/jobs'
-import { descricaoVisivel, ESTADO_JOB, exportReport, isInProgress, labelOf, metricValue } from '../runs'
+import {
+  descricaoVisivel,
+  ESTADO_JOB,
+  exportReport,
+  isInProgress,
+  labelOf,
+  metricValue,
+  useShownOutputs,
+} from '../runs'
 import { Alert, Button, dateTime, duration, Empty, number, Tag, useI18n, useOneAtATime } from '../shell'
 import { Artefato } from './Artefato'
+
+const NONE: Artifact[] = []
 
 export interface PainelResultadosProps {
   job: JobRecord | null
@@ -14,6 +24,7 @@ export interface PainelResultadosProps {
 export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
   const { t } = useI18n()
   const [exporting, runExport] = useOneAtATime()
+  const [artifacts, more] = useShownOutputs(job?.artifacts ?? NONE)
   if (!job)
     return (
       <Empty icon="📈" title={t('laboratorio.resultados.vazio.titulo')}>
@@ -22,8 +33,8 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
     )
 
   const { label, variant } = ESTADO_JOB[job.state]
-  const metrics = job.artifacts.filter(({ type }) => type === 'metric')
-  const others = job.artifacts.filter(({ type }) => type !== 'metric')
+  const metrics = artifacts.filter(({ type }) => type === 'metric')
+  const others = artifacts.filter(({ type }) => type !== 'metric')
   return (
     <>
       <div className="toolbar">
@@ -77,6 +88,7 @@ export function PainelResultados({ job, ...actions }: PainelResultadosProps) {
             onAmpliar={actions.onAmpliar}
           />
         ))}
+        {more}
         <Tempos job={job} />
       </div>
     </>

@@ -17,6 +17,7 @@ import {
   runAgain,
   showOutput,
   tipoDoCaminho,
+  useShownOutputs,
   useWatched,
   useWholeRun,
 } from '../runs'
@@ -62,7 +63,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   const { t } = useI18n()
   const [picture, setPicture] = useState<Picture | null>(null)
   useWatched(job.id)
-  const { artifacts } = useWholeRun(job)
+  const [artifacts, more] = useShownOutputs(useWholeRun(job).artifacts)
   return (
     <section className="detail">
       <div className="top">
@@ -82,6 +83,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
         inProgress={isInProgress(job)}
         onZoom={setPicture}
       />
+      {more}
       <p className="faint small">
         {t('resultados.pasta_resultado')} <span className="mono">{job.jobDir}</span>
       </p>

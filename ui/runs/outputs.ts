@@ -21,6 +21,17 @@ export function groupArtifacts(artifacts: Artifact[]): ArtifactGroups {
   return groups
 }
 
+/** The same list when there are no more. */
+export function firstOfEachType(artifacts: Artifact[], limit: number): Artifact[] {
+  if (artifacts.length <= limit) return artifacts
+  const counts = new Map<Artifact['type'], number>()
+  return artifacts.filter(({ type }) => {
+    const count = (counts.get(type) ?? 0) + 1
+    counts.set(type, count)
+    return count <= limit
+  })
+}
+
 function groupOf({ type, table }: Artifact): keyof ArtifactGroups {
   switch (type) {
     case 'metric':

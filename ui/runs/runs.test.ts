@@ -7,7 +7,7 @@ import { connectBridge, t, useStore } from '../shell'
 import { removeJob } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
 import './endings'
-import { formatParamValue, groupArtifacts, metricValue } from './outputs'
+import { firstOfEachType, formatParamValue, groupArtifacts, metricValue } from './outputs'
 import { detailOf } from './states'
 import { reloadJobs, useJobs } from './store'
 
@@ -78,6 +78,19 @@ test('job events change the run they name, and an unknown run only gets a consol
   expect(jobs.map(({ id }) => id)).toEqual(['c', 'b', 'a'])
   expect(jobs[2]).toMatchObject({ progress: 40, progressMessage: 'Lendo', artifacts: [artifact] })
   expect(consoleLines).toEqual({ x: [{ kind: 'stderr', text: 'ai' }] })
+})
+
+test('very many outputs arrive without a copy for each, and the first of each type are drawn', () => {
+  const before = job('a')
+  useJobs.setState({ jobs: [before] })
+  for (let n = 0; n < 50_000; n++) {
+    emit('jobEvent', { jobId: 'a', type: 'artifact', artifact: { type: 'file', title: `f${n}` } })
+  }
+  emit('jobEvent', { jobId: 'a', type: 'artifact', artifact: { type: 'metric', title: 'auc' } })
+  vi.runAllTimers()
+  const { artifacts } = useJobs.getState().jobs[0]!
+  expect([artifacts.length, artifacts[49_999]!.title, before.artifacts.length]).toEqual([50_001, 'f49999', 0])
+  expect(firstOfEachType(artifacts, 2).map(({ title }) => title)).toEqual(['f0', 'f1', 'auc'])
 })
 
 test('an answer replaces the events that came before it', async () => {

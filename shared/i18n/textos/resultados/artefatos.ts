@@ -2,6 +2,11 @@ import { textos } from '../../familia'
 
 /** What a run produced. */
 export default textos({
+  'resultados.artefatos.mais': [
+    'Mostrar mais (faltam {n})',
+    'Show more ({n} left)',
+    'Mostrar más (faltan {n})',
+  ],
   'resultados.artefatos.titulo': ['Artefatos', 'Outputs', 'Artefactos'],
   'resultados.artefatos.vazio.titulo': ['Nenhum artefato', 'No outputs', 'Ningún artefacto'],
   'resultados.artefatos.vazio.executando': [
