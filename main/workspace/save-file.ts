@@ -26,8 +26,9 @@ async function gravar(target: string, content: unknown): Promise<number> {
   }
   await requireWritableFolder(dirname(target))
 
-  // A name of its own, and short: the chosen one may have all the letters that the disk allows.
-  const partial = join(dirname(target), `.${randomUUID()}.part`)
+  // A name that nobody has, and short: the chosen one may have all the letters that the disk allows. It can be seen, and
+  // says whose it is, in case the application is killed meanwhile.
+  const partial = join(dirname(target), `lumacrest-${randomUUID()}.part`)
   try {
     const replaced = await statOrNull(target)
     const mode = replaced ? replaced.mode & 0o777 : undefined
