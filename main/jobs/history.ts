@@ -68,18 +68,12 @@ function newestFirst(records: readonly JobRecord[]): JobRecord[] {
   return dated.sort((a, b) => b.time - a.time).map(({ record }) => record)
 }
 
-/** No process of an earlier start is left to finish a job. */
+/** No process of an earlier start is left to finish a job. When it ended nobody knows. */
 function ended(record: JobRecord): JobRecord {
   if (isFinal(record.state)) return record
   log.warn(`[jobs] Execução ${record.id}, pendente do encerramento anterior, marcada como falha.`)
-  const now = new Date()
-  const interrupted: JobRecord = {
-    ...record,
-    state: 'failed',
-    finishedAt: now.toISOString(),
-    durationMs: Math.max(0, now.getTime() - Date.parse(record.startedAt)) || 0,
-    error: t('erro.execucao.interrompida_pelo_app'),
-  }
+  const error = t('erro.execucao.interrompida_pelo_app')
+  const interrupted: JobRecord = { ...record, state: 'failed', error }
   writeRecord(interrupted)
   void clearJobTempDir(record.id)
   return interrupted
