@@ -5,7 +5,7 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRecord } from '../../shared/jobs'
 import { paths, useHost } from '../app'
 import { jobDirFor, removerPasta } from './folders'
-import { JOB_RECORD_FILE } from './record-file'
+import { JOB_RECORD_FILE, readRecord } from './record-file'
 import { normalizarRegistro } from './records'
 import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT } from './storage'
 import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
@@ -68,9 +68,10 @@ test('records from the file are brought into form, and jobs of an earlier start 
 })
 
 test('changes are merged, checked, and written newest first', async () => {
+  saveJob(job(2, { state: 'running' }))
+  expect(readRecord('job-2')?.state).toBe('running')
   saveJob(job(1))
   saveJob(job(3))
-  saveJob(job(2, { state: 'running' }))
   expect(updateJob('job-2', { id: 'other', state: '?' as never, exitCode: 1.2 })).toMatchObject({
     id: 'job-2',
     state: 'failed',

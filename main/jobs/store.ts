@@ -28,8 +28,10 @@ export function saveJob(value: JobRecord): Error | null {
     log.warn('[jobs] Registro de execução inválido descartado.')
     return null
   }
+  // Asked for first: a history that is read later would take the new record for one of an earlier start.
+  const others = allJobs().filter(({ id }) => id !== record.id)
   const failed = writeRecord(record)
-  keepJobs([forList(record), ...allJobs().filter(({ id }) => id !== record.id)])
+  keepJobs([forList(record), ...others])
   pruneJobs()
   if (isFinal(record.state)) measureLater(record)
   return failed
