@@ -47,6 +47,24 @@ clinic[c(7, 61), "memoria (pontos)"] <- NA
 clinic[33, "memoria_reteste (pontos)"] <- NA
 write_tsv(clinic, "clinica.tsv")
 
+# --- A table as Excel saves it in Brazil ---
+# Windows-1252, divided by semicolons, with decimal commas and points between thousands.
+set.seed(24)
+kin <- rep(c("avó", "avô"), each = 30)
+income <- round(exp(rnorm(60, log(2500), 0.4)), 2)
+burden <- round(rnorm(60, ifelse(kin == "avó", 45, 30), 6), 1)
+carers <- data.frame(
+  código = sprintf("%03d", 1:60), parentesco = kin,
+  `renda (R$)` = formatC(income, 2, format = "f", big.mark = ".", decimal.mark = ","),
+  `sobrecarga (pontos)` = format(burden, decimal.mark = ",", trim = TRUE, drop0trailing = TRUE),
+  check.names = FALSE
+)
+lines <- c(paste(names(carers), collapse = ";"), do.call(paste, c(unname(carers[sample(60), ]), sep = ";")))
+writeBin(
+  charToRaw(iconv(paste0("sep=;\r\n", paste0(lines, "\r\n", collapse = "")), "UTF-8", "CP1252")),
+  path("cuidadores.csv")
+)
+
 # --- A head ---
 # Tissue at places of the world (a matrix with a column per place, in mm; right, front and top count up).
 TISSUES <- c(air = 0, scalp = 1, skull = 2, csf = 3, grey = 4, white = 5, ventricle = 6, lesion = 7)

@@ -22,6 +22,9 @@ const MISSING = /^(n\/a|na|nan|null|nil)?$/i
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
+// Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58.
+const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+$/
+const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
 
 type Cell = string | number | null
 
@@ -71,18 +74,26 @@ function withoutPartialLine(bytes: Buffer): Buffer {
 /** Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance. */
 export function decoderFor(bytes: Buffer): (part: Uint8Array) => string {
   if (isUtf8(bytes)) return (part) => Buffer.from(part.buffer, part.byteOffset, part.length).toString('utf8')
-  const windows = new TextDecoder('windows-1252')
-  return (part) => windows.decode(part)
+  return (part) =>
+    Buffer.from(part.buffer, part.byteOffset, part.length)
+      .toString('latin1')
+      .replace(/[\x80-\x9f]/g, (character) => WINDOWS_80_TO_9F[character.charCodeAt(0) - 0x80]!)
 }
+
+// Node's TextDecoder for Windows-1252 leaves these as control characters.
+const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
 /**
  * Separators and quotes are the same bytes in every encoding we read, so records are found in the
  * bytes, and only the rows that are kept become text.
  */
 async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
-  const bytes = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
-  if (!bytes.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', 'O arquivo está vazio.')
-  const separator = detectSeparator(bytes)
+  const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
+  if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', 'O arquivo está vazio.')
+  // A first line that tells Excel the separator is no part of the table.
+  const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
+  const bytes = told ? text.subarray(told[0].length) : text
+  const separator = told ? told[1]!.charCodeAt(0) : detectSeparator(bytes)
   const decode = decoderFor(bytes)
   const scanner = new RecordScanner(bytes, separator)
 
@@ -108,7 +119,7 @@ async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
   if (!header) throw new Refusal('EHEADER', 'Não foi possível identificar o cabeçalho da tabela.')
   return {
     columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(rows, header.length),
+    rows: await typedRows(rows, header.length, separator),
     totalRows,
   }
 }
@@ -233,7 +244,7 @@ function splitQuoted(record: string, separator: string): string[] {
 }
 
 /** Rows as long as the header; a column is numeric when every cell that isn't missing is a number. */
-async function typedRows(texts: string[][], width: number): Promise<Cell[][]> {
+async function typedRows(texts: string[][], width: number, separator: number): Promise<Cell[][]> {
   const rows: Cell[][] = []
   const numeric = new Uint8Array(width).fill(1)
   for (const cells of texts) {
@@ -250,14 +261,28 @@ async function typedRows(texts: string[][], width: number): Promise<Cell[][]> {
     rows.push(row)
     if (rows.length % 512 === 0) await pause.ifDue()
   }
-  for (const [i, row] of rows.entries()) {
-    for (let column = 0; column < width; column++) {
-      const cell = row[column]
-      if (numeric[column] && cell != null) row[column] = Number(cell)
-    }
-    if (i % 512 === 511) await pause.ifDue()
+  for (let column = 0; column < width; column++) {
+    const present = rows.filter((row) => row[column] !== null)
+    const texts = () => present.map((row) => row[column] as string)
+    const withPoint = numeric[column] ? (cell: string) => cell : decimalCommas(texts(), separator)
+    if (withPoint) for (const row of present) row[column] = Number(withPoint(row[column] as string))
+    await pause.ifDue()
   }
   return rows
+}
+
+/** What gives a column's numbers the decimal point in place of the comma; null when the column holds texts. */
+function decimalCommas(cells: string[], separator: number): ((cell: string) => string) | null {
+  const thousands = (cell: string) => WITH_THOUSANDS.test(cell)
+  if (!cells.every((cell) => isNumericLiteral(cell) || WITH_COMMA.test(cell) || thousands(cell))) return null
+  if (cells.some((cell) => thousands(cell) && cell.includes(','))) {
+    const agree = cells.every((cell) => thousands(cell) || !cell.includes('.'))
+    return agree ? (cell) => cell.replaceAll('.', '').replace(',', '.') : null
+  }
+  // Beside "1,512", "2.310" may be either, and so may "1,512" itself where the semicolon doesn't separate: better a
+  // text than a number a thousand times too large.
+  const clear = separator === SEMICOLON || cells.some((cell) => /,(?!\d{3}$)/.test(cell))
+  return clear && !cells.some(thousands) ? (cell) => cell.replace(',', '.') : null
 }
 
 /** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */

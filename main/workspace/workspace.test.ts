@@ -206,7 +206,7 @@ describe('tables', () => {
     [
       'quotes, line breaks in cells, and a semicolon behind a quoted comma',
       '"a,b";c;d\n"x ""y""\nz";1,5;5"\n',
-      { columns: ['a,b', 'c', 'd'], rows: [['x "y"\nz', '1,5', '5"']], totalRows: 1 },
+      { columns: ['a,b', 'c', 'd'], rows: [['x "y"\nz', 1.5, '5"']], totalRows: 1 },
     ],
     [
       'Windows-1252',

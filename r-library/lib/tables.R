@@ -15,8 +15,11 @@ tv_read_table <- function(path) {
   }
   if (!any(bytes > 0x20)) tv_fail("A tabela “", name, "” está vazia.")
 
-  separator <- find_separator(bytes)
-  lines <- split_lines(bytes, separator, name)
+  # A first line that tells Excel the separator is no part of the table.
+  told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
+  separator <- if (told) rawToChar(bytes[5]) else find_separator(bytes)
+  if (told) bytes <- bytes[-(1:5)]
+  lines <- split_lines(bytes, separator)
   lines <- lines[nzchar(trim(lines)) | grepl(separator, lines, fixed = TRUE)]
   if (length(lines) == 0) tv_fail("A tabela “", name, "” não tem cabeçalho.")
 
@@ -57,6 +60,13 @@ tv_columns <- function(data, parameter, numeric = FALSE) {
       column <- data[[name]]
       if (all(is.na(column))) tv_fail("A coluna “", name, "” não tem nenhum valor.")
       odd <- column[!is_number(column) & !is.na(column)]
+      if (all(grepl("^[+-]?[1-9][0-9.]*,?[0-9]+$", odd) & grepl("[.,]", odd))) {
+        tv_fail(
+          "Na coluna “", name, "” não dá para saber se “", odd[1], "” tem separador de milhar ou decimal. Escreva ",
+          "os números sem separador de milhar e execute de novo."
+        )
+      }
+      odd <- odd[!has_comma(odd)]
       tv_fail(
         "A coluna “", name, "” precisa ter só números, mas tem “", c(odd, column)[1],
         "”. Corrija a tabela ou escolha outra coluna."
@@ -94,18 +104,13 @@ find_separator <- function(bytes) {
 # cut.
 HIDDEN <- c("\x1c", "\x1d", "\x1e")
 
-split_lines <- function(bytes, separator, name) {
+split_lines <- function(bytes, separator) {
   quotes <- which(bytes == 0x22)
   if (length(quotes)) bytes <- hide_quoted(bytes, quotes, charToRaw(separator))
   text <- rawToChar(bytes[bytes != 0])
   Encoding(text) <- "UTF-8"
-  if (!validUTF8(text)) {
-    text <- iconv(text, "UTF-8", "UTF-8", sub = "\ufffd")
-    tv_warn(
-      "“", name,
-      "” não está em UTF-8: letras acentuadas aparecem como “\ufffd”. Salve a tabela em UTF-8 para corrigir."
-    )
-  }
+  # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
+  if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
   strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
 }
 
@@ -156,18 +161,40 @@ split_cells <- function(lines, separator, width) {
 typed <- function(cells, separator) {
   short <- which(nchar(cells, "bytes") <= 4)
   cells[short[tolower(cells[short]) %in% c("", "n/a", "na", "nan", "null", "nil")]] <- NA
-  present <- cells[!is.na(cells)]
+  present <- which(!is.na(cells))
   if (length(present) == 0) return(cells)
-  # Where the semicolon separates, the comma is the decimal mark.
-  if (separator == ";" && all(is_number(present) | grepl("^[+-]?[0-9]+,[0-9]+$", present))) {
-    return(as.numeric(sub(",", ".", cells, fixed = TRUE)))
-  }
-  if (all(is_number(present))) as.numeric(cells) else cells
+  numbers <- with_point(cells[present], separator)
+  if (is.null(numbers)) return(cells)
+  replace(rep(NA_real_, length(cells)), present, as.numeric(numbers))
 }
 
-# A number with leading zeros is a code, such as a participant's 007.
+# A column's numbers with a decimal point, or NULL when it holds texts. Excel in Portuguese and Spanish writes
+# 1480.58 as 1480,58 or 1.480,58.
+with_point <- function(cells, separator) {
+  numbers <- is_number(cells)
+  if (all(numbers)) return(cells)
+  comma <- has_comma(cells)
+  thousands <- grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
+  if (!all(numbers | comma | thousands)) return(NULL)
+  if (any(thousands & grepl(",", cells, fixed = TRUE))) {
+    agree <- all(thousands | !grepl(".", cells, fixed = TRUE))
+    return(if (agree) sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
+  }
+  # Beside "1,512", "2.310" may be either, and so may "1,512" itself where the semicolon doesn't separate: better a
+  # text than a number a thousand times too large.
+  clear <- separator == ";" || any(grepl(",(?![0-9]{3}$)", cells, perl = TRUE))
+  if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
+}
+
+has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+$", cells, perl = TRUE)
+
+# A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
+# rounding would merge people.
 is_number <- function(cells) {
-  grepl("^[+-]?(?!0[0-9])([0-9]+(\\.[0-9]+)?|\\.[0-9]+)([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
+  numbers <- grepl("^[+-]?(?!0[0-9])([0-9]+(\\.[0-9]+)?|\\.[0-9]+)([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
+  long <- which(numbers & nchar(cells, "bytes") > 15)
+  long <- long[!grepl("[.eE]", cells[long])]
+  replace(numbers, long, abs(as.numeric(cells[long])) < 2^53)
 }
 
 trim <- function(text) {

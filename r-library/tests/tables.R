@@ -17,9 +17,6 @@ table_of <- function(text) {
   tv_read_table(path)
 }
 
-# A decimal comma counts where the semicolon separates, and only there.
-stopifnot(identical(table_of("a;b\n1,5;x\n2;y\n-0,25;z\n")$a, c(1.5, 2, -0.25)))
-
 # Of columns that are called alike the first counts: a card would take it for the others too.
 twice <- table_of("a;b;a\n1;2;3\n")
 stopifnot(identical(names(twice), c("a", "b")), twice$a == 1, grepl("mais de uma", tv_warnings()))
@@ -27,6 +24,5 @@ stopifnot(identical(names(twice), c("a", "b")), twice$a == 1, grepl("mais de uma
 refusal <- function(text) tryCatch(table_of(text), error = conditionMessage)
 stopifnot(
   grepl("vazia", refusal(" \n\n")), grepl("cabe\u00e7alho", refusal('""')),
-  grepl("CSV ou TSV", refusal(as.raw(c(65, 0, 66)))),
-  grepl("\ufffd", names(table_of(as.raw(c(0x61, 0xe7, 0x61, 0x0a, 0x31)))))
+  grepl("CSV ou TSV", refusal(as.raw(c(65, 0, 66))))
 )
