@@ -10,6 +10,7 @@ tv_run <- function(expr) {
   problem <- tryCatch(
     withCallingHandlers(
       {
+        tv_check_parameters()
         force(expr)
         NULL
       },

@@ -51,6 +51,12 @@ tv_param <- function(name, default = NULL) {
   )
 }
 
+# Stops when any parameter of the card is missing or wrong. tv_run() calls it, so that nobody reads a verdict and then
+# that the run was refused.
+tv_check_parameters <- function() {
+  for (name in names(declarations())) tv_param(name)
+}
+
 # The same as a number, a whole number or TRUE/FALSE, for code without a header.
 tv_param_num <- function(name, default = NULL, min = NULL, max = NULL) {
   value <- tv_param(name, default)
@@ -155,13 +161,17 @@ plain <- function(number) format(number, digits = 6, decimal.mark = ",", scienti
 
 # What the card's header says of a parameter.
 declaration <- function(name) {
+  found <- declarations()[[name]]
+  if (is.null(found)) list(label = name, type = "") else found
+}
+
+declarations <- function() {
   path <- card_path()
   if (!identical(header$path, path)) {
     header$parameters <- read_declarations(path)
     header$path <- path
   }
-  found <- header$parameters[[name]]
-  if (is.null(found)) list(label = name, type = "") else found
+  header$parameters
 }
 
 header <- new.env()

@@ -38,6 +38,7 @@ refuses <- function(pattern, ...) {
 refuses("Declare a margem inferior")
 refuses("inferior é negativa", margem_inferior = 1)
 refuses("Preencha o parâmetro “De onde vem a margem”", margem_inferior = -2, margem_origem = " ")
+stopifnot(length(tv_results()$artifacts) == 0)
 refuses("compara dois grupos, e “diagnostico” tem 3", margem_inferior = -2, grupo = "diagnostico")
 refuses("Escolha a coluna do grupo", margem_inferior = -2, grupo = "")
 refuses("Escolha a segunda medida", margem_inferior = -2, desenho = "pareado")
