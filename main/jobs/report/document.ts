@@ -1,5 +1,6 @@
 import { APP_NAME, ORG } from '../../../shared/constants'
 import type { Artifact, ArtifactTable, ArtifactType, JobRecord } from '../../../shared/jobs'
+import { isPValue, numberWriters, pWriter } from '../../../shared/table-numbers'
 import type { ResultsFile } from '../results'
 import { lerConteudoDoArtefato, PictureEmbedder } from './files'
 import { CSS_RELATORIO } from './style'
@@ -170,10 +171,16 @@ function coletarMetricas(record: JobRecord, results: ResultsFile | null): Metric
   const metrics = new Map<string, Metric>()
   const add = (metric: Metric) => metrics.has(metric.name) || metrics.set(metric.name, metric)
   for (const { type, title, value, description } of record.artifacts) {
-    if (type === 'metric') add({ name: title, value: descreverValor(value), description })
+    if (type === 'metric') add({ name: title, value: metricValue(title, value), description })
   }
-  for (const [name, value] of results?.metrics ?? []) add({ name, value: descreverValor(value) })
+  for (const [name, value] of results?.metrics ?? []) add({ name, value: metricValue(name, value) })
   return [...metrics.values()]
+}
+
+function metricValue(name: string, value: unknown): string {
+  return typeof value === 'number' && isPValue(name, [value])
+    ? pWriter('pt-BR')(value)
+    : descreverValor(value)
 }
 
 function metricCard({ name, value, description }: Metric): string {
@@ -193,10 +200,20 @@ function titled({ title, description }: Artifact, content: string): string {
 }
 
 function renderizarTabela({ columns, rows, totalRows }: ArtifactTable): string {
-  const header = columns.map((name) => `<th>${esc(name)}</th>`).join('')
+  const writers = numberWriters({ columns, rows }, 'pt-BR')
+  const header = columns
+    .map((name, i) => {
+      const numeric = typeof rows.find((row) => row[i] != null)?.[i] === 'number'
+      return `<th${numeric ? ' class="numero"' : ''}>${esc(name)}</th>`
+    })
+    .join('')
+  const cell = (value: ArtifactTable['rows'][number][number], column: number) =>
+    typeof value === 'number'
+      ? `<td class="numero">${esc(writers[column]!(value))}</td>`
+      : `<td>${esc(value ?? '')}</td>`
   const shown = rows
     .slice(0, LIMITE_LINHAS_TABELA)
-    .map((row) => `<tr>${columns.map((_, i) => `<td>${esc(row[i] ?? '')}</td>`).join('')}</tr>`)
+    .map((row) => `<tr>${columns.map((_, i) => cell(row[i] ?? null, i)).join('')}</tr>`)
   const cut =
     totalRows > shown.length
       ? `\n<p class="descricao">Exibindo ${shown.length} de ${totalRows} linhas.</p>`

@@ -56,7 +56,11 @@ test('outputs stand in their sections; pictures only from the job’s own folder
       { type: 'plot', title: 'Dentro', path: inside },
       { type: 'plot', title: 'Fora', path: outside },
       { type: 'metric', title: 'p', value: 0.01 },
-      { type: 'table', title: 'T', table: { columns: ['a', 'b'], rows: [[1], [null, 'x']], totalRows: 500 } },
+      {
+        type: 'table',
+        title: 'T',
+        table: { columns: ['a', 'b'], rows: [[24.694], [null, 'x']], totalRows: 500 },
+      },
       { type: 'html', title: 'H', content: '<p onclick="x">' },
     ],
   })
@@ -64,8 +68,8 @@ test('outputs stand in their sections; pictures only from the job’s own folder
   expect(html).toContain(`<img src="data:image/png;base64,${PNG.toString('base64')}" alt="Dentro">`)
   expect(html).toContain(`Imagem não incorporada — arquivo em ${outside}.`)
   expect(html.match(/class="metrica"/g)).toHaveLength(2)
-  expect(html).toContain('<strong>0,01</strong>')
-  expect(html).toContain('<tr><td>1</td><td></td></tr>')
+  expect(html).toContain('<strong>0,010</strong>')
+  expect(html).toContain('<tr><td class="numero">24,69</td><td></td></tr>')
   expect(html).toContain('Exibindo 2 de 500 linhas.')
   expect(html).toContain('<iframe sandbox="" srcdoc="&lt;p onclick=&quot;x&quot;&gt;"')
   expect(html).toContain(`[…trecho inicial omitido…]\n${'x'.repeat(400_000)}</pre>`)

@@ -33,8 +33,10 @@ dd { margin: 2px 0 0; overflow-wrap: anywhere; }
 .metrica .descricao { margin: 4px 0 0; font-size: 13px; }
 .tabela { overflow-x: auto; margin: 0 0 12px; border: 1px solid var(--linha); border-radius: 8px; }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
-th { padding: 8px 12px; color: var(--fraco); font-size: 11px; letter-spacing: 0.06em; text-align: left; text-transform: uppercase; }
+th { padding: 8px 12px; color: var(--fraco); font-size: 11px; letter-spacing: 0.06em; text-align: left; }
 td { padding: 7px 12px; border-top: 1px solid var(--linha); vertical-align: top; overflow-wrap: break-word; }
+.numero { text-align: right; }
+td.numero { white-space: nowrap; }
 .parametro, pre, .caminho { font-family: ui-monospace, "JetBrains Mono", Menlo, Consolas, monospace; }
 .parametro { color: #22d3ee; }
 .parametro + td { overflow-wrap: anywhere; }
