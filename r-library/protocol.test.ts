@@ -52,6 +52,20 @@ test.concurrent('outputs are announced at once and kept in results.json', async 
   expect(warnings!.content).toContain('Cuidado — isto é um aviso.')
 })
 
+test.concurrent('a plot takes its height from its rows, and past the limit shows the most telling ones', async () => {
+  const { results } = await run(`tv_run(for (n in c(1, 1000)) {
+    tv_plot_rows("Linhas", rev(seq_len(n)), "as maiores", function(i) tv_draw_intervals(paste("linha", i), i, xlab = "x"))
+  })`)
+  const [one, many] = results!.artifacts
+  const heights = [one, many].map((plot) => readFileSync(plot!.path!).readUInt32BE(20))
+  expect(heights[0]).toBeGreaterThan(300)
+  expect(heights[1]).toBeLessThan(2400)
+  expect([one!.description, many!.description]).toEqual([
+    undefined,
+    'Mostra 67 de 1000: as maiores. O resto está na tabela.',
+  ])
+})
+
 test.concurrent.each([
   ['tv_run({ tv_metric("n", 1); tv_fail("Falta a coluna ", "x.") })', 'Falta a coluna x.'],
   ['tv_run({ tv_metric("n", 1); f <- function() stop("não abre"); f() })', /inesperado: não abre\. Confira/],

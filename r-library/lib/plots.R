@@ -2,7 +2,13 @@
 
 # The colours for data, in their order. More than five repeat them, lighter.
 tv_palette <- function(n = 5) {
-  colours <- c("#0e7490", "#b45309", "#6d4fd8", "#0f766e", "#be3455")
+  colours <- c("#0b7fab", "#b45309", "#5b3fd0", "#1f2937", "#e0487a")
+  rep(c(colours, pale(colours)), length.out = n)
+}
+
+# The colours for labels on slices, whose ground is dark: the palette's ink would vanish there.
+tv_label_colours <- function(n = 5) {
+  colours <- replace(tv_palette(5), 4, "#facc15")
   rep(c(colours, pale(colours)), length.out = n)
 }
 
@@ -47,21 +53,51 @@ tv_axis_titles <- function(xlab = "", ylab = "", line = 2.9) {
   graphics::title(ylab = y$text, cex.lab = y$size, line = line)
 }
 
+# A figure's height in inches: what surrounds its rows, the least for one row, and the most for all.
+AROUND_ROWS <- 1.9
+LEAST_ROW <- 0.18
+TALLEST <- 14
+
+# A plot whose rows are things of the data, such as regions, channels or variables, as tall as they need; "row" is
+# the height of one where there is room. Of more than fit, only those with the highest "telling" (a number for each)
+# are drawn, in their order, and the plot says so: "by" tells which they are, as in "as regiões mais espessas".
+# "drawing" is a function of the places to draw. With "square" the figure is as wide as it is tall.
+tv_plot_rows <- function(title, telling, by, drawing, row = 0.28, width = 8, square = FALSE, description = NULL) {
+  most <- floor((TALLEST - AROUND_ROWS) / LEAST_ROW)
+  shown <- seq_along(telling)
+  if (length(telling) > most) {
+    shown <- sort(order(telling, decreasing = TRUE)[seq_len(most)])
+    cut <- paste0("Mostra ", most, " de ", length(telling), ": ", by, ". O resto está na tabela.")
+    description <- paste(c(description, cut), collapse = " ")
+  }
+  height <- max(2.6, min(TALLEST, AROUND_ROWS + row * length(shown)))
+  tv_plot(title, drawing(shown), description, if (square) max(5, height) + 1 else min(width, TALLEST), height)
+}
+
+# A plot of groups (see tv_draw_groups), taller when they stand below one another.
+tv_plot_groups <- function(title, groups, ylab, reference = NULL) {
+  height <- if (length(groups) > SIDE_BY_SIDE) AROUND_ROWS + 0.4 * length(groups) else 5
+  tv_plot(title, tv_draw_groups(groups, ylab, reference), height = height)
+}
+
+SIDE_BY_SIDE <- 8
+
 # Every value of each group as a point, with its quartiles and median. Groups stand side by side, or below one
-# another when their names need the room. "reference" is a value to compare with, such as a threshold.
+# another when they or their names need the room. "reference" is a value to compare with, such as a threshold.
 tv_draw_groups <- function(groups, ylab, reference = NULL) {
   values <- unlist(groups)
   colours <- tv_palette(length(groups))
   graphics::plot.new()
   slot <- graphics::par("pin")[1] / length(groups)
-  upright <- max(graphics::strwidth(names(groups), "inches", cex = 0.85)) < 0.95 * slot
+  upright <- length(groups) <= SIDE_BY_SIDE &&
+    max(graphics::strwidth(names(groups), "inches", cex = 0.85)) < 0.95 * slot
   graphics::par(new = TRUE)
   if (upright) {
     graphics::par(mgp = c(2.9, 1.4, 0))
     labels <- paste0(names(groups), "\nn = ", lengths(groups))
     tv_frame(c(0.5, length(groups) + 0.5), range(values), "", ylab, seq_along(groups), labels)
   } else {
-    frame_of_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), range(values), ylab)
+    tv_frame_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), range(values), ylab)
   }
   if (!is.null(reference)) {
     line <- if (upright) list(h = reference) else list(v = reference)
@@ -90,7 +126,7 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
 tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, reference = NULL,
                               colours = tv_palette(1)) {
   rows <- rev(seq_along(labels))
-  frame_of_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab)
+  tv_frame_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab)
   if (!is.null(reference)) graphics::abline(v = reference, col = DIM, lwd = 1.5, lty = 2)
   if (!is.null(low)) graphics::segments(low, rows, high, rows, col = colours, lwd = 2)
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
@@ -157,7 +193,7 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 # the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
 # explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
 # slices to show instead of n.
-tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_palette(5),
+tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_label_colours(),
                            legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
@@ -222,7 +258,7 @@ tv_on_slice <- function(volume, slice, world) {
 }
 
 # A map of labels (1, 2…) alone, as slices of the part of the volume where they lie.
-tv_draw_labels <- function(map, colours = tv_palette(5), legend = NULL) {
+tv_draw_labels <- function(map, colours = tv_label_colours(), legend = NULL) {
   part <- tv_crop(map, tv_bounds(map$data > 0, 5))
   grey <- replace(part, "data", list((part$data > 0) + 0))
   tv_draw_slices(
@@ -230,8 +266,8 @@ tv_draw_labels <- function(map, colours = tv_palette(5), legend = NULL) {
   )
 }
 
-# An empty plot with a labelled row for each thing, the first on top.
-frame_of_rows <- function(labels, xlim, xlab) {
+# An empty plot with a labelled row for each thing, the first on top: the i-th of n rows lies at the height n + 1 - i.
+tv_frame_rows <- function(labels, xlim, xlab) {
   graphics::plot.new()
   room <- max(graphics::strwidth(labels, "inches", cex = 0.85)) + 0.3
   graphics::par(mai = replace(graphics::par("mai"), 2, room), new = TRUE)

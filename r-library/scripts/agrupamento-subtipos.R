@@ -76,18 +76,19 @@ analysis <- function() {
   tv_metric("Participantes", nrow(data))
   tv_text("Resultado", report(subtype, best$mean, validation, outside))
 
-  tv_plot("Perfil dos subtipos", width = max(8, 3.5 + 1.2 * k), height = 1.8 + 0.45 * length(columns), {
-    draw_profile(data[columns], subtype)
-  })
+  apart <- apply(distances_from_mean(data[columns], subtype), 1, function(row) diff(range(row)))
+  tv_plot_rows(
+    "Perfil dos subtipos", apart, "as variáveis que mais separam os subtipos", row = 0.45, width = max(8, 3.5 + 1.2 * k),
+    function(i) draw_profile(data[columns[i]], subtype)
+  )
   tv_plot("Participantes por subtipo", draw_participants(measures, subtype))
   if (!is.null(cluster$tree)) tv_plot("Dendrograma", draw_tree(cluster$tree, subtype), width = 10)
   if (length(searched) > 1) {
     tv_plot("Silhueta média por número de subtipos", draw_search(searched), height = 3.5)
   }
   if (!is.null(validation) && validation$name == "Kruskal-Wallis") {
-    tv_plot(paste(outside, "por subtipo"), {
-      tv_draw_groups(lapply(split(data[[outside]], paste("Subtipo", subtype)), stats::na.omit), outside)
-    })
+    values <- lapply(split(data[[outside]], paste("Subtipo", subtype)), stats::na.omit)
+    tv_plot_groups(paste(outside, "por subtipo"), values, outside)
   }
   tv_table("Médias por subtipo", profile_table(data[columns], subtype))
   tv_table("Subtipo de cada participante", data.frame(
@@ -285,9 +286,14 @@ profile_table <- function(data, subtype) {
   )
 }
 
+# How far each subtype's mean lies from that of all, in standard deviations.
+distances_from_mean <- function(data, subtype) {
+  (means_of(data, subtype) - colMeans(data)) / vapply(data, stats::sd, 0)
+}
+
 draw_profile <- function(data, subtype) {
   means <- means_of(data, subtype)
-  distance <- (means - colMeans(data)) / vapply(data, stats::sd, 0)
+  distance <- distances_from_mean(data, subtype)
   text <- array(tv_number(means), dim(means))
   colnames(distance) <- paste0(colnames(means), "\nn = ", tabulate(subtype))
   tv_draw_cells(tv_two_sided_colours(distance / 1.5), text, "Azul: acima da média geral; laranja: abaixo")

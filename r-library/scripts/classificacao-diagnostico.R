@@ -94,14 +94,11 @@ analysis <- function() {
   tv_metric("Participantes", length(case))
   tv_text("Resultado", report(measured, case, column, outcome, NAMES[[model]]))
   tv_plot("Curva ROC", width = 6, height = 6, draw_roc(probability, case, auc))
-  tv_plot("Probabilidade dada a quem o modelo não viu", {
-    tv_draw_groups(
-      split(
-        rowMeans(probability), factor(case, c(FALSE, TRUE), paste(column, "=", c(outcome$no, outcome$yes)))
-      ),
-      "Probabilidade de ser caso", tv_param("limiar")
-    )
-  })
+  answer <- factor(case, c(FALSE, TRUE), paste(column, "=", c(outcome$no, outcome$yes)))
+  tv_plot_groups(
+    "Probabilidade dada a quem o modelo não viu", split(rowMeans(probability), answer), "Probabilidade de ser caso",
+    tv_param("limiar")
+  )
   tv_table("Desempenho", data.frame(
     Medida = rownames(measured), Estimativa = measured$estimate, `IC 95% de` = measured$low,
     `IC 95% até` = measured$high, check.names = FALSE

@@ -55,7 +55,7 @@ analysis <- function() {
   tv_metric("Participantes", if (paired) length(groups[[1]]) else sum(lengths(groups)))
   tv_text("Resultado", report(groups, variable, result, choice$reason))
 
-  tv_plot(paste(variable, "por", group), tv_draw_groups(groups, variable))
+  tv_plot_groups(paste(variable, "por", group), groups, variable)
   tv_table("Resumo por grupo", summary_of(groups))
   if (length(groups) > 2) {
     tv_table("Comparações entre pares", pairwise(groups, choice$test, tv_param("correcao")))

@@ -89,17 +89,17 @@ analysis <- function() {
   }
 
   tv_progress(80, "Desenhando")
-  shown <- utils::head(table, 20)
   tv_plot("Componentes em cortes axiais", height = 6, {
     labels[labels > 5L] <- 6L
     tv_draw_labels(
-      replace(mask, "data", list(labels)), c(tv_palette(5), "grey60"),
+      replace(mask, "data", list(labels)), c(tv_label_colours(), "grey60"),
       c(paste("Nº", 1:5), "Os demais")[seq_len(min(count, 6))]
     )
   })
-  tv_plot("Volume dos maiores componentes", height = 1.8 + 0.28 * nrow(shown), {
-    size <- shown$`Volume (mL)`
-    tv_draw_intervals(paste("Nº", shown$Componente), size, 0, size, "Volume (mL)")
+  shown <- utils::head(table, 20)
+  size <- shown$`Volume (mL)`
+  tv_plot_rows("Volume dos maiores componentes", size, "os maiores", function(i) {
+    tv_draw_intervals(paste("Nº", shown$Componente[i]), size[i], 0, size[i], "Volume (mL)")
   })
 }
 

@@ -90,7 +90,10 @@ analysis <- function() {
       tv_param("escala") == "log", bands
     ))
   }
-  tv_plot("Potência relativa por canal", draw_shares(shares), height = min(14, 1.6 + 0.2 * nrow(shares)))
+  unusual <- rowSums(abs(sweep(shares, 2, apply(shares, 2, stats::median))))
+  tv_plot_rows("Potência relativa por canal", unusual, "os canais que mais diferem da mediana", row = 0.2, function(i) {
+    draw_shares(shares[i, , drop = FALSE])
+  })
   tv_table("Potência por banda", table_of(powers, shares, units, spectrum$segments))
   tv_table(
     "Espectro por canal",
@@ -160,20 +163,15 @@ table_of <- function(powers, shares, units, segments) {
 # A bar for each channel, cut into its bands.
 draw_shares <- function(shares) {
   rows <- rev(seq_len(nrow(shares)))
-  size <- min(0.85, 25 / nrow(shares) + 0.2)
-  graphics::par(mar = c(3.5, 1.5 + 0.5 * size * max(nchar(rownames(shares))), 2, 1.2))
-  graphics::plot.new()
-  graphics::plot.window(c(0, 100), c(0.5, nrow(shares) + 0.5), xaxs = "i", yaxs = "i")
+  graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+  tv_frame_rows(rownames(shares), c(0, 100), "Parte da potência (%)")
   ends <- t(apply(cbind(0, shares), 1, cumsum))
   colours <- tv_palette(ncol(shares))
   for (band in seq_len(ncol(shares))) {
     graphics::rect(ends[, band], rows - 0.42, ends[, band + 1], rows + 0.42, col = colours[band], border = NA)
   }
-  graphics::axis(2, rows, rownames(shares), lwd = 0, cex.axis = size)
-  graphics::axis(1, seq(0, 100, 20), lwd = 0)
-  graphics::title(xlab = "Parte da potência (%)", mgp = c(2, 0.6, 0))
   graphics::legend(
-    50, nrow(shares) + 0.6, colnames(shares), fill = colours, border = NA, bty = "n", horiz = TRUE,
+    50, graphics::par("usr")[4], colnames(shares), fill = colours, border = NA, bty = "n", horiz = TRUE,
     xjust = 0.5, yjust = 0, xpd = NA, cex = 0.85
   )
 }

@@ -232,13 +232,13 @@ draw <- function(sample, interval, margin, level) {
   inside <- graphics::par("usr")[1:2]
   if ("low" %in% names(margin)) inside[1] <- margin[["low"]]
   if ("high" %in% names(margin)) inside[2] <- margin[["high"]]
-  green <- tv_palette()[4]
-  graphics::rect(inside[1], 0, inside[2], 1, col = grDevices::adjustcolor(green, 0.12), border = NA)
-  graphics::segments(margin, 0, y1 = 1, col = green, lty = 2)
+  edge <- tv_palette()[4]
+  graphics::rect(inside[1], 0, inside[2], 1, col = grDevices::adjustcolor(edge, 0.12), border = NA)
+  graphics::segments(margin, 0, y1 = 1, col = edge, lty = 2)
   graphics::segments(0, 0, y1 = 0.82, col = "grey70", lwd = 1)
   graphics::segments(interval[1], 0.45, interval[2], lwd = 4, col = tv_palette()[1])
   graphics::points(sample$estimate, 0.45, pch = 16, cex = 1.6, col = tv_palette()[1])
-  graphics::text(mean(inside), 0.91, "dentro da margem", col = green, cex = 0.85)
+  graphics::text(mean(inside), 0.91, "dentro da margem", col = edge, cex = 0.85)
   marks <- pretty(space)
   graphics::axis(1, marks, format(marks, decimal.mark = ",", trim = TRUE, drop0trailing = TRUE), lwd = 0)
   tv_axis_titles(paste0("Diferença: ", sample$difference, ", com IC ", level, "%"))

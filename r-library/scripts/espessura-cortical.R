@@ -455,9 +455,9 @@ draw_map <- function(segmentation, ribbon, inside, thickness) {
 
 draw_regions <- function(table) {
   if (nrow(table) < 2) return(invisible())
-  shown <- utils::head(table[order(-table$q50), ], 80)
-  tv_plot("Espessura por região: mediana e quartis", height = 1.8 + 0.28 * nrow(shown), {
-    tv_draw_intervals(shown$name, shown$q50, shown$q25, shown$q75, "Espessura (mm)")
+  table <- table[order(-table$q50), ]
+  tv_plot_rows("Espessura por região: mediana e quartis", table$q50, "as regiões mais espessas", function(i) {
+    tv_draw_intervals(table$name[i], table$q50[i], table$q25[i], table$q75[i], "Espessura (mm)")
   })
 }
 

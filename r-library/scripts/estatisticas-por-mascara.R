@@ -77,14 +77,14 @@ analysis <- function() {
 
   tv_progress(80, "Desenhando")
   shown <- utils::head(table[order(-table$Voxels), ], tv_param("top_n"))
-  height <- 1.8 + 0.28 * nrow(shown)
-  tv_plot("Intensidade por região: média e desvio-padrão", height = height, {
+  draw <- function(title, drawing) tv_plot_rows(title, shown$Voxels, "as maiores regiões", function(i) drawing(shown[i, ]))
+  draw("Intensidade por região: média e desvio-padrão", function(shown) {
     tv_draw_intervals(
       shown$Região, shown$Média, shown$Média - shown$`Desvio-padrão`, shown$Média + shown$`Desvio-padrão`,
       "Intensidade"
     )
   })
-  tv_plot("Volume por região", height = height, {
+  draw("Volume por região", function(shown) {
     tv_draw_intervals(
       shown$Região, shown$`Volume (mL)`, 0, shown$`Volume (mL)`, "Volume (mL)", colours = tv_palette(2)[2]
     )

@@ -71,9 +71,10 @@ analysis <- function() {
     },
     paste0("Prior: Beta(", tv_number(tv_param("prior_a")), "; ", tv_number(tv_param("prior_b")), ").")
   ))
-  tv_plot(
-    "Onde a proporção pode estar", height = 2 + 0.8 * nrow(posterior),
-    draw(posterior, paste("Proporção de", counted)), description = paste0("Faixa escura: HDI ", percent, "%.")
+  tv_plot_rows(
+    "Onde a proporção pode estar", posterior$n, "os maiores grupos", row = 0.8,
+    function(i) draw(posterior[i, ], paste("Proporção de", counted)),
+    description = paste0("Faixa escura: HDI ", percent, "%.")
   )
   limits <- paste0("HDI ", percent, "% ", c("de", "até"))
   tv_table("Proporções", stats::setNames(

@@ -69,7 +69,7 @@ analysis <- function() {
     )
   ))
   tv_plot("Fator de Bayes conforme a escala do prior", draw(groups, scale))
-  tv_plot(paste(variable, "por", group), tv_draw_groups(groups, variable))
+  tv_plot_groups(paste(variable, "por", group), groups, variable)
   tv_table("Fator de Bayes por escala do prior", data.frame(
     `Escala do prior (r)` = scales, BF10 = vapply(robust, as_number, 0), `log10 de BF10` = robust / log(10),
     Evidência = vapply(robust, strength, ""), check.names = FALSE

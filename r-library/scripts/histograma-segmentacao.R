@@ -61,7 +61,7 @@ analysis <- function() {
   })
   tv_plot("Segmentação em cortes axiais", height = 6, {
     tv_draw_slices(
-      volume, n = tv_param("n_cortes"), overlay = classes, colours = tv_palette(length(names)), legend = names
+      volume, n = tv_param("n_cortes"), overlay = classes, colours = tv_label_colours(length(names)), legend = names
     )
   })
 }

@@ -60,9 +60,9 @@ analysis <- function() {
 
   tv_progress(90, "Desenhando")
   if (nrow(kinds)) {
-    tv_plot(
-      "Participantes com cada tipo de dado", draw_kinds(kinds, nrow(participants)),
-      height = min(12, 1.8 + 0.3 * nrow(kinds))
+    tv_plot_rows(
+      "Participantes com cada tipo de dado", kinds$Participantes, "o que mais participantes têm",
+      function(i) draw_kinds(kinds[i, ], nrow(participants))
     )
     tv_table("Por tipo de dado", kinds)
   }
@@ -185,18 +185,13 @@ names_of <- function(kinds) {
 }
 
 draw_kinds <- function(kinds, total) {
-  kinds <- utils::head(kinds[order(-kinds$Participantes), ], 34)
-  labels <- names_of(kinds)
-  rows <- rev(seq_along(labels))
-  graphics::par(mar = c(3.5, 1.5 + 0.5 * max(nchar(labels)), 0.5, 3))
-  graphics::plot.new()
-  graphics::plot.window(c(0, total), c(0.5, length(rows) + 0.5), xaxs = "i", yaxs = "i")
+  kinds <- kinds[order(-kinds$Participantes), ]
+  rows <- rev(seq_len(nrow(kinds)))
+  tv_frame_rows(names_of(kinds), c(0, total), paste("Participantes, de", total))
   missing <- grDevices::adjustcolor(graphics::par("fg"), 0.08)
   graphics::rect(0, rows - 0.35, total, rows + 0.35, col = missing, border = NA)
   graphics::rect(0, rows - 0.35, kinds$Participantes, rows + 0.35, col = tv_palette(1), border = NA)
-  graphics::axis(2, rows, labels, lwd = 0)
-  graphics::axis(4, rows, kinds$Participantes, lwd = 0)
-  graphics::title(xlab = paste("Participantes, de", total), mgp = c(1.5, 0.6, 0))
+  graphics::text(total, rows, paste0(" ", kinds$Participantes), adj = 0, cex = 0.85, xpd = NA)
 }
 
 megabytes <- function(bytes) signif(sum(bytes) / 1e6, 4)

@@ -74,11 +74,9 @@ analysis <- function() {
   tv_table("P-valores ajustados", data.frame(
     Teste = tests$test, `p original` = tests$p, adjusted, check.names = FALSE
   ))
-  shown <- utils::head(order(tests$p), 40)
-  if (tv_param("ordenar") || nrow(tests) <= 40) shown <- sort(shown)
-  tv_plot(
-    "Testes que resistem a cada correção", height = 1.6 + 0.3 * length(shown), width = 10,
-    draw(tests$p[shown], adjusted[shown, , drop = FALSE], alpha)
+  tv_plot_rows(
+    "Testes que resistem a cada correção", -tests$p, "os testes de menor p", width = 10,
+    function(i) draw(tests$p[i], adjusted[i, , drop = FALSE], alpha)
   )
 }
 
