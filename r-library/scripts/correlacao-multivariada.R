@@ -51,8 +51,12 @@ analysis <- function() {
   tv_metric("Pares em destaque", nrow(highlights), description = paste("|r| a partir de", tv_number(least)))
   tv_text("Resultado", report(measures, pairs, highlights, method, correction, least))
 
-  size <- min(14, 3.5 + 0.55 * ncol(measures))
-  tv_plot("Matriz de correlação", width = size + 1, height = size, draw_matrix(measures, pairs))
+  r <- square(measures, pairs, pairs$r, 0)
+  tv_plot_rows(
+    "Matriz de correlação", apply(abs(r), 1, max, na.rm = TRUE), "as medidas com as correlações mais fortes",
+    function(i) draw_matrix(r[i, i], square(measures, pairs, pairs$corrected < 0.05, FALSE)[i, i]), row = 0.6,
+    square = TRUE
+  )
   if (nrow(highlights)) {
     tv_table("Pares em destaque", table_of(measures, highlights, method))
     tv_plot("Pares mais associados", width = 9, height = if (nrow(highlights) > 2) 7.5 else 4, {
@@ -80,19 +84,22 @@ measures_of <- function(data) {
 
 # Every pair with its coefficient, 95% interval (Bonett and Wright), number of participants and p.
 correlate <- function(measures, method) {
-  pairs <- utils::combn(ncol(measures), 2)
-  found <- vapply(seq_len(ncol(pairs)), function(i) {
-    if (i %% 500 == 0) tv_progress(90 * i / ncol(pairs), "Correlacionando")
-    a <- measures[[pairs[1, i]]]
-    b <- measures[[pairs[2, i]]]
-    both <- !is.na(a) & !is.na(b)
-    if (sum(both) < 5 || stats::sd(a[both]) == 0 || stats::sd(b[both]) == 0) return(c(NA, sum(both), NA))
+  values <- as.matrix(measures)
+  pairs <- which(upper.tri(diag(ncol(values))), arr.ind = TRUE)
+  found <- crossprod(!is.na(values))[pairs]
+  # A column may be the same for all who have the other one.
+  r <- suppressWarnings(stats::cor(values, use = "pairwise.complete.obs", method = method))[pairs]
+  r[found < 5] <- NA
+  n <- replace(found, is.na(r), NA)
+  t <- r * sqrt((n - 2) / (1 - r^2))
+  p <- 2 * stats::pt(-abs(t), n - 2)
+  # Ranks follow the t distribution only from ten participants on, and Kendall's tau never does.
+  alone <- which(!is.na(r) & (method == "kendall" | method == "spearman" & n < 10))
+  for (i in alone) {
+    if (i %% 500 == 0) tv_progress(90 * i / length(r), "Correlacionando")
     # With ties R takes the approximate p and says so every time.
-    test <- suppressWarnings(stats::cor.test(a[both], b[both], method = method))
-    c(test$estimate, sum(both), test$p.value)
-  }, c(r = 0, n = 0, p = 0))
-  r <- found["r", ]
-  n <- ifelse(is.na(r), NA, found["n", ])
+    p[i] <- suppressWarnings(stats::cor.test(values[, pairs[i, 1]], values[, pairs[i, 2]], method = method))$p.value
+  }
   error <- switch(method,
     pearson = sqrt(1 / (n - 3)),
     spearman = sqrt((1 + r^2 / 2) / (n - 3)),
@@ -107,8 +114,8 @@ correlate <- function(measures, method) {
   }
   if (few) tv_warn(few, " pares ficaram sem resultado: menos de 5 participantes têm as duas medidas.")
   data.frame(
-    a = pairs[1, ], b = pairs[2, ], r = r, low = tanh(atanh(r) - reach), high = tanh(atanh(r) + reach),
-    n = found["n", ], p = found["p", ]
+    a = pairs[, 1], b = pairs[, 2], r = r, low = tanh(atanh(r) - reach), high = tanh(atanh(r) + reach), n = found,
+    p = p
   )
 }
 
@@ -124,20 +131,18 @@ table_of <- function(measures, pairs, method) {
   table
 }
 
-draw_matrix <- function(measures, pairs) {
-  square <- function(values, diagonal) {
-    found <- matrix(
-      diagonal, ncol(measures), ncol(measures), dimnames = list(names(measures), names(measures))
-    )
-    found[cbind(pairs$a, pairs$b)] <- found[cbind(pairs$b, pairs$a)] <- values
-    found
-  }
-  r <- square(pairs$r, 0)
+# A value of each pair as a matrix with a row and a column for each measure.
+square <- function(measures, pairs, values, diagonal) {
+  found <- matrix(diagonal, ncol(measures), ncol(measures), dimnames = list(names(measures), names(measures)))
+  found[cbind(pairs$a, pairs$b)] <- found[cbind(pairs$b, pairs$a)] <- values
+  found
+}
+
+draw_matrix <- function(r, sure) {
   text <- array(two_decimals(r), dim(r))
   text[is.na(r) | row(r) == col(r)] <- ""
-  numbers <- ncol(measures) <= 25
+  numbers <- ncol(r) <= 25
   if (!numbers) text[] <- ""
-  sure <- square(pairs$corrected < 0.05, FALSE)
   note <- if (numbers) "Em negrito: p corrigido < 0,05" else "Azul: correlação positiva; laranja: negativa"
   tv_draw_cells(tv_two_sided_colours(r), text, note, strong = sure & !is.na(sure))
 }
