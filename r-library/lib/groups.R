@@ -12,7 +12,7 @@ tv_groups <- function(data, variable, group, least = 2) {
       group, "”."
     )
   }
-  groups <- split(measure[complete], label[complete])
+  groups <- tv_split_groups(measure[complete], label[complete], group)
   if (length(groups) > 30) {
     tv_fail(
       "A coluna “", group, "” tem ", length(groups), " valores diferentes e não parece separar grupos. ",
@@ -47,6 +47,16 @@ tv_two_groups <- function(data, variable, group, least = 2) {
     )
   }
   groups
+}
+
+# The values of each group, by the group's name. Where names are mere numbers, the column says what they are of:
+# "sexo = 1" comes before "sexo = 2".
+tv_split_groups <- function(values, label, column) {
+  groups <- split(values, trimws(label))
+  codes <- suppressWarnings(as.numeric(names(groups)))
+  if (anyNA(codes)) return(groups)
+  names(groups) <- paste(column, "=", names(groups))
+  groups[order(codes)]
 }
 
 # Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval

@@ -85,7 +85,7 @@ SIDE_BY_SIDE <- 8
 # Every value of each group as a point, with its quartiles and median. Groups stand side by side, or below one
 # another when they or their names need the room. "reference" is a value to compare with, such as a threshold.
 tv_draw_groups <- function(groups, ylab, reference = NULL) {
-  values <- unlist(groups)
+  limits <- range(unlist(groups), reference)
   colours <- tv_palette(length(groups))
   graphics::plot.new()
   slot <- graphics::par("pin")[1] / length(groups)
@@ -95,9 +95,9 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
   if (upright) {
     graphics::par(mgp = c(2.9, 1.4, 0))
     labels <- paste0(names(groups), "\nn = ", lengths(groups))
-    tv_frame(c(0.5, length(groups) + 0.5), range(values), "", ylab, seq_along(groups), labels)
+    tv_frame(c(0.5, length(groups) + 0.5), limits, "", ylab, seq_along(groups), labels)
   } else {
-    tv_frame_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), range(values), ylab)
+    tv_frame_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), limits, ylab)
   }
   if (!is.null(reference)) {
     line <- if (upright) list(h = reference) else list(v = reference)

@@ -56,6 +56,11 @@ analysis <- function() {
   tv_text("Resultado", report(groups, variable, result, choice$reason))
 
   tv_plot_groups(paste(variable, "por", group), groups, variable)
+  if (paired) {
+    differences <- stats::setNames(list(groups[[1]] - groups[[2]]), paste(names(groups), collapse = " \u2212 "))
+    tv_plot_groups("Diferença em cada par", differences, paste("Diferença de", variable), reference = 0)
+  }
+  tv_table("Teste", test_table(result))
   tv_table("Resumo por grupo", summary_of(groups))
   if (length(groups) > 2) {
     tv_table("Comparações entre pares", pairwise(groups, choice$test, tv_param("correcao")))
@@ -64,7 +69,7 @@ analysis <- function() {
 
 # Repeated measures: the n-th row of one group belongs to the participant of the n-th row of the other.
 pairs_of <- function(data, variable, group) {
-  groups <- split(data[[variable]], trimws(data[[group]]))
+  groups <- tv_split_groups(data[[variable]], data[[group]], group)
   if (length(groups) != 2 || length(groups[[1]]) != length(groups[[2]])) {
     tv_fail(
       "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
@@ -72,12 +77,30 @@ pairs_of <- function(data, variable, group) {
       ". Corrija a tabela ou desligue “Amostras pareadas”."
     )
   }
+  check_order(data, setdiff(names(data), c(variable, group)), tv_split_groups(seq_len(nrow(data)), data[[group]], group))
   complete <- !is.na(groups[[1]]) & !is.na(groups[[2]])
   if (!all(complete)) tv_warn(sum(!complete), " pares ficaram de fora por não terem as duas medidas.")
   if (sum(complete) < 3) {
     tv_fail("Só ", sum(complete), " pares têm as duas medidas; são precisos pelo menos 3.")
   }
   lapply(groups, `[`, complete)
+}
+
+# A column names the participants when it has each value once in a group and mostly the same ones in the other.
+check_order <- function(data, columns, rows) {
+  for (name in columns) {
+    first <- data[[name]][rows[[1]]]
+    second <- data[[name]][rows[[2]]]
+    names_people <- !anyNA(c(first, second)) && !anyDuplicated(first) && !anyDuplicated(second) &&
+      mean(first %in% second) > 0.5
+    wrong <- which(first != second)[1]
+    if (names_people && !is.na(wrong)) {
+      tv_warn(
+        "Os pares podem estar trocados: pela ordem das linhas, o par ", wrong, " junta “", first[wrong], "” com “",
+        second[wrong], "” da coluna “", name, "”. Ordene a tabela por essa coluna e execute de novo."
+      )
+    }
+  }
 }
 
 suitable_test <- function(groups, paired) {
@@ -139,8 +162,8 @@ compare <- function(groups, test, paired = FALSE) {
     found <- stats::kruskal.test(values, group)
     epsilon <- c(estimate = found$statistic[[1]] / (length(values) - 1), low = NA, high = NA)
     return(list(
-      name = "Kruskal-Wallis", p = found$p.value, effect_name = "Épsilon ao quadrado", effect = epsilon,
-      statistic = paste0("H(", found$parameter, ") = ", tv_number(found$statistic))
+      name = "Kruskal-Wallis", symbol = "H", statistic = found$statistic[[1]], df = found$parameter[[1]],
+      p = found$p.value, effect_name = "Épsilon ao quadrado", effect = epsilon
     ))
   }
   found <- stats::oneway.test(values ~ group, var.equal = test == "anova")
@@ -148,11 +171,9 @@ compare <- function(groups, test, paired = FALSE) {
   eta <- tv_eta_squared(classic$statistic[[1]], classic$parameter[[1]], classic$parameter[[2]])
   if (test == "welch") eta[c("low", "high")] <- NA
   list(
-    name = if (test == "anova") "ANOVA de um fator" else "ANOVA de Welch", p = found$p.value,
-    effect_name = "Eta ao quadrado", effect = eta,
-    statistic = paste0(
-      "F(", paste(tv_number(found$parameter), collapse = "; "), ") = ", tv_number(found$statistic)
-    )
+    name = if (test == "anova") "ANOVA de um fator" else "ANOVA de Welch", symbol = "F",
+    statistic = found$statistic[[1]], df = unname(found$parameter), p = found$p.value,
+    effect_name = "Eta ao quadrado", effect = eta
   )
 }
 
@@ -160,8 +181,7 @@ compare_means <- function(a, b, equal, paired) {
   found <- stats::t.test(a, b, paired = paired, var.equal = equal)
   list(
     name = if (paired) "t pareado" else if (equal) "t de Student" else "t de Welch",
-    p = found$p.value,
-    statistic = paste0("t(", tv_number(found$parameter), ") = ", tv_number(found$statistic)),
+    symbol = "t", statistic = found$statistic[[1]], df = found$parameter[[1]], p = found$p.value,
     difference_name = "Diferença de médias",
     difference = c(estimate = mean(a) - mean(b), low = found$conf.int[1], high = found$conf.int[2]),
     effect_name = if (paired) "d de Cohen das diferenças" else "g de Hedges",
@@ -176,8 +196,7 @@ compare_ranks <- function(a, b, paired) {
   found <- stats::wilcox.test(a, b, paired = paired, exact = exact, conf.int = TRUE)
   list(
     name = if (paired) "Wilcoxon pareado" else "Mann-Whitney",
-    p = found$p.value,
-    statistic = paste0(if (paired) "V = " else "U = ", tv_number(found$statistic, 6)),
+    symbol = if (paired) "V" else "U", statistic = found$statistic[[1]], p = found$p.value,
     difference_name = "Diferença típica (Hodges-Lehmann)",
     difference = c(estimate = found$estimate[[1]], low = found$conf.int[1], high = found$conf.int[2]),
     effect_name = "Correlação rank-bisserial",
@@ -191,23 +210,52 @@ signed_ranks <- function(differences) {
   c(estimate = sum(ranks * sign(differences)) / sum(ranks), low = NA, high = NA)
 }
 
+# After an analysis of variance the pairs share its error, which all groups estimate.
+share_error <- function(result, a, b, groups) {
+  df <- sum(lengths(groups)) - length(groups)
+  variance <- sum((lengths(groups) - 1) * vapply(groups, stats::var, 0)) / df
+  error <- sqrt(variance * (1 / length(a) + 1 / length(b)))
+  difference <- result$difference[["estimate"]]
+  reach <- stats::qt(0.975, df) * error
+  utils::modifyList(result, list(
+    statistic = difference / error, df = df, p = 2 * stats::pt(-abs(difference / error), df),
+    difference = c(estimate = difference, low = difference - reach, high = difference + reach)
+  ))
+}
+
 pairwise <- function(groups, test, correction) {
   family <- c(anova = "t_student", welch = "welch", kruskal = "mann_whitney")[[test]]
   pairs <- utils::combn(length(groups), 2, simplify = FALSE)
-  results <- lapply(pairs, function(pair) compare(groups[pair], family))
+  results <- lapply(pairs, function(pair) {
+    result <- compare(groups[pair], family)
+    if (test == "anova") share_error(result, groups[[pair[1]]], groups[[pair[2]]], groups) else result
+  })
   p <- vapply(results, `[[`, 0, "p")
   part <- function(field, which) vapply(results, function(result) result[[field]][[which]], 0)
   table <- data.frame(
     vapply(pairs, function(pair) paste(names(groups)[pair], collapse = " \u2212 "), ""),
     part("difference", "estimate"), part("difference", "low"), part("difference", "high"),
-    part("effect", "estimate"), p,
+    part("effect", "estimate"), vapply(results, `[[`, 0, "statistic"),
+    vapply(results, function(result) c(result$df, NA)[1], 0), p,
     stats::p.adjust(p, c(holm = "holm", bonferroni = "bonferroni", bh = "BH", nenhuma = "none")[[correction]])
   )
   names(table) <- c(
-    "Par", results[[1]]$difference_name, "IC 95% de", "IC 95% até", results[[1]]$effect_name, "p",
-    "p corrigido"
+    "Par", results[[1]]$difference_name, "IC 95% de", "IC 95% até", results[[1]]$effect_name, results[[1]]$symbol,
+    "Graus de liberdade", "p", "p corrigido"
   )
+  if (family == "mann_whitney") table$`Graus de liberdade` <- NULL
   table
+}
+
+# One row, with the degrees of freedom that the test has.
+test_table <- function(result) {
+  table <- data.frame(
+    Teste = result$name, Estatística = result$symbol, Valor = result$statistic,
+    `Graus de liberdade` = c(result$df, NA)[1], `Graus de liberdade do erro` = c(result$df, NA, NA)[2], p = result$p,
+    `Medida do efeito` = result$effect_name, Efeito = result$effect[["estimate"]],
+    `IC 95% de` = result$effect[["low"]], `IC 95% até` = result$effect[["high"]], check.names = FALSE
+  )
+  table[!(startsWith(names(table), "Graus") & is.na(unlist(table)))]
 }
 
 summary_of <- function(groups) {
@@ -220,13 +268,20 @@ summary_of <- function(groups) {
 }
 
 report <- function(groups, variable, result, reason) {
-  centres <- vapply(
-    groups, function(values) paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"), ""
-  )
+  ranks <- result$symbol %in% c("U", "V", "H")
+  centres <- vapply(groups, function(values) {
+    if (!ranks) return(paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"))
+    quartiles <- tv_number(stats::quantile(values, c(0.25, 0.5, 0.75)))
+    paste0(quartiles[2], " (quartis ", quartiles[1], " e ", quartiles[3], ")")
+  }, "")
+  freedom <- if (!is.null(result$df)) paste0("(", paste(tv_number(result$df), collapse = "; "), ")")
   c(
-    paste0("Média de “", variable, "”: ", paste0(names(groups), " ", centres, collapse = "; "), "."),
     paste0(
-      result$name, ": ", result$statistic, ", ", tv_p(result$p), "; ", result$effect_name, " = ",
+      if (ranks) "Medianas" else "Médias", " de “", variable, "”: ", paste0(names(groups), ": ", centres, collapse = "; "),
+      "."
+    ),
+    paste0(
+      result$name, ": ", result$symbol, freedom, " = ", tv_number(result$statistic, if (ranks) 6 else 3), ", ", tv_p(result$p), "; ", result$effect_name, " = ",
       tv_number(result$effect[["estimate"]]),
       if (is.finite(result$effect[["low"]])) paste0(" (", tv_interval(result$effect), ")"), "."
     ),

@@ -44,7 +44,11 @@ analysis <- function() {
   scales <- sort(unique(c(0.707, 1, 1.414, scale)))
   robust <- vapply(scales, function(r) log_bayes_factor(groups, r), 0)
 
-  tv_metric("Fator de Bayes (BF10)", as_number(factor), description = strength(factor))
+  if (is.na(as_number(factor))) {
+    tv_metric("log10 do fator de Bayes (BF10)", factor / log(10), description = strength(factor))
+  } else {
+    tv_metric("Fator de Bayes (BF10)", as_number(factor), description = strength(factor))
+  }
   tv_metric("g de Hedges", effect[["estimate"]], description = tv_interval(effect))
   tv_metric("Participantes", sum(lengths(groups)))
   tv_text("Resultado", c(
@@ -117,7 +121,8 @@ times <- function(log_factor) {
   if (log_factor > log(1e6)) "mais de um milhão de" else tv_number(exp(log_factor))
 }
 
-as_number <- function(log_factor) min(exp(log_factor), .Machine$double.xmax)
+# NA for a factor beyond the numbers that a computer writes: then its logarithm tells it.
+as_number <- function(log_factor) if (abs(log_factor) < 700) exp(log_factor) else NA_real_
 
 draw <- function(groups, scale) {
   scales <- seq(0.1, 2, 0.05)

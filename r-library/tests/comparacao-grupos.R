@@ -15,10 +15,11 @@ expect_near(
   hippocampus(teste = "mann_whitney")$metrics[c("Valor de p", "Correlação rank-bisserial")],
   c(0.748689538, 0.034204672)
 )
-expect_near(
-  table_named(memory(teste = "anova"), "Comparações entre pares")$`p corrigido`,
-  c(1.61098594e-7, 2.88891347e-19, 1.19405762e-7)
-)
+# The pairs share the error of an analysis of variance; with Welch each has its own.
+pairs_after <- function(test) table_named(memory(teste = test), "Comparações entre pares")
+expect_near(pairs_after("anova")$`p corrigido`, c(5.457930613e-08, 2.142945712e-21, 5.457930613e-08))
+expect_near(pairs_after("welch")$`Graus de liberdade`[1], 76.8, 0.01)
+expect_near(unlist(table_named(memory(teste = "anova"), "Teste")[c(3:5, 8)]), c(71.3185808, 2, 115, 0.553635822))
 
 # Without ties the p value is exact for up to 49 in a group, as R has it. Long names are drawn below one another.
 set.seed(2)
@@ -35,6 +36,14 @@ after <- c("4.1,depois", "5.0,depois", "4.4,depois", "4.9,depois", "9,depois")
 table <- paste(c("medida,momento", before, after), collapse = "\n")
 paired <- compare(table, variavel = "medida", grupo = "momento", pareado = TRUE, teste = "t_student")
 expect_near(paired$metrics[c("Valor de p", "Diferença de médias", "Participantes")], c(0.1039371134, 0.9, 4))
+
+# Mere numbers are named with their column; a column of names tells that the rows are in another order.
+swapped <- "id;x;fase\nana;1;1\nbia;3;1\ncid;2;1\nana;2;2\ncid;4;2\nbia;7;2\n"
+paired <- compare(swapped, variavel = "x", grupo = "fase", pareado = TRUE, teste = "t_student")
+stopifnot(
+  table_named(paired, "Resumo por grupo")$Grupo == c("fase = 1", "fase = 2"),
+  grepl("o par 2 junta “bia” com “cid” da coluna “id”", tv_warnings())
+)
 
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "comparacao-grupos", table, ...)
 refuses("não tem a coluna “idade”.*idade \\(anos\\)", "clinica.tsv", variavel = "idade", grupo = "sexo")

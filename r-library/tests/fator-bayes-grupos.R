@@ -6,11 +6,11 @@ found <- compare("clinica.tsv", variavel = "depressao (pontos)", grupo = "sexo")
 expect_near(found$metrics$`Fator de Bayes (BF10)`, 1.12491876426)
 expect_near(table_named(found, "Fator de Bayes por escala do prior")$BF10[3], 0.66792252063)
 
-# Evidence beyond the largest number stays a number: BayesFactor gives this logarithm.
+# Evidence beyond the largest number is told by its logarithm, here as BayesFactor gives it.
 values <- seq(0, 1, length.out = 300)
 table <- paste(c("x,g", paste0(c(values, values + 8), rep(c(",a", ",b"), each = 300))), collapse = "\n")
 huge <- compare(table, variavel = "x", grupo = "g")
-stopifnot(is.finite(huge$metrics$`Fator de Bayes (BF10)`))
+expect_near(huge$metrics$`log10 do fator de Bayes (BF10)`, 679.444529377)
 expect_near(table_named(huge, "Fator de Bayes por escala do prior")$`log10 de BF10`[1], 679.444529377)
 
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "fator-bayes-grupos", table, ...)
