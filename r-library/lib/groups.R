@@ -101,6 +101,18 @@ tv_eta_squared <- function(f, df1, df2, level = 0.95) {
   c(estimate = f * df1 / (f * df1 + df2), low = ncp[1], high = ncp[2]) / c(1, ncp + df1 + df2 + 1)
 }
 
+# A test as people copy it, in one row of a table: its name, statistic, degrees of freedom, p and the effect (estimate,
+# low, high) with its interval, as far as the test has them.
+tv_test_row <- function(test) {
+  row <- data.frame(
+    Teste = test$name, Estatística = test$symbol, Valor = test$statistic,
+    `Graus de liberdade` = c(test$df, NA)[1], `Graus de liberdade do erro` = c(test$df, NA, NA)[2], p = test$p,
+    `Medida do efeito` = test$effect_name, Efeito = test$effect[["estimate"]],
+    `IC 95% de` = test$effect[["low"]], `IC 95% até` = test$effect[["high"]], check.names = FALSE
+  )
+  row[!is.na(unlist(row))]
+}
+
 noncentral_t <- function(t, df, level) {
   limit <- function(p) {
     beyond <- function(ncp) suppressWarnings(stats::pt(t, df, ncp)) - p

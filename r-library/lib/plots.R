@@ -6,9 +6,9 @@ tv_palette <- function(n = 5) {
   rep(c(colours, pale(colours)), length.out = n)
 }
 
-# The colours for labels on slices, whose ground is dark: the palette's ink would vanish there.
+# The colours for labels on slices, whose ground is dark: the palette's violet and ink would vanish there.
 tv_label_colours <- function(n = 5) {
-  colours <- replace(tv_palette(5), 4, "#facc15")
+  colours <- replace(tv_palette(5), 3:4, c("#a78bfa", "#facc15"))
   rep(c(colours, pale(colours)), length.out = n)
 }
 
@@ -192,9 +192,10 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 # Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
 # the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
 # explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
-# slices to show instead of n.
+# slices to show instead of n. "scale" holds the values of the first and the last colour, for a bar with numbers.
 tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_label_colours(),
-                           legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5) {
+                           legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5,
+                           scale = NULL) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
@@ -205,7 +206,8 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 
-  graphics::par(mar = c(if (is.null(legend)) 0.5 else 1.8, 0.5, 0.3, 0.5))
+  below <- if (!is.null(scale)) 2.5 else if (!is.null(legend)) 1.8 else 0.5
+  graphics::par(mar = c(below, 0.5, 0.3, 0.5))
   space <- graphics::par("pin")
   columns <- which.max(vapply(seq_along(places), function(k) {
     min(space[1] / (k * size[1]), space[2] / (ceiling(length(places) / k) * size[2]))
@@ -233,6 +235,7 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
       )
     }
   }
+  if (!is.null(scale)) draw_scale(colours, scale, columns * size[1])
   if (!is.null(legend)) {
     graphics::legend(
       columns * size[1] / 2, 0, legend, fill = rep(colours, length.out = length(legend)), border = NA,
@@ -257,6 +260,23 @@ tv_on_slice <- function(volume, slice, world) {
   )
 }
 
+# A volume of differences or z-scores, on slices: blue above 0, orange below, dark where there is nothing to tell. A
+# bar gives the numbers; it ends where only one voxel in 200 lies beyond.
+tv_draw_two_sided <- function(volume, n = 12, unit = NULL) {
+  known <- abs(volume$data[is.finite(volume$data) & volume$data != 0])
+  reach <- if (length(known)) signif(stats::quantile(known, 0.995, names = FALSE), 2) else 1
+  colours <- grDevices::colorRampPalette(c("#ffb054", "#b45309", "#141c28", "#0b7fab", "#7fd6ff"))(101)
+  place <- pmin(1, pmax(-1, volume$data / reach))
+  place[is.na(place)] <- 0
+  overlay <- array(as.integer(51 + round(50 * place)), dim(volume$data))
+  # The slices to show are those that hold something.
+  strength <- replace(volume, "data", list(array(abs(place), dim(volume$data))))
+  tv_draw_slices(
+    strength, n = n, overlay = overlay, colours = colours, opacity = 1, window = c(0, 1), scale = c(-reach, reach)
+  )
+  if (!is.null(unit)) graphics::mtext(unit, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
+}
+
 # A map of labels (1, 2…) alone, as slices of the part of the volume where they lie.
 tv_draw_labels <- function(map, colours = tv_label_colours(), legend = NULL) {
   part <- tv_crop(map, tv_bounds(map$data > 0, 5))
@@ -278,6 +298,17 @@ tv_frame_rows <- function(labels, xlim, xlab) {
   graphics::axis(1, marks, decimal_comma(marks), lwd = 0)
   graphics::mtext(labels, 2, 0.5, at = rev(seq_along(labels)), col = INK, cex = 0.85 * graphics::par("cex"))
   tv_axis_titles(xlab)
+}
+
+# A bar of colours below the slices, with the values that they stand for.
+draw_scale <- function(colours, ends, width) {
+  line <- graphics::strheight("0") * 1.3
+  x <- width * c(0.25, 0.75)
+  graphics::rasterImage(t(colours), x[1], -1.5 * line, x[2], -0.5 * line, xpd = NA)
+  marks <- pretty(ends, 5)
+  marks <- marks[marks >= ends[1] & marks <= ends[2]]
+  at <- x[1] + (marks - ends[1]) / diff(ends) * diff(x)
+  graphics::text(at, -2.3 * line, sub("-", "\u2212", decimal_comma(marks)), cex = 0.8, xpd = NA)
 }
 
 # Up to n slices, evenly spaced through those that hold more than background.

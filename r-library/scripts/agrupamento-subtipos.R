@@ -90,6 +90,10 @@ analysis <- function() {
     values <- lapply(split(data[[outside]], paste("Subtipo", subtype)), stats::na.omit)
     tv_plot_groups(paste(outside, "por subtipo"), values, outside)
   }
+  if (!is.null(validation)) {
+    validation$effect <- c(estimate = validation$effect, low = NA, high = NA)
+    tv_table("Teste da validação", tv_test_row(validation))
+  }
   tv_table("Médias por subtipo", profile_table(data[columns], subtype))
   tv_table("Subtipo de cada participante", data.frame(
     Participante = names_of(data), Subtipo = subtype, Silhueta = best$widths
@@ -222,8 +226,8 @@ validate <- function(values, subtype, name) {
   if (is.numeric(values) && length(unique(values)) > 2) {
     test <- stats::kruskal.test(values, subtype)
     return(list(
-      name = "Kruskal-Wallis", p = test$p.value, effect_name = "épsilon ao quadrado",
-      effect = test$statistic[[1]] / (length(values) - 1)
+      name = "Kruskal-Wallis", symbol = "H", statistic = test$statistic[[1]], df = test$parameter[[1]], p = test$p.value,
+      effect_name = "épsilon ao quadrado", effect = test$statistic[[1]] / (length(values) - 1)
     ))
   }
   label <- match(values, unique(values))
@@ -241,7 +245,8 @@ validate <- function(values, subtype, name) {
   }
   test <- tv_permutation_test(chi_squared, label, sample, 9999, tv_param("seed"))
   list(
-    name = "qui-quadrado com 9999 permutações", p = test$p, effect_name = "V de Cramér",
+    name = "qui-quadrado com 9999 permutações", symbol = "χ²", statistic = test$observed, p = test$p,
+    effect_name = "V de Cramér",
     effect = sqrt(test$observed / length(label) / (min(length(unique(subtype)), size[2]) - 1))
   )
 }
@@ -260,6 +265,9 @@ report <- function(subtype, silhouette, validation, outside) {
       " participantes; silhueta média de ",
       tv_number(silhouette), " (", structure_found(silhouette), ")."
     ),
+    if (silhouette >= 0.25 && silhouette < 0.5) {
+      "Uma estrutura fraca como esta também surge por acaso, em dados sem nenhum subtipo."
+    },
     if (is.null(validation)) {
       "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
     } else {

@@ -87,7 +87,7 @@ analysis <- function() {
   if (auc$estimate > 0.99) {
     tv_warn("A separação é quase perfeita. Confira se algum preditor não repete ou já contém o diagnóstico.")
   }
-  tv_metric("AUC", auc$estimate, description = tv_interval(auc))
+  tv_metric("AUC", auc$estimate, description = paste0(tv_interval(auc), ", sem contar o acaso do treino"))
   for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {
     tv_metric(name, measured[name, "estimate"], description = tv_interval(measured[name, ]))
   }
@@ -296,7 +296,9 @@ weights_of <- function(trained, model) {
   if (is.null(trained$weights)) return(NULL)
   table <- data.frame(names(trained$weights), unname(trained$weights))
   names(table) <- c("Preditor", if (model == "floresta_aleatoria") "Importância (Gini)" else "Coeficiente")
-  if (model != "floresta_aleatoria") table$`Razão de chances` <- exp(table$Coeficiente)
+  # Predictors on one scale have coefficients on it too.
+  step <- if (tv_param("padronizar")) "desvio-padrão" else "unidade"
+  if (model != "floresta_aleatoria") table[[paste("Razão de chances por", step)]] <- exp(table$Coeficiente)
   table[order(-abs(table[[2]])), ]
 }
 
@@ -310,6 +312,10 @@ report <- function(measured, case, column, outcome, model) {
     paste0(
       "AUC = ", tv_number(auc$estimate), if (is.finite(auc$low)) paste0(" (", tv_interval(auc), ")"),
       ": é a chance de um caso receber probabilidade maior do que quem não é caso; 0,5 é o acaso."
+    ),
+    paste0(
+      "O intervalo da AUC conta o acaso de quem foi testado, e não o do treino. Por isso é estreito demais: com ",
+      "preditores que são puro ruído, o de 95% só contém 0,5 umas 80 vezes em 100."
     ),
     if (isTRUE(auc$low <= 0.5)) "O classificador não se distingue do acaso.",
     paste0(

@@ -60,7 +60,7 @@ analysis <- function() {
     differences <- stats::setNames(list(groups[[1]] - groups[[2]]), paste(names(groups), collapse = " \u2212 "))
     tv_plot_groups("Diferença em cada par", differences, paste("Diferença de", variable), reference = 0)
   }
-  tv_table("Teste", test_table(result))
+  tv_table("Teste", tv_test_row(result))
   tv_table("Resumo por grupo", summary_of(groups))
   if (length(groups) > 2) {
     tv_table("Comparações entre pares", pairwise(groups, choice$test, tv_param("correcao")))
@@ -245,17 +245,6 @@ pairwise <- function(groups, test, correction) {
   )
   if (family == "mann_whitney") table$`Graus de liberdade` <- NULL
   table
-}
-
-# One row, with the degrees of freedom that the test has.
-test_table <- function(result) {
-  table <- data.frame(
-    Teste = result$name, Estatística = result$symbol, Valor = result$statistic,
-    `Graus de liberdade` = c(result$df, NA)[1], `Graus de liberdade do erro` = c(result$df, NA, NA)[2], p = result$p,
-    `Medida do efeito` = result$effect_name, Efeito = result$effect[["estimate"]],
-    `IC 95% de` = result$effect[["low"]], `IC 95% até` = result$effect[["high"]], check.names = FALSE
-  )
-  table[!(startsWith(names(table), "Graus") & is.na(unlist(table)))]
 }
 
 summary_of <- function(groups) {

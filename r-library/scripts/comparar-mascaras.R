@@ -59,8 +59,11 @@ analysis <- function() {
   if (all(count[1:2] > 0)) {
     tv_progress(30, "Medindo as distâncias")
     distances <- surface_distances(a, b, first$spacing)
-    tv_metric("HD95", max(vapply(distances, stats::quantile, 0, 0.95)), "mm")
-    tv_metric("ASSD", mean(unlist(distances)), "mm")
+    tv_metric(
+      "HD95", max(vapply(distances, stats::quantile, 0, 0.95)), "mm",
+      "O maior dos percentis 95 das distâncias em cada sentido."
+    )
+    tv_metric("ASSD", mean(unlist(distances)), "mm", "A média das distâncias dos dois sentidos, juntas.")
     tv_table(
       "Distâncias entre as superfícies", distance_table(distances, names),
       "De cada voxel da superfície de uma máscara até a superfície da outra."
@@ -76,7 +79,7 @@ analysis <- function() {
     )
   }
   tv_progress(80, "Desenhando")
-  tv_plot("Diferenças em cortes axiais", tv_draw_labels(map, tv_palette(3), parts), height = 6)
+  tv_plot("Diferenças em cortes axiais", tv_draw_labels(map, tv_label_colours(3), parts), height = 6)
 }
 
 # One empty mask is a result, such as a lesion that was not found; two leave nothing to compare.

@@ -52,6 +52,12 @@ analysis <- function() {
     )
     found <- cbind(estimate = errors(measures), low = NA, high = NA)
   }
+  if (n >= 5 && n < 30) {
+    tv_warn(
+      "Com ", n, " participantes a confiabilidade é imprecisa, e os intervalos saem estreitos demais. Planeje pelo ",
+      "menos 30."
+    )
+  }
   icc <- if (absolute) "ICC(2,1)" else "ICC(3,1)"
   sdc <- found["sdc", "estimate"]
 

@@ -119,7 +119,7 @@ analysis <- function() {
   tv_plot("Número de orientações das fibras", height = 6, {
     b0 <- replace(diffusion$volume, "data", list(diffusion$b0))
     tv_draw_slices(
-      b0, overlay = tv_diffusion_map(diffusion, peaks$count), colours = tv_palette(3),
+      b0, overlay = tv_diffusion_map(diffusion, peaks$count), colours = tv_label_colours(3),
       legend = c("1 orientação", "2", "3"), opacity = 0.8
     )
   })

@@ -277,10 +277,10 @@ save_asymmetry <- function(volume, reflected) {
   # Where neither side holds tissue there is only noise.
   brighter <- pmax(first(volume$data)$data, first(reflected)$data)
   one$data[!(brighter > tissue_limit(brighter))] <- NA
-  reach <- max(stats::quantile(abs(one$data), 0.995, names = FALSE, na.rm = TRUE), 1e-9)
-  tv_plot("Assimetria em cortes", height = 4.5, {
-    tv_draw_slices(one, n = 8, window = c(-reach, reach))
-  }, description = "Cinza: os lados são iguais. Claro: o original é mais intenso que o reflexo. Escuro: menos.")
+  tv_plot(
+    "Assimetria em cortes", tv_draw_two_sided(one, n = 8), height = 4.8,
+    description = "Azul: o original é mais intenso que o reflexo. Laranja: menos."
+  )
 }
 
 tv_run(analysis())

@@ -52,13 +52,19 @@ analysis <- function() {
       file <- paste0(gsub("_", "-", operation), if (nzchar(name)) "-", source, ".nii.gz")
       tv_save_nifti(paste0("Resultado", suffix(name)), result, file, headers[[1]])
     }
+    first <- tv_first(replace(headers[[1]], "data", list(result)))
+    tv_plot(paste0("Resultado em cortes axiais", suffix(name)), height = 6, {
+      if (operation %in% names(TWO_SIDED)) {
+        tv_draw_two_sided(first, unit = TWO_SIDED[[operation]])
+      } else {
+        tv_draw_slices(first, window = if (is.logical(first$data)) c(0, 1))
+      }
+    })
   }
-
-  first <- tv_first(replace(headers[[1]], "data", results[1]))
-  tv_plot(paste0("Resultado em cortes axiais", suffix(names(results)[1])), height = 6, {
-    tv_draw_slices(first, window = if (is.logical(first$data)) c(0, 1))
-  })
 }
+
+# Results that lie on both sides of 0, and their units.
+TWO_SIDED <- c(zscore = "Desvios-padrão", dif_percentual = "Diferença (%)", subtracao = "Diferença")
 
 suffix <- function(name) if (nzchar(name)) paste0(" (", name, ")") else ""
 

@@ -43,6 +43,14 @@ analysis <- function() {
     tv_save_nifti("Máscara do encéfalo", target$mask, name, target$grid, over = NULL)
   }
 
+  missing <- setdiff(c("t1c", "t1", "t2", "flair"), names(files))
+  if (length(missing)) {
+    tv_warn(
+      "O exame não tem: ", paste(tv_sequence_label(missing), collapse = ", "),
+      ". Confira se o modelo que você vai usar aceita exames incompletos."
+    )
+  }
+
   first <- NULL
   rows <- list()
   for (i in seq_along(files)) {
@@ -71,6 +79,17 @@ analysis <- function() {
     }
     rows[[i]] <- data.frame(label, basename(files[i]), found$moved, found$similarity)
   }
+  tv_text("Resultado", c(
+    paste0("Sequências preparadas: ", paste(tv_sequence_label(names(files)), collapse = ", "), "."),
+    if (is.null(tv_param("arquivo_molde"))) {
+      paste0(
+        "Elas ficaram no espaço do próprio exame, o de “", basename(files[1]), "”, com voxels de 1 mm. Modelos que pedem ",
+        "o espaço de um molde, como o SRI24, precisam que ele seja escolhido nos parâmetros."
+      )
+    } else {
+      paste0("Elas estão no espaço do molde, ", tv_param("espaco"), ", com voxels de 1 mm.")
+    }
+  ))
   table <- do.call(rbind, rows)
   names(table) <- c("Sequência", "Arquivo", "Deslocamento médio (mm)", "Informação mútua normalizada")
   tv_table("Sequências", table, "A primeira é a referência, a que as outras foram alinhadas.")

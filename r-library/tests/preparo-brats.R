@@ -29,6 +29,7 @@ grid$dim <- c(180, 210, 180)
 template <- tv_write_nifti(tv_resample(moved, grid)$data, tempfile(fileext = ".nii"), affine = grid$affine)
 
 results <- run_card("preparo-brats", c("cabeca-t2.nii.gz", "cabeca-t1.nii.gz"), arquivo_molde = template)
+stopifnot(grepl("não tem: T1 com contraste, FLAIR", tv_warnings()))
 paths <- vapply(Filter(function(artifact) artifact$type == "file", results$artifacts), `[[`, "", "path")
 stopifnot(basename(paths) == c(
   "cabeca-t1_space-SRI24_desc-brats_mask.nii.gz", "cabeca-t1_space-SRI24_desc-brats_T1w.nii.gz",
