@@ -7,44 +7,44 @@
 #' Em cada execução o cartão passa o fantoma digital da IBSI pelo mesmo código e mostra, atributo por atributo, se os valores publicados saem iguais.
 #' category: imagem
 #' inputs: nifti | 1 | 2 | O volume e, se houver, a máscara da região
+#' param: reamostragem | Reamostragem | select | nenhuma | options=isotropica:Voxels cúbicos, nenhuma:Nenhuma,
+#'   a grade do arquivo, help=Voxels cúbicos fazem a textura contar igual em todas as direções; é o
+#'   indicado quando os cortes são grossos ou variam entre exames. Para essa opção não há valores
+#'   publicados com que conferir.
+#' param: voxel_alvo | Aresta do voxel cúbico (mm) | number | 1 | min=0.1, max=20, step=0.1,
+#'   help=Só para a reamostragem em voxels cúbicos.
+#' param: interpolacao | Interpolação | select | trilinear | options=trilinear:Trilinear
+#'   (recomendada), vizinho:Vizinho mais próximo, help=Como se calculam as intensidades nos voxels
+#'   cúbicos. A máscara é sempre interpolada de forma trilinear e cortada em 0,5.
 #' param: discretizacao | Discretização | select | fbn | options=fbn:Número fixo de níveis, fbs:Largura
 #'   fixa dos níveis, nenhuma:Nenhuma, a imagem já traz os níveis, help=A escolha que mais muda a
 #'   textura. Um número fixo de níveis serve para intensidades sem unidade, como as da ressonância;
 #'   uma largura fixa, para as calibradas, como SUV e unidades Hounsfield. Sem discretização, a
 #'   imagem já tem de trazer os níveis.
-#' param: distancia | Distância no GLCM 2-D (voxels) | integer | 1 | min=1, max=20, help=Entre cada
-#'   voxel e o vizinho com que é comparado nos cortes axiais. As famílias 3-D da IBSI usam sempre
-#'   1.
-#' param: familias_ibsi | Famílias de textura 3-D | boolean | true | help=Calcula GLCM, GLRLM,
-#'   GLSZM e NGTDM em três dimensões, pelas definições da IBSI.
-#' param: interpolacao | Interpolação | select | trilinear | options=trilinear:Trilinear
-#'   (recomendada), vizinho:Vizinho mais próximo, help=Como se calculam as intensidades nos voxels
-#'   cúbicos. A máscara é sempre interpolada de forma trilinear e cortada em 0,5.
+#' param: n_niveis | Número de níveis | integer | 32 | min=2, max=256, help=Do número fixo de
+#'   níveis e do GLCM 2-D. De 16 a 64 é o usual.
 #' param: largura_bin | Largura dos níveis | number | 25 | min=0.000001, help=Na unidade da imagem,
 #'   por exemplo 25 HU ou 0,5 SUV. Só para a largura fixa.
 #' param: minimo_fbs | Início do primeiro nível | number |  | help=Dê o mesmo valor a toda a
 #'   coorte, por exemplo −1000 HU ou 0 SUV. Vazio usa o mínimo da própria região, e os atributos
 #'   passam a depender do exame. Só para a largura fixa.
-#' param: n_cortes_textura | Cortes do GLCM 2-D | integer | 5 | min=1, max=200, help=Quantos cortes
-#'   axiais, em volta do centro da região, entram no GLCM 2-D. Os atributos são a média deles. As
-#'   famílias 3-D não mudam.
-#' param: n_niveis | Número de níveis | integer | 32 | min=2, max=256, help=Do número fixo de
-#'   níveis e do GLCM 2-D. De 16 a 64 é o usual.
-#' param: percentil_corte | Corte das caudas (%) | number | 1 | min=0, max=20, step=0.5, help=Antes
-#'   do GLCM 2-D, as intensidades abaixo deste percentil e acima do oposto são trazidas até ele.
-#'   Com 0, nada é cortado. A discretização da IBSI não corta.
-#' param: reamostragem | Reamostragem | select | nenhuma | options=isotropica:Voxels cúbicos, nenhuma:Nenhuma,
-#'   a grade do arquivo, help=Voxels cúbicos fazem a textura contar igual em todas as direções; é o
-#'   indicado quando os cortes são grossos ou variam entre exames. Para essa opção não há valores
-#'   publicados com que conferir.
+#' param: familias_ibsi | Famílias de textura 3-D | boolean | true | help=Calcula GLCM, GLRLM,
+#'   GLSZM e NGTDM em três dimensões, pelas definições da IBSI.
 #' param: teto_voxels_textura | Teto da textura 3-D (voxels) | integer | 2000000 | min=1000,
 #'   help=Numa região maior que isso as famílias 3-D são puladas, com um aviso: o tempo cresce com
 #'   o tamanho.
+#' param: n_cortes_textura | Cortes do GLCM 2-D | integer | 5 | min=1, max=200, help=Quantos cortes
+#'   axiais, em volta do centro da região, entram no GLCM 2-D. Os atributos são a média deles. As
+#'   famílias 3-D não mudam.
+#' param: distancia | Distância no GLCM 2-D (voxels) | integer | 1 | min=1, max=20, help=Entre cada
+#'   voxel e o vizinho com que é comparado nos cortes axiais. As famílias 3-D da IBSI usam sempre
+#'   1.
+#' param: percentil_corte | Corte das caudas (%) | number | 1 | min=0, max=20, step=0.5, help=Antes
+#'   do GLCM 2-D, as intensidades abaixo deste percentil e acima do oposto são trazidas até ele.
+#'   Com 0, nada é cortado. A discretização da IBSI não corta.
 #' param: verificacao_ibsi | Conferir com a IBSI | boolean | true | help=Passa o fantoma digital da
 #'   IBSI pelo mesmo código e compara, um a um, os 122 valores publicados. Leva menos de um
 #'   segundo.
-#' param: voxel_alvo | Aresta do voxel cúbico (mm) | number | 1 | min=0.1, max=20, step=0.1,
-#'   help=Só para a reamostragem em voxels cúbicos.
 #' tags: radiômica, textura, IBSI, volume, máscara, lesão
 #' estimatedTime: alguns segundos
 #' references: Zwanenburg A, Vallières M, Abdalah MA, et al. The Image Biomarker Standardization Initiative: standardized quantitative radiomics for high-throughput image-based phenotyping. Radiology. 2020;295(2):328-338.

@@ -6,29 +6,29 @@
 #' O campo tem média 1 dentro da máscara, e por isso a correção não muda o brilho médio do exame. Uma máscara só do encéfalo dá um campo mais exato que a da cabeça inteira.
 #' category: preparacao
 #' inputs: nifti | 1 | 2 | O volume estrutural e, se houver, a máscara do tecido
-#' param: espacamento | Espaçamento inicial (mm) | number | 200 | min=10, max=1000, step=10,
-#'   help=Distância entre os pontos de controle do campo no primeiro nível. Maior é mais rígido e
-#'   mais seguro; abaixo de 50 mm o campo disputa com a anatomia.
-#' param: gravar_campo | Salvar o campo | boolean | true | help=Grava o campo estimado como NIfTI
-#'   na grade do volume, para ver se ele é suave ou para corrigir outra imagem alinhada a esta:
-#'   basta dividi-la por ele.
-#' param: iteracoes | Iterações por nível | integer | 50 | min=1, max=500, help=O máximo de voltas
-#'   em cada nível. Um nível acaba antes quando o campo para de mudar: entre duas voltas, um
-#'   coeficiente de variação abaixo de 0,001.
 #' param: mascara | Máscara do tecido | select | otsu | options=otsu:Limiar de Otsu, percentil:Percentil
 #'   da imagem, arquivo:O segundo arquivo, help=Onde o campo é estimado e medido. Otsu e o
 #'   percentil separam a cabeça do ar; uma máscara do encéfalo, feita antes, dá o melhor resultado.
-#' param: motor | Motor | select | automatico | options=automatico:Automático, ants:ANTs (N4), r:R,
-#'   help=Com o que o campo é calculado. Esta versão traz o motor em R; pedido o ANTs, o cartão
-#'   avisa e corrige com o motor em R.
+#' param: percentil | Percentil do fundo (%) | number | 50 | min=0, max=99, step=1, help=Os voxels
+#'   abaixo deste percentil do volume inteiro contam como fundo. Só para a máscara por percentil.
+#' param: espacamento | Espaçamento inicial (mm) | number | 200 | min=10, max=1000, step=10,
+#'   help=Distância entre os pontos de controle do campo no primeiro nível. Maior é mais rígido e
+#'   mais seguro; abaixo de 50 mm o campo disputa com a anatomia.
 #' param: niveis | Níveis | integer | 4 | min=1, max=8, help=A cada nível a distância entre os
 #'   pontos de controle cai à metade: quatro níveis a partir de 200 mm acabam em 25 mm. Fonte:
 #'   Tustison et al. (2010).
-#' param: percentil | Percentil do fundo (%) | number | 50 | min=0, max=99, step=1, help=Os voxels
-#'   abaixo deste percentil do volume inteiro contam como fundo. Só para a máscara por percentil.
+#' param: iteracoes | Iterações por nível | integer | 50 | min=1, max=500, help=O máximo de voltas
+#'   em cada nível. Um nível acaba antes quando o campo para de mudar: entre duas voltas, um
+#'   coeficiente de variação abaixo de 0,001.
 #' param: shrink | Redução | integer | 4 | min=1, max=8, help=Em quantas vezes se reduz a cópia em
 #'   que o campo é estimado. Diminui sozinha para que os voxels da cópia não passem de 4 mm. O
 #'   campo final é sempre calculado na grade do volume.
+#' param: motor | Motor | select | automatico | options=automatico:Automático, ants:ANTs (N4), r:R,
+#'   help=Com o que o campo é calculado. Esta versão traz o motor em R; pedido o ANTs, o cartão
+#'   avisa e corrige com o motor em R.
+#' param: gravar_campo | Salvar o campo | boolean | true | help=Grava o campo estimado como NIfTI
+#'   na grade do volume, para ver se ele é suave ou para corrigir outra imagem alinhada a esta:
+#'   basta dividi-la por ele.
 #' tags: volume, intensidade, campo de viés, N4
 #' estimatedTime: alguns segundos
 #' references: Sled JG, Zijdenbos AP, Evans AC. A nonparametric method for automatic correction of intensity nonuniformity in MRI data. IEEE Transactions on Medical Imaging. 1998;17(1):87-97.

@@ -14,29 +14,29 @@
 #' param: b0_max | Maior b que conta como b0 (s/mm²) | number | 50 | min=0, max=500, help=Volumes
 #'   com b até este valor contam como sem difusão. Use 50 em protocolos clínicos e 0 quando o b0
 #'   está gravado como exatamente zero.
+#' param: limiar_mascara | Limiar da máscara | number | 0.1 | min=0, max=0.9, step=0.01,
+#'   help=Fração do máximo robusto do b0 acima da qual um voxel entra na deconvolução. Use 0,15 ou
+#'   0,2 com muito ruído de fundo.
+#' param: lmax_teto | Teto da ordem dos harmônicos | integer | 8 | min=4, max=12, help=A ordem
+#'   usada é a maior que o número de direções diferentes permite, sem passar deste teto. Use 6 em
+#'   aquisições com muito ruído. Fonte: Tournier (2007).
 #' param: fa_resposta | FA mínima da resposta inicial | number | 0.7 | min=0.2, max=0.95,
 #'   step=0.05, help=Anisotropia fracionada mínima dos voxels que dão a primeira resposta de uma
 #'   fibra sozinha. Baixa por si quando restam voxels de menos.
 #' param: iter_resposta | Iterações da calibração da resposta | integer | 8 | min=0, max=20,
 #'   help=Máximo de rodadas em que a resposta é refeita só com os voxels que mostram um pico. Com
 #'   0, vale a resposta do tensor nos voxels de FA alta. Fonte: Tax (2014).
-#' param: limiar_mascara | Limiar da máscara | number | 0.1 | min=0, max=0.9, step=0.01,
-#'   help=Fração do máximo robusto do b0 acima da qual um voxel entra na deconvolução. Use 0,15 ou
-#'   0,2 com muito ruído de fundo.
 #' param: limiar_pico | Limiar dos picos secundários | number | 0.5 | min=0.05, max=1, step=0.05,
 #'   help=Fração da amplitude do pico principal que um pico secundário precisa alcançar para
 #'   contar.
-#' param: lmax_teto | Teto da ordem dos harmônicos | integer | 8 | min=4, max=12, help=A ordem
-#'   usada é a maior que o número de direções diferentes permite, sem passar deste teto. Use 6 em
-#'   aquisições com muito ruído. Fonte: Tournier (2007).
-#' param: salvar_coeficientes | Gravar a fODF inteira | boolean | true | help=Grava um NIfTI 4D com
-#'   um volume por coeficiente, para o visualizador e a tractografia. É a saída mais pesada: cerca
-#'   de 200 MB com voxels de 1,5 mm.
-#' param: salvar_mapas | Gravar os mapas | boolean | true | help=Grava as direções dos picos, o
-#'   mapa NuFO e o mapa direcional de cores do pico principal como NIfTI de 32 bits.
 #' param: separacao_min | Separação mínima dos picos (graus) | number | 25 | min=5, max=90,
 #'   help=Máximos mais próximos que este ângulo contam como um pico. Abaixo de 20° uma fODF de
 #'   ordem 8 não separa fibras reais, e o NuFO conta ruído.
+#' param: salvar_mapas | Gravar os mapas | boolean | true | help=Grava as direções dos picos, o
+#'   mapa NuFO e o mapa direcional de cores do pico principal como NIfTI de 32 bits.
+#' param: salvar_coeficientes | Gravar a fODF inteira | boolean | true | help=Grava um NIfTI 4D com
+#'   um volume por coeficiente, para o visualizador e a tractografia. É a saída mais pesada: cerca
+#'   de 200 MB com voxels de 1,5 mm.
 #' tags: difusão, dwi, fodf, csd, cruzamentos
 #' estimatedTime: alguns minutos
 #' references: Tournier JD, Calamante F, Connelly A. Robust determination of the fibre orientation distribution in diffusion MRI: non-negativity constrained super-resolved spherical deconvolution. NeuroImage. 2007;35(4):1459-1472.

@@ -5,15 +5,6 @@
 #' description: São duas operações, e trocá-las estraga o estudo. Refletir a anatomia põe o que era direito à esquerda: serve para comparar um lado com o outro. Reordenar o armazenamento muda só a ordem em que o arquivo guarda os voxels, e a matriz acompanha: nada sai do lugar, e um “controle” feito assim compara um lado com ele mesmo.
 #' category: preparacao
 #' inputs: nifti | 1 | 1 | Um volume ou uma máscara
-#' param: eixo_lr | Eixo esquerda-direita | select | auto | options=auto:Automático, pela matriz,
-#'   1:Primeiro eixo, 2:Segundo eixo, 3:Terceiro eixo, help=O automático lê da matriz qual eixo dos
-#'   voxels corre de um lado ao outro. Escolha o eixo só quando o arquivo não declara a orientação;
-#'   qual lado é o direito do participante fica então por sua conta.
-#' param: gravar_assimetria | Salvar a assimetria | boolean | false | help=Grava, na mesma grade, a
-#'   diferença voxel a voxel: o original menos o refletido. Só para a reflexão.
-#' param: interpolacao | Interpolação | select | linear | options=linear:Linear, ao longo do eixo
-#'   espelhado, vizinho:Vizinho mais próximo, help=Só é usada quando o plano cai entre voxels.
-#'   Máscaras e mapas de rótulos usam sempre o vizinho mais próximo.
 #' param: modo | Operação | select | espelho | options=espelho:Refletir a anatomia, reordenar:Só
 #'   reordenar o armazenamento, help=Refletir troca os lados da anatomia e mantém a matriz.
 #'   Reordenar muda só o armazenamento: no espaço, nada se move.
@@ -23,8 +14,17 @@
 #'   serve para volumes já levados a um espaço comum, onde ele separa os hemisférios.
 #' param: plano_mm | Posição do plano (mm) | number | 0 | help=Coordenada x do plano no espaço do
 #'   mundo. Só para o plano informado.
+#' param: interpolacao | Interpolação | select | linear | options=linear:Linear, ao longo do eixo
+#'   espelhado, vizinho:Vizinho mais próximo, help=Só é usada quando o plano cai entre voxels.
+#'   Máscaras e mapas de rótulos usam sempre o vizinho mais próximo.
 #' param: salvar | Salvar o volume | boolean | true | help=Grava o resultado como NIfTI comprimido
 #'   na pasta da execução, com a matriz que corresponde à operação.
+#' param: gravar_assimetria | Salvar a assimetria | boolean | false | help=Grava, na mesma grade, a
+#'   diferença voxel a voxel: o original menos o refletido. Só para a reflexão.
+#' param: eixo_lr | Eixo esquerda-direita | select | auto | options=auto:Automático, pela matriz,
+#'   1:Primeiro eixo, 2:Segundo eixo, 3:Terceiro eixo, help=O automático lê da matriz qual eixo dos
+#'   voxels corre de um lado ao outro. Escolha o eixo só quando o arquivo não declara a orientação;
+#'   qual lado é o direito do participante fica então por sua conta.
 #' param: tolerancia_obliquidade | Inclinação tolerada | number | 0.01 | min=0, max=0.5,
 #'   step=0.001, help=Quanto o eixo esquerda-direita pode sair da linha reta, como fração do seu
 #'   passo. Acima disso a reflexão é recusada, e também quando a inclinação que resta deslocaria um

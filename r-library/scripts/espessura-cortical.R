@@ -12,42 +12,42 @@
 #'   e quais ela envolve. FreeSurfer: a faixa são 3, 42, 1000 a 1035 e 2000 a 2035; dentro ficam a
 #'   substância branca, os núcleos profundos, os ventrículos e o tronco. Três tecidos: 1 liquor, 2
 #'   cinzenta, 3 branca; os núcleos profundos entram na faixa e são medidos a mais.
-#' param: corrigir_passo | Corrigir o passo | boolean | true | help=O caminho vai do centro de um
-#'   voxel de dentro ao centro de um de fora, e tem um passo a mais que a faixa. Ligado, o passo é descontado:
-#'   uma placa de N camadas mede N voxels, não N + 1.
-#' param: direct_iteracoes | Iterações do DiReCT | integer | 45 | min=1, max=500, help=Só para o
-#'   motor DiReCT, que esta versão não traz.
-#' param: espessura_maxima | Teto da medida (mm) | number | 6 | min=1, max=50, step=0.5, help=Onde
-#'   a faixa está aberta ou dobrada sobre si, o caminho não acaba; aqui ele é cortado. A fração de
-#'   voxels no teto serve de alarme. Não é uma faixa de referência.
-#' param: fracao_teto_maxima | Fração máxima no teto | number | 0.1 | min=0, max=1, step=0.01,
-#'   help=Uma região com mais voxels no teto que isso é retida. Com 1, o critério não é usado.
-#' param: iteracoes | Iterações | integer | 500 | min=1, max=10000, help=O máximo de voltas de cada
-#'   equação. Quantas foram usadas e o que faltava para o equilíbrio ficam numa tabela.
-#' param: limite_memoria_gb | Limite de memória (GB) | number | 4 | min=0.01, max=512, help=O
-#'   cartão estima a memória pelo tamanho da caixa em volta do córtex e, acima deste limite, para
-#'   antes de começar e diz como reduzi-la.
-#' param: minimo_voxels_regiao | Mínimo de voxels por região | integer | 100 | min=1, help=Uma
-#'   região com menos voxels de córtex que isso é retida.
-#' param: motor | Motor | select | automatico | options=automatico:Automático, direct:DiReCT
-#'   (antspyx), pde:PDE, em R, help=Esta versão traz o motor PDE, que o automático usa. Os dois
-#'   motores não dão o mesmo número: nunca os misture num estudo.
-#' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais
-#'   entram no mosaico de conferência.
 #' param: rotulos_faixa | Rótulos da faixa | string |  | help=Só para as listas digitadas. Códigos
 #'   separados por vírgula ou espaço, com intervalos como 1002-1035.
 #' param: rotulos_interior | Rótulos do interior | string |  | help=Só para as listas digitadas.
 #'   Tudo o que a faixa envolve: substância branca, núcleos profundos, ventrículos. Se faltar um, a
 #'   espessura vaza para dentro até o teto.
-#' param: salvar_mapa | Salvar os mapas | boolean | true | help=Grava, na grade da segmentação, a
-#'   espessura em mm, o potencial entre as duas margens e a faixa usada. No visualizador, os três
-#'   abrem sobre ela.
-#' param: tolerancia | Tolerância | number | 0.0001 | min=1e-7, max=0.1, help=Uma equação acaba
-#'   quando, de uma volta para outra, nada muda mais que isso: em unidades do potencial (de 0 a 1)
-#'   na de Laplace, em mm nas do caminho.
+#' param: motor | Motor | select | automatico | options=automatico:Automático, direct:DiReCT
+#'   (antspyx), pde:PDE, em R, help=Esta versão traz o motor PDE, que o automático usa. Os dois
+#'   motores não dão o mesmo número: nunca os misture num estudo.
+#' param: espessura_maxima | Teto da medida (mm) | number | 6 | min=1, max=50, step=0.5, help=Onde
+#'   a faixa está aberta ou dobrada sobre si, o caminho não acaba; aqui ele é cortado. A fração de
+#'   voxels no teto serve de alarme. Não é uma faixa de referência.
+#' param: corrigir_passo | Corrigir o passo | boolean | true | help=O caminho vai do centro de um
+#'   voxel de dentro ao centro de um de fora, e tem um passo a mais que a faixa. Ligado, o passo é descontado:
+#'   uma placa de N camadas mede N voxels, não N + 1.
+#' param: minimo_voxels_regiao | Mínimo de voxels por região | integer | 100 | min=1, help=Uma
+#'   região com menos voxels de córtex que isso é retida.
+#' param: fracao_teto_maxima | Fração máxima no teto | number | 0.1 | min=0, max=1, step=0.01,
+#'   help=Uma região com mais voxels no teto que isso é retida. Com 1, o critério não é usado.
 #' param: tolerancia_borda | Fração tolerada na borda | number | 0 | min=0, max=1, step=0.01,
 #'   help=Uma região com mais voxels na borda do campo de visão que isso é retida, pois pode
 #'   continuar fora dele. Com 0, basta um; com 1, o critério não é usado.
+#' param: salvar_mapa | Salvar os mapas | boolean | true | help=Grava, na grade da segmentação, a
+#'   espessura em mm, o potencial entre as duas margens e a faixa usada. No visualizador, os três
+#'   abrem sobre ela.
+#' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais
+#'   entram no mosaico de conferência.
+#' param: iteracoes | Iterações | integer | 500 | min=1, max=10000, help=O máximo de voltas de cada
+#'   equação. Quantas foram usadas e o que faltava para o equilíbrio ficam numa tabela.
+#' param: tolerancia | Tolerância | number | 0.0001 | min=1e-7, max=0.1, help=Uma equação acaba
+#'   quando, de uma volta para outra, nada muda mais que isso: em unidades do potencial (de 0 a 1)
+#'   na de Laplace, em mm nas do caminho.
+#' param: direct_iteracoes | Iterações do DiReCT | integer | 45 | min=1, max=500, help=Só para o
+#'   motor DiReCT, que esta versão não traz.
+#' param: limite_memoria_gb | Limite de memória (GB) | number | 4 | min=0.01, max=512, help=O
+#'   cartão estima a memória pelo tamanho da caixa em volta do córtex e, acima deste limite, para
+#'   antes de começar e diz como reduzi-la.
 #' tags: córtex, espessura, segmentação, atlas, volume
 #' estimatedTime: 1 minuto
 #' references: Jones SE, Buchbinder BR, Aharon I. Three-dimensional mapping of cortical thickness using Laplace's equation. Human Brain Mapping. 2000;11(1):12-32.

@@ -14,18 +14,18 @@
 #' param: arquivo_transformacao | Arquivo da transformação | string |  | help=Caminho do
 #'   transformacao-rigida.json ou transformacao-afim.json que moveu o volume. Só a rotação age
 #'   sobre as direções. Vazio: o volume não girou.
-#' param: b0_max | Maior b que conta como b0 (s/mm²) | number | 50 | min=0, max=500, help=Volumes
-#'   com b até este valor contam como sem difusão. Use 50 em protocolos clínicos e 0 quando o b0
-#'   está gravado como exatamente zero.
 #' param: corrigir_eixos | Corrigir eixos trocados ou invertidos | boolean | true | help=Grava o
 #'   par com a ordem e os sinais que dão os feixes mais longos, quando a diferença é clara.
 #'   Desligado, o cartão só avisa.
-#' param: limiar_mascara | Limiar da máscara | number | 0.1 | min=0, max=0.9, step=0.01,
-#'   help=Fração do máximo robusto do b0 acima da qual um voxel entra nas contas. Use 0,15 ou 0,2
-#'   com muito ruído de fundo.
+#' param: b0_max | Maior b que conta como b0 (s/mm²) | number | 50 | min=0, max=500, help=Volumes
+#'   com b até este valor contam como sem difusão. Use 50 em protocolos clínicos e 0 quando o b0
+#'   está gravado como exatamente zero.
 #' param: tolerancia_casca | Tolerância das cascas (s/mm²) | number | 100 | min=1, max=1000,
 #'   help=Valores de b mais próximos que isto formam uma casca. O padrão absorve o arredondamento
 #'   da conversão e separa 1000 de 2000.
+#' param: limiar_mascara | Limiar da máscara | number | 0.1 | min=0, max=0.9, step=0.01,
+#'   help=Fração do máximo robusto do b0 acima da qual um voxel entra nas contas. Use 0,15 ou 0,2
+#'   com muito ruído de fundo.
 #' tags: difusão, dwi, gradientes, bvec
 #' estimatedTime: alguns segundos
 #' references: Jeurissen B, Leemans A, Sijbers J. Automated correction of improperly rotated diffusion gradient orientations in diffusion weighted MRI. Medical Image Analysis. 2014;18(7):953-962.
