@@ -50,7 +50,8 @@ tv_components <- function(mask, connectivity = 26) {
 
   # Runs of voxels along x are far fewer than voxels. Each gets a place on one line, where the runs of
   # neighbouring rows lie a fixed distance apart, with a gap between rows and a row between slices.
-  first <- which(c(TRUE, diff(inside) != 1L) | (inside - 1L) %% size[1] == 0L)
+  apart <- inside[-1L] - inside[-length(inside)] != 1L
+  first <- which(c(TRUE, apart) | (inside - 1L) %% size[1] == 0L)
   lengths <- diff(c(first, length(inside) + 1L))
   row <- (inside[first] - 1L) %/% size[1]
   stride <- size[1] + 1
@@ -81,17 +82,17 @@ tv_components <- function(mask, connectivity = 26) {
 # The mask grown by a ball.
 tv_dilate <- function(mask, radius) {
   if (radius < 1 || !any(mask)) return(mask)
-  if (radius <= BALL) return(paint(mask, tv_surface(mask, edge = FALSE), radius, TRUE))
   around <- tv_bounds(mask, floor(radius))
-  put(mask, around, tv_distance(take(mask, around)) <= radius)
+  part <- take(mask, around)
+  put(mask, around, unpack(grow(pack(part, radius), radius)))
 }
 
 # The mask without what lies within a ball's radius of the outside. The end of the volume takes nothing away.
 tv_erode <- function(mask, radius) {
   if (radius < 1 || !any(mask)) return(mask)
-  if (radius <= BALL) return(paint(mask, beside(mask), radius, FALSE))
   around <- tv_bounds(mask, 1)
-  put(mask, around, tv_distance(!take(mask, around)) > radius)
+  outside <- !take(mask, around)
+  put(mask, around, !unpack(grow(pack(outside, radius), radius)))
 }
 
 # Without what is thinner than the ball; with the gaps filled that are thinner than the ball.
@@ -99,12 +100,10 @@ tv_open <- function(mask, radius) tv_dilate(tv_erode(mask, radius), radius)
 tv_close <- function(mask, radius) {
   if (radius < 1 || !any(mask)) return(mask)
   around <- tv_bounds(mask)
-  part <- take(mask, around)
-  # Room on all sides, else the gap between the mask and the end of the volume would be filled too.
-  room <- floor(radius)
-  middle <- rbind(room + 1, room + dim(part))
-  wide <- put(array(FALSE, dim(part) + 2 * room), middle, part)
-  put(mask, around, take(tv_erode(tv_dilate(wide, radius), radius), middle))
+  # With room on all sides, else the gap between the mask and the end of the volume would be filled too.
+  grown <- grow(pack(take(mask, around), radius, before = floor(radius)), radius)
+  grown$bits <- !grown$bits
+  put(mask, around, !unpack(grow(grown, radius)))
 }
 
 # The mask with everything that it encloses on all sides.
@@ -116,7 +115,8 @@ tv_fill_holes <- function(mask) {
   open <- unique(c(
     outside[c(1, size[1]), , ], outside[, c(1, size[2]), ], outside[, , c(1, size[3])]
   ))
-  put(mask, around, !(outside %in% setdiff(open, 0L)))
+  filled <- !(0:max(outside) %in% setdiff(open, 0L))
+  put(mask, around, filled[outside + 1L])
 }
 
 # The places (from 1, along the array) of the mask's voxels that have a face to the outside. "edge" says
@@ -163,37 +163,55 @@ tv_crop <- function(volume, bounds) {
   volume
 }
 
-# Up to this radius painting balls is faster than measuring distances.
-BALL <- 6
-
-# Sets all voxels within balls around some places (from 1, along the array).
-paint <- function(mask, places, radius, value) {
+# A mask for grow(): each column holds a row of voxels along x, eight in a byte. Behind each slice lies room, so that
+# what leaves it never arrives in the next one; with "before", as much lies on all sides.
+pack <- function(mask, radius, before = 0) {
   size <- dim(mask)
-  step <- c(1, cumprod(size))
-  shifts <- -floor(radius):floor(radius)
-  # Each place's part of the index along an axis after each shift, kept within the volume: there it is still
-  # in reach.
-  moved <- lapply(1:3, function(axis) {
-    place <- ((places - 1L) %/% step[axis]) %% size[axis]
-    lapply(shifts, function(shift) pmin(pmax(place + shift, 0), size[axis] - 1) * step[axis])
-  })
-  ball <- which(outer(outer(shifts^2, shifts^2, `+`), shifts^2, `+`) <= radius^2, arr.ind = TRUE)
-  for (i in seq_len(nrow(ball))) {
-    mask[moved[[1]][[ball[i, 1]]] + moved[[2]][[ball[i, 2]]] + moved[[3]][[ball[i, 3]]] + 1] <- value
-  }
-  mask
+  rows <- c(8 * ceiling((size[1] + 2 * before) / 8), size[2] + before + floor(radius), size[3] + 2 * before)
+  inside <- rbind(before + 1, before + size)
+  roomy <- logical(prod(rows))
+  dim(roomy) <- rows
+  list(bits = matrix(packBits(put(roomy, inside, mask), "raw"), rows[1] / 8), size = rows, inside = inside)
 }
 
-# The places outside the mask that share a face with it.
-beside <- function(mask) {
-  size <- dim(mask)
-  step <- c(1, cumprod(size))
-  at <- tv_surface(mask, edge = FALSE)
-  near <- unique(unlist(lapply(1:3, function(axis) {
-    place <- ((at - 1L) %/% step[axis]) %% size[axis]
-    c(at[place > 0] - step[axis], at[place < size[axis] - 1] + step[axis])
-  })))
-  near[!mask[near]]
+unpack <- function(packed) {
+  bits <- rawToBits(packed$bits)
+  dim(bits) <- packed$size
+  take(bits, packed$inside) == as.raw(1)
+}
+
+# The packed mask grown by a ball: whole volumes, moved by each of the ball's rows, are laid over one another. In 256³
+# that takes a third to a half of the time of painting balls around the surface.
+grow <- function(packed, radius) {
+  slice <- packed$size[2]
+  # The n-th is the mask grown by n - 1 voxels along x.
+  longer <- list(packed$bits)
+  for (n in seq_len(radius)) {
+    bits <- longer[[n]]
+    up <- rbind(as.raw(0), rawShift(bits, -7)[-nrow(bits), , drop = FALSE])
+    down <- rbind(rawShift(bits, 7)[-1, , drop = FALSE], as.raw(0))
+    longer[[n + 1]] <- bits | rawShift(bits, 1) | up | rawShift(bits, -1) | down
+  }
+  reach <- function(squared) floor(sqrt(squared + 1e-9))
+  grown <- packed$bits
+  for (z in 0:reach(radius^2)) {
+    disc <- longer[[1 + reach(radius^2 - z^2)]]
+    for (y in seq_len(reach(radius^2 - z^2))) {
+      bits <- longer[[1 + reach(radius^2 - z^2 - y^2)]]
+      disc <- disc | move(bits, y) | move(bits, -y)
+    }
+    grown <- grown | move(disc, z * slice) | move(disc, -z * slice)
+  }
+  replace(packed, "bits", list(grown))
+}
+
+# The columns moved to higher places, or to lower ones; what passes the end is lost.
+move <- function(bits, by) {
+  kept <- max(0, ncol(bits) - abs(by))
+  lost <- raw(length(bits) - kept * nrow(bits))
+  moved <- if (by >= 0) c(lost, bits[, seq_len(kept)]) else c(bits[, seq_len(kept) - by], lost)
+  dim(moved) <- dim(bits)
+  moved
 }
 
 span <- function(bounds, axis) bounds[1, axis]:bounds[2, axis]
