@@ -37,7 +37,8 @@ analysis <- function() {
       "binarize a máscara na “Calculadora de volumes”."
     )
   }
-  if (length(unique(labels)) > 100 && !tv_is_labelled(atlas)) {
+  present <- unique(labels)
+  if (length(present) > 100 && !tv_is_labelled(atlas)) {
     tv_fail(
       "“", basename(atlas$path), "” parece uma imagem, não uma máscara ou um atlas. Confira a ordem dos ",
       "arquivos: primeiro o volume, depois a máscara."
@@ -55,7 +56,7 @@ analysis <- function() {
     )
   }
   if (length(regions) == 0) tv_fail("Nenhum voxel da máscara tem intensidade válida no volume.")
-  empty <- setdiff(unique(labels), names(regions))
+  empty <- setdiff(present, names(regions))
   if (length(empty)) {
     tv_warn(
       "Regiões sem nenhum voxel válido ficaram de fora: ",
@@ -70,7 +71,7 @@ analysis <- function() {
     tv_warn(sum(small), " regiões têm menos de ", tv_param("min_voxels"), " voxels e são pouco confiáveis.")
   }
 
-  tv_metric("Média dentro da máscara", mean(unlist(regions)))
+  tv_metric("Média dentro da máscara", mean(values[kept]))
   tv_metric("Volume da máscara", length(inside) * prod(volume$spacing) / 1000, "mL")
   tv_metric("Regiões", nrow(table))
   tv_table("Estatísticas por região", table)
