@@ -58,6 +58,39 @@ nibabel.save(image, "${folder}/result.nii.gz")
 print(1000 * (time.perf_counter() - start))
 `
 
+const MASK = `
+import time
+start = time.perf_counter()
+import nibabel, numpy as np
+from scipy import ndimage
+image = nibabel.load("${head}")
+labels, _ = ndimage.label(np.asarray(image.dataobj) > 60)
+mask = labels == np.bincount(labels.ravel())[1:].argmax() + 1
+near = np.indices((5, 5, 5)) - 2
+mask = ndimage.binary_fill_holes(ndimage.binary_closing(mask, (near ** 2).sum(0) <= 4))
+nibabel.openers.Opener.default_compresslevel = 1
+nibabel.save(nibabel.Nifti1Image(mask.astype(np.uint8), image.affine), "${folder}/mask.nii.gz")
+nibabel.save(image, "${folder}/cropped.nii.gz")
+print(1000 * (time.perf_counter() - start))
+`
+
+/** Two hundred measures of three hundred people, some missing. */
+const table = join(folder, 'measures.tsv')
+inR(`set.seed(1); d <- matrix(rnorm(6e4), 300); d[sample(6e4, 500)] <- NA
+write.table(d, "${table}", sep = "\\t", row.names = FALSE, col.names = paste0("v", 1:200), quote = FALSE)`)
+
+const CORRELATE = `d <- as.matrix(read.delim("${table}"))
+r <- cor(d, use = "pairwise"); n <- crossprod(!is.na(d)); t <- r * sqrt((n - 2) / (1 - r^2))
+p <- p.adjust((2 * pt(-abs(t), n - 2))[upper.tri(r)], "BH")
+png("${folder}/matrix.png", 2240, 2240, type = "cairo"); image(r); invisible(dev.off())
+write.csv(data.frame(r = r[upper.tri(r)], p), "${folder}/pairs.csv")`
+
+function inR(code: string): number {
+  const start = performance.now()
+  execFileSync('Rscript', ['-'], { input: code })
+  return performance.now() - start
+}
+
 function python(code: string): string {
   return execFileSync('/usr/bin/python3', ['-c', code], { encoding: 'utf8' })
 }
@@ -76,6 +109,20 @@ const benchmarks: Benchmark[] = [
     ours: () => run('inspecao-nifti', [head]),
     beside: 'nibabel, numpy and matplotlib',
     theirs: () => Number(python(INSPECT)),
+    runs: 3,
+  },
+  {
+    name: 'The card "mascara-cerebral-e-recorte" on a 256³ volume',
+    ours: () => run('mascara-cerebral-e-recorte', [head]),
+    beside: 'nibabel and scipy, without a picture',
+    theirs: () => Number(python(MASK)),
+    runs: 3,
+  },
+  {
+    name: 'The card "correlacao-multivariada" on 200 columns',
+    ours: () => run('correlacao-multivariada', [table]),
+    beside: 'plain R with matrices',
+    theirs: () => inR(CORRELATE),
     runs: 3,
   },
   ...['registro-rigido', 'registro-afim'].map((id) => ({

@@ -44,22 +44,22 @@ tv_label_names <- function(path) {
 # touch by their faces (connectivity 6), also by their edges (18) or also by their corners (26).
 tv_components <- function(mask, connectivity = 26) {
   size <- dim(mask)
-  inside <- which(mask)
-  labels <- array(0L, size)
-  if (length(inside) == 0) return(labels)
+  labels <- integer(length(mask))
+  dim(labels) <- size
+  if (!any(mask)) return(labels)
 
   # Runs of voxels along x are far fewer than voxels. Each gets a place on one line, where the runs of
   # neighbouring rows lie a fixed distance apart, with a gap between rows and a row between slices.
-  apart <- inside[-1L] - inside[-length(inside)] != 1L
-  first <- which(c(TRUE, apart) | (inside - 1L) %% size[1] == 0L)
-  lengths <- diff(c(first, length(inside) + 1L))
-  row <- (inside[first] - 1L) %/% size[1]
-  stride <- size[1] + 1
-  begin <- (inside[first] - 1L) %% size[1] + stride * (row + row %/% size[2])
+  packed <- pack(mask)
+  first <- places(packed$bits & !forwards(packed$bits))
+  lengths <- places(packed$bits & !backwards(packed$bits)) - first + 1
+  row <- first %/% packed$size[1]
+  x <- first %% packed$size[1]
+  begin <- x + (size[1] + 1) * (row + row %/% size[2])
   end <- begin + lengths - 1
 
   touching <- function(y, z, reach) {
-    away <- stride * (y + (size[2] + 1) * z)
+    away <- (size[1] + 1) * (y + (size[2] + 1) * z)
     from <- findInterval(begin + away - reach - 1, end) + 1L
     count <- findInterval(end + away + reach, begin) - from + 1L
     some <- which(count > 0L)
@@ -75,7 +75,7 @@ tv_components <- function(mask, connectivity = 26) {
   group <- match(group, unique(group))
   voxels <- rowsum(as.numeric(lengths), group)
   number <- order(order(-voxels))
-  labels[inside] <- rep(number[group], lengths)
+  labels[sequence(lengths, x + size[1] * row + 1)] <- rep(number[group], lengths)
   labels
 }
 
@@ -163,21 +163,39 @@ tv_crop <- function(volume, bounds) {
   volume
 }
 
-# A mask for grow(): each column holds a row of voxels along x, eight in a byte. Behind each slice lies room, so that
-# what leaves it never arrives in the next one; with "before", as much lies on all sides.
-pack <- function(mask, radius, before = 0) {
+# A mask in little room: each column holds a row of voxels along x, eight in a byte. For grow(), room for "radius" lies
+# behind each slice, so that what leaves it never arrives in the next one; with "before", as much lies on all sides.
+pack <- function(mask, radius = 0, before = 0) {
   size <- dim(mask)
   rows <- c(8 * ceiling((size[1] + 2 * before) / 8), size[2] + before + floor(radius), size[3] + 2 * before)
   inside <- rbind(before + 1, before + size)
-  roomy <- logical(prod(rows))
-  dim(roomy) <- rows
-  list(bits = matrix(packBits(put(roomy, inside, mask), "raw"), rows[1] / 8), size = rows, inside = inside)
+  if (any(rows != size)) {
+    roomy <- logical(prod(rows))
+    dim(roomy) <- rows
+    mask <- put(roomy, inside, mask)
+  }
+  list(bits = matrix(packBits(mask, "raw"), rows[1] / 8), size = rows, inside = inside)
 }
 
 unpack <- function(packed) {
   bits <- rawToBits(packed$bits)
   dim(bits) <- packed$size
   take(bits, packed$inside) == as.raw(1)
+}
+
+# A packed mask moved by one voxel along x.
+forwards <- function(bits) {
+  rawShift(bits, 1) | rbind(as.raw(0), rawShift(bits, -7)[-nrow(bits), , drop = FALSE])
+}
+backwards <- function(bits) {
+  rawShift(bits, -1) | rbind(rawShift(bits, 7)[-1, , drop = FALSE], as.raw(0))
+}
+
+# Where the voxels of a packed mask are, from 0. Few bytes hold any when the voxels are few.
+places <- function(bits) {
+  bytes <- which(bits != as.raw(0))
+  set <- which(rawToBits(bits[bytes]) == as.raw(1)) - 1
+  8 * (bytes[set %/% 8 + 1] - 1) + set %% 8
 }
 
 # The packed mask grown by a ball: whole volumes, moved by each of the ball's rows, are laid over one another. In 256³
@@ -187,10 +205,7 @@ grow <- function(packed, radius) {
   # The n-th is the mask grown by n - 1 voxels along x.
   longer <- list(packed$bits)
   for (n in seq_len(radius)) {
-    bits <- longer[[n]]
-    up <- rbind(as.raw(0), rawShift(bits, -7)[-nrow(bits), , drop = FALSE])
-    down <- rbind(rawShift(bits, 7)[-1, , drop = FALSE], as.raw(0))
-    longer[[n + 1]] <- bits | rawShift(bits, 1) | up | rawShift(bits, -1) | down
+    longer[[n + 1]] <- longer[[n]] | forwards(longer[[n]]) | backwards(longer[[n]])
   }
   reach <- function(squared) floor(sqrt(squared + 1e-9))
   grown <- packed$bits

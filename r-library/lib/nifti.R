@@ -105,7 +105,7 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   zeros(16)
   writeBin(c(charToRaw("n+1"), as.raw(0), raw(4)), out)
 
-  if (!code$float && !is.integer(data)) data <- as.integer(round(data))
+  if (!code$float && !is.integer(data)) data <- as.integer(if (is.double(data)) round(data) else data)
   if (code$float && !is.double(data)) data <- as.double(data)
   # In pieces, since R hears that it shall stop only between them.
   for (from in seq(1, length(data), 4e6)) {

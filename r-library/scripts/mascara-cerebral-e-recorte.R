@@ -43,7 +43,7 @@ analysis <- function() {
   tv_progress(20, "Separando o tecido")
   threshold <- find_threshold(tv_finite(volume))
   mask <- volume$data > threshold
-  mask[is.na(mask)] <- FALSE
+  if (anyNA(mask)) mask[is.na(mask)] <- FALSE
   if (!any(mask)) {
     tv_fail(
       "Nenhum voxel fica acima do limiar ", tv_number(threshold), ". O valor mais alto do volume é ",
