@@ -43,18 +43,27 @@ tv_label_names <- function(path) {
 # The parts of a mask that don't touch each other, as an array of labels: 1 for the largest, 0 outside. Voxels
 # touch by their faces (connectivity 6), also by their edges (18) or also by their corners (26).
 tv_components <- function(mask, connectivity = 26) {
-  size <- dim(mask)
   labels <- integer(length(mask))
-  dim(labels) <- size
+  dim(labels) <- dim(mask)
   if (!any(mask)) return(labels)
+  runs <- runs_of(mask, connectivity)
+  voxels <- rowsum(as.numeric(runs$lengths), runs$part)
+  number <- order(order(-voxels))
+  labels[sequence(runs$lengths, runs$first)] <- rep(number[runs$part], runs$lengths)
+  labels
+}
 
-  # Runs of voxels along x are far fewer than voxels. Each gets a place on one line, where the runs of
-  # neighbouring rows lie a fixed distance apart, with a gap between rows and a row between slices.
+# The mask's runs of voxels along x, which are far fewer than its voxels: the place of the first one (from 1, along the
+# array), their number, x, y and z of the first one (from 0), and to which part of the mask they belong.
+runs_of <- function(mask, connectivity) {
+  size <- dim(mask)
   packed <- pack(mask)
-  first <- places(packed$bits & !forwards(packed$bits))
-  lengths <- places(packed$bits & !backwards(packed$bits)) - first + 1
-  row <- first %/% packed$size[1]
-  x <- first %% packed$size[1]
+  start <- places(packed$bits & !forwards(packed$bits))
+  lengths <- places(packed$bits & !backwards(packed$bits)) - start + 1
+  row <- start %/% packed$size[1]
+  x <- start %% packed$size[1]
+  # Each gets a place on one line, where the runs of neighbouring rows lie a fixed distance apart, with a gap between
+  # rows and a row between slices.
   begin <- x + (size[1] + 1) * (row + row %/% size[2])
   end <- begin + lengths - 1
 
@@ -71,12 +80,11 @@ tv_components <- function(mask, connectivity = 26) {
     touching(1, 0, edges), touching(0, 1, edges), if (edges) touching(1, 1, corners),
     if (edges) touching(-1, 1, corners)
   )
-  group <- join(length(first), pairs[, 1], pairs[, 2])
-  group <- match(group, unique(group))
-  voxels <- rowsum(as.numeric(lengths), group)
-  number <- order(order(-voxels))
-  labels[sequence(lengths, x + size[1] * row + 1)] <- rep(number[group], lengths)
-  labels
+  part <- join(length(start), pairs[, 1], pairs[, 2])
+  list(
+    first = x + size[1] * row + 1, lengths = lengths, x = x, y = row %% size[2], z = row %/% size[2],
+    part = match(part, unique(part))
+  )
 }
 
 # The mask grown by a ball.
@@ -108,15 +116,14 @@ tv_close <- function(mask, radius) {
 
 # The mask with everything that it encloses on all sides.
 tv_fill_holes <- function(mask) {
-  if (!any(mask)) return(mask)
-  around <- tv_bounds(mask)
-  outside <- tv_components(!take(mask, around), 6)
-  size <- dim(outside)
-  open <- unique(c(
-    outside[c(1, size[1]), , ], outside[, c(1, size[2]), ], outside[, , c(1, size[3])]
-  ))
-  filled <- !(0:max(outside) %in% setdiff(open, 0L))
-  put(mask, around, filled[outside + 1L])
+  if (!any(mask) || all(mask)) return(mask)
+  size <- dim(mask)
+  runs <- runs_of(!mask, 6)
+  at_end <- runs$x == 0 | runs$x + runs$lengths == size[1] | runs$y %in% c(0, size[2] - 1) |
+    runs$z %in% c(0, size[3] - 1)
+  enclosed <- !runs$part %in% runs$part[at_end]
+  mask[sequence(runs$lengths[enclosed], runs$first[enclosed])] <- TRUE
+  mask
 }
 
 # The places (from 1, along the array) of the mask's voxels that have a face to the outside. "edge" says

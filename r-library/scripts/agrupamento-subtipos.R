@@ -81,7 +81,11 @@ analysis <- function() {
     "Perfil dos subtipos", apart, "as variáveis que mais separam os subtipos", row = 0.45, width = max(8, 3.5 + 1.2 * k),
     function(i) draw_profile(data[columns[i]], subtype)
   )
-  tv_plot("Participantes por subtipo", draw_participants(measures, subtype))
+  if (ncol(measures) == 1) {
+    tv_plot_groups("Participantes por subtipo", split(measures[, 1], paste("Subtipo", subtype)), columns)
+  } else {
+    tv_plot("Participantes por subtipo", draw_participants(measures, subtype))
+  }
   if (!is.null(cluster$tree)) tv_plot("Dendrograma", draw_tree(cluster$tree, subtype), width = 10)
   if (length(searched) > 1) {
     tv_plot("Silhueta média por número de subtipos", draw_search(searched), height = 3.5)
@@ -310,9 +314,6 @@ draw_profile <- function(data, subtype) {
 # The participants on the two directions in which they differ most.
 draw_participants <- function(measures, subtype) {
   colours <- tv_palette(max(subtype))
-  if (ncol(measures) == 1) {
-    return(tv_draw_groups(split(measures[, 1], paste("Subtipo", subtype)), colnames(measures)))
-  }
   parts <- stats::prcomp(measures)
   share <- paste0(
     "Componente ", 1:2, " (", round(100 * parts$sdev[1:2]^2 / sum(parts$sdev^2)), "% da variação)"
