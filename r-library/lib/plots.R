@@ -30,7 +30,7 @@ tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL)
   marks <- marks[marks >= min(ylim) & marks <= max(ylim)]
   heights <- decimal_comma(marks)
   # The axis title stands clear of long numbers.
-  left <- max(2.9, 1.1 + 0.5 * nchar(heights))
+  left <- max(2.9, 1.5 + 0.5 * nchar(heights))
   graphics::par(mar = replace(graphics::par("mar"), 2, left + 1.7))
   graphics::plot.new()
   graphics::plot.window(xlim, ylim)
