@@ -22,9 +22,8 @@ export interface Encoding {
 }
 
 /** The elements of a file up to its pixels, without those inside sequences. */
-export interface DataSet {
+export interface DataSet extends Encoding {
   bytes: Buffer
-  littleEndian: boolean
   elements: Map<number, DataElement>
 }
 
@@ -46,6 +45,8 @@ const LONG_VRS = new Set('OB OD OF OL OV OW SQ SV UC UN UR UT UV'.split(' '))
 /** Every pair of capital letters, because making a text for each element takes long. */
 const VRS = Array.from({ length: 26 * 26 }, (_, i) => String.fromCharCode(65 + i / 26, 65 + (i % 26)))
 
+const META_ENCODING: Encoding = { explicitVr: true, littleEndian: true }
+
 /** Far above any real file; only keeps a hostile one from filling the memory. */
 const MAX_ELEMENTS = 100_000
 const ELEMENTS_AT_ONCE = 4096
@@ -64,6 +65,7 @@ export async function parseDataSet(
   start: number,
   totalBytes: number,
   encoding: Encoding,
+  last = PIXEL_DATA,
 ): Promise<DataSet> {
   const elements = new Map<number, DataElement>()
   let position = start
@@ -72,12 +74,32 @@ export async function parseDataSet(
     if (count % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
     const element = readElement(bytes, position, encoding)
     elements.set(element.tag, element)
-    if (element.tag === PIXEL_DATA) break
-    position = element.length < 0 ? await endOfSequence(bytes, element, encoding) : endOf(element)
+    if (element.tag === last) break
+    position = await endOfAny(bytes, element, encoding)
     if (position > bytes.length) throw new PastEndError(position)
     if (count > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
   }
-  return { bytes, littleEndian: encoding.littleEndian, elements }
+  return { bytes, ...encoding, elements }
+}
+
+/** What one item of a sequence holds; nothing when there is no such item. */
+export async function readItem(dataSet: DataSet, tag: TagKey, index: number): Promise<DataSet | undefined> {
+  const sequence = findElement(dataSet, tag)
+  if (!sequence) return undefined
+  const { bytes, littleEndian } = dataSet
+  const encoding = { littleEndian, explicitVr: dataSet.explicitVr && sequence.vr !== 'UN' }
+  const end = sequence.length < 0 ? bytes.length : endOf(sequence)
+  let position = sequence.offset
+  for (let i = 0; end - position >= 8; i++) {
+    const item = readElement(bytes, position, encoding)
+    if (item.tag !== ITEM) return undefined
+    if (i === index) {
+      return parseDataSet(bytes, item.offset, item.length < 0 ? end : endOf(item), encoding, ITEM_END)
+    }
+    position = await endOfAny(bytes, item, encoding)
+    if (i % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
+  }
+  return undefined
 }
 
 /** The first elements, which are about the file itself and always in the same encoding. */
@@ -86,12 +108,12 @@ export function parseMetaGroup(bytes: Buffer, start: number): { dataSet: DataSet
   let end = start
   for (let count = 1; bytes.length - end >= 8 && bytes.readUInt16LE(end) === 0x0002; count++) {
     if (count > MAX_ELEMENTS) throw new Error(t('erro.dicom.dados_danificados'))
-    const element = readElement(bytes, end, { explicitVr: true, littleEndian: true })
+    const element = readElement(bytes, end, META_ENCODING)
     elements.set(element.tag, element)
     end = endOf(element)
     if (end > bytes.length) throw new PastEndError(end)
   }
-  return { dataSet: { bytes, littleEndian: true, elements }, end }
+  return { dataSet: { bytes, ...META_ENCODING, elements }, end }
 }
 
 function endOf({ offset, length }: DataElement): number {
@@ -123,15 +145,20 @@ export function isCapital(letter: number): boolean {
   return letter >= 65 && letter <= 90
 }
 
-/** Passes over the items of a sequence that a delimiter closes, and over the sequences within. */
-async function endOfSequence(bytes: Buffer, sequence: DataElement, encoding: Encoding): Promise<number> {
-  let position = sequence.offset
+async function endOfAny(bytes: Buffer, element: DataElement, encoding: Encoding): Promise<number> {
+  return element.length < 0 ? endOfOpen(bytes, element, encoding) : endOf(element)
+}
+
+/** Passes over a sequence or an item that a delimiter closes, and over the sequences within. */
+async function endOfOpen(bytes: Buffer, open: DataElement, encoding: Encoding): Promise<number> {
+  let position = open.offset
   // Open sequences and items: odd directly inside a sequence, even inside one of its items.
-  let depth = 1
+  const outermost = open.tag === ITEM ? 2 : 1
+  let depth = outermost
   // What a sequence of unknown type holds leaves the types out, whatever the rest of the file does.
-  let untypedFrom = sequence.vr === 'UN' ? depth : Infinity
+  let untypedFrom = open.vr === 'UN' ? depth : Infinity
   const untyped = { ...encoding, explicitVr: false }
-  for (let count = 1; depth > 0; count++) {
+  for (let count = 1; depth >= outermost; count++) {
     if (count % ELEMENTS_AT_ONCE === 0) await pause.ifDue()
     const inSequence = depth % 2 === 1
     const element = readElement(bytes, position, depth < untypedFrom ? encoding : untyped)

@@ -6,6 +6,7 @@ import { type DataSet, findElement, TAG_PIXEL_DATA, type TagKey } from './data-s
 import { decodeFrame } from './decode-frame'
 import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
 import { type OpenFile, statusOf, withFile } from './files'
+import { dataSetOfFrame } from './functional-groups'
 import { MAX_FILE_BYTES, MIN_FILE_BYTES, readHeader } from './header'
 import { sanitizePath } from './path'
 import { checkPixelSpec, type DicomPixelSpec, readPixelSpec } from './pixel-spec'
@@ -59,14 +60,15 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
   try {
     const { stored, lossyWarning } = await decodeFrame(file, pixels, decoding, spec, frameIndex)
     logOddities(spec, arquivo, frameIndex, lossyWarning)
-    const slope = tagNumber(dataSet, 'x00281053') ?? 1
-    const intercept = tagNumber(dataSet, 'x00281052') ?? 0
+    const ofFrame = await dataSetOfFrame(dataSet, frameIndex)
+    const slope = tagNumber(ofFrame, 'x00281053') ?? 1
+    const intercept = tagNumber(ofFrame, 'x00281052') ?? 0
     return {
       width: spec.columns,
       height: spec.rows,
       ...(await rescale(stored, spec.rows * spec.columns, slope, intercept)),
-      windowCenter: firstWindowValue(dataSet, 'x00281050'),
-      windowWidth: firstWindowValue(dataSet, 'x00281051'),
+      windowCenter: firstWindowValue(ofFrame, 'x00281050'),
+      windowWidth: firstWindowValue(ofFrame, 'x00281051'),
       invert: spec.photometric === 'MONOCHROME1',
       frameIndex,
       frameCount: spec.numberOfFrames,

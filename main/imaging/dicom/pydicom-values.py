@@ -5,6 +5,7 @@ Puts each file into a folder of its own, and the grey values of its frames besid
 Prints a JSON list.
 """
 import glob
+import gzip
 import json
 import os
 import shutil
@@ -13,8 +14,10 @@ import sys
 import warnings
 from decimal import ROUND_HALF_UP, Decimal
 
+import nibabel
 import numpy as np
 import pydicom
+from pydicom.dataset import Dataset
 
 warnings.simplefilter("ignore")
 out = sys.argv[1]
@@ -61,6 +64,27 @@ def shown(element, kind, unit, decimals):
     return ", ".join(text for text in texts if text) if kind == "lista" else "\\".join(texts) + unit
 
 
+def seen_by(data, frame):
+    """The data set with what the functional groups say of one frame."""
+    seen = Dataset()
+    seen.update(data)
+    for groups, index in (("SharedFunctionalGroupsSequence", 0), ("PerFrameFunctionalGroupsSequence", frame)):
+        for macro in ("PixelMeasuresSequence", "FrameVOILUTSequence", "PixelValueTransformationSequence"):
+            if data.get(groups) and macro in data[groups][index]:
+                seen.update(data[groups][index][macro][0])
+    return seen
+
+
+def frames_of(data):
+    return int(data.get("NumberOfFrames") or 1)
+
+
+def first(data, name, otherwise=None):
+    value = data.get(name)
+    value = value[0] if isinstance(value, pydicom.multival.MultiValue) and value else value
+    return otherwise if value in (None, "") else float(value)
+
+
 def grey_values(data):
     """Of all frames, as the application shows them."""
     syntax = data.file_meta.TransferSyntaxUID
@@ -77,15 +101,17 @@ def grey_values(data):
         plain = os.path.join(out, "plain.dcm")
         subprocess.run(["dcmconv", "+te", data.filename, plain], check=True)
         data = pydicom.dcmread(plain)
-    if data.get("NumberOfFrames") == "1A":  # in badVR.dcm
-        data.NumberOfFrames = 1
     pixels = data.pixel_array.astype("f8")
     if data.SamplesPerPixel == 3:
         if data.PhotometricInterpretation.startswith("YBR"):
             pixels = pixels[..., 0]
         else:
             pixels = 0.299 * pixels[..., 0] + 0.587 * pixels[..., 1] + 0.114 * pixels[..., 2]
-    return pixels * float(data.get("RescaleSlope", 1)) + float(data.get("RescaleIntercept", 0))
+    frames = pixels.reshape(-1, data.Rows, data.Columns)
+    for index, frame in enumerate(frames):
+        seen = seen_by(data, index)
+        frame[:] = frame * first(seen, "RescaleSlope", 1) + first(seen, "RescaleIntercept", 0)
+    return frames
 
 
 def refusal(data):
@@ -102,7 +128,7 @@ def refusal(data):
 
 
 def describe(path):
-    case = {"path": path, "code": None, "image": None, "rows": []}
+    case = {"path": path, "code": None, "image": None, "rows": [], "windows": []}
     found.append(case)
     with open(path, "rb") as file:
         headerless = file.read(2) == b"\x08\0"
@@ -117,18 +143,30 @@ def describe(path):
     case["code"] = refusal(data)
     if "Rows" not in data:
         return
+    if data.get("NumberOfFrames") == "1A":  # in badVR.dcm
+        data.NumberOfFrames = 1
+    seen = seen_by(data, 0)
     case["image"] = {
         "sopInstanceUid": data.SOPInstanceUID,
         "instanceNumber": int(data.get("InstanceNumber") or 0),
         "rows": data.Rows,
         "columns": data.Columns,
+        "windowCenter": first(seen, "WindowCenter"),
+        "windowWidth": first(seen, "WindowWidth"),
+        "rescaleSlope": first(seen, "RescaleSlope", 1),
+        "rescaleIntercept": first(seen, "RescaleIntercept", 0),
     }
+    if seen.get("PixelSpacing"):
+        case["image"]["pixelSpacingMm"] = [float(size) for size in seen.PixelSpacing]
     for tag, *kind in rows_shown:
-        text = shown(data[tag[1:]], *kind) if tag[1:] in data else ""
+        text = shown(seen[tag[1:]], *kind) if tag[1:] in seen else ""
         if text:
             case["rows"].append([tag, text])
     if not case["code"]:
         case["lossy"] = data.file_meta.TransferSyntaxUID in lossy_jpeg
+        for index in range(frames_of(data)):
+            seen = seen_by(data, index)
+            case["windows"].append([first(seen, "WindowCenter"), first(seen, "WindowWidth")])
         grey_values(data).astype("<f4").tofile(path + ".f32")
 
 
@@ -138,10 +176,53 @@ def folder():
     return path
 
 
+def item(**values):
+    data = Dataset()
+    for name, value in values.items():
+        setattr(data, name, value)
+    return data
+
+
+def group(**macros):
+    return item(**{name: [item(**values)] for name, values in macros.items()})
+
+
+def enhanced():
+    """A CT of three frames. The top level, the shared group and the frames' own say different things."""
+    data = pydicom.dcmread(f"{samples}/test_files/CT_small.dcm")
+    pixels = data.pixel_array
+    data.PixelData = np.stack([pixels, pixels + 5, pixels // 2]).tobytes()
+    data.NumberOfFrames = 3
+    shared = group(
+        PixelMeasuresSequence={"PixelSpacing": [0.5, 0.75], "SliceThickness": 2},
+        FrameVOILUTSequence={"WindowCenter": 40, "WindowWidth": 400},
+        PixelValueTransformationSequence={"RescaleIntercept": -1000, "RescaleSlope": 1},
+    )
+    data.SharedFunctionalGroupsSequence = [shared]
+    data.PerFrameFunctionalGroupsSequence = [
+        group(FrameVOILUTSequence={"WindowCenter": [50, 60], "WindowWidth": [350, 90]}),
+        group(PixelValueTransformationSequence={"RescaleIntercept": -7, "RescaleSlope": 2.5}),
+        group(),
+    ]
+    return data
+
+
 for path in sorted(glob.glob(samples + "/**", recursive=True)):
     if os.path.isfile(path) and not path.endswith((".py", ".pyc")):
         describe(shutil.copy(path, folder()))
+
+scan = os.path.join(folder(), "philips.dcm")
+with gzip.open(os.path.dirname(nibabel.__file__) + "/nicom/tests/data/philips_mprage.dcm.gz") as packed:
+    open(scan, "wb").write(packed.read())
+describe(scan)
+made = os.path.join(folder(), "enhanced.dcm")
+enhanced().save_as(made)
+describe(made)
+
 for command in """
+    dcmconv ENHANCED -e
+    dcmconv ENHANCED +tb
+    dcmconv ENHANCED +ti -e
     dcmconv CT_small +ti
     dcmconv CT_small +tb
     dcmconv CT_small +td
@@ -161,6 +242,7 @@ for command in """
 """.strip().splitlines():
     program, name, *options = command.split()
     written = os.path.join(folder(), "written.dcm")
-    subprocess.run([program, *options, f"{samples}/test_files/{name}.dcm", written], check=True)
+    source = made if name == "ENHANCED" else f"{samples}/test_files/{name}.dcm"
+    subprocess.run([program, *options, source, written], check=True)
     describe(written)
 print(json.dumps(found))

@@ -4,6 +4,7 @@ import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, idiomaAtual, log, Refusal, t } from '../../app'
 import { collectBeside, collectFromDir, type DicomCandidate } from './candidates'
 import { statusOf, withFile } from './files'
+import { dataSetOfFrame } from './functional-groups'
 import { type DicomHeader, ProbeMemory, readHeader } from './header'
 import { sanitizePath } from './path'
 import { cacheGet, cacheSet, signatureOf } from './scan-cache'
@@ -114,7 +115,10 @@ async function parseCandidateHeader(
 ): Promise<DicomHeader | null> {
   const headerless = HEADERLESS_EXTENSIONS.has(extname(filePath).toLowerCase())
   try {
-    return await withFile(filePath, size, (file) => readHeader(file, headerless, memory))
+    return await withFile(filePath, size, async (file) => {
+      const header = await readHeader(file, headerless, memory)
+      return header && { ...header, dataSet: await dataSetOfFrame(header.dataSet, 0) }
+    })
   } catch (error) {
     log.warn('[dicom] arquivo ignorado na varredura:', filePath, messageOf(error))
     return null
