@@ -41,13 +41,14 @@ function splitSegments(frame: Buffer): Buffer[] {
   })
 }
 
-/** Fills every `step`-th byte of the plane. What the segment doesn't reach stays 0. */
+/** Fills every `step`-th byte of the plane. */
 async function unpackBits(segment: Buffer, plane: Buffer, step: number): Promise<void> {
   let place = { read: 0, written: 0 }
   while (place.read < segment.length && place.written < plane.length) {
     place = unpackRuns(segment, place.read, plane, place.written, step)
     await pause.ifDue()
   }
+  if (place.written < plane.length) throw new Error(t('erro.dicom.rle_segmento_curto'))
 }
 
 const RUNS_AT_ONCE = 20_000

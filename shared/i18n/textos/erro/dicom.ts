@@ -162,6 +162,11 @@ export default textos({
     'The file does not say where frame {indice} of {total} begins; only the first one can be shown.',
     'El archivo no dice dónde empieza el cuadro {indice} de {total}; solo se puede mostrar el primero.',
   ],
+  'erro.dicom.rle_segmento_curto': [
+    'A imagem em RLE termina antes do último pixel. Copie o arquivo de novo da origem.',
+    'The RLE image ends before its last pixel. Copy the file again from its source.',
+    'La imagen en RLE termina antes del último píxel. Copie el archivo de nuevo desde su origen.',
+  ],
   'erro.dicom.rle_segmentos_insuficientes': [
     'A compressão RLE tem {segmentos} segmentos, e a imagem precisa de {exigidos}.',
     'The RLE compression has {segmentos} segments, and the image needs {exigidos}.',
