@@ -103,7 +103,7 @@ describe('a conversion with R', () => {
     for (let i = 0; i < 2; i++) {
       const result = await convertFile(source)
       expect(result).toMatchObject({ ok: false, code: 'leitor-falhou' })
-      expect(!result.ok && result.error).toBe('O leitor em R falhou (código 1): canal vazio')
+      expect(!result.ok && result.error).toBe('canal vazio')
     }
   })
 

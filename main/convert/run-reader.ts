@@ -47,6 +47,8 @@ export async function rodarLeitor(run: ReaderRun): Promise<void> {
     throw new Refusal('r-nao-iniciou', `Falha ao executar o R: ${end.error.message}`)
   }
   if (end.code === 0) return
+  // What the reader says of the file is no failure of R.
+  if (end.code !== null && lines.errorMessage) throw new Refusal('leitor-falhou', lines.errorMessage)
   const how = end.signal ? `sinal ${end.signal}` : `código ${end.code ?? '?'}`
   const detail = lines.errorMessage || lines.errorLines.slice(-6).join(' | ')
   throw new Refusal(
