@@ -39,6 +39,21 @@ tv_numbers_in <- function(bytes, name, endian = "big") {
   }
 }
 
+# Reads on to the end of an open file, where gzip keeps the checksum of what was read, and stops for a damaged
+# one. "expected" is how many bytes there should still be: what goes on far beyond them is left alone. Gives the
+# first bytes.
+tv_read_on <- function(con, expected = 0, name = name_of(con)) {
+  first <- NULL
+  left <- expected + 2^20
+  while (left > 0) {
+    part <- tryCatch(readBin(con, "raw", min(left, 2^24)), warning = function(w) tv_damaged(name))
+    if (is.null(first)) first <- part
+    if (length(part) == 0) break
+    left <- left - length(part)
+  }
+  invisible(first)
+}
+
 # Bytes of a number of a type such as "uint16".
 tv_size_of <- function(type) ifelse(type == "raw", 1, suppressWarnings(as.numeric(sub("\\D+", "", type))) / 8)
 

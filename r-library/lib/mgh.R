@@ -16,7 +16,7 @@ tv_read_mgh <- function(path) {
   tv_read_numbers(con, "raw", 284 - 90)
   data <- array(tv_read_numbers(con, type, prod(sizes)), sizes)
   # Milliseconds; the file may end without it.
-  tr <- readBin(con, "numeric", 1, 4, endian = "big")
+  tr <- readBin(tv_read_on(con), "numeric", 1, 4, endian = "big")
 
   axes <- matrix(place[4:12], 3) %*% diag(place[1:3])
   origin <- place[13:15] - axes %*% sizes[1:3] / 2

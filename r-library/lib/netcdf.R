@@ -14,6 +14,12 @@ tv_read_netcdf <- function(path) {
     values
   }
   whole <- function() take("int32")
+  # How many things follow, each of at least four bytes.
+  several <- function() {
+    count <- whole()
+    if (count < 0 || at + 4 * count > length(bytes)) tv_damaged(basename(path))
+    seq_len(count)
+  }
   # Texts and values fill up to a multiple of four bytes.
   padded <- function(type, count) {
     values <- take(type, count)
@@ -28,7 +34,7 @@ tv_read_netcdf <- function(path) {
   # Each list begins with its kind and its length.
   items <- function(read) {
     whole()
-    found <- lapply(seq_len(whole()), function(i) {
+    found <- lapply(several(), function(i) {
       name <- text()
       list(name = name, value = read())
     })
@@ -41,7 +47,7 @@ tv_read_netcdf <- function(path) {
   dimensions <- unlist(items(whole))
   attributes()
   items(function() {
-    own <- dimensions[vapply(seq_len(whole()), function(i) whole(), 0L) + 1]
+    own <- dimensions[vapply(several(), function(i) whole(), 0L) + 1]
     facts <- attributes()
     type <- NETCDF_TYPES[whole()]
     whole()

@@ -14,7 +14,7 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   header <- read_header(files$header, name)
 
   rank <- header$dim[1]
-  sizes <- pmax(1, header$dim[-1][seq_len(rank)])
+  sizes <- pmax(1, header$dim[1 + seq_len(rank)])
   space <- c(sizes, 1, 1)[1:3]
   volumes <- prod(sizes[-(1:3)])
   result <- list(
@@ -32,7 +32,7 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
     count <- prod(space) * if (is.null(volume)) volumes else 1
     before <- if (is.null(volume)) 0 else volume - 1
     skip <- header$offset + before * prod(space) * tv_size_of(sample_type(header, name))
-    result$data <- read_samples(files$image, header, skip, count, name)
+    result$data <- read_samples(files$image, header, skip, count, prod(space) * volumes - count, name)
     dim(result$data) <- if (is.null(volume) && volumes > 1) c(space, volumes) else space
   }
   class(result) <- "tv_nifti"
@@ -59,14 +59,13 @@ tv_first <- function(volume) {
   volume
 }
 
-# Writes an array as NIfTI-1 on the grid of another volume ("like") or with an affine. Masks and labels become
+# Writes an array as NIfTI on the grid of another volume ("like") or with an affine. Masks and labels become
 # whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32,
 # float64.
 tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "") {
   if (is.null(type)) type <- smallest_type(data)
   sizes <- dim(data)
   spacing <- sqrt(colSums(affine[1:3, 1:3]^2))
-  orientation <- quaternion(affine, spacing)
   code <- WRITTEN[[type]]
   part <- paste0(path, ".part")
   out <- if (grepl("\\.gz$", path, ignore.case = TRUE)) {
@@ -79,31 +78,8 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
     close(out)
     unlink(part)
   })
-  short <- function(...) writeBin(as.integer(c(...)), out, size = 2, endian = "little")
-  float <- function(...) writeBin(as.numeric(c(...)), out, size = 4, endian = "little")
-  zeros <- function(n) writeBin(raw(n), out)
-  text <- function(value, length) writeBin(utils::head(c(charToRaw(ascii(value)), raw(length)), length), out)
-
-  writeBin(348L, out, size = 4, endian = "little")
-  zeros(36)
-  short(length(sizes), sizes, rep(1, 7 - length(sizes)))
-  zeros(14)
-  short(code$code, code$size * 8, 0)
-  float(orientation$qfac, spacing, if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0, 0, 0, 0)
-  float(352, 1, 0)
-  short(0)
-  writeBin(as.raw(c(0, 2 + 8)), out)
-  zeros(24)
-  text(description, 80)
-  zeros(24)
-  # Which space the world is: that of the other volume, else "aligned to something".
-  world <- c(like$header$sform, like$header$qform)
-  world <- c(world[world > 0], 2)[1]
-  short(if (is.null(orientation$b)) 0 else world, world)
-  float(if (is.null(orientation$b)) c(0, 0, 0) else orientation$b, affine[1:3, 4])
-  float(t(affine[1:3, ]))
-  zeros(16)
-  writeBin(c(charToRaw("n+1"), as.raw(0), raw(4)), out)
+  tr <- if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0
+  writeBin(header_bytes(sizes, code, affine, spacing, tr, like$header, description), out)
 
   if (!code$float && !is.integer(data)) data <- as.integer(if (is.double(data)) round(data) else data)
   if (code$float && !is.double(data)) data <- as.double(data)
@@ -253,11 +229,7 @@ read_header <- function(path, name) {
   whole <- function(at, n = 1, bits = 16) {
     readBin(bytes[at + seq_len(n * bits / 8)], "integer", n, bits / 8, endian = endian)
   }
-  # The 64-bit fields of NIfTI-2 hold small numbers.
-  long <- function(at, n = 1) {
-    words <- matrix(whole(at, 2 * n, 32), 2)
-    if (endian == "little") words[1, ] else words[2, ]
-  }
+  long <- function(at, n = 1) tv_read_numbers(bytes[at + seq_len(8 * n)], "int64", n, endian, name)
   real <- function(at, n = 1) {
     width <- if (second) 8 else 4
     readBin(bytes[at + seq_len(n * width)], "numeric", n, width, endian = endian)
@@ -285,7 +257,16 @@ read_header <- function(path, name) {
   header$endian <- endian
   # An Analyze header holds other fields where NIfTI keeps its scale and its place in space.
   if (header$magic == "") header[c("slope", "inter", "qform", "sform", "units")] <- 0
-  if (header$dim[1] < 1 || header$dim[1] > 7) {
+  if (second && whole(504, 1, 32) %in% 3000:3099) {
+    tv_fail(
+      "“", name, "” é um arquivo CIFTI: traz valores por vértice do córtex e por região, não um volume. ",
+      "Separe-o em volume (NIfTI) e superfícies (GIFTI) e use um deles."
+    )
+  }
+  # Maps of surfaces are longer than 16 bits can say; their length then stands in "glmin".
+  if (!second && header$dim[2] == -1 && whole(144, 1, 32) > 0) header$dim[2] <- whole(144, 1, 32)
+  rank <- header$dim[1]
+  if (rank < 1 || rank > 7 || any(header$dim[1 + seq_len(rank)] < 0)) {
     tv_fail("O cabeçalho de “", name, "” está danificado. Copie o arquivo de novo da origem.")
   }
   single <- header$magic %in% c("n+1", "n+2")
@@ -351,15 +332,52 @@ sample_type <- function(header, name) {
   type[[1]]
 }
 
-read_samples <- function(path, header, skip, count, name) {
+# "others" is how many samples may follow those that are read.
+read_samples <- function(path, header, skip, count, others, name) {
   type <- sample_type(header, name)
   con <- gzfile(path, "rb")
   on.exit(close(con))
   while (skip > 0) skip <- skip - length(tv_read_numbers(con, "raw", min(skip, 5e7), name = name))
   data <- tv_read_numbers(con, type, count, header$endian, name)
+  tv_read_on(con, others * tv_size_of(type), name)
   slope <- header$slope
   inter <- if (is.finite(header$inter)) header$inter else 0
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
+}
+
+# The header and the mark that no extension follows: NIfTI-1, and NIfTI-2 for axes that are too long for it.
+header_bytes <- function(sizes, code, affine, spacing, tr, like, description) {
+  version <- if (max(sizes) > 32767) 2 else 1
+  offset <- c(352, 544)[version]
+  bytes <- raw(offset)
+  # A field's place is given for both versions, and so are the bytes of each whole number.
+  put <- function(at, field) bytes[at[version] + seq_along(field)] <<- field
+  real <- function(at, ...) {
+    put(at, writeBin(as.numeric(c(...)), raw(), size = 4 * version, endian = "little"))
+  }
+  whole <- function(at, width, ...) {
+    width <- width[version]
+    numbers <- if (width == 8) rbind(c(...), 0) else c(...)
+    put(at, writeBin(as.integer(numbers), raw(), size = min(width, 4), endian = "little"))
+  }
+  orientation <- quaternion(affine, spacing)
+  # Which space the world is: that of the other volume, else "aligned to something".
+  world <- c(like$sform, like$qform)
+  world <- c(world[world > 0], 2)[1]
+
+  whole(c(0, 0), c(4, 4), c(348, 540)[version])
+  put(c(344, 4), c(charToRaw(c("n+1", "n+2")[version]), as.raw(if (version == 2) c(0, 13, 10, 26, 10) else 0)))
+  whole(c(40, 16), c(2, 8), length(sizes), sizes, rep(1, 7 - length(sizes)))
+  whole(c(70, 12), c(2, 2), code$code, code$size * 8)
+  real(c(76, 104), orientation$qfac, spacing, tr)
+  if (version == 1) real(108, offset) else whole(c(NA, 168), c(NA, 8), offset)
+  real(c(112, 176), 1)
+  whole(c(123, 500), c(1, 4), 2 + 8)
+  put(c(148, 240), utils::head(charToRaw(ascii(description)), 80))
+  whole(c(252, 344), c(2, 4), if (is.null(orientation$b)) 0 else world, world)
+  real(c(256, 352), if (is.null(orientation$b)) c(0, 0, 0) else orientation$b, affine[1:3, 4])
+  real(c(280, 400), t(affine[1:3, ]))
+  bytes
 }
 
 smallest_type <- function(data) {

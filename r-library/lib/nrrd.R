@@ -105,7 +105,9 @@ read_stored <- function(file, offset, fields, type, count) {
     if (length(values) == count) return(values)
     tv_damaged(name)
   }
-  tv_read_numbers(con, type, count, c(fields$endian, "little")[1], name)
+  values <- tv_read_numbers(con, type, count, c(fields$endian, "little")[1], name)
+  tv_read_on(con, name = name)
+  values
 }
 
 # Which axes lie in space, and the matrix from their indices to millimetres towards right, front and top.

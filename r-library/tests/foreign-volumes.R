@@ -20,6 +20,23 @@ for (line in judged) {
     expect_unreadable("truncado|danificado", "converter-volume", cut_copy(at(line[1]), 0.5))
   }
 }
+# A damaged count must not ask for all memory.
+tiny <- cut_copy(at("tiny.mnc"), 1)
+writeBin(replace(readBin(tiny, "raw", 1e5), 156, as.raw(0x7f)), tiny)
+invisible(gc(reset = TRUE))
+expect_unreadable("danificado", "converter-volume", tiny)
+stopifnot(sum(gc()[, 6]) < 500)
+
+expect_damage_seen(at("i2.mgz"), function(path) tv_read_mgh(path)$data)
+packed <- readBin(at("gzip.nrrd"), "raw", 1e5)
+header <- grepRaw("\n\n", packed) + 1
+expect_damage_seen(at("gzip.nrrd"), function(path) {
+  # Damage in the text changes other things.
+  bytes <- readBin(path, "raw", 1e5)
+  bytes[seq_len(header)] <- packed[seq_len(header)]
+  writeBin(bytes, path)
+  tv_read_nrrd(path)$data
+})
 # FreeSurfer keeps maps of surfaces in volumes too.
 map <- convert("converter-volume", at("f4.mgz"), vertices_esperados = 210)
 stopifnot(map$kind == "surface", length(read_floats(map$folder, "overlay-0.f32")) == 210)

@@ -1,4 +1,4 @@
-source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/convert.R")
 source("support/python.R")
 
 # nibabel is the judge: it writes what we read, and reads what we write.
@@ -21,7 +21,7 @@ dir.create(given)
 dir.create(written)
 expected <- judge("write", given)
 turned <- judge("canonical", given)
-stopifnot(length(expected) == 22)
+stopifnot(length(expected) == 24)
 for (file in list.files(given, "nii|img$")) {
   name <- sub("\\..*", "", file)
   volume <- tv_read_nifti(file.path(given, file))
@@ -29,6 +29,10 @@ for (file in list.files(given, "nii|img$")) {
   tv_write_nifti(tv_to_ras(volume)$data, file.path(written, paste0(name, ".nii.gz")), tv_to_ras(volume))
 }
 found <- judge("read", written)
+versions <- vapply(list.files(written, full.names = TRUE), function(path) {
+  tv_read_nifti(path, data = FALSE)$header$version
+}, 0)
+stopifnot(all((versions == 2) == grepl("long", names(versions))))
 for (name in names(turned)) if (!close(found[[name]], turned[[name]])) stop("writes wrongly: ", name)
 
 one <- tv_read_nifti(file.path(given, "i2.nii.gz"), volume = 2)
@@ -45,3 +49,19 @@ stopifnot(
   grepl("truncado", refusal(whole[1:900])), grepl("danificado", refusal(whole[1:100])),
   grepl("danificado", refusal(charToRaw(strrep("x", 600))))
 )
+
+expect_damage_seen(file.path(given, "i2.nii.gz"), function(path) tv_read_nifti(path)$data)
+
+plain <- tempfile(fileext = ".nii")
+tv_write_nifti(array(1:24, 4:2), plain, affine = diag(4))
+with_size <- function(axis, size) {
+  bytes <- readBin(plain, "raw", 1e5)
+  bytes[40 + 2 * axis + 1:2] <- writeBin(as.integer(size), raw(), 2, endian = "little")
+  bytes
+}
+stopifnot(
+  grepl("danificado", refusal(with_size(2, -3))), grepl("danificado", refusal(with_size(1, -1))),
+  identical(refusal(with_size(3, 0))$dim, c(4, 3, 1)), identical(refusal(with_size(5, -3))$dim, c(4, 3, 2))
+)
+samples <- ask_python("-c", "import nibabel; print(nibabel.__path__[0] + '/tests/data')")
+stopifnot(grepl("CIFTI", refusal(readBin(file.path(samples, "row_major.dconn.nii"), "raw", 1e5))))

@@ -23,6 +23,10 @@ if sys.argv[1] == 'write':
     big.set_qform(affine, 1)
     big.header.set_slope_inter(2, 3)
     nib.save(big, f'{folder}/big.nii')
+    # Maps of surfaces: longer than 16 bits can say, which the first version tells elsewhere in its header.
+    long = random.integers(-50, 99, (40000, 1, 1, 2)).astype('i2')
+    nib.save(nib.Nifti1Image(long, affine), f'{folder}/long.nii.gz')
+    nib.save(nib.Nifti2Image(long, affine), f'{folder}/long-2.nii')
     nib.save(nib.Nifti1Pair(random.integers(-50, 99, (4, 5, 6)).astype('i2'), affine), f'{folder}/pair.img')
 
 for path in sorted(glob.glob(f'{folder}/*.nii*') + glob.glob(f'{folder}/*.img')):

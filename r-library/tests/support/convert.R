@@ -43,6 +43,20 @@ cut_copy <- function(path, part) {
   copy
 }
 
+# Stops when a copy of a packed file with one bit changed is read as something else than the file itself.
+expect_damage_seen <- function(path, read) {
+  sound <- read(path)
+  bytes <- readBin(path, "raw", file.size(path))
+  for (at in round(seq(20, length(bytes) - 10, length.out = 40))) {
+    copy <- cut_copy(path, 1)
+    writeBin(replace(bytes, at, xor(bytes[at], as.raw(4))), copy)
+    found <- tryCatch(read(copy), error = identity)
+    if (!inherits(found, "error") && !identical(found, sound)) {
+      stop(basename(path), " is read wrongly when byte ", at, " is damaged", call. = FALSE)
+    }
+  }
+}
+
 read_floats <- function(folder, file) {
   readBin(file.path(folder, file), "numeric", 1e8, 4, endian = "little")
 }
