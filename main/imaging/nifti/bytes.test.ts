@@ -22,6 +22,21 @@ test.each([
   expect(Buffer.compare(await read(write(name, content)), noise)).toBe(0)
 })
 
+test('what lies far beyond the needed bytes is left alone, but not the checksum of an ordinary file', async () => {
+  const held: number[] = []
+  const bomb = write('bomb.nii.gz', gzipSync(new Uint8Array(50_000_000)))
+  const content = await readMaybeGzipped(bomb, statSync(bomb).size, 1000, (bytes) => held.push(bytes))
+  expect(content.length).toBeGreaterThanOrEqual(1000)
+  expect(Math.max(content.length, ...held)).toBeLessThan(3_000_000)
+
+  const wrong = gzipSync(noise)
+  wrong[wrong.length - 8]! ^= 1
+  const path = write('wrong.nii.gz', wrong)
+  await expect(readMaybeGzipped(path, wrong.length, noise.length)).rejects.toMatchObject({
+    code: 'GZIP_FAILED',
+  })
+})
+
 const flipped = gzipSync(noise)
 flipped[flipped.length >> 1]! ^= 255
 

@@ -1,7 +1,6 @@
 import { type FileHandle, open, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { Writable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
+import { pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
 import { messageOf } from '../../../shared/result'
@@ -31,12 +30,19 @@ export async function statusOf(path: string, texts: SourceTexts = READER_TEXTS):
 }
 
 /**
- * The whole content, inflated when the content is gzip, whatever the name says. `beforeHolding` hears how
- * much memory the content is about to take.
+ * Read beyond what is needed: enough to come to the end of an ordinary file, where gzip keeps the checksum,
+ * and far too little for what a small file may inflate to.
+ */
+const SPARE_BYTES = 1024 * 1024
+
+/**
+ * The content, inflated when it is gzip, whatever the name says. What lies far beyond the `needed` bytes is
+ * left alone. `beforeHolding` hears how much memory the content is about to take.
  */
 export async function readMaybeGzipped(
   path: string,
   size: number,
+  needed = Infinity,
   beforeHolding: (bytes: number) => void = () => {},
 ): Promise<Buffer> {
   if (size > NIFTI_MAX_BYTES) {
@@ -46,18 +52,20 @@ export async function readMaybeGzipped(
     )
   }
   if (size === 0) throw emptyError(path, READER_TEXTS)
+  const enough = needed + SPARE_BYTES
   return reading(path, READER_TEXTS, async (file) => {
     const start = await readAt(file, 0, Buffer.alloc(Math.min(size, 3)))
     if (!isGzip(start)) {
-      beforeHolding(size)
-      return readAt(file, 0, Buffer.allocUnsafeSlow(size))
+      const length = Math.min(size, enough)
+      beforeHolding(length)
+      return readAt(file, 0, Buffer.allocUnsafeSlow(length))
     }
     // A gzip file ends with its length, or with that of its last piece when it has several: a good hint.
     const end = await readAt(file, Math.max(size - 4, 0), Buffer.alloc(4))
     const declared = end.length === 4 ? end.readUInt32LE() : 0
-    const expected = Math.min(Math.max(declared, size), size * MOST_GZIP_RATIO, NIFTI_MAX_BYTES)
+    const expected = Math.min(Math.max(declared, size), size * MOST_GZIP_RATIO, enough, NIFTI_MAX_BYTES)
     beforeHolding(expected)
-    return inflate(file, expected, basename(path))
+    return inflate(file, expected, enough, basename(path))
   })
 }
 
@@ -114,26 +122,24 @@ function isGzip(bytes: Buffer): boolean {
   return bytes.length > 2 && bytes[0] === 0x1f && bytes[1] === 0x8b
 }
 
-async function inflate(file: FileHandle, expected: number, name: string): Promise<Buffer> {
+async function inflate(file: FileHandle, expected: number, enough: number, name: string): Promise<Buffer> {
   let content: Buffer = Buffer.allocUnsafeSlow(expected)
   let length = 0
-  const add = async (piece: Buffer) => {
-    if (length + piece.length > NIFTI_MAX_BYTES) {
-      throw new Refusal(
-        'TOO_LARGE',
-        `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
-      )
-    }
-    if (length + piece.length > content.length) content = await enlarged(content, length)
-    piece.copy(content, length)
-    length += piece.length
-  }
-  const gather = new Writable({
-    write: (piece, _encoding, done) => void add(piece).then(() => done(), done),
-  })
   try {
     const stored = file.createReadStream({ start: 0, highWaterMark: STEP_BYTES, autoClose: false })
-    await pipeline(stored, createGunzip({ chunkSize: STEP_BYTES }), gather)
+    // What goes wrong reaches the loop. Leaving it early ends both streams, which is no failure.
+    for await (const piece of pipeline(stored, createGunzip({ chunkSize: STEP_BYTES }), () => {})) {
+      if (length + piece.length > NIFTI_MAX_BYTES) {
+        throw new Refusal(
+          'TOO_LARGE',
+          `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
+        )
+      }
+      if (length + piece.length > content.length) content = await enlarged(content, length)
+      piece.copy(content, length)
+      length += piece.length
+      if (length >= enough) break
+    }
   } catch (error) {
     const damaged = codeOf(error)?.startsWith('Z_')
     if (!damaged) throw error

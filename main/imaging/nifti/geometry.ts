@@ -1,4 +1,4 @@
-import type { Affine, NiftiHeaderInfo, Row4 } from '../../../shared/imaging'
+import type { Affine, NiftiHeaderInfo, Row4, Triple } from '../../../shared/imaging'
 import { Refusal } from '../../app'
 import { formatSize } from '../format-size'
 import { bytesPerVoxelOrFail, datatypeName } from './datatypes'
@@ -29,6 +29,14 @@ export function dimsFromHeader({ dim }: NiftiParsedHeader): {
   const size = (axis: number) => (axis <= axes ? Math.max(1, dim[axis]!) : 1)
   const frames = [4, 5, 6, 7].reduce((product, axis) => product * size(axis), 1)
   return { nx: size(1), ny: size(2), nz: size(3), frames }
+}
+
+/** How much of the image bytes the voxels take, with what comes before them. */
+export function bytesNeeded(header: NiftiParsedHeader, twoFileLayout: boolean): number {
+  const { nx, ny, nz, frames } = dimsFromHeader(header)
+  const voxels = nx * ny * nz * frames * bytesPerVoxelOrFail(header.datatypeCode)
+  if (!twoFileLayout) return offsetInSingleFile(header) + voxels
+  return Math.max(header.voxOffset, 0) + voxels
 }
 
 export function computeGeometry(
@@ -124,6 +132,15 @@ function qformToAffine(header: NiftiParsedHeader): Affine {
   ]
 }
 
+/**
+ * The distance from one voxel to the next along each axis. The header has a field for it too, which some
+ * programs forget when they resample; where the two disagree, the matrix is what places the voxels.
+ */
+export function voxelSizes(affine: Affine): Triple {
+  const size = (axis: number) => Math.hypot(affine[0][axis]!, affine[1][axis]!, affine[2][axis]!)
+  return [size(0), size(1), size(2)]
+}
+
 /** For each voxel axis, the side of the body toward which its index grows. */
 export function orientationFromAffine(affine: Affine): [string, string, string] {
   const letters = [
@@ -166,12 +183,11 @@ export function frameInterval({ pixdim }: NiftiParsedHeader): number | null {
 
 export function buildHeaderInfo(header: NiftiParsedHeader, geometry: NiftiGeometry): NiftiHeaderInfo {
   const finite = (value: number) => (Number.isFinite(value) ? value : 0)
-  const [, x, y, z, t] = header.pixdim
   const affine = buildAffine(header)
   const tr = header.dim[0]! >= 4 ? frameInterval(header) : null
   return {
     dims: [geometry.nx, geometry.ny, geometry.nz, geometry.totalVolumes],
-    pixDims: [x || 0, y || 0, z || 0, t || 0],
+    pixDims: [...voxelSizes(affine), header.pixdim[4] || 0],
     datatypeCode: header.datatypeCode,
     datatypeName: datatypeName(header.datatypeCode),
     units: unitsFromCode(header.xyztUnits),

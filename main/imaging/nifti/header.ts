@@ -1,4 +1,4 @@
-import { Refusal } from '../../app'
+import { Refusal, t } from '../../app'
 import { READER_TEXTS, type SourceTexts } from './source-texts'
 
 export const NIFTI1_HEADER_SIZE = 348
@@ -30,6 +30,7 @@ export interface NiftiParsedHeader {
   qoffsetY: number
   qoffsetZ: number
   srow: number[][]
+  intentCode: number
   intentName: string
 }
 
@@ -61,6 +62,11 @@ export function parseHeader(
   if (dim[0]! < 1 || dim[0]! > 7) {
     throw new Refusal('BAD_DIMS', texts.badDimensionCount(fileName, dim[0]!))
   }
+  const negative = dim.findIndex((size, axis) => axis <= dim[0]! && size < 0)
+  if (negative > 0) {
+    const values = { nome: fileName, eixo: negative, tamanho: dim[negative]! }
+    throw new Refusal('BAD_DIMS', t('erro.nifti.eixo_negativo', values))
+  }
   return { version, littleEndian, twoFile: magic.startsWith('ni'), ...fields }
 }
 
@@ -79,7 +85,7 @@ function parseNifti1(view: DataView, littleEndian: boolean): Fields {
   const float32 = (at: number) => view.getFloat32(at, littleEndian)
   return {
     magic: text(view, 344, 4),
-    dim: list(8, 40, 2, int16),
+    dim: longer(list(8, 40, 2, int16), view.getInt32(144, littleEndian)),
     datatypeCode: int16(70),
     pixdim: list(8, 76, 4, float32),
     voxOffset: Math.round(float32(108)),
@@ -98,8 +104,14 @@ function parseNifti1(view: DataView, littleEndian: boolean): Fields {
     qoffsetY: float32(272),
     qoffsetZ: float32(276),
     srow: [280, 296, 312].map((at) => list(4, at, 4, float32)),
+    intentCode: int16(68),
     intentName: text(view, 328, 16),
   }
+}
+
+/** Maps of surfaces are longer than 16 bits can say: their length then stands in the field "glmin". */
+function longer(dim: number[], glmin: number): number[] {
+  return dim[1] === -1 && glmin > 0 ? dim.with(1, glmin) : dim
 }
 
 function parseNifti2(view: DataView, littleEndian: boolean): Fields {
@@ -127,6 +139,7 @@ function parseNifti2(view: DataView, littleEndian: boolean): Fields {
     qoffsetY: float64(384),
     qoffsetZ: float64(392),
     srow: [400, 432, 464].map((at) => list(4, at, 8, float64)),
+    intentCode: int32(504),
     intentName: text(view, 508, 16),
   }
 }

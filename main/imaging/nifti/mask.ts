@@ -3,7 +3,7 @@ import type { MaskWriteReply, MaskWriteRequest, Triple } from '../../../shared/i
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, pause, Refusal } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
-import { dimsFromHeader } from './geometry'
+import { buildAffine, dimsFromHeader, voxelSizes } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
 import { gravarAtomico, inTurn, resolverOrigem, SOURCE_TEXTS, validarDestino } from './mask-files'
 import { montarCabecalho } from './mask-header'
@@ -52,23 +52,21 @@ async function gravar(
     )
   }
 
-  const contagem = await contarRotulos(labels, header.pixdim)
+  const contagem = await contarRotulos(labels, voxelSizes(buildAffine(header)))
   const maskHeader = montarCabecalho(header, dims, contagem.at(-1)?.id ?? 0, descricao)
   const bytes = await gravarAtomico(destination, maskHeader, labels, compress)
   return { path: destination, bytes, contagem }
 }
 
 /** The labels present, in ascending order, without the background. */
-async function contarRotulos(labels: Uint8Array, pixdim: number[]): Promise<MaskWriteReply['contagem']> {
+async function contarRotulos(labels: Uint8Array, [x, y, z]: Triple): Promise<MaskWriteReply['contagem']> {
   const counts = new Uint32Array(256)
   const step = 1 << 20
   for (let from = 0; from < labels.length; from += step) {
     count(labels, from, Math.min(from + step, labels.length), counts)
     await pause.ifDue()
   }
-  const voxelVolume = pixdim
-    .slice(1, 4)
-    .reduce((volume, spacing) => volume * (Number.isFinite(spacing) ? Math.abs(spacing) : 0), 1)
+  const voxelVolume = x * y * z
   return Array.from(counts, (voxels, id) => ({ id, voxels, volumeMm3: voxels * voxelVolume })).filter(
     ({ id, voxels }) => id > 0 && voxels > 0,
   )

@@ -49,7 +49,7 @@ def volume(name, version, order, dtype, shape, slope=1.0, inter=0.0, pair=False,
 
 
 def expect(path):
-    version = 2 if "v2-" in path or "nifti2" in path or "dconn" in path else 1
+    version = 2 if "v2-" in path or "nifti2" in path else 1
     kinds = [nib.Nifti1Image, nib.Nifti1Pair] if version == 1 else [nib.Nifti2Image, nib.Nifti2Pair]
     image = kinds[".img" in path].from_filename(path)
     header = image.header
@@ -79,9 +79,13 @@ for order, dtype in itertools.product("<>", types):
     name = f"scaled-{'little' if order == '<' else 'big'}-{dtype}"
     volume(name, 1, order, dtype, (5, 4, 3, 2), slope=0.3, inter=-1024)
 
+# Longer than 16 bits can say, as maps of surfaces are.
+for version in (1, 2):
+    volume(f"v{version}-long", version, "<", "i2", (40_000, 1, 1, 2))
+
 samples = os.path.join(os.path.dirname(nib.__file__), "tests", "data")
 for path in sorted(glob.glob(os.path.join(samples, "*.*"))):
-    if path.endswith((".nii", ".nii.gz")):
+    if path.endswith((".nii", ".nii.gz")) and "dconn" not in path:
         expect(path)
     else:
         found.append({"path": path})

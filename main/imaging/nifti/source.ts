@@ -1,9 +1,10 @@
 import { basename } from 'node:path'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
 import { Refusal } from '../../app'
-import { type FileStatus, readMaybeGzipped, statusOf } from './bytes'
-import { computeGeometry, type NiftiGeometry } from './geometry'
-import { type NiftiParsedHeader, parseHeader } from './header'
+import { type FileStatus, readHeadMaybeGzipped, readMaybeGzipped, statusOf } from './bytes'
+import { refuseCifti } from './cifti'
+import { bytesNeeded, computeGeometry, type NiftiGeometry } from './geometry'
+import { NIFTI2_HEADER_SIZE, type NiftiParsedHeader, parseHeader } from './header'
 import { type NiftiFilePair, resolvePair } from './pair'
 
 /** An open source: its header and the whole inflated content of its image file. */
@@ -55,8 +56,11 @@ async function computeSignature(pair: NiftiFilePair): Promise<string> {
 
 async function readEntry(pair: NiftiFilePair, signature: string): Promise<NiftiCacheEntry> {
   const { headerPath, imagePath } = pair
-  const headerBytes = await readWhole(headerPath)
-  const header = parseHeader(headerBytes, basename(headerPath))
+  const start = pair.twoFileLayout
+    ? await readBytes(headerPath, NIFTI2_HEADER_SIZE)
+    : await readHeadMaybeGzipped(headerPath, NIFTI2_HEADER_SIZE)
+  const header = parseHeader(start, basename(headerPath))
+  refuseCifti(header, basename(headerPath))
   const twoFileLayout = pair.twoFileLayout || header.twoFile
   if (twoFileLayout && headerPath === imagePath) {
     throw new Refusal(
@@ -64,7 +68,7 @@ async function readEntry(pair: NiftiFilePair, signature: string): Promise<NiftiC
       `"${basename(headerPath)}" usa o formato NIfTI de dois arquivos (magic "${header.magic}"), mas o arquivo .img correspondente não foi localizado.`,
     )
   }
-  const imageBytes = headerPath === imagePath ? headerBytes : await readWhole(imagePath)
+  const imageBytes = await readBytes(imagePath, bytesNeeded(header, twoFileLayout))
   const geometry = computeGeometry(header, imageBytes.length, twoFileLayout)
   const entry = { signature, header, geometry, imageBytes }
   makeRoom(imageBytes.length)
@@ -73,9 +77,9 @@ async function readEntry(pair: NiftiFilePair, signature: string): Promise<NiftiC
   return entry
 }
 
-async function readWhole(path: string): Promise<Buffer> {
+async function readBytes(path: string, needed: number): Promise<Buffer> {
   const { size } = await statusOf(path)
-  return readMaybeGzipped(path, size, makeRoom)
+  return readMaybeGzipped(path, size, needed, makeRoom)
 }
 
 function makeRoom(bytes: number): void {

@@ -11,6 +11,7 @@ import {
   orientationFromAffine,
   spatialUnit,
   temporalUnit,
+  voxelSizes,
 } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
 import { normalizeInputPath, resolvePair } from './pair'
@@ -24,15 +25,11 @@ export function readNiftiStructure(path: string): Promise<IpcResult<NiftiStructu
     const header = parseHeader(head, basename(headerPath))
     const { nx, ny, nz, frames } = dimsFromHeader(header)
     const affine = buildAffine(header)
-    const spacing = (axis: number) => {
-      const value = header.pixdim[axis]!
-      return Number.isFinite(value) && value > 0 ? value : 0
-    }
     const unit = spatialUnit(header.xyztUnits)
     return {
       dims: [nx, ny, nz],
       timePoints: frames,
-      pixDims: [spacing(1), spacing(2), spacing(3)],
+      pixDims: voxelSizes(affine),
       datatypeName: datatypeName(header.datatypeCode),
       unit: unit === 'desconhecida' ? '' : unit,
       tr: frameInterval(header),

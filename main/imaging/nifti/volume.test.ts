@@ -5,7 +5,7 @@ import { basename, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { describe, expect, test } from 'vitest'
 import { type Fixture, volume, writerTo } from './fixture'
-import { readNifti, readNiftiStructure, readNiftiVolumeAt, readVoxelSeries } from './index'
+import { readNifti, readNiftiStructure, readNiftiVolumeAt, readVoxelSeries, writeMask } from './index'
 import { loadEntry } from './source'
 
 const folder = mkdtempSync(join(tmpdir(), 'volumes-'))
@@ -62,7 +62,7 @@ describe('against nibabel', () => {
     const others = cases.filter((one) => !one.values)
     expect(others.length).toBeGreaterThan(50)
     for (const { path } of others) {
-      const code = path.endsWith('.hdr') ? 'MISSING_IMG' : 'NOT_NIFTI'
+      const code = path.endsWith('.hdr') ? 'MISSING_IMG' : path.includes('dconn') ? 'CIFTI' : 'NOT_NIFTI'
       expect([path, await readNifti(path)]).toMatchObject([path, { ok: false, code }])
     }
   })
@@ -185,6 +185,24 @@ test('the header tells where the voxels lie and what they measure', async () => 
   })
 })
 
+test('where the voxel sizes of the header and the matrix disagree, the matrix holds', async () => {
+  const fields = (header: Buffer) => {
+    header.writeInt16LE(1, 254)
+    for (const [i, value] of [0, -2, 0, 9, 2, 0, 0, 9, 0, 0, 3, 9].entries())
+      header.writeFloatLE(value, 280 + 4 * i)
+  }
+  const path = write('resampled.nii', volume({ fields }))
+  expect(data(await readNifti(path)).header.pixDims).toEqual([2, 2, 3, 0])
+  expect(data(await readNiftiStructure(path)).pixDims).toEqual([2, 2, 3])
+  const mask = {
+    sourcePath: path,
+    destPath: join(folder, 'mask.nii'),
+    dims: [2, 2, 2],
+    data: new Uint8Array(8).fill(1),
+  }
+  expect(data(await writeMask(mask)).contagem).toEqual([{ id: 1, voxels: 8, volumeMm3: 96 }])
+})
+
 test('a pair is found from either half, whatever its letter case', async () => {
   const whole = volume({ voxels: Uint8Array.of(1, 2, 3, 4, 5, 6, 7, 8), fields: (h) => h.write('ni1', 344) })
   const header = write('pair.HDR', whole.subarray(0, 348))
@@ -233,6 +251,12 @@ const damaged: { name: string; content: Uint8Array | Fixture; code: string; erro
     error: /dois arquivos \(magic "ni1"\)/,
   },
   { name: 'flat.nii', content: { fields: int16(40, 0) }, code: 'BAD_DIMS', error: /declara 0 dimensões/ },
+  {
+    name: 'negative.nii',
+    content: { fields: int16(44, -3) },
+    code: 'BAD_DIMS',
+    error: /"negative\.nii" está danificado: declara -3 voxels no eixo 2/,
+  },
   { name: 'rgb.nii', content: { datatype: 128 }, code: 'UNSUPPORTED_DATATYPE', error: /colorido \(rgb24\)/ },
   { name: 'odd.nii', content: { datatype: 99 }, code: 'UNSUPPORTED_DATATYPE', error: /NIfTI: código 99\./ },
   {
