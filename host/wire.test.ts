@@ -6,12 +6,14 @@ function pair(copyUpTo = 0) {
   const queue: (() => void)[] = []
   const received: Message[][] = [[], []]
   let frames = 0
+  let bytes = 0
   const ends: Wire[] = [0, 1].map(
     (side) =>
       new Wire({
         copyUpTo,
         send(frame) {
           frames++
+          if (typeof frame !== 'string') bytes += frame.length
           queue.push(() => ends[1 - side]!.receive(frame))
         },
         deliver: (message) => received[side]!.push(message),
@@ -28,6 +30,7 @@ function pair(copyUpTo = 0) {
     back: received[0]!,
     settle,
     frames: () => frames,
+    bytes: () => bytes,
   }
 }
 
@@ -76,6 +79,29 @@ test('events of one moment leave together, in order, however long they are', asy
     ) === JSON.stringify(values, text),
   ).toBe(true)
   expect(frames()).toBeLessThan(200)
+})
+
+test.each<[string, (i: number) => number, part: number]>([
+  ['8 bits', (i) => i % 256, 1 / 4],
+  ['16 bits', (i) => (i % 65_536) - 32_768, 1 / 2],
+  ['16 bits without a sign', (i) => i % 65_536, 1 / 2],
+  ['17 bits', (i) => (i % 60_000 ? 1 : 65_536), 1],
+  ['minus zero', (i) => (i % 60_000 ? 1 : -0), 1],
+  ['no number', (i) => (i % 60_000 ? 1 : Number.NaN), 1],
+  ['infinity', (i) => (i % 60_000 ? 1 : Number.NEGATIVE_INFINITY), 1],
+  ['a fraction', (i) => (i % 60_000 ? 1 : 0.5), 1],
+])('floats of %s arrive bit by bit, in no more bytes than they need', async (_, valueAt, part) => {
+  const { here, received, settle, bytes } = pair()
+  const floats = new Float32Array(300_001).map((_, i) => valueAt(i))
+  here.send(event([new Uint8Array(3), floats, new Uint8Array([1])]))
+  here.send(event(floats))
+  await settle()
+  const [, mixed] = received[0]!.value as [Uint8Array, Float32Array]
+  for (const arrived of [mixed, received[1]!.value as Float32Array]) {
+    expect(Buffer.from(arrived.buffer).equals(Buffer.from(floats.buffer))).toBe(true)
+  }
+  // The first time they begin between the places of floats, and travel as they are.
+  expect(bytes() / floats.byteLength).toBeCloseTo(1 + part, 1)
 })
 
 test('a small message passes volumes on their way, and volumes take turns', async () => {

@@ -3,10 +3,11 @@
  * this file. Values arrive as copies and keep what JSON loses: NaN, infinities, undefined, typed arrays.
  *
  * A text frame holds a list of messages in JSON, with the values that JSON cannot write listed by path.
- * Bytes follow in binary frames, [u32 transfer][at most 256 KiB], taken in turn from all open transfers,
+ * Bytes follow in binary frames, [u32 transfer][u32 kind][at most 256 KiB], taken in turn from all open transfers,
  * so that a small message never waits behind a whole volume. The receiver confirms each one with "+".
  */
 
+import { MOST_BYTES, narrow, widen } from './narrow'
 import { restoreSpecial, type Special, withoutSpecial } from './special'
 
 export type Message =
@@ -38,6 +39,8 @@ interface LongHead {
 interface Outgoing {
   transfer: number
   bytes: Run
+  /** Of the next piece, before it is narrowed. */
+  pieceBytes: number
   /** What may begin only when this one has been sent. */
   next?: Outgoing
 }
@@ -48,11 +51,13 @@ interface Place {
 }
 
 /**
- * Four quarters of a MiB: on a busy machine small requests then wait 20 ms, and 60 ms with four whole ones,
+ * Each a quarter of a MiB: on a busy machine small requests then wait 20 ms, and 60 ms with four whole ones,
  * while a volume takes the same time.
  */
-const PIECE = 2 ** 18
 const PIECES_UNDERWAY = 4
+const PIECE = 2 ** 18
+/** What stands before the bytes of a piece, in a length that floats can follow. */
+const PIECE_HEAD = 8
 /** Texts up to this length leave as they are. */
 const LONG_TEXT = 2 ** 20
 /** No frame is longer. */
@@ -84,7 +89,7 @@ export class Wire {
     }
     const transfer = ++this.#lastTransfer
     const head = JSON.stringify({ ...(plain as Message), transfer, special } satisfies Head)
-    const body = parts.length > 0 ? { transfer, bytes: new Run(parts) } : undefined
+    const body = parts.length > 0 ? { transfer, bytes: new Run(parts), pieceBytes: PIECE } : undefined
 
     if (this.#heads.length === 0) queueMicrotask(() => this.#flush())
     if (head.length <= LONG_TEXT) {
@@ -100,7 +105,7 @@ export class Wire {
       event: message.kind === 'event',
     }
     this.#heads.push(JSON.stringify(long))
-    this.#bodies.push({ transfer: long.transfer, bytes: new Run([text]), next: body })
+    this.#bodies.push({ transfer: long.transfer, bytes: new Run([text]), pieceBytes: PIECE, next: body })
     return true
   }
 
@@ -136,12 +141,17 @@ export class Wire {
     while (this.#underway.length < PIECES_UNDERWAY) {
       const body = this.#outgoing.shift()
       if (!body) return
-      const frame = this.#free.pop() ?? new Uint8Array(4 + PIECE)
-      const length = Math.min(body.bytes.left, PIECE)
-      new DataView(frame.buffer).setUint32(0, body.transfer)
-      body.bytes.next(length, (stretch, at) => frame.set(stretch, 4 + at))
+      const frame = this.#free.pop() ?? new Uint8Array(PIECE_HEAD + MOST_BYTES)
+      const whole = Math.min(body.bytes.left, body.pieceBytes)
+      body.bytes.next(whole, (stretch, at) => frame.set(stretch, PIECE_HEAD + at))
+      const { kind, length } = narrow(frame.subarray(PIECE_HEAD, PIECE_HEAD + whole))
+      // The next one is most likely as narrow. Larger pieces are fewer, and each costs a way there and back.
+      body.pieceBytes = PIECE * Math.floor(whole / length)
+      const head = new DataView(frame.buffer)
+      head.setUint32(0, body.transfer)
+      head.setUint32(4, kind)
       this.#underway.push(frame)
-      this.#options.send(frame.subarray(0, 4 + length))
+      this.#options.send(frame.subarray(0, PIECE_HEAD + length))
       if (body.bytes.left > 0) this.#outgoing.push(body)
       else if (body.next) this.#outgoing.push(body.next)
     }
@@ -188,12 +198,12 @@ export class Wire {
   }
 
   #fill(frame: Uint8Array): void {
-    const transfer = new DataView(frame.buffer, frame.byteOffset).getUint32(0)
+    const head = new DataView(frame.buffer, frame.byteOffset)
+    const transfer = head.getUint32(0)
     const body = this.#incoming.get(transfer)
     if (!body) return
-    body.bytes.next(frame.length - 4, (stretch, at) =>
-      stretch.set(frame.subarray(4 + at, 4 + at + stretch.length)),
-    )
+    const bytes = widen(head.getUint32(4), frame.subarray(PIECE_HEAD))
+    body.bytes.next(bytes.length, (stretch, at) => stretch.set(bytes.subarray(at, at + stretch.length)))
     if (body.bytes.left > 0) return
     this.#incoming.delete(transfer)
     body.complete()
