@@ -29,7 +29,8 @@ import {
 } from '.'
 
 const MAX_CANAIS_SINAL = 512
-const MAX_INDICE_VOXEL = 100_000
+/** Maps of surfaces have one long axis; the reader knows the length of each. */
+const MAX_INDICE_VOXEL = 2_147_483_647
 
 export function registrarImagens(): void {
   registrarResult(CHANNELS.imgNifti, ([caminho]) => readNifti(exigirCaminho(caminho, 'campo.arquivo_nifti')))
