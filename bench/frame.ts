@@ -34,34 +34,42 @@ export async function longestWaitDuring(work: () => Promise<unknown>): Promise<n
   return longest
 }
 
-/** Runs the files of bench/ whose names hold one of the words, and prints one table. */
+const ENDING = '.bench.ts'
+/** Of the columns but the last; the longest names fit. */
+const WIDTHS = [54, 21, 21, 6]
+
+/** Runs the files of bench/ whose names hold one of the words, and prints each row once it is measured. */
 export async function runBenchmarks(words: string[]): Promise<boolean> {
-  const files = readdirSync('bench').filter(
-    (file) => file.endsWith('.bench.ts') && (!words.length || words.some((word) => file.includes(word))),
-  )
-  if (!files.length) console.error('No file of bench/ has such a name.')
-  const rows = [['', 'ours', 'beside', 'ratio', '']]
-  let ok = files.length > 0
-  for (const file of files) {
-    console.error(`${file} …`)
+  const all = readdirSync('bench').filter((file) => file.endsWith(ENDING))
+  const names = all.map((file) => file.slice(0, -ENDING.length)).sort()
+  const unknown = words.filter((word) => !names.some((name) => name.includes(word)))
+  if (unknown.length) {
+    console.log(`There is no benchmark called ${unknown.join(', ')}. There are: ${names.join(', ')}`)
+    return false
+  }
+  const chosen = words.length ? names.filter((name) => words.some((word) => name.includes(word))) : names
+  // What is measured writes its log there, between the rows.
+  for (const level of ['info', 'warn', 'error'] as const) console[level] = () => {}
+
+  console.log(`About ${chosen.length === 1 ? 'a minute' : `${chosen.length} minutes`}: ${chosen.join(', ')}.
+A ratio below 1 says that we are faster than the tool at the end of the row.
+`)
+  printRow(['', 'ours', 'the other', 'ratio', 'the other tool'])
+  let ok = true
+  for (const name of chosen) {
     try {
-      const { module } = await runnerImport<{ default: Benchmark[] }>(`./bench/${file}`)
-      for (const benchmark of module.default) rows.push(await measure(benchmark))
+      const { module } = await runnerImport<{ default: Benchmark[] }>(`./bench/${name}${ENDING}`)
+      for (const benchmark of module.default) printRow(await measure(benchmark))
     } catch (error) {
-      console.error(error)
-      rows.push([file, 'failed', '', '', ''])
+      console.log(`${name} failed:`, error)
       ok = false
     }
   }
-  const widths = rows[0]!.map((_, column) => Math.max(...rows.map((row) => row[column]!.length)))
-  const lines = rows.map((row) =>
-    row
-      .map((cell, column) => cell.padEnd(widths[column]!))
-      .join('  ')
-      .trimEnd(),
-  )
-  console.log(lines.join('\n'))
   return ok
+}
+
+function printRow(cells: string[]): void {
+  console.log(cells.map((cell, column) => cell.padEnd(WIDTHS[column] ?? 0)).join('  '))
 }
 
 async function measure(benchmark: Benchmark): Promise<string[]> {

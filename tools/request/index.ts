@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { launch } from '../launch'
 import { prepareCaller } from './in-page'
-import { attachToPage } from './page'
+import { attachSignedIn } from './page'
 
 const USAGE = `Calls members of the page's object "lumacrest" in a signed-in application without a window.
 
@@ -33,15 +33,10 @@ export async function request(words: string[]): Promise<number> {
     process.once(signal, () => void app.close().then(() => process.exit(130)))
   }
   try {
-    const page = await attachToPage(app.debugAddress)
+    const page = await attachSignedIn(app)
     await page.listen('reportEvent', (json) => process.stderr.write(`${json}\n`))
-    const { email, password } = app.account
     const prepare = `globalThis.callMember = (${prepareCaller})({ lumacrest, invoke: lumacrestWindow.invoke, report: reportEvent })`
     await page.evaluate(`${prepare}; 0`)
-    const signIn = await page.evaluate(
-      `lumacrest.auth.login(${JSON.stringify({ email, password, remember: false })})`,
-    )
-    if (!(signIn as { ok: boolean }).ok) throw new Error(`Could not sign in: ${JSON.stringify(signIn)}`)
 
     const answers: string[] = []
     let failed = false

@@ -2,6 +2,7 @@ import { PassThrough, Writable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { connectCdp } from '../../host/cdp'
+import type { Launched } from '../launch'
 
 export interface Page {
   /** Runs an expression in the page and answers its value, awaited. */
@@ -46,6 +47,16 @@ export async function attachToPage(
       await cdp.send('Runtime.addBinding', { name })
     },
   }
+}
+
+/** The page of an application that `launch` started, signed in. */
+export async function attachSignedIn({ debugAddress, account }: Launched): Promise<Page> {
+  const page = await attachToPage(debugAddress)
+  const { email, password } = account
+  const login = `lumacrest.auth.login(${JSON.stringify({ email, password, remember: false })})`
+  const signedIn = (await page.evaluate(login)) as { ok: boolean }
+  if (!signedIn.ok) throw new Error(`Could not sign in: ${JSON.stringify(signedIn)}`)
+  return page
 }
 
 async function until<T>(find: () => Promise<T>): Promise<NonNullable<T>> {
