@@ -339,7 +339,8 @@ read_samples <- function(path, header, skip, count, others, name) {
   on.exit(close(con))
   while (skip > 0) skip <- skip - length(tv_read_numbers(con, "raw", min(skip, 5e7), name = name))
   data <- tv_read_numbers(con, type, count, header$endian, name)
-  tv_read_on(con, others * tv_size_of(type), name)
+  packed <- identical(readBin(path, "raw", 2), as.raw(c(0x1f, 0x8b)))
+  if (packed) tv_read_on(con, others * tv_size_of(type), name)
   slope <- header$slope
   inter <- if (is.finite(header$inter)) header$inter else 0
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data

@@ -7,7 +7,7 @@ import { bytesNeeded, computeGeometry, type NiftiGeometry } from './geometry'
 import { NIFTI2_HEADER_SIZE, type NiftiParsedHeader, parseHeader } from './header'
 import { type NiftiFilePair, resolvePair } from './pair'
 
-/** An open source: its header and the whole inflated content of its image file. */
+/** An open source: its header and the inflated content of its image file, at least as far as the voxels go. */
 export interface NiftiCacheEntry {
   /** Of its files on disk: path, time and size. */
   signature: string
