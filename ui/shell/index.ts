@@ -20,6 +20,7 @@ export {
   tn,
 } from './language'
 export { atStake, type Ending, EVERY_ENDING, mayLeave, type Stake, setStake } from './leaving'
+export { MarkdownText, useExternalLinks } from './MarkdownText'
 export { renderMarkdown } from './markdown'
 export * from './oneAtATime'
 export { type Part, part, ShowPart } from './Part'

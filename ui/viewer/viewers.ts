@@ -4,10 +4,18 @@ import type { ViewerProps } from './panel'
 
 /**
  * What shows which files: the first entry that fits wins, so those that go by a file's name stand before those that
- * go by its kind. Each is loaded when it is first needed:
- * `{ shows: (kind) => kind === 'table', viewer: part(async () => (await import('./documents')).TableViewer) }`
+ * go by its kind. Each is loaded when it is first needed.
  */
-const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = []
+const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = [
+  {
+    shows: (kind) => kind === 'table',
+    viewer: part<ViewerProps>(async () => (await import('./documents/TableViewer')).TableViewer),
+  },
+  {
+    shows: (kind) => kind === 'json' || kind === 'text',
+    viewer: part<ViewerProps>(async () => (await import('./documents/TextViewer')).TextViewer),
+  },
+]
 
 // The pages for development and tests have one more.
 if (import.meta.env.MODE !== 'production')

@@ -150,18 +150,25 @@ function moveThroughRows(event: KeyboardEvent<HTMLTableElement>) {
 
 /** Rows out of sight can't widen a column, so its width is worked out from what some of them say. */
 function widthsOf(columns: string[], rows: Cell[][]): CSSProperties {
-  const step = Math.max(1, Math.floor(rows.length / 500))
-  const characters = columns.map((name, c) => {
-    let longest = name.length
-    for (let r = 0; r < rows.length; r += step) {
-      const cell = rows[r]![c] ?? ''
-      longest = Math.max(longest, (typeof cell === 'number' ? cellNumber(cell) : String(cell)).length)
-    }
-    return Math.min(44, longest) + 5
-  })
+  const characters = longestTexts(columns, rows).map(
+    (longest, c) => Math.min(44, Math.max(longest, columns[c]!.length)) + 5,
+  )
   const total = characters.reduce((sum, width) => sum + width, 0)
   return {
     '--columns': characters.map((width) => `minmax(${width}ch, ${width}fr)`).join(' '),
     minWidth: `${total}ch`,
   } as CSSProperties
+}
+
+/** How long the texts of each column are, as far as a sample of the rows tells; 44 characters at most. */
+export function longestTexts(columns: string[], rows: Cell[][]): number[] {
+  const step = Math.max(1, Math.floor(rows.length / 500))
+  return columns.map((_, c) => {
+    let longest = 0
+    for (let r = 0; r < rows.length; r += step) {
+      const cell = rows[r]![c] ?? ''
+      longest = Math.max(longest, (typeof cell === 'number' ? cellNumber(cell) : String(cell)).length)
+    }
+    return Math.min(44, longest)
+  })
 }

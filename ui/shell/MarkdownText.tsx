@@ -1,0 +1,38 @@
+import { type RefObject, useEffect, useMemo, useRef } from 'react'
+import { api } from './api'
+import { Scroll } from './kit'
+import { renderMarkdown } from './markdown'
+import './markdown.css'
+
+/** A text in Markdown, rendered, in an area that scrolls. Its links open in the system's browser. */
+export function MarkdownText({ source }: { source: string }) {
+  const area = useRef<HTMLDivElement>(null)
+  const html = useMemo(() => ({ __html: renderMarkdown(source) }), [source])
+  useExternalLinks(area, api.app.openExternal)
+  return (
+    <Scroll className="markdown">
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised by renderMarkdown */}
+      <div ref={area} dangerouslySetInnerHTML={html} />
+    </Scroll>
+  )
+}
+
+/** Links inside rendered HTML open outside; those that lead nowhere there do nothing. The page never leaves. */
+export function useExternalLinks(
+  area: RefObject<HTMLElement | null>,
+  openExternal: (address: string) => unknown,
+) {
+  useEffect(() => {
+    const element = area.current
+    if (!element) return
+    const press = (event: MouseEvent) => {
+      const link = (event.target as Element).closest('a')
+      if (!link) return
+      event.preventDefault()
+      const address = link.getAttribute('href') ?? ''
+      if (/^https?:/i.test(address)) openExternal(address)
+    }
+    element.addEventListener('click', press)
+    return () => element.removeEventListener('click', press)
+  }, [area, openExternal])
+}

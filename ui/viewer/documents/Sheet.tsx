@@ -1,0 +1,121 @@
+import { useLayoutEffect, useMemo, useRef } from 'react'
+import type { TableData } from '../../../shared/workspace'
+import { classes, Icon, longestTexts, Scroll, useI18n } from '../../shell'
+import { formatCell, type Sort } from './table'
+import { useRowsInView } from './useRowsInView'
+
+/** As the style has it: only then do the rows out of view take their right place. */
+const ROW_PX = 26
+
+interface SheetProps {
+  data: TableData
+  numeric: boolean[]
+  /** The rows of this page, by their positions in the file. */
+  shown: number[]
+  sort: Sort | null
+  selectedCol: number | null
+  onSort(column: number): void
+  onSelect(column: number): void
+}
+
+/** One page of a table. */
+export function Sheet({ data, numeric, shown, sort, selectedCol, onSort, onSelect }: SheetProps) {
+  const { t } = useI18n()
+  const { columns, rows } = data
+  const { ref, start, end } = useRowsInView(shown.length, ROW_PX)
+  const top = useRef<HTMLTableElement>(null)
+  // Other rows are read from the first one on.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever they are others
+  useLayoutEffect(() => {
+    top.current?.parentElement?.scrollTo({ top: 0 })
+  }, [shown])
+  const heads = useMemo(() => {
+    const longest = longestTexts(columns, rows)
+    return columns.map((name, column) => ({
+      // Two columns may share a name.
+      key: `${column} ${name}`,
+      name,
+      // Rows come and go while scrolling, and must not move the columns.
+      width: `max(${Math.min(44, name.length)}ch + 56px, ${longest[column]}ch + 20px)`,
+    }))
+  }, [columns, rows])
+  const kind = (column: number) =>
+    classes(numeric[column] && 'number', column === selectedCol && 'chosen') || undefined
+
+  return (
+    <Scroll className="table sheet" ref={ref}>
+      <table ref={top} aria-rowcount={shown.length + 1}>
+        <thead>
+          <tr>
+            <th className="row" title={t('tabela.cabecalho.numero_linha')}>
+              #
+            </th>
+            {heads.map(({ key, name, width }, column) => {
+              const direction = sort?.column === column && (sort.descending ? 'descending' : 'ascending')
+              const chosen = column === selectedCol
+              const coluna = numeric[column] ? `${name} ${t('tabela.cabecalho.numerica')}` : name
+              return (
+                <th key={key} className={kind(column)} style={{ width }} aria-sort={direction || 'none'}>
+                  <div>
+                    <button
+                      type="button"
+                      title={t('tabela.cabecalho.ordenar_titulo', { coluna })}
+                      onClick={() => onSort(column)}
+                    >
+                      <span className="cut">{name}</span>
+                      <Icon>{!direction ? '↕' : sort!.descending ? '▼' : '▲'}</Icon>
+                    </button>
+                    <button
+                      type="button"
+                      className="pin"
+                      title={t(`tabela.coluna.${chosen ? 'remover' : 'selecionar'}_titulo`)}
+                      aria-label={t(`tabela.coluna.${chosen ? 'remover' : 'selecionar'}_aria`, {
+                        coluna: name,
+                      })}
+                      aria-pressed={chosen}
+                      onClick={() => onSelect(column)}
+                    >
+                      <Icon>{chosen ? '📌' : 'ⓘ'}</Icon>
+                    </button>
+                  </div>
+                </th>
+              )
+            })}
+          </tr>
+        </thead>
+        <Gap rows={start} />
+        <tbody>
+          {shown.slice(start, end).map((index, i) => (
+            <tr key={index} aria-rowindex={start + i + 2}>
+              <td className="row" title={t('tabela.celula.linha_titulo', { n: index + 1 })}>
+                {index + 1}
+              </td>
+              {heads.map(({ key }, column) => {
+                const cell = rows[index]![column] ?? null
+                return (
+                  <td
+                    key={key}
+                    className={classes(kind(column), cell === null && 'none') || undefined}
+                    title={cell === null ? t('tabela.celula.ausente_titulo') : String(cell)}
+                  >
+                    {formatCell(cell, t)}
+                  </td>
+                )
+              })}
+            </tr>
+          ))}
+        </tbody>
+        <Gap rows={shown.length - end} />
+      </table>
+    </Scroll>
+  )
+}
+
+function Gap({ rows }: { rows: number }) {
+  if (rows <= 0) return null
+  return (
+    <tbody aria-hidden="true">
+      <tr style={{ height: rows * ROW_PX }} />
+    </tbody>
+  )
+}
