@@ -15,6 +15,10 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
     shows: (kind) => kind === 'json' || kind === 'text',
     viewer: part<ViewerProps>(async () => (await import('./documents/TextViewer')).TextViewer),
   },
+  {
+    shows: (kind) => kind === 'raster',
+    viewer: part(async () => (await import('./picture/RasterViewer')).RasterViewer),
+  },
 ]
 
 // The pages for development and tests have one more.

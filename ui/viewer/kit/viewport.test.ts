@@ -41,6 +41,7 @@ test('an image is fitted as it stands on the screen, within the limits of the zo
     [VIEWPORT_INICIAL, 512, 256, 1000, 400, 1.5],
     [turned, 512, 256, 1000, 400, 0.75],
     [turned, 10, 10, 1000, 1000, 32],
+    [VIEWPORT_INICIAL, 20_000, 15_000, 1000, 1000, 0.048],
     [turned, 512, 256, 0, 400, 1],
   ] as const
   for (const [state, width, height, areaWidth, areaHeight, zoom] of cases) {
@@ -53,6 +54,9 @@ test('zooming keeps the point under the pointer, and stops at the limits', () =>
   expect(zoomEmTorno(VIEWPORT_INICIAL, 1.12, 100, 0)).toMatchObject({ zoom: 1.12, panX: expect.closeTo(-12) })
   const largest = { ...VIEWPORT_INICIAL, zoom: 32, panX: 0.1 }
   expect(zoomEmTorno(largest, 1.12, 0.3, 7)).toBe(largest)
+  const fitted = { ...VIEWPORT_INICIAL, zoom: 0.05 }
+  expect(zoomEmTorno(fitted, 0.5, 0, 0)).toBe(fitted)
+  expect(zoomEmTorno(fitted, 1.2, 0, 0).zoom).toBeCloseTo(0.06)
 })
 
 test('each button drags what it should, until one is released anywhere', () => {

@@ -28,8 +28,8 @@ export const VIEWPORT_INICIAL: ViewportState = {
 export const ZOOM_MIN = 0.1
 export const ZOOM_MAX = 32
 
-export function limitarZoom(zoom: number): number {
-  return Math.max(ZOOM_MIN, Math.min(ZOOM_MAX, zoom))
+export function limitarZoom(zoom: number, least = ZOOM_MIN): number {
+  return Math.max(least, Math.min(ZOOM_MAX, zoom))
 }
 
 /** Whether the image's width stands upright on the screen. */
@@ -43,13 +43,14 @@ export function rotacionar(state: ViewportState, degrees: -90 | 90): ViewportSta
 
 /** Zooms about a point of the view, given from its centre: what is drawn there stays there. */
 export function zoomEmTorno(state: ViewportState, factor: number, cx: number, cy: number): ViewportState {
-  const zoom = limitarZoom(state.zoom * factor)
+  // A large image that was fitted is smaller than the limit; it stays so until it is enlarged.
+  const zoom = limitarZoom(state.zoom * factor, Math.min(ZOOM_MIN, state.zoom))
   if (zoom === state.zoom) return state
   const ratio = zoom / state.zoom
   return { ...state, zoom, panX: cx - (cx - state.panX) * ratio, panY: cy - (cy - state.panY) * ratio }
 }
 
-/** Centres the image and makes it as large as the view allows. */
+/** Centres the image and makes it as large as the view allows: all of it is seen, however large it is. */
 export function ajustarAJanela(
   state: ViewportState,
   imageWidth: number,
@@ -61,7 +62,7 @@ export function ajustarAJanela(
   const centred = { ...state, panX: 0, panY: 0 }
   if (!(imageWidth > 0 && imageHeight > 0 && areaWidth > 0 && areaHeight > 0)) return { ...centred, zoom: 1 }
   const [width, height] = eixosTrocados(state) ? [imageHeight, imageWidth] : [imageWidth, imageHeight]
-  return { ...centred, zoom: limitarZoom(Math.min(areaWidth / width, areaHeight / height) * margin) }
+  return { ...centred, zoom: limitarZoom(Math.min(areaWidth / width, areaHeight / height) * margin, 0) }
 }
 
 /** The point of the image under a point of the view; null beside the image. */
