@@ -42,6 +42,8 @@ function purifier() {
     instance.addHook('afterSanitizeAttributes', (element) => {
       const source = element.getAttribute('src')
       if (source !== null && !source.startsWith('data:image/')) element.removeAttribute('src')
+      // A picture without words for it is decoration.
+      if (element.tagName === 'IMG' && !element.hasAttribute('alt')) element.setAttribute('alt', '')
       // A click that nobody handles must not replace the application.
       if (element.tagName === 'A' && element.hasAttribute('href')) {
         element.setAttribute('target', '_blank')

@@ -1,4 +1,4 @@
-import { type CSSProperties, type KeyboardEvent, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, memo, useCallback, useState } from 'react'
 import { Scroll, useI18n } from '../../shell'
 import type { Json } from './text'
 import { describeValue, type TreeRow, toggleRow, treeRows } from './tree'
@@ -16,23 +16,29 @@ interface JsonTreeProps {
 export function JsonTree({ name, value, openDepth }: JsonTreeProps) {
   const [rows, setRows] = useState(() => treeRows(name, value, openDepth))
   const { ref, start, end } = useRowsInView(rows.length, ROW_PX)
+  const toggle = useCallback(
+    (index: number) => setRows((latest) => toggleRow(latest, index, openDepth)),
+    [openDepth],
+  )
   return (
     <Scroll className="json-tree" ref={ref}>
       <div style={{ height: rows.length * ROW_PX, paddingTop: start * ROW_PX }}>
         {rows.slice(start, end).map((row, i) => (
-          <JsonNode
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place only
-            key={start + i}
-            row={row}
-            onToggle={() => setRows(toggleRow(rows, start + i, openDepth))}
-          />
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place only
+          <JsonNode key={start + i} index={start + i} row={row} onToggle={toggle} />
         ))}
       </div>
     </Scroll>
   )
 }
 
-function JsonNode({ row, onToggle }: { row: TreeRow; onToggle(): void }) {
+interface JsonNodeProps {
+  index: number
+  row: TreeRow
+  onToggle(index: number): void
+}
+
+const JsonNode = memo(function JsonNode({ index, row, onToggle }: JsonNodeProps) {
   const { t, tn } = useI18n()
   const { label, depth, value, open, hidden } = row
   const style = { '--depth': depth } as CSSProperties
@@ -56,7 +62,7 @@ function JsonNode({ row, onToggle }: { row: TreeRow; onToggle(): void }) {
   const press = (event: KeyboardEvent) => {
     if (event.key !== (open ? 'ArrowLeft' : 'ArrowRight')) return
     event.preventDefault()
-    onToggle()
+    onToggle(index)
   }
   const count = Object.keys(value).length
   return (
@@ -66,7 +72,7 @@ function JsonNode({ row, onToggle }: { row: TreeRow; onToggle(): void }) {
       style={style}
       title={t(open ? 'texto.arvore.recolher' : 'texto.arvore.expandir', { no: label })}
       aria-expanded={open}
-      onClick={onToggle}
+      onClick={() => onToggle(index)}
       onKeyDown={press}
     >
       <b>{label}</b>
@@ -77,4 +83,4 @@ function JsonNode({ row, onToggle }: { row: TreeRow; onToggle(): void }) {
       </span>
     </button>
   )
-}
+})

@@ -1,7 +1,7 @@
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, useLayoutEffect, useMemo } from 'react'
 import type { TableData } from '../../../shared/workspace'
 import { classes, Icon, longestTexts, Scroll, useI18n } from '../../shell'
-import { formatCell, type Sort } from './table'
+import { type Row as Cells, formatCell, type Sort } from './table'
 import { useRowsInView } from './useRowsInView'
 
 /** As the style has it: only then do the rows out of view take their right place. */
@@ -22,40 +22,40 @@ interface SheetProps {
 export function Sheet({ data, numeric, shown, sort, selectedCol, onSort, onSelect }: SheetProps) {
   const { t } = useI18n()
   const { columns, rows } = data
-  const { ref, start, end } = useRowsInView(shown.length, ROW_PX)
-  const top = useRef<HTMLTableElement>(null)
+  const { ref, start, end, toTop } = useRowsInView(shown.length, ROW_PX)
   // Other rows are read from the first one on.
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever they are others
   useLayoutEffect(() => {
-    top.current?.parentElement?.scrollTo({ top: 0 })
-  }, [shown])
-  const heads = useMemo(() => {
-    const longest = longestTexts(columns, rows)
-    return columns.map((name, column) => ({
-      // Two columns may share a name.
-      key: `${column} ${name}`,
-      name,
-      // Rows come and go while scrolling, and must not move the columns.
-      width: `max(${Math.min(44, name.length)}ch + 56px, ${longest[column]}ch + 20px)`,
-    }))
-  }, [columns, rows])
-  const kind = (column: number) =>
-    classes(numeric[column] && 'number', column === selectedCol && 'chosen') || undefined
+    toTop()
+  }, [shown, toTop])
+  // Rows come and go while scrolling, and must not move the columns.
+  const longest = useMemo(() => longestTexts(columns, rows), [columns, rows])
+  const heads = useMemo(
+    () =>
+      columns.map((name, column) => ({
+        // Two columns may share a name.
+        key: `${column} ${name}`,
+        name,
+        width: `max(${Math.min(44, name.length)}ch + 56px, ${longest[column]}ch + 20px)`,
+        kind: classes(numeric[column] && 'number', column === selectedCol && 'chosen') || undefined,
+      })),
+    [columns, longest, numeric, selectedCol],
+  )
 
   return (
     <Scroll className="table sheet" ref={ref}>
-      <table ref={top} aria-rowcount={shown.length + 1}>
+      <table aria-rowcount={shown.length + 1}>
         <thead>
           <tr>
             <th className="row" title={t('tabela.cabecalho.numero_linha')}>
               #
             </th>
-            {heads.map(({ key, name, width }, column) => {
+            {heads.map(({ key, name, width, kind }, column) => {
               const direction = sort?.column === column && (sort.descending ? 'descending' : 'ascending')
               const chosen = column === selectedCol
               const coluna = numeric[column] ? `${name} ${t('tabela.cabecalho.numerica')}` : name
               return (
-                <th key={key} className={kind(column)} style={{ width }} aria-sort={direction || 'none'}>
+                <th key={key} className={kind} style={{ width }} aria-sort={direction || 'none'}>
                   <div>
                     <button
                       type="button"
@@ -86,23 +86,9 @@ export function Sheet({ data, numeric, shown, sort, selectedCol, onSort, onSelec
         <Gap rows={start} />
         <tbody>
           {shown.slice(start, end).map((index, i) => (
-            <tr key={index} aria-rowindex={start + i + 2}>
-              <td className="row" title={t('tabela.celula.linha_titulo', { n: index + 1 })}>
-                {index + 1}
-              </td>
-              {heads.map(({ key }, column) => {
-                const cell = rows[index]![column] ?? null
-                return (
-                  <td
-                    key={key}
-                    className={classes(kind(column), cell === null && 'none') || undefined}
-                    title={cell === null ? t('tabela.celula.ausente_titulo') : String(cell)}
-                  >
-                    {formatCell(cell, t)}
-                  </td>
-                )
-              })}
-            </tr>
+            // By their places, not by what they show: after another filter the cells stay, and only their texts change.
+            // biome-ignore lint/suspicious/noArrayIndexKey: for that reason
+            <Row key={start + i} place={start + i} index={index} cells={rows[index]!} heads={heads} />
           ))}
         </tbody>
         <Gap rows={shown.length - end} />
@@ -110,6 +96,46 @@ export function Sheet({ data, numeric, shown, sort, selectedCol, onSort, onSelec
     </Scroll>
   )
 }
+
+interface Head {
+  key: string
+  name: string
+  width: string
+  /** The class of its cells. */
+  kind: string | undefined
+}
+
+interface RowProps {
+  /** On this page. */
+  place: number
+  /** In the file. */
+  index: number
+  cells: Cells
+  heads: Head[]
+}
+
+const Row = memo(function Row({ place, index, cells, heads }: RowProps) {
+  const { t } = useI18n()
+  return (
+    <tr aria-rowindex={place + 2}>
+      <td className="row" title={t('tabela.celula.linha_titulo', { n: index + 1 })}>
+        {index + 1}
+      </td>
+      {heads.map(({ key, kind }, column) => {
+        const cell = cells[column] ?? null
+        return (
+          <td
+            key={key}
+            className={cell === null ? classes(kind, 'none') : kind}
+            title={cell === null ? t('tabela.celula.ausente_titulo') : String(cell)}
+          >
+            {formatCell(cell, t)}
+          </td>
+        )
+      })}
+    </tr>
+  )
+})
 
 function Gap({ rows }: { rows: number }) {
   if (rows <= 0) return null

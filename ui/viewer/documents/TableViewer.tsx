@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useMemo, useState } from 'react'
+import { type KeyboardEvent, useDeferredValue, useMemo, useState } from 'react'
 import type { TableData } from '../../../shared/workspace'
 import {
   Alert,
@@ -60,7 +60,8 @@ function LoadedTable({ path, data }: { path: string; data: TableData }) {
   const texts = useMemo(() => rowTexts(rows), [rows])
   // All rows are sorted, not only those that pass the filter: so typing sorts nothing.
   const order = useMemo(() => (sort ? orderRows(rows, sort, local) : [...rows.keys()]), [rows, sort, local])
-  const wanted = filter.trim().toLowerCase()
+  // What is typed shows at once, and the rows when there is time.
+  const wanted = useDeferredValue(filter.trim().toLowerCase())
   const shown = useMemo(
     () => (wanted ? order.filter((row) => texts[row]!.includes(wanted)) : order),
     [order, texts, wanted],
