@@ -7,6 +7,9 @@ import { useRowsInView } from './useRowsInView'
 /** As the style has it: only then do the rows out of view take their right place. */
 const ROW_PX = 26
 
+/** Texts up to this many characters are surely not cut. */
+const MAX_WHOLE_TEXT = 12
+
 interface SheetProps {
   data: TableData
   numeric: boolean[]
@@ -123,13 +126,16 @@ const Row = memo(function Row({ place, index, cells, heads }: RowProps) {
       </td>
       {heads.map(({ key, kind }, column) => {
         const cell = cells[column] ?? null
+        const text = formatCell(cell, t)
+        // A hint says what the cell doesn't: the number as it is in the file, or the end of a long text.
+        const hint = text === cell && text.length <= MAX_WHOLE_TEXT ? undefined : String(cell)
         return (
           <td
             key={key}
             className={cell === null ? classes(kind, 'none') : kind}
-            title={cell === null ? t('tabela.celula.ausente_titulo') : String(cell)}
+            title={cell === null ? t('tabela.celula.ausente_titulo') : hint}
           >
-            {formatCell(cell, t)}
+            {text}
           </td>
         )
       })}

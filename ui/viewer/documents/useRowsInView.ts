@@ -1,7 +1,9 @@
 import { type RefCallback, useCallback, useRef, useState } from 'react'
 
-/** Rows come and go in blocks, so that most steps of scrolling draw nothing. */
-const BLOCK = 4
+/** Rows drawn beyond those in view, so that most steps of scrolling draw nothing. */
+const MARGIN = 16
+/** With fewer to spare, the next ones are drawn. */
+const LEAST_MARGIN = 4
 
 export interface RowsInView {
   /** Of the area that scrolls. */
@@ -15,7 +17,7 @@ export interface RowsInView {
 
 /** Which of many rows of one height are to be drawn. The others only take their place. */
 export function useRowsInView(count: number, rowPx: number): RowsInView {
-  const [range, setRange] = useState([0, BLOCK])
+  const [range, setRange] = useState([0, MARGIN])
   // Asking the area where it stands would lay out the page, so its last word is kept.
   const scrolled = useRef<HTMLElement>(null)
   const toTop = useCallback(() => scrolled.current?.scrollTo({ top: 0 }), [])
@@ -24,11 +26,12 @@ export function useRowsInView(count: number, rowPx: number): RowsInView {
       if (!area) return
       const update = () => {
         scrolled.current = area.scrollTop > 0 ? area : null
-        const first = Math.floor(area.scrollTop / rowPx / BLOCK) - 2
-        const last = Math.ceil((area.scrollTop + area.clientHeight) / rowPx / BLOCK) + 2
-        setRange((before) =>
-          before[0] === first * BLOCK && before[1] === last * BLOCK ? before : [first * BLOCK, last * BLOCK],
-        )
+        const first = Math.floor(area.scrollTop / rowPx)
+        const last = Math.ceil((area.scrollTop + area.clientHeight) / rowPx)
+        setRange((before) => {
+          const enough = before[0]! <= Math.max(0, first - LEAST_MARGIN) && last + LEAST_MARGIN <= before[1]!
+          return enough ? before : [first - MARGIN, last + MARGIN]
+        })
       }
       const observer = new ResizeObserver(update)
       observer.observe(area)
