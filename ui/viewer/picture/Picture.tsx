@@ -3,6 +3,7 @@ import type { RasterPicture } from '../../../shared/imaging'
 import { Button, openLab, useI18n } from '../../shell'
 import { useViewport } from '../kit'
 import type { ViewerProps } from '../panel'
+import type { PictureActions } from './actions'
 import type { Decoded } from './decode'
 import { createLevels, MAPA_ORIGINAL, type Mapa } from './levels'
 import { PictureTools } from './PictureTools'
@@ -13,21 +14,6 @@ import { Stage } from './Stage'
 interface PictureProps extends Pick<ViewerProps, 'onMark'> {
   raster: RasterPicture
   decoded: Decoded | null
-}
-
-/** What the buttons and the keys do to the view. */
-export interface PictureActions {
-  zoomIn(): void
-  zoomOut(): void
-  fit(): void
-  actualSize(): void
-  turnLeft(): void
-  turnRight(): void
-  mirrorH(): void
-  mirrorV(): void
-  /** Moves the picture by so many layout pixels. */
-  pan(dx: number, dy: number): void
-  reset(): void
 }
 
 export function Picture({ raster, decoded, onMark }: PictureProps) {

@@ -11,9 +11,9 @@ import {
   useI18n,
 } from '../../shell'
 import { showInFolder } from '../actions'
+import type { PictureActions } from './actions'
 import type { Decoded } from './decode'
 import { MAPA_ORIGINAL, type Mapa } from './levels'
-import type { PictureActions } from './Picture'
 
 interface PictureToolsProps {
   raster: RasterPicture

@@ -13,10 +13,10 @@ import {
   useWheel,
   type ViewportControls,
 } from '../kit'
+import type { PictureActions } from './actions'
 import { play } from './animation'
 import { type Decoded, valueAt } from './decode'
 import { type Levels, levelFor } from './levels'
-import type { PictureActions } from './Picture'
 import { desenharRegua, type Ruler } from './ruler'
 
 interface StageProps {
