@@ -16,7 +16,7 @@ import {
 } from '../shell'
 import { showInFolder } from './actions'
 import { type Fase, formatoDeOrigem, leitoresPorFormato } from './conversion'
-import { rotuloDoTipo } from './documents'
+import { rotuloDoTipo } from './document'
 
 interface CartaoConversaoProps {
   doc: OpenDocument

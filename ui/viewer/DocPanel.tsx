@@ -18,7 +18,7 @@ import {
 import { showInFolder } from './actions'
 import { CartaoConversao, ModalLeitores } from './ConversionCard'
 import { type Fase, formatoDeOrigem, precisaConverter, tipoConvertido } from './conversion'
-import { iconeDoTipo } from './documents'
+import { iconeDoTipo } from './document'
 import type { DocAttachment, PanelMark } from './panel'
 import { type FileRecord, markPanel, mayDiscard } from './state'
 import { viewerOf } from './viewers'

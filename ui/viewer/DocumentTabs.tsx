@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { classes, Icon, type OpenDocument, useI18n, useStore } from '../shell'
 import type { Halves } from './arrange'
-import { domId, iconeDoTipo } from './documents'
+import { domId, iconeDoTipo } from './document'
 import { closeDocuments } from './state'
 
 interface DocumentTabsProps {

@@ -1,5 +1,5 @@
 import { Icon, IconButton, type OpenDocument, plainSign, useI18n } from '../shell'
-import { iconeDoTipo } from './documents'
+import { iconeDoTipo } from './document'
 import { chooseForHalf, showOnly } from './state'
 import { Modalidade } from './Toolbar'
 

@@ -12,7 +12,7 @@ import {
   useStore,
 } from '../shell'
 import { showInFolder } from './actions'
-import { detectarModalidade, rotuloDoTipo } from './documents'
+import { detectarModalidade, rotuloDoTipo } from './document'
 import { pickFiles } from './picker'
 import { closeDocuments, isUnsaved, openPaths, toggleSplit, useViewer } from './state'
 

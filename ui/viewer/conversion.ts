@@ -4,7 +4,7 @@ import type { ImageKind } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { TIPOS_DE_SINAL } from '../runs'
 import { t } from '../shell'
-import { extensaoDe } from './documents'
+import { extensaoDe } from './document'
 
 /** Where the conversion of a document stands. */
 export type Fase =

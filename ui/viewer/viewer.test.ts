@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Arrangement, arrange, mountedDocuments, putInHalf, split } from './arrange'
 import { precisaConverter } from './conversion'
-import { detectarModalidade, domId, extensaoDe } from './documents'
+import { detectarModalidade, domId, extensaoDe } from './document'
 
 const NONE: Arrangement = { active: null, halves: null, usage: [] }
 
