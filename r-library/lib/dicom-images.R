@@ -1,0 +1,84 @@
+# The images of a DICOM series: where each lies in space, how it was weighted and how its pixels are stored.
+
+# Reads the headers of files; with "series", of those that belong to it. A second copy of an image is left out.
+# Gives
+#
+#   images   a data frame with a row for each image: file (its place in "files"), frame (its place there) and the
+#            columns of NUMBERS. Directions are those of DICOM, towards left, back and top.
+#   files    for each file a list of path, syntax (how its pixels are stored), endian and pixels (where they begin)
+#   used     how many files these images come from, copies included
+tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NULL) {
+  files <- images <- vector("list", length(paths))
+  seen <- new.env()
+  used <- 0
+  for (i in seq_along(paths)) {
+    if (i %% 100 == 0) told(i / length(paths))
+    set <- tv_read_dicom(paths[i])
+    if (is.null(set) || !is.null(series) && !identical(tv_dicom_value(set, "series"), series)) next
+    used <- used + 1
+    # Careless programs give all images one UID.
+    uid <- tv_dicom_value(set, "uid")
+    id <- paste(c(uid, tv_dicom_value(set, "instance")), collapse = " ")
+    if (length(uid) && !is.null(seen[[id]])) next
+    if (length(uid)) seen[[id]] <- TRUE
+    files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
+    images[[i]] <- cbind(file = i, numbers_of_images(set))
+  }
+  list(images = as.data.frame(do.call(rbind, images)), files = files, used = used)
+}
+
+# How many numbers there are of each. "slices" is above 1 for a mosaic, which shows a whole volume; "time" orders
+# the images of one file; b and x, y, z are the weighting by diffusion and its direction.
+NUMBERS <- c(
+  rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
+  intercept = 1, instance = 1, time = 1, echoTime = 1, samples = 1, bits = 1, stored = 1, high = 1, signed = 1
+)
+COLUMNS <- make.unique(rep(names(NUMBERS), NUMBERS), "")
+
+numbers_of_images <- function(set) {
+  numbers <- if (is.null(set$frames)) {
+    count <- c(tv_dicom_value(set, "frames"), 1)[1]
+    matrix(numbers_of(set), max(1, count, na.rm = TRUE), length(COLUMNS) + 4, byrow = TRUE)
+  } else {
+    do.call(rbind, lapply(set$frames, numbers_of))
+  }
+  colnames(numbers) <- c(COLUMNS, "b", "x", "y", "z")
+  cbind(frame = seq_len(nrow(numbers)), numbers, slices = slices_of(set))
+}
+
+numbers_of <- function(set) {
+  numbers <- lapply(names(NUMBERS), function(name) {
+    found <- tv_dicom_value(set, name)
+    if (is.null(found) && name == "echoTime") found <- tv_dicom_value(set, "effectiveEchoTime")
+    found[seq_len(NUMBERS[[name]])]
+  })
+  found <- vapply(numbers, is.null, NA)
+  numbers[found] <- lapply(NUMBERS[found], function(count) rep(NA, count))
+  c(unlist(numbers), diffusion_of(set))
+}
+
+slices_of <- function(set) {
+  if (!"MOSAIC" %in% tv_dicom_value(set, "imageType")) return(1)
+  count <- tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0a", "uint16")
+  if (is.null(count)) count <- as.numeric(tv_dicom_csa(set, "NumberOfImagesInMosaic"))
+  c(count, NA)[1]
+}
+
+# The b value and the direction, 0 0 0 where there is none. From the standard elements, else the makers' own.
+diffusion_of <- function(set) {
+  own <- function(maker, tag, type) tv_dicom_private(set, maker, tag, type)
+  b <- tv_dicom_value(set, "b")
+  direction <- tv_dicom_value(set, "direction")
+  maker <- toupper(c(tv_dicom_value(set, "manufacturer"), "")[1])
+  if (is.null(b) && startsWith(maker, "SIEMENS")) {
+    b <- own("SIEMENS MR HEADER", "0019:0c", "number")
+    direction <- own("SIEMENS MR HEADER", "0019:0e", "float64")
+  } else if (is.null(b) && startsWith(maker, "PHILIPS")) {
+    b <- own("Philips Imaging DD 001", "2001:03", "float32")
+    direction <- unlist(lapply(
+      c("2005:b0", "2005:b1", "2005:b2"), own, maker = "Philips MR Imaging DD 001", type = "float32"
+    ))
+  }
+  if (length(b) == 0) return(rep(NA, 4))
+  c(b[1], if (length(direction) == 3 && b[1] > 0) direction else c(0, 0, 0))
+}
