@@ -64,21 +64,55 @@ slices_of <- function(set) {
   c(count, NA)[1]
 }
 
-# The b value and the direction, 0 0 0 where there is none. From the standard elements, else the makers' own.
+# The b value and the direction: 0 0 0 where there is none, NA where it cannot be known. From the standard elements,
+# else the makers' own.
 diffusion_of <- function(set) {
-  own <- function(maker, tag, type) tv_dicom_private(set, maker, tag, type)
   b <- tv_dicom_value(set, "b")
   direction <- tv_dicom_value(set, "direction")
-  maker <- toupper(c(tv_dicom_value(set, "manufacturer"), "")[1])
-  if (is.null(b) && startsWith(maker, "SIEMENS")) {
-    b <- own("SIEMENS MR HEADER", "0019:0c", "number")
-    direction <- own("SIEMENS MR HEADER", "0019:0e", "float64")
-  } else if (is.null(b) && startsWith(maker, "PHILIPS")) {
-    b <- own("Philips Imaging DD 001", "2001:03", "float32")
-    direction <- unlist(lapply(
-      c("2005:b0", "2005:b1", "2005:b2"), own, maker = "Philips MR Imaging DD 001", type = "float32"
-    ))
+  if (is.null(b) || is.null(direction)) {
+    maker <- toupper(c(tv_dicom_value(set, "manufacturer"), "")[1])
+    own <- Find(function(name) startsWith(maker, name), names(OF_MAKERS))
+    if (length(own)) {
+      found <- OF_MAKERS[[own]](set)
+      if (is.null(b)) b <- found$b
+      direction <- found$direction
+    }
   }
   if (length(b) == 0) return(rep(NA, 4))
   c(b[1], if (length(direction) == 3 && b[1] > 0) direction else c(0, 0, 0))
+}
+
+OF_MAKERS <- list(
+  SIEMENS = function(set) {
+    list(
+      b = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0c", "number"),
+      direction = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0e", "float64")
+    )
+  },
+  PHILIPS = function(set) {
+    direction <- lapply(c("2005:b0", "2005:b1", "2005:b2"), function(tag) {
+      tv_dicom_private(set, "Philips MR Imaging DD 001", tag, "float32")
+    })
+    list(b = tv_dicom_private(set, "Philips Imaging DD 001", "2001:03", "float32"), direction = unlist(direction))
+  },
+  GE = function(set) {
+    along <- lapply(c("0019:bb", "0019:bc", "0019:bd"), function(tag) {
+      tv_dicom_private(set, "GEMS_ACQU_01", tag, "number")
+    })
+    # Some versions add a billion to the b value.
+    list(
+      b = tv_dicom_private(set, "GEMS_PARM_01", "0043:39", "number")[1] %% 1e9,
+      direction = if (length(unlist(along)) == 3) from_ge(set, unlist(along))
+    )
+  }
+)
+
+# GE tells directions along the frequency, the phase and the slices. How these lie in the person is known for
+# the usual axial acquisition only.
+from_ge <- function(set, along) {
+  axes <- matrix(c(tv_dicom_value(set, "orientation"), rep(NA, 6))[1:6], 3)
+  normal <- tv_cross(axes[, 1], axes[, 2])
+  usual <- identical(tv_dicom_value(set, "patientPosition"), "HFS") &&
+    identical(tv_dicom_value(set, "phaseAxis"), "COL") && isTRUE(normal[3] > max(abs(normal[1:2])))
+  if (usual) as.vector(cbind(-axes, normal) %*% along) else c(NA, NA, NA)
 }

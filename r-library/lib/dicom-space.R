@@ -18,7 +18,7 @@ tv_place_dicom <- function(images, towards = NULL) {
     tv_warn("As imagens não dizem onde ficam no corpo. O volume segue a ordem delas, e a posição dele não tem sentido.")
     axes <- cbind(c(1, 0, 0), c(0, 1, 0))
   }
-  normal <- cross(axes[, 1], axes[, 2])
+  normal <- tv_cross(axes[, 1], axes[, 2])
   distance <- c(first$gap, first$thickness, 1)
   distance <- distance[!is.na(distance) & distance > 0][1]
   spacing <- unlist(first[c("spacing1", "spacing")]) # between columns, then between rows
@@ -91,10 +91,10 @@ check_steps <- function(positions, origin, step, normal) {
   usual <- stats::median(gaps)
   missing <- gaps / usual - 1
   if (any(missing > 0.5) && all(abs(missing - round(missing)) < 0.1)) {
-    after <- which(missing > 0.5)[1]
+    lost <- round(sum(missing))
     tv_fail(
-      "Faltam ", round(sum(missing)), " cortes na série, o primeiro depois do corte ", after, " de ", count,
-      ". Copie a série inteira da origem e converta de novo."
+      if (lost == 1) "Falta 1 corte" else paste("Faltam", lost, "cortes"), " na série, depois do corte ",
+      which(missing > 0.5)[1], " de ", count, ". Copie a série inteira da origem e converta de novo."
     )
   }
   tv_fail(
@@ -120,4 +120,5 @@ check_volumes <- function(images, order) {
   }
 }
 
-cross <- function(a, b) a[c(2, 3, 1)] * b[c(3, 1, 2)] - a[c(3, 1, 2)] * b[c(2, 3, 1)]
+# The vector that stands upright on both.
+tv_cross <- function(a, b) a[c(2, 3, 1)] * b[c(3, 1, 2)] - a[c(3, 1, 2)] * b[c(2, 3, 1)]

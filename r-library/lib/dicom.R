@@ -89,6 +89,7 @@ ELEMENTS <- utils::read.table(
   receiveCoilName 00181250 text
   phaseAxis 00181312 text
   flipAngle 00181314 number
+  patientPosition 00185100 text
   pulseSequenceName 00189005 text
   parallelReductionFactorInPlane 00189069 float64
   directionality 00189075 text

@@ -18,13 +18,14 @@ series_of <- function(path, options) {
 reader_of <- function(found, order, scales) {
   pixels <- tv_dicom_pixels(found$images, found$files)
   type <- tv_dicom_type(found$images[1, ])
+  one <- nrow(unique(scales)) == 1
   done <- 0
   function() {
     done <<- done + 1
     if (done %% 50 == 0) tv_progress(40 + 60 * done / length(order), "Gravando como NIfTI")
     row <- order[done]
     bytes <- pixels(row)
-    if (nrow(unique(scales)) == 1) return(bytes)
+    if (one) return(bytes)
     size <- tv_size_of(type)
     tv_read_numbers(bytes, type, length(bytes) / size, "little", "") * scales[row, 1] + scales[row, 2]
   }
@@ -32,14 +33,23 @@ reader_of <- function(found, order, scales) {
 
 # b values and directions of the volumes as the files beside them, when there are any.
 write_gradients <- function(volumes, affine, name, kind) {
-  if (!any(volumes$b > 0, "DIFFUSION" %in% kind, na.rm = TRUE)) return(NULL)
-  # From left, back and top to the world's right, front and top, then to the voxel axes.
-  directions <- as.matrix(volumes[c("x", "y", "z")]) %*% diag(c(-1, -1, 1)) %*% tv_axes(affine)
-  directions[is.na(directions)] <- 0
-  if (any(volumes$b > 0 & rowSums(abs(directions)) == 0, na.rm = TRUE)) {
+  b <- ifelse(is.na(volumes$b), 0, volumes$b)
+  if (all(b == 0) && !"DIFFUSION" %in% kind) return(NULL)
+  directions <- as.matrix(volumes[c("x", "y", "z")])
+  directions[b == 0, ] <- 0
+  if (anyNA(directions)) {
+    tv_warn(
+      "As direções da difusão não foram convertidas: nesta orientação não se sabe como o aparelho as conta. Peça os ",
+      "arquivos .bval e .bvec a quem fez a aquisição."
+    )
+    return(NULL)
+  }
+  if (any(b > 0 & rowSums(abs(directions)) == 0)) {
     tv_warn("Alguns volumes com difusão não têm direção, como médias e mapas calculados no aparelho.")
   }
-  tv_write_gradients(ifelse(is.na(volumes$b), 0, volumes$b), directions, file.path(tv_out_dir(), name), affine)
+  # From left, back and top to the world's right, front and top, then to the voxel axes.
+  directions <- directions %*% diag(c(-1, -1, 1)) %*% tv_axes(affine)
+  tv_write_gradients(b, directions, file.path(tv_out_dir(), name), affine)
   list(bval = paste0(name, ".bval"), bvec = paste0(name, ".bvec"))
 }
 
