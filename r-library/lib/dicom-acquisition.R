@@ -7,7 +7,7 @@ tv_dicom_acquisition <- function(set, dim) {
   number <- function(name) tv_dicom_value(set, name)[1]
   text <- function(name) {
     texts <- tv_dicom_value(set, name)
-    if (length(texts)) in_utf8(paste(texts, collapse = "_"), tv_dicom_value(set, "characters"))
+    if (length(texts)) paste(texts, collapse = "_")
   }
   first <- function(...) Find(function(value) length(value) && !is.na(value), list(...))
   kind <- tv_dicom_value(set, "imageType")
@@ -67,20 +67,4 @@ phase_direction <- function(set, axis) {
 after_letter <- function(letter, text) {
   found <- regmatches(text[1], regexec(paste0("(^| )", letter, "([0-9]+)"), text[1]))
   if (length(text) && length(found[[1]])) as.numeric(found[[1]][3])
-}
-
-# The names that DICOM has for character sets, as far as iconv() knows them by others.
-CHARACTERS <- c(
-  "ISO_IR 100" = "latin1", "ISO_IR 101" = "latin2", "ISO_IR 109" = "ISO-8859-3", "ISO_IR 110" = "ISO-8859-4",
-  "ISO_IR 144" = "ISO-8859-5", "ISO_IR 127" = "ISO-8859-6", "ISO_IR 126" = "ISO-8859-7", "ISO_IR 138" = "ISO-8859-8",
-  "ISO_IR 148" = "ISO-8859-9", "ISO_IR 13" = "SHIFT_JIS", "GB18030" = "GB18030", "GBK" = "GBK"
-)
-
-in_utf8 <- function(text, characters) {
-  if (validUTF8(text)) {
-    Encoding(text) <- "UTF-8"
-    return(text)
-  }
-  from <- CHARACTERS[characters[1]]
-  iconv(text, if (length(from) && !is.na(from)) from else "latin1", "UTF-8", sub = "?")
 }

@@ -34,15 +34,24 @@ NUMBERS <- c(
   intercept = 1, instance = 1, time = 1, echoTime = 1, samples = 1, bits = 1, stored = 1, high = 1, signed = 1
 )
 COLUMNS <- make.unique(rep(names(NUMBERS), NUMBERS), "")
+POSITION <- paste0("position", c("", 1:2))
+ORIENTATION <- paste0("orientation", c("", 1:5))
 
 numbers_of_images <- function(set) {
   numbers <- if (is.null(set$frames)) {
-    count <- c(tv_dicom_value(set, "frames"), 1)[1]
-    matrix(numbers_of(set), max(1, count, na.rm = TRUE), length(COLUMNS) + 4, byrow = TRUE)
+    count <- max(1, tv_dicom_value(set, "frames"), na.rm = TRUE)
+    if (count > 1e5) tv_damaged(basename(set$path))
+    matrix(numbers_of(set), count, length(COLUMNS) + 4, byrow = TRUE)
   } else {
     do.call(rbind, lapply(set$frames, numbers_of))
   }
   colnames(numbers) <- c(COLUMNS, "b", "x", "y", "z")
+  # Older files of many images place the first and tell how far the others lie from it.
+  offsets <- tv_dicom_value(set, "frameOffsets")
+  if (is.null(offsets)) offsets <- (tv_dicom_value(set, "frameSlices") - 1) * numbers[1, "gap"]
+  if (is.null(set$frames) && length(offsets) == nrow(numbers)) {
+    numbers[, POSITION] <- numbers[, POSITION] + outer(offsets, tv_dicom_normal(numbers[1, ORIENTATION]))
+  }
   cbind(frame = seq_len(nrow(numbers)), numbers, slices = slices_of(set))
 }
 
@@ -110,9 +119,16 @@ OF_MAKERS <- list(
 # GE tells directions along the frequency, the phase and the slices. How these lie in the person is known for
 # the usual axial acquisition only.
 from_ge <- function(set, along) {
-  axes <- matrix(c(tv_dicom_value(set, "orientation"), rep(NA, 6))[1:6], 3)
-  normal <- tv_cross(axes[, 1], axes[, 2])
+  orientation <- c(tv_dicom_value(set, "orientation"), rep(NA, 6))[1:6]
+  normal <- tv_dicom_normal(orientation)
   usual <- identical(tv_dicom_value(set, "patientPosition"), "HFS") &&
     identical(tv_dicom_value(set, "phaseAxis"), "COL") && isTRUE(normal[3] > max(abs(normal[1:2])))
-  if (usual) as.vector(cbind(-axes, normal) %*% along) else c(NA, NA, NA)
+  if (usual) as.vector(cbind(matrix(-orientation, 3), normal) %*% along) else c(NA, NA, NA)
+}
+
+# The direction that stands upright on an image, from the directions of its rows and columns.
+tv_dicom_normal <- function(orientation) {
+  row <- orientation[1:3]
+  column <- orientation[4:6]
+  row[c(2, 3, 1)] * column[c(3, 1, 2)] - row[c(3, 1, 2)] * column[c(2, 3, 1)]
 }

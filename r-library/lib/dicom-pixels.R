@@ -7,7 +7,7 @@ tv_dicom_type <- function(image) {
     "8" = if (image$signed %in% 1) "int16" else "uint8",
     "16" = if (wide && !image$signed %in% 1) "uint16" else "int16",
     "32" = if (wide && !image$signed %in% 1) "uint32" else "int32",
-    tv_fail("As imagens usam ", image$bits, " bits por pixel, que este leitor não conhece.")
+    tv_fail("As imagens têm ", image$bits, " bit(s) por pixel, e não 8, 16 ou 32: são um mapa ou outro tipo de objeto.")
   )
 }
 
@@ -29,11 +29,13 @@ tv_dicom_pixels <- function(images, files) {
       current <<- file[row]
       plain <<- unpacked(files[[current]], first)
     }
+    from <- plain$pixels + (frame[row] - 1) * size
+    # R makes room for all bytes before it reads them.
+    if (from + size > file.size(plain$path)) tv_damaged(basename(files[[current]]$path))
     con <- file(plain$path, "rb")
     on.exit(close(con))
-    seek(con, plain$pixels + (frame[row] - 1) * size)
+    seek(con, from)
     bytes <- readBin(con, "raw", size)
-    if (length(bytes) < size) tv_damaged(basename(files[[current]]$path))
     if (plain$endian == "big" && width > 1) bytes <- as.vector(matrix(bytes, width)[width:1, ])
     bytes <- if (is.raw(mask)) bytes & mask else if (is.function(mask)) mask(bytes) else bytes
     if (tiles == 1) return(bytes)
@@ -113,6 +115,7 @@ unpack_rle <- function(frame, image, name) {
 
 # A number before each run tells how many bytes follow, or how often the next one counts.
 unpack_runs <- function(packed, size, name) {
+  if (size > 128 * length(packed)) tv_damaged(name)
   codes <- as.integer(packed)
   from <- lengths <- steps <- integer(size)
   at <- 1

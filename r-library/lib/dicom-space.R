@@ -18,7 +18,7 @@ tv_place_dicom <- function(images, towards = NULL) {
     tv_warn("As imagens não dizem onde ficam no corpo. O volume segue a ordem delas, e a posição dele não tem sentido.")
     axes <- cbind(c(1, 0, 0), c(0, 1, 0))
   }
-  normal <- tv_cross(axes[, 1], axes[, 2])
+  normal <- tv_dicom_normal(axes)
   distance <- c(first$gap, first$thickness, 1)
   distance <- distance[!is.na(distance) & distance > 0][1]
   spacing <- unlist(first[c("spacing1", "spacing")]) # between columns, then between rows
@@ -41,6 +41,12 @@ tv_place_dicom <- function(images, towards = NULL) {
     step <- if (slices > 1) (positions[order[slices, 1], ] - origin) / (slices - 1) else normal * distance
     check_steps(positions[order[, 1], , drop = FALSE], origin, step, normal)
     check_volumes(images, order)
+    if (sum(step * normal) < 0.999 * sqrt(sum(step^2))) {
+      tv_warn(
+        "Os cortes estão deslocados uns dos outros, como em uma tomografia com o aparelho inclinado. A matriz do volume ",
+        "guarda isso, mas nem todo programa a segue: reamostre o volume antes de usá-lo em outros."
+      )
+    }
     dim <- c(first$columns, first$rows, slices)
   }
   affine <- rbind(cbind(axes %*% diag(spacing), step, origin), c(0, 0, 0, 1))
@@ -119,6 +125,3 @@ check_volumes <- function(images, order) {
     tv_warn("A série tem vários tempos de eco; as imagens de cada um vêm em volumes seguidos.")
   }
 }
-
-# The vector that stands upright on both.
-tv_cross <- function(a, b) a[c(2, 3, 1)] * b[c(3, 1, 2)] - a[c(3, 1, 2)] * b[c(2, 3, 1)]

@@ -82,7 +82,8 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
     unlink(part)
   })
   tr <- if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0
-  writeBin(header_bytes(sizes, code, affine, spacing, tr, like$header, description, scale), out)
+  header <- header_bytes(sizes, code, affine, spacing, tr, like$header, description, scale)
+  writeBin(header, out)
 
   if (is.function(data)) {
     left <- prod(sizes)
@@ -96,7 +97,10 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   }
   close(out)
   out <- NULL
-  file.rename(part, path)
+  if (written_bytes(part, path) != (length(header) + prod(sizes) * code$size) %% 2^32 || !file.rename(part, path)) {
+    unlink(part)
+    tv_fail("Não consegui gravar “", basename(path), "” por inteiro. Libere espaço no disco e execute de novo.")
+  }
   invisible(path)
 }
 
@@ -352,6 +356,16 @@ read_samples <- function(path, header, skip, count, others, name) {
   slope <- header$slope
   inter <- if (is.finite(header$inter)) header$inter else 0
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
+}
+
+# How many bytes went into a file, in 32 bits. A full disk is no error in R, and gzip ends with this number.
+written_bytes <- function(part, path) {
+  size <- file.size(part)
+  if (size < 4 || !grepl("\\.gz$", path, ignore.case = TRUE)) return(size %% 2^32)
+  con <- file(part, "rb", raw = TRUE)
+  on.exit(close(con))
+  seek(con, size - 4)
+  tv_read_numbers(con, "uint32", 1, "little")
 }
 
 write_samples <- function(data, code, out) {

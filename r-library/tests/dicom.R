@@ -24,6 +24,13 @@ for (line in judged) {
   expect_numbers(line[1], gradients, expected[-seq_along(found)], 0.01, 1e-3)
 }
 
+# What is known of the acquisition is told, and nobody's name.
+oblique <- convert("converter-dicom", image_in("oblique"))
+stopifnot(
+  oblique$meta$seriesDescription == "cabeça", oblique$meta$repetitionTime == 2500, oblique$meta$nImagens == 8,
+  !grepl("Souza|2024", paste(readLines(file.path(oblique$folder, "conversao.json")), collapse = ""))
+)
+
 sum_of <- function(name) {
   result <- convert("converter-dicom", image_in(name))
   checksum(tv_read_nifti(file.path(result$folder, result$files$principal))$data)

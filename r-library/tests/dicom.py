@@ -49,7 +49,7 @@ def series(name, plane='oblique', volumes=1, step=3.0, syntax=PLAIN, change=lamb
                 PatientName='Souza^Ana', PatientID='77', SeriesDescription='cabeça', SeriesNumber=4, SliceThickness=2,
                 RepetitionTime=2500, EchoTime=3.5, InstanceNumber=number + 1, ImageOrientationPatient=[*row, *column],
                 ImagePositionPatient=[*(np.array([-90, -100, 20]) + slice * step * normal).round(5)],
-                SpecificCharacterSet='ISO_IR 192', PixelSpacing=[2.5, 1.5], Rows=pixels.shape[0],
+                SpecificCharacterSet='ISO_IR 100', PixelSpacing=[2.5, 1.5], Rows=pixels.shape[0],
                 Columns=pixels.shape[1], SamplesPerPixel=1, PhotometricInterpretation='MONOCHROME2', BitsAllocated=16,
                 BitsStored=12, HighBit=11, PixelRepresentation=0, StudyDate='20240102', StudyTime='1200',
                 PixelData=pixels.astype('<u2').tobytes(),
