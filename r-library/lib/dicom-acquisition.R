@@ -1,7 +1,7 @@
 # How a DICOM series was acquired, for the text file beside a volume. Nothing here says whose images they are.
 
-# Takes an image's elements, as tv_read_dicom() gives them, and the volume's size in voxels. Gives a list in which times
-# are in ms, without what the file doesn't tell.
+# Takes an image's elements, as tv_read_dicom() gives them, and the volume's size in voxels. Gives a list in which
+# times are in ms, without what the file doesn't tell.
 tv_dicom_acquisition <- function(set, dim) {
   own <- function(tag, type) tv_dicom_private(set, "SIEMENS MR HEADER", tag, type)
   number <- function(name) tv_dicom_value(set, name)[1]

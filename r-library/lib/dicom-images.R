@@ -27,11 +27,11 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
   list(images = as.data.frame(do.call(rbind, images)), files = files, used = used)
 }
 
-# How many numbers there are of each. "slices" is above 1 for a mosaic, which shows a whole volume; "time" orders
-# the images of one file; b and x, y, z are the weighting by diffusion and its direction.
+# How many numbers there are of each; "time" orders the images of one file. Behind them come b, x, y, z (the weighting
+# by diffusion and its direction) and slices, which is above 1 for a mosaic: that shows a whole volume.
 NUMBERS <- c(
   rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
-  intercept = 1, instance = 1, time = 1, echoTime = 1, samples = 1, bits = 1, stored = 1, high = 1, signed = 1
+  intercept = 1, instance = 1, time = 1, echoTime = 1, bits = 1, stored = 1, high = 1, signed = 1
 )
 COLUMNS <- make.unique(rep(names(NUMBERS), NUMBERS), "")
 POSITION <- paste0("position", c("", 1:2))
@@ -59,10 +59,8 @@ numbers_of <- function(set) {
   numbers <- lapply(names(NUMBERS), function(name) {
     found <- tv_dicom_value(set, name)
     if (is.null(found) && name == "echoTime") found <- tv_dicom_value(set, "effectiveEchoTime")
-    found[seq_len(NUMBERS[[name]])]
+    if (is.null(found)) rep(NA, NUMBERS[[name]]) else found[seq_len(NUMBERS[[name]])]
   })
-  found <- vapply(numbers, is.null, NA)
-  numbers[found] <- lapply(NUMBERS[found], function(count) rep(NA, count))
   c(unlist(numbers), diffusion_of(set))
 }
 
@@ -88,7 +86,7 @@ diffusion_of <- function(set) {
     }
   }
   if (length(b) == 0) return(rep(NA, 4))
-  c(b[1], if (length(direction) == 3 && b[1] > 0) direction else c(0, 0, 0))
+  c(b[1], if (length(direction) == 3 && isTRUE(b[1] > 0)) direction else c(0, 0, 0))
 }
 
 OF_MAKERS <- list(

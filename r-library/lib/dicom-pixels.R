@@ -7,7 +7,10 @@ tv_dicom_type <- function(image) {
     "8" = if (image$signed %in% 1) "int16" else "uint8",
     "16" = if (wide && !image$signed %in% 1) "uint16" else "int16",
     "32" = if (wide && !image$signed %in% 1) "uint32" else "int32",
-    tv_fail("As imagens têm ", image$bits, " bit(s) por pixel, e não 8, 16 ou 32: são um mapa ou outro tipo de objeto.")
+    tv_fail(
+      "As imagens têm ", image$bits, " bit(s) por pixel, e não 8, 16 ou 32: são um mapa ou outro tipo de objeto. ",
+      "Escolha a série original."
+    )
   )
 }
 
@@ -32,7 +35,7 @@ tv_dicom_pixels <- function(images, files) {
     from <- plain$pixels + (frame[row] - 1) * size
     # R makes room for all bytes before it reads them.
     if (from + size > file.size(plain$path)) tv_damaged(basename(files[[current]]$path))
-    con <- file(plain$path, "rb")
+    con <- file(plain$path, "rb", raw = TRUE)
     on.exit(close(con))
     seek(con, from)
     bytes <- readBin(con, "raw", size)
@@ -146,7 +149,9 @@ unpack_runs <- function(packed, size, name) {
 
 unpack_with_program <- function(source, target, syntax) {
   programs <- list(
-    c("gdcmconv", "--raw"), if (grepl("\\.4\\.[567]", syntax)) "dcmdjpeg", if (grepl("\\.4\\.8[01]$", syntax)) "dcmdjpls"
+    c("gdcmconv", "--raw"),
+    if (grepl("\\.4\\.[567]", syntax)) "dcmdjpeg",
+    if (grepl("\\.4\\.8[01]$", syntax)) "dcmdjpls"
   )
   programs <- Filter(function(program) length(program) && nzchar(Sys.which(program[1])), programs)
   for (program in programs) {
@@ -156,12 +161,13 @@ unpack_with_program <- function(source, target, syntax) {
   name <- basename(source)
   if (length(programs)) {
     tv_fail(
-      "“", name, "” está comprimida de um modo (", syntax, ") que ", programs[[1]][1], " não conseguiu abrir. Copie o ",
-      "arquivo de novo da origem, ou exporte a série sem compressão."
+      "“", name, "” está comprimida de um modo (", syntax, ") que ", programs[[1]][1], " não conseguiu abrir. Copie ",
+      "o arquivo de novo da origem, ou exporte a série sem compressão."
     )
   }
   tv_fail(
     "“", name, "” está comprimida (", syntax, "), e falta o programa que a abre. Instale o gdcmconv (no Debian e no ",
-    "Ubuntu, o pacote libgdcm-tools) ou as ferramentas do dcmtk e converta de novo, ou exporte a série sem compressão."
+    "Ubuntu, o pacote libgdcm-tools) ou as ferramentas do dcmtk e converta de novo, ou exporte a série sem ",
+    "compressão."
   )
 }

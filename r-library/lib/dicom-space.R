@@ -11,11 +11,13 @@
 tv_place_dicom <- function(images, towards = NULL) {
   check_alike(images)
   first <- images[1, ]
-  axes <- matrix(unlist(first[paste0("orientation", c("", 1:5))]), 3)
-  positions <- as.matrix(images[c("position", "position1", "position2")])
+  axes <- matrix(unlist(first[ORIENTATION]), 3)
+  positions <- as.matrix(images[POSITION])
   placed <- !anyNA(axes) && !anyNA(positions)
   if (!placed) {
-    tv_warn("As imagens não dizem onde ficam no corpo. O volume segue a ordem delas, e a posição dele não tem sentido.")
+    tv_warn(
+      "As imagens não dizem onde ficam no corpo. O volume segue a ordem delas, e a posição dele não tem sentido."
+    )
     axes <- cbind(c(1, 0, 0), c(0, 1, 0))
   }
   normal <- tv_dicom_normal(axes)
@@ -43,8 +45,8 @@ tv_place_dicom <- function(images, towards = NULL) {
     check_volumes(images, order)
     if (sum(step * normal) < 0.999 * sqrt(sum(step^2))) {
       tv_warn(
-        "Os cortes estão deslocados uns dos outros, como em uma tomografia com o aparelho inclinado. A matriz do volume ",
-        "guarda isso, mas nem todo programa a segue: reamostre o volume antes de usá-lo em outros."
+        "Os cortes estão deslocados uns dos outros, como em uma tomografia com o aparelho inclinado. A matriz do ",
+        "volume guarda isso, mas nem todo programa a segue: reamostre o volume antes de usá-lo em outros."
       )
     }
     dim <- c(first$columns, first$rows, slices)
@@ -52,6 +54,9 @@ tv_place_dicom <- function(images, towards = NULL) {
   affine <- rbind(cbind(axes %*% diag(spacing), step, origin), c(0, 0, 0, 1))
   list(order = order, dim = dim, affine = unname(diag(c(-1, -1, 1, 1)) %*% affine))
 }
+
+POSITION <- paste0("position", c("", 1:2))
+ORIENTATION <- paste0("orientation", c("", 1:5))
 
 # Images at one place belong to different volumes, one after the other.
 stack_up <- function(along, in_time, distance) {
@@ -81,7 +86,7 @@ check_alike <- function(images) {
       " pixels), que não formam um volume. Separe-as em pastas e converta uma de cada vez."
     )
   }
-  if (differ(paste0("orientation", c("", 1:5)), 1e-3)) {
+  if (differ(ORIENTATION, 1e-3)) {
     tv_fail(
       "A série tem cortes em direções diferentes, como um localizador, e eles não formam um volume. Escolha ",
       "outra série, ou separe as imagens de cada direção em uma pasta."

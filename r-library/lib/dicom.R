@@ -71,7 +71,6 @@ ELEMENTS <- utils::read.table(
   manufacturer 00080070 text
   seriesDescription 0008103e text
   manufacturersModelName 00081090 text
-  frameType 00089007 text
   scanningSequence 00180020 text
   sequenceVariant 00180021 text
   scanOptions 00180022 text
@@ -92,7 +91,6 @@ ELEMENTS <- utils::read.table(
   patientPosition 00185100 text
   pulseSequenceName 00189005 text
   parallelReductionFactorInPlane 00189069 float64
-  directionality 00189075 text
   parallelAcquisitionTechnique 00189078 text
   inversionTimes 00189079 float64
   effectiveEchoTime 00189082 float64
@@ -104,7 +102,6 @@ ELEMENTS <- utils::read.table(
   position 00200032 number
   orientation 00200037 number
   time 00209128 uint32
-  samples 00280002 uint16
   photometric 00280004 text
   frames 00280008 number
   rows 00280010 uint16
@@ -219,7 +216,7 @@ elements <- function(words, at, explicit, endian, until = 65535, end = length(wo
       at <- if (tag == PIXELS) end_of_fragments(words, value) else value
       if (tag == PIXELS || inside) next
       # A sequence of unknown type tells no types within.
-      if (explicit && words[at - 4] == UNKNOWN[[endian]] && long[words[at - 4] + 1]) {
+      if (explicit && words[at - 4] == UNKNOWN[[endian]]) {
         explicit <- FALSE
         resume <- hidden
       }

@@ -38,8 +38,8 @@ sum_of <- function(name) {
 for (name in list.files(folder, "^encoded")) expect_numbers(name, sum_of(name), sum_of("oblique"))
 
 faults <- c(
-  missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos", uneven = "distâncias diferentes",
-  sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
+  missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos",
+  uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )
 for (name in names(faults)) {
   expect_unreadable(faults[[name]], "converter-dicom", image_in(paste0("faulty-", name)))

@@ -24,7 +24,7 @@ PLANES = {
 }
 
 
-def series(name, plane='oblique', volumes=1, step=3.0, syntax=PLAIN, change=lambda image, slice, volume: None, **common):
+def series(name, plane='oblique', volumes=1, syntax=PLAIN, change=lambda image, slice, volume: None, **common):
     """A folder of images, named so that their order says nothing. "change" may give an image more elements."""
     os.makedirs(f'{folder}/{name}')
     row, column = np.array(PLANES[plane], float)
@@ -48,7 +48,7 @@ def series(name, plane='oblique', volumes=1, step=3.0, syntax=PLAIN, change=lamb
                 StudyInstanceUID='1.2.3', Modality='MR', Manufacturer='Acme', ImageType=['ORIGINAL', 'PRIMARY'],
                 PatientName='Souza^Ana', PatientID='77', SeriesDescription='cabeça', SeriesNumber=4, SliceThickness=2,
                 RepetitionTime=2500, EchoTime=3.5, InstanceNumber=number + 1, ImageOrientationPatient=[*row, *column],
-                ImagePositionPatient=[*(np.array([-90, -100, 20]) + slice * step * normal).round(5)],
+                ImagePositionPatient=[*(np.array([-90, -100, 20]) + slice * 3 * normal).round(5)],
                 SpecificCharacterSet='ISO_IR 100', PixelSpacing=[2.5, 1.5], Rows=pixels.shape[0],
                 Columns=pixels.shape[1], SamplesPerPixel=1, PhotometricInterpretation='MONOCHROME2', BitsAllocated=16,
                 BitsStored=12, HighBit=11, PixelRepresentation=0, StudyDate='20240102', StudyTime='1200',
@@ -118,7 +118,7 @@ series(
     'ge', 'oblique', 4, change=ge, Manufacturer='GE MEDICAL SYSTEMS', PatientPosition='HFS',
     InPlanePhaseEncodingDirection='COL',
 )
-series('scales', change=lambda image, slice, volume: setattr(image, 'RescaleSlope', 1 + slice / 4), RescaleIntercept=0)
+series('scales', RescaleIntercept=0, change=lambda image, slice, _: setattr(image, 'RescaleSlope', 1 + slice / 4))
 samples = os.path.join(os.path.dirname(nib.__file__), 'nicom/tests/data')
 mosaic, frames = (
     pydicom.dcmread(gzip.open(f'{samples}/{name}.dcm.gz')) for name in ['siemens_dwi_1000', 'philips_mprage']

@@ -61,7 +61,9 @@ tv_reader("conversor de DICOM", function(path, options) {
   }
   first <- tv_read_dicom(found$files[[images$file[1]]]$path)
   if (!startsWith(c(tv_dicom_value(first, "photometric"), "MONOCHROME")[1], "MONOCHROME")) {
-    tv_fail("A série tem imagens em cores, que não formam um volume de intensidades. Abra-a no visualizador como DICOM.")
+    tv_fail(
+      "A série tem imagens em cores, que não formam um volume de intensidades. Abra-a no visualizador como DICOM."
+    )
   }
   if (anyNA(images$slices)) {
     tv_fail(
