@@ -15,8 +15,9 @@ tv_dicom_type <- function(image) {
 }
 
 # Gives a function that reads an image by its row in "images": the bytes for NIfTI, a mosaic cut apart. Both come from
-# tv_read_dicom_images().
-tv_dicom_pixels <- function(images, files) {
+# tv_read_dicom_images(). "told" hears how much is unpacked before, from 0 to 1.
+tv_dicom_pixels <- function(images, files, told = function(share) NULL) {
+  files <- unpack_with_programs(files, told)
   first <- images[1, ]
   width <- first$bits / 8
   size <- first$rows * first$columns * width
@@ -66,6 +67,8 @@ pixel_mask <- function(image) {
 }
 
 PLAIN <- c("", "1.2.840.10008.1.2", "1.2.840.10008.1.2.1", "1.2.840.10008.1.2.2")
+DEFLATED <- "1.2.840.10008.1.2.1.99"
+RUNS <- "1.2.840.10008.1.2.5"
 
 # The file, or a temporary one with the same pixels that is not compressed.
 unpacked <- function(file, image) {
@@ -73,9 +76,9 @@ unpacked <- function(file, image) {
   file$temporary <- TRUE
   source <- file$path
   file$path <- tempfile("dicom-")
-  if (file$syntax == "1.2.840.10008.1.2.1.99") {
+  if (file$syntax == DEFLATED) {
     writeBin(tv_read_dicom(source)$bytes, file$path)
-  } else if (file$syntax == "1.2.840.10008.1.2.5") {
+  } else {
     bytes <- readBin(source, "raw", file.size(source))
     con <- file(file$path, "wb")
     on.exit(close(con))
@@ -83,9 +86,6 @@ unpacked <- function(file, image) {
       writeBin(unpack_rle(frame, image, basename(source)), con)
     }
     file$pixels <- 0
-  } else {
-    unpack_with_program(source, file$path, file$syntax)
-    file[c("pixels", "endian")] <- tv_read_dicom(file$path)[c("pixels", "endian")]
   }
   file
 }
@@ -147,7 +147,23 @@ unpack_runs <- function(packed, size, name) {
   packed[sequence(lengths[runs], from[runs], steps[runs])[seq_len(size)]]
 }
 
-unpack_with_program <- function(source, target, syntax) {
+# Other compressions need a program, which starts anew for each file: several do so at a time.
+unpack_with_programs <- function(files, told) {
+  foreign <- which(vapply(files, function(file) !is.null(file) && !file$syntax %in% c(PLAIN, DEFLATED, RUNS), NA))
+  if (length(foreign) == 0) return(files)
+  folder <- tempfile("dicom-")
+  dir.create(folder)
+  tasks <- lapply(foreign, function(i) c(files[[i]], target = file.path(folder, i)))
+  shares <- split(tasks, (seq_along(tasks) - 1) %/% 30)
+  answers <- tv_parallel(shares, function(share) lapply(share, unpack_with_program), told = told)
+  files[foreign] <- unlist(answers, recursive = FALSE)
+  files
+}
+
+unpack_with_program <- function(file) {
+  source <- file$path
+  target <- file$target
+  syntax <- file$syntax
   programs <- list(
     c("gdcmconv", "--raw"),
     if (grepl("\\.4\\.[567]", syntax)) "dcmdjpeg",
@@ -156,7 +172,8 @@ unpack_with_program <- function(source, target, syntax) {
   programs <- Filter(function(program) length(program) && nzchar(Sys.which(program[1])), programs)
   for (program in programs) {
     status <- system2(program[1], c(program[-1], shQuote(c(source, target))), stdout = FALSE, stderr = FALSE)
-    if (status == 0 && file.exists(target) && tv_read_dicom(target)$syntax %in% PLAIN) return(invisible())
+    plain <- if (status == 0 && file.exists(target)) tv_read_dicom(target)
+    if (!is.null(plain) && plain$syntax %in% PLAIN) return(plain[c("path", "syntax", "endian", "pixels")])
   }
   name <- basename(source)
   if (length(programs)) {

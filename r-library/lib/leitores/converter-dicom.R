@@ -4,7 +4,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 # The application gives all images ("arquivos"), or one whose series lies in the same folder.
 series_of <- function(path, options) {
-  told <- function(share) tv_progress(40 * share, "Lendo os cabeçalhos")
+  told <- function(share) tv_progress(30 * share, "Lendo os cabeçalhos")
   given <- unlist(options$arquivos)
   if (length(given)) return(tv_read_dicom_images(given, told = told))
   own <- tv_read_dicom(path)
@@ -16,13 +16,15 @@ series_of <- function(path, options) {
 
 # Gives the next image at each call: the bytes as they are, or numbers when images differ in their scale.
 reader_of <- function(found, order, scales) {
-  pixels <- tv_dicom_pixels(found$images, found$files)
+  pixels <- tv_dicom_pixels(found$images, found$files, function(share) {
+    tv_progress(30 + 30 * share, "Descomprimindo as imagens")
+  })
   type <- tv_dicom_type(found$images[1, ])
   one <- nrow(unique(scales)) == 1
   done <- 0
   function() {
     done <<- done + 1
-    if (done %% 50 == 0) tv_progress(40 + 60 * done / length(order), "Gravando como NIfTI")
+    if (done %% 50 == 0) tv_progress(60 + 40 * done / length(order), "Gravando como NIfTI")
     row <- order[done]
     bytes <- pixels(row)
     if (one) return(bytes)
