@@ -9,7 +9,7 @@ import { detectR, gerarInputR, type RScript, rInstallUrl } from '../r'
 import { lerResultado, MANIFEST_FILE, MAX_TEXT } from './manifest'
 import { escolherLeitor, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
-import { resolverAlvo, type Target } from './target'
+import { resolverAlvo, stateBeside, type Target } from './target'
 
 const CONVERTER_VERSION = 1
 const SLOTS = 2
@@ -52,6 +52,8 @@ async function convert(path: string, options: ConvertRequest): Promise<Conversio
   const flags = { forcarR: options.forcarR === true, dicomComprimido: options.dicomComprimido === true }
   const reader = escolherLeitor(target, flags)
   const opcoes = { ...options.opcoes }
+  // Callers that name the files tell their state too.
+  if (reader.beside && !opcoes.arquivos) target.companheiro = await stateBeside(target.caminho)
   const key = cacheKey(target, reader, flags, opcoes)
   const folder = join(paths.cacheDir(), 'convertidos', key)
   const conversion = { target, reader, opcoes, folder, key }

@@ -98,6 +98,21 @@ describe('a conversion with R', () => {
     expect(await convertFile(source)).toMatchObject({ ok: true, data: { cached: false } })
   })
 
+  test('of one image of a series is made again when another image comes or changes', async () => {
+    const images = join(folder, 'imagens')
+    mkdirSync(images)
+    writeFileSync(join(folder, 'r-library/lib/leitores/converter-dicom.R'), READER)
+    const source = write('imagens/1.dcm', 'ok')
+    const fromCache = async (opcoes = {}) => {
+      const result = await convertFile(source, { dicomComprimido: true, opcoes })
+      return result.ok && result.data.cached
+    }
+    const named = { arquivos: [source], estado: 'x' }
+    expect([await fromCache(), await fromCache(), await fromCache(named)]).toEqual([false, true, false])
+    write('imagens/2.dcm', 'ok')
+    expect([await fromCache(), await fromCache(), await fromCache(named)]).toEqual([false, true, true])
+  })
+
   test('that fails is told in the reader’s words, and never served from the cache', async () => {
     const source = write('ruim.fif', 'fail')
     for (let i = 0; i < 2; i++) {

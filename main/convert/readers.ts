@@ -4,6 +4,8 @@ import type { Signature, Target } from './target'
 export interface Reader {
   script: string
   label: string
+  /** Reads a file together with those beside it. */
+  beside?: boolean
 }
 
 const READERS = {
@@ -15,7 +17,7 @@ const READERS = {
   surface: { script: 'ler-superficie', label: 'Superfície cortical' },
   volume: { script: 'converter-volume', label: 'Volume não-NIfTI' },
   raster: { script: 'converter-raster', label: 'Imagem científica (TIFF)' },
-  dicom: { script: 'converter-dicom', label: 'DICOM comprimido' },
+  dicom: { script: 'converter-dicom', label: 'DICOM comprimido', beside: true },
 } satisfies Record<string, Reader>
 type ReaderKey = keyof typeof READERS
 

@@ -1,9 +1,11 @@
+import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { open, readdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { Refusal, safeResolve } from '../app'
 
 const SIGNATURE_BYTES = 1024
+const STATUS_AT_ONCE = 256
 
 /** What is to be converted: a file, or the folder of a CTF recording. */
 export interface Target {
@@ -15,7 +17,7 @@ export interface Target {
   tamanho: number
   mtimeMs: number
   assinatura: Signature | ''
-  /** State of a second file that holds part of the data; a change of it makes old results stale. */
+  /** State of other files that hold part of the data; a change of them makes old results stale. */
   companheiro?: string
 }
 
@@ -67,6 +69,24 @@ async function filesDirectlyIn(folder: string): Promise<Stats[]> {
   const names = await readdir(folder).catch(() => [])
   const all = await Promise.all(names.map((name) => stat(join(folder, name)).catch(() => null)))
   return all.filter((file) => file?.isFile() === true) as Stats[]
+}
+
+/** Changes when a file in the same folder does. */
+export async function stateBeside(path: string): Promise<string> {
+  const names = await readdir(dirname(path)).catch(() => [])
+  return stateOf(names.sort().map((name) => join(dirname(path), name)))
+}
+
+/** Changes when one of the files does. */
+export async function stateOf(files: string[]): Promise<string> {
+  const hash = createHash('sha256')
+  for (let i = 0; i < files.length; i += STATUS_AT_ONCE) {
+    const group = files.slice(i, i + STATUS_AT_ONCE)
+    // A file that is gone meanwhile is the reader's to name.
+    const states = await Promise.all(group.map((file) => stat(file).catch(() => null)))
+    for (const state of states) if (!state?.isDirectory()) hash.update(`${state?.size}:${state?.mtimeMs}\n`)
+  }
+  return hash.digest('hex')
 }
 
 async function companionState(path: string, ext: string): Promise<string | undefined> {

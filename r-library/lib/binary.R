@@ -64,18 +64,19 @@ tv_damaged <- function(name) {
 
 # Inflates a zlib stream to "size" bytes, or to as many as there are; gives fewer when it is damaged.
 # memDecompress() takes all memory for a stream that was cut, so it is read as the gzip file that it nearly
-# is.
-tv_inflate <- function(stream, size = NULL) {
+# is. A "bare" stream has neither zlib's header nor its checksum.
+tv_inflate <- function(stream, size = NULL, bare = FALSE) {
   path <- tempfile()
   on.exit(unlink(path))
   out <- file(path, "wb")
   writeBin(as.raw(c(0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 3)), out)
-  writeBin(stream[-(1:2)], out)
+  writeBin(if (bare) stream else stream[-(1:2)], out)
   close(out)
   con <- gzfile(path, "rb")
   # A gzip file would end in another kind of checksum, which R misses.
   bytes <- suppressWarnings(if (is.null(size)) read_rest(con) else readBin(con, "raw", size))
   close(con)
+  if (bare) return(bytes)
   # Writers may leave bytes after the checksum.
   sound <- length(grepRaw(adler32(bytes), utils::tail(stream, 64), fixed = TRUE)) > 0
   if (sound || length(bytes) < max(size, 0)) bytes else raw(0)

@@ -60,11 +60,14 @@ tv_first <- function(volume) {
 }
 
 # Writes an array as NIfTI on the grid of another volume ("like") or with an affine. Masks and labels become
-# whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, int32, float32,
-# float64.
-tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "") {
+# whole numbers, everything else 32-bit floats, unless "type" says otherwise: uint8, int16, uint16, int32, uint32,
+# float32, float64. "scale" is a slope and an intercept that readers apply to what is written.
+#
+# What is too large for the memory comes in pieces: "data" is then a function that gives the next one, as numbers or
+# as the file's own bytes, and "type" and "sizes" are told.
+tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "",
+                           scale = c(1, 0), sizes = dim(data)) {
   if (is.null(type)) type <- smallest_type(data)
-  sizes <- dim(data)
   spacing <- sqrt(colSums(affine[1:3, 1:3]^2))
   code <- WRITTEN[[type]]
   part <- paste0(path, ".part")
@@ -79,17 +82,25 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
     unlink(part)
   })
   tr <- if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0
-  writeBin(header_bytes(sizes, code, affine, spacing, tr, like$header, description), out)
+  header <- header_bytes(sizes, code, affine, spacing, tr, like$header, description, scale)
+  writeBin(header, out)
 
-  if (!code$float && !is.integer(data)) data <- as.integer(if (is.double(data)) round(data) else data)
-  if (code$float && !is.double(data)) data <- as.double(data)
-  # In pieces, since R hears that it shall stop only between them.
-  for (from in seq(1, length(data), 4e6)) {
-    writeBin(data[from:min(length(data), from + 4e6 - 1)], out, size = code$size, endian = "little")
+  if (is.function(data)) {
+    left <- prod(sizes)
+    while (left > 0) {
+      piece <- data()
+      write_samples(piece, code, out)
+      left <- left - length(piece) / if (is.raw(piece)) code$size else 1
+    }
+  } else {
+    write_samples(data, code, out)
   }
   close(out)
   out <- NULL
-  file.rename(part, path)
+  if (written_bytes(part, path) != (length(header) + prod(sizes) * code$size) %% 2^32 || !file.rename(part, path)) {
+    unlink(part)
+    tv_fail("Não consegui gravar “", basename(path), "” por inteiro. Libere espaço no disco e execute de novo.")
+  }
   invisible(path)
 }
 
@@ -317,7 +328,8 @@ SAMPLES <- c(
 
 WRITTEN <- list(
   uint8 = list(code = 2, size = 1, float = FALSE), int16 = list(code = 4, size = 2, float = FALSE),
-  int32 = list(code = 8, size = 4, float = FALSE), float32 = list(code = 16, size = 4, float = TRUE),
+  int32 = list(code = 8, size = 4, float = FALSE), uint16 = list(code = 512, size = 2, float = FALSE),
+  uint32 = list(code = 768, size = 4, float = FALSE), float32 = list(code = 16, size = 4, float = TRUE),
   float64 = list(code = 64, size = 8, float = TRUE)
 )
 
@@ -346,8 +358,28 @@ read_samples <- function(path, header, skip, count, others, name) {
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
 }
 
+# How many bytes went into a file, in 32 bits. A full disk is no error in R, and gzip ends with this number.
+written_bytes <- function(part, path) {
+  size <- file.size(part)
+  if (size < 4 || !grepl("\\.gz$", path, ignore.case = TRUE)) return(size %% 2^32)
+  con <- file(part, "rb", raw = TRUE)
+  on.exit(close(con))
+  seek(con, size - 4)
+  tv_read_numbers(con, "uint32", 1, "little")
+}
+
+write_samples <- function(data, code, out) {
+  if (is.raw(data)) return(writeBin(data, out))
+  if (!code$float && !is.integer(data)) data <- as.integer(if (is.double(data)) round(data) else data)
+  if (code$float && !is.double(data)) data <- as.double(data)
+  # In pieces, since R hears that it shall stop only between them.
+  for (from in seq(1, length(data), 4e6)) {
+    writeBin(data[from:min(length(data), from + 4e6 - 1)], out, size = code$size, endian = "little")
+  }
+}
+
 # The header and the mark that no extension follows: NIfTI-1, and NIfTI-2 for axes that are too long for it.
-header_bytes <- function(sizes, code, affine, spacing, tr, like, description) {
+header_bytes <- function(sizes, code, affine, spacing, tr, like, description, scale) {
   version <- if (max(sizes) > 32767) 2 else 1
   offset <- c(352, 544)[version]
   bytes <- raw(offset)
@@ -372,7 +404,7 @@ header_bytes <- function(sizes, code, affine, spacing, tr, like, description) {
   whole(c(70, 12), c(2, 2), code$code, code$size * 8)
   real(c(76, 104), orientation$qfac, spacing, tr)
   if (version == 1) real(108, offset) else whole(c(NA, 168), c(NA, 8), offset)
-  real(c(112, 176), 1)
+  real(c(112, 176), scale)
   whole(c(123, 500), c(1, 4), 2 + 8)
   put(c(148, 240), utils::head(charToRaw(ascii(description)), 80))
   whole(c(252, 344), c(2, 4), if (is.null(orientation$b)) 0 else world, world)

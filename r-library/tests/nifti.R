@@ -54,6 +54,13 @@ expect_damage_seen(file.path(given, "i2.nii.gz"), function(path) tv_read_nifti(p
 
 plain <- tempfile(fileext = ".nii")
 tv_write_nifti(array(1:24, 4:2), plain, affine = diag(4))
+# A full disk leaves no volume behind that looks whole.
+if (file.exists("/dev/full")) {
+  full <- tempfile(fileext = ".nii.gz")
+  file.symlink("/dev/full", paste0(full, ".part"))
+  sentence <- tryCatch(tv_write_nifti(array(1:24, 4:2), full, affine = diag(4)), error = conditionMessage)
+  stopifnot(grepl("espaço no disco", sentence), !file.exists(full))
+}
 with_size <- function(axis, size) {
   bytes <- readBin(plain, "raw", 1e5)
   bytes[40 + 2 * axis + 1:2] <- writeBin(as.integer(size), raw(), 2, endian = "little")

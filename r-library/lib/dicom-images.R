@@ -1,0 +1,132 @@
+# The images of a DICOM series: where each lies in space, how it was weighted and how its pixels are stored.
+
+# Reads the headers of files; with "series", of those that belong to it. A second copy of an image is left out.
+# Gives
+#
+#   images   a data frame with a row for each image: file (its place in "files"), frame (its place there) and the
+#            columns of NUMBERS. Directions are those of DICOM, towards left, back and top.
+#   files    for each file a list of path, syntax (how its pixels are stored), endian and pixels (where they begin)
+#   used     how many files these images come from, copies included
+tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NULL) {
+  files <- images <- vector("list", length(paths))
+  seen <- new.env()
+  used <- 0
+  for (i in seq_along(paths)) {
+    if (i %% 100 == 0) told(i / length(paths))
+    set <- tv_read_dicom(paths[i])
+    if (is.null(set) || !is.null(series) && !identical(tv_dicom_value(set, "series"), series)) next
+    used <- used + 1
+    # Careless programs give all images one UID.
+    uid <- tv_dicom_value(set, "uid")
+    id <- paste(c(uid, tv_dicom_value(set, "instance")), collapse = " ")
+    if (length(uid) && !is.null(seen[[id]])) next
+    if (length(uid)) seen[[id]] <- TRUE
+    files[[i]] <- set[c("path", "syntax", "endian", "pixels")]
+    images[[i]] <- cbind(file = i, numbers_of_images(set))
+  }
+  list(images = as.data.frame(do.call(rbind, images)), files = files, used = used)
+}
+
+# How many numbers there are of each; "time" orders the images of one file. Behind them come b, x, y, z (the weighting
+# by diffusion and its direction) and slices, which is above 1 for a mosaic: that shows a whole volume.
+NUMBERS <- c(
+  rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
+  intercept = 1, instance = 1, time = 1, echoTime = 1, bits = 1, stored = 1, high = 1, signed = 1
+)
+COLUMNS <- make.unique(rep(names(NUMBERS), NUMBERS), "")
+POSITION <- paste0("position", c("", 1:2))
+ORIENTATION <- paste0("orientation", c("", 1:5))
+
+numbers_of_images <- function(set) {
+  numbers <- if (is.null(set$frames)) {
+    count <- max(1, tv_dicom_value(set, "frames"), na.rm = TRUE)
+    if (count > 1e5) tv_damaged(basename(set$path))
+    matrix(numbers_of(set), count, length(COLUMNS) + 4, byrow = TRUE)
+  } else {
+    do.call(rbind, lapply(set$frames, numbers_of))
+  }
+  colnames(numbers) <- c(COLUMNS, "b", "x", "y", "z")
+  # Older files of many images place the first and tell how far the others lie from it.
+  offsets <- tv_dicom_value(set, "frameOffsets")
+  if (is.null(offsets)) offsets <- (tv_dicom_value(set, "frameSlices") - 1) * numbers[1, "gap"]
+  if (is.null(set$frames) && length(offsets) == nrow(numbers)) {
+    numbers[, POSITION] <- numbers[, POSITION] + outer(offsets, tv_dicom_normal(numbers[1, ORIENTATION]))
+  }
+  cbind(frame = seq_len(nrow(numbers)), numbers, slices = slices_of(set))
+}
+
+numbers_of <- function(set) {
+  numbers <- lapply(names(NUMBERS), function(name) {
+    found <- tv_dicom_value(set, name)
+    if (is.null(found) && name == "echoTime") found <- tv_dicom_value(set, "effectiveEchoTime")
+    if (is.null(found)) rep(NA, NUMBERS[[name]]) else found[seq_len(NUMBERS[[name]])]
+  })
+  c(unlist(numbers), diffusion_of(set))
+}
+
+slices_of <- function(set) {
+  if (!"MOSAIC" %in% tv_dicom_value(set, "imageType")) return(1)
+  count <- tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0a", "uint16")
+  if (is.null(count)) count <- as.numeric(tv_dicom_csa(set, "NumberOfImagesInMosaic"))
+  c(count, NA)[1]
+}
+
+# The b value and the direction: 0 0 0 where there is none, NA where it cannot be known. From the standard elements,
+# else the makers' own.
+diffusion_of <- function(set) {
+  b <- tv_dicom_value(set, "b")
+  direction <- tv_dicom_value(set, "direction")
+  if (is.null(b) || is.null(direction)) {
+    maker <- toupper(c(tv_dicom_value(set, "manufacturer"), "")[1])
+    own <- Find(function(name) startsWith(maker, name), names(OF_MAKERS))
+    if (length(own)) {
+      found <- OF_MAKERS[[own]](set)
+      if (is.null(b)) b <- found$b
+      direction <- found$direction
+    }
+  }
+  if (length(b) == 0) return(rep(NA, 4))
+  c(b[1], if (length(direction) == 3 && isTRUE(b[1] > 0)) direction else c(0, 0, 0))
+}
+
+OF_MAKERS <- list(
+  SIEMENS = function(set) {
+    list(
+      b = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0c", "number"),
+      direction = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0e", "float64")
+    )
+  },
+  PHILIPS = function(set) {
+    direction <- lapply(c("2005:b0", "2005:b1", "2005:b2"), function(tag) {
+      tv_dicom_private(set, "Philips MR Imaging DD 001", tag, "float32")
+    })
+    list(b = tv_dicom_private(set, "Philips Imaging DD 001", "2001:03", "float32"), direction = unlist(direction))
+  },
+  GE = function(set) {
+    along <- lapply(c("0019:bb", "0019:bc", "0019:bd"), function(tag) {
+      tv_dicom_private(set, "GEMS_ACQU_01", tag, "number")
+    })
+    # Some versions add a billion to the b value.
+    list(
+      b = tv_dicom_private(set, "GEMS_PARM_01", "0043:39", "number")[1] %% 1e9,
+      direction = if (length(unlist(along)) == 3) from_ge(set, unlist(along))
+    )
+  }
+)
+
+# GE tells directions along the frequency, the phase and the slices. How these lie in the person is known for
+# the usual axial acquisition only.
+from_ge <- function(set, along) {
+  orientation <- c(tv_dicom_value(set, "orientation"), rep(NA, 6))[1:6]
+  normal <- tv_dicom_normal(orientation)
+  usual <- identical(tv_dicom_value(set, "patientPosition"), "HFS") &&
+    identical(tv_dicom_value(set, "phaseAxis"), "COL") && isTRUE(normal[3] > max(abs(normal[1:2])))
+  if (usual) as.vector(cbind(matrix(-orientation, 3), normal) %*% along) else c(NA, NA, NA)
+}
+
+# The direction that stands upright on an image, from the directions of its rows and columns.
+tv_dicom_normal <- function(orientation) {
+  row <- orientation[1:3]
+  column <- orientation[4:6]
+  row[c(2, 3, 1)] * column[c(3, 1, 2)] - row[c(3, 1, 2)] * column[c(2, 3, 1)]
+}

@@ -1,0 +1,190 @@
+# The pixels of DICOM images as a NIfTI file holds them.
+
+# How NIfTI keeps the pixels of a series: the type for tv_write_nifti().
+tv_dicom_type <- function(image) {
+  wide <- is.na(image$stored) || image$stored == image$bits
+  switch(as.character(image$bits),
+    "8" = if (image$signed %in% 1) "int16" else "uint8",
+    "16" = if (wide && !image$signed %in% 1) "uint16" else "int16",
+    "32" = if (wide && !image$signed %in% 1) "uint32" else "int32",
+    tv_fail(
+      "As imagens têm ", image$bits, " bit(s) por pixel, e não 8, 16 ou 32: são um mapa ou outro tipo de objeto. ",
+      "Escolha a série original."
+    )
+  )
+}
+
+# Gives a function that reads an image by its row in "images": the bytes for NIfTI, a mosaic cut apart. Both come from
+# tv_read_dicom_images(). "told" hears how much is unpacked before, from 0 to 1.
+tv_dicom_pixels <- function(images, files, told = function(share) NULL) {
+  files <- unpack_with_programs(files, told)
+  first <- images[1, ]
+  width <- first$bits / 8
+  size <- first$rows * first$columns * width
+  mask <- pixel_mask(first)
+  tiles <- ceiling(sqrt(first$slices))
+  file <- images$file
+  frame <- images$frame
+  current <- 0
+  plain <- NULL
+  function(row) {
+    if (file[row] != current) {
+      if (isTRUE(plain$temporary)) unlink(plain$path)
+      current <<- file[row]
+      plain <<- unpacked(files[[current]], first)
+    }
+    from <- plain$pixels + (frame[row] - 1) * size
+    # R makes room for all bytes before it reads them.
+    if (from + size > file.size(plain$path)) tv_damaged(basename(files[[current]]$path))
+    con <- file(plain$path, "rb", raw = TRUE)
+    on.exit(close(con))
+    seek(con, from)
+    bytes <- readBin(con, "raw", size)
+    if (plain$endian == "big" && width > 1) bytes <- as.vector(matrix(bytes, width)[width:1, ])
+    bytes <- if (is.raw(mask)) bytes & mask else if (is.function(mask)) mask(bytes) else bytes
+    if (tiles == 1) return(bytes)
+    dim(bytes) <- c(width * first$columns / tiles, tiles, first$rows / tiles, tiles)
+    aperm(bytes, c(1, 3, 2, 4))[seq_len(size / tiles^2 * first$slices)]
+  }
+}
+
+# What takes away bits that don't belong to the pixels, where there may be some.
+pixel_mask <- function(image) {
+  signed <- image$signed %in% 1
+  stored <- if (is.na(image$stored)) image$bits else image$stored
+  shift <- if (is.na(image$high)) 0 else image$high + 1 - stored
+  width <- image$bits / 8
+  if (stored == image$bits && (width > 1 || !signed)) return(NULL)
+  if (!signed && shift == 0) {
+    return(packBits(rep(c(TRUE, FALSE), c(stored, image$bits - stored))))
+  }
+  function(bytes) {
+    numbers <- readBin(bytes, "integer", length(bytes) / width, width, signed = width > 2, endian = "little")
+    numbers <- bitwAnd(bitwShiftR(numbers, shift), 2^stored - 1)
+    if (signed) numbers <- numbers - 2^stored * (numbers >= 2^(stored - 1))
+    writeBin(as.integer(numbers), raw(), size = max(2, width), endian = "little")
+  }
+}
+
+PLAIN <- c("", "1.2.840.10008.1.2", "1.2.840.10008.1.2.1", "1.2.840.10008.1.2.2")
+DEFLATED <- "1.2.840.10008.1.2.1.99"
+RUNS <- "1.2.840.10008.1.2.5"
+
+# The file, or a temporary one with the same pixels that is not compressed.
+unpacked <- function(file, image) {
+  if (file$syntax %in% PLAIN) return(file)
+  file$temporary <- TRUE
+  source <- file$path
+  file$path <- tempfile("dicom-")
+  if (file$syntax == DEFLATED) {
+    writeBin(tv_read_dicom(source)$bytes, file$path)
+  } else {
+    bytes <- readBin(source, "raw", file.size(source))
+    con <- file(file$path, "wb")
+    on.exit(close(con))
+    for (frame in fragments(bytes, file$pixels, basename(source))) {
+      writeBin(unpack_rle(frame, image, basename(source)), con)
+    }
+    file$pixels <- 0
+  }
+  file
+}
+
+# The parts of compressed pixels, without the table of their places.
+fragments <- function(bytes, at, name) {
+  number <- tv_numbers_in(bytes, name, "little")
+  parts <- list()
+  while (number(at, "uint32") == 0xe000fffe) {
+    size <- number(at + 4, "uint32")
+    if (at + 8 + size > length(bytes)) tv_damaged(name)
+    parts <- c(parts, list(bytes[at + 8 + seq_len(size)]))
+    at <- at + 8 + size
+  }
+  parts[-1]
+}
+
+# Each byte of the pixels has a stretch of its own, the highest first.
+unpack_rle <- function(frame, image, name) {
+  places <- tv_read_numbers(frame, "uint32", 16, "little", name)
+  width <- image$bits / 8
+  if (places[1] != width) tv_damaged(name)
+  ends <- c(places[1 + seq_len(width)], length(frame))
+  stretches <- lapply(rev(seq_len(width)), function(i) {
+    if (ends[i] >= ends[i + 1]) tv_damaged(name)
+    unpack_runs(frame[(ends[i] + 1):ends[i + 1]], image$rows * image$columns, name)
+  })
+  as.vector(do.call(rbind, stretches))
+}
+
+# A number before each run tells how many bytes follow, or how often the next one counts.
+unpack_runs <- function(packed, size, name) {
+  if (size > 128 * length(packed)) tv_damaged(name)
+  codes <- as.integer(packed)
+  from <- lengths <- steps <- integer(size)
+  at <- 1
+  filled <- 0
+  runs <- 0
+  while (filled < size && at < length(codes)) {
+    code <- codes[at]
+    if (code == 128) {
+      at <- at + 1
+      next
+    }
+    runs <- runs + 1
+    from[runs] <- at + 1
+    if (code < 128) {
+      lengths[runs] <- code + 1
+      steps[runs] <- 1
+      at <- at + code + 2
+    } else {
+      lengths[runs] <- 257 - code
+      at <- at + 2
+    }
+    filled <- filled + lengths[runs]
+  }
+  if (filled < size || at > length(codes) + 1) tv_damaged(name)
+  runs <- seq_len(runs)
+  packed[sequence(lengths[runs], from[runs], steps[runs])[seq_len(size)]]
+}
+
+# Other compressions need a program, which starts anew for each file: several do so at a time.
+unpack_with_programs <- function(files, told) {
+  foreign <- which(vapply(files, function(file) !is.null(file) && !file$syntax %in% c(PLAIN, DEFLATED, RUNS), NA))
+  if (length(foreign) == 0) return(files)
+  folder <- tempfile("dicom-")
+  dir.create(folder)
+  tasks <- lapply(foreign, function(i) c(files[[i]], target = file.path(folder, i)))
+  shares <- split(tasks, (seq_along(tasks) - 1) %/% 30)
+  answers <- tv_parallel(shares, function(share) lapply(share, unpack_with_program), told = told)
+  files[foreign] <- unlist(answers, recursive = FALSE)
+  files
+}
+
+unpack_with_program <- function(file) {
+  source <- file$path
+  target <- file$target
+  syntax <- file$syntax
+  programs <- list(
+    c("gdcmconv", "--raw"),
+    if (grepl("\\.4\\.[567]", syntax)) "dcmdjpeg",
+    if (grepl("\\.4\\.8[01]$", syntax)) "dcmdjpls"
+  )
+  programs <- Filter(function(program) length(program) && nzchar(Sys.which(program[1])), programs)
+  for (program in programs) {
+    status <- system2(program[1], c(program[-1], shQuote(c(source, target))), stdout = FALSE, stderr = FALSE)
+    plain <- if (status == 0 && file.exists(target)) tv_read_dicom(target)
+    if (!is.null(plain) && plain$syntax %in% PLAIN) return(plain[c("path", "syntax", "endian", "pixels")])
+  }
+  name <- basename(source)
+  if (length(programs)) {
+    tv_fail(
+      "“", name, "” está comprimida de um modo (", syntax, ") que ", programs[[1]][1], " não conseguiu abrir. Copie ",
+      "o arquivo de novo da origem, ou exporte a série sem compressão."
+    )
+  }
+  tv_fail(
+    "“", name, "” está comprimida (", syntax, "), e falta o programa que a abre. Instale o gdcmconv (no Debian e no ",
+    "Ubuntu, o pacote libgdcm-tools) ou as ferramentas do dcmtk e converta de novo, ou exporte a série sem ",
+    "compressão."
+  )
+}

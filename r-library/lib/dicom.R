@@ -1,0 +1,302 @@
+# The elements of a DICOM file, which say what an image shows, where it lies and how it is stored.
+
+# Reads the elements before the pixels. NULL for what is no DICOM file or holds no image. Gives
+#
+#   path, syntax, endian   the file, the UID of how it is written, and the order of its bytes
+#   tags, from, size       of each element its tag as a number, the 16-bit word at which its value begins, and the
+#                          bytes of it
+#   pixels                 the byte, from 0, at which the pixels begin
+#   frames                 for a file that describes each of its images: a set like this one for each
+tv_read_dicom <- function(path) {
+  size <- file.size(path)
+  # Pixels are long, and mostly begin within the first part.
+  for (part in unique(pmin(size, c(2^17, 2^21, size)))) {
+    set <- read_set(readBin(path, "raw", part), part == size)
+    if (is.null(set)) return(NULL)
+    at <- match(PIXELS, set$tags)
+    if (!is.na(at)) break
+  }
+  if (is.na(at) || !TAGS[["rows"]] %in% set$tags) return(NULL)
+  set$path <- path
+  set$pixels <- 2 * (set$from[at] - 1)
+  set$frames <- functional_groups(set)
+  set$words <- NULL
+  set
+}
+
+# An element by its name in ELEMENTS: numbers, or texts, and nothing when the file doesn't have it.
+tv_dicom_value <- function(set, name) {
+  at <- match(TAGS[[name]], set$tags)
+  if (is.na(at)) NULL else value_at(set, at, TYPES[[name]])
+}
+
+# An element of a maker's own: "tag" is its group and its last two digits, as in "0019:0c", since each file says anew
+# where the maker's elements begin.
+tv_dicom_private <- function(set, maker, tag, type) {
+  parts <- strtoi(strsplit(tag, ":")[[1]], 16)
+  first <- parts[1] * 65536
+  for (at in which(set$tags >= first + 16 & set$tags <= first + 255)) {
+    if (!identical(value_at(set, at, "text")[1], maker)) next
+    at <- match(first + (set$tags[at] - first) * 256 + parts[2], set$tags)
+    if (!is.na(at)) return(value_at(set, at, type))
+  }
+  NULL
+}
+
+# The texts of a field in the header within the header that Siemens writes.
+tv_dicom_csa <- function(set, field) {
+  bytes <- tv_dicom_private(set, "SIEMENS CSA HEADER", "0029:10", "raw")
+  at <- if (!is.null(bytes)) grepRaw(c(charToRaw(field), as.raw(0)), bytes, fixed = TRUE)
+  if (length(at) == 0 || !identical(bytes[1:4], charToRaw("SV10"))) return(NULL)
+  number <- tv_numbers_in(bytes, basename(set$path), "little")
+  count <- number(at + 75, "int32")
+  at <- at + 83
+  texts <- character(0)
+  for (i in seq_len(count)) {
+    size <- number(at + 4, "int32")
+    value <- bytes[at + 16 + seq_len(size)]
+    texts <- c(texts, trimws(rawToChar(value[cumsum(value == 0) == 0])))
+    at <- at + 16 + 4 * ceiling(size / 4)
+  }
+  texts[nzchar(texts)]
+}
+
+# Numbers of type "number" stand as text.
+ELEMENTS <- utils::read.table(
+  colClasses = "character", col.names = c("name", "tag", "type"), text = "
+  syntax 00020010 text
+  characters 00080005 text
+  imageType 00080008 text
+  uid 00080018 text
+  manufacturer 00080070 text
+  seriesDescription 0008103e text
+  manufacturersModelName 00081090 text
+  scanningSequence 00180020 text
+  sequenceVariant 00180021 text
+  scanOptions 00180022 text
+  MRAcquisitionType 00180023 text
+  sequenceName 00180024 text
+  thickness 00180050 number
+  repetitionTime 00180080 number
+  echoTime 00180081 number
+  inversionTime 00180082 number
+  magneticFieldStrength 00180087 number
+  gap 00180088 number
+  echoTrainLength 00180091 number
+  softwareVersions 00181020 text
+  protocolName 00181030 text
+  receiveCoilName 00181250 text
+  phaseAxis 00181312 text
+  flipAngle 00181314 number
+  patientPosition 00185100 text
+  pulseSequenceName 00189005 text
+  parallelReductionFactorInPlane 00189069 float64
+  parallelAcquisitionTechnique 00189078 text
+  inversionTimes 00189079 float64
+  effectiveEchoTime 00189082 float64
+  b 00189087 float64
+  direction 00189089 float64
+  series 0020000e text
+  seriesNumber 00200011 number
+  instance 00200013 number
+  position 00200032 number
+  orientation 00200037 number
+  time 00209128 uint32
+  photometric 00280004 text
+  frames 00280008 number
+  rows 00280010 uint16
+  columns 00280011 uint16
+  spacing 00280030 number
+  bits 00280100 uint16
+  stored 00280101 uint16
+  high 00280102 uint16
+  signed 00280103 uint16
+  intercept 00281052 number
+  slope 00281053 number
+  frameSlices 00540080 uint16
+  frameOffsets 3004000c number
+"
+)
+TAGS <- stats::setNames(as.numeric(paste0("0x", ELEMENTS$tag)), ELEMENTS$name)
+TYPES <- stats::setNames(ELEMENTS$type, ELEMENTS$name)
+
+PIXELS <- 0x7fe00010
+SHARED_GROUPS <- 0x52009229
+FRAME_GROUPS <- 0x52009230
+UNDEFINED <- 2^32 - 1
+
+# The sequences in which files of many images keep what ELEMENTS lists.
+GROUPS <- as.numeric(paste0("0x", c(
+  "00189006", "00189042", "00189076", "00189112", "00189114", "00189115", "00189117", "00189226", "00209111",
+  "00209113", "00209116", "00289110", "00289145"
+)))
+
+# "whole" tells whether these are all bytes of the file.
+read_set <- function(bytes, whole) {
+  marked <- length(bytes) > 132 && identical(bytes[129:132], charToRaw("DICM"))
+  start <- if (marked) 67 else 1
+  words <- words_of(bytes, "little")
+  if (length(words) < start + 4 || !words[start] %in% c(2, 8)) return(NULL)
+  syntax <- ""
+  if (words[start] == 2) {
+    meta <- elements(words, start, TRUE, "little", until = 2)
+    meta$bytes <- bytes
+    syntax <- c(tv_dicom_value(meta, "syntax"), "")[1]
+    start <- meta$at
+  }
+  before <- seq_len(2 * (start - 1))
+  if (syntax == "1.2.840.10008.1.2.1.99") {
+    if (!whole) return(list())
+    bytes <- c(bytes[before], tv_inflate(bytes[-before], bare = TRUE))
+    words <- words_of(bytes, "little")
+  }
+  endian <- if (syntax == "1.2.840.10008.1.2.2") "big" else "little"
+  if (endian == "big") words <- words_of(bytes, endian)
+  # Not every file says how it is written, or says it rightly: the two letters of a type tell.
+  explicit <- all(bytes[length(before) + 5:6] %in% as.raw(65:90))
+  set <- elements(words, start, explicit, endian, until = 0x7fe0)
+  c(set, list(bytes = bytes, words = words, explicit = explicit, endian = endian, syntax = syntax))
+}
+
+words_of <- function(bytes, endian) {
+  readBin(bytes, "integer", length(bytes) %/% 2, 2, signed = FALSE, endian = endian)
+}
+
+# Walks over elements from the word "at" on: to the end of the item in which it begins, the pixels, or a group
+# beyond "until". With "entered", the elements in sequences of GROUPS are taken as if they stood outside.
+elements <- function(words, at, explicit, endian, until = 65535, end = length(words), entered = FALSE) {
+  tags <- from <- size <- numeric(200)
+  count <- 0
+  low <- if (endian == "big") 1 else 0
+  high <- 1 - low
+  long <- LONG[[endian]]
+  items <- 0 # open ones that a mark will end
+  hidden <- 0 # open sequences whose elements don't count
+  resume <- -1 # at so few hidden sequences the types are told again
+  while (at + 3 <= end) {
+    group <- words[at]
+    element <- words[at + 1]
+    if (group == 0xfffe) {
+      if (element == 0xe000) {
+        if (words[at + 2] == 65535 && words[at + 3] == 65535) items <- items + 1
+      } else if (element == 0xe00d) {
+        if (items == 0) break
+        items <- items - 1
+      } else if (hidden > 0) {
+        hidden <- hidden - 1
+        if (hidden == resume) {
+          explicit <- TRUE
+          resume <- -1
+        }
+      }
+      at <- at + 4
+      next
+    }
+    if (group > until) break
+    tag <- group * 65536 + element
+    value <- at + 4
+    if (!explicit) {
+      length <- words[at + 2 + low] + 65536 * words[at + 2 + high]
+    } else if (long[words[at + 2] + 1]) {
+      length <- words[at + 4 + low] + 65536 * words[at + 4 + high]
+      value <- at + 6
+    } else {
+      length <- words[at + 3]
+    }
+    if (is.na(length)) break
+    inside <- entered && hidden == 0 && tag %in% GROUPS
+    if (hidden == 0 && !inside) {
+      count <- count + 1
+      tags[count] <- tag
+      from[count] <- value
+      size[count] <- length
+      if (tag == PIXELS) break
+    }
+    if (length == UNDEFINED) {
+      at <- if (tag == PIXELS) end_of_fragments(words, value) else value
+      if (tag == PIXELS || inside) next
+      # A sequence of unknown type tells no types within.
+      if (explicit && words[at - 4] == UNKNOWN[[endian]]) {
+        explicit <- FALSE
+        resume <- hidden
+      }
+      hidden <- hidden + 1
+    } else {
+      at <- if (inside) value else value + length %/% 2
+    }
+  }
+  kept <- seq_len(count)
+  list(tags = tags[kept], from = from[kept], size = size[kept], at = at)
+}
+
+# Types whose length has 32 bits, by the word that their two letters make.
+LONG <- lapply(c(little = "little", big = "big"), function(endian) {
+  letters <- charToRaw("OBOWOFODOLOVUNUTUCURSQSVUV")
+  replace(logical(65536), words_of(letters, endian) + 1, TRUE)
+})
+UNKNOWN <- lapply(c(little = "little", big = "big"), function(endian) words_of(charToRaw("UN"), endian))
+
+end_of_fragments <- function(words, at) {
+  while (at + 3 <= length(words) && words[at + 1] == 0xe000) {
+    at <- at + 4 + (words[at + 2] + 65536 * words[at + 3]) %/% 2
+  }
+  at + 4
+}
+
+# What a file of many images says of each, with what it says of all behind.
+functional_groups <- function(set) {
+  at <- match(c(SHARED_GROUPS, FRAME_GROUPS), set$tags)
+  if (is.na(at[2])) return(NULL)
+  shared <- if (!is.na(at[1])) items_of(set, at[1])[[1]]
+  lapply(items_of(set, at[2]), function(own) {
+    for (part in c("tags", "from", "size")) own[[part]] <- c(own[[part]], shared[[part]], set[[part]])
+    own[c("bytes", "endian")] <- set[c("bytes", "endian")]
+    own
+  })
+}
+
+items_of <- function(set, which) {
+  words <- set$words
+  at <- set$from[which]
+  end <- min(length(words), at - 1 + set$size[which] / 2)
+  low <- if (set$endian == "big") 1 else 0
+  items <- list()
+  while (at + 3 <= end && words[at + 1] == 0xe000) {
+    size <- words[at + 2 + low] + 65536 * words[at + 3 - low]
+    last <- if (size == UNDEFINED) end else at + 3 + size / 2
+    item <- elements(words, at + 4, set$explicit, set$endian, end = last, entered = TRUE)
+    items <- c(items, list(item))
+    at <- if (size == UNDEFINED) item$at + 4 else last + 1
+  }
+  items
+}
+
+value_at <- function(set, at, type) {
+  size <- set$size[at]
+  bytes <- set$bytes[2 * (set$from[at] - 1) + seq_len(size)]
+  if (type != "text" && type != "number") {
+    return(tv_read_numbers(bytes, type, size %/% WIDTHS[[type]], set$endian, ""))
+  }
+  text <- rawToChar(bytes[bytes != 0])
+  if (!validUTF8(text)) text <- iconv(text, characters_of(set), "UTF-8", sub = "?")
+  parts <- strsplit(text, "\\", fixed = TRUE)[[1]]
+  if (type == "number") return(suppressWarnings(as.numeric(parts)))
+  parts <- gsub("^ +| +$", "", parts)
+  parts[nzchar(parts)]
+}
+
+WIDTHS <- c(raw = 1, uint16 = 2, uint32 = 4, float32 = 4, float64 = 8)
+
+characters_of <- function(set) {
+  at <- match(TAGS[["characters"]], set$tags)
+  declared <- if (is.na(at)) raw(0) else set$bytes[2 * (set$from[at] - 1) + seq_len(set$size[at])]
+  known <- vapply(names(CHARACTERS), function(name) length(grepRaw(name, declared, fixed = TRUE)) > 0, NA)
+  c(CHARACTERS[known], "latin1")[[1]]
+}
+
+# What the names of character sets hold in DICOM, and their names for iconv().
+CHARACTERS <- c(
+  "IR 100" = "latin1", "IR 101" = "latin2", "IR 109" = "ISO-8859-3", "IR 110" = "ISO-8859-4",
+  "IR 144" = "ISO-8859-5", "IR 127" = "ISO-8859-6", "IR 126" = "ISO-8859-7", "IR 138" = "ISO-8859-8",
+  "IR 148" = "ISO-8859-9", "IR 13" = "SHIFT_JIS", "GB18030" = "GB18030", "GBK" = "GBK"
+)

@@ -1,0 +1,94 @@
+# A DICOM series as NIfTI, with its gradients when it was weighted by diffusion.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+# The application gives all images ("arquivos"), or one whose series lies in the same folder.
+series_of <- function(path, options) {
+  told <- function(share) tv_progress(30 * share, "Lendo os cabeçalhos")
+  given <- unlist(options$arquivos)
+  if (length(given)) return(tv_read_dicom_images(given, told = told))
+  own <- tv_read_dicom(path)
+  series <- if (is.null(options$series_uid)) tv_dicom_value(own, "series") else options$series_uid
+  if (is.null(own) || length(series) == 0) return(tv_read_dicom_images(path))
+  beside <- list.files(dirname(path), full.names = TRUE)
+  tv_read_dicom_images(beside[!dir.exists(beside)], series, told)
+}
+
+# Gives the next image at each call: the bytes as they are, or numbers when images differ in their scale.
+reader_of <- function(found, order, scales) {
+  pixels <- tv_dicom_pixels(found$images, found$files, function(share) {
+    tv_progress(30 + 30 * share, "Descomprimindo as imagens")
+  })
+  type <- tv_dicom_type(found$images[1, ])
+  one <- nrow(unique(scales)) == 1
+  done <- 0
+  function() {
+    done <<- done + 1
+    if (done %% 50 == 0) tv_progress(60 + 40 * done / length(order), "Gravando como NIfTI")
+    row <- order[done]
+    bytes <- pixels(row)
+    if (one) return(bytes)
+    size <- tv_size_of(type)
+    tv_read_numbers(bytes, type, length(bytes) / size, "little", "") * scales[row, 1] + scales[row, 2]
+  }
+}
+
+# b values and directions of the volumes as the files beside them, when there are any.
+write_gradients <- function(volumes, affine, name, kind) {
+  b <- ifelse(is.na(volumes$b), 0, volumes$b)
+  if (all(b == 0) && !"DIFFUSION" %in% kind) return(NULL)
+  directions <- as.matrix(volumes[c("x", "y", "z")])
+  directions[b == 0, ] <- 0
+  if (anyNA(directions)) {
+    tv_warn(
+      "As direções da difusão não foram convertidas: nesta orientação não se sabe como o aparelho as conta. Peça os ",
+      "arquivos .bval e .bvec a quem fez a aquisição."
+    )
+    return(NULL)
+  }
+  if (any(b > 0 & rowSums(abs(directions)) == 0)) {
+    tv_warn("Alguns volumes com difusão não têm direção, como médias e mapas calculados no aparelho.")
+  }
+  # From left, back and top to the world's right, front and top, then to the voxel axes.
+  directions <- directions %*% diag(c(-1, -1, 1)) %*% tv_axes(affine)
+  tv_write_gradients(b, directions, file.path(tv_out_dir(), name), affine)
+  list(bval = paste0(name, ".bval"), bvec = paste0(name, ".bvec"))
+}
+
+tv_reader("conversor de DICOM", function(path, options) {
+  found <- series_of(path, options)
+  images <- found$images
+  if (nrow(images) == 0) {
+    tv_fail("“", basename(path), "” não é uma imagem DICOM. Escolha um arquivo de imagem da série.")
+  }
+  first <- tv_read_dicom(found$files[[images$file[1]]]$path)
+  if (!startsWith(c(tv_dicom_value(first, "photometric"), "MONOCHROME")[1], "MONOCHROME")) {
+    tv_fail(
+      "A série tem imagens em cores, que não formam um volume de intensidades. Abra-a no visualizador como DICOM."
+    )
+  }
+  if (anyNA(images$slices)) {
+    tv_fail(
+      "As imagens são mosaicos de cortes, e falta no cabeçalho quantos são, talvez por uma anonimização. Use os ",
+      "arquivos originais."
+    )
+  }
+  place <- tv_place_dicom(images, as.numeric(tv_dicom_csa(first, "SliceNormalVector")))
+  volumes <- images[place$order[1, ], ]
+  acquisition <- tv_dicom_acquisition(if (is.null(first$frames)) first else first$frames[[1]], place$dim)
+  if (length(unique(images$echoTime)) > 1) acquisition$echoTime <- NULL
+
+  scales <- cbind(ifelse(is.na(images$slope), 1, images$slope), ifelse(is.na(images$intercept), 0, images$intercept))
+  one <- nrow(unique(scales)) == 1
+  file <- tv_converted_name(path, "nii.gz")
+  tv_write_nifti(
+    reader_of(found, place$order, scales), file.path(tv_out_dir(), file),
+    like = list(tr = if (length(acquisition$repetitionTime)) acquisition$repetitionTime / 1000),
+    affine = place$affine, type = if (one) tv_dicom_type(images[1, ]) else "float32",
+    scale = if (one) scales[1, ] else c(1, 0), sizes = c(place$dim, if (nrow(volumes) > 1) nrow(volumes))
+  )
+  list(
+    kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used),
+    files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType"))
+  )
+})

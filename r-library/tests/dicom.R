@@ -1,0 +1,46 @@
+source("support/convert.R")
+source("support/python.R")
+
+# dcm2niix is the judge.
+folder <- tempfile("dicom-")
+dir.create(folder)
+judged <- strsplit(ask_python("dicom.py", folder), " ")
+stopifnot(length(judged) == 10)
+image_in <- function(name) list.files(file.path(folder, name), full.names = TRUE)[1]
+
+for (line in judged) {
+  expected <- as.numeric(line[-1])
+  result <- convert("converter-dicom", image_in(line[1]))
+  volume <- tv_read_nifti(file.path(result$folder, result$files$principal))
+  turned <- tv_to_ras(volume)
+  found <- c(dim(turned$data), checksum(turned$data), turned$affine)
+  expect_numbers(line[1], found, expected[seq_along(found)], absolute = 1e-3)
+
+  gradients <- if (!is.null(result$files$bvec)) {
+    table <- tv_read_gradients(volume)
+    c(table$b, t(table$directions %*% t(tv_axes(volume$affine))))
+  }
+  # Of a mosaic, nibabel finds the b value and its direction in a matrix.
+  expect_numbers(line[1], gradients, expected[-seq_along(found)], 0.01, 1e-3)
+}
+
+# What is known of the acquisition is told, and nobody's name.
+oblique <- convert("converter-dicom", image_in("oblique"))
+stopifnot(
+  oblique$meta$seriesDescription == "cabeça", oblique$meta$repetitionTime == 2500, oblique$meta$nImagens == 8,
+  !grepl("Souza|2024", paste(readLines(file.path(oblique$folder, "conversao.json")), collapse = ""))
+)
+
+sum_of <- function(name) {
+  result <- convert("converter-dicom", image_in(name))
+  checksum(tv_read_nifti(file.path(result$folder, result$files$principal))$data)
+}
+for (name in list.files(folder, "^encoded")) expect_numbers(name, sum_of(name), sum_of("oblique"))
+
+faults <- c(
+  missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos",
+  uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
+)
+for (name in names(faults)) {
+  expect_unreadable(faults[[name]], "converter-dicom", image_in(paste0("faulty-", name)))
+}

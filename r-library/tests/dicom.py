@@ -1,0 +1,176 @@
+"""Writes DICOM series of the example head with pydicom, and prints what dcm2niix makes of each, turned towards right,
+front and top: its size, a sum of its voxels, its affine and its gradients in the world."""
+import glob, gzip, os, subprocess, sys, warnings
+
+warnings.filterwarnings('ignore')
+import nibabel as nib
+import numpy as np
+import pydicom
+from nibabel.nicom.dicomwrappers import wrapper_from_file
+from pydicom.dataset import FileDataset, FileMetaDataset
+from pydicom.encaps import encapsulate
+from pydicom.uid import UID, generate_uid
+
+folder = sys.argv[1]
+head = nib.load('../../examples/cabeca-t1.nii.gz')
+voxels = np.asarray(head.dataobj)[::4, ::4, ::12].astype('u2')
+PLAIN = UID('1.2.840.10008.1.2.1')
+
+# Row and column directions of the images.
+oblique = nib.eulerangles.euler2mat(0.3, -0.2, 0.1)[:, :2].T
+PLANES = {
+    'axial': [[1, 0, 0], [0, 1, 0]], 'coronal': [[1, 0, 0], [0, 0, -1]], 'sagittal': [[0, 1, 0], [0, 0, -1]],
+    'oblique': oblique,
+}
+
+
+def series(name, plane='oblique', volumes=1, syntax=PLAIN, change=lambda image, slice, volume: None, **common):
+    """A folder of images, named so that their order says nothing. "change" may give an image more elements."""
+    os.makedirs(f'{folder}/{name}')
+    row, column = np.array(PLANES[plane], float)
+    normal = np.cross(row, column)
+    uid = generate_uid()
+    random = np.random.default_rng(1)
+    count = voxels.shape[2]
+    names = random.permutation(count * volumes)
+    for volume in range(volumes):
+        for slice in range(count):
+            meta = FileMetaDataset()
+            meta.TransferSyntaxUID = syntax
+            image = FileDataset(
+                None, {}, file_meta=meta, preamble=bytes(128), is_implicit_VR=syntax.is_implicit_VR,
+                is_little_endian=syntax.is_little_endian,
+            )
+            number = volume * count + slice
+            pixels = voxels[:, :, slice].T + 10 * volume
+            fields = dict(
+                SOPClassUID='1.2.840.10008.5.1.4.1.1.4', SOPInstanceUID=f'{uid}.{number + 1}', SeriesInstanceUID=uid,
+                StudyInstanceUID='1.2.3', Modality='MR', Manufacturer='Acme', ImageType=['ORIGINAL', 'PRIMARY'],
+                PatientName='Souza^Ana', PatientID='77', SeriesDescription='cabeça', SeriesNumber=4, SliceThickness=2,
+                RepetitionTime=2500, EchoTime=3.5, InstanceNumber=number + 1, ImageOrientationPatient=[*row, *column],
+                ImagePositionPatient=[*(np.array([-90, -100, 20]) + slice * 3 * normal).round(5)],
+                SpecificCharacterSet='ISO_IR 100', PixelSpacing=[2.5, 1.5], Rows=pixels.shape[0],
+                Columns=pixels.shape[1], SamplesPerPixel=1, PhotometricInterpretation='MONOCHROME2', BitsAllocated=16,
+                BitsStored=12, HighBit=11, PixelRepresentation=0, StudyDate='20240102', StudyTime='1200',
+                PixelData=pixels.astype('<u2').tobytes(),
+            )
+            for key, value in {**fields, **common}.items():
+                setattr(image, key, value)
+            if change(image, slice, volume) is False:
+                continue
+            image.save_as(f'{folder}/{name}/IM{names[number]:04}', write_like_original=False)
+
+
+DIRECTIONS = np.array([[0, 0, 0], [1, 0, 0], [0.6, 0, 0.8], [0.48, 0.6, -0.64]])
+
+
+def standard(image, slice, volume):
+    image.DiffusionBValue = 1000.0 if volume else 0.0
+    image.DiffusionGradientOrientation = list(DIRECTIONS[volume])
+
+
+def philips(image, slice, volume):
+    block = image.private_block(0x2001, 'Philips Imaging DD 001', create=True)
+    block.add_new(3, 'FL', 1000.0 if volume else 0.0)
+    block.add_new(0x0A, 'IS', slice + 1)
+    block = image.private_block(0x2005, 'Philips MR Imaging DD 001', create=True)
+    for i in range(3):
+        block.add_new(0xB0 + i, 'FL', DIRECTIONS[volume][i])
+
+
+def ge(image, slice, volume):
+    b = [1000001000, 8, 0, 0] if volume else [0, 8, 0, 0]
+    image.private_block(0x43, 'GEMS_PARM_01', create=True).add_new(0x39, 'IS', b)
+    block = image.private_block(0x19, 'GEMS_ACQU_01', create=True)
+    for i in range(3):
+        block.add_new(0xBB + i, 'DS', DIRECTIONS[volume][i])
+
+
+def judge(name):
+    """What dcm2niix makes of a series."""
+    out = f'{folder}/judged-{name}'
+    os.mkdir(out)
+    subprocess.run(['dcm2niix', '-p', 'n', '-f', 'x', '-o', out, f'{folder}/{name}'], capture_output=True, check=True)
+    [path] = glob.glob(f'{out}/*.nii')
+    image = nib.load(path)
+    gradients = []
+    if os.path.exists(f'{out}/x.bvec'):
+        axes = image.affine[:3, :3] / np.linalg.norm(image.affine[:3, :3], axis=0)
+        vectors = np.loadtxt(f'{out}/x.bvec').reshape(3, -1)
+        if np.linalg.det(axes) > 0:
+            vectors[0] *= -1
+        gradients = [*np.loadtxt(f'{out}/x.bval', ndmin=1), *(axes @ vectors).ravel('F')]
+    if name == 'mosaic':
+        # Of a single mosaic, dcm2niix tells no gradient.
+        wrapper = wrapper_from_file(f'{folder}/{name}/IM0000')
+        axes = wrapper.affine[:3, :3] / np.linalg.norm(wrapper.affine[:3, :3], axis=0)
+        gradients = [wrapper.b_value, *([-1, -1, 1] * (axes @ wrapper.b_vector))]
+    image = nib.as_closest_canonical(image)
+    data = np.asarray(image.dataobj, 'f8').ravel('F')
+    print(name, *image.shape, (data * (np.arange(data.size) % 97 + 1)).sum(), *image.affine.ravel('F'), *gradients)
+
+
+for plane in PLANES:
+    series(plane, plane, RescaleSlope=1, RescaleIntercept=-1024)
+series('standard', 'sagittal', 4, change=standard)
+series('philips', 'oblique', 4, change=philips, Manufacturer='Philips Medical Systems')
+series(
+    'ge', 'oblique', 4, change=ge, Manufacturer='GE MEDICAL SYSTEMS', PatientPosition='HFS',
+    InPlanePhaseEncodingDirection='COL',
+)
+series('scales', RescaleIntercept=0, change=lambda image, slice, _: setattr(image, 'RescaleSlope', 1 + slice / 4))
+samples = os.path.join(os.path.dirname(nib.__file__), 'nicom/tests/data')
+mosaic, frames = (
+    pydicom.dcmread(gzip.open(f'{samples}/{name}.dcm.gz')) for name in ['siemens_dwi_1000', 'philips_mprage']
+)
+mosaic.PixelData = np.arange(mosaic.Rows * mosaic.Columns, dtype='u4').astype('<u2').tobytes()  # all were zero
+frames.NumberOfFrames = frames[0x2001, 0x1018].value = 9
+frames.PerFrameFunctionalGroupsSequence = frames.PerFrameFunctionalGroupsSequence[:9]
+frames.PixelData = frames.PixelData[:9 * 2 * frames.Rows * frames.Columns]
+for name, image in {'mosaic': mosaic, 'frames': frames}.items():
+    os.mkdir(f'{folder}/{name}')
+    image.save_as(f'{folder}/{name}/IM0000')
+for path in sorted(glob.glob(f'{folder}/*')):
+    judge(os.path.basename(path))
+
+
+def encoded(name, encode=lambda pixels: pixels.astype('<u2'), finish=lambda image: None, **common):
+    """The oblique series once more, written in another way."""
+    def change(image, slice, volume):
+        image.PixelData = encode(voxels[:, :, slice].T).tobytes()
+        finish(image)
+    series(f'encoded-{name}', change=change, **{'RescaleSlope': 1, 'RescaleIntercept': -1024, **common})
+
+
+encoded('big', lambda pixels: pixels.astype('>u2'), syntax=UID('1.2.840.10008.1.2.2'))
+encoded('deflated', syntax=UID('1.2.840.10008.1.2.1.99'))
+encoded('rle', finish=lambda image: image.compress(UID('1.2.840.10008.1.2.5')))
+# Twelve bits among others that don't count.
+encoded('signed', lambda pixels: (pixels - 50) & 0xFFF | 0xA000, PixelRepresentation=1, RescaleIntercept=-974)
+encoded('high', lambda pixels: pixels << 4 | 5, HighBit=15)
+for name, option in {'jpeg-ls': '--jpegls', 'jpeg-2000': '--j2k', 'unmarked': '--implicit'}.items():
+    os.mkdir(f'{folder}/encoded-{name}')
+    for path in glob.glob(f'{folder}/oblique/*'):
+        copy = f'{folder}/encoded-{name}/{os.path.basename(path)}'
+        subprocess.run(['gdcmconv', option, path, copy], check=True)
+        if name == 'unmarked':
+            image = pydicom.dcmread(copy)
+            image.preamble, image.file_meta = None, FileMetaDataset()
+            image.save_as(copy)
+
+
+def faulty(name, change, **common):
+    series(f'faulty-{name}', change=change, **common)
+
+
+def with_value(key, value):
+    return lambda image, slice, volume: setattr(image, key, value) if slice == 3 else None
+
+
+faulty('missing', lambda image, slice, volume: slice != 5)
+faulty('interrupted', lambda image, slice, volume: volume == 0 or slice < 5, volumes=2)
+faulty('uneven', with_value('ImagePositionPatient', [-90, -100, 30]), plane='axial')
+faulty('sizes', with_value('Rows', 13))
+faulty('directions', with_value('ImageOrientationPatient', [0, 1, 0, 0, 0, -1]))
+series('faulty-colours', PhotometricInterpretation='RGB')
+series('faulty-compression', syntax=UID('1.2.840.10008.1.2.4.100'), PixelData=encapsulate([b'film']))
