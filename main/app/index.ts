@@ -29,5 +29,6 @@ export { defaultSettings, getSettings, onSettingsChanged, updateSettings } from 
 export { degrausDeParada, ENCERRAR_E_FORCAR, type StopStep, type StopStepName } from './stop-ladder'
 export { createStore, type Store } from './store'
 export { idiomaAtual, idiomaDoSistema, numero, t, tn } from './translation'
+export { createTurns } from './turns'
 export { indisponivel } from './unavailable'
 export { writeFileAtomic } from './write-file-atomic'

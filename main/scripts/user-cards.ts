@@ -4,6 +4,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
   createStore,
+  createTurns,
   diskReason,
   envelope,
   isPathInside,
@@ -36,13 +37,11 @@ import { ID_RE, MAX_ID_LENGTH, plain } from './values'
 const EDIT_SUFFIX = '-editado'
 const byId = new Intl.Collator('pt-BR')
 
-let lastWrite: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 
 /** The answer of one writer at a time, so that each chooses its id after the previous one has its file. */
 function serially<T>(work: () => Promise<T>): Promise<IpcResult<T>> {
-  const result = lastWrite.then(work)
-  lastWrite = result.catch(() => {})
-  return envelope(() => result)
+  return envelope(() => inTurn(work))
 }
 
 interface NewCard {

@@ -1,6 +1,6 @@
 import { promisify } from 'node:util'
 import { constants, inflateRaw } from 'node:zlib'
-import { t } from '../../app'
+import { createTurns, t } from '../../app'
 import { type DataSet, findElement, isCapital, PastEndError, parseDataSet, parseMetaGroup } from './data-set'
 import { tagText } from './elements'
 import { type OpenFile, readAt } from './files'
@@ -63,17 +63,8 @@ async function readLongHeader(file: OpenFile, length: number): Promise<DicomHead
   }
 }
 
-let lastTurn: Promise<unknown> = Promise.resolve()
-
 /** One after the other, because each may fill half a gigabyte. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const result = lastTurn.then(work)
-  lastTurn = result.then(
-    () => {},
-    () => {},
-  )
-  return result
-}
+const inTurn = createTurns()
 
 function hasDicmPrefix(bytes: Buffer): boolean {
   return bytes.toString('latin1', PREFIX_END - 4, PREFIX_END) === 'DICM'
