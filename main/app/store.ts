@@ -31,6 +31,11 @@ export interface StoreOptions<T> {
    * next. `set` then writes in the background.
    */
   encode?: (value: T) => Promise<Uint8Array[]>
+  /**
+   * For what nobody could make again, and others shouldn't see: only the file's owner may read it, and `get` throws
+   * when it can't be read, where other stores begin anew.
+   */
+  irreplaceable?: boolean
 }
 
 /**
@@ -144,7 +149,8 @@ class StoreFile<T> {
   private write(value: T): Error | null {
     try {
       this.preserveUnread()
-      writeFileAtomic(this.path, `${JSON.stringify(value, null, 2)}\n`)
+      const mode = this.options.irreplaceable ? 0o600 : undefined
+      writeFileAtomic(this.path, `${JSON.stringify(value, null, 2)}\n`, { mode })
       return null
     } catch (error) {
       return error as Error
@@ -164,6 +170,7 @@ class StoreFile<T> {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         log.warn(`[store] Falha ao ler "${this.path}":`, messageOf(error))
+        if (this.options.irreplaceable) throw error
         this.unread = true
       }
       return structuredClone(this.defaults)
@@ -172,6 +179,7 @@ class StoreFile<T> {
     try {
       return mergeWithDefaults(this.defaults, JSON.parse(text))
     } catch (error) {
+      if (this.options.irreplaceable) throw error
       log.warn(`[store] JSON inválido em "${this.path}":`, messageOf(error))
     }
     try {

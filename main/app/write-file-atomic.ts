@@ -6,12 +6,19 @@ import { dirname } from 'node:path'
  * Replaces a small file in one step: a reader, a crash or a power cut finds the whole old content or the
  * whole new one. Creates the folder. Throws, leaving the old file, when it can't be written.
  * @param options.flush False for what is written often: a power cut may then take it, a crash doesn't.
+ * @param options.mode Who may read it, also while it is written.
  */
-export function writeFileAtomic(path: string, data: string | Uint8Array, { flush = true } = {}): void {
+export function writeFileAtomic(
+  path: string,
+  data: string | Uint8Array,
+  { flush = true, mode }: { flush?: boolean; mode?: number } = {},
+): void {
   const temporary = `${path}.tmp`
   mkdirSync(dirname(path), { recursive: true })
+  // One that a crash left would keep its own mode.
+  if (mode !== undefined) removeQuietly(temporary)
   try {
-    const file = openSync(temporary, 'w')
+    const file = openSync(temporary, 'w', mode)
     try {
       writeFileSync(file, data)
       // Without this, a power cut soon after the renaming can leave an empty file.
