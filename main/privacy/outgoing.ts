@@ -1,0 +1,204 @@
+import { isRecord } from '../../shared/is-record'
+import { t } from '../app'
+import { isPlaceholder } from './placeholders'
+import { lerMapa } from './pseudonyms'
+
+type PatternId =
+  | 'canario'
+  | 'mapa'
+  | 'cpf'
+  | 'nome_dicom'
+  | 'data_nascimento'
+  | 'prontuario'
+  | 'identificador_dicom'
+  | 'coluna_identificadora'
+  /** Not looked at, because the value is too large or too deep. */
+  | 'nao_conferido'
+
+/** A place where something seems to tell who a person is. Never holds the whole of it. */
+export interface PrivacyFinding {
+  padrao: PatternId
+  /** Like contexto.tabelas[0].amostra[1]. */
+  campo: string
+  trecho: string
+}
+
+export interface ForbiddenLiteral {
+  valor: string
+  padrao: 'canario' | 'mapa'
+}
+
+interface Scan {
+  achados: PrivacyFinding[]
+  /** Values reached so far. */
+  contados: number
+  literais: ForbiddenLiteral[]
+}
+
+export const MAX_ACHADOS = 12
+const MAX_NIVEL = 12
+const MAX_VALORES = 200_000
+const MIN_CANARIO = 6
+const MAX_TRECHO = 80
+
+/** Texts that must not leave: those that people listed, and the identifiers that have a pseudonym. */
+export function literaisProibidos(): ForbiddenLiteral[] {
+  const { canarios, estudos } = lerMapa()
+  const origens = Object.values(estudos).flatMap(({ participantes }) =>
+    Object.values(participantes).map(({ origem }) => origem),
+  )
+  // People write this list by hand.
+  const texts = listOf(canarios).filter((text) => typeof text === 'string')
+  return [
+    ...texts.map((valor) => ({ valor, padrao: 'canario' as const })),
+    ...origens.filter((id) => !isPlaceholder(id)).map((valor) => ({ valor, padrao: 'mapa' as const })),
+  ].filter(({ valor }) => valor.length >= MIN_CANARIO)
+}
+
+/** What identifies somebody in a value that is about to leave; empty when it may. */
+export function varrerSaida(value: unknown, campo = ''): PrivacyFinding[] {
+  const scan: Scan = { achados: [], contados: 0, literais: literaisProibidos() }
+  varrerValor(value, campo, scan, 0)
+  return scan.achados
+}
+
+/** Adds what it finds to the scan, up to the limit. What lies too deep or too far on is a finding itself. */
+export function varrerValor(value: unknown, campo: string, scan: Scan, nivel: number): void {
+  if (scan.achados.length >= MAX_ACHADOS) return
+  scan.contados++
+  if (typeof value !== 'string' && (typeof value !== 'object' || value === null)) return
+  if (scan.contados > MAX_VALORES || nivel > MAX_NIVEL) {
+    scan.achados.push({ padrao: 'nao_conferido', campo, trecho: '…' })
+  } else if (typeof value === 'string') {
+    addFindings(scan, varrerTexto(value, campo, scan.literais))
+  } else if (Array.isArray(value)) {
+    for (let i = 0; i < value.length && scan.achados.length < MAX_ACHADOS; i++) {
+      varrerValor(value[i], `${campo}[${i}]`, scan, nivel + 1)
+    }
+  } else {
+    for (const [key, member] of Object.entries(value)) {
+      if (scan.achados.length >= MAX_ACHADOS) return
+      // Names of members leave too, and then the path must not show this one.
+      const inKey = varrerTexto(key, '', scan.literais)
+      const path = [campo, inKey.length ? mascarar(key) : key].filter(Boolean).join('.')
+      addFindings(
+        scan,
+        inKey.map((found) => ({ ...found, campo: path })),
+      )
+      varrerValor(member, path, scan, nivel + 1)
+    }
+  }
+}
+
+function addFindings({ achados }: Scan, found: PrivacyFinding[]): void {
+  achados.push(...found.slice(0, MAX_ACHADOS - achados.length))
+}
+
+const DATE = String.raw`(?:\d{2}[/.-]\d{2}[/.-]\d{4}|\d{4}[/.-]\d{2}[/.-]\d{2}|(?<!\d)\d{8}(?!\d))`
+const BIRTH = String.raw`(?:nascimento|nascid|birth\s*date|date\s*of\s*birth|fecha\s*de\s*nacimiento|nacimiento|\bdob\b)`
+const RECORD = String.raw`(?:prontu[áa]rio|registro\s+hospitalar|medical\s+record|record\s+number|historia\s+cl[íi]nica|\bmrn\b)`
+
+const PATTERNS: [PatternId, RegExp][] = [
+  // Begins at the "^" and looks back from there: from every letter on, a long text takes seconds.
+  ['nome_dicom', /\^(?<=((?<![\p{L}\p{N}])\p{Lu}[\p{L}'`-]+\^))\p{Lu}[\p{L}'`-]*/u],
+  ['data_nascimento', new RegExp(`${BIRTH}.{0,30}?${DATE}|${DATE}.{0,30}?${BIRTH}`, 'iu')],
+  ['prontuario', new RegExp(String.raw`${RECORD}.{0,20}?(?<!\d)\d{4,}`, 'iu')],
+  ['identificador_dicom', /patient(?:'?s)?\s*(?:name|id|birth\s*date)\s*[:=]\s*\S|\(0010,\s*00[1-4]0\)/iu],
+]
+
+export function varrerTexto(
+  texto: unknown,
+  campo: string,
+  literais: ForbiddenLiteral[] = literaisProibidos(),
+): PrivacyFinding[] {
+  if (typeof texto !== 'string' || !texto) return []
+  const found: PrivacyFinding[] = []
+  const add = (padrao: PatternId, trecho: string) => found.push({ padrao, campo, trecho: mascarar(trecho) })
+
+  const lower = texto.toLowerCase()
+  for (const { valor, padrao } of literais) {
+    if (valor.length > lower.length) continue
+    const start = lower.indexOf(valor.toLowerCase())
+    if (start >= 0) add(padrao, texto.slice(start, start + valor.length))
+  }
+  const cpf = texto
+    .match(/(?<!\d)\d{3}[.\s]?\d{3}[.\s]?\d{3}[-\s]?\d{2}(?!\d)/g)
+    ?.find((candidate) => cpfValido(candidate.replace(/\D/g, '')))
+  if (cpf) add('cpf', cpf)
+  for (const [padrao, pattern] of PATTERNS) {
+    const match = pattern.exec(texto)
+    if (match) add(padrao, match[1] ? match[1] + match[0].slice(1) : match[0])
+  }
+  return found
+}
+
+/** Whether eleven digits are a Brazilian taxpayer number: its last two follow from the others. */
+export function cpfValido(digits: string): boolean {
+  if (!/^\d{11}$/.test(digits) || /^(\d)\1*$/.test(digits)) return false
+  return [9, 10].every((k) => {
+    let sum = 0
+    for (let i = 0; i < k; i++) sum += Number(digits[i]) * (k + 1 - i)
+    return ((sum * 10) % 11) % 10 === Number(digits[k])
+  })
+}
+
+/** Enough to find the place again, too little to tell who it is: "Ma••• Si•••". */
+export function mascarar(trecho: string): string {
+  const short = trecho.replace(/\s+/g, ' ').trim().slice(0, MAX_TRECHO)
+  return short.replace(/[\p{L}\p{N}]{2,}/gu, (run) => {
+    const letters = [...run]
+    return letters.slice(0, 2).join('') + '•'.repeat(Math.min(letters.length - 2, 6))
+  })
+}
+
+const COLUNAS_IDENTIFICADORAS = new Set(
+  `nome name nombre paciente patient participante_nome nome_do_paciente nome_paciente patient_name patient_id
+   patientid id_paciente paciente_id sobrenome surname apellido nascimento data_nascimento dt_nasc birth birthdate
+   birth_date dob fecha_nacimiento cpf rg prontuario prontuário mrn record registro telefone phone celular email
+   e_mail endereco endereço address direccion dirección responsavel responsável`.split(/\s+/),
+)
+
+/** Besides what any value is searched for: values of columns that tell who a row is about. */
+export function varrerEnvioDoAssistente(body: unknown): PrivacyFinding[] {
+  const contexto = isRecord(body) ? body.contexto : null
+  const tabelas = isRecord(contexto) ? listOf(contexto.tabelas) : []
+  return [...varrerSaida(body), ...tabelas.flatMap(findColumns)].slice(0, MAX_ACHADOS)
+}
+
+function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
+  if (!isRecord(tabela)) return []
+  const path = `contexto.tabelas[${i}]`
+  const suspects = listOf(tabela.colunas).flatMap((coluna, j) => {
+    if (!isRecord(coluna) || typeof coluna.nome !== 'string') return []
+    const known = COLUNAS_IDENTIFICADORAS.has(coluna.nome.trim().toLowerCase())
+    return known ? [{ j, trecho: mascarar(coluna.nome), niveis: listOf(coluna.niveis) }] : []
+  })
+  const found = suspects
+    .filter(({ niveis }) => niveis.length > 0)
+    .map(({ j, trecho }) => columnFinding(`${path}.colunas[${j}].niveis`, trecho))
+  if (suspects.length > 0 && listOf(tabela.amostra).length > 0) {
+    const names = suspects.map(({ trecho }) => trecho).join(', ')
+    found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_TRECHO)))
+  }
+  return found
+}
+
+function columnFinding(campo: string, trecho: string): PrivacyFinding {
+  return { padrao: 'coluna_identificadora', campo, trecho }
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+export function descreverAchados(achados: PrivacyFinding[]): string {
+  return achados
+    .map(({ padrao, campo, trecho }) =>
+      t('privacidade.egresso.achado', {
+        campo: campo || '—',
+        padrao: t(`privacidade.padrao.${padrao}`),
+        trecho,
+      }),
+    )
+    .join(' · ')
+}

@@ -1,0 +1,137 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import { useHost } from '../app'
+import { confirmacoes, consumirConfirmacao, digestoDoEnvio } from './confirmations'
+import { descreverAchados, varrerEnvioDoAssistente, varrerSaida, varrerTexto } from './outgoing'
+import { lerPerfil, PERFIL } from './profile'
+import { pseudonimoDe } from './pseudonyms'
+
+let userData: string
+let file: string
+const start = () => useHost(createFakeHost({ folders: { userData } }))
+
+beforeEach(() => {
+  userData = mkdtempSync(join(tmpdir(), 'privacy-'))
+  file = join(userData, 'desidentificacao.json')
+  start()
+})
+
+const SEED = Buffer.from(Uint8Array.from({ length: 32 }, (_, i) => i)).toString('hex')
+const withSeed = (semente: string, participantes = {}) =>
+  writeFileSync(file, JSON.stringify({ estudos: { lobo: { semente, participantes } } }))
+
+describe('pseudonyms', () => {
+  test('follow from the seed, whatever the letter case, and differ between studies', () => {
+    withSeed(SEED)
+    // Worked out with Python's hmac: datasets that are out already rely on them.
+    const expected = { origem: 'SUBJ01', pseudonimo: 'LMC-8DVKPYB3', deslocamentoDias: -1551 }
+    expect(pseudonimoDe('lobo', ' SUBJ01 ')).toMatchObject(expected)
+    start()
+    expect(pseudonimoDe('lobo', 'subj01', 'pre')).toMatchObject({ ...expected, sessoes: ['pre'] })
+    expect(pseudonimoDe('outro', 'SUBJ01').pseudonimo).not.toBe(expected.pseudonimo)
+    expect(statSync(file).mode & 0o777).toBe(0o600)
+  })
+
+  test('outlive a seed that is no good', () => {
+    withSeed('curta', { ana: { pseudonimo: 'LMC-33333333', sessoes: [] } })
+    expect(pseudonimoDe('lobo', 'Ana').pseudonimo).toBe('LMC-33333333')
+  })
+
+  test('are not given when they cannot be kept', () => {
+    mkdirSync(join(`${file}.tmp`, 'x'), { recursive: true })
+    expect(() => pseudonimoDe('lobo', 'SUBJ01')).toThrow(file)
+    rmSync(`${file}.tmp`, { recursive: true })
+    const { pseudonimo } = pseudonimoDe('lobo', 'SUBJ01')
+    start()
+    expect(pseudonimoDe('lobo', 'SUBJ01').pseudonimo).toBe(pseudonimo)
+  })
+
+  test('a damaged file stays as it is, and nothing may leave', () => {
+    writeFileSync(file, '{"estudos": {')
+    expect(() => pseudonimoDe('lobo', 'SUBJ01')).toThrow(file)
+    expect(() => varrerSaida('texto')).toThrow(file)
+    expect(readFileSync(file, 'utf8')).toBe('{"estudos": {')
+  })
+})
+
+describe('what must not leave', () => {
+  test.each<[string, string | null, string?]>([
+    ['CPF 529.982.247-25', 'cpf', '52•.98•.24•-25'],
+    ['529.982.247-24 e 111.111.111-11', null],
+    ['x SILVA^Maria João', 'nome_dicom', 'SI•••^Ma•••'],
+    ["d'Ávila-Souza^Ana", 'nome_dicom', 'Áv•••-So•••^An•'],
+    ['silva^Maria, a^B, 2^A', null],
+    ['nascido em 03/04/1980', 'data_nascimento'],
+    ['1980-04-03 (date  of birth)', 'data_nascimento'],
+    ['nascimento\n03/04/1980', null],
+    [`nascimento${' '.repeat(31)}03/04/1980`, null],
+    ['Prontuário nº 12345', 'prontuario'],
+    ['sumrn 12345, prontuário 123', null],
+    ["Patient's Birth Date = 1980", 'identificador_dicom'],
+    ['(0010, 0020)', 'identificador_dicom'],
+    ['patient id:', null],
+  ])('%j: %s', (text, padrao, trecho) => {
+    const expected = padrao ? [expect.objectContaining({ padrao, ...(trecho && { trecho }) })] : []
+    expect(varrerTexto(text, 'a')).toEqual(expected)
+  })
+
+  test('listed texts and identifiers that have a pseudonym, in any letter case, but not what stands for everybody', () => {
+    writeFileSync(file, JSON.stringify({ canarios: ['Projeto Lobo', 5, 'curto'] }))
+    for (const id of ['Ab-123', 'Ab-12', 'ANONYMOUS']) pseudonimoDe('lobo', id)
+    expect(varrerSaida({ a: ['anonymous ab-12 curto', 'projeto lobo AB-1234'] })).toEqual([
+      { padrao: 'canario', campo: 'a[1]', trecho: 'pr••••• lo••' },
+      { padrao: 'mapa', campo: 'a[1]', trecho: 'AB-12•' },
+    ])
+  })
+
+  test('names of members too, and what is too deep or too much to look at', () => {
+    const deep = JSON.parse(`${'['.repeat(13)}"x"${']'.repeat(13)}`)
+    const many = Array.from({ length: 200_001 }, () => 1)
+    expect(varrerSaida({ 'SOUZA^ANA': 1, deep, many, last: 'x' })).toMatchObject([
+      { padrao: 'nome_dicom', campo: 'SO•••^AN•' },
+      { padrao: 'nao_conferido', campo: `deep${'[0]'.repeat(12)}` },
+      { padrao: 'nao_conferido', campo: 'last' },
+    ])
+    expect(varrerSaida(Array(20).fill('(0010,0010)'))).toHaveLength(12)
+  })
+
+  test('columns that tell who a row is about, with values or sample rows', () => {
+    const colunas = [
+      { nome: ' Nome ', niveis: ['x'] },
+      { nome: 'cpf' },
+      { nome: 'nome_completo', niveis: ['y'] },
+    ]
+    const found = varrerEnvioDoAssistente({
+      contexto: { tabelas: [{ colunas }, { colunas, amostra: ['1'] }] },
+    })
+    expect(found.map(({ campo }) => campo)).toEqual([
+      'contexto.tabelas[0].colunas[0].niveis',
+      'contexto.tabelas[1].colunas[0].niveis',
+      'contexto.tabelas[1].amostra',
+    ])
+    expect(descreverAchados(found.slice(2))).toBe(
+      'contexto.tabelas[1].amostra: coluna que identifica pessoas (No••, cp•)',
+    )
+  })
+})
+
+test('a consent serves once, and for a time', () => {
+  const body = digestoDoEnvio({ a: 1 })
+  confirmacoes.set(body, Date.now() + 1e6).set('old', 0)
+  const answers = [` ${body.toUpperCase()} `, body, 'old'].map(consumirConfirmacao)
+  expect(answers).toEqual([true, false, false])
+})
+
+test('the profile says what happens to each attribute', () => {
+  const count = (acao: string) => PERFIL.filter((entry) => entry.acao === acao).length
+  expect(['remover', 'zerar', 'uid', 'pseudonimo', 'marcar'].map(count)).toEqual([50, 10, 7, 2, 2])
+  const refused = [
+    '(0008,002a)|a|DA|X|remover||',
+    '(0008,002A)|a|DA|X|remover|datas|',
+    '(0008,002A)|a|DA|X|remover',
+  ]
+  for (const row of refused) expect(() => lerPerfil(`# nota\n\n${row}`)).toThrow('[privacidade]')
+})
