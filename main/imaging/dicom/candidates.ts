@@ -13,9 +13,13 @@ export interface DicomCandidate {
   mtimeMs: number
 }
 
-const MAX_FILES = 5000
-/** The chosen folder is the first level. */
-const MAX_DEPTH = 4
+export interface ScanLimits {
+  maxFiles: number
+  /** The chosen folder is the first level. */
+  maxDepth: number
+}
+
+const LIMITS: ScanLimits = { maxFiles: 5000, maxDepth: 4 }
 const STATUS_CONCURRENCY = 64
 
 const IGNORED_EXTENSIONS = new Set(
@@ -33,10 +37,10 @@ export interface Candidates {
 }
 
 /** The files of a folder, and then those of the folders in it. Links are left alone. */
-export async function collectFromDir(folder: string): Promise<Candidates> {
+export async function collectFromDir(folder: string, limits = LIMITS): Promise<Candidates> {
   const files: DicomCandidate[] = []
-  await walk(folder, 1, files)
-  return upToLimit(files)
+  await walk(folder, 1, files, limits)
+  return upToLimit(files, limits)
 }
 
 /** A file, and then those beside it, linked ones too. */
@@ -45,22 +49,27 @@ export async function collectBeside(filePath: string): Promise<Candidates> {
   const folder = dirname(filePath)
   const others = (await readDirSafe(folder)).map((entry) => entry.name).filter((name) => name !== chosen)
   const files: DicomCandidate[] = []
-  await describeAll(folder, [chosen, ...others], files)
-  return upToLimit(files)
+  await describeAll(folder, [chosen, ...others], files, LIMITS)
+  return upToLimit(files, LIMITS)
 }
 
-function upToLimit(files: DicomCandidate[]): Candidates {
-  return { files: files.slice(0, MAX_FILES), truncated: files.length > MAX_FILES }
+function upToLimit(files: DicomCandidate[], { maxFiles }: ScanLimits): Candidates {
+  return { files: files.slice(0, maxFiles), truncated: files.length > maxFiles }
 }
 
-async function walk(folder: string, level: number, files: DicomCandidate[]): Promise<void> {
+async function walk(
+  folder: string,
+  level: number,
+  files: DicomCandidate[],
+  limits: ScanLimits,
+): Promise<void> {
   const entries = await readDirSafe(folder)
   const names = entries.filter((entry) => entry.isFile()).map((entry) => entry.name)
-  await describeAll(folder, names, files)
-  if (level === MAX_DEPTH) return
+  await describeAll(folder, names, files, limits)
+  if (level === limits.maxDepth) return
   for (const entry of entries) {
-    if (files.length > MAX_FILES) return
-    if (entry.isDirectory()) await walk(join(folder, entry.name), level + 1, files)
+    if (files.length > limits.maxFiles) return
+    if (entry.isDirectory()) await walk(join(folder, entry.name), level + 1, files, limits)
   }
 }
 
@@ -77,9 +86,14 @@ async function readDirSafe(folder: string): Promise<Dirent[]> {
 }
 
 /** Adds what may be DICOM, in the order of the names, until there is one more than a scan takes. */
-async function describeAll(folder: string, names: string[], files: DicomCandidate[]): Promise<void> {
+async function describeAll(
+  folder: string,
+  names: string[],
+  files: DicomCandidate[],
+  { maxFiles }: ScanLimits,
+): Promise<void> {
   const possible = names.filter((name) => !IGNORED_EXTENSIONS.has(extname(name).toLowerCase()))
-  for (let i = 0; i < possible.length && files.length <= MAX_FILES; i += STATUS_CONCURRENCY) {
+  for (let i = 0; i < possible.length && files.length <= maxFiles; i += STATUS_CONCURRENCY) {
     const group = possible.slice(i, i + STATUS_CONCURRENCY)
     const described = await Promise.all(group.map((name) => describeCandidate(join(folder, name))))
     files.push(...described.filter((candidate) => candidate !== null))

@@ -2,7 +2,7 @@ import { basename, dirname, extname } from 'node:path'
 import type { DicomSeries } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, idiomaAtual, log, Refusal, t } from '../../app'
-import { collectBeside, collectFromDir, type DicomCandidate } from './candidates'
+import { collectBeside, collectFromDir, type DicomCandidate, type ScanLimits } from './candidates'
 import { statusOf, withFile } from './files'
 import { dataSetOfFrame } from './functional-groups'
 import { type DicomHeader, ProbeMemory, readHeader } from './header'
@@ -16,10 +16,13 @@ const SCAN_CONCURRENCY = 16
 /** Names of files that may be DICOM without the mark that others begin with. */
 const HEADERLESS_EXTENSIONS = new Set(['', '.dcm', '.dic', '.dicom', '.ima', '.img0', '.dcm30'])
 
-/** The series in a folder, or in a file and those beside it. Only headers are read. */
-export function scanDicom(pathOrDir: string): Promise<IpcResult<DicomSeries[]>> {
+/**
+ * The series in a folder, or in a file and those beside it. Only headers are read, and of a folder only as much as
+ * people look through, unless `limits` allow more.
+ */
+export function scanDicom(pathOrDir: string, limits?: ScanLimits): Promise<IpcResult<DicomSeries[]>> {
   return envelope(
-    () => scan(sanitizePath(pathOrDir)),
+    () => scan(sanitizePath(pathOrDir), limits),
     (error) => {
       const values = { pasta: basename(pathOrDir), detalhe: messageOf(error) }
       return new Refusal('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', values))
@@ -27,10 +30,10 @@ export function scanDicom(pathOrDir: string): Promise<IpcResult<DicomSeries[]>> 
   )
 }
 
-async function scan(path: string): Promise<DicomSeries[]> {
+async function scan(path: string, limits?: ScanLimits): Promise<DicomSeries[]> {
   const isFolder = await checkIsFolder(path)
   const folder = isFolder ? path : dirname(path)
-  const { files, truncated } = await (isFolder ? collectFromDir(path) : collectBeside(path))
+  const { files, truncated } = await (isFolder ? collectFromDir(path, limits) : collectBeside(path))
   if (!files.length) throw new Refusal('SEM_DICOM', t('erro.dicom.nenhum_arquivo'))
 
   // What a file doesn't say becomes a text in the language in use, by which others know it for missing.
@@ -42,7 +45,7 @@ async function scan(path: string): Promise<DicomSeries[]> {
 
   const series = await readSeries(files)
   if (!series.length) throw new Refusal('SEM_DICOM', t('erro.dicom.nenhuma_imagem_valida'))
-  if (idiomaAtual() !== language) return scan(path)
+  if (idiomaAtual() !== language) return scan(path, limits)
   if (truncated) {
     log.warn(`[dicom] a pasta tem mais arquivos que os ${files.length} de uma varredura:`, folder)
     for (const one of series) one.truncated = true
