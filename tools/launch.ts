@@ -42,6 +42,10 @@ export async function launch(
   const account = { email: 'ana@lab.example', password: 'uma senha de teste' }
   await signUp(portal.address, account.email, account.password)
 
+  // A caller may keep a profile of its own, where an earlier browser has left its port.
+  const userData = environment.LUMACREST_USER_DATA ?? profile
+  await rm(portFile(userData), { force: true })
+
   const startedAt = Date.now()
   const child = spawn(process.execPath, ['--import', './tools/end-with-parent.mjs', 'dist/main/start.js'], {
     env: {
@@ -76,7 +80,7 @@ export async function launch(
   }
 
   try {
-    const debug = await debugAddress(profile, () => !ended)
+    const debug = await debugAddress(userData, () => !ended)
     return { debugAddress: debug, profile, portal, startedAt, account, close }
   } catch {
     await close()
@@ -86,7 +90,7 @@ export async function launch(
 
 /** Where the browser of this profile can be steered, as soon as it says so. */
 export async function debugAddress(profile: string, isRunning = () => true): Promise<string> {
-  const file = join(profile, 'browser', 'DevToolsActivePort')
+  const file = portFile(profile)
   const limit = Date.now() + START_LIMIT_MS
   while (isRunning() && Date.now() < limit) {
     // The port is the first of two lines.
@@ -95,6 +99,10 @@ export async function debugAddress(profile: string, isRunning = () => true): Pro
     await pause(10)
   }
   throw new Error('The browser did not start')
+}
+
+function portFile(profile: string): string {
+  return join(profile, 'browser', 'DevToolsActivePort')
 }
 
 /** Parts of a browser that has ended may still be writing their last files. */
