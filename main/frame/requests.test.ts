@@ -33,6 +33,9 @@ const PUBLIC = [
   .join(' ')
   .split(' ')
 
+/** No screen asks for these. */
+const WITHOUT_BRIDGE = ['bids:plan', 'bids:check', 'bids:write']
+
 let host: FakeHost
 const ask = (key: RequestKey, ...args: unknown[]) => host.request(CHANNELS[key], args)
 
@@ -49,7 +52,7 @@ beforeEach(() => {
 })
 
 test('every request has its handler, and without a session only the public ones are answered', async () => {
-  expect(host.channels().toSorted()).toEqual(Object.values(CHANNELS).toSorted())
+  expect(host.channels().toSorted()).toEqual([...Object.values(CHANNELS), ...WITHOUT_BRIDGE].toSorted())
   usarEstadoDaConta(() => ({ state: 'signed-out' }))
   const refused: string[] = []
   vi.mocked(console.warn).mockImplementation((line) => refused.push(String(line)))
@@ -173,4 +176,10 @@ const refusals: [RequestKey, unknown[], string][] = [
 ]
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
+})
+
+test.each(WITHOUT_BRIDGE)('%s refuses what it cannot use', async (channel) => {
+  for (const args of [[], ['  '], [[]]]) {
+    expect(await host.request(channel, args)).toMatchObject({ ok: false, code: 'EINVAL' })
+  }
 })

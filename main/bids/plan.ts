@@ -1,0 +1,118 @@
+import { stat } from 'node:fs/promises'
+import { isAbsolute, normalize } from 'node:path'
+import type { DicomSeries } from '../../shared/imaging'
+import { type IpcResult, messageOf } from '../../shared/result'
+import { envelope, log, pause, Refusal, t } from '../app'
+import { pseudonimoDe } from '../privacy'
+import { normalizarRotulo } from './naming'
+import type { DicomBidsPlan, PlannedParticipant, PlannedSeries } from './records'
+import { MAX_SERIES, textOf } from './request'
+import { chaveDoParticipante, compressionOf, MAX_ARQUIVOS, pistasDa, scanSeries } from './series'
+
+/**
+ * Describes the series of a DICOM folder and the people in them. With a study, each person gets a label that stays the
+ * same in that study.
+ */
+export function planejar(folder: unknown, study?: string): Promise<IpcResult<DicomBidsPlan>> {
+  return envelope(async () => {
+    const pasta = await checkFolder(folder)
+    const scanned = await scanSeries(pasta)
+    const series = scanned.slice(0, MAX_SERIES)
+    const avisos: string[] = []
+    if (scanned.length > MAX_SERIES) {
+      avisos.push(t('dicombids.aviso.series_demais', { total: scanned.length, teto: MAX_SERIES }))
+    }
+    if (scanned[0]?.truncated) avisos.push(t('dicombids.erro.varredura_incompleta', { teto: MAX_ARQUIVOS }))
+
+    const keys = keysOf(series)
+    const participantes: PlannedParticipant[] = []
+    for (const chave of new Set(keys)) {
+      const own = series.filter((_, i) => keys[i] === chave)
+      participantes.push(planParticipant(chave, own, textOf(study), avisos))
+      await pause.ifDue()
+    }
+    const n = participantes.length
+    if (n > 1) avisos.push(t('dicombids.aviso.varios_participantes', { n }))
+    log.info(
+      `[dicom→bids] Plano montado para ${pasta}: ${series.length} série(s), ${n} participante(s) de origem.`,
+    )
+    return {
+      pasta,
+      geradoEm: new Date().toISOString(),
+      series: series.map((one, i) => planSeries(one, keys[i]!)),
+      participantes,
+      avisos,
+    }
+  })
+}
+
+async function checkFolder(folder: unknown): Promise<string> {
+  if (typeof folder !== 'string' || folder.includes('\0') || !isAbsolute(folder.trim())) {
+    throw new Refusal('EINVAL', t('erro.dicombids.pasta_invalida'))
+  }
+  const pasta = normalize(folder.trim())
+  const status = await stat(pasta).catch((error) => {
+    throw new Refusal('ENOENT', t('erro.dicombids.abrir_pasta_falhou', { detalhe: messageOf(error) }))
+  })
+  if (!status.isDirectory()) throw new Refusal('ENOTDIR', t('erro.dicombids.nao_e_pasta'))
+  return pasta
+}
+
+/** The participant of each series. Scanners differ in the letter case of one id; the first one stands for all. */
+function keysOf(series: DicomSeries[]): string[] {
+  const spellings = new Map<string, string>()
+  return series.map((one) => {
+    const key = chaveDoParticipante(one)
+    const spelling = spellings.get(key.toLowerCase()) ?? key
+    spellings.set(key.toLowerCase(), spelling)
+    return spelling
+  })
+}
+
+function planParticipant(
+  chave: string,
+  own: DicomSeries[],
+  study: string,
+  avisos: string[],
+): PlannedParticipant {
+  let rotuloSugerido = ''
+  if (study) {
+    try {
+      rotuloSugerido = normalizarRotulo(pseudonimoDe(study, chave).pseudonimo).rotulo
+    } catch (error) {
+      const aviso = t('dicombids.aviso.pseudonimo_falhou', { detalhe: messageOf(error) })
+      if (!avisos.includes(aviso)) avisos.push(aviso)
+    }
+  }
+  const { patient, study: exam } = own[0]!
+  return {
+    chave,
+    rotuloSugerido,
+    origemDoRotulo: rotuloSugerido ? 'pseudonimo' : 'ausente',
+    nSeries: own.length,
+    identificacao: {
+      pacienteId: textOf(patient.id),
+      pacienteNome: textOf(patient.name),
+      nascimento: textOf(patient.birthDate),
+      dataDoEstudo: textOf(exam.date),
+      estudoUid: textOf(exam.uid),
+    },
+  }
+}
+
+function planSeries(series: DicomSeries, participante: string): PlannedSeries {
+  const { instances } = series
+  return {
+    seriesInstanceUid: series.seriesInstanceUid,
+    seriesNumber: series.seriesNumber,
+    seriesDescription: series.seriesDescription,
+    modality: series.modality,
+    nInstancias: instances.length,
+    nSuportadas: instances.filter(({ supported }) => supported).length,
+    arquivo: instances[0]?.filePath ?? '',
+    transferSyntaxUid: instances[0]?.transferSyntaxUid ?? '',
+    comprimida: compressionOf(series) !== '',
+    pistas: pistasDa(series),
+    participante,
+  }
+}

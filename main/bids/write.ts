@@ -1,0 +1,108 @@
+import { mkdir, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { IpcResult } from '../../shared/result'
+import { createTurns, diskReason, envelope, log, Refusal, t } from '../app'
+import { literaisProibidos, varrerTexto } from '../privacy'
+import { conferirContra } from './check'
+import { gravarTexto, refuseExisting } from './files'
+import { tabelaMescladaDeParticipantes } from './participants-table'
+import type { DicomBidsRequest, DicomBidsResult, RequestedSeries, WrittenEntry } from './records'
+import { normalizarPedido } from './request'
+import {
+  descricaoDoConjunto,
+  dicionarioDeParticipantes,
+  gravarDaRaiz,
+  leiaMe,
+  type RootFile,
+} from './root-files'
+import { scanSeries } from './series'
+import { SourceIdentifiers } from './source-identifiers'
+import { besideVolume, type Task, type Writing, writeSeries } from './write-series'
+
+const PARTICIPANTS = 'participants.tsv'
+
+/** Two at once could each replace the other's participants. */
+const inTurn = createTurns()
+
+/** Writes the confirmed series as a BIDS dataset, or adds them to one. Nothing while the check finds an error. */
+export function escrever(request: unknown): Promise<IpcResult<DicomBidsResult>> {
+  return envelope(() => inTurn(() => write(normalizarPedido(request))))
+}
+
+async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
+  const { destino } = pedido
+  const scanned = await scanSeries(pedido.pasta)
+  const conferencia = conferirContra(pedido, scanned)
+  const { erros } = conferencia
+  if (erros.length) {
+    const values = { n: erros.length, detalhe: erros[0]!.frase }
+    throw new Refusal('CONFERENCIA_REPROVOU', t('erro.dicombids.conferencia_reprovou', values))
+  }
+  await mkdir(destino, { recursive: true }).catch((error) => {
+    throw new Refusal('EMKDIR', t('erro.dicombids.criar_destino_falhou', { detalhe: diskReason(error) }))
+  })
+  const series = new Map(scanned.map((one) => [one.seriesInstanceUid, one]))
+  const rows = new Map(pedido.series.filter(isConfirmed).map((row) => [row.seriesInstanceUid, row]))
+  const tasks = conferencia.caminhos.map(({ seriesInstanceUid: uid, caminhoRelativo: volume }) => ({
+    row: rows.get(uid)!,
+    series: series.get(uid)!,
+    volume,
+  }))
+  await refuseTaken(pedido, tasks)
+
+  const identifiers = new SourceIdentifiers(scanned)
+  const literals = literaisProibidos()
+  const writing: Writing = {
+    pedido,
+    arquivos: [],
+    pendencias: new Set(),
+    notasDaConversao: [],
+    identifies: (text) => identifiers.areInDescription(text) || varrerTexto(text, '', literals).length > 0,
+  }
+  for (const task of tasks) await writeSeries(task, writing)
+
+  const participantes = [...new Set(tasks.map(({ row }) => row.sub))].sort((a, b) => a.localeCompare(b, 'en'))
+  const { arquivos, pendencias, notasDaConversao } = writing
+  const root = async (file: RootFile, papel: WrittenEntry['papel']) => {
+    arquivos.push({ caminhoRelativo: file.nome, ...(await gravarDaRaiz(pedido, file, pendencias)), papel })
+  }
+  await root(descricaoDoConjunto(pedido), 'descritor')
+  const table = join(destino, PARTICIPANTS)
+  const digest = await gravarTexto(table, await tabelaMescladaDeParticipantes(table, participantes), true)
+  arquivos.push({ caminhoRelativo: PARTICIPANTS, ...digest, papel: 'participantes' })
+  await root(dicionarioDeParticipantes(), 'participantes')
+  await root(leiaMe(pedido, participantes.length, conferencia), 'leiame')
+  pendencias.add(t('dicombids.pendencia.participantes_sem_variaveis'))
+  log.info(
+    `[dicom→bids] Escrita concluída em ${destino}: ${arquivos.length} arquivo(s), ${participantes.length} participante(s).`,
+  )
+  return {
+    raiz: destino,
+    arquivos,
+    participantes,
+    pendencias: [...pendencias],
+    notasDaConversao,
+    conferencia,
+  }
+}
+
+function isConfirmed({ confirmada }: RequestedSeries): boolean {
+  return confirmada
+}
+
+/** Before the first conversion, which can take long. */
+async function refuseTaken({ destino, sobrescrever }: DicomBidsRequest, tasks: Task[]): Promise<void> {
+  await tabelaMescladaDeParticipantes(join(destino, PARTICIPANTS), [])
+  const names = await readdir(destino)
+  for (const { row, volume } of tasks) {
+    const pasta = `sub-${row.sub}`
+    const existente = names.find((name) => name !== pasta && name.toLowerCase() === pasta.toLowerCase())
+    if (existente) {
+      throw new Refusal('EEXIST', t('erro.dicombids.participante_parecido', { pasta, existente }))
+    }
+    if (sobrescrever) continue
+    for (const extension of ['.nii.gz', '.bval', '.bvec', '.json']) {
+      await refuseExisting(join(destino, besideVolume(volume, extension)))
+    }
+  }
+}
