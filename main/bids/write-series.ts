@@ -1,16 +1,12 @@
-import { createHash } from 'node:crypto'
-import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ConversionResult } from '../../shared/convert'
 import type { DicomSeries } from '../../shared/imaging'
 import { Refusal, t } from '../app'
-import { convertFile } from '../convert'
+import { convertFile, stateOf } from '../convert'
 import { copiar, exists, type FileDigest, gravarTexto, jsonOf } from './files'
 import type { DicomBidsRequest, RequestedSeries, WrittenEntry } from './records'
 import { rotuloDaSerie } from './series'
 import { montarSidecar } from './sidecar'
-
-const STATUS_CONCURRENCY = 64
 
 /** A series and its place in the dataset. */
 export interface Task {
@@ -79,16 +75,4 @@ async function convertSeries(series: DicomSeries): Promise<ConversionResult> {
     throw new Refusal('CONVERSAO_FALHOU', t('erro.dicombids.imagens_de_menos', values))
   }
   return answer.data
-}
-
-/** Changes when one of the files does. */
-async function stateOf(files: string[]): Promise<string> {
-  const hash = createHash('sha256')
-  for (let i = 0; i < files.length; i += STATUS_CONCURRENCY) {
-    const group = files.slice(i, i + STATUS_CONCURRENCY)
-    // A file that is gone meanwhile is the reader's to name.
-    const states = await Promise.all(group.map((file) => stat(file).catch(() => null)))
-    for (const state of states) hash.update(`${state?.size}:${state?.mtimeMs}\n`)
-  }
-  return hash.digest('hex')
 }
