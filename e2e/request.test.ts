@@ -11,6 +11,7 @@ test('npm run request runs a list of calls in a signed-in application', async ()
     ['projects.create', { name: 'Exemplos', rootPath: '$0' }],
     ['img.nifti', resolve('examples/cabeca-t1.nii.gz')],
     ['fs:stat', '$1.data.rootPath'],
+    ['auth.logout'],
   ]
   const file = join(mkdtempSync(join(tmpdir(), 'calls-')), 'calls.json')
   writeFileSync(file, JSON.stringify(calls))
@@ -21,6 +22,7 @@ test('npm run request runs a list of calls in a signed-in application', async ()
     { ok: true, data: { rootPath: resolve('examples') } },
     { ok: true, data: { data: { $array: 'Float32Array' } } },
     { ok: true, data: { name: 'examples' } },
+    null,
   ])
   expect(stderr).toContain('"event":"auth.onChanged"')
 })

@@ -8,7 +8,8 @@ import { expect, test } from 'vitest'
 const folder = fileURLToPath(new URL('tests', import.meta.url))
 
 for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
-  test.concurrent(`r-library/tests/${file}`, async () => {
+  // Some register whole volumes, which takes minutes while others keep the machine busy.
+  test.concurrent(`r-library/tests/${file}`, { timeout: 1_200_000 }, async () => {
     expect(await run(join(folder, file))).toBe('')
   })
 }
