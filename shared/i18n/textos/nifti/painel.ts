@@ -1,0 +1,5 @@
+import { textos } from '../../familia'
+
+export default textos({
+  'nifti.controles.titulo': ['Imagem', 'Image', 'Imagen'],
+})

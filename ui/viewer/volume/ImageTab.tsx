@@ -1,0 +1,4 @@
+/** What belongs to the picture itself, section by section. */
+export function ImageTab() {
+  return <div className="controls" />
+}
