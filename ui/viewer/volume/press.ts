@@ -33,14 +33,17 @@ export function pontoNoPlano(
 ): PlanePoint | null {
   const box = view.panes[plane]?.element.getBoundingClientRect()
   if (!box || box.width === 0 || box.height === 0) return null
-  const { turn, unitsW, unitsH, ax, ay } = geometryOf(view, plane, view.getState().position)
+  const { turn, unitsW, unitsH, ax, ay, width, height } = geometryOf(view, plane, view.getState().position)
   const seen = withStartingTurn(view.viewports[plane].getState().viewport, turn)
   const [x, y] = [clientX - box.left, clientY - box.top]
   const point = telaParaImagem(seen, x, y, box.width, box.height, unitsW, unitsH)
   if (!point) return null
   const colF = point.x / ax
   const rowF = point.y / ay
-  return { plane, colF, rowF, column: Math.floor(colF), row: Math.floor(rowF) }
+  // Rounding may bring the very edge to the next pixel, which there isn't.
+  const column = Math.min(width - 1, Math.floor(colF))
+  const row = Math.min(height - 1, Math.floor(rowF))
+  return { plane, colF, rowF, column, row }
 }
 
 /** The voxel that a pixel shows, in the slice through the cross-hair. */

@@ -3,6 +3,7 @@ import { PRESS_ACTIONS } from './places'
 import { type PressAction, pontoNoPlano } from './press'
 import type { VolumeView } from './view'
 
+/** Who gets the next press on a plane. */
 export function actionOf(view: VolumeView): PressAction {
   return PRESS_ACTIONS.find((action) => action.takes(view))!
 }

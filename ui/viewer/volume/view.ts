@@ -92,12 +92,9 @@ export interface PaneHandle {
   paint: Paint
 }
 
-type Given = Pick<
-  VolumeState,
-  'colormap' | 'interpolate' | 'showCrosshair' | 'displayed' | 'inUse' | 'attachment'
->
+type Options = Pick<VolumeState, 'colormap' | 'interpolate' | 'showCrosshair'>
 
-export function createVolumeView(volume: NiftiVolume, given: Given, ended: AbortSignal): VolumeView {
+export function createVolumeView(volume: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
   const planes = planesOf(volume)
   const store = createStore<VolumeState>(() => ({
     position: volume.dims.map((count) => Math.floor(count / 2)) as Triple,
@@ -113,8 +110,11 @@ export function createVolumeView(volume: NiftiVolume, given: Given, ended: Abort
     time: 0,
     playing: false,
     frameError: null,
+    displayed: false,
+    inUse: false,
+    attachment: undefined,
     marks: {},
-    ...given,
+    ...options,
   }))
   const viewport = () =>
     createViewport(() => ({
@@ -130,6 +130,14 @@ export function createVolumeView(volume: NiftiVolume, given: Given, ended: Abort
     panes: {},
     drag: null,
     ended,
+  }
+  for (const { subscribe } of Object.values(view.viewports)) {
+    subscribe(({ arrastando }, before) => {
+      if (arrastando || !before.arrastando) return
+      const { drag } = view
+      view.drag = null
+      drag?.end()
+    })
   }
   return view
 }
@@ -160,6 +168,11 @@ export function focusPlane(view: VolumeView, { mode, activePlane }: VolumeState)
 
 export function geometryOf({ volume }: VolumeView, plane: Plane, position: Triple): PlaneGeometry {
   return buildGeom(plane, volume.dims, volume.header.pixDims, volume.header.orientation, position)
+}
+
+/** The text of what people see in a plane; its identifier only says how it is cut out of the file. */
+export function planeLabel(view: VolumeView, plane: Plane): PlaneGeometry['label'] {
+  return geometryOf(view, plane, view.getState().position).label
 }
 
 /** The slices that a plane's picture is made of. What lies over it is cut out of the same ones. */

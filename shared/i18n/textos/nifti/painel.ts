@@ -1,5 +1,0 @@
-import { textos } from '../../familia'
-
-export default textos({
-  'nifti.controles.titulo': ['Imagem', 'Image', 'Imagen'],
-})
