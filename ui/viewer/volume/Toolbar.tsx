@@ -14,6 +14,7 @@ import {
 import { descreverViewport, type Plane, type Projection } from '../kit'
 import { ajustarPlano, ajustarTodos, reiniciarPlano, tamanhoReal, zoomByHand } from './fit'
 import { isReading } from './frames'
+import { SOLID } from './places'
 import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from './view'
 
 /** Above the planes: what is shown and how. The second line acts on the plane in focus. */
@@ -54,10 +55,8 @@ export function Choice({ chosen, ...button }: ButtonProps & { chosen: boolean })
 function Modes() {
   const view = useView()
   const { t } = useI18n()
-  const shown = shownPlanes(
-    view,
-    useViewState((state) => state.mode),
-  )
+  const mode = useViewState((state) => state.mode)
+  const shown = shownPlanes(view, mode)
   return (
     <span className="group">
       <Choice
@@ -78,6 +77,15 @@ function Modes() {
           {t(planeLabel(view, plane))}
         </Choice>
       ))}
+      {SOLID && view.planes.length === 3 && (
+        <Choice
+          chosen={mode === '3d'}
+          title={t('nifti.vista.tridimensional_dica')}
+          onClick={() => view.setState({ mode: '3d' })}
+        >
+          {t('nifti.vista.tridimensional')}
+        </Choice>
+      )}
     </span>
   )
 }

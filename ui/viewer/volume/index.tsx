@@ -16,6 +16,7 @@ import { framesOf } from './frames'
 import { InfoPanel } from './InfoPanel'
 import { listenToKeys } from './keys'
 import { Pane } from './Pane'
+import { SOLID } from './places'
 import { SeriesStrip } from './SeriesStrip'
 import { SidePanel } from './SidePanel'
 import { Toolbar } from './Toolbar'
@@ -116,6 +117,7 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
       <div className="body" style={{ '--side': `${sideWidth}px` } as CSSProperties}>
         <div className="viewing">
           <div className={shown.length > 1 ? 'planes all' : 'planes'}>
+            {SOLID && shown.length === 0 && <SOLID />}
             {shown.map((plane) => (
               <Pane key={plane} plane={plane} />
             ))}

@@ -134,6 +134,7 @@ function followPointer(view: VolumeView, plane: Plane, element: HTMLElement): ()
     showCursor()
   })
   on('mouseenter', activate)
+  on('focus', activate)
   on('mousemove', (event) => {
     hover(event)
     showCursor()

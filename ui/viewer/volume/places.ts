@@ -13,6 +13,9 @@ export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
   { id: 'imagem', label: 'nifti.controles.titulo', body: ImageTab },
 ]
 
+/** Shows the volume as a solid, in place of its planes. Its button is there once this is. */
+export const SOLID = null as ComponentType | null
+
 /** Drawn over each slice, in this order. */
 export const LAYERS: SliceLayer[] = [crosshair]
 

@@ -45,8 +45,8 @@ export interface VolumeState {
   hover: PlanePixel | null
   /** The plane last entered or pressed. */
   activePlane: Plane
-  /** What the person asked for; `shownPlanes` says what the volume has of it. */
-  mode: 'ortho' | Plane
+  /** All planes, one of them alone, or the solid; see `shownPlanes`. */
+  mode: 'ortho' | Plane | '3d'
   /** Of the side panel, by its `id` in `TABS`. */
   tab: string
 
@@ -154,10 +154,11 @@ function planesOf({ dims, header }: NiftiVolume): Plane[] {
   return planesByName(header.orientation).filter(isPicture)
 }
 
-/** All three, or the one that the person chose, as far as the volume has them. */
+/** Those on display: none beside the solid. */
 export function shownPlanes({ planes }: VolumeView, mode: VolumeState['mode']): readonly Plane[] {
-  if (mode === 'ortho') return planes.length === 3 ? planes : planes.slice(0, 1)
-  return planes.includes(mode) ? [mode] : planes.slice(0, 1)
+  // A flat volume has only one.
+  if (mode === 'ortho' || planes.length < 3) return planes
+  return mode === '3d' ? [] : [mode]
 }
 
 /** The plane that buttons and keys act on. */

@@ -90,6 +90,12 @@ export default textos({
     'Show the three planes together',
     'Mostrar los tres planos juntos',
   ],
+  'nifti.vista.tridimensional': ['3D', '3D', '3D'],
+  'nifti.vista.tridimensional_dica': [
+    'Mostrar o volume como um sólido que se gira',
+    'Show the volume as a solid that can be turned',
+    'Mostrar el volumen como un sólido que se gira',
+  ],
   'nifti.vista.unica_dica': [
     'Mostrar só o plano {plano}',
     'Show the {plano} plane only',
