@@ -26,7 +26,7 @@ const SECONDS: Record<string, number> = { '': 1, s: 1, ms: 1e-3, µs: 1e-6 }
 /** The course of the voxel under the cross-hair, through the frames of a series. It rests while out of sight. */
 export const seriesOf = perView((view) => {
   const store = createStore<SeriesState>(() => ({ shown: true, loading: false, series: null, error: null }))
-  let timer = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
   /** The voxel whose course is shown or on its way. */
   let asked: Triple | null = null
 
@@ -48,7 +48,7 @@ export const seriesOf = perView((view) => {
     clearTimeout(timer)
     asked = wanted
     store.setState({ loading: wanted !== null })
-    if (wanted) timer = window.setTimeout(ask, REST_MS, wanted)
+    if (wanted) timer = setTimeout(ask, REST_MS, wanted)
   }
   follow()
   view.subscribe(follow)
