@@ -86,7 +86,7 @@ test('a limit changes when a number was typed, not by passing through its field'
     await field.focus()
     if (typed !== null) await field.fill(typed)
     await field.press(key)
-    await expect.poll(() => slider.inputValue(), `${typed} ${key}`).toBe(low)
+    await expect.poll(() => slider.inputValue(), { message: `${typed} ${key}` }).toBe(low)
     expect(await field.inputValue()).toBe('100000')
   }
   // Letters typed there are no commands.

@@ -39,8 +39,10 @@ export const Pane = memo(function Pane({ plane }: { plane: Plane }) {
       <div className="read">
         <Slices plane={plane} />
         <span>
-          <Caption plane={plane} />
-          {' · '}
+          <span className="lying">
+            <Caption plane={plane} />
+            {' · '}
+          </span>
           <Readout />
         </span>
       </div>
@@ -86,7 +88,7 @@ function Slices({ plane }: { plane: Plane }) {
       t('nifti.pane.corte', { atual: sliceIndex + 1, total: sliceCount })
     )
   })
-  return <span>{text}</span>
+  return <span className="cut">{text}</span>
 }
 
 function Caption({ plane }: { plane: Plane }) {

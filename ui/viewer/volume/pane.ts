@@ -29,7 +29,10 @@ const SLICE_KEYS: Record<string, number> = {
 export function mountPane(view: VolumeView, plane: Plane, element: HTMLElement): () => void {
   const layers = LAYERS.map((layer) => layer({ view, plane, repaint: () => painter.request() }))
   const paint = paintingOf(view, plane, layers)
-  const painter = createPainter(element.querySelector('canvas')!, (context, width, height) => {
+  const canvas = element.querySelector('canvas')!
+  // Opaque from the start, which spares the browser blending it with what lies below.
+  canvas.getContext('2d', { alpha: false })
+  const painter = createPainter(canvas, (context, width, height) => {
     reportarBox(view, plane, width, height)
     paint(context, width, height)
   })

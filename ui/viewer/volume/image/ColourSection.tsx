@@ -7,7 +7,6 @@ export function ColourSection() {
   const view = useView()
   const { t } = useI18n()
   const colormap = useViewState((state) => state.colormap)
-  const { low, high } = useViewState((state) => state.window)
   return (
     <section>
       <h3>{t('nifti.cor.titulo')}</h3>
@@ -17,11 +16,19 @@ export function ColourSection() {
         onChange={(colormap) => view.setState({ colormap })}
       />
       <Colorbar colormap={getColormap(colormap)} />
-      <div className="ends">
-        <span>{sci(low)}</span>
-        <span>{sci(high)}</span>
-      </div>
+      <Ends />
     </section>
+  )
+}
+
+/** The values of the first colour and the last. */
+function Ends() {
+  const { low, high } = useViewState((state) => state.window)
+  return (
+    <div className="ends">
+      <span>{sci(low)}</span>
+      <span>{sci(high)}</span>
+    </div>
   )
 }
 

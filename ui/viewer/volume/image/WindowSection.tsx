@@ -7,12 +7,44 @@ import { setWindowSafe, useView, useViewState } from '../view'
 export function WindowSection() {
   const view = useView()
   const { t } = useI18n()
-  const { stats } = view.volume
-  const { min, max, p2, p98 } = stats
+  const { min, max, p2, p98 } = view.volume.stats
+  return (
+    <section>
+      <div className="section-head">
+        <h3>{t('nifti.janela.titulo')}</h3>
+        <span className="spacer" />
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('nifti.janela.automatico_dica')}
+          onClick={() => setWindowSafe(view, p2, p98)}
+        >
+          {t('nifti.janela.automatico')}
+        </Button>
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('nifti.janela.maximo_dica')}
+          onClick={() => setWindowSafe(view, min, max)}
+        >
+          {t('nifti.janela.maximo')}
+        </Button>
+      </div>
+      <Limits />
+      <Presets />
+    </section>
+  )
+}
+
+function Limits() {
+  const view = useView()
+  const { t } = useI18n()
+  const { min, max, histogram } = view.volume.stats
   const window = useViewState((state) => state.window)
   const { low, high } = window
   const set = (low: number, high: number) => setWindowSafe(view, low, high)
-  const presets = presetsFor(view.volume, t)
+  const setLow = (value: number) => set(value, high)
+  const setHigh = (value: number) => set(low, value)
   const slider = (value: number, label: string, name: string, onMove: (value: number) => void) => (
     <div className="line">
       <span>{label}</span>
@@ -30,70 +62,46 @@ export function WindowSection() {
     </div>
   )
   return (
-    <section>
-      <div className="section-head">
-        <h3>{t('nifti.janela.titulo')}</h3>
-        <span className="spacer" />
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('nifti.janela.automatico_dica')}
-          onClick={() => set(p2, p98)}
-        >
-          {t('nifti.janela.automatico')}
-        </Button>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('nifti.janela.maximo_dica')}
-          onClick={() => set(min, max)}
-        >
-          {t('nifti.janela.maximo')}
-        </Button>
-      </div>
-      <Histogram histogram={stats.histogram} window={window} onWindow={set} />
+    <>
+      <Histogram histogram={histogram} window={window} onWindow={set} />
       <div className="ends">
         <span>{sci(low)}</span>
         <span>{t('nifti.janela.histograma_dica')}</span>
         <span>{sci(high)}</span>
       </div>
-      {slider(low, t('nifti.janela.inferior'), t('nifti.janela.inferior_aria'), (value) => set(value, high))}
-      {slider(high, t('nifti.janela.superior'), t('nifti.janela.superior_aria'), (value) => set(low, value))}
+      {slider(low, t('nifti.janela.inferior'), t('nifti.janela.inferior_aria'), setLow)}
+      {slider(high, t('nifti.janela.superior'), t('nifti.janela.superior_aria'), setHigh)}
       <div className="two">
-        <Field label={t('nifti.janela.inferior')}>
-          <NumberField
-            label={t('nifti.janela.campo_inferior')}
-            value={low}
-            onCommit={(value) => set(value, high)}
-          />
-        </Field>
-        <Field label={t('nifti.janela.superior')}>
-          <NumberField
-            label={t('nifti.janela.campo_superior')}
-            value={high}
-            onCommit={(value) => set(low, value)}
-          />
-        </Field>
+        <NumberField label={t('nifti.janela.campo_inferior')} value={low} onCommit={setLow} />
+        <NumberField label={t('nifti.janela.campo_superior')} value={high} onCommit={setHigh} />
       </div>
-      <Field label={t('nifti.janela.predefinicoes')}>
-        {/* Nothing stays chosen, so that the same one can be applied again. */}
-        <select
-          className="input"
-          aria-label={t('nifti.janela.predefinicoes_aria')}
-          value=""
-          onChange={({ target }) => {
-            const preset = presets[Number(target.value)]
-            if (preset) set(preset.low, preset.high)
-          }}
-        >
-          <option value="">{t('nifti.janela.escolher')}</option>
-          {presets.map(({ label }, i) => (
-            <option key={label} value={i}>
-              {label}
-            </option>
-          ))}
-        </select>
-      </Field>
-    </section>
+    </>
+  )
+}
+
+function Presets() {
+  const view = useView()
+  const { t } = useI18n()
+  const presets = presetsFor(view.volume, t)
+  return (
+    <Field label={t('nifti.janela.predefinicoes')}>
+      {/* Nothing stays chosen, so that the same one can be applied again. */}
+      <select
+        className="input"
+        aria-label={t('nifti.janela.predefinicoes_aria')}
+        value=""
+        onChange={({ target }) => {
+          const preset = presets[Number(target.value)]
+          if (preset) setWindowSafe(view, preset.low, preset.high)
+        }}
+      >
+        <option value="">{t('nifti.janela.escolher')}</option>
+        {presets.map(({ label }, i) => (
+          <option key={label} value={i}>
+            {label}
+          </option>
+        ))}
+      </select>
+    </Field>
   )
 }
