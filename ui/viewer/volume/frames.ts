@@ -70,6 +70,8 @@ export function isReading({ time, frame }: VolumeState): boolean {
 
 /** A frame that the person chose; it ends the film. */
 export function chooseTime(view: VolumeView, time: number) {
+  // Reads what is asked for from now on: a film may never have been played.
+  framesOf(view)
   const last = view.volume.timePoints - 1
   view.setState({ playing: false, time: Math.max(0, Math.min(last, time)) })
 }

@@ -109,6 +109,8 @@ function followPointer(view: VolumeView, plane: Plane, element: HTMLElement): ()
   const activate = () => {
     if (view.getState().activePlane !== plane) view.setState({ activePlane: plane })
   }
+  /** The pointer only passes over, in a drag that began elsewhere. */
+  const isForeign = (event: MouseEvent) => event.buttons !== 0 && !viewport.getState().arrastando
   const hover = (event: MouseEvent | null) => {
     if (moved) return
     const at = event && pontoNoPlano(view, plane, event.clientX, event.clientY)
@@ -136,9 +138,10 @@ function followPointer(view: VolumeView, plane: Plane, element: HTMLElement): ()
     }
     showCursor()
   })
-  on('mouseenter', activate)
   on('focus', activate)
   on('mousemove', (event) => {
+    if (isForeign(event)) return
+    activate()
     hover(event)
     showCursor()
   })

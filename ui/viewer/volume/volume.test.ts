@@ -111,7 +111,6 @@ test('the window begins without extremes and never closes', () => {
 test('the newest frame asked for is shown; one that cannot be read gives the last one back', async () => {
   const asked = backEnd()
   const view = open([1, 1, 1], { timePoints: 9 })
-  framesOf(view)
   chooseTime(view, 3)
   chooseTime(view, 4)
   chooseTime(view, 5)
