@@ -24,7 +24,7 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
 
 // The pages for development and tests have one more.
 if (import.meta.env.MODE !== 'production')
-  VIEWERS.push({
+  VIEWERS.unshift({
     shows: (_, path) => path.endsWith('.notes'),
     viewer: part(async () => (await import('./dev/NotesPanel')).NotesPanel),
   })
