@@ -7,6 +7,7 @@ import type { ViewerProps } from './panel'
  * go by its kind. Each is loaded when it is first needed.
  */
 const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = [
+  { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
   {
     shows: (kind) => kind === 'table',
     viewer: part<ViewerProps>(async () => (await import('./documents/TableViewer')).TableViewer),
@@ -23,7 +24,7 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
 
 // The pages for development and tests have one more.
 if (import.meta.env.MODE !== 'production')
-  VIEWERS.push({
+  VIEWERS.unshift({
     shows: (_, path) => path.endsWith('.notes'),
     viewer: part(async () => (await import('./dev/NotesPanel')).NotesPanel),
   })

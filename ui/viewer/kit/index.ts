@@ -1,10 +1,12 @@
 /** What every viewer of pictures stands on. */
 export * from './annotations'
+export * from './Colorbar'
 export * from './caption'
 export * from './colour'
 export * from './extract'
 export * from './figure'
 export * from './masks'
+export * from './NumberField'
 export * from './painter'
 export * from './plane'
 export * from './presets'

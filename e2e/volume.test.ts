@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { seriousFaults } from './accessibility'
+import { type Interface, startInterface } from './interface'
+
+let ui: Interface
+beforeAll(async () => {
+  ui = await startInterface()
+})
+afterAll(() => ui?.close())
+
+/** Every volume has 20 × 30 × 40 voxels, each with its x as its value. */
+const ANSWERS = `fake.answer({
+  imgNifti(path) {
+    const dims = [20, 30, 40]
+    const data = Float32Array.from({ length: 24000 }, (_, i) => i % 20)
+    const affine = [[2, 0, 0, -20], [0, 2, 0, -30], [0, 0, 2, -40], [0, 0, 0, 1]]
+    const header = {
+      dims: [...dims, 1], pixDims: [2, 2, 2, 0], datatypeCode: 4, datatypeName: 'int16', units: 'mm',
+      scl_slope: 1, scl_inter: 0, calMin: 0, calMax: 0, description: '', qformCode: 0, sformCode: 1,
+      affine, orientation: ['R', 'A', 'S'], littleEndian: true, voxOffset: 352,
+    }
+    const histogram = { bins: [0, 10, 19], counts: [8000, 8000, 8000] }
+    // Its limits differ only in digits that no field shows.
+    const fine = { min: 100000, max: 100001, p2: 100000.4, p98: 100001 }
+    const range = path.includes('fine') ? fine : { min: 0, max: 19, p2: 0, p98: 19 }
+    const stats = { ...range, mean: 9.5, std: 5.77, histogram, nonZeroVoxels: 22800 }
+    return { ok: true, data: { filePath: path, header, stats, dims, timePoints: 1, data } }
+  },
+})`
+
+async function openVolume(page: Page, path: string) {
+  await page.evaluate(`location.hash = '#/visualizador?path=' + encodeURIComponent('${path}')`)
+  const volume = page.getByRole('tabpanel', { name: path.split('/').at(-1) })
+  await volume.getByRole('application').first().waitFor()
+  const fact = (name: string) => volume.getByRole('row', { name }).getByRole('cell').innerText()
+  return { volume, fact, plane: (name: string) => volume.getByRole('application', { name: `Plano ${name}` }) }
+}
+
+test('a press moves the cross-hair and gives the keys to its plane, and to its viewer only', async () => {
+  const page = await ui.open('#/visualizador')
+  await page.evaluate(ANSWERS)
+  const first = await openVolume(page, '/d/a.nii')
+  const second = await openVolume(page, '/d/b.nii')
+  expect(await second.fact('Posição (voxel)')).toBe('10, 15, 20')
+
+  const { width, height } = (await second.plane('Coronal').boundingBox())!
+  await second.plane('Coronal').click({ position: { x: width / 2 + 30, y: height / 2 - 30 } })
+  const [x, y, z] = (await second.fact('Posição (voxel)')).split(', ').map(Number)
+  expect([x! > 10, y, z! > 20]).toEqual([true, 15, true])
+  expect(await second.fact('Valor')).toBe(String(x))
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('PageUp')
+  expect(await second.fact('Posição (voxel)')).toBe(`${x}, 26, ${z}`)
+
+  // The letters at the edges, clockwise from the top.
+  const edges = (plane: string, { plane: of }: typeof first) => of(plane).locator('.edge').allInnerTexts()
+  await page.keyboard.press('r')
+  expect(await edges('Coronal', second)).toEqual(['L', 'S', 'R', 'I'])
+  await page.keyboard.press('Control+Tab')
+  await first.plane('Axial').waitFor()
+  expect(await edges('Coronal', first)).toEqual(['S', 'R', 'I', 'L'])
+
+  await first.plane('Sagital').dblclick()
+  await first.plane('Axial').waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
+  await first.plane('Axial').waitFor()
+  expect(await seriousFaults(page)).toEqual([])
+})
+
+test('a limit changes when a number was typed, not by passing through its field', async () => {
+  const page = await ui.open('#/visualizador')
+  await page.evaluate(ANSWERS)
+  const { volume, plane } = await openVolume(page, '/d/fine.nii')
+  const field = volume.getByRole('textbox', { name: 'Limite inferior da janela' })
+  const slider = volume.getByRole('slider', { name: 'Mover o limite inferior' })
+  const steps: [typed: string | null, key: string, low: string][] = [
+    [null, 'Tab', '100000.4'],
+    [null, 'Enter', '100000.4'],
+    ['100000,3', 'Enter', '100000.3'],
+    ['5', 'Escape', '100000.3'],
+    ['1,234,5', 'Tab', '100000.3'],
+    ['100000.2', 'Tab', '100000.2'],
+  ]
+  for (const [typed, key, low] of steps) {
+    await field.focus()
+    if (typed !== null) await field.fill(typed)
+    await field.press(key)
+    await expect.poll(() => slider.inputValue(), { message: `${typed} ${key}` }).toBe(low)
+    expect(await field.inputValue()).toBe('100000')
+  }
+  // Letters typed there are no commands.
+  await field.focus()
+  await page.keyboard.type('r')
+  expect(await plane('Axial').locator('.edge').first().innerText()).toBe('A')
+})

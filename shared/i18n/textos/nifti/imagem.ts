@@ -1,0 +1,132 @@
+import { textos } from '../../familia'
+
+/** The side panel's tab of the picture itself. */
+export default textos({
+  'nifti.controles.titulo': ['Imagem', 'Image', 'Imagen'],
+  'nifti.cor.titulo': ['Mapa de cores', 'Colour map', 'Mapa de colores'],
+  'nifti.cortes.eixo_aria': ['Corte {plano}', '{plano} slice', 'Corte {plano}'],
+  'nifti.cortes.titulo': ['Cortes', 'Slices', 'Cortes'],
+  'nifti.cortes.valor': ['Valor', 'Value', 'Valor'],
+  'nifti.cortes.voxel': ['Voxel {coord}', 'Voxel {coord}', 'Vóxel {coord}'],
+  'nifti.histograma.aria': [
+    'Quantos voxels há de cada valor, com os limites da janela',
+    'How many voxels there are of each value, with the limits of the window',
+    'Cuántos vóxeles hay de cada valor, con los límites de la ventana',
+  ],
+  'nifti.histograma.dica': [
+    'Arraste um limite: o que fica abaixo do inferior é preto, acima do superior, branco',
+    'Drag a limit: what lies below the lower one is black, above the upper one white',
+    'Arrastre un límite: lo que queda por debajo del inferior es negro, por encima del superior, blanco',
+  ],
+  'nifti.histograma.vazio': [
+    'Todos os voxels são iguais',
+    'All voxels are equal',
+    'Todos los vóxeles son iguales',
+  ],
+  'nifti.janela.automatico': ['Automática', 'Automatic', 'Automática'],
+  'nifti.janela.automatico_dica': [
+    'Do percentil 2 ao 98: poucos voxels extremos não apagam o contraste',
+    'From the 2nd to the 98th percentile: a few extreme voxels don’t drown the contrast',
+    'Del percentil 2 al 98: unos pocos vóxeles extremos no apagan el contraste',
+  ],
+  'nifti.janela.campo_inferior': [
+    'Limite inferior da janela',
+    'Lower limit of the window',
+    'Límite inferior de la ventana',
+  ],
+  'nifti.janela.campo_superior': [
+    'Limite superior da janela',
+    'Upper limit of the window',
+    'Límite superior de la ventana',
+  ],
+  'nifti.janela.escolher': ['Escolher…', 'Choose…', 'Elegir…'],
+  'nifti.janela.histograma_dica': ['arraste os limites', 'drag the limits', 'arrastre los límites'],
+  'nifti.janela.inferior': ['Inferior', 'Lower', 'Inferior'],
+  'nifti.janela.inferior_aria': [
+    'Mover o limite inferior da janela',
+    'Move the lower limit of the window',
+    'Mover el límite inferior de la ventana',
+  ],
+  'nifti.janela.maximo': ['Máxima', 'Full', 'Máxima'],
+  'nifti.janela.maximo_dica': [
+    'Do menor ao maior valor do volume',
+    'From the lowest to the highest value of the volume',
+    'Del valor más bajo al más alto del volumen',
+  ],
+  'nifti.janela.predefinicoes': ['Janelas usuais', 'Usual windows', 'Ventanas habituales'],
+  'nifti.janela.predefinicoes_aria': [
+    'Aplicar uma janela usual',
+    'Apply a usual window',
+    'Aplicar una ventana habitual',
+  ],
+  'nifti.janela.superior': ['Superior', 'Upper', 'Superior'],
+  'nifti.janela.superior_aria': [
+    'Mover o limite superior da janela',
+    'Move the upper limit of the window',
+    'Mover el límite superior de la ventana',
+  ],
+  'nifti.janela.titulo': ['Janela', 'Window', 'Ventana'],
+  'nifti.navegacao.ajustar': ['ajusta ao painel', 'fits to the pane', 'ajusta al panel'],
+  'nifti.navegacao.clique': [
+    'leva a cruz ao ponto; clique duplo: só este plano',
+    'puts the cross-hair there; double click: this plane only',
+    'lleva la cruz al punto; doble clic: solo este plano',
+  ],
+  'nifti.navegacao.corte': [
+    'corte seguinte e anterior; Page Up e Page Down, de 10 em 10',
+    'next and previous slice; Page Up and Page Down, by tens',
+    'corte siguiente y anterior; Re Pág y Av Pág, de 10 en 10',
+  ],
+  'nifti.navegacao.deslocar': [
+    'com o botão esquerdo, deslocam a imagem',
+    'with the left button, move the picture',
+    'con el botón izquierdo, desplazan la imagen',
+  ],
+  'nifti.navegacao.direito': [
+    'arraste: na horizontal muda o contraste, na vertical o brilho',
+    'drag: sideways changes the contrast, up and down the brightness',
+    'arrastre: en horizontal cambia el contraste, en vertical el brillo',
+  ],
+  'nifti.navegacao.esc': [
+    'volta aos três planos',
+    'goes back to the three planes',
+    'vuelve a los tres planos',
+  ],
+  'nifti.navegacao.espelhar': [
+    'espelha na horizontal e na vertical',
+    'mirrors horizontally and vertically',
+    'refleja en horizontal y en vertical',
+  ],
+  'nifti.navegacao.girar': [
+    'gira para a direita e para a esquerda',
+    'turns to the right and to the left',
+    'gira a la derecha y a la izquierda',
+  ],
+  'nifti.navegacao.roda': ['amplia e reduz', 'zooms in and out', 'amplía y reduce'],
+  'nifti.navegacao.tecla_clique': ['Clique', 'Click', 'Clic'],
+  'nifti.navegacao.tecla_direito': ['Botão direito', 'Right button', 'Botón derecho'],
+  'nifti.navegacao.tecla_roda': ['Roda', 'Wheel', 'Rueda'],
+  'nifti.navegacao.titulo': ['Mouse e teclas', 'Mouse and keys', 'Ratón y teclas'],
+  'nifti.navegacao.zoom': ['ampliam e reduzem', 'zoom in and out', 'amplían y reducen'],
+  'nifti.tempo.aria': ['Volume da série', 'Volume of the series', 'Volumen de la serie'],
+  'nifti.tempo.carregando': ['lendo o volume…', 'reading the volume…', 'leyendo el volumen…'],
+  'nifti.tempo.erro_titulo': [
+    'A série parou em um volume que não pôde ser lido',
+    'The series stopped at a volume that could not be read',
+    'La serie se detuvo en un volumen que no se pudo leer',
+  ],
+  'nifti.tempo.pausar': ['Pausar', 'Pause', 'Pausar'],
+  'nifti.tempo.reproduzir': ['Reproduzir a série', 'Play the series', 'Reproducir la serie'],
+  'nifti.tempo.sem_tr': [
+    'o arquivo não diz o tempo de repetição',
+    'the file doesn’t give the repetition time',
+    'el archivo no indica el tiempo de repetición',
+  ],
+  'nifti.tempo.titulo': ['Tempo', 'Time', 'Tiempo'],
+  'nifti.tempo.tr': ['TR de {tr} s', 'TR of {tr} s', 'TR de {tr} s'],
+  'nifti.tempo.volume': [
+    'Volume {atual} de {total}',
+    'Volume {atual} of {total}',
+    'Volumen {atual} de {total}',
+  ],
+})

@@ -1,0 +1,24 @@
+import { ColourSection } from './image/ColourSection'
+import { CompositionSection } from './image/CompositionSection'
+import { FileSection } from './image/FileSection'
+import { NavigationSection } from './image/NavigationSection'
+import { ProbeLines } from './image/ProbeLines'
+import { SliceSection } from './image/SliceSection'
+import { TimeSection } from './image/TimeSection'
+import { WindowSection } from './image/WindowSection'
+
+/** What belongs to the picture itself, and to the layers over it. */
+export function ImageTab() {
+  return (
+    <>
+      <SliceSection />
+      <ProbeLines />
+      <TimeSection />
+      <WindowSection />
+      <ColourSection />
+      <CompositionSection />
+      <NavigationSection />
+      <FileSection />
+    </>
+  )
+}

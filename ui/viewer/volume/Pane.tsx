@@ -1,0 +1,100 @@
+import { memo, useCallback } from 'react'
+import { useStore } from 'zustand'
+import { classes, sci, useI18n } from '../../shell'
+import { descreverViewport, orientacaoNaTela, type Plane, rotuloProjecao, withStartingTurn } from '../kit'
+import { mountPane } from './pane'
+import { useProbe } from './probe'
+import { focusPlane, geometryOf, slabOf, useView, useViewState } from './view'
+
+/** One plane: its picture, and around it what one must know to read it. */
+export const Pane = memo(function Pane({ plane }: { plane: Plane }) {
+  const view = useView()
+  const { t } = useI18n()
+  const { label, sliceCount, sliceIndex } = geometryOf(
+    view,
+    plane,
+    useViewState((state) => state.position),
+  )
+  const focused = useViewState((state) => focusPlane(view, state) === plane)
+  const mount = useCallback(
+    (element: HTMLElement | null) => (element ? mountPane(view, plane, element) : undefined),
+    [view, plane],
+  )
+  const plano = t(label)
+  return (
+    // The keys that it takes make it a control, which HTML has no element for.
+    <div
+      ref={mount}
+      role="application"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: see above
+      tabIndex={0}
+      className={classes('plane', focused && 'focus')}
+      aria-label={t('nifti.pane.aria', { plano, corte: sliceIndex + 1, total: sliceCount })}
+    >
+      <canvas />
+      <span className="name" title={t('nifti.pane.dica', { plano })}>
+        {plano}
+      </span>
+      <Edges plane={plane} />
+      <div className="read">
+        <Slices plane={plane} />
+        <span>
+          <span className="lying">
+            <Caption plane={plane} />
+            {' · '}
+          </span>
+          <Readout />
+        </span>
+      </div>
+    </div>
+  )
+})
+
+function Edges({ plane }: { plane: Plane }) {
+  const view = useView()
+  const { t } = useI18n()
+  // A text, so that panning and zooming draw nothing again.
+  const letters = useStore(view.viewports[plane], ({ viewport }) => {
+    const geom = geometryOf(view, plane, view.getState().position)
+    const { top, right, bottom, left } = orientacaoNaTela(geom, withStartingTurn(viewport, geom.turn))
+    return top + right + bottom + left
+  })
+  const flipH = useStore(view.viewports[plane], ({ viewport }) => viewport.flipH)
+  const flipV = useStore(view.viewports[plane], ({ viewport }) => viewport.flipV)
+  return (
+    <>
+      {['top', 'right', 'bottom', 'left'].map((side, i) => (
+        <span key={side} className={`edge ${side}`}>
+          {letters[i]}
+        </span>
+      ))}
+      {(flipH || flipV) && (
+        <span className="mirrored">
+          ⚠ {t('nifti.pane.espelhada')} {flipH && '↔'}
+          {flipV && '↕'}
+        </span>
+      )}
+    </>
+  )
+}
+
+function Slices({ plane }: { plane: Plane }) {
+  const view = useView()
+  const { t } = useI18n()
+  const text = useViewState((state) => {
+    const { sliceIndex, sliceCount, dSlice } = geometryOf(view, plane, state.position)
+    return (
+      rotuloProjecao(state.projection, slabOf(view, plane, state), dSlice) ??
+      t('nifti.pane.corte', { atual: sliceIndex + 1, total: sliceCount })
+    )
+  })
+  return <span className="cut">{text}</span>
+}
+
+function Caption({ plane }: { plane: Plane }) {
+  return useStore(useView().viewports[plane], ({ viewport }) => descreverViewport(viewport))
+}
+
+function Readout() {
+  return sci(useProbe().value)
+}

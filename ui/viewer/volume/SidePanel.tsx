@@ -1,0 +1,27 @@
+import { Scroll, Tabs, useI18n } from '../../shell'
+import { TABS } from './places'
+import { useView, useViewState } from './view'
+
+export function SidePanel() {
+  const view = useView()
+  const { t } = useI18n()
+  const active = useViewState((state) => state.tab)
+  return (
+    <aside className="side">
+      <div className="head">
+        <Tabs
+          label={t('nifti.painel.abas')}
+          tabs={TABS.map(({ id, label }) => ({ id, label: t(label) }))}
+          active={active}
+          onChange={(tab) => view.setState({ tab })}
+        />
+        <span className="cut faint">{view.volume.dims.join('×')}</span>
+      </div>
+      {TABS.map(({ id, body: Body }) => (
+        <Scroll key={id} className="controls" hidden={id !== active}>
+          <Body />
+        </Scroll>
+      ))}
+    </aside>
+  )
+}

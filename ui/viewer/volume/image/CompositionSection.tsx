@@ -1,0 +1,68 @@
+import { Field, number, Switch, useI18n } from '../../../shell'
+import { PROJ_LABEL, type Projection, voxelSize } from '../../kit'
+import { useView, useViewState } from '../view'
+
+const PROJECTIONS: Projection[] = ['fatia', 'maxima', 'minima', 'media']
+
+/** One slice, or many seen as one. */
+export function CompositionSection() {
+  const view = useView()
+  const { t } = useI18n()
+  const projection = useViewState((state) => state.projection)
+  const wholeVolume = useViewState((state) => state.wholeVolume)
+  return (
+    <section>
+      <h3>{t('nifti.projecao.titulo')}</h3>
+      <Field label={t('nifti.projecao.composicao')}>
+        <select
+          className="input"
+          aria-label={t('nifti.projecao.modo_aria')}
+          value={projection}
+          onChange={({ target }) => view.setState({ projection: target.value as Projection })}
+        >
+          {PROJECTIONS.map((mode) => (
+            <option key={mode} value={mode}>
+              {t(`nifti.projecao.opcao_${mode}` as const)}
+            </option>
+          ))}
+        </select>
+      </Field>
+      {projection === 'fatia' ? (
+        <p className="small dim">{t('nifti.projecao.sem_projecao')}</p>
+      ) : (
+        <>
+          <Switch
+            label={t('nifti.projecao.volume_inteiro')}
+            checked={wholeVolume}
+            onChange={(wholeVolume) => view.setState({ wholeVolume })}
+          />
+          {!wholeVolume && <Thickness />}
+          <p className="small dim">{t('nifti.projecao.explicacao', { modo: t(PROJ_LABEL[projection]) })}</p>
+        </>
+      )}
+    </section>
+  )
+}
+
+function Thickness() {
+  const view = useView()
+  const { t } = useI18n()
+  const slabMm = useViewState((state) => state.slabMm)
+  const { dims, header } = view.volume
+  const extents = dims.map((count, axis) => Math.round(count * voxelSize(header.pixDims, axis)))
+  return (
+    <div className="line">
+      <span>{t('nifti.projecao.espessura')}</span>
+      <input
+        className="slider"
+        type="range"
+        min={1}
+        max={Math.max(2, ...extents)}
+        value={slabMm}
+        aria-label={t('nifti.projecao.espessura_bloco_aria')}
+        onChange={({ target }) => view.setState({ slabMm: target.valueAsNumber })}
+      />
+      <span>{number(slabMm)} mm</span>
+    </div>
+  )
+}

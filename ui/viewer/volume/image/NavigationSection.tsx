@@ -1,0 +1,38 @@
+import type { Chave } from '../../../../shared/i18n'
+import { useI18n } from '../../../shell'
+
+/** A gesture's names are texts, a key's are its caps. */
+const GESTURES: { keys: string[]; gesture?: Chave; does: Chave }[] = [
+  { keys: [], gesture: 'nifti.navegacao.tecla_clique', does: 'nifti.navegacao.clique' },
+  { keys: [], gesture: 'nifti.navegacao.tecla_roda', does: 'nifti.navegacao.roda' },
+  { keys: [], gesture: 'nifti.navegacao.tecla_direito', does: 'nifti.navegacao.direito' },
+  { keys: ['Shift', 'Alt'], does: 'nifti.navegacao.deslocar' },
+  { keys: ['R', 'Shift+R'], does: 'nifti.navegacao.girar' },
+  { keys: ['H', 'V'], does: 'nifti.navegacao.espelhar' },
+  { keys: ['0'], does: 'nifti.navegacao.ajustar' },
+  { keys: ['+', '−'], does: 'nifti.navegacao.zoom' },
+  { keys: ['↑', '↓'], does: 'nifti.navegacao.corte' },
+  { keys: ['Esc'], does: 'nifti.navegacao.esc' },
+]
+
+export function NavigationSection() {
+  const { t } = useI18n()
+  return (
+    <section>
+      <h3>{t('nifti.navegacao.titulo')}</h3>
+      <dl className="gestures">
+        {GESTURES.map(({ keys, gesture, does }) => (
+          <div key={does}>
+            <dt>
+              {gesture && <kbd>{t(gesture)}</kbd>}
+              {keys.map((key) => (
+                <kbd key={key}>{key}</kbd>
+              ))}
+            </dt>
+            <dd>{t(does)}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}

@@ -1,0 +1,45 @@
+import { useI18n } from '../../../shell'
+import { AXES, type Plane } from '../../kit'
+import { setSlice } from '../crosshair'
+import { planeLabel, useView, useViewState } from '../view'
+
+/** Moves through the slices of each plane that has several. */
+export function SliceSection() {
+  const { planes, volume } = useView()
+  const { t } = useI18n()
+  return (
+    <section>
+      <h3>{t('nifti.cortes.titulo')}</h3>
+      {planes
+        .filter((plane) => volume.dims[AXES[plane].slice] > 1)
+        .map((plane) => (
+          <SliceControl key={plane} plane={plane} />
+        ))}
+    </section>
+  )
+}
+
+function SliceControl({ plane }: { plane: Plane }) {
+  const view = useView()
+  const { t } = useI18n()
+  const axis = AXES[plane].slice
+  const index = useViewState((state) => state.position[axis])
+  const count = view.volume.dims[axis]
+  const plano = t(planeLabel(view, plane))
+  return (
+    <div className="line">
+      <span>{plano}</span>
+      <input
+        className="slider"
+        type="range"
+        max={count - 1}
+        value={index}
+        aria-label={t('nifti.cortes.eixo_aria', { plano: plano.toLowerCase() })}
+        onChange={({ target }) => setSlice(view, plane, target.valueAsNumber)}
+      />
+      <span>
+        {index + 1}/{count}
+      </span>
+    </div>
+  )
+}

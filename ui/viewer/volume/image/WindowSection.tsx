@@ -1,0 +1,107 @@
+import { Button, Field, sci, useI18n } from '../../../shell'
+import { NumberField, presetsFor } from '../../kit'
+import { Histogram } from '../Histogram'
+import { setWindowSafe, useView, useViewState } from '../view'
+
+/** Which values are drawn from black to white. */
+export function WindowSection() {
+  const view = useView()
+  const { t } = useI18n()
+  const { min, max, p2, p98 } = view.volume.stats
+  return (
+    <section>
+      <div className="section-head">
+        <h3>{t('nifti.janela.titulo')}</h3>
+        <span className="spacer" />
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('nifti.janela.automatico_dica')}
+          onClick={() => setWindowSafe(view, p2, p98)}
+        >
+          {t('nifti.janela.automatico')}
+        </Button>
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('nifti.janela.maximo_dica')}
+          onClick={() => setWindowSafe(view, min, max)}
+        >
+          {t('nifti.janela.maximo')}
+        </Button>
+      </div>
+      <Limits />
+      <Presets />
+    </section>
+  )
+}
+
+function Limits() {
+  const view = useView()
+  const { t } = useI18n()
+  const { min, max, histogram } = view.volume.stats
+  const window = useViewState((state) => state.window)
+  const { low, high } = window
+  const set = (low: number, high: number) => setWindowSafe(view, low, high)
+  const setLow = (value: number) => set(value, high)
+  const setHigh = (value: number) => set(low, value)
+  const slider = (value: number, label: string, name: string, onMove: (value: number) => void) => (
+    <div className="line">
+      <span>{label}</span>
+      <input
+        className="slider"
+        type="range"
+        min={min}
+        max={max}
+        step={Math.max((max - min) / 1000, 1e-6)}
+        value={Math.max(min, Math.min(max, value))}
+        aria-label={name}
+        onChange={({ target }) => onMove(target.valueAsNumber)}
+      />
+      <span>{sci(value)}</span>
+    </div>
+  )
+  return (
+    <>
+      <Histogram histogram={histogram} window={window} onWindow={set} />
+      <div className="ends">
+        <span>{sci(low)}</span>
+        <span>{t('nifti.janela.histograma_dica')}</span>
+        <span>{sci(high)}</span>
+      </div>
+      {slider(low, t('nifti.janela.inferior'), t('nifti.janela.inferior_aria'), setLow)}
+      {slider(high, t('nifti.janela.superior'), t('nifti.janela.superior_aria'), setHigh)}
+      <div className="two">
+        <NumberField label={t('nifti.janela.campo_inferior')} value={low} onCommit={setLow} />
+        <NumberField label={t('nifti.janela.campo_superior')} value={high} onCommit={setHigh} />
+      </div>
+    </>
+  )
+}
+
+function Presets() {
+  const view = useView()
+  const { t } = useI18n()
+  const presets = presetsFor(view.volume, t)
+  return (
+    <Field label={t('nifti.janela.predefinicoes')}>
+      {/* Nothing stays chosen, so that the same one can be applied again. */}
+      <select
+        className="input"
+        aria-label={t('nifti.janela.predefinicoes_aria')}
+        value=""
+        onChange={({ target }) => {
+          const preset = presets[Number(target.value)]
+          if (preset) setWindowSafe(view, preset.low, preset.high)
+        }}
+      >
+        <option value="">{t('nifti.janela.escolher')}</option>
+        {presets.map(({ label }, i) => (
+          <option key={label} value={i}>
+            {label}
+          </option>
+        ))}
+      </select>
+    </Field>
+  )
+}

@@ -1,0 +1,142 @@
+import { type CSSProperties, useEffect, useState } from 'react'
+import {
+  Alert,
+  api,
+  Button,
+  baseName,
+  errorMessage,
+  Spinner,
+  Splitter,
+  unwrap,
+  useI18n,
+  useStore as useShell,
+} from '../../shell'
+import type { PanelMark, ViewerProps } from '../panel'
+import { framesOf } from './frames'
+import { InfoPanel } from './InfoPanel'
+import { listenToKeys } from './keys'
+import { Pane } from './Pane'
+import { SOLID } from './places'
+import { SeriesStrip } from './SeriesStrip'
+import { SidePanel } from './SidePanel'
+import { Toolbar } from './Toolbar'
+import { createVolumeView, shownPlanes, useView, useViewState, ViewProvider, type VolumeView } from './view'
+import './volume.css'
+
+type Opening =
+  { state: 'loading' } | { state: 'failed'; reason: string } | { state: 'ready'; view: VolumeView }
+
+/** A volume in its three planes. */
+export function NiftiViewer({ path, ...viewer }: ViewerProps) {
+  const { t } = useI18n()
+  const [attempt, setAttempt] = useState(0)
+  const [opening, setOpening] = useState<Opening>({ state: 'loading' })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt reads the file again
+  useEffect(() => {
+    const ended = new AbortController()
+    setOpening({ state: 'loading' })
+    openVolume(path, ended.signal).then(
+      (view) => !ended.signal.aborted && setOpening({ state: 'ready', view }),
+      (error) => !ended.signal.aborted && setOpening({ state: 'failed', reason: errorMessage(error) }),
+    )
+    return () => ended.abort()
+  }, [path, attempt])
+
+  const arquivo = baseName(path)
+  if (opening.state === 'loading') {
+    return (
+      <div className="empty" role="status">
+        <Spinner large />
+        <h3>{t('nifti.carregando.titulo')}</h3>
+        <p>{t('nifti.carregando.texto', { arquivo })}</p>
+      </div>
+    )
+  }
+  if (opening.state === 'failed') {
+    return (
+      <div className="volume-message">
+        <Alert
+          kind="error"
+          title={t('nifti.erro.titulo')}
+          action={
+            <Button onClick={() => setAttempt((attempt) => attempt + 1)}>{t('acao.tentar_novamente')}</Button>
+          }
+        >
+          <p>{opening.reason}</p>
+          <p className="small faint">{path}</p>
+        </Alert>
+      </div>
+    )
+  }
+  const { view } = opening
+  if (view.planes.length === 0) {
+    return (
+      <div className="volume-message">
+        <Alert kind="warning" title={t('nifti.erro.sem_planos_titulo')}>
+          {t('nifti.erro.sem_planos_texto', { arquivo, dims: view.volume.dims.join(' × ') })}
+        </Alert>
+      </div>
+    )
+  }
+  return (
+    <ViewProvider value={view}>
+      <Volume {...viewer} />
+    </ViewProvider>
+  )
+}
+
+async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView> {
+  const volume = unwrap(await api.img.nifti(path))
+  const viewer = useShell.getState().settings?.viewer
+  const options = {
+    colormap: viewer?.defaultColormap ?? 'grayscale',
+    interpolate: viewer?.interpolate ?? true,
+    showCrosshair: viewer?.showCrosshair ?? true,
+  }
+  return createVolumeView(volume, options, ended)
+}
+
+function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path'>) {
+  const view = useView()
+  const { timePoints } = view.volume
+  const [sideWidth, setSideWidth] = useState(300)
+  const playing = useViewState((state) => state.playing)
+  useEffect(() => view.setState({ attachment, displayed, inUse }), [view, attachment, displayed, inUse])
+  useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
+  useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
+  const marks = useViewState((state) => state.marks)
+  useEffect(() => onMark(together(Object.values(marks))), [onMark, marks])
+
+  const shown = shownPlanes(
+    view,
+    useViewState((state) => state.mode),
+  )
+  return (
+    <div className="volume">
+      <Toolbar />
+      <div className="body" style={{ '--side': `${sideWidth}px` } as CSSProperties}>
+        <div className="viewing">
+          <div className={shown.length > 1 ? 'planes all' : 'planes'}>
+            {SOLID && shown.length === 0 && <SOLID />}
+            {shown.map((plane) => (
+              <Pane key={plane} plane={plane} />
+            ))}
+            {shown.length > 1 && <InfoPanel />}
+          </div>
+          {timePoints > 1 && <SeriesStrip />}
+        </div>
+        <Splitter
+          direction="col"
+          onResize={(pixels) => setSideWidth((width) => Math.max(240, Math.min(560, width - pixels)))}
+        />
+        <SidePanel />
+      </div>
+    </div>
+  )
+}
+
+function together(marks: PanelMark[]): PanelMark {
+  const unsaved = marks.filter((mark) => mark !== null && mark !== 'keep')
+  if (unsaved.length > 0) return { unsaved: () => unsaved.map((mark) => mark.unsaved()).join(' ') }
+  return marks.includes('keep') ? 'keep' : null
+}

@@ -1,0 +1,23 @@
+import type { ComponentType } from 'react'
+import type { Chave } from '../../../shared/i18n'
+import { crosshair, pick } from './crosshair'
+import { ImageTab } from './ImageTab'
+import type { SliceLayer } from './layer'
+import type { PressAction } from './press'
+
+// Where tools and layers are put into the viewer: each has a folder of its own and a line here. What a tool knows of
+// one volume is kept with `perView`. Sections of the image tab stand in `ImageTab`, buttons in `Toolbar`.
+
+/** Of the side panel. All stay built while hidden; `useView` tells them their volume. */
+export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
+  { id: 'imagem', label: 'nifti.controles.titulo', body: ImageTab },
+]
+
+/** Shows the volume as a solid, in place of its planes. Its button is there once this is. */
+export const SOLID = null as ComponentType | null
+
+/** Drawn over each slice, in this order. */
+export const LAYERS: SliceLayer[] = [crosshair]
+
+/** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
+export const PRESS_ACTIONS: PressAction[] = [pick]

@@ -1,0 +1,22 @@
+import type { Plane } from '../kit'
+import { PRESS_ACTIONS } from './places'
+import { type PressAction, pontoNoPlano } from './press'
+import type { VolumeView } from './view'
+
+/** Who gets the next press on a plane. */
+export function actionOf(view: VolumeView): PressAction {
+  return PRESS_ACTIONS.find((action) => action.takes(view))!
+}
+
+/** The main button was pressed on a plane. */
+export function acaoPrimaria(view: VolumeView, plane: Plane, clientX: number, clientY: number) {
+  const at = pontoNoPlano(view, plane, clientX, clientY)
+  const drag = at && actionOf(view).press(view, at)
+  view.drag = drag && {
+    move(x, y) {
+      const at = pontoNoPlano(view, plane, x, y)
+      if (at) drag.move?.(at)
+    },
+    end: () => drag.end?.(),
+  }
+}

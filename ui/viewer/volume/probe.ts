@@ -1,0 +1,60 @@
+import type { Triple } from '../../../shared/imaging'
+import { number, sci, t, tellFailure, useStore } from '../../shell'
+import { valueAt, voxelOfPixel, voxelToMm } from '../kit'
+import { useView, useViewState, type VolumeState, type VolumeView } from './view'
+
+export interface Probe {
+  voxel: Triple
+  /** Null where the file doesn't say where it lies. */
+  mm: Triple | null
+  /** Null where the volume holds no number. */
+  value: number | null
+}
+
+/** The voxel under the pointer or, while that is elsewhere, under the cross-hair. */
+export function probeOf({ volume }: VolumeView, { hover, position, frame }: Probed): Probe {
+  const voxel = hover ? voxelOfPixel(hover.plane, volume.dims, position, hover.column, hover.row) : position
+  return {
+    voxel,
+    mm: voxelToMm(volume.header.affine, ...voxel),
+    value: valueAt(frame.data, ...volume.dims, ...voxel),
+  }
+}
+
+type Probed = Pick<VolumeState, 'hover' | 'position' | 'frame'>
+
+export function useProbe(): Probe {
+  const hover = useViewState((state) => state.hover)
+  const position = useViewState((state) => state.position)
+  const frame = useViewState((state) => state.frame)
+  return probeOf(useView(), { hover, position, frame })
+}
+
+/** "−27,00, −47,00, 17,00" */
+export function mmText(mm: Triple | null): string {
+  return mm ? mm.map((at) => number(at, 2)).join(', ') : t('nifti.info.afim_indisponivel')
+}
+
+export function valueText(value: number | null): string {
+  return value === null ? t('nifti.info.fora_volume') : sci(value)
+}
+
+/** The probe's place and value, with points in its numbers, for other programs. */
+export function copyPosition(view: VolumeView) {
+  const { voxel, mm, value } = probeOf(view, view.getState())
+  const text = t('nifti.copia.posicao', {
+    voxel: voxel.join(', '),
+    mm: mm ? t('nifti.copia.mm', { mm: mm.map((at) => at.toFixed(2)).join(', ') }) : '',
+    valor: value ?? t('nifti.copia.sem_valor'),
+  })
+  return copiarTexto(text, t('nifti.copia.posicao_ok'))
+}
+
+export async function copiarTexto(text: string, title: string) {
+  try {
+    await navigator.clipboard.writeText(text)
+    useStore.getState().toast({ kind: 'success', title })
+  } catch (error) {
+    tellFailure('nifti.copia.falhou', error)
+  }
+}
