@@ -1,13 +1,200 @@
+import type { Letters } from './plane'
+
 /** How a figure for print looks, unless its maker says otherwise. */
 export const PADRAO = {
   fundo: '#000000',
   /** Of everything written. */
   tinta: '#ffffff',
-  /** Around the panels and between them, in pixels. */
+  /** Around the panels and between them, in figure units. */
   margem: 12,
   barraDeEscala: true,
   mostrarOrientacao: true,
+  /** Pixels of the figure for each of its units. */
   ampliacao: 1,
+}
+
+export interface FigureOptions extends Partial<typeof PADRAO> {
+  /** At most three when it isn't given. */
+  colunas?: number
+  legenda?: string
+}
+
+/** A finished picture, and what is written around it. */
+export interface FigureSource {
+  canvas: HTMLCanvasElement
+  /** Pixels of the canvas for each figure unit: more than 1 where it was drawn larger, to be sharp when enlarged. */
+  density?: number
+  rotulo?: string
+  orientacao?: Letters
+  /** Millimetres of one figure unit; without them there is no scale bar. */
+  mmPorPixel?: number
+}
+
+/** Beyond these a canvas stays blank without an error. */
+const MAX_SIDE = 65_535
+const MAX_PIXELS = 2 ** 28
+
+const LABEL_HEIGHT = 18
+const CAPTION_HEIGHT = 22
+const OUTLINE = 3
+const FONT = '"Plex Sans", sans-serif'
+
+/** Puts panels on a grid, with their labels, letters and scale bars, and answers the figure as a PNG file. */
+export async function comporVista(sources: FigureSource[], options: FigureOptions): Promise<Uint8Array> {
+  const panels = sources.filter(({ canvas }) => canvas.width > 0 && canvas.height > 0)
+  if (panels.length === 0) throw new Error('Nenhum painel com conteúdo para capturar.')
+  const { fundo, tinta, margem, barraDeEscala, mostrarOrientacao, legenda } = { ...PADRAO, ...options }
+  const { width, height, places } = arrange(panels.map(sizeOf), options)
+  const scale = ampliacaoPossivel(panels.map(sizeOf), options)
+
+  const figure = document.createElement('canvas')
+  figure.width = Math.round(width * scale)
+  figure.height = Math.round(height * scale)
+  const context = figure.getContext('2d')
+  if (!context) throw new Error('O navegador não forneceu contexto 2D para a captura.')
+  context.scale(scale, scale)
+  context.imageSmoothingEnabled = false
+  context.fillStyle = fundo
+  context.fillRect(0, 0, width, height)
+  for (const [i, { canvas, rotulo, orientacao, mmPorPixel, ...panel }] of panels.entries()) {
+    const { cell, x, y } = places[i]!
+    const size = sizeOf({ canvas, ...panel })
+    if (rotulo) write(context, tinta, rotulo, cell.x, cell.y, 'left', 'top')
+    context.drawImage(canvas, x, y, size.width, size.height)
+    if (mostrarOrientacao && orientacao) {
+      desenharOrientacao(context, x, y, size.width, size.height, orientacao, tinta, fundo)
+    }
+    if (barraDeEscala && mmPorPixel) {
+      desenharBarraDeEscala(context, x + 8, y + size.height, size.width, mmPorPixel, tinta, fundo)
+    }
+  }
+  if (legenda) write(context, tinta, legenda, margem, height - 6, 'left', 'bottom')
+
+  const blob = await new Promise<Blob | null>((resolve) => figure.toBlob(resolve, 'image/png'))
+  if (!blob) throw new Error('Não foi possível converter a vista em PNG.')
+  return blobParaBytes(blob)
+}
+
+interface Size {
+  width: number
+  height: number
+  /** Whether something is written above it. */
+  rotulo?: string
+}
+
+function sizeOf({ canvas, density = 1, rotulo }: FigureSource): Size {
+  return { width: canvas.width / density, height: canvas.height / density, rotulo }
+}
+
+/** The figure's size, and where its panels come to lie: each in the middle of its cell, below the label. */
+export function arrange(panels: Size[], { colunas = 3, margem = PADRAO.margem, legenda }: FigureOptions) {
+  const columns = Math.max(1, Math.min(colunas, panels.length))
+  const rows = Math.ceil(panels.length / columns)
+  const cellWidth = Math.max(...panels.map(({ width }) => width))
+  const cellHeight = Math.max(...panels.map(({ height }) => height))
+  const label = panels.some(({ rotulo }) => rotulo) ? LABEL_HEIGHT : 0
+  return {
+    width: columns * cellWidth + (columns + 1) * margem,
+    height: rows * (cellHeight + label) + (rows + 1) * margem + (legenda ? CAPTION_HEIGHT : 0),
+    places: panels.map(({ width, height }, i) => {
+      const cell = {
+        x: margem + (i % columns) * (cellWidth + margem),
+        y: margem + Math.floor(i / columns) * (cellHeight + label + margem),
+      }
+      const x = cell.x + Math.round((cellWidth - width) / 2)
+      const y = cell.y + label + Math.round((cellHeight - height) / 2)
+      return { cell, x, y }
+    }),
+  }
+}
+
+/** The magnification that was asked for, or the greatest one that a canvas can hold. */
+export function ampliacaoPossivel(panels: Size[], options: FigureOptions): number {
+  const { width, height } = arrange(panels, options)
+  const { ampliacao = PADRAO.ampliacao } = options
+  const most = Math.min(MAX_SIDE / width, MAX_SIDE / height, Math.sqrt(MAX_PIXELS / width / height))
+  if (ampliacao <= most) return ampliacao
+  return most >= 1 ? Math.floor(most) : Math.floor(most * 100) / 100
+}
+
+/** `outline` sets the letters off from whatever lies under them. */
+export function desenharOrientacao(
+  context: CanvasRenderingContext2D,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  { top, right, bottom, left }: Letters,
+  color: string,
+  outline: string,
+) {
+  const letter = (text: string, x: number, y: number, align: CanvasTextAlign, baseline: CanvasTextBaseline) =>
+    write(context, color, text, x, y, align, baseline, { outline })
+  letter(top, x + width / 2, y + 4, 'center', 'top')
+  letter(bottom, x + width / 2, y + height - 4, 'center', 'bottom')
+  letter(left, x + 4, y + height / 2, 'left', 'middle')
+  letter(right, x + width - 4, y + height / 2, 'right', 'middle')
+}
+
+/** The bar stands on `y`, the panel's lower edge. A panel too small for one gets none. */
+export function desenharBarraDeEscala(
+  context: CanvasRenderingContext2D,
+  x: number,
+  y: number,
+  panelWidth: number,
+  mmPorPixel: number,
+  color: string,
+  outline: string,
+) {
+  const bar = scaleBar(panelWidth, mmPorPixel)
+  if (!bar) return
+  const line = y - 10
+  context.beginPath()
+  context.moveTo(x, line)
+  context.lineTo(x + bar.length, line)
+  for (const end of [x, x + bar.length]) {
+    context.moveTo(end, line - 4)
+    context.lineTo(end, line + 4)
+  }
+  context.strokeStyle = outline
+  context.lineWidth = 2 + OUTLINE
+  context.stroke()
+  context.strokeStyle = color
+  context.lineWidth = 2
+  context.stroke()
+  write(context, color, bar.text, x + bar.length / 2, line - 6, 'center', 'bottom', { outline, size: 11 })
+}
+
+/** A round length of about a fifth of the panel. */
+export function scaleBar(panelWidth: number, mmPorPixel: number): { length: number; text: string } | null {
+  if (!(mmPorPixel > 0 && mmPorPixel < Infinity)) return null
+  const mm = passoRedondo(panelWidth * 0.2 * mmPorPixel)
+  const length = mm / mmPorPixel
+  if (length < 8 || length > 0.9 * panelWidth) return null
+  return { length, text: mm >= 10 ? `${mm / 10} cm` : `${mm} mm` }
+}
+
+function write(
+  context: CanvasRenderingContext2D,
+  color: string,
+  text: string,
+  x: number,
+  y: number,
+  align: CanvasTextAlign,
+  baseline: CanvasTextBaseline,
+  { outline, size = 12 }: { outline?: string; size?: number } = {},
+) {
+  context.font = `${size}px ${FONT}`
+  context.fillStyle = color
+  context.textAlign = align
+  context.textBaseline = baseline
+  if (outline) {
+    context.strokeStyle = outline
+    context.lineWidth = OUTLINE
+    context.lineJoin = 'round'
+    context.strokeText(text, x, y)
+  }
+  context.fillText(text, x, y)
 }
 
 /** The greatest of 1, 2, 5, 10, 20… that a length reaches: what a scale bar is long. */
