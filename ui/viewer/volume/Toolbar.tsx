@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import {
   Button,
-  type ButtonProps,
   baseName,
   IconButton,
   type IconButtonProps,
@@ -12,6 +11,7 @@ import {
   useI18n,
 } from '../../shell'
 import { descreverViewport, type Plane, type Projection } from '../kit'
+import { Choice } from './Choice'
 import { ajustarPlano, ajustarTodos, reiniciarPlano, tamanhoReal, zoomByHand } from './fit'
 import { isReading } from './frames'
 import { SOLID } from './places'
@@ -36,19 +36,6 @@ export function Toolbar() {
         <FitAll />
       </div>
     </div>
-  )
-}
-
-/** A button that stays pressed while its choice is the one in force. */
-export function Choice({ chosen, ...button }: ButtonProps & { chosen: boolean }) {
-  return (
-    <Button
-      size="sm"
-      variant="subtle"
-      className={chosen ? 'active' : undefined}
-      aria-pressed={chosen}
-      {...button}
-    />
   )
 }
 

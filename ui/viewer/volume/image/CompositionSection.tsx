@@ -1,5 +1,6 @@
 import { Field, number, Switch, useI18n } from '../../../shell'
 import { PROJ_LABEL, type Projection, voxelSize } from '../../kit'
+import { Slider } from '../Slider'
 import { useView, useViewState } from '../view'
 
 const PROJECTIONS: Projection[] = ['fatia', 'maxima', 'minima', 'media']
@@ -51,18 +52,14 @@ function Thickness() {
   const { dims, header } = view.volume
   const extents = dims.map((count, axis) => Math.round(count * voxelSize(header.pixDims, axis)))
   return (
-    <div className="line">
-      <span>{t('nifti.projecao.espessura')}</span>
-      <input
-        className="slider"
-        type="range"
-        min={1}
-        max={Math.max(2, ...extents)}
-        value={slabMm}
-        aria-label={t('nifti.projecao.espessura_bloco_aria')}
-        onChange={({ target }) => view.setState({ slabMm: target.valueAsNumber })}
-      />
-      <span>{number(slabMm)} mm</span>
-    </div>
+    <Slider
+      label={t('nifti.projecao.espessura')}
+      name={t('nifti.projecao.espessura_bloco_aria')}
+      min={1}
+      max={Math.max(2, ...extents)}
+      value={slabMm}
+      text={`${number(slabMm)} mm`}
+      onMove={(slabMm) => view.setState({ slabMm })}
+    />
   )
 }

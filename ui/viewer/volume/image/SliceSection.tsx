@@ -1,6 +1,7 @@
 import { useI18n } from '../../../shell'
 import { AXES, type Plane } from '../../kit'
 import { setSlice } from '../crosshair'
+import { Slider } from '../Slider'
 import { planeLabel, useView, useViewState } from '../view'
 
 /** Moves through the slices of each plane that has several. */
@@ -27,19 +28,13 @@ function SliceControl({ plane }: { plane: Plane }) {
   const count = view.volume.dims[axis]
   const plano = t(planeLabel(view, plane))
   return (
-    <div className="line">
-      <span>{plano}</span>
-      <input
-        className="slider"
-        type="range"
-        max={count - 1}
-        value={index}
-        aria-label={t('nifti.cortes.eixo_aria', { plano: plano.toLowerCase() })}
-        onChange={({ target }) => setSlice(view, plane, target.valueAsNumber)}
-      />
-      <span>
-        {index + 1}/{count}
-      </span>
-    </div>
+    <Slider
+      label={plano}
+      name={t('nifti.cortes.eixo_aria', { plano: plano.toLowerCase() })}
+      max={count - 1}
+      value={index}
+      text={`${index + 1}/${count}`}
+      onMove={(index) => setSlice(view, plane, index)}
+    />
   )
 }

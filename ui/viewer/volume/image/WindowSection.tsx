@@ -1,6 +1,7 @@
 import { Button, Field, sci, useI18n } from '../../../shell'
 import { NumberField, presetsFor } from '../../kit'
 import { Histogram } from '../Histogram'
+import { Slider } from '../Slider'
 import { setWindowSafe, useView, useViewState } from '../view'
 
 /** Which values are drawn from black to white. */
@@ -45,22 +46,7 @@ function Limits() {
   const set = (low: number, high: number) => setWindowSafe(view, low, high)
   const setLow = (value: number) => set(value, high)
   const setHigh = (value: number) => set(low, value)
-  const slider = (value: number, label: string, name: string, onMove: (value: number) => void) => (
-    <div className="line">
-      <span>{label}</span>
-      <input
-        className="slider"
-        type="range"
-        min={min}
-        max={max}
-        step={Math.max((max - min) / 1000, 1e-6)}
-        value={Math.max(min, Math.min(max, value))}
-        aria-label={name}
-        onChange={({ target }) => onMove(target.valueAsNumber)}
-      />
-      <span>{sci(value)}</span>
-    </div>
-  )
+  const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
   return (
     <>
       <Histogram histogram={histogram} window={window} onWindow={set} />
@@ -69,8 +55,22 @@ function Limits() {
         <span>{t('nifti.janela.histograma_dica')}</span>
         <span>{sci(high)}</span>
       </div>
-      {slider(low, t('nifti.janela.inferior'), t('nifti.janela.inferior_aria'), setLow)}
-      {slider(high, t('nifti.janela.superior'), t('nifti.janela.superior_aria'), setHigh)}
+      <Slider
+        label={t('nifti.janela.inferior')}
+        name={t('nifti.janela.inferior_aria')}
+        {...range}
+        value={low}
+        text={sci(low)}
+        onMove={setLow}
+      />
+      <Slider
+        label={t('nifti.janela.superior')}
+        name={t('nifti.janela.superior_aria')}
+        {...range}
+        value={high}
+        text={sci(high)}
+        onMove={setHigh}
+      />
       <div className="two">
         <NumberField label={t('nifti.janela.campo_inferior')} value={low} onCommit={setLow} />
         <NumberField label={t('nifti.janela.campo_superior')} value={high} onCommit={setHigh} />
