@@ -6,6 +6,7 @@ import { ProbeLines } from './image/ProbeLines'
 import { SliceSection } from './image/SliceSection'
 import { TimeSection } from './image/TimeSection'
 import { WindowSection } from './image/WindowSection'
+import { OverlaySection } from './overlay/OverlaySection'
 
 /** What belongs to the picture itself, and to the layers over it. */
 export function ImageTab() {
@@ -16,6 +17,7 @@ export function ImageTab() {
       <TimeSection />
       <WindowSection />
       <ColourSection />
+      <OverlaySection />
       <CompositionSection />
       <NavigationSection />
       <FileSection />

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react'
 import { baseName, Icon, IconButton, number, Scroll, sci, useI18n } from '../../shell'
 import { PROJ_LABEL, voxelSize } from '../kit'
+import { OverlayValue } from './overlay/OverlaySection'
+import { useOverlay } from './overlay/state'
 import { copyPosition, mmText, useProbe, valueText } from './probe'
 import { useView, useViewState } from './view'
 
@@ -54,11 +56,17 @@ export function Row({ label, title, children }: { label: string; title?: string;
 function ProbeRows() {
   const { t } = useI18n()
   const { voxel, mm, value } = useProbe()
+  const over = useOverlay(({ layer }) => layer?.volume)
   return (
     <>
       <Row label={t('nifti.info.posicao_voxel')}>{voxel.join(', ')}</Row>
       <Row label={t('nifti.info.posicao_mm')}>{mmText(mm)}</Row>
       <Row label={t('nifti.info.valor_voxel')}>{valueText(value)}</Row>
+      {over && (
+        <Row label={t('nifti.info.sobreposicao')}>
+          <OverlayValue volume={over} />
+        </Row>
+      )}
     </>
   )
 }

@@ -14,6 +14,7 @@ import { descreverViewport, type Plane, type Projection } from '../kit'
 import { Choice } from './Choice'
 import { ajustarPlano, ajustarTodos, reiniciarPlano, tamanhoReal, zoomByHand } from './fit'
 import { isReading } from './frames'
+import { AddOverlay } from './overlay/AddOverlay'
 import { SOLID } from './places'
 import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from './view'
 
@@ -25,6 +26,7 @@ export function Toolbar() {
         <Modes />
         <span className="divider" />
         <Options />
+        <AddOverlay />
         <span className="spacer" />
         <File />
       </div>

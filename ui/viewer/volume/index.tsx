@@ -15,6 +15,7 @@ import type { PanelMark, ViewerProps } from '../panel'
 import { framesOf } from './frames'
 import { InfoPanel } from './InfoPanel'
 import { listenToKeys } from './keys'
+import { OverlayAlerts } from './overlay/OverlayAlerts'
 import { Pane } from './Pane'
 import { SOLID } from './places'
 import { SeriesStrip } from './SeriesStrip'
@@ -116,6 +117,7 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
       <Toolbar />
       <div className="body" style={{ '--side': `${sideWidth}px` } as CSSProperties}>
         <div className="viewing">
+          <OverlayAlerts />
           <div className={shown.length > 1 ? 'planes all' : 'planes'}>
             {SOLID && shown.length === 0 && <SOLID />}
             {shown.map((plane) => (

@@ -3,6 +3,7 @@ import type { Chave } from '../../../shared/i18n'
 import { crosshair, pick } from './crosshair'
 import { ImageTab } from './ImageTab'
 import type { SliceLayer } from './layer'
+import { overlay } from './overlay/layer'
 import type { PressAction } from './press'
 
 // Where tools and layers are put into the viewer: each has a folder of its own and a line here. What a tool knows of
@@ -17,7 +18,7 @@ export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
 export const SOLID = null as ComponentType | null
 
 /** Drawn over each slice, in this order. */
-export const LAYERS: SliceLayer[] = [crosshair]
+export const LAYERS: SliceLayer[] = [overlay, crosshair]
 
 /** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
 export const PRESS_ACTIONS: PressAction[] = [pick]

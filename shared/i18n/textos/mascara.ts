@@ -1,0 +1,11 @@
+import { textos } from '../familia'
+
+/** Masks and what models say of them. */
+export default textos({
+  'mascara.probabilidade.ajuda': [
+    'Cada voxel diz quanto o modelo confia no que marcou, não a que parte pertence.',
+    'Each voxel says how sure the model is of what it marked, not which part it belongs to.',
+    'Cada vóxel indica cuánto confía el modelo en lo que marcó, no a qué parte pertenece.',
+  ],
+  'mascara.probabilidade.rotulo': ['Probabilidade', 'Probability', 'Probabilidad'],
+})

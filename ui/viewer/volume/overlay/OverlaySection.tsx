@@ -1,0 +1,126 @@
+import { Button, baseName, getColormap, Switch, sci, Tag, useI18n } from '../../../shell'
+import { Colorbar, NumberField, valueAt } from '../../kit'
+import { ColormapSelect } from '../image/ColourSection'
+import { useProbe, valueText } from '../probe'
+import { Slider } from '../Slider'
+import { useView } from '../view'
+import { AddOverlay } from './AddOverlay'
+import { atualizarSobreposicao, type OverlayLayer, removerSobreposicao, useOverlay } from './state'
+
+export function OverlaySection() {
+  const view = useView()
+  const { t } = useI18n()
+  const layer = useOverlay((state) => state.layer)
+  return (
+    <section>
+      <div className="section-head">
+        <h3>{t('nifti.sobreposicao.titulo')}</h3>
+        <span className="spacer" />
+        {layer && (
+          <Button
+            size="sm"
+            variant="subtle"
+            title={t('nifti.sobreposicao.remover_dica')}
+            onClick={() => removerSobreposicao(view)}
+          >
+            {t('acao.remover')}
+          </Button>
+        )}
+      </div>
+      {layer ? (
+        <Layer layer={layer} />
+      ) : (
+        <>
+          <p className="small dim">{t('nifti.sobreposicao.vazia', { dims: view.volume.dims.join(' × ') })}</p>
+          <div>
+            <AddOverlay />
+          </div>
+        </>
+      )}
+    </section>
+  )
+}
+
+function Layer({ layer }: { layer: OverlayLayer }) {
+  const view = useView()
+  const { t } = useI18n()
+  const { path, volume, cmapNome, opacidade, limiarInf, limiarSup, visivel, probabilidade } = layer
+  const { min, max } = volume.stats
+  const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
+  const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
+  return (
+    <>
+      <p className="small cut" title={path}>
+        {baseName(path)}
+      </p>
+      {probabilidade && (
+        <p className="small dim">
+          <Tag>{t('mascara.probabilidade.rotulo')}</Tag> {t('mascara.probabilidade.ajuda')}
+        </p>
+      )}
+      <div className="section-head">
+        <Switch
+          label={t('nifti.sobreposicao.visivel')}
+          checked={visivel}
+          onChange={(visivel) => change({ visivel })}
+        />
+        <span className="spacer" />
+        <span className="small faint">{volume.dims.join('×')}</span>
+      </div>
+      <ColormapSelect
+        label={t('nifti.sobreposicao.cor')}
+        value={cmapNome}
+        onChange={(cmapNome) => change({ cmapNome })}
+      />
+      <Colorbar colormap={getColormap(cmapNome)} />
+      <Slider
+        label={t('nifti.sobreposicao.opacidade')}
+        name={t('nifti.sobreposicao.opacidade_aria')}
+        max={100}
+        value={Math.round(opacidade * 100)}
+        text={`${Math.round(opacidade * 100)}%`}
+        onMove={(percent) => change({ opacidade: percent / 100 })}
+      />
+      <Slider
+        label={t('nifti.sobreposicao.limiar_inf')}
+        name={t('nifti.sobreposicao.limiar_inf_aria')}
+        {...range}
+        value={limiarInf}
+        text={sci(limiarInf)}
+        onMove={(limiarInf) => change({ limiarInf })}
+      />
+      <Slider
+        label={t('nifti.sobreposicao.limiar_sup')}
+        name={t('nifti.sobreposicao.limiar_sup_aria')}
+        {...range}
+        value={limiarSup}
+        text={sci(limiarSup)}
+        onMove={(limiarSup) => change({ limiarSup })}
+      />
+      <div className="two">
+        <NumberField
+          label={t('nifti.sobreposicao.limiar_inf_aria')}
+          value={limiarInf}
+          onCommit={(limiarInf) => change({ limiarInf })}
+        />
+        <NumberField
+          label={t('nifti.sobreposicao.limiar_sup_aria')}
+          value={limiarSup}
+          onCommit={(limiarSup) => change({ limiarSup })}
+        />
+      </div>
+      <p className="small dim">
+        {t('nifti.sobreposicao.explicacao', { minimo: sci(min), maximo: sci(max) })}
+      </p>
+      <p className="small dim">
+        {t('nifti.sobreposicao.valor_cursor')} <OverlayValue volume={volume} />
+      </p>
+    </>
+  )
+}
+
+/** Under the pointer or the cross-hair. */
+export function OverlayValue({ volume }: Pick<OverlayLayer, 'volume'>) {
+  const { voxel } = useProbe()
+  return valueText(valueAt(volume.data, ...volume.dims, ...voxel))
+}

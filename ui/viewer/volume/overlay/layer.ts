@@ -1,0 +1,35 @@
+import { getColormap } from '../../../shell'
+import { createLayer, fatiaParaImagemComAlfa } from '../../kit'
+import type { SliceLayer } from '../layer'
+import { slabOf } from '../view'
+import { type OverlayLayer, overlayOf } from './state'
+
+/** Two limits at the same place would leave no room for a colour. */
+const SMALLEST = 1e-6
+
+export const overlay: SliceLayer = ({ view, plane, repaint }) => {
+  const store = overlayOf(view)
+  const unsubscribe = store.subscribe(({ layer }, before) => {
+    if (layer !== before.layer) repaint()
+  })
+  let picture = createLayer()
+  let shown: OverlayLayer['volume'] | undefined
+  return {
+    paint(context, { geom: { width, height, unitsW, unitsH } }) {
+      const { layer } = store.getState()
+      if (!layer?.visivel) return
+      const { volume, cut, cmapNome, opacidade, limiarInf, limiarSup } = layer
+      if (shown !== volume) picture = createLayer()
+      shown = volume
+      const state = view.getState()
+      const slice = cut(plane, volume.data, '', slabOf(view, plane, state), state.projection)
+      const high = limiarSup > limiarInf ? limiarSup : limiarInf + SMALLEST
+      picture.show(`${slice.key} ${limiarInf} ${high} ${cmapNome}`, (last) =>
+        fatiaParaImagemComAlfa(slice.data, width, height, limiarInf, high, getColormap(cmapNome), last),
+      )
+      context.globalAlpha = Math.max(0, Math.min(1, opacidade))
+      context.drawImage(picture.canvas, -unitsW / 2, -unitsH / 2, unitsW, unitsH)
+    },
+    end: unsubscribe,
+  }
+}

@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Lumacrest } from '../../../../bridge/lumacrest'
+import { connectBridge } from '../../../shell'
+import { sampleView, sampleVolume } from '../dev/sampleView'
+import type { VolumeView } from '../view'
+import { misplacementOf } from './grids'
+import {
+  adicionarSobreposicao,
+  carregarSobreposicao,
+  firstLimits,
+  overlayOf,
+  removerSobreposicao,
+} from './state'
+
+type Answer = (volume: Parameters<typeof sampleVolume>[0] | string) => Promise<void>
+
+/** A back end that reads each file when the test says so: a volume, or why it can't be read. */
+function backEnd({ chosen = [] }: { chosen?: string[] } = {}) {
+  const reading: Record<string, Answer> = {}
+  const nifti = (path: string) =>
+    new Promise((resolve) => {
+      reading[path] = async (given) => {
+        resolve(
+          typeof given === 'string' ? { ok: false, error: given } : { ok: true, data: sampleVolume(given) },
+        )
+        await vi.advanceTimersByTimeAsync(0)
+      }
+    })
+  connectBridge({ img: { nifti }, fs: { pickFiles: async () => chosen } } as unknown as Lumacrest)
+  return reading
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const stateOf = (view: VolumeView) => {
+  const { layer, request, mismatch, error } = overlayOf(view).getState()
+  return { shown: layer?.path, loading: request !== null, refused: mismatch?.overlayDims, error }
+}
+const rest = { loading: false, refused: undefined, error: null }
+
+test('the newest request wins, and what cannot be laid over the volume leaves the last overlay', async () => {
+  const reading = backEnd()
+  const view = sampleView()
+  carregarSobreposicao(view, 'slow')
+  carregarSobreposicao(view, 'quick')
+  await reading.quick!({})
+  await reading.slow!({})
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'quick' })
+
+  carregarSobreposicao(view, 'other')
+  await reading.other!({ dims: [4, 5, 7] })
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'quick', refused: [4, 5, 7] })
+  carregarSobreposicao(view, 'broken')
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'quick', loading: true })
+  await reading.broken!('O arquivo acaba antes da hora.')
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'quick', error: 'O arquivo acaba antes da hora.' })
+
+  carregarSobreposicao(view, 'late')
+  removerSobreposicao(view)
+  await reading.late!({})
+  expect(stateOf(view)).toEqual({ ...rest, shown: undefined })
+})
+
+test('the address brings its overlay and takes it away, but never one that the person added', async () => {
+  const reading = backEnd({ chosen: ['mine'] })
+  const view = sampleView()
+  const visit = (overlay?: string) => view.setState({ attachment: { overlay } })
+  visit('brought')
+  overlayOf(view)
+  await reading.brought!({})
+  expect(stateOf(view).shown).toBe('brought')
+  visit()
+  expect(stateOf(view)).toEqual({ ...rest, shown: undefined })
+
+  visit('brought')
+  await reading.brought!({})
+  removerSobreposicao(view)
+  visit('brought')
+  expect(stateOf(view)).toEqual({ ...rest, shown: undefined })
+
+  adicionarSobreposicao(view)
+  await vi.advanceTimersByTimeAsync(0)
+  await reading.mine!({})
+  visit('another')
+  visit()
+  await reading.another!({})
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'mine' })
+})
+
+test('voxels that lie more than half a voxel apart are told, above all when left is right', () => {
+  const base = sampleVolume({ pixDims: [1, 1, 4] })
+  const cases: [what: string, over: Parameters<typeof sampleVolume>[0], found: string | null][] = [
+    ['the same', {}, null],
+    ['less than half a voxel', { origin: [0.4, 0, -1.9] }, null],
+    ['more than half a voxel', { origin: [0, 0, 2.1] }, 'elsewhere'],
+    ['a little larger voxels', { pixDims: [1, 1.2, 4] }, 'elsewhere'],
+    // Over the very same place, but its first voxel is the body's rightmost.
+    ['stored from the right', { orientation: ['L', 'A', 'S'], origin: [3, 0, 0] }, 'mirrored'],
+    ['no place', { origin: [Number.NaN, 0, 0] }, 'elsewhere'],
+  ]
+  for (const [what, over, found] of cases)
+    expect(misplacementOf(base, sampleVolume({ pixDims: [1, 1, 4], ...over })), what).toBe(found)
+})
+
+test('a map is first seen without its weakest quarter', () => {
+  const cases = [
+    [0, 8, 2, 8],
+    [-5, 0, -5, 0],
+    [-3, -3, -3, -2],
+  ]
+  for (const [min, max, limiarInf, limiarSup] of cases)
+    expect(firstLimits({ min: min!, max: max! })).toEqual({ limiarInf, limiarSup })
+})

@@ -1,0 +1,169 @@
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { ColormapName } from '../../../../shared/constants'
+import type { NiftiStats, NiftiVolume, Triple } from '../../../../shared/imaging'
+import { api, baseName, errorMessage, openLab, t, unwrap } from '../../../shell'
+import { createSlicer } from '../slices'
+import { perView, useView, type VolumeView } from '../view'
+import { type Misplacement, misplacementOf } from './grids'
+
+/** The analysis that brings one volume onto the grid of another. */
+export const SCRIPT_REAMOSTRAGEM = 'reamostrar-volume'
+
+/** A volume drawn over the open one. Of a series only the first frame is. */
+export interface OverlayLayer {
+  path: string
+  volume: NiftiVolume
+  /** The slices that lie over the planes' own. */
+  cut: ReturnType<typeof createSlicer>
+  cmapNome: ColormapName
+  opacidade: number
+  /** Below it the picture underneath shows through. */
+  limiarInf: number
+  /** May be set below the other; then it counts as just above it. */
+  limiarSup: number
+  visivel: boolean
+  /** How sure a model was, rather than labels. */
+  probabilidade: boolean
+  misplaced: Misplacement | null
+  /** It came with the volume, by the Viewer's address. */
+  fromAddress: boolean
+}
+
+/** A file that can't be drawn over the volume: its voxels are others. */
+export interface OverlayMismatch {
+  path: string
+  baseDims: Triple
+  overlayDims: Triple
+}
+
+interface OverlayState {
+  layer: OverlayLayer | null
+  mismatch: OverlayMismatch | null
+  error: string | null
+  /** A file is being chosen or read. Only the newest request may change anything when it ends. */
+  request: { fromAddress: boolean } | null
+}
+
+const NONE: OverlayState = { layer: null, mismatch: null, error: null, request: null }
+
+export const overlayOf = perView((view): StoreApi<OverlayState> => {
+  const store = createStore<OverlayState>(() => NONE)
+  // Someone who took the address's overlay away doesn't get it back before the address names another.
+  let asked: string | undefined
+  const follow = () => {
+    const path = view.getState().attachment?.overlay
+    if (path === asked) return
+    asked = path
+    if (path) load(view, store, path, { fromAddress: true })
+    else {
+      // What the person laid over it stays.
+      store.setState(({ layer, request }) => ({
+        layer: layer?.fromAddress ? null : layer,
+        request: request?.fromAddress ? null : request,
+      }))
+    }
+  }
+  view.subscribe(follow)
+  follow()
+  store.subscribe(({ layer }, before) => {
+    if (layer?.fromAddress === before.layer?.fromAddress) return
+    // The address brings its own again.
+    const overlay = layer && !layer.fromAddress ? 'keep' : null
+    view.setState(({ marks }) => ({ marks: { ...marks, overlay } }))
+  })
+  return store
+})
+
+export function useOverlay<T>(select: (state: OverlayState) => T): T {
+  return useStore(overlayOf(useView()), select)
+}
+
+/** Lays a file over the volume. Why it failed is shown with the planes. */
+export function carregarSobreposicao(
+  view: VolumeView,
+  path: string,
+  { probabilidade }: { probabilidade?: boolean } = {},
+): Promise<void> {
+  return load(view, overlayOf(view), path, { probabilidade, fromAddress: false })
+}
+
+interface LoadOptions {
+  probabilidade?: boolean
+  fromAddress: boolean
+}
+
+async function load(
+  { volume: base, ended }: VolumeView,
+  store: StoreApi<OverlayState>,
+  path: string,
+  { probabilidade, fromAddress }: LoadOptions,
+) {
+  const request = { fromAddress }
+  const finish = (result: Partial<OverlayState>) => {
+    if (store.getState().request === request && !ended.aborted) store.setState({ ...result, request: null })
+  }
+  store.setState({ request, error: null, mismatch: null })
+  try {
+    const volume = unwrap(await api.img.nifti(path))
+    if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
+      return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
+    }
+    finish({
+      layer: {
+        path,
+        volume,
+        cut: createSlicer(volume.dims),
+        cmapNome: 'hot',
+        opacidade: 0.7,
+        ...firstLimits(volume.stats),
+        visivel: true,
+        // Analyses name their maps so.
+        probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
+        misplaced: misplacementOf(base, volume),
+        fromAddress,
+      },
+    })
+  } catch (error) {
+    finish({ error: errorMessage(error) })
+  }
+}
+
+/** A map's weakest quarter is mostly noise. */
+export function firstLimits({ min, max }: Pick<NiftiStats, 'min' | 'max'>) {
+  if (max > 0) return { limiarInf: 0.25 * max, limiarSup: max }
+  return { limiarInf: min, limiarSup: max > min ? max : min + 1 }
+}
+
+/** Lets the person choose the file. */
+export async function adicionarSobreposicao(view: VolumeView) {
+  const store = overlayOf(view)
+  const request = { fromAddress: false }
+  store.setState({ request, error: null, mismatch: null })
+  const finish = (error: string | null) => {
+    if (store.getState().request === request) store.setState({ request: null, error })
+  }
+  try {
+    const filter = { name: t('nifti.dialogo.filtro'), extensions: ['nii', 'nii.gz', 'gz', 'hdr', 'img'] }
+    const [path] = await api.fs.pickFiles([filter])
+    if (path) await carregarSobreposicao(view, path)
+    else finish(null)
+  } catch (error) {
+    finish(errorMessage(error))
+  }
+}
+
+export function atualizarSobreposicao(
+  view: VolumeView,
+  change: Partial<Pick<OverlayLayer, 'visivel' | 'cmapNome' | 'opacidade' | 'limiarInf' | 'limiarSup'>>,
+) {
+  overlayOf(view).setState(({ layer }) => ({ layer: layer && { ...layer, ...change } }))
+}
+
+export function removerSobreposicao(view: VolumeView) {
+  overlayOf(view).setState(NONE)
+}
+
+/** Opens the Lab with what brings a file onto the volume's grid. */
+export function resample({ volume }: VolumeView, path: string) {
+  openLab({ card: SCRIPT_REAMOSTRAGEM, files: [volume.filePath, path] })
+}
