@@ -1,3 +1,4 @@
+import { CaptureSection } from './figure/CaptureSection'
 import { ColourSection } from './image/ColourSection'
 import { CompositionSection } from './image/CompositionSection'
 import { FileSection } from './image/FileSection'
@@ -20,6 +21,7 @@ export function ImageTab() {
       <OverlaySection />
       <CompositionSection />
       <NavigationSection />
+      <CaptureSection />
       <FileSection />
     </>
   )

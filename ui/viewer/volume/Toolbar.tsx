@@ -12,6 +12,7 @@ import {
 } from '../../shell'
 import { descreverViewport, type Plane, type Projection } from '../kit'
 import { Choice } from './Choice'
+import { CaptureButton } from './figure/CaptureButton'
 import { ajustarPlano, ajustarTodos, reiniciarPlano, tamanhoReal, zoomByHand } from './fit'
 import { isReading } from './frames'
 import { AddOverlay } from './overlay/AddOverlay'
@@ -27,6 +28,7 @@ export function Toolbar() {
         <span className="divider" />
         <Options />
         <AddOverlay />
+        <CaptureButton />
         <span className="spacer" />
         <File />
       </div>

@@ -1,0 +1,101 @@
+import { createStore, useStore } from 'zustand'
+import { baseName, oneAtATime, t, useStore as useShell } from '../../../shell'
+import {
+  ampliacaoPossivel,
+  comporVista,
+  type FigureOptions,
+  type FigureSource,
+  orientacaoNaTela,
+  type Plane,
+  pixelRatio,
+  withStartingTurn,
+} from '../../kit'
+import { saveFile, stemOf } from '../saveFile'
+import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../view'
+
+interface Capture {
+  /** 0 leaves it to the number of planes. */
+  capColunas: number
+  capEscala: boolean
+  capOrientacao: boolean
+  capAmpliacao: number
+  capLegenda: string
+  capturando: boolean
+}
+
+export const captureOf = perView((view) => {
+  const store = createStore<Capture>(() => ({
+    capColunas: 0,
+    capEscala: true,
+    capOrientacao: true,
+    capAmpliacao: 2,
+    capLegenda: '',
+    capturando: false,
+  }))
+  const run = oneAtATime((capturando) => store.setState({ capturando }))
+  return { ...store, save: () => run(() => save(view, store.getState)) }
+})
+
+export function useCapture<T>(select: (state: Capture) => T): T {
+  return useStore(captureOf(useView()), select)
+}
+
+/** Saves the planes on display as a figure. */
+export function capturarVista(view: VolumeView): Promise<void> {
+  return captureOf(view).save()
+}
+
+async function save(view: VolumeView, settings: () => Capture) {
+  const shown = () => shownPlanes(view, view.getState().mode).filter((plane) => view.panes[plane])
+  if (shown().length === 0) {
+    return useShell.getState().toast({ kind: 'warning', title: t('nifti.captura.sem_planos') })
+  }
+  const { filePath } = view.volume
+  const content = () => figureOf(view, shown(), settings())
+  await saveFile(`${stemOf(filePath) || 'vista'}_vista.png`, 'png', content, 'nifti.captura.salvo')
+}
+
+function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture): Promise<Uint8Array> {
+  const options: FigureOptions = {
+    colunas: settings.capColunas || undefined,
+    barraDeEscala: settings.capEscala,
+    mostrarOrientacao: settings.capOrientacao,
+    ampliacao: settings.capAmpliacao,
+    legenda: settings.capLegenda.trim() || baseName(view.volume.filePath),
+  }
+  const ratio = pixelRatio()
+  const sizes = planes.map((plane) => {
+    const { clientWidth, clientHeight } = view.panes[plane]!.element
+    return { width: clientWidth * ratio, height: clientHeight * ratio, rotulo: plane }
+  })
+  const ampliacao = ampliacaoPossivel(sizes, options)
+  if (ampliacao < settings.capAmpliacao) {
+    const title = t('nifti.captura.reduzida', { ampliacao })
+    useShell.getState().toast({ kind: 'warning', title })
+  }
+  const panels = planes.map((plane) => panelOf(view, plane, ampliacao))
+  return comporVista(panels, { ...options, ampliacao })
+}
+
+/** A plane as it is on display, but painted as large as the figure needs it: enlarging pixels would blur it. */
+function panelOf(view: VolumeView, plane: Plane, ampliacao: number): FigureSource {
+  const { element, paint } = view.panes[plane]!
+  const { clientWidth: width, clientHeight: height } = element
+  const ratio = pixelRatio()
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(width * ratio * ampliacao)
+  canvas.height = Math.round(height * ratio * ampliacao)
+  const context = canvas.getContext('2d')
+  context?.scale(ratio * ampliacao, ratio * ampliacao)
+  if (context) paint(context, width, height)
+
+  const geom = geometryOf(view, plane, view.getState().position)
+  const { viewport } = view.viewports[plane].getState()
+  return {
+    canvas,
+    density: ampliacao,
+    rotulo: t(geom.label),
+    orientacao: orientacaoNaTela(geom, withStartingTurn(viewport, geom.turn)),
+    mmPorPixel: geom.dRef / (viewport.zoom * ratio),
+  }
+}
