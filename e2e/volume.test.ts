@@ -94,3 +94,38 @@ test('a limit changes when a number was typed, not by passing through its field'
   await page.keyboard.type('r')
   expect(await plane('Axial').locator('.edge').first().innerText()).toBe('A')
 })
+
+test('an overlay whose left is right is told, and what is on display becomes a figure', async () => {
+  const page = await ui.open('#/visualizador')
+  await page.evaluate(ANSWERS)
+  await page.evaluate(`lumacrest.img.nifti('/d/a.nii').then(({ data }) => fake.answer({
+    imgNifti(path) {
+      const { orientation, affine, ...header } = data.header
+      const place = path === '/d/map.nii'
+        ? { orientation: ['L', 'A', 'S'], affine: [[-2, 0, 0, 18], ...affine.slice(1)] }
+        : { orientation, affine }
+      return { ok: true, data: { ...data, filePath: path, header: { ...header, ...place } } }
+    },
+    fsSaveDialog: (name) => '/d/' + name,
+    fsWriteFile(path, bytes) {
+      createImageBitmap(new Blob([bytes])).then(({ width, height }) => { globalThis.figure = [width, height] })
+      return { ok: true, data: { path, bytes: bytes.length } }
+    },
+  }))`)
+  const { volume, plane } = await openVolume(page, '/d/a.nii')
+  await page.evaluate(`location.hash += '&overlay=/d/map.nii'`)
+  await volume.getByText('Esquerda e direita estão trocadas na sobreposição').waitFor()
+
+  // Two quick presses draw twice: they neither move the cross-hair nor leave one plane alone.
+  await volume.getByRole('button', { name: 'Desenhar um círculo' }).click()
+  await plane('Coronal').dblclick()
+  await volume.getByText('Coronal · círculo de 10,0 mm · corte 16').waitFor()
+  expect(await seriousFaults(page)).toEqual([])
+
+  const pane = await plane('Axial').evaluate(({ clientWidth, clientHeight }) => [clientWidth, clientHeight])
+  await volume.getByRole('button', { name: 'Figura', exact: true }).click()
+  await page.getByText('Figura salva em a_vista.png').waitFor()
+  // Magnified twice, with margins, labels and a caption.
+  const size = [2 * (3 * pane[0]! + 4 * 12), 2 * (pane[1]! + 2 * 12 + 18 + 22)]
+  await expect.poll(() => page.evaluate('globalThis.figure')).toEqual(size)
+})

@@ -7,6 +7,7 @@ import { ProbeLines } from './image/ProbeLines'
 import { SliceSection } from './image/SliceSection'
 import { TimeSection } from './image/TimeSection'
 import { WindowSection } from './image/WindowSection'
+import { RegionSection } from './measure/RegionSection'
 import { OverlaySection } from './overlay/OverlaySection'
 
 /** What belongs to the picture itself, and to the layers over it. */
@@ -20,6 +21,7 @@ export function ImageTab() {
       <ColourSection />
       <OverlaySection />
       <CompositionSection />
+      <RegionSection />
       <NavigationSection />
       <CaptureSection />
       <FileSection />

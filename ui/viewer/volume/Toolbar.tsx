@@ -15,6 +15,7 @@ import { Choice } from './Choice'
 import { CaptureButton } from './figure/CaptureButton'
 import { ajustarPlano, ajustarTodos, reiniciarPlano, tamanhoReal, zoomByHand } from './fit'
 import { isReading } from './frames'
+import { MeasureTools } from './measure/MeasureTools'
 import { AddOverlay } from './overlay/AddOverlay'
 import { SOLID } from './places'
 import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from './view'
@@ -36,6 +37,8 @@ export function Toolbar() {
         <Transformations />
         <span className="divider" />
         <Composition />
+        <span className="divider" />
+        <MeasureTools />
         <span className="spacer" />
         <FitAll />
       </div>

@@ -3,6 +3,8 @@ import type { Chave } from '../../../shared/i18n'
 import { crosshair, pick } from './crosshair'
 import { ImageTab } from './ImageTab'
 import type { SliceLayer } from './layer'
+import { regionOutline } from './measure/layer'
+import { drawRegion } from './measure/region'
 import { overlay } from './overlay/layer'
 import type { PressAction } from './press'
 
@@ -18,7 +20,7 @@ export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
 export const SOLID = null as ComponentType | null
 
 /** Drawn over each slice, in this order. */
-export const LAYERS: SliceLayer[] = [overlay, crosshair]
+export const LAYERS: SliceLayer[] = [overlay, crosshair, regionOutline]
 
 /** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
-export const PRESS_ACTIONS: PressAction[] = [pick]
+export const PRESS_ACTIONS: PressAction[] = [drawRegion, pick]

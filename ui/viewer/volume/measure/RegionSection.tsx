@@ -1,0 +1,151 @@
+import { useMemo } from 'react'
+import { Button, DataTable, Field, number, sci, useI18n } from '../../../shell'
+import { AXES, escalaSegura, type PlaneRegion, PROJ_LABEL } from '../../kit'
+import { Slider } from '../Slider'
+import { planeLabel, slabOf, useView, useViewState } from '../view'
+import { ProfilePanel } from './ProfilePanel'
+import {
+  copiarRegiao,
+  FERRAMENTAS,
+  type Ferramenta,
+  MEASURES,
+  measuringOf,
+  statisticsOf,
+  thicknessMm,
+  useMeasuring,
+} from './region'
+
+/** Measures what a person draws on a plane. */
+export function RegionSection() {
+  const view = useView()
+  const { t } = useI18n()
+  const tool = useMeasuring((state) => state.ferramenta)
+  const region = useMeasuring((state) => state.regiao)
+  const statistics = useStatistics(region)
+  return (
+    <section>
+      <div className="section-head">
+        <h3>{t('nifti.regiao.titulo')}</h3>
+        <span className="spacer" />
+        {statistics && (
+          <Button
+            size="sm"
+            variant="subtle"
+            icon="⧉"
+            title={t('nifti.regiao.copiar_dica')}
+            onClick={() => copiarRegiao(view)}
+          >
+            {t('acao.copiar')}
+          </Button>
+        )}
+      </div>
+      <Field label={t('nifti.regiao.ferramenta')}>
+        <select
+          className="input"
+          aria-label={t('nifti.regiao.ferramenta_aria')}
+          value={tool}
+          onChange={({ target }) => measuringOf(view).setState({ ferramenta: target.value as Ferramenta })}
+        >
+          {FERRAMENTAS.map((tool) => (
+            <option key={tool} value={tool}>
+              {t(`nifti.ferramenta.${tool}`)}
+            </option>
+          ))}
+        </select>
+      </Field>
+      {tool === 'linha' && <ProfilePanel />}
+      {tool === 'circulo' && <Radius />}
+      {!region && (
+        <p className="small dim">
+          {t(tool === 'nenhuma' ? 'nifti.regiao.dica_escolher' : 'nifti.regiao.dica_arrastar')}
+        </p>
+      )}
+      {region && statistics && <Statistics region={region} statistics={statistics} />}
+      {/* A line has no area; its profile says what it has. */}
+      {region && region.tipo !== 'linha' && !statistics && <TooSmall />}
+    </section>
+  )
+}
+
+/** Anew whenever the region's plane shows something else. */
+function useStatistics(region: PlaneRegion | null) {
+  const view = useView()
+  const plane = region?.plane
+  const frame = useViewState((state) => state.frame)
+  const projection = useViewState((state) => state.projection)
+  const slices = useViewState((state) => {
+    if (!plane) return ''
+    const { from, to } = slabOf(view, plane, state)
+    return `${from}-${to}`
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the last three say what the plane shows
+  return useMemo(() => region && statisticsOf(view, region), [view, region, frame, projection, slices])
+}
+
+function Radius() {
+  const store = measuringOf(useView())
+  const { t } = useI18n()
+  const raioMm = useMeasuring(({ regiao, raioMm }) => (regiao?.tipo === 'circulo' ? regiao.raioMm : raioMm))
+  return (
+    <Slider
+      label={t('nifti.regiao.raio')}
+      name={t('nifti.regiao.raio_aria')}
+      min={1}
+      max={100}
+      value={raioMm}
+      text={`${number(raioMm, 1)} mm`}
+      onMove={(raioMm) =>
+        store.setState(({ regiao }) => ({
+          raioMm,
+          regiao: regiao?.tipo === 'circulo' ? { ...regiao, raioMm } : regiao,
+        }))
+      }
+    />
+  )
+}
+
+interface StatisticsProps {
+  region: PlaneRegion
+  statistics: NonNullable<ReturnType<typeof statisticsOf>>
+}
+
+function Statistics({ region, statistics }: StatisticsProps) {
+  const view = useView()
+  const { t } = useI18n()
+  const projection = useViewState((state) => state.projection)
+  const index = useViewState((state) => state.position[AXES[region.plane].slice])
+  const isSlice = projection === 'fatia'
+  const modo = t(PROJ_LABEL[projection]).toLowerCase()
+  const shape =
+    region.tipo === 'circulo'
+      ? t('nifti.regiao.resumo_circulo', { raio: number(region.raioMm, 1) })
+      : t('nifti.regiao.resumo_retangulo')
+  const where = isSlice
+    ? t('nifti.regiao.resumo_corte', { corte: index + 1 })
+    : t('nifti.regiao.resumo_projecao', { modo, espessura: number(thicknessMm(view, region), 1) })
+  const sizes = escalaSegura(view.volume.header.pixDims).map((size) => number(size, 2))
+  const rows = [
+    [t('nifti.regiao.voxels'), number(statistics.n)],
+    [t('nifti.regiao.area'), `${number(statistics.areaMm2, 1)} mm²`],
+    [t('nifti.regiao.volume'), `${number(statistics.volumeMl, 4)} mL`],
+    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sci(statistics[measure])]),
+  ]
+  return (
+    <>
+      <p className="small">{[t(planeLabel(view, region.plane)), shape, where].join(' · ')}</p>
+      <DataTable columns={[t('nifti.tabela.medida'), t('nifti.tabela.valor')]} rows={rows} />
+      <p className="small dim">
+        {t('nifti.regiao.nota_antes')}{' '}
+        {isSlice ? t('nifti.regiao.nota_fatia') : t('nifti.regiao.nota_bloco', { modo })}{' '}
+        {t('nifti.regiao.nota_voxel', { voxel: sizes.join(' × ') })}
+      </p>
+    </>
+  )
+}
+
+function TooSmall() {
+  const { pixDims } = useView().volume.header
+  const { t } = useI18n()
+  const menor = number(Math.min(...escalaSegura(pixDims)), 2)
+  return <p className="small warn">{t('nifti.regiao.vazia', { menor })}</p>
+}
