@@ -1,5 +1,7 @@
 import type { ComponentType } from 'react'
 import type { Chave } from '../../../shared/i18n'
+import { AnnotationsTab } from './annotations/AnnotationsTab'
+import { ANNOTATIONS_TAB, placePoint } from './annotations/state'
 import { crosshair, pick } from './crosshair'
 import { ImageTab } from './ImageTab'
 import type { SliceLayer } from './layer'
@@ -14,6 +16,7 @@ import type { PressAction } from './press'
 /** Of the side panel. All stay built while hidden; `useView` tells them their volume. */
 export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
   { id: 'imagem', label: 'nifti.controles.titulo', body: ImageTab },
+  { id: ANNOTATIONS_TAB, label: 'nifti.marcacoes.titulo', body: AnnotationsTab },
 ]
 
 /** Shows the volume as a solid, in place of its planes. Its button is there once this is. */
@@ -23,4 +26,4 @@ export const SOLID = null as ComponentType | null
 export const LAYERS: SliceLayer[] = [overlay, crosshair, regionOutline]
 
 /** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
-export const PRESS_ACTIONS: PressAction[] = [drawRegion, pick]
+export const PRESS_ACTIONS: PressAction[] = [placePoint, drawRegion, pick]

@@ -1,0 +1,140 @@
+import { createStore, useStore } from 'zustand'
+import type { Triple } from '../../../../shared/imaging'
+import { api, baseName, t, tellFailure, unwrap, useStore as useShell } from '../../../shell'
+import {
+  type AnnotationKind,
+  adicionarMarcacao,
+  aridadeDoTipo,
+  caminhoDoSidecar,
+  conjuntoVazio,
+  criarMarcacao,
+  desserializar,
+  type Marcacao,
+  type Marcacoes,
+  paraTabela,
+  removerMarcacao,
+  serializar,
+  type VoxelPoint,
+} from '../../kit'
+import { moveTo } from '../crosshair'
+import { type PressAction, voxelDoPonto } from '../press'
+import { saveFile, stemOf } from '../saveFile'
+import { perView, useView, type VolumeView } from '../view'
+
+export const ANNOTATIONS_TAB = 'marcacoes'
+
+/** The reader's own limit. */
+const MAX_FILE_BYTES = 20_000_000
+
+interface Annotating {
+  marcacoes: Marcacoes | null
+  /** The one last chosen in the list, by its id. */
+  marcacaoAtiva: string | null
+  /** There are changes that no file holds. */
+  marcacoesSujas: boolean
+  /** Of the next annotation. */
+  tipoMarcacao: AnnotationKind
+  /** The points of the one that is being placed; null while none is. */
+  emCurso: VoxelPoint[] | null
+}
+
+export const annotationsOf = perView((view) => {
+  const store = createStore<Annotating>(() => ({
+    marcacoes: null,
+    marcacaoAtiva: null,
+    marcacoesSujas: false,
+    tipoMarcacao: 'ponto',
+    emCurso: null,
+  }))
+  const arquivo = baseName(view.volume.filePath)
+  const unsaved = { unsaved: () => t('nifti.marcacoes.nao_salvas', { arquivo }) }
+  store.subscribe(({ marcacoesSujas, marcacoes }) => {
+    // Of an empty set there is nothing to save.
+    const annotations = marcacoesSujas && marcacoes?.marcacoes.length ? unsaved : null
+    if (annotations !== (view.getState().marks.annotations ?? null))
+      view.setState(({ marks }) => ({ marks: { ...marks, annotations } }))
+  })
+  return store
+})
+
+export function useAnnotations<T>(select: (state: Annotating) => T): T {
+  return useStore(annotationsOf(useView()), select)
+}
+
+export const placePoint: PressAction = {
+  takes: (view) => view.getState().tab === ANNOTATIONS_TAB && annotationsOf(view).getState().emCurso !== null,
+  cursor: 'copy',
+  press(view, at) {
+    const [x, y, z] = voxelDoPonto(view, at)
+    addPoint(view, { x, y, z })
+    return null
+  },
+}
+
+/** Ends the annotation with its last point. */
+function addPoint(view: VolumeView, point: VoxelPoint) {
+  const store = annotationsOf(view)
+  const { emCurso, tipoMarcacao, marcacoes } = store.getState()
+  const points = [...(emCurso ?? []), point]
+  if (points.length < aridadeDoTipo(tipoMarcacao).min) return store.setState({ emCurso: points })
+  const { filePath, dims, header } = view.volume
+  const { pixDims, affine } = header
+  const set = marcacoes ?? conjuntoVazio(filePath, dims, pixDims)
+  const coresUsadas = set.marcacoes.map(({ cor }) => cor)
+  const marcacao = criarMarcacao(tipoMarcacao, points, { coresUsadas, pixDims, affine })
+  store.setState({ marcacoes: adicionarMarcacao(set, marcacao), marcacoesSujas: true, emCurso: null })
+}
+
+export function irParaMarcacao(view: VolumeView, { id, pontos: [first] }: Marcacao) {
+  if (!first) return
+  moveTo(view, [first.x, first.y, first.z].map(Math.round) as Triple)
+  annotationsOf(view).setState({ marcacaoAtiva: id })
+}
+
+export function remove(view: VolumeView, id: string) {
+  annotationsOf(view).setState(({ marcacoes }) => ({
+    marcacoes: marcacoes && removerMarcacao(marcacoes, id),
+    marcacoesSujas: true,
+  }))
+}
+
+export async function gravarMarcacoes(view: VolumeView) {
+  const store = annotationsOf(view)
+  const { marcacoes } = store.getState()
+  if (!marcacoes) return
+  const name = baseName(caminhoDoSidecar(view.volume.filePath))
+  const saved = await saveFile(name, 'json', () => serializar(marcacoes), 'nifti.marcacoes.salvas')
+  // What was added while the file was being written isn't in it.
+  if (saved && store.getState().marcacoes === marcacoes) store.setState({ marcacoesSujas: false })
+}
+
+export async function abrirMarcacoes(view: VolumeView) {
+  try {
+    const [path] = await api.fs.pickFiles([{ name: 'JSON', extensions: ['json'] }])
+    if (!path) return
+    const text = unwrap(await api.fs.readText(path, MAX_FILE_BYTES))
+    const { dims, header } = view.volume
+    const read = desserializar(text, dims, header.pixDims)
+    if ('codigo' in read) throw new Error(read.erro)
+    annotationsOf(view).setState({ marcacoes: read, marcacoesSujas: false })
+    const title = t('nifti.marcacoes.carregadas', { n: read.marcacoes.length })
+    useShell.getState().toast({ kind: 'success', title })
+  } catch (error) {
+    tellFailure('nifti.marcacoes.erro_carregar', error)
+  }
+}
+
+export async function exportarMarcacoes(view: VolumeView) {
+  const { marcacoes } = annotationsOf(view).getState()
+  if (!marcacoes) return
+  const name = `${stemOf(view.volume.filePath)}.marcacoes.tsv`
+  await saveFile(name, 'tsv', () => tabSeparated(marcacoes), 'nifti.marcacoes.exportadas')
+}
+
+function tabSeparated(set: Marcacoes): string {
+  const { colunas, linhas } = paraTabela(set)
+  // A name or a note may hold what would end its cell.
+  const line = (cells: readonly (string | number)[]) =>
+    `${cells.map((cell) => String(cell).replace(/\s+/g, ' ')).join('\t')}\n`
+  return [colunas, ...linhas].map(line).join('')
+}
