@@ -12,7 +12,7 @@ import { handleSliceStep, pick } from './crosshair'
 import { marcarManual, reportarBox } from './fit'
 import { LAYERS } from './places'
 import { pontoNoPlano } from './press'
-import { acaoPrimaria, actionOf } from './primary'
+import { acaoPrimaria, actionOf, pressAtCrosshair } from './primary'
 import { sliceOf } from './slices'
 import { geometryOf, type VolumeState, type VolumeView } from './view'
 
@@ -155,8 +155,10 @@ function followPointer(view: VolumeView, plane: Plane, element: HTMLElement): ()
   })
   on('contextmenu', (event) => event.preventDefault())
   on('keydown', (event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (event.key === 'Enter') return pressAtCrosshair(view, plane)
     const step = SLICE_KEYS[event.key]
-    if (!step || event.ctrlKey || event.metaKey || event.altKey) return
+    if (!step) return
     event.preventDefault()
     handleSliceStep(view, plane, step)
   })

@@ -1,4 +1,4 @@
-import type { Plane } from '../kit'
+import { type Plane, pixelOfVoxel } from '../kit'
 import { PRESS_ACTIONS } from './places'
 import { type PressAction, pontoNoPlano } from './press'
 import type { VolumeView } from './view'
@@ -19,4 +19,11 @@ export function acaoPrimaria(view: VolumeView, plane: Plane, clientX: number, cl
     },
     end: () => drag.end?.(),
   }
+}
+
+/** For the keyboard: a press in the middle of the pixel under the cross-hair. */
+export function pressAtCrosshair(view: VolumeView, plane: Plane) {
+  const { column, row } = pixelOfVoxel(plane, view.volume.dims, view.getState().position)
+  const at = { plane, column, row, colF: column + 0.5, rowF: row + 0.5 }
+  actionOf(view).press(view, at)?.end?.()
 }

@@ -9,9 +9,9 @@ export default textos({
   ],
   'nifti.marcacoes.carregar': ['Abrir…', 'Open…', 'Abrir…'],
   'nifti.marcacoes.dica': [
-    'Escolha o tipo, comece uma nova marcação e clique os seus pontos em qualquer plano.',
-    'Choose the kind, start a new annotation and click its points on any plane.',
-    'Elija el tipo, empiece una nueva marcación y haga clic en sus puntos en cualquier plano.',
+    'Escolha o tipo, comece uma nova marcação e clique os seus pontos em qualquer plano. No teclado, Enter em um plano marca onde está a cruz.',
+    'Choose the kind, start a new annotation and click its points on any plane. On the keyboard, Enter in a plane marks where the cross-hair is.',
+    'Elija el tipo, empiece una nueva marcación y haga clic en sus puntos en cualquier plano. Con el teclado, Intro en un plano marca donde está la cruz.',
   ],
   'nifti.marcacoes.erro_carregar': [
     'As marcações não foram abertas',

@@ -3,7 +3,7 @@ import type { Lumacrest } from '../../../../bridge/lumacrest'
 import { connectBridge, useStore } from '../../../shell'
 import type { AnnotationKind } from '../../kit'
 import { sampleView } from '../dev/sampleView'
-import { actionOf } from '../primary'
+import { actionOf, pressAtCrosshair } from '../primary'
 import type { VolumeView } from '../view'
 import {
   abrirMarcacoes,
@@ -66,6 +66,10 @@ test('clicks place an annotation and leave the cross-hair alone, but only on the
     { nome: 'Polígono', cor: '#00e5ff', medida: { valor: 12, unidade: 'mm²' } },
   ])
   expect(annotationsOf(view).getState().emCurso).toBeNull()
+
+  annotationsOf(view).setState({ tipoMarcacao: 'ponto', emCurso: [] })
+  pressAtCrosshair(view, 'coronal')
+  expect(listOf(view)[2]!.pontos).toEqual([{ x: 2, y: 2, z: 3 }])
 
   irParaMarcacao(view, { ...listOf(view)[0]!, pontos: [{ x: 2.5, y: -0.7, z: 99 }] })
   expect(view.getState().position).toEqual([3, 0, 5])
