@@ -2,14 +2,14 @@
 
 # Reads the series of the run's input and its gradient table, with the parameters that these cards share:
 # arquivo_bval, arquivo_bvec, b0_max and limiar_mascara. Stops unless it has volumes without diffusion and so
-# many different directions. Gives
+# many different directions. A mask file takes the place of limiar_mascara. Gives
 #
 #   volume    the series without its data
 #   table     see tv_read_gradients()
 #   b0        the mean of the volumes without diffusion
 #   inside    the places (from 1, along the array) of the voxels where b0 is bright enough
 #   signals   their values: a row for each voxel, a column for each volume
-tv_read_diffusion <- function(directions = 6, tolerance = 100) {
+tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL) {
   volume <- tv_read_nifti(tv_file())
   name <- basename(volume$path)
   if (volume$volumes < 2) {
@@ -33,7 +33,13 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100) {
   if (length(bright) == 0) {
     tv_fail("Os volumes sem difusão de “", name, "” estão vazios. Copie o arquivo de novo.")
   }
-  inside <- which(b0 > tv_param("limiar_mascara") * tv_describe(bright, 0.98)[["q98"]])
+  if (is.null(mask)) {
+    inside <- which(b0 > tv_param("limiar_mascara") * tv_describe(bright, 0.98)[["q98"]])
+  } else {
+    mask <- tv_read_mask(mask)
+    tv_same_grid(list(volume, mask))
+    inside <- which(mask$data & b0 > 0)
+  }
   signals <- data[inside, , drop = FALSE]
   finite <- is.finite(rowSums(signals))
   if (!all(finite)) {

@@ -26,10 +26,12 @@ tv_even_directions <- function(count, rounds = 100) {
 
 # The peaks of many functions, each a row of harmonic coefficients: up to "most" directions in which the
 # function is larger than all around, reaches "threshold" of its largest value, and is "apart" degrees from
-# larger peaks. Gives directions (function, coordinate, peak), heights (function, peak) and count.
-tv_peaks <- function(coefficients, threshold = 0.5, apart = 25, most = 3) {
+# larger peaks. They are sought among "points" directions and then refined between them. Gives directions
+# (function, coordinate, peak), heights (function, peak) and count.
+tv_peaks <- function(coefficients, threshold = 0.5, apart = 25, most = 3, points = 321, refined = TRUE) {
   coefficients <- matrix(coefficients, ncol = NCOL(coefficients))
-  grid <- peak_grid(ncol(coefficients))
+  grid <- peak_grid(ncol(coefficients), points)
+  if (!refined) grid$step <- 0
   found <- list(
     directions = array(0, c(nrow(coefficients), 3, most)), heights = matrix(0, nrow(coefficients), most),
     count = integer(nrow(coefficients))
@@ -102,24 +104,17 @@ refine <- function(values, grid, point) {
   )
 }
 
-# Half a ball's points with the harmonics there. A neighbour on the other half is its opposite on this one.
-peak_grid <- function(coefficients) {
+# Even directions with the harmonics there and the six nearest of the others or their opposites.
+peak_grid <- function(coefficients, count) {
   lmax <- (sqrt(1 + 8 * coefficients) - 3) / 2
-  if (!is.null(kept$grids[[as.character(lmax)]])) return(kept$grids[[as.character(lmax)]])
-  ball <- tv_icosphere(3)
-  points <- ball$points
-  # Above the equator, and half of the equator itself.
-  half <- which(round(points, 9) %*% c(1, 1e3, 1e6) > 0)
-  number <- max.col(abs(tcrossprod(points, points[half, ])), "first")
-  neighbours <- ball$neighbours[half, ]
-  # The twelve corners have five neighbours: the first one counts twice.
-  neighbours[neighbours > nrow(points)] <- neighbours[which(neighbours > nrow(points), arr.ind = TRUE)[, 1], 1]
-  neighbours <- matrix(number[neighbours], length(half))
-  points <- points[half, ]
+  name <- paste(lmax, count)
+  if (!is.null(kept$grids[[name]])) return(kept$grids[[name]])
+  points <- tv_even_directions(count)
+  neighbours <- t(apply(-abs(tcrossprod(points)), 1, order)[2:7, ])
 
-  across <- array(0, c(length(half), 3, 2))
-  parabola <- array(0, c(length(half), 6, 7))
-  for (i in seq_along(half)) {
+  across <- array(0, c(count, 3, 2))
+  parabola <- array(0, c(count, 6, 7))
+  for (i in seq_len(count)) {
     plane <- svd(points[i, ], nu = 3)$u[, 2:3]
     beside <- points[neighbours[i, ], ]
     # Projected from the middle of the ball onto the plane that touches it here.
@@ -132,9 +127,9 @@ peak_grid <- function(coefficients) {
   }
   grid <- list(
     points = points, neighbours = neighbours, harmonics = tv_harmonics(points, lmax), across = across,
-    parabola = parabola, step = 0.15
+    parabola = parabola, step = 1.07 * sqrt(2 * pi / count)
   )
-  kept$grids[[as.character(lmax)]] <- grid
+  kept$grids[[name]] <- grid
   grid
 }
 

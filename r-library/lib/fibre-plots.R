@@ -40,6 +40,55 @@ tv_draw_fibres <- function(diffusion, directions, lengths, background, place = f
   }
 }
 
+# Streamlines over one axial slice of a map of the voxels inside: the parts that run within a voxel of it.
+tv_draw_lines <- function(diffusion, lines, background) {
+  volume <- diffusion$volume
+  volume$data <- tv_diffusion_map(diffusion, background)
+  # The slice that most points lie in.
+  turned <- tv_to_ras(volume)
+  slice <- round((solve(turned$affine) %*% rbind(t(lines$points), 1))[3, ]) + 1
+  place <- which.max(tabulate(slice, turned$dim[3]))
+  tv_draw_slices(volume, places = place, window = c(0, 1.5 * max(background)))
+  pieces <- pieces_of(lines)
+  from <- tv_on_slice(volume, place, pieces$from)
+  to <- tv_on_slice(volume, place, pieces$to)
+  near <- abs(from[, 3]) < 1
+  colours <- grDevices::rgb(bright(pieces$along[near, , drop = FALSE]))
+  graphics::segments(from[near, 1], from[near, 2], to[near, 1], to[near, 2], col = colours)
+}
+
+# Streamlines seen from three sides.
+tv_draw_lines_around <- function(lines) {
+  pieces <- pieces_of(lines)
+  colours <- grDevices::rgb(pieces$along / apply(pieces$along, 1, max) * 0.85)
+  before <- graphics::par(mfrow = c(1, 3), mar = c(3, 1, 1, 1))
+  on.exit(graphics::par(before))
+  views <- list(`de cima` = c(1, 2), `de frente` = c(1, 3), `do lado` = c(2, 3))
+  middle <- apply(lines$points, 2, range)
+  half <- max(middle[2, ] - middle[1, ]) / 2
+  middle <- colMeans(middle)
+  for (name in names(views)) {
+    axes <- views[[name]]
+    # The person's right on the left, as in the slices.
+    sign <- if (axes[1] == 1) c(-1, 1) else c(1, 1)
+    centre <- middle[axes] * sign
+    graphics::plot.new()
+    graphics::plot.window(centre[1] + c(-half, half), centre[2] + c(-half, half), asp = 1)
+    from <- pieces$from[, axes] * rep(sign, each = nrow(pieces$from))
+    to <- pieces$to[, axes] * rep(sign, each = nrow(pieces$to))
+    graphics::segments(from[, 1], from[, 2], to[, 1], to[, 2], col = colours, lwd = 0.7)
+    graphics::mtext(name, 1, 1)
+  }
+}
+
+# The steps of streamlines, with how far each goes along the axes of the world.
+pieces_of <- function(lines) {
+  last <- cumsum(lines$counts)
+  from <- lines$points[-last, , drop = FALSE]
+  to <- lines$points[-(c(0, last[-length(last)]) + 1), , drop = FALSE]
+  list(from = from, to = to, along = abs(to - from) / sqrt(rowSums((to - from)^2)))
+}
+
 # The axial slice, counted as tv_draw_slices() does, with the most voxels that hold several fibres.
 fullest_slice <- function(diffusion, lengths) {
   volume <- diffusion$volume

@@ -39,6 +39,26 @@ tv_tensor_measures <- function(tensor) {
   )
 }
 
+# How likely water is to leave in each direction, as the "spread" of tv_fibre_field().
+tv_tensor_spread <- function(tensor, directions) {
+  # Noise may have made a diffusivity negative: such tensors are made rounder.
+  values <- eigenvalues(tensor)
+  m <- tensor
+  m[, 1:3] <- m[, 1:3] + pmax(0, 0.05 * abs(values[, 1]) + 1e-9 - values[, 3])
+  # Inverse tensors, but for their size.
+  inverse <- cbind(
+    m[, 2] * m[, 3] - m[, 6]^2, m[, 1] * m[, 3] - m[, 5]^2, m[, 1] * m[, 2] - m[, 4]^2,
+    m[, 5] * m[, 6] - m[, 4] * m[, 3], m[, 4] * m[, 6] - m[, 5] * m[, 2], m[, 4] * m[, 5] - m[, 6] * m[, 1]
+  )
+  x <- directions[, 1]
+  y <- directions[, 2]
+  z <- directions[, 3]
+  list(
+    directions = directions, basis = cbind(x^2, y^2, z^2, 2 * x * y, 2 * x * z, 2 * y * z),
+    values = inverse / rowSums(inverse[, 1:3, drop = FALSE]), power = -1.5
+  )
+}
+
 # In closed form, for all matrices at once.
 eigenvalues <- function(m) {
   middle <- (m[, 1] + m[, 2] + m[, 3]) / 3
