@@ -4,12 +4,12 @@
 # arquivo_bval, arquivo_bvec, b0_max and limiar_mascara. Stops unless it has volumes without diffusion and so
 # many different directions. A mask file takes the place of limiar_mascara. Gives
 #
-#   volume    the series without its data
+#   volume    the series, with its data only when "whole" asks for them
 #   table     see tv_read_gradients()
 #   b0        the mean of the volumes without diffusion
 #   inside    the places (from 1, along the array) of the voxels where b0 is bright enough
 #   signals   their values: a row for each voxel, a column for each volume
-tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL) {
+tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL, whole = FALSE) {
   volume <- tv_read_nifti(tv_file())
   name <- basename(volume$path)
   if (volume$volumes < 2) {
@@ -27,7 +27,7 @@ tv_read_diffusion <- function(directions = 6, tolerance = 100, mask = NULL) {
   check_table(table, directions)
 
   data <- matrix(volume$data, ncol = volume$volumes)
-  volume["data"] <- list(NULL)
+  if (!whole) volume["data"] <- list(NULL)
   b0 <- rowMeans(data[, table$shell == 0, drop = FALSE])
   bright <- b0[is.finite(b0) & b0 > 0]
   if (length(bright) == 0) {

@@ -23,6 +23,14 @@ tv_fit_tensor <- function(signals, b, directions) {
   list(tensor = fit[, -1, drop = FALSE] / 1000, log_s0 = fit[, 1], floored = floored)
 }
 
+# The signals that tensors predict, from what tv_fit_tensor() gives.
+tv_tensor_signals <- function(fit, b, directions) {
+  x <- directions[, 1]
+  y <- directions[, 2]
+  z <- directions[, 3]
+  exp(fit$log_s0 - tcrossprod(fit$tensor, b * cbind(x^2, y^2, z^2, 2 * x * y, 2 * x * z, 2 * y * z)))
+}
+
 # What tensors say: values (the three diffusivities, the largest first), direction (the main one, a unit
 # vector), fa, md, ad, rd, and implausible, where noise made a diffusivity negative; it counts as 0.
 tv_tensor_measures <- function(tensor) {

@@ -1,0 +1,66 @@
+# Gibbs ringing, the ripples beside sharp edges that a scan's limited detail leaves (Kellner 2016): each voxel is
+# read again from a copy of its row that is shifted by less than a voxel, so that the ripples' zeros fall on the
+# voxels around it.
+
+# Takes the ripples out of a volume or series, in the plane across "slice", the axis along which the slices were
+# acquired. "shifts" are tried to each side, up to half a voxel.
+tv_remove_ringing <- function(data, slice = 3, shifts = 20, told = function(share) NULL) {
+  size <- dim(data)
+  plane <- setdiff(1:3, slice)
+  order <- c(plane, setdiff(seq_along(size), plane))
+  turned <- aperm(data, order)
+  planes <- array(turned, c(size[plane], length(data) / prod(size[plane])))
+  groups <- split(seq_len(dim(planes)[3]), (seq_len(dim(planes)[3]) - 1) %/% ceiling(4e6 / prod(size[plane])))
+  parts <- lapply(unname(groups), function(some) planes[, , some, drop = FALSE])
+  done <- tv_parallel(parts, without_ringing, shifts = shifts, told = told)
+  aperm(array(unlist(done), size[order]), order(order))
+}
+
+without_ringing <- function(planes, shifts) {
+  size <- dim(planes)
+  along <- function(n) 1 + cos(2 * pi * (seq_len(n) - 1) / n)
+  x <- matrix(along(size[1]), size[1], size[2])
+  y <- matrix(along(size[2]), size[1], size[2], byrow = TRUE)
+  # Ripples along one axis have fine detail there and little along the other: each axis takes its own.
+  share <- ifelse(x + y > 1e-9, y / (x + y), 0.5)
+  # So few planes at a time that they stay in the processor's cache.
+  for (some in split(seq_len(size[3]), (seq_len(size[3]) - 1) %/% ceiling(5e4 / prod(size[1:2])))) {
+    part <- planes[, , some, drop = FALSE]
+    first <- part
+    for (i in seq_along(some)) {
+      first[, , i] <- Re(stats::fft(stats::fft(part[, , i]) * share, inverse = TRUE)) / prod(size[1:2])
+    }
+    second <- aperm(part - first, c(2, 1, 3))
+    first <- array(shifted_rows(matrix(first, size[1]), shifts), dim(part))
+    second <- aperm(array(shifted_rows(matrix(second, size[2]), shifts), dim(second)), c(2, 1, 3))
+    planes[, , some] <- first + second
+  }
+  planes
+}
+
+# The columns of a matrix, each value read from the shifted copy that swings least to one side of it.
+shifted_rows <- function(rows, shifts) {
+  n <- nrow(rows)
+  if (n < 8) return(rows)
+  spectrum <- stats::mvfft(rows)
+  frequency <- (seq_len(n) - 1 + n %/% 2) %% n - n %/% 2
+  before <- c(n, seq_len(n - 1))
+  after <- c(seq_len(n)[-1], 1)
+  best <- rows
+  least <- Inf
+  # Without a shift first, so that another has to be better.
+  for (k in order(abs(-shifts:shifts)) - shifts - 1) {
+    shift <- k / (2 * shifts + 1)
+    copy <- if (k) Re(stats::mvfft(spectrum * exp(2i * pi * frequency * shift / n), inverse = TRUE)) / n else rows
+    # How much each stretch of three steps swings, and with it the ones that begin and end beside each voxel.
+    steps <- abs(copy - copy[after, , drop = FALSE])
+    swing <- steps + steps[after, , drop = FALSE] + steps[after[after], , drop = FALSE]
+    swing <- pmin(swing[after, , drop = FALSE], swing[(seq_len(n) - 5) %% n + 1, , drop = FALSE])
+    better <- which(swing < least)
+    least <- pmin(least, swing)
+    # Back onto the voxels' own places.
+    back <- (1 - abs(shift)) * copy + abs(shift) * copy[if (shift > 0) before else after, , drop = FALSE]
+    best[better] <- back[better]
+  }
+  best
+}
