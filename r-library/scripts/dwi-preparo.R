@@ -118,8 +118,11 @@ analysis <- function() {
   name <- tv_derived_name(volume$path, "preparo")
   if (tv_param("salvar")) {
     tv_save_nifti("Série preparada", prepared, name, volume, type = "float32")
-    for (kind in c("bval", "bvec")) {
-      file.copy(table$files[[kind]], file.path(tv_out_dir(), sub("\\.nii(\\.gz)?$", paste0(".", kind), name)))
+    titles <- c(bval = "Valores de b (.bval)", bvec = "Direções dos gradientes (.bvec)")
+    for (kind in names(titles)) {
+      copy <- file.path(tv_out_dir(), sub("\\.nii(\\.gz)?$", paste0(".", kind), name))
+      file.copy(table$files[[kind]], copy)
+      tv_save_file(titles[[kind]], copy)
     }
   }
   if (tv_param("salvar_mapas")) {
