@@ -23,19 +23,30 @@ tv_single_response <- function(signals, fibres, directions, lmax) {
 # The fODF of each voxel (a row of "signals") as harmonic coefficients: the best fit of "design" whose
 # amplitudes are not negative. Those that fall below a tenth of the mean are drawn to zero, round after round,
 # until the same ones remain (Tournier 2007).
-tv_deconvolve <- function(signals, design, told = function(share) NULL) {
+#
+# The last columns of "design" may be "isotropic" tissues, signals that are the same in all directions. Their
+# amounts follow the coefficients, and then nothing at all may be negative (Jeurissen 2014).
+tv_deconvolve <- function(signals, design, isotropic = 0, told = function(share) NULL) {
   # Parts of a few seconds.
   parts <- split(seq_len(nrow(signals)), (seq_len(nrow(signals)) - 1) %/% 4000)
   parts <- lapply(parts, function(rows) signals[rows, , drop = FALSE])
-  do.call(rbind, tv_parallel(unname(parts), deconvolve_part, design = design, told = told))
+  do.call(rbind, tv_parallel(unname(parts), deconvolve_part, design = design, isotropic = isotropic, told = told))
 }
 
-deconvolve_part <- function(signals, design) {
+deconvolve_part <- function(signals, design, isotropic) {
   count <- ncol(design)
-  lmax <- (sqrt(1 + 8 * count) - 3) / 2
+  harmonics <- count - isotropic
+  lmax <- (sqrt(1 + 8 * harmonics) - 3) / 2
   around <- tv_harmonics(tv_even_directions(300, 20), lmax)
   # Drawing all directions to zero would weigh as much as the signals do.
   weight <- sum(design[, 1]^2) / sum(around[, 1]^2)
+  mean <- around[1, 1]
+  if (isotropic) {
+    # Amounts of tissue are held above zero more firmly.
+    size <- sqrt(100 * colSums(design[, harmonics + seq_len(isotropic), drop = FALSE]^2) / weight)
+    own <- cbind(matrix(0, isotropic, harmonics), diag(size, isotropic))
+    around <- rbind(cbind(around, matrix(0, nrow(around), isotropic)), own)
+  }
   upper <- which(upper.tri(diag(count), TRUE))
   pairs <- arrayInd(upper, c(count, count))
   products <- weight * around[, pairs[, 1]] * around[, pairs[, 2]]
@@ -43,10 +54,10 @@ deconvolve_part <- function(signals, design) {
   aims <- signals %*% design
 
   # The first guess has no fine detail.
-  coarse <- seq_len(min(count, 15))
+  coarse <- setdiff(seq_len(count), seq_len(harmonics)[-(1:15)])
   fodf <- matrix(0, nrow(signals), count)
   fodf[, coarse] <- aims[, coarse] %*% solve(normal[coarse, coarse])
-  limit <- 0.1 * fodf[, 1] * around[1, 1]
+  limit <- (if (isotropic) 0 else 0.1) * fodf[, 1] * mean
   low <- matrix(FALSE, nrow(signals), nrow(around))
   going <- seq_len(nrow(signals))
   for (round in 1:50) {

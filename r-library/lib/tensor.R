@@ -8,11 +8,8 @@ tv_fit_tensor <- function(signals, b, directions) {
   low <- signals <= 0
   floored <- sum(low)
   if (floored) signals[low] <- min(signals[!low])
-  x <- directions[, 1]
-  y <- directions[, 2]
-  z <- directions[, 3]
   # In ms/µm² the columns are of one size.
-  design <- cbind(1, -b / 1000 * cbind(x^2, y^2, z^2, 2 * x * y, 2 * x * z, 2 * y * z))
+  design <- cbind(1, -b / 1000 * tv_tensor_terms(directions))
   if (qr(design)$rank < 7) {
     tv_fail(
       "As direções da aquisição não bastam para um tensor: estão quase todas num plano ou num cone. Confira o ",
@@ -25,10 +22,15 @@ tv_fit_tensor <- function(signals, b, directions) {
 
 # The signals that tensors predict, from what tv_fit_tensor() gives.
 tv_tensor_signals <- function(fit, b, directions) {
+  exp(fit$log_s0 - tcrossprod(fit$tensor, b * tv_tensor_terms(directions)))
+}
+
+# What leads from a tensor's six numbers to its diffusivity along directions, a row for each.
+tv_tensor_terms <- function(directions) {
   x <- directions[, 1]
   y <- directions[, 2]
   z <- directions[, 3]
-  exp(fit$log_s0 - tcrossprod(fit$tensor, b * cbind(x^2, y^2, z^2, 2 * x * y, 2 * x * z, 2 * y * z)))
+  cbind(x^2, y^2, z^2, 2 * x * y, 2 * x * z, 2 * y * z, deparse.level = 0)
 }
 
 # What tensors say: values (the three diffusivities, the largest first), direction (the main one, a unit
@@ -58,11 +60,8 @@ tv_tensor_spread <- function(tensor, directions) {
     m[, 2] * m[, 3] - m[, 6]^2, m[, 1] * m[, 3] - m[, 5]^2, m[, 1] * m[, 2] - m[, 4]^2,
     m[, 5] * m[, 6] - m[, 4] * m[, 3], m[, 4] * m[, 6] - m[, 5] * m[, 2], m[, 4] * m[, 5] - m[, 6] * m[, 1]
   )
-  x <- directions[, 1]
-  y <- directions[, 2]
-  z <- directions[, 3]
   list(
-    directions = directions, basis = cbind(x^2, y^2, z^2, 2 * x * y, 2 * x * z, 2 * y * z),
+    directions = directions, basis = tv_tensor_terms(directions),
     values = inverse / rowSums(inverse[, 1:3, drop = FALSE]), power = -1.5
   )
 }

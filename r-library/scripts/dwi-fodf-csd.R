@@ -70,7 +70,7 @@ analysis <- function() {
   response <- calibrated(signals, directions, tensor, lmax)
 
   tv_progress(25, "Deconvoluindo")
-  fodf <- tv_deconvolve(signals, tv_fibre_design(directions, response$shape), function(share) {
+  fodf <- tv_deconvolve(signals, tv_fibre_design(directions, response$shape), told = function(share) {
     tv_progress(25 + 45 * share)
   })
 

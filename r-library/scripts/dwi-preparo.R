@@ -254,7 +254,7 @@ verdict <- function(diffusion, prepared, signal, sigma, kept, odd, lost, motion)
   did <- c(if (tv_param("denoising")) "o ruído", if (tv_param("gibbs")) "as ondulações de Gibbs")
   numbers <- function(which) paste0(paste(utils::head(which, 8), collapse = ", "), if (length(which) > 8) "…")
   paste0(
-    if (length(did)) paste0("Tirados da série: ", paste(did, collapse = " e "), ". ") else "A série só foi medida. ",
+    if (length(did)) paste0("Tirados da série: ", paste(did, collapse = " e "), ". ") else "Nada foi tirado. ",
     "O ruído tem desvio-padrão de ", tv_number(sigma), ", e o b0 é ", tv_number(signal / sigma, 2),
     " vezes mais forte; as janelas guardaram em média ", tv_number(mean(kept[diffusion$inside]), 2), " de ",
     length(top), " componentes.\n",
@@ -272,8 +272,8 @@ verdict <- function(diffusion, prepared, signal, sigma, kept, odd, lost, motion)
     if (low > 0.01) {
       paste0(
         ". E ", tv_number(100 * low, 2), "% dos sinais com b = ", tv_number(round(max(table$shells)), 5),
-        " s/mm² ficam abaixo de três vezes o ruído: numa imagem de magnitude eles saem altos demais, e isso também ",
-        "não foi corrigido"
+        " s/mm² ficam abaixo de três vezes o ruído: numa imagem de magnitude eles saem altos demais, e isso ",
+        "também não foi corrigido"
       )
     }, "."
   )
