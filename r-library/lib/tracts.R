@@ -174,8 +174,8 @@ direction_ahead <- function(field, at, towards, step) {
 drawn_direction <- function(field, at, towards = NULL, turn = 0) {
   # Each of the voxels around is drawn as often as it would count in a mean.
   row <- row_at(field, floor(at + stats::runif(length(at))))
-  outside <- row == 1
-  row[outside] <- row_at(field, round(at[outside, , drop = FALSE]))
+  without <- field$lengths[row, 1] == 0
+  row[without] <- row_at(field, round(at[without, , drop = FALSE]))
   spread <- field$spread
   if (is.null(spread)) {
     chance <- field$lengths[row, , drop = FALSE]^field$power

@@ -75,13 +75,6 @@ analysis <- function() {
     tv_progress(8 + 32 * share)
   })
   sigma <- stats::median(clean$sigma[diffusion$inside])
-  blurred <- likeness_of_neighbours(series - clean$data, diffusion)
-  if (blurred > 0.2) {
-    tv_warn(
-      "O ruído de voxels vizinhos é parecido (correlação de ", tv_number(blurred, 2), "): a série parece já ",
-      "interpolada ou suavizada, e parte do ruído ficou. Comece da série como saiu da conversão."
-    )
-  }
   prepared <- if (tv_param("denoising")) clean$data else series
   if (tv_param("gibbs")) {
     tv_progress(40, "Tirando o anel de Gibbs")
@@ -94,6 +87,15 @@ analysis <- function() {
   tv_progress(65, "Medindo volumes, fatias e movimento")
   # The acquisition is judged as it came.
   expected <- expected_signals(diffusion)
+  # The first shell with a tensor of its own: where the model is poor, its errors are alike too.
+  own <- table$shell %in% which(tv_directions_of_shells(table) >= 15)[1]
+  alike <- likeness_of_neighbours((diffusion$signals - expected)[, own, drop = FALSE], diffusion)
+  if (alike > 0.3) {
+    tv_warn(
+      "O ruído de voxels vizinhos é parecido (correlação de ", tv_number(alike, 2), "): a série parece já ",
+      "interpolada ou suavizada, e parte do ruído ficou. Comece da série como saiu da conversão."
+    )
+  }
   residuals <- sqrt(colMeans((diffusion$signals - expected)^2)) / sigma
   volumes <- data.frame(b = table$b, residual = residuals, z = modified_z(residuals, table$shell))
   slices <- slices_of(diffusion, expected)
@@ -203,16 +205,18 @@ slices_of <- function(diffusion, expected) {
   found
 }
 
-# Noise of its own in each voxel is like nobody else's; interpolation makes neighbours alike.
+# How alike the noise of neighbours is, a row of "noise" for each voxel inside: by itself not at all, but
+# interpolation makes it so.
 likeness_of_neighbours <- function(noise, diffusion) {
   size <- diffusion$volume$dim
-  mask <- array(FALSE, size)
-  mask[diffusion$inside] <- TRUE
-  noise <- matrix(noise, ncol = diffusion$volume$volumes)
-  place <- which(mask[-size[1], , ] & mask[-1, , ])
-  place <- (place - 1) %/% (size[1] - 1) * size[1] + (place - 1) %% (size[1] - 1) + 1
-  if (length(place) < 100) return(0)
-  stats::cor(as.vector(noise[place, ]), as.vector(noise[place + 1, ]))
+  row <- array(0, size)
+  row[diffusion$inside] <- seq_along(diffusion$inside)
+  one <- row[-size[1], , ]
+  other <- row[-1, , ]
+  both <- one > 0 & other > 0
+  if (sum(both) < 100 || ncol(noise) == 0) return(0)
+  noise <- noise - rowMeans(noise)
+  stats::cor(as.vector(noise[one[both], ]), as.vector(noise[other[both], ]))
 }
 
 # One slice three times, as slices of a flat volume. What went out is seen against grey.

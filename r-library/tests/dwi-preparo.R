@@ -60,6 +60,7 @@ affine <- series$affine %*% diag(4)[, c(3, 1, 2, 4)]
 path <- tv_write_nifti(aperm(series$data, c(3, 1, 2, 4)), tempfile(fileext = ".nii"), affine = affine)
 tv_write_gradients(table$b, table$directions[, c(3, 1, 2)], sub(".nii", "", path, fixed = TRUE), affine)
 results <- run_card("dwi-preparo", path, eixo_fatia = "x", gibbs = FALSE)
+stopifnot(length(tv_warnings()) == 0)
 volumes <- table_named(results, "Volumes")
 stopifnot(volumes$Atípico[40] == "sim", which.max(volumes$`Desde o anterior (mm)`) %in% 30:31)
 stopifnot(abs(unlist(volumes[30, c("x (mm)", "y (mm)", "z (mm)", "Giro z (°)")]) - c(1, -0.5, 0.5, 2)) < 0.3)
@@ -69,3 +70,12 @@ stopifnot(lost$Volume[1] == 40, lost$Fatia[1] == 10, lost$Volume %in% c(30, 40))
 # The next card finds the table beside the prepared series.
 prepared <- file.path(tv_out_dir(), tv_derived_name(path, "preparo"))
 stopifnot(run_card("dwi-metricas-dti", prepared)$metrics$`Voxels ajustados` > 5000)
+
+# Noise can't be told from signal any more once somebody has smoothed the series.
+smooth <- tv_read_nifti(path)
+smooth <- tv_write_nifti(tv_smooth_voxels(smooth$data, c(0.7, 0.7, 0.7)), tempfile(fileext = ".nii"), smooth)
+tables <- sub("nii$", "", path)
+run_card(
+  "dwi-preparo", smooth, arquivo_bval = paste0(tables, "bval"), arquivo_bvec = paste0(tables, "bvec"), gibbs = FALSE
+)
+stopifnot(grepl("já interpolada", tv_warnings()))
