@@ -69,14 +69,8 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-}
-
-tv_run(analysis())
-
-analysis <- function() {
   tv_progress(3, "Lendo")
   diffusion <- tv_read_diffusion(6, tv_param("tolerancia_casca"))
-  table <- diffusion$table
   runs <- list(
     rodar_mtcsd = list(name = "Deconvolução multi-tecido", fit = separate_tissues),
     rodar_dki = list(name = "Curtose da difusão (DKI)", fit = fit_kurtosis),
@@ -85,16 +79,14 @@ analysis <- function() {
   runs <- runs[vapply(names(runs), tv_param, NA)]
   if (length(runs) == 0) tv_fail("Nenhum modelo foi escolhido. Ligue pelo menos um.")
 
-  # A model that the acquisition can't support says so, and the others go on.
-  sentences <- character(0)
-  refused <- character(0)
-  for (i in seq_along(runs)) {
-    from <- 10 + 80 * (i - 1) / length(runs)
+  # A model that the acquisition can't support says so ("refused"), and the others go on. Each of them gives what is
+  # said of it and a function that shows the rest.
+  answers <- lapply(seq_along(runs), function(i) {
+    from <- 10 + 75 * (i - 1) / length(runs)
     tv_progress(from, runs[[i]]$name)
-    answer <- runs[[i]]$fit(diffusion, function(share) tv_progress(from + 70 * share / length(runs)))
-    if (is.null(answer$refused)) sentences <- c(sentences, answer$said)
-    refused[i] <- if (is.null(answer$refused)) "" else answer$refused
-  }
+    runs[[i]]$fit(diffusion, function(share) tv_progress(from + 65 * share / length(runs)))
+  })
+  refused <- vapply(answers, function(answer) if (is.null(answer$refused)) "" else answer$refused, "")
   names <- vapply(runs, `[[`, "", "name")
   out <- nzchar(refused)
   reasons <- paste0(names, ": ", refused)[out]
@@ -104,12 +96,14 @@ analysis <- function() {
   for (reason in reasons) tv_warn("Não rodou. ", reason)
 
   tv_text("Resultado", c(
-    paste0("A aquisição tem ", tv_describe_shells(table), "."), sentences,
+    paste0("A aquisição tem ", tv_describe_shells(diffusion$table), "."), unlist(lapply(answers, `[[`, "said")),
     if (any(out)) paste("Não rodou.", reasons)
   ))
   tv_table("Modelos", data.frame(
     Modelo = unname(names), Rodou = ifelse(out, "não", "sim"), Motivo = refused, check.names = FALSE
   ))
+  tv_progress(85, "Gravando e desenhando")
+  for (answer in answers[!out]) answer$show()
 }
 
 separate_tissues <- function(diffusion, told) {
@@ -148,27 +142,29 @@ separate_tissues <- function(diffusion, told) {
 
   part <- tv_number(100 * colMeans(shares), 2)
   tv_metric("Sinal que vem de fibras", 100 * mean(shares[, 1]), "%", "Média na máscara, sem difusão.")
-  if (tv_param("salvar_mapas")) {
-    save_map(diffusion, "fODF multi-tecido, coeficientes descoteaux07", fodf, "fodf-multitecido")
-    words <- c("sinal-fibras", "sinal-lento", "sinal-liquido")
-    for (i in 1:3) save_map(diffusion, paste("Fração de sinal:", colnames(shares)[i]), shares[, i], words[i])
+  show <- function() {
+    if (tv_param("salvar_mapas")) {
+      save_map(diffusion, "fODF multi-tecido, coeficientes descoteaux07", fodf, "fodf-multitecido")
+      words <- c("sinal-fibras", "sinal-lento", "sinal-liquido")
+      for (i in 1:3) save_map(diffusion, paste("Fração de sinal:", colnames(shares)[i]), shares[, i], words[i])
+    }
+    fibre <- shares[, 1] > 0.3
+    if (any(fibre)) {
+      peaks <- tv_peaks(fodf)
+      world <- peaks$directions
+      for (k in 1:3) world[, , k] <- tcrossprod(peaks$directions[, , k], tv_axes(diffusion$volume$affine))
+      lengths <- peaks$heights / pmax(peaks$heights[, 1], 1e-9) * fibre
+      tv_plot("Fibras sobre a fração de sinal delas", width = 8, height = 8, {
+        tv_draw_fibres(diffusion, world, lengths, shares[, 1])
+      })
+    }
+    b <- c(0, round(table$shells))
+    tv_table("Respostas dos tecidos", data.frame(
+      `b (s/mm²)` = b, Fibras = responses$fibre[1, ] / sqrt(4 * pi), `Tecido lento` = responses$isotropic[, 1],
+      Líquido = responses$isotropic[, 2], check.names = FALSE
+    ), "Sinal médio em cada casca, em unidades do volume.")
   }
-  fibre <- shares[, 1] > 0.3
-  if (any(fibre)) {
-    peaks <- tv_peaks(fodf)
-    world <- peaks$directions
-    for (k in 1:3) world[, , k] <- tcrossprod(peaks$directions[, , k], tv_axes(diffusion$volume$affine))
-    lengths <- peaks$heights / pmax(peaks$heights[, 1], 1e-9) * fibre
-    tv_plot("Fibras sobre a fração de sinal delas", width = 8, height = 8, {
-      tv_draw_fibres(diffusion, world, lengths, shares[, 1])
-    })
-  }
-  b <- c(0, round(table$shells))
-  tv_table("Respostas dos tecidos", data.frame(
-    `b (s/mm²)` = b, Fibras = responses$fibre[1, ] / sqrt(4 * pi), `Tecido lento` = responses$isotropic[, 1],
-    Líquido = responses$isotropic[, 2], check.names = FALSE
-  ), "Sinal médio em cada casca, em unidades do volume.")
-  list(said = paste0(
+  list(show = show, said = paste0(
     "Deconvolução multi-tecido: do sinal sem difusão, em média ", part[1], "% vem de fibras, ", part[2], "% de ",
     "tecido lento e ", part[3], "% de líquido. As respostas vêm de ", paste(responses$voxels, collapse = ", "),
     " voxels, nessa ordem, e a fODF vai até a ordem ", lmax, ", a que a casca mais pobre permite. Onde fibras e ",
@@ -247,26 +243,28 @@ fit_kurtosis <- function(diffusion, told) {
 
   tv_metric("MK mediana", stats::median(found$mk[good]), NULL, "Curtose média, nos voxels plausíveis.")
   tv_metric("Voxels com curtose implausível", 100 * mean(!good), "%")
-  if (tv_param("salvar_mapas")) {
-    save_map(diffusion, "Curtose média (MK)", found$mk, "MK")
-    save_map(diffusion, "Curtose axial (AK)", found$ak, "AK")
-    save_map(diffusion, "Curtose radial (RK)", found$rk, "RK")
-    save_map(diffusion, "Tensor do ajuste da curtose (mm²/s)", fit$tensor, "DKI-tensor", TENSOR)
-    save_map(diffusion, "Voxels implausíveis da curtose", found$problem, "DKI-implausivel", paste(
-      "0: plausível. 1: difusividade negativa. 2: curtose média abaixo de −3/7. 3: curtose tão alta que o sinal",
-      "voltaria a subir dentro da aquisição."
-    ))
-  }
-  tv_plot("Curtose média em cortes", height = 6, {
-    tv_draw_slices(
-      replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$mk * good))), window = c(0, 2)
+  show <- function() {
+    if (tv_param("salvar_mapas")) {
+      save_map(diffusion, "Curtose média (MK)", found$mk, "MK")
+      save_map(diffusion, "Curtose axial (AK)", found$ak, "AK")
+      save_map(diffusion, "Curtose radial (RK)", found$rk, "RK")
+      save_map(diffusion, "Tensor do ajuste da curtose (mm²/s)", fit$tensor, "DKI-tensor", TENSOR)
+      save_map(diffusion, "Voxels implausíveis da curtose", found$problem, "DKI-implausivel", paste(
+        "0: plausível. 1: difusividade negativa. 2: curtose média abaixo de −3/7. 3: curtose tão alta que o",
+        "sinal voltaria a subir dentro da aquisição."
+      ))
+    }
+    tv_plot("Curtose média em cortes", height = 6, {
+      tv_draw_slices(
+        replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$mk * good))), window = c(0, 2)
+      )
+    })
+    measures <- list(
+      `Curtose média (MK)` = found$mk, `Curtose axial (AK)` = found$ak, `Curtose radial (RK)` = found$rk
     )
-  })
-  measures <- list(
-    `Curtose média (MK)` = found$mk, `Curtose axial (AK)` = found$ak, `Curtose radial (RK)` = found$rk
-  )
-  tv_table("Curtose nos voxels plausíveis", summary_of(measures, good))
-  list(said = paste0(
+    tv_table("Curtose nos voxels plausíveis", summary_of(measures, good))
+  }
+  list(show = show, said = paste0(
     "Curtose: a mediana é ", tv_number(stats::median(found$mk[good])), ". Ficaram de fora das medidas ",
     tv_number(100 * mean(!good), 2), "% dos voxels, com valores que nenhum tecido tem",
     if (mean(!good) > 0.1) ": tire antes o ruído, com o cartão “Preparo da difusão”", "."
@@ -307,24 +305,26 @@ fit_water <- function(diffusion, told) {
   before <- tv_tensor_measures(tv_fit_tensor(diffusion$signals, table$b, table$directions)$tensor)
   after <- tv_tensor_measures(found$tensor)
 
-  tv_metric("Fração média de água livre", 100 * mean(found$fraction), "%", caution)
-  if (tv_param("salvar_mapas")) {
-    save_map(diffusion, "Fração de água livre", found$fraction, "agua-livre", caution)
-    order <- paste(c(TENSOR, caution), collapse = " ")
-    save_map(diffusion, "Tensor sem a água livre (mm²/s)", found$tensor, "tecido-tensor", order)
-  }
-  tv_plot("Água livre em cortes", height = 6, description = caution, {
-    tv_draw_slices(
-      replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$fraction))), window = c(0, 1)
-    )
-  })
   fibre <- tissue & before$fa > 0.2
-  measures <- list(
-    `Fração de água livre` = found$fraction, `FA antes` = before$fa, `FA sem a água` = after$fa,
-    `MD antes (10⁻³ mm²/s)` = 1000 * before$md, `MD sem a água (10⁻³ mm²/s)` = 1000 * after$md
-  )
-  if (any(fibre)) tv_table("Água livre onde há fibras", summary_of(measures, fibre), caution)
-  list(said = paste0(
+  tv_metric("Fração média de água livre", 100 * mean(found$fraction), "%", caution)
+  show <- function() {
+    if (tv_param("salvar_mapas")) {
+      save_map(diffusion, "Fração de água livre", found$fraction, "agua-livre", caution)
+      order <- paste(c(TENSOR, caution), collapse = " ")
+      save_map(diffusion, "Tensor sem a água livre (mm²/s)", found$tensor, "tecido-tensor", order)
+    }
+    tv_plot("Água livre em cortes", height = 6, description = caution, {
+      tv_draw_slices(
+        replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$fraction))), window = c(0, 1)
+      )
+    })
+    measures <- list(
+      `Fração de água livre` = found$fraction, `FA antes` = before$fa, `FA sem a água` = after$fa,
+      `MD antes (10⁻³ mm²/s)` = 1000 * before$md, `MD sem a água (10⁻³ mm²/s)` = 1000 * after$md
+    )
+    if (any(fibre)) tv_table("Água livre onde há fibras", summary_of(measures, fibre), caution)
+  }
+  list(show = show, said = paste0(
     "Água livre: em média ", tv_number(100 * mean(found$fraction), 2), "% do sinal sem difusão. ",
     if (any(fibre)) {
       paste0(

@@ -50,11 +50,6 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-}
-
-tv_run(analysis())
-
-analysis <- function() {
   tv_progress(3, "Lendo")
   diffusion <- tv_read_diffusion(6, whole = TRUE)
   volume <- diffusion$volume

@@ -91,11 +91,6 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-}
-
-tv_run(analysis())
-
-analysis <- function() {
   if (!tv_param("gravar_trk") && !tv_param("gravar_tck")) {
     tv_fail("Nenhum arquivo de linhas seria gravado. Ligue “Gravar .trk” ou “Gravar .tck”.")
   }

@@ -74,8 +74,6 @@ stopifnot(run_card("dwi-metricas-dti", prepared)$metrics$`Voxels ajustados` > 50
 # Noise can't be told from signal any more once somebody has smoothed the series.
 smooth <- tv_read_nifti(path)
 smooth <- tv_write_nifti(tv_smooth_voxels(smooth$data, c(0.7, 0.7, 0.7)), tempfile(fileext = ".nii"), smooth)
-tables <- sub("nii$", "", path)
-run_card(
-  "dwi-preparo", smooth, arquivo_bval = paste0(tables, "bval"), arquivo_bvec = paste0(tables, "bvec"), gibbs = FALSE
-)
+tables <- paste0(sub("nii$", "", path), c("bval", "bvec"))
+run_card("dwi-preparo", smooth, arquivo_bval = tables[1], arquivo_bvec = tables[2], gibbs = FALSE)
 stopifnot(grepl("já interpolada", tv_warnings()))
