@@ -79,6 +79,7 @@ export function distancia(a: Point, b: Point, { x, y }: EspacamentoPixel): numbe
 /** At the vertex, on the body: pixels need not be square. */
 export function anguloGraus(a: Point, v: Point, b: Point, { x, y }: EspacamentoPixel): number {
   const [ax, ay, bx, by] = [(a.x - v.x) * x, (a.y - v.y) * y, (b.x - v.x) * x, (b.y - v.y) * y]
+  if ((ax === 0 && ay === 0) || (bx === 0 && by === 0)) return 0
   // The arc cosine would lose digits near 0 and 180 degrees.
   return (Math.abs(Math.atan2(ax * by - ay * bx, ax * bx + ay * by)) * 180) / Math.PI
 }

@@ -81,9 +81,9 @@ export default textos({
   'dicom.comparar.sincronizar': ['Sincronizar', 'Synchronise', 'Sincronizar'],
   'dicom.comparar.zoom': ['Zoom', 'Zoom', 'Zoom'],
   'dicom.comprimida.explicacao': [
-    'Os outros cortes da série continuam disponíveis. Para ver este, tente convertê-lo ou leve o arquivo ao Laboratório.',
-    'The other slices of the series stay available. To see this one, try converting it or take the file to the Lab.',
-    'Los demás cortes de la serie siguen disponibles. Para ver este, intente convertirlo o lleve el archivo al Laboratorio.',
+    'Tente converter o arquivo ou leve-o ao Laboratório.',
+    'Try converting the file, or take it to the Lab.',
+    'Intente convertir el archivo o llévelo al Laboratorio.',
   ],
   'dicom.comprimida.motivo': [
     'O formato dos pixels deste arquivo não pode ser lido.',
