@@ -33,12 +33,15 @@ export function paintPane(canvas: HTMLCanvasElement, dicom: Dicom, pane: PaneId,
     context.drawImage(layer.canvas, -frame.width / 2, -frame.height / 2)
     context.restore()
 
+    const measures = measuresOn(state, pane, shown)
+    const { sketch, points } = hand.store.getState()
+    // Setting a font makes the browser lay the page out, which is not to happen for nothing while a film plays.
+    if (measures.length === 0 && !sketch && points.length === 0) return
     startDrawing(context)
     const place: Pen['place'] = ({ x, y }) =>
       imagemParaTela(viewport, x, y, width, height, frame.width, frame.height)
     const pen: Pen = { context, width, height, place, t, taken: [] }
-    for (const measure of measuresOn(state, pane, shown)) desenharMedida(pen, measure)
-    const { sketch, points } = hand.store.getState()
+    for (const measure of measures) desenharMedida(pen, measure)
     if (sketch) desenharMedida(pen, asMeasured(sketch, shown), true)
     if (points.length > 0) drawPending(pen, points)
   })
