@@ -14,12 +14,18 @@ import { defaultWindow } from './window'
 
 type Wanted = Omit<Shown, 'frame'> & { quadro: number }
 
+/** Images that take longer are not worth asking for while the hand still moves. */
+const SLOW_MS = 100
+const REST_MS = 100
+
 /**
  * Brings a pane what its position asks for, with one request at a time: whoever scrolls past ten images while one is
- * being decoded gets the tenth next, and the nine others are never asked for. Call it whenever the state has changed.
+ * being decoded gets the tenth next, and the nine others are never asked for. Call
+ * the answer whenever the state has changed, and with `false` at the end.
  */
 export function createDisplay(store: StoreApi<DicomState>, frames: Frames, pane: PaneId) {
   let asking = false
+  let resting: ReturnType<typeof setTimeout> | undefined
 
   const set = (change: Partial<DicomState['a']>) =>
     store.setState((state) => ({ [pane]: { ...state[pane], ...change } }))
@@ -40,18 +46,32 @@ export function createDisplay(store: StoreApi<DicomState>, frames: Frames, pane:
 
   const ask = async (wanted: Wanted) => {
     asking = true
+    const began = performance.now()
     const answer = await frames.fetch(wanted.instance.filePath, wanted.quadro).then(
       (frame) => ({ frame }),
       (error) => ({ reason: errorMessage(error) }),
     )
     asking = false
+    const isSlow = performance.now() - began > SLOW_MS
     const isWanted = wantedBy(store.getState(), pane)?.key === wanted.key
-    if (!isWanted) update()
+    if (!isWanted && isSlow) waitForRest()
+    else if (!isWanted) update()
     else if ('frame' in answer) show(wanted, answer.frame)
     else set({ shown: null, frameError: { key: wanted.key, reason: answer.reason }, frameLoading: false })
   }
 
-  function update() {
+  /** Receiving a large image keeps the page busy: one after the other would make the wheel itself stutter. */
+  function waitForRest() {
+    const place = wantedBy(store.getState(), pane)?.key
+    resting = setTimeout(() => {
+      resting = undefined
+      if (wantedBy(store.getState(), pane)?.key === place) update()
+      else waitForRest()
+    }, REST_MS)
+  }
+
+  function update(goesOn = true) {
+    if (!goesOn) return clearTimeout(resting)
     const state = store.getState()
     const { shown, frameError, frameLoading } = state[pane]
     const wanted = wantedBy(state, pane)
@@ -67,7 +87,7 @@ export function createDisplay(store: StoreApi<DicomState>, frames: Frames, pane:
     const cached = frames.get(wanted.key)
     if (cached) return show(wanted, cached)
     if (!frameLoading) set({ frameLoading: true })
-    if (!asking) ask(wanted)
+    if (!asking && resting === undefined) ask(wanted)
   }
   return update
 }

@@ -84,6 +84,18 @@ test('whoever scrolls on while an image is decoded gets the one where they stop,
   await decode('a12')
   expect([shown(dicom), dicom.store.getState().a.frameLoading]).toEqual(['a12', false])
 
+  // Images that come slowly are asked for only where the hand rests.
+  dicom.change(aplicarInstancia, 'a', 5)
+  await vi.advanceTimersByTimeAsync(500)
+  dicom.change(aplicarInstancia, 'a', 6)
+  await decode('a5')
+  for (const at of [7, 8, 12]) {
+    expect(decoding.size).toBe(0)
+    dicom.change(aplicarInstancia, 'a', at)
+    await vi.advanceTimersByTimeAsync(60)
+  }
+  asked = ['', '', 'a12']
+
   // Once it rests, its neighbours are read, one by one, until it moves on.
   await vi.advanceTimersByTimeAsync(140)
   expect(asked.slice(2)).toEqual(['a12', 'a13'])
