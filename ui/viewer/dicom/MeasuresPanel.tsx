@@ -147,7 +147,7 @@ function MeasuresTable({ onClose }: { onClose(): void }) {
           {t('dicom.tabela.vazia_texto')}
         </Empty>
       ) : (
-        <>
+        <div className="measures-table">
           <Alert>
             {t('dicom.tabela.unidades', {
               valores: t(series && isCt(series) ? 'dicom.tabela.hounsfield' : 'dicom.tabela.unidades_pixel'),
@@ -157,7 +157,7 @@ function MeasuresTable({ onClose }: { onClose(): void }) {
             })}
           </Alert>
           <DataTable columns={columns} rows={rows} maxHeight={420} />
-        </>
+        </div>
       )}
     </Modal>
   )

@@ -59,7 +59,9 @@ export function desenharMedida(pen: Pen, measure: Measured, inProgress = false) 
       strokeRegion(context, measure.tipo, corners)
       const top = corners.reduce((highest, corner) => (corner.y < highest.y ? corner : highest))
       const detail = detalheMedida(measure, pen.t)
-      return write(pen, detail ? [label, detail] : [label], top.x + 6, top.y - 4, colour)
+      // Both lines stand above the region, off its outline.
+      if (detail) return write(pen, [label, detail], top.x + 6, top.y - 4 - BOX_HEIGHT, colour)
+      return write(pen, [label], top.x + 6, top.y - 4, colour)
     }
   }
 }
