@@ -71,7 +71,11 @@ export function createDisplay(store: StoreApi<DicomState>, frames: Frames, pane:
   }
 
   function update(goesOn = true) {
-    if (!goesOn) return clearTimeout(resting)
+    if (!goesOn) {
+      clearTimeout(resting)
+      resting = undefined
+      return
+    }
     const state = store.getState()
     const { shown, frameError, frameLoading } = state[pane]
     const wanted = wantedBy(state, pane)

@@ -106,8 +106,10 @@ function drawDots(context: CanvasRenderingContext2D, points: Point[]) {
 }
 
 /** Lines of text on a dark ground, the first with its foot at (x, y), moved as far as there is room. */
-function write(pen: Pen, lines: string[], x: number, y: number, colour: string) {
+function write(pen: Pen, texts: string[], x: number, y: number, colour: string) {
   const { context, taken } = pen
+  const fits = (text: string) => context.measureText(text).width + 10 <= pen.width
+  const lines = texts.flatMap((text) => (fits(text) ? text : text.split(' · ')))
   const width = Math.max(...lines.map((line) => context.measureText(line).width)) + 6
   const height = lines.length * BOX_HEIGHT
   const box = {

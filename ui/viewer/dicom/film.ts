@@ -8,18 +8,15 @@ export const MAX_FPS = 30
 
 /**
  * Plays what the state's `film` says. An image stays for its time, and until the next one has come: slow ones play
- * slowly, and none is left out. Call the answer whenever the state has changed, and with `false` to stop for good.
+ * slowly, none is left out, and after a pause none comes late. Call the answer whenever the state has changed, and with
+ * `false` to stop for good.
  */
 export function createFilm(store: StoreApi<DicomState>, frames: Frames) {
   let playing: string | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
   let dueAt = 0
-
-  const next = () => {
-    timer = undefined
-    const state = store.getState()
-    if (!isLoading(state)) store.setState(advanceFilm(state) ?? { film: null })
-  }
+  /** The image on display is having its time. */
+  let turn: object | null = null
 
   return (goesOn = true) => {
     const state = store.getState()
@@ -28,21 +25,28 @@ export function createFilm(store: StoreApi<DicomState>, frames: Frames) {
     if (film !== playing) {
       playing = film
       clearTimeout(timer)
-      timer = undefined
+      turn = null
       dueAt = performance.now()
     }
-    if (!film || timer !== undefined || isLoading(state)) return
+    if (!film || turn || isLoading(state)) return
     const coming = advanceFilm(state)
     if (!coming || !instanceOf(state, 'a')?.supported) {
       store.setState({ film: null })
       return
     }
-    // While one image is looked at, the next is on its way.
-    readAhead({ ...state, ...coming }, frames)
     const now = performance.now()
     // Counted from when this one was due, so that late timers don't slow the film down.
     dueAt = Math.max(dueAt + periodMs, now + periodMs / 2)
-    timer = setTimeout(next, dueAt - now)
+    const ahead = readAhead({ ...state, ...coming }, frames)
+    const mine = {}
+    turn = mine
+    timer = setTimeout(async () => {
+      await ahead
+      if (turn !== mine) return
+      turn = null
+      const latest = store.getState()
+      if (!isLoading(latest)) store.setState(advanceFilm(latest) ?? { film: null })
+    }, dueAt - now)
   }
 }
 
@@ -55,9 +59,9 @@ function periodOf({ film, fps, quadrosFps }: DicomState): number {
   return Math.round(1000 / Math.max(MIN_FPS, Math.min(MAX_FPS, perSecond)))
 }
 
-function readAhead(coming: DicomState, frames: Frames) {
+async function readAhead(coming: DicomState, frames: Frames) {
   const instance = instanceOf(coming, 'a')
-  if (instance?.supported) readQuietly(frames, instance.filePath, quadroPedido(coming, 'a'))
+  if (instance?.supported) await readQuietly(frames, instance.filePath, quadroPedido(coming, 'a'))
 }
 
 /** What fails is asked for again when it is to be shown, and says why then. */

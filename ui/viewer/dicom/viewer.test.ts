@@ -118,7 +118,8 @@ test('a film shows every image in order, however slow, and stops at once', async
   expect(seen).toEqual(['a1', 'a2', 'a3'])
   dicom.change(alternarCine, 'imagens')
   await vi.advanceTimersByTimeAsync(100)
-  expect(places(dicom)[0]).toBe(3)
+  await decode('a4')
+  expect([places(dicom)[0], shown(dicom)]).toEqual([3, 'a3'])
 
   // It ends at an image that can't be shown.
   dicom.change(selectSeries, 'a', 2)
