@@ -59,9 +59,7 @@ export function desenharMedida(pen: Pen, measure: Measured, inProgress = false) 
       strokeRegion(context, measure.tipo, corners)
       const top = corners.reduce((highest, corner) => (corner.y < highest.y ? corner : highest))
       const detail = detalheMedida(measure, pen.t)
-      // Both lines stand above the region, off its outline.
-      if (detail) return write(pen, [label, detail], top.x + 6, top.y - 4 - BOX_HEIGHT, colour)
-      return write(pen, [label], top.x + 6, top.y - 4, colour)
+      return write(pen, detail ? [label, detail] : [label], top.x + 6, top.y - 4, colour)
     }
   }
 }
@@ -105,7 +103,7 @@ function drawDots(context: CanvasRenderingContext2D, points: Point[]) {
   }
 }
 
-/** Lines of text on a dark ground, the first with its foot at (x, y), moved as far as there is room. */
+/** Lines of text on a dark ground, the last with its foot at (x, y), moved to where there is room. */
 function write(pen: Pen, texts: string[], x: number, y: number, colour: string) {
   const { context, taken } = pen
   const fits = (text: string) => context.measureText(text).width + 10 <= pen.width
@@ -114,7 +112,7 @@ function write(pen: Pen, texts: string[], x: number, y: number, colour: string) 
   const height = lines.length * BOX_HEIGHT
   const box = {
     x: Math.max(2, Math.min(x - 3, pen.width - width - 2)),
-    y: Math.max(MARGIN_TOP, Math.min(y - 12, pen.height - height - MARGIN_BOTTOM)),
+    y: Math.max(MARGIN_TOP, Math.min(y + 2 - height, pen.height - height - MARGIN_BOTTOM)),
     width,
   }
   const inTheWay = () =>
