@@ -49,6 +49,7 @@ describe('the reader is chosen by name, then by the first bytes', () => {
     ['c,rfhp0.1Hz', 'x', 'ler-kit-bti'],
     ['volume', mgh, 'converter-volume'],
     ['imagem.xyz', 'II*\0abcd', 'converter-raster'],
+    ['IM0001', `II*\0${'\0'.repeat(124)}DICM`, 'converter-dicom'],
     ['antigo.nirs', 'MATLAB 5.0 MAT-file', 'ler-snirf'],
     ['novo.nirs', hdf5, 'nativo'],
     ['sem-nome', hdf5, 'nativo'],

@@ -147,6 +147,8 @@ export function reconhecerAssinatura(bytes: Buffer): Signature | '' {
   if (bytes.length < 8) return ''
   const start = bytes.toString('latin1', 0, 512)
   const tests: [Signature, boolean][] = [
+    // The 128 bytes before its mark are free: some scanners put a TIFF header there.
+    ['dicom', bytes.length >= 132 && bytes.toString('latin1', 128, 132) === 'DICM'],
     ['hdf5', start.startsWith('\x89HDF\r\n\x1a\n')],
     ['gzip', start.startsWith('\x1f\x8b')],
     ['tiff', /^(II[*+]\0|MM\0[*+])/.test(start)],
@@ -156,7 +158,6 @@ export function reconhecerAssinatura(bytes: Buffer): Signature | '' {
     ['ctf-res4', start.startsWith('MEG4')],
     ['gifti', /<GIFTI/i.test(start)],
     ['freesurfer-malha', /^#!ascii/i.test(start)],
-    ['dicom', bytes.length >= 132 && bytes.toString('latin1', 128, 132) === 'DICM'],
     ['freesurfer-malha', start.startsWith('\xff\xff\xfe')],
     ['freesurfer-curv', start.startsWith('\xff\xff\xff')],
     ['mgh', bytes.length >= 28 && bytes.readInt32BE(0) === 1],

@@ -7,6 +7,7 @@ import type { ViewerProps } from './panel'
  * go by its kind. Each is loaded when it is first needed.
  */
 const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = [
+  { shows: (kind) => kind === 'dicom', viewer: part(async () => (await import('./dicom')).DicomViewer) },
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
   {
     shows: (kind) => kind === 'table',

@@ -1,0 +1,241 @@
+import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
+import { Alert, Button, baseName, classes, Empty, Loading, openLab, Spinner, sci, useI18n } from '../../shell'
+import { descreverViewport, useWheel } from '../kit'
+import { createHand, type Hand } from './hand'
+import { aoTeclar } from './keys'
+import { Readout, useDicom, useDicomState, useLive } from './live'
+import { stepInstance } from './moves'
+import { paintPane } from './paint'
+import { type DicomState, instanceOf, type PaneId, seriesOf, windowOf } from './state'
+import './pane.css'
+
+/** One image of a series with what was measured on it. */
+export function DicomPane({ pane }: { pane: PaneId }) {
+  const { t, idioma } = useI18n()
+  const dicom = useDicom()
+  const [hand] = useState(() => createHand(dicom, pane))
+  const ferramenta = useDicomState((state) => state.ferramenta)
+  const blocked = useDicomState((state) => !state[pane].shown)
+  const covered = useDicomState((state) => coverOf(state, pane) !== null)
+  const loading = useDicomState((state) => state[pane].frameLoading)
+  const active = useDicomState((state) => state.comparando && state.paneAtivo === pane)
+  const letter = pane.toUpperCase()
+
+  // Measurements are written in the screen's language.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const canvas = useCallback(
+    (element: HTMLCanvasElement | null) => {
+      if (element) return paintPane(element, dicom, pane, hand)
+    },
+    [dicom, pane, hand, idioma],
+  )
+  const wheel = useWheel((event) => {
+    event.preventDefault()
+    if (event.deltaY === 0) return
+    if (event.ctrlKey || event.metaKey) dicom.zoomRoda(pane, event)
+    else dicom.change(stepInstance, pane, event.deltaY > 0 ? 1 : -1)
+  })
+  const label = useLive<HTMLElement>((element) => {
+    const { instanceIndex } = dicom.store.getState()[pane]
+    const total = seriesOf(dicom.store.getState(), pane)?.instances.length ?? 0
+    element.ariaLabel = t('dicom.painel.aria', { painel: letter, indice: instanceIndex + 1, total })
+  })
+  const ref = useCallback(
+    (element: HTMLElement | null) => {
+      const ends = [wheel(element), label(element)]
+      return () => {
+        for (const end of ends) end?.()
+      }
+    },
+    [wheel, label],
+  )
+  const press = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey || event.target !== event.currentTarget) return
+    if (aoTeclar(dicom, pane, event)) event.preventDefault()
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields
+    <div
+      ref={ref}
+      className={classes(
+        'pane',
+        active && 'active',
+        !blocked && (ferramenta === 'nenhuma' ? 'grab' : 'measure'),
+      )}
+      role="group"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: its keys move through the series
+      tabIndex={0}
+      onFocus={() => dicom.store.setState({ paneAtivo: pane })}
+      onKeyDown={press}
+      onMouseDown={(event) => event.target === event.currentTarget.firstChild && hand.press(event)}
+      onMouseMove={hand.move}
+      onMouseLeave={hand.leave}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      <canvas ref={canvas} />
+      <Readout className="name" text={(state) => nameOf(state, pane, t('dicom.painel.sem_serie'))} />
+      <div className="notices">
+        <Warnings pane={pane} />
+        {loading && !blocked && <span className="tag">{t('dicom.painel.carregando')}</span>}
+      </div>
+      {!blocked && !covered && <Values pane={pane} hand={hand} />}
+      {ferramenta === 'angulo' && <AngleHint hand={hand} />}
+      {covered ? (
+        <div className="cover">
+          <Cover pane={pane} />
+        </div>
+      ) : (
+        blocked && loading && <Loading text={t('dicom.painel.decodificando')} />
+      )}
+    </div>
+  )
+}
+
+function nameOf(state: DicomState, pane: PaneId, none: string): string {
+  const series = seriesOf(state, pane)
+  const name = series ? `${series.modality} · ${series.seriesDescription}` : none
+  return state.comparando ? `${pane.toUpperCase()} · ${name}` : name
+}
+
+/** What is displayed, its value under the pointer, and how it is displayed. */
+function Values({ pane, hand }: { pane: PaneId; hand: Hand }) {
+  const { t } = useI18n()
+  const dicom = useDicom()
+  const image = (state: DicomState) => {
+    const { shown } = state[pane]
+    if (!shown) return ''
+    const { series, instanceIndex, frame } = shown
+    const { frameIndex, frameCount, width, height } = frame
+    const parts = [`${instanceIndex + 1}/${series.instances.length}`]
+    if (frameCount > 1) parts.push(t('dicom.quadro.painel', { indice: frameIndex + 1, total: frameCount }))
+    parts.push(`${width}×${height}`)
+    const probe = hand.probe()
+    if (probe) parts.push(`(${probe.x}, ${probe.y}) = ${sci(probe.value)}`)
+    return parts.join(' · ')
+  }
+  const display = (state: DicomState) => {
+    const win = windowOf(state, pane)
+    const lying = descreverViewport(dicom.viewportOf(pane).getState().viewport)
+    if (!win) return lying
+    return `${lying} · ${t('dicom.janela.resumo', { centro: sci(win.center), largura: sci(win.width) })}`
+  }
+  return (
+    <div className="read">
+      <Readout text={image} also={hand.store} />
+      <Readout text={display} />
+    </div>
+  )
+}
+
+/** Says what would mislead: values that are not the original ones, and a picture that is turned or mirrored. */
+function Warnings({ pane }: { pane: PaneId }) {
+  const { t } = useI18n()
+  const dicom = useDicom()
+  const warnings = (state: DicomState) => {
+    const { rotation, flipH, flipV } = dicom.viewportOf(pane).getState().viewport
+    return [
+      state[pane].shown?.frame.lossyWarning,
+      rotation !== 0 && t('dicom.painel.girada', { graus: rotation }),
+      flipH && t('dicom.painel.espelhada_h'),
+      flipV && t('dicom.painel.espelhada_v'),
+    ].filter(Boolean)
+  }
+  const ref = useLive<HTMLSpanElement>((element) => {
+    const state = dicom.store.getState()
+    const text = state[pane].shown ? warnings(state).join(' · ') : ''
+    element.hidden = text === ''
+    element.textContent = `⚠ ${text}`
+  })
+  return <span ref={ref} className="tag warn" title={t('dicom.painel.transformada_aviso')} hidden />
+}
+
+function AngleHint({ hand }: { hand: Hand }) {
+  const { t } = useI18n()
+  const ref = useLive<HTMLSpanElement>((element) => {
+    const { length } = hand.store.getState().points
+    element.hidden = length === 0
+    element.textContent = t(length === 1 ? 'dicom.angulo.clique_vertice' : 'dicom.angulo.clique_extremidade')
+  }, hand.store)
+  return <span ref={ref} className="tag hint" hidden />
+}
+
+/** Why there is nothing to see: an image that can't be shown, one that failed, or none. */
+function coverOf(state: DicomState, pane: PaneId): 'comprimida' | 'erro' | 'vazio' | null {
+  const instance = instanceOf(state, pane)
+  if (!instance) return 'vazio'
+  if (!instance.supported) return 'comprimida'
+  return state[pane].frameError ? 'erro' : null
+}
+
+function Cover({ pane }: { pane: PaneId }) {
+  const { t } = useI18n()
+  const kind = useDicomState((state) => coverOf(state, pane))
+  const instance = useDicomState((state) => instanceOf(state, pane))
+  const reason = useDicomState((state) => state[pane].frameError?.reason)
+  if (!instance)
+    return (
+      <Empty icon="🩻" title={t('dicom.painel.vazio')}>
+        {t('dicom.painel.vazio_texto')}
+      </Empty>
+    )
+  const { filePath, unsupportedReason } = instance
+  if (kind === 'erro')
+    return (
+      <Alert kind="error" title={t('dicom.erro.decodificar')}>
+        <p>{reason}</p>
+        <Button size="sm" icon="📈" onClick={() => openLab({ files: [filePath] })}>
+          {t('dicom.acao.analisar_r')}
+        </Button>
+      </Alert>
+    )
+  return (
+    <Alert kind="warning" title={t('dicom.comprimida.titulo')}>
+      <p>{unsupportedReason ?? t('dicom.comprimida.motivo')}</p>
+      <p>{t('dicom.comprimida.explicacao')}</p>
+      <Convert path={filePath} />
+    </Alert>
+  )
+}
+
+function Convert({ path }: { path: string }) {
+  const { t } = useI18n()
+  const dicom = useDicom()
+  const conversion = useDicomState((state) => state.conversion)
+  const running = conversion.state === 'running'
+  return (
+    <>
+      {running && <Progress path={conversion.path} since={conversion.since} />}
+      {conversion.state === 'failed' && conversion.path === path && (
+        <p role="alert">{t('dicom.conversao.falhou', { erro: conversion.reason })}</p>
+      )}
+      <div className="actions">
+        <Button size="sm" icon="🔁" loading={running} onClick={() => dicom.converterComR(path)}>
+          {t('dicom.acao.converter_r')}
+        </Button>
+        <Button size="sm" icon="📈" disabled={running} onClick={() => openLab({ files: [path] })}>
+          {t('dicom.acao.analisar_r')}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+function Progress({ path, since }: { path: string; since: number }) {
+  const { t } = useI18n()
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  const seconds = Math.floor((now - since) / 1000)
+  return (
+    <p role="status">
+      <Spinner />{' '}
+      {t('dicom.conversao.progresso', {
+        arquivo: baseName(path),
+        segundos: seconds > 0 ? `${seconds} s` : '',
+      })}
+    </p>
+  )
+}

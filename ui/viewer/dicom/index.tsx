@@ -1,0 +1,124 @@
+import { useEffect, useState } from 'react'
+import {
+  Alert,
+  Button,
+  baseName,
+  Empty,
+  Icon,
+  Loading,
+  openLab,
+  Splitter,
+  useI18n,
+  useStore,
+} from '../../shell'
+import type { ViewerProps } from '../panel'
+import { FilmBars } from './FilmBars'
+import { DicomContext, useDicom, useDicomState } from './live'
+import { AnnotationDialog, MeasuresPanel } from './MeasuresPanel'
+import { MetaPanel } from './MetaPanel'
+import { DicomPane } from './Pane'
+import { SeriesPanel } from './SeriesPanel'
+import { imageCount } from './state'
+import { Toolbars } from './Toolbars'
+import { createDicom } from './viewer'
+import './dicom.css'
+
+/** The series of the folder that a DICOM file lies in, opened at that file. */
+export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
+  const [dicom] = useState(() =>
+    createDicom(path, useStore.getState().settings?.viewer.defaultColormap ?? 'grayscale'),
+  )
+  useEffect(() => dicom.start(), [dicom])
+  useEffect(() => dicom.setDisplayed(displayed), [dicom, displayed])
+  useEffect(
+    () =>
+      dicom.store.subscribe(({ medidas }, before) => {
+        if (medidas !== before.medidas) onMark(medidas.length > 0 ? 'keep' : null)
+      }),
+    [dicom, onMark],
+  )
+  return (
+    <DicomContext value={dicom}>
+      <div className="dicom">
+        <Screen path={path} />
+      </div>
+    </DicomContext>
+  )
+}
+
+function Screen({ path }: { path: string }) {
+  const { t } = useI18n()
+  const scan = useDicomState((state) => state.scan)
+  const empty = useDicomState((state) => imageCount(state, 'a') === 0)
+  const toLab = <Button onClick={() => openLab({ files: [path] })}>{t('dicom.acao.analisar_r')}</Button>
+  if (scan.state === 'done' && !empty) return <Series />
+  return (
+    <>
+      <div className="toolbar" title={path}>
+        <Icon>🩻</Icon> {baseName(path)}
+      </div>
+      {scan.state === 'reading' ? (
+        <Loading text={t('dicom.estado.lendo')} />
+      ) : scan.state === 'failed' ? (
+        <Alert kind="error" title={t('dicom.erro.abrir')} action={toLab}>
+          {scan.reason}
+        </Alert>
+      ) : (
+        <Empty icon="🩻" title={t('dicom.vazio.titulo')} action={toLab}>
+          {t('dicom.vazio.texto')}
+        </Empty>
+      )}
+    </>
+  )
+}
+
+function Series() {
+  const comparing = useDicomState((state) => state.comparando)
+  const showSeries = useDicomState(
+    ({ showSeriesPanel, seriesList }) =>
+      showSeriesPanel && (seriesList.length > 1 || seriesList[0]?.truncated === true),
+  )
+  const showMedidas = useDicomState((state) => state.showMedidas)
+  const showMeta = useDicomState((state) => state.showMeta)
+  return (
+    <>
+      <Toolbars />
+      <div className="body">
+        {showSeries && <SeriesPanel />}
+        <div className="center">
+          <div className={comparing ? 'panes comparing' : 'panes'}>
+            <DicomPane pane="a" />
+            {comparing && <DicomPane pane="b" />}
+          </div>
+          <FilmBars />
+        </div>
+        {(showMedidas || showMeta) && (
+          <RightColumn>
+            {showMedidas && <MeasuresPanel />}
+            {showMeta && <MetaPanel />}
+          </RightColumn>
+        )}
+      </div>
+      <AnnotationDialog />
+    </>
+  )
+}
+
+const META_WIDTH = { min: 260, max: 620 }
+
+function RightColumn({ children }: { children: React.ReactNode }) {
+  const { store } = useDicom()
+  const width = useDicomState((state) => state.metaWidth)
+  const resize = (pixels: number) =>
+    store.setState(({ metaWidth }) => ({
+      metaWidth: Math.max(META_WIDTH.min, Math.min(META_WIDTH.max, metaWidth - pixels)),
+    }))
+  return (
+    <>
+      <Splitter direction="col" onResize={resize} />
+      <aside className="right" style={{ width }}>
+        {children}
+      </aside>
+    </>
+  )
+}

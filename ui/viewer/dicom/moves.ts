@@ -1,0 +1,116 @@
+import type { DicomSeries } from '../../../shared/imaging'
+import { baseName } from '../../shell'
+import {
+  clamp,
+  type DicomState,
+  type Film,
+  imageCount,
+  instanceOf,
+  type MedidaDicom,
+  type PaneId,
+  type PaneState,
+  quadroPedido,
+  quadroTotal,
+  seriesOf,
+} from './state'
+
+/** How the panes move through series, images and frames. Each answers what changes in the state. */
+type Move = Partial<DicomState>
+
+/** Where the opened file is among the series: by its path, or by its name in a folder known under another one. */
+export function findOpened(
+  seriesList: DicomSeries[],
+  path: string,
+): { seriesIndex: number; instanceIndex: number } {
+  const name = baseName(path)
+  for (const [seriesIndex, { instances }] of seriesList.entries()) {
+    const instanceIndex = instances.findIndex(
+      ({ filePath }) => filePath === path || baseName(filePath) === name,
+    )
+    if (instanceIndex >= 0) return { seriesIndex, instanceIndex }
+  }
+  return { seriesIndex: 0, instanceIndex: 0 }
+}
+
+/** Moves a pane's image. The other follows by number as far as its series goes; the one moved never springs back. */
+export function aplicarInstancia(state: DicomState, pane: PaneId, value: number): Move {
+  const count = imageCount(state, pane)
+  if (count === 0) return {}
+  const instanceIndex = clamp(value, count - 1)
+  const moved: Move = { [pane]: { ...state[pane], instanceIndex } }
+  const other = pane === 'a' ? 'b' : 'a'
+  const otherCount = imageCount(state, other)
+  if (state.comparando && state.sincNavegacao && otherCount > 0)
+    moved[other] = { ...state[other], instanceIndex: clamp(instanceIndex, otherCount - 1) }
+  // The frames that played were those of the image before.
+  const leftFrames = moved.a && moved.a.instanceIndex !== state.a.instanceIndex && state.film === 'quadros'
+  return leftFrames ? { ...moved, film: null } : moved
+}
+
+export function stepInstance(state: DicomState, pane: PaneId, delta: number): Move {
+  return aplicarInstancia(state, pane, state[pane].instanceIndex + delta)
+}
+
+/** Shows a series from its first image, fitted and in a window of its own; also the one that is already there. */
+export function selectSeries(state: DicomState, pane: PaneId, seriesIndex: number, image = 0): Move {
+  const fresh: PaneState = {
+    ...state[pane],
+    ...{ seriesIndex, instanceIndex: 0, shown: null, frameError: null, win: null, ajustado: true },
+  }
+  const film = pane === 'a' ? null : state.film
+  const next = { ...state, [pane]: fresh, film }
+  // Pane B keeps to A's image number, whatever series it is given.
+  const synchronised = pane === 'b' && state.comparando && state.sincNavegacao && image === 0
+  const moved = synchronised ? followA(next) : aplicarInstancia(next, pane, image)
+  return { [pane]: fresh, film, ...moved }
+}
+
+/** Puts pane B on A's image, when it is to follow. */
+export function followA(state: DicomState): Move {
+  if (!state.comparando || !state.sincNavegacao || imageCount(state, 'b') === 0) return {}
+  const instanceIndex = clamp(state.a.instanceIndex, imageCount(state, 'b') - 1)
+  return { b: { ...state.b, instanceIndex } }
+}
+
+/** Chooses a frame of pane A's image. */
+export function aplicarQuadro(state: DicomState, value: number): Move {
+  const total = quadroTotal(state, 'a')
+  const path = instanceOf(state, 'a')?.filePath
+  return path && total > 1 ? { quadroSel: { path, index: clamp(value, total - 1) } } : {}
+}
+
+export function passoQuadro(state: DicomState, delta: number): Move {
+  return aplicarQuadro(state, quadroPedido(state, 'a') + delta)
+}
+
+/** Shows the image that a measurement was made on. */
+export function irParaMedida(state: DicomState, { pane, serieUid, instanciaIndice }: MedidaDicom): Move {
+  const index = state.seriesList.findIndex(({ seriesInstanceUid }) => seriesInstanceUid === serieUid)
+  if (index < 0) return {}
+  return index === state[pane].seriesIndex
+    ? aplicarInstancia(state, pane, instanciaIndice)
+    : selectSeries(state, pane, index, instanciaIndice)
+}
+
+/** Whether a measurement's pane shows the image that it was made on. */
+export function isThere(state: DicomState, { pane, serieUid, instanciaIndice }: MedidaDicom): boolean {
+  return (
+    seriesOf(state, pane)?.seriesInstanceUid === serieUid && state[pane].instanceIndex === instanciaIndice
+  )
+}
+
+/** Starts a film or stops it; only one plays at a time. */
+export function alternarCine(state: DicomState, film: Film): Move {
+  const playable = film === 'quadros' ? quadroTotal(state, 'a') > 1 : imageCount(state, 'a') > 1
+  return { film: state.film !== film && playable ? film : null }
+}
+
+/** What plays next; null when nothing can play. */
+export function advanceFilm(state: DicomState): Move | null {
+  if (state.film === 'imagens') {
+    const count = imageCount(state, 'a')
+    return count > 1 ? aplicarInstancia(state, 'a', (state.a.instanceIndex + 1) % count) : null
+  }
+  const total = quadroTotal(state, 'a')
+  return total > 1 ? aplicarQuadro(state, (quadroPedido(state, 'a') + 1) % total) : null
+}
