@@ -43,6 +43,11 @@ export function tabelaBloqueio(bloqueados: LockedIds = []): Uint8Array {
   return table
 }
 
+/** Whether a tool may write a segment: not when it is locked, nor into labels that don't fill their grid. */
+export function isWritable(rotulos: Uint8Array, dims: Triple, alvo: number, tab: Uint8Array): boolean {
+  return rotuloValido(alvo) && !tab[alvo] && rotulos.length >= totalVoxels(dims)
+}
+
 export function rotulosBloqueados(segmentos: readonly Segment[]): Set<number> {
   return new Set(segmentos.filter((segment) => segment.bloqueado).map((segment) => segment.id))
 }
