@@ -1,0 +1,44 @@
+import type { Triple } from '../../../../shared/imaging'
+import { aroundSegment } from './around'
+import { edtQuadrada, INF_DT } from './distances'
+import { escreverMascara, extrairMascara, type LockedIds } from './labels'
+
+/**
+ * Grows a mask by `mm`, or shrinks it when that is negative, into `saida`. What lies outside the grid belongs neither
+ * to the mask nor to the background, so nothing shrinks from the faces.
+ */
+export function margemBinaria(
+  m: Uint8Array,
+  dims: Triple,
+  pixDims: Triple,
+  mm: number,
+  campo: Float32Array,
+  saida: Uint8Array,
+) {
+  if (mm === 0) return saida.set(m)
+  const grows = mm > 0
+  for (let i = 0; i < m.length; i++) campo[i] = (m[i] !== 0) === grows ? 0 : INF_DT
+  edtQuadrada(campo, dims, pixDims)
+  const limit = mm * mm
+  for (let i = 0; i < m.length; i++) saida[i] = campo[i]! <= limit === grows ? 1 : 0
+}
+
+/** Grows a segment by `mm`, or shrinks it when that is negative. Answers how many voxels changed. */
+export function margem(
+  rotulos: Uint8Array,
+  dims: Triple,
+  pixDims: Triple,
+  alvo: number,
+  mm: number,
+  bloqueados?: LockedIds,
+): { alterados: number } {
+  if (!mm) return { alterados: 0 }
+  const around = pixDims.map((size) => 1 + Math.max(0, Math.floor(mm / size))) as Triple
+  const alterados = aroundSegment(rotulos, dims, alvo, bloqueados, around, (labels, size, locked) => {
+    const mask = extrairMascara(labels, alvo)
+    const moved = new Uint8Array(mask.length)
+    margemBinaria(mask, size, pixDims, mm, new Float32Array(mask.length), moved)
+    return escreverMascara(labels, moved, alvo, locked)
+  })
+  return { alterados: alterados ?? 0 }
+}
