@@ -104,40 +104,29 @@ function write(labels: Uint8Array, entry: UndoEntry, side: 'before' | 'after') {
 
 /** In whichever form is smaller; null when nothing changed. */
 function entryOf(before: Uint8Array, after: Uint8Array, descricao: string): UndoEntry | null {
-  const words = [wordsOf(before), wordsOf(after)] as const
-  const count = findChanges(before, after, words)
-  if (!count) return null
-  if (6 * count > 2 * after.length) {
+  const changed = findChanges(before, after, after.length / 3)
+  if (!changed) {
     const bytes = 2 * after.length
     return { tipo: 'completo', descricao, bytes, anterior: before.slice(), novo: after.slice() }
   }
-  const indices = new Int32Array(count)
-  findChanges(before, after, words, indices)
-  const [anteriores, novos] = [before, after].map((labels) => pick(labels, indices)) as [
-    Uint8Array,
-    Uint8Array,
-  ]
-  return { tipo: 'diferenca', descricao, bytes: 6 * count, indices, anteriores, novos }
+  if (!changed.length) return null
+  const indices = new Int32Array(changed)
+  const [anteriores, novos] = [pick(before, indices), pick(after, indices)]
+  return { tipo: 'diferenca', descricao, bytes: 6 * indices.length, indices, anteriores, novos }
 }
 
-/** Counts the places where two label arrays differ, and writes them down in ascending order when there is room. */
-function findChanges(
-  before: Uint8Array,
-  after: Uint8Array,
-  [wordsBefore, wordsAfter]: readonly [Uint32Array, Uint32Array],
-  indices?: Int32Array,
-): number {
-  let count = 0
-  for (let word = 0; word <= wordsAfter.length; word++) {
-    if (word < wordsAfter.length && wordsBefore[word] === wordsAfter[word]) continue
+/** Where two label arrays differ, in ascending order; null when that is in more than `most` places. */
+function findChanges(before: Uint8Array, after: Uint8Array, most: number): number[] | null {
+  const wordsBefore = wordsOf(before)
+  const wordsAfter = wordsOf(after)
+  const changed: number[] = []
+  for (let word = 0; 4 * word < after.length; word++) {
+    while (word < wordsAfter.length && wordsBefore[word] === wordsAfter[word]) word++
     const end = Math.min(4 * word + 4, after.length)
-    for (let i = 4 * word; i < end; i++) {
-      if (before[i] === after[i]) continue
-      if (indices) indices[count] = i
-      count++
-    }
+    for (let i = 4 * word; i < end; i++) if (before[i] !== after[i]) changed.push(i)
+    if (changed.length > most) return null
   }
-  return count
+  return changed
 }
 
 function pick(labels: Uint8Array, indices: Int32Array): Uint8Array {
