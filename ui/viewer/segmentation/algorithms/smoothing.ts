@@ -27,7 +27,7 @@ export function suavizar(
 function smoothed(mask: Uint8Array, dims: Triple, mode: SmoothingMode, radius: number): Uint8Array {
   if (mode === 'mediana') return median(mask, dims, Math.max(1, Math.round(radius)))
   if (mode === 'gaussiana') {
-    const blurred = Float32Array.from(mask)
+    const blurred = new Float32Array(mask)
     gaussianaSeparavel(blurred, dims, radius)
     return atLeast(blurred, 0.5)
   }
@@ -41,7 +41,7 @@ function smoothed(mask: Uint8Array, dims: Triple, mode: SmoothingMode, radius: n
 
 /** Of zeros and ones, the median is what most of them are. */
 function median(mask: Uint8Array, dims: Triple, radius: number): Uint8Array {
-  const sums = Int32Array.from(mask)
+  const sums = new Int32Array(mask)
   caixaSeparavel(sums, dims, radius)
   return atLeast(sums, (2 * radius + 1) ** 3 / 2)
 }
