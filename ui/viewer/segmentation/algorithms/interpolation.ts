@@ -75,13 +75,7 @@ export function preencherEntreFatias(
 
 function slicingAcross(axis: 0 | 1 | 2, dims: Triple): Slicing {
   const strides = [1, dims[0], dims[0] * dims[1]] as const
-  const [a, b] = (
-    [
-      [1, 2],
-      [0, 2],
-      [0, 1],
-    ] as const
-  )[axis]
+  const [a, b] = ([0, 1, 2] as const).filter((other) => other !== axis) as [0 | 1, 1 | 2]
   return {
     count: dims[axis],
     na: dims[a],
