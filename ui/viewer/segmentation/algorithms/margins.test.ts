@@ -16,6 +16,8 @@ test('a margin reaches every voxel within it, its end included, and spares the f
     [one(), [1, 1, 1], 1.5, 18],
     [one(), [1, 1, 1], 1.8, 26],
     [one(), [1, 1, 3], 2, 12],
+    [one(), [1.1, 1.1, 1.1], 2.2, 32],
+    [one(), [1.2, 1.2, 1.2].map(Math.fround) as Triple, 3.6, 122],
     [one(), [1, 1, 1], -1, 1],
     [one(), [1, 1, 1], 0, 0],
     [one(), [1, 1, 1], Number.NaN, 0],

@@ -19,7 +19,8 @@ export function margemBinaria(
   const grows = mm > 0
   for (let i = 0; i < m.length; i++) campo[i] = (m[i] !== 0) === grows ? 0 : INF_DT
   edtQuadrada(campo, dims, pixDims)
-  const limit = mm * mm
+  // Sizes and distances are rounded: a voxel that lies right at the end of the margin is still within it.
+  const limit = mm * mm * (1 + 1e-6)
   for (let i = 0; i < m.length; i++) saida[i] = campo[i]! <= limit === grows ? 1 : 0
 }
 

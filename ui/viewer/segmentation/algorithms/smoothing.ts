@@ -17,7 +17,7 @@ export function suavizar(
 ) {
   if (!(raio > 0)) return
   // Only closing needs to see further, since it grows first.
-  const around = modo === 'fechamento' ? Math.floor(raio) + 1 : 1
+  const around = modo === 'fechamento' ? Math.ceil(raio) + 1 : 1
   aroundSegment(rotulos, dims, alvo, bloqueados, [around, around, around], (labels, size, locked) => {
     const mask = extrairMascara(labels, alvo)
     escreverMascara(labels, smoothed(mask, size, modo, raio), alvo, locked)
