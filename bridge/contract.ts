@@ -211,7 +211,7 @@ export interface Events {
   packageProgress: PackageProgress
   modelProgress: ModelStatus
   setupProgress: SetupState
-  /** A route, for two menu items followed by "?acao=" and a word. */
+  /** A route; what a menu item does there follows as "?acao=" and a word. */
   navigate: string
   batchEvent: BatchEvent
 }

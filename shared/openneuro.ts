@@ -35,6 +35,15 @@ export interface DownloadDatasetRequest {
 
 export interface DownloadTask {
   id: string
+  datasetId: string
+  datasetName?: string
+  filename: string
+  destPath: string
   state: 'queued' | 'downloading' | 'done' | 'error' | 'canceled'
   receivedBytes: number
+  /** null while it is unknown. */
+  totalBytes: number | null
+  startedAt: string
+  finishedAt?: string
+  error?: string
 }

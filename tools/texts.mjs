@@ -10,6 +10,7 @@ const KEY = /^[a-z][a-z0-9_]*(\.[a-z0-9_-]+)+$/
 const NOT_PLURAL = new Set([
   'aplicar_ia.secao.outros',
   'laboratorio.categoria.outros',
+  'trabalho.modalidade.outros',
   'catalogo.eeg-localizacao-de-fonte.param.ajuste_dipolo.opcao.um',
 ])
 

@@ -147,12 +147,16 @@ test('a screen chosen while the page loads is shown when it has loaded', () => {
   host.choose('Análise', 'Pacotes R…')
   host.choose('Análise', 'Executar análise')
   host.choose('Arquivo', 'Abrir imagem…')
+  host.choose('Arquivo', 'Novo projeto…')
+  host.choose('Arquivo', 'Importar conjunto de dados BIDS…')
   expect(host.sent.map(({ payload }) => payload)).toEqual([
     '/laboratorio',
     '/configuracoes?acao=verificar-r',
     '/configuracoes?acao=pacotes-r',
     '/laboratorio?acao=executar',
     '/visualizador?acao=abrir-imagem',
+    '/meus-dados?acao=novo-projeto',
+    '/meus-dados?acao=importar-bids',
   ])
   expect(host.windows()).toHaveLength(1)
 })

@@ -87,9 +87,9 @@ function menuArquivo(mac: boolean): MenuItem {
     type: 'submenu',
     label: t('menu.arquivo'),
     items: [
-      goTo('menu.arquivo.novo_projeto', ROUTES.workspace, 'CmdOrCtrl+N'),
+      goTo('menu.arquivo.novo_projeto', `${ROUTES.workspace}?acao=novo-projeto`, 'CmdOrCtrl+N'),
       goTo('menu.arquivo.abrir_imagem', `${ROUTES.viewer}?acao=abrir-imagem`, 'CmdOrCtrl+O'),
-      goTo('menu.arquivo.importar_bids', ROUTES.workspace, 'CmdOrCtrl+Shift+O'),
+      goTo('menu.arquivo.importar_bids', `${ROUTES.workspace}?acao=importar-bids`, 'CmdOrCtrl+Shift+O'),
       SEPARATOR,
       goTo(
         'menu.arquivo.exportar_relatorio',

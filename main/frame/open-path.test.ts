@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import { modelsDir, paths } from '../app/paths'
 import { useHost } from '../app/platform'
+import { createProject } from '../workspace'
 import { abrirItem, mostrarItem } from './open-path'
 
 let host: FakeHost
@@ -53,6 +54,16 @@ test('what the system cannot open is said in its own words', async () => {
 test('figures of the R session can be shown, the rest of the cache cannot', () => {
   expect(mostrarItem(file(paths.cacheDir(), 'sessao-r/1.png'))).toMatchObject({ ok: true })
   expect(() => mostrarItem(file(paths.cacheDir(), 'outro.png'))).toThrow()
+})
+
+test('a project can be shown wherever it lies, but nothing in it is opened', async () => {
+  const project = join(host.folder('documents'), 'estudo')
+  const scan = file(project, 'sub-01/t1.nii')
+  expect(() => mostrarItem(scan)).toThrow()
+  await createProject({ name: 'Estudo', rootPath: project })
+  expect([project, scan].map(mostrarItem)).toMatchObject([{ ok: true }, { ok: true }])
+  await expect(abrirItem(scan)).rejects.toMatchObject({ code: 'path-forbidden' })
+  expect(() => mostrarItem(`${project}-2`)).toThrow()
 })
 
 function file(folder: string, name: string): string {

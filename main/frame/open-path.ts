@@ -6,6 +6,7 @@ import { modelsDir, paths } from '../app/paths'
 import { currentHost } from '../app/platform'
 import { exigirCaminho, exigirCaminhoPermitido, recusar } from '../app/requests/validators'
 import { getRInfo } from '../r'
+import { listProjects } from '../workspace'
 
 /** Types that a system may run where it would show others. */
 const EXECUTAVEIS = new Set(
@@ -20,7 +21,9 @@ const EXECUTAVEIS = new Set(
 export function mostrarItem(valor: unknown): IpcResult {
   // The pictures of the R session are kept there, for as long as it runs.
   const figurasDaSessao = join(paths.cacheDir(), 'sessao-r')
-  currentHost().reveal(exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao]))
+  // The person chose these folders, wherever they lie.
+  const projetos = listProjects().map(({ rootPath }) => rootPath)
+  currentHost().reveal(exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao, ...projetos]))
   return success(null)
 }
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useJobs } from '../runs'
-import { takeLabRequest, useRoute } from '../shell'
+import { t, takeLabRequest, tn, useRoute, useStore } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
 import { MAX_ENTRADAS } from './inputs'
@@ -23,12 +23,23 @@ export function useChegada() {
     if (useLab.getState().rotaTratada === route) return
     useLab.setState({ rotaTratada: route })
     const { card, files, params } = takeLabRequest(route)
-    if (files) useLab.setState({ entradas: files.slice(0, MAX_ENTRADAS) })
+    if (files) takeFiles(files)
     // Who merely comes back finds the desk as it was, the run included.
     const isBack = route.revisited && card === useLab.getState().cartaoPedido
     if (card && (params || !isBack)) selecionarScript(card, params)
     if (route.params.acao) act(route.params.acao)
   }, [route])
+}
+
+function takeFiles(files: string[]) {
+  useLab.setState({ entradas: files.slice(0, MAX_ENTRADAS) })
+  const leftOut = files.length - MAX_ENTRADAS
+  if (leftOut <= 0) return
+  useStore.getState().toast({
+    kind: 'warning',
+    title: t('laboratorio.toast.entradas_demais'),
+    message: tn('laboratorio.toast.entradas_demais_msg', leftOut, { maximo: MAX_ENTRADAS }),
+  })
 }
 
 /** The application menu's analysis items. */

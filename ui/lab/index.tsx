@@ -94,11 +94,12 @@ function Centro() {
 }
 
 function Cartao({ aba }: { aba: AbaCentro }) {
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const { params } = useRoute()
   const meta = useLab((state) => state.meta)
   const carregando = useLab((state) => state.carregando)
   const erro = useLab((state) => state.erroCartao)
+  const files = useLab((state) => state.entradas.length)
 
   if (aba === 'assistente') return <Assistente />
   if (meta && aba === 'codigo') return <Codigo meta={meta} />
@@ -133,7 +134,9 @@ function Cartao({ aba }: { aba: AbaCentro }) {
     )
   return (
     <Empty icon="⚗" title={t('laboratorio.script.escolha.titulo')}>
-      {t('laboratorio.script.escolha.texto')}
+      {files > 0
+        ? tn('laboratorio.script.escolha.com_entradas', files)
+        : t('laboratorio.script.escolha.texto')}
     </Empty>
   )
 }

@@ -15,13 +15,18 @@ export interface LabRequest {
   params?: Record<string, unknown>
 }
 
-/** Opens the Lab. Files and parameters are taken once: coming back to the address later brings none. */
-export function openLab({ card, files, params }: LabRequest = {}) {
+/**
+ * Opens the Lab. Files and parameters are taken once: coming back to the address later brings none.
+ * @param onRefused What to do instead when the window's storage takes nothing. Without it the Lab opens all the same,
+ * and says that the files stayed behind.
+ */
+export function openLab({ card, files, params }: LabRequest = {}, onRefused?: (error: unknown) => void) {
   try {
     if (files) sessionStorage.setItem(PENDING_INPUTS_KEY, JSON.stringify(files))
     if (params) sessionStorage.setItem(PENDING_PARAMS_KEY, JSON.stringify(params))
-  } catch {
+  } catch (error) {
     // The storage is full or forbidden.
+    if (onRefused) return onRefused(error)
     useStore.getState().toast({
       kind: 'warning',
       title: t('resultados.toast.entradas.titulo'),

@@ -327,10 +327,31 @@ const WEIGHTS: ModelStatus[] = [
   },
 ]
 
-const DOWNLOADS = [
-  { id: 'd1', state: 'downloading', receivedBytes: 88_289_280 },
-  { id: 'd2', state: 'done', receivedBytes: 12_373_196 },
-] as DownloadTask[]
+const DOWNLOADS: DownloadTask[] = [
+  {
+    id: 'd1',
+    datasetId: 'ds004215',
+    datasetName: 'Envelhecimento saudável: ressonância estrutural e funcional em repouso',
+    filename: 'sub-12_task-rest_bold.nii.gz',
+    destPath:
+      '/home/helena/Documentos/Trevalion Lumacrest/downloads/ds004215/sub-12/func/sub-12_task-rest_bold.nii.gz',
+    state: 'downloading',
+    receivedBytes: 88_289_280,
+    totalBytes: 430_964_736,
+    startedAt: ago(1),
+  },
+  {
+    id: 'd2',
+    datasetId: 'ds004215',
+    filename: 'sub-12_T1w.nii.gz',
+    destPath: '/home/helena/Documentos/Trevalion Lumacrest/downloads/ds004215/sub-12/anat/sub-12_T1w.nii.gz',
+    state: 'done',
+    receivedBytes: 12_373_196,
+    totalBytes: 12_373_196,
+    startedAt: ago(4),
+    finishedAt: ago(3),
+  },
+]
 
 const PALETTE: ItemDaPaleta[] = [
   ...(

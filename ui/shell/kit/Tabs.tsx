@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react'
-import { Tabs as Root, Tab, TabList, TabPanel } from 'react-aria-components/Tabs'
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { Tabs as Root, Tab, TabList } from 'react-aria-components/Tabs'
 
 export interface TabItem<Id extends string = string> {
   id: Id
@@ -19,6 +19,8 @@ export interface TabsProps<Id extends string> {
 }
 
 export function Tabs<Id extends string>({ tabs, active, onChange, label, children }: TabsProps<Id>) {
+  const panelId = useId()
+  const tabId = `${panelId}-tab`
   return (
     <Root className="contents" selectedKey={active} onSelectionChange={(id) => onChange(id as Id)}>
       <TabList className="tabs" aria-label={label ?? ' '}>
@@ -27,8 +29,13 @@ export function Tabs<Id extends string>({ tabs, active, onChange, label, childre
             key={id}
             id={id}
             className={({ isSelected }) => (isSelected ? 'active' : '')}
-            // Without a panel of its own, the tab must not claim to control one.
-            render={children === undefined ? withoutPanel : undefined}
+            render={(props) => (
+              <div
+                {...(props as ComponentProps<'div'>)}
+                id={id === active ? tabId : undefined}
+                aria-controls={id === active && children !== undefined ? panelId : undefined}
+              />
+            )}
           >
             {label}
             {badge ? <span className="count">{badge}</span> : null}
@@ -36,14 +43,11 @@ export function Tabs<Id extends string>({ tabs, active, onChange, label, childre
         ))}
       </TabList>
       {children !== undefined && (
-        <TabPanel key={active} id={active} className="contents">
+        // The library's own panel looks for things to focus at every change in it, which lays the page out each time.
+        <div key={active} role="tabpanel" id={panelId} aria-labelledby={tabId} className="contents">
           {children}
-        </TabPanel>
+        </div>
       )}
     </Root>
   )
-}
-
-function withoutPanel(props: object) {
-  return <div {...props} aria-controls={undefined} />
 }

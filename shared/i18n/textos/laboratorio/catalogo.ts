@@ -59,6 +59,16 @@ export default textos({
     'In the list beside, choose what to do with your data. Then name the files and run it.',
     'En la lista de al lado, elija qué hacer con sus datos. Después indique los archivos y ejecute.',
   ],
+  'laboratorio.script.escolha.com_entradas.um': [
+    '{n} arquivo está pronto para ser analisado. Na lista ao lado, escolha o que fazer com ele.',
+    '{n} file is ready to be analysed. In the list beside, choose what to do with it.',
+    '{n} archivo está listo para analizarse. En la lista de al lado, elija qué hacer con él.',
+  ],
+  'laboratorio.script.escolha.com_entradas.outros': [
+    '{n} arquivos estão prontos para ser analisados. Na lista ao lado, escolha o que fazer com eles.',
+    '{n} files are ready to be analysed. In the list beside, choose what to do with them.',
+    '{n} archivos están listos para analizarse. En la lista de al lado, elija qué hacer con ellos.',
+  ],
   'laboratorio.script.minha_copia': ['Minha cópia', 'My copy', 'Mi copia'],
   'laboratorio.script.pacote_exigido': [
     'Usa o pacote R {pacote}',

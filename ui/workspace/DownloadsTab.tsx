@@ -1,0 +1,126 @@
+import { memo, useMemo } from 'react'
+import type { DownloadTask } from '../../shared/openneuro'
+import { useDownloads } from '../downloads'
+import {
+  Alert,
+  Button,
+  dateTime,
+  Empty,
+  fileSize,
+  Icon,
+  kindIcon,
+  number,
+  ProgressBar,
+  relativeTime,
+  shortPath,
+  useI18n,
+} from '../shell'
+import { showInFolder } from './actions'
+import { cancelDownload, clearDownloads, isRunning, newestFirst, openDownload, percentOf } from './downloads'
+
+const TAG_OF = {
+  queued: 'mod exact',
+  downloading: 'mod exact',
+  done: 'ok',
+  error: 'err',
+  canceled: 'warn',
+} as const
+
+/** Every download of public datasets, whatever project is selected. */
+export function DownloadsTab() {
+  const { t, tn } = useI18n()
+  const downloads = useDownloads((state) => state.downloads)
+  const sorted = useMemo(() => newestFirst(downloads), [downloads])
+  return (
+    <>
+      <div className="toolbar">
+        <span className="dim small">{tn('trabalho.downloads.registrados', downloads.length)}</span>
+        <span className="spacer" />
+        <Button size="sm" variant="subtle" disabled={downloads.every(isRunning)} onClick={clearDownloads}>
+          {t('trabalho.downloads.limpar')}
+        </Button>
+      </div>
+      {sorted.length === 0 ? (
+        <Empty icon="📥" title={t('trabalho.downloads.vazio_titulo')}>
+          {t('trabalho.downloads.vazio_texto')}
+        </Empty>
+      ) : (
+        <div className="scroll">
+          {sorted.map((task) => (
+            <Download key={task.id} task={task} />
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
+
+const Download = memo(function Download({ task }: { task: DownloadTask }) {
+  const { t } = useI18n()
+  const { state, filename, destPath, datasetId, datasetName, startedAt, finishedAt, error } = task
+  const running = isRunning(task)
+  return (
+    <article className="download" aria-label={filename}>
+      <Icon>{kindIcon('unknown')}</Icon>
+      <b className="cut" title={filename}>
+        {filename}
+      </b>
+      <span className={`tag ${TAG_OF[state]}`}>{t(`trabalho.download.estado.${state}`)}</span>
+      <span className="mono small faint cut start" title={destPath}>
+        <bdi>{shortPath(destPath, 70)}</bdi>
+      </span>
+      <div className="small">
+        <span className="tag mod exact" title={t('trabalho.downloads.dataset_origem')}>
+          {datasetId}
+        </span>
+        <span className="dim cut" title={datasetName}>
+          {datasetName}
+        </span>
+        <span className="spacer" />
+        <span className="faint when" title={dateTime(startedAt)}>
+          {t('trabalho.downloads.iniciado', { quando: relativeTime(startedAt) })}
+        </span>
+      </div>
+      {running && <ProgressBar thin value={percentOf(task)} label={filename} />}
+      {state === 'error' && error && (
+        <Alert kind="error" title={t('trabalho.downloads.falhou_titulo')}>
+          {error}
+        </Alert>
+      )}
+      <div className="foot">
+        {running && <Received task={task} />}
+        {state === 'done' && (
+          <span className="dim">
+            {fileSize(task.receivedBytes)}
+            {finishedAt && ` · ${t('trabalho.downloads.concluido', { quando: relativeTime(finishedAt) })}`}
+          </span>
+        )}
+        <span className="spacer" />
+        {running && (
+          <Button size="sm" variant="danger" onClick={() => cancelDownload(task)}>
+            {t('acao.cancelar')}
+          </Button>
+        )}
+        <Button size="sm" variant="subtle" onClick={() => showInFolder(destPath)}>
+          {t('trabalho.downloads.mostrar_pasta')}
+        </Button>
+        <Button size="sm" disabled={state !== 'done'} onClick={() => openDownload(task)}>
+          {t('trabalho.acao.abrir_visualizador')}
+        </Button>
+      </div>
+    </article>
+  )
+})
+
+function Received({ task }: { task: DownloadTask }) {
+  const { t } = useI18n()
+  const { receivedBytes, totalBytes } = task
+  const of = totalBytes ? ` ${t('trabalho.downloads.de_total', { total: fileSize(totalBytes) })}` : ''
+  return (
+    <span className="dim">
+      {fileSize(receivedBytes)}
+      {of} ·{' '}
+      {totalBytes ? <b>{number(percentOf(task), 1)} %</b> : t('trabalho.downloads.tamanho_desconhecido')}
+    </span>
+  )
+}
