@@ -39,6 +39,23 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   result
 }
 
+# Hands the volumes of a series to "work" one after the other, as work(values, number), so that one at a time is in
+# memory. "volume" is what tv_read_nifti() gave, with or without its data.
+tv_each_volume <- function(volume, work) {
+  header <- volume$header
+  name <- basename(volume$path)
+  type <- sample_type(header, name)
+  image <- header_and_image(volume$path)$image
+  con <- gzfile(image, "rb")
+  on.exit(close(con))
+  skip_bytes(con, header$offset, name)
+  for (i in seq_len(volume$volumes)) {
+    work(scaled(tv_read_numbers(con, type, prod(volume$dim), header$endian, name), header), i)
+  }
+  if (is_packed(image)) tv_read_on(con, 0, name)
+  invisible()
+}
+
 # One 3-D volume for cards that need one: of a series, the mean over time.
 tv_read_volume <- function(path) {
   volume <- tv_read_nifti(path)
@@ -106,8 +123,8 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
 
 # Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like.
 tv_save_nifti <- function(title, data, file, like = NULL, affine = like$affine, type = NULL,
-                          description = NULL, over = like$path) {
-  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, title)
+                          description = NULL, over = like$path, sizes = dim(data)) {
+  path <- tv_write_nifti(data, file.path(tv_out_dir(), file), like, affine, type, title, sizes = sizes)
   tv_save_file(title, path, description, over)
 }
 
@@ -349,10 +366,19 @@ read_samples <- function(path, header, skip, count, others, name) {
   type <- sample_type(header, name)
   con <- gzfile(path, "rb")
   on.exit(close(con))
-  while (skip > 0) skip <- skip - length(tv_read_numbers(con, "raw", min(skip, 5e7), name = name))
+  skip_bytes(con, skip, name)
   data <- tv_read_numbers(con, type, count, header$endian, name)
-  packed <- identical(readBin(path, "raw", 2), as.raw(c(0x1f, 0x8b)))
-  if (packed) tv_read_on(con, others * tv_size_of(type), name)
+  if (is_packed(path)) tv_read_on(con, others * tv_size_of(type), name)
+  scaled(data, header)
+}
+
+skip_bytes <- function(con, count, name) {
+  while (count > 0) count <- count - length(tv_read_numbers(con, "raw", min(count, 5e7), name = name))
+}
+
+is_packed <- function(path) identical(readBin(path, "raw", 2), as.raw(c(0x1f, 0x8b)))
+
+scaled <- function(data, header) {
   slope <- header$slope
   inter <- if (is.finite(header$inter)) header$inter else 0
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
