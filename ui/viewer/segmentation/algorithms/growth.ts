@@ -1,0 +1,158 @@
+import type { Triple } from '../../../../shared/imaging'
+import { totalVoxels } from './labels'
+import { montarVizinhanca, type Neighbourhood } from './neighbours'
+import { FilaPrioridade } from './queue'
+
+export interface GrowthOptions {
+  /** 6 grows through faces; any other number through edges and corners too. */
+  conectividade?: number
+  /** Where it is 0 nothing grows, and no seed counts. */
+  mascara?: Uint8Array
+  /** The largest step of intensity that is crossed. */
+  custoMaximo?: number
+  maxVoxels?: number
+}
+
+export interface Growth {
+  /** 0 where nothing arrived. */
+  rotulos: Uint8Array
+  /** How many voxels were labelled. */
+  iteracoes: number
+}
+
+/** What an entry of the queue takes. */
+const ENTRY_BYTES = 13
+/** Long enough to get on, short enough for the page to go on drawing. */
+const SLICE_MS = 30
+/** Between two looks at the clock. */
+const STEPS = 2048
+
+/**
+ * Grows labelled seeds against one another, always across the smallest step of intensity at the border of any
+ * region, until they meet.
+ */
+export function crescerDeSementes(
+  volume: ArrayLike<number>,
+  sementes: Uint8Array,
+  dims: Triple,
+  opcoes: GrowthOptions = {},
+): Growth {
+  const growing = begin(volume, sementes, dims, opcoes)
+  while (!advance(growing));
+  return resultOf(growing)
+}
+
+/**
+ * The same, for volumes that take many seconds: the page goes on meanwhile. The seeds are read before it first does,
+ * so that they may change. Once the signal is aborted, the promise is rejected with its reason.
+ */
+export async function crescerEmFatias(
+  volume: ArrayLike<number>,
+  sementes: Uint8Array,
+  dims: Triple,
+  opcoes: GrowthOptions & { signal?: AbortSignal } = {},
+): Promise<Growth> {
+  const growing = begin(volume, sementes, dims, opcoes)
+  let end = 0
+  for (;;) {
+    if (performance.now() >= end) {
+      await nextTurn()
+      opcoes.signal?.throwIfAborted()
+      end = performance.now() + SLICE_MS
+    }
+    if (advance(growing)) return resultOf(growing)
+  }
+}
+
+/** The most memory that growing through a whole grid can take. */
+export function bytesOfGrowth(dims: Triple, conectividade: number): number {
+  const voxels = totalVoxels(dims)
+  return 2 * voxels + ENTRY_BYTES * mostEntries(voxels, montarVizinhanca(conectividade, dims))
+}
+
+/** Each voxel once as a seed, and each pair of neighbours once: whichever is labelled first queues the other. */
+function mostEntries(voxels: number, neighbours: Neighbourhood): number {
+  return voxels + (voxels * neighbours.n) / 2
+}
+
+function begin(
+  volume: ArrayLike<number>,
+  sementes: Uint8Array,
+  dims: Triple,
+  { conectividade = 6, mascara, custoMaximo = Infinity, maxVoxels = Infinity }: GrowthOptions,
+) {
+  const n = totalVoxels(dims)
+  const neighbours = montarVizinhanca(conectividade, dims)
+  const done = new Uint8Array(n)
+  let open = volume.length < n || sementes.length < n ? 0 : n
+  if (open && mascara) open -= closeOutside(mascara, done)
+  // All at once: copying a queue of gigabytes would hold up the page, and places that stay unused take no memory.
+  const queue = new FilaPrioridade(mostEntries(open, neighbours))
+  if (open) for (let i = 0; i < n; i++) if (sementes[i] && !done[i]) queue.inserir(0, i, sementes[i]!)
+  const limits = { custoMaximo, maxVoxels }
+  return { volume, dims, neighbours, done, queue, ...limits, rotulos: new Uint8Array(n), iteracoes: 0 }
+}
+
+/** Answers how many voxels lie outside. */
+function closeOutside(mask: Uint8Array, done: Uint8Array): number {
+  let closed = 0
+  for (let i = 0; i < done.length; i++) {
+    if (mask[i]) continue
+    done[i] = 1
+    closed++
+  }
+  return closed
+}
+
+/** Without the queue, which may hold gigabytes. */
+function resultOf({ rotulos, iteracoes }: Growth): Growth {
+  return { rotulos, iteracoes }
+}
+
+/** Takes the next entries of the queue. Answers whether the growth has ended. */
+function advance(growing: ReturnType<typeof begin>): boolean {
+  const { volume, dims, neighbours, done, queue, custoMaximo, maxVoxels, rotulos } = growing
+  const [nx, ny, nz] = dims
+  const { dx, dy, dz, deslocamento, n } = neighbours
+  for (let step = 0; step < STEPS; step++) {
+    const voxel = queue.remover()
+    if (voxel < 0) return true
+    if (done[voxel]) continue
+    if (queue.custoTopo > custoMaximo) return true
+    const label = queue.rotuloTopo
+    done[voxel] = 1
+    rotulos[voxel] = label
+    if (++growing.iteracoes >= maxVoxels) return true
+    const row = Math.floor(voxel / nx)
+    const x = voxel - row * nx
+    const z = Math.floor(row / ny)
+    const y = row - z * ny
+    const inside = x > 0 && y > 0 && z > 0 && x < nx - 1 && y < ny - 1 && z < nz - 1
+    const here = volume[voxel]!
+    for (let k = 0; k < n; k++) {
+      if (!inside && !within(x + dx[k]!, nx, y + dy[k]!, ny, z + dz[k]!, nz)) continue
+      const next = voxel + deslocamento[k]!
+      if (done[next]) continue
+      const cost = Math.abs(volume[next]! - here)
+      // What is not finite counts as infinitely far.
+      queue.inserir(Number.isNaN(cost) ? Infinity : cost, next, label)
+    }
+  }
+  return false
+}
+
+function within(x: number, nx: number, y: number, ny: number, z: number, nz: number): boolean {
+  return x >= 0 && x < nx && y >= 0 && y < ny && z >= 0 && z < nz
+}
+
+/** Unlike a timer, a message comes at once, also while the window is hidden. */
+function nextTurn(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+}
