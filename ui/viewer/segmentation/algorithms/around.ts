@@ -2,8 +2,8 @@ import type { Triple } from '../../../../shared/imaging'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { estatisticas } from './statistics'
 
-/** Changes the labels of a small grid in place. */
-export type Work<T> = (labels: Uint8Array, dims: Triple, locked: Uint8Array) => T
+/** Changes the labels of a small grid in place, which begins at `from` in the whole one. */
+export type Work<T> = (labels: Uint8Array, dims: Triple, locked: Uint8Array, from: Triple) => T
 
 /**
  * Lets a tool work on the part of the labels that holds a segment and so many voxels around it. With at least one, the
@@ -29,13 +29,13 @@ export function aroundSegment<T>(
 
   const part = new Uint8Array(totalVoxels(size))
   forEachRow(dims, from, size, (row, at) => part.set(rotulos.subarray(row, row + size[0]), at))
-  const result = work(part, size, locked)
+  const result = work(part, size, locked, from)
   forEachRow(dims, from, size, (row, at) => rotulos.set(part.subarray(at, at + size[0]), row))
   return result
 }
 
 /** Gives where each row of the part begins in the whole grid and in the part. */
-function forEachRow(
+export function forEachRow(
   [nx, ny]: Triple,
   [x, y, z]: Triple,
   size: Triple,

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { totalVoxels } from './labels'
-import { montarVizinhanca, type Neighbourhood } from './neighbours'
+import { isInside, montarVizinhanca, type Neighbourhood } from './neighbours'
 import { FilaPrioridade } from './queue'
 
 export interface GrowthOptions {
@@ -127,10 +127,10 @@ function advance(growing: ReturnType<typeof begin>): boolean {
     const x = voxel - row * nx
     const z = Math.floor(row / ny)
     const y = row - z * ny
-    const inside = x > 0 && y > 0 && z > 0 && x < nx - 1 && y < ny - 1 && z < nz - 1
+    const isInner = x > 0 && y > 0 && z > 0 && x < nx - 1 && y < ny - 1 && z < nz - 1
     const here = volume[voxel]!
     for (let k = 0; k < n; k++) {
-      if (!inside && !within(x + dx[k]!, nx, y + dy[k]!, ny, z + dz[k]!, nz)) continue
+      if (!isInner && !isInside(x + dx[k]!, y + dy[k]!, z + dz[k]!, nx, ny, nz)) continue
       const next = voxel + deslocamento[k]!
       if (done[next]) continue
       const cost = Math.abs(volume[next]! - here)
@@ -139,10 +139,6 @@ function advance(growing: ReturnType<typeof begin>): boolean {
     }
   }
   return false
-}
-
-function within(x: number, nx: number, y: number, ny: number, z: number, nz: number): boolean {
-  return x >= 0 && x < nx && y >= 0 && y < ny && z >= 0 && z < nz
 }
 
 /** Unlike a timer, a message comes at once, also while the window is hidden. */

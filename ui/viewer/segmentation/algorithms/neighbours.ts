@@ -15,6 +15,11 @@ export function montarVizinhanca(conectividade: number, dims: Triple): Neighbour
   return neighbourhood(dims, conectividade === 6 ? 1 : 3)
 }
 
+/** With 6, those across a face; with 18, across an edge too; else all 26. */
+export function vizinhanca3D(conectividade: number, dims: Triple): Neighbourhood {
+  return neighbourhood(dims, conectividade === 6 ? 1 : conectividade === 18 ? 2 : 3)
+}
+
 /** The neighbours that differ in at most so many coordinates: floods and growth visit them in this order. */
 export function neighbourhood([nx, ny]: Triple, mostAxes: number): Neighbourhood {
   const steps: Triple[] = []
@@ -33,6 +38,10 @@ export function neighbourhood([nx, ny]: Triple, mostAxes: number): Neighbourhood
     deslocamento: Int32Array.from(steps, ([dx, dy, dz]) => dx + nx * (dy + ny * dz)),
     n: steps.length,
   }
+}
+
+export function isInside(x: number, y: number, z: number, nx: number, ny: number, nz: number): boolean {
+  return x >= 0 && y >= 0 && z >= 0 && x < nx && y < ny && z < nz
 }
 
 /** The voxels that a flood has yet to leave from, last in, first out. */

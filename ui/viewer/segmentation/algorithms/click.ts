@@ -1,0 +1,136 @@
+import type { Triple } from '../../../../shared/imaging'
+import type { Plane } from '../../kit'
+import { FLOODED, flood, OPEN } from './flood'
+import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
+import { vizinhanca3D } from './neighbours'
+import { FAIXA_VAZIA, faixaRobusta, type RobustRange } from './range'
+import { eixoDoPlano } from './stroke'
+
+export interface ClickSegmentOptions {
+  /** How far from the click the region may reach. */
+  raioMm: number
+  /** How far from the click the tissue is sampled. */
+  raioAmostraMm?: number
+  /** How many times their spread the intensities may differ from those around the click. */
+  tolerancia?: number
+  /** 6, 18 or 26. */
+  conectividade?: number
+  /** Whether the region becomes all that the segment has within reach, is added to it, or taken from it. */
+  modo?: 'substituir' | 'acrescentar' | 'remover'
+  /** Stays within the slice that was clicked. */
+  plano?: Plane | null
+  bloqueados?: LockedIds
+}
+
+export interface ClickSegmentResult {
+  /** Voxels whose label changed. */
+  alterados: number
+  /** Voxels of the region. */
+  voxels: number
+  faixa: RobustRange
+}
+
+/** Finds the structure around a place, given in voxels, by the intensities there, and writes it into a segment. */
+export function cliqueParaSegmentar(
+  volume: Float32Array,
+  rotulos: Uint8Array,
+  dims: Triple,
+  pixDims: Triple,
+  centro: Triple,
+  alvo: number,
+  opcoes: ClickSegmentOptions,
+): ClickSegmentResult {
+  const {
+    raioMm,
+    raioAmostraMm,
+    tolerancia = 2.5,
+    conectividade = 6,
+    modo = 'substituir',
+    plano,
+    bloqueados,
+  } = opcoes
+  const nothing = { alterados: 0, voxels: 0, faixa: { ...FAIXA_VAZIA } }
+  const locked = tabelaBloqueio(bloqueados)
+  const isUsable = isWritable(rotulos, dims, alvo, locked) && volume.length >= totalVoxels(dims)
+  const clicked = centro.map(Math.round) as Triple
+  const isInGrid = clicked.every((at, axis) => at >= 0 && at < dims[axis]!)
+  if (!isUsable || !isInGrid || !(raioMm > 0)) return nothing
+  const grid: Box = { from: [0, 0, 0], size: [...dims] }
+  if (locked[rotulos[indexIn(grid, clicked)]!]) return nothing
+
+  if (plano) {
+    const axis = eixoDoPlano(plano)
+    grid.from[axis] = clicked[axis]
+    grid.size[axis] = 1
+  }
+  const around = (box: Box, mm: number) => boxAround(box, clicked, mm, pixDims)
+  const visit = (box: Box, voxel: Visitor) => visitBox(box, dims, clicked, pixDims, voxel)
+
+  const reach = around(grid, raioMm)
+  const largest = Math.max(...pixDims)
+  const sampleMm = Math.max(largest, Math.min(raioMm, raioAmostraMm ?? 2 * largest))
+  const near = around(reach, sampleMm)
+  const samples = new Float32Array(totalVoxels(near.size))
+  let count = 0
+  visit(near, (voxel, mm2) => {
+    if (mm2 <= sampleMm ** 2 && Number.isFinite(volume[voxel])) samples[count++] = volume[voxel]!
+  })
+  const faixa = faixaRobusta(samples, count, tolerancia)
+  if (!Number.isFinite(faixa.inf)) return { ...nothing, faixa }
+
+  const field = new Uint8Array(totalVoxels(reach.size))
+  visit(reach, (voxel, mm2, at) => {
+    const intensity = volume[voxel]!
+    const isAlike = intensity >= faixa.inf && intensity <= faixa.sup
+    if (isAlike && mm2 <= raioMm ** 2 && !locked[rotulos[voxel]!]) field[at] = OPEN
+  })
+  const neighbours = vizinhanca3D(conectividade, reach.size)
+  const voxels = flood(field, reach.size, neighbours, [indexIn(reach, clicked)])
+
+  let alterados = 0
+  visit(reach, (voxel, mm2, at) => {
+    const before = rotulos[voxel]!
+    let after = before
+    if (modo === 'remover') {
+      if (field[at] === FLOODED && before === alvo) after = 0
+    } else if (field[at] === FLOODED) after = alvo
+    else if (modo === 'substituir' && before === alvo && mm2 <= raioMm ** 2) after = 0
+    if (after === before) return
+    rotulos[voxel] = after
+    alterados++
+  })
+  return { alterados, voxels, faixa }
+}
+
+interface Box {
+  from: Triple
+  size: Triple
+}
+
+/** Gets a voxel's index in the grid, its squared distance from the click, and its index in the box. */
+type Visitor = (voxel: number, mm2: number, at: number) => void
+
+function indexIn({ from, size }: Box, [x, y, z]: Triple): number {
+  return x - from[0] + size[0] * (y - from[1] + size[1] * (z - from[2]))
+}
+
+/** The part of a box that lies within so many mm of a voxel in it. */
+function boxAround({ from, size }: Box, voxel: Triple, mm: number, pixDims: Triple): Box {
+  const first = from.map((start, i) => Math.max(start, Math.floor(voxel[i]! - mm / pixDims[i]!))) as Triple
+  const end = from.map((start, i) => Math.min(start + size[i]!, Math.ceil(voxel[i]! + mm / pixDims[i]!) + 1))
+  return { from: first, size: end.map((last, i) => last - first[i]!) as Triple }
+}
+
+function visitBox({ from, size }: Box, dims: Triple, centre: Triple, pixDims: Triple, visit: Visitor) {
+  let at = 0
+  for (let z = from[2]; z < from[2] + size[2]; z++) {
+    const z2 = ((z - centre[2]) * pixDims[2]) ** 2
+    for (let y = from[1]; y < from[1] + size[1]; y++) {
+      const y2 = ((y - centre[1]) * pixDims[1]) ** 2
+      const row = dims[0] * (y + dims[1] * z)
+      for (let x = from[0]; x < from[0] + size[0]; x++) {
+        visit(row + x, ((x - centre[0]) * pixDims[0]) ** 2 + y2 + z2, at++)
+      }
+    }
+  }
+}

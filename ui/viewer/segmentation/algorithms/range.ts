@@ -1,0 +1,36 @@
+/** The intensities that a tool takes for one tissue, both limits included. */
+export interface RobustRange {
+  inf: number
+  sup: number
+  /** The samples' median. */
+  centro: number
+  /** Of normally spread samples, this estimates the standard deviation. */
+  dispersao: number
+  amostras: number
+}
+
+/** Of no samples. A range whose limits are no finite numbers holds nothing. */
+export const FAIXA_VAZIA: Readonly<RobustRange> = {
+  inf: Number.NaN,
+  sup: Number.NaN,
+  centro: Number.NaN,
+  dispersao: 0,
+  amostras: 0,
+}
+
+/** The median of the first `n` samples, give or take `tolerancia` times their spread. Few strays don't move it. */
+export function faixaRobusta(amostras: Float32Array, n: number, tolerancia: number): RobustRange {
+  if (n <= 0) return { ...FAIXA_VAZIA }
+  const sorted = Float64Array.from(amostras.subarray(0, n)).sort()
+  const centro = medianaOrdenada(sorted, n)
+  const deviations = sorted.map((sample) => Math.abs(sample - centro)).sort()
+  const dispersao = 1.4826 * medianaOrdenada(deviations, n)
+  const halfWidth = Math.max(0, tolerancia) * dispersao
+  return { inf: centro - halfWidth, sup: centro + halfWidth, centro, dispersao, amostras: n }
+}
+
+export function medianaOrdenada(ascending: ArrayLike<number>, n: number): number {
+  if (n <= 0) return Number.NaN
+  const middle = Math.floor(n / 2)
+  return n % 2 ? ascending[middle]! : (ascending[middle - 1]! + ascending[middle]!) / 2
+}

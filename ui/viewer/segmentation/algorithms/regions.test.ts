@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import type { Triple } from '../../../../shared/imaging'
+import { cliqueParaSegmentar } from './click'
+import { contornoSugerido } from './contour'
+import { type PropagationOptions, type PropagationResult, propagarPorIntensidade } from './propagation'
+import { FAIXA_VAZIA } from './range'
+
+test('a click does nothing outside the scan, on a locked segment, or without a radius', () => {
+  const volume = new Float32Array(5)
+  const cases: [at: number, target: number, radius: number, after: string][] = [
+    [-0.5, 1, 1, '11302'],
+    [-0.6, 1, 1, '01302'],
+    [4.5, 1, 1, '01302'],
+    [2, 1, 1, '01302'],
+    [0, 3, 1, '01302'],
+    [0, 1, 0, '01302'],
+  ]
+  for (const [at, target, raioMm, after] of cases) {
+    const labels = Uint8Array.of(0, 1, 3, 0, 2)
+    const options = { raioMm, bloqueados: [3] }
+    const result = cliqueParaSegmentar(volume, labels, [5, 1, 1], [1, 1, 1], [at, 0, 0], target, options)
+    expect(labels.join('')).toBe(after)
+    if (after === '01302') expect(result).toEqual({ alterados: 0, voxels: 0, faixa: FAIXA_VAZIA })
+  }
+})
+
+test.each<
+  [
+    string,
+    number[],
+    drawn: number[],
+    Partial<PropagationOptions>,
+    after: number[],
+    Partial<PropagationResult>,
+  ]
+>([
+  ['grows as far as allowed', [100, 130], [0], {}, [100, 130], { paradaMais: 'borda', variacaoMaior: 0.3 }],
+  ['stops before it grows more', [100, 131], [0], {}, [100, 0], { paradaMais: 'variacao' }],
+  ['shrinks as far as allowed', [100, 70], [0], {}, [100, 70], { paradaMenos: 'borda' }],
+  ['stops before it shrinks more', [100, 69], [0], {}, [100, 0], { paradaMais: 'variacao', fatias: 0 }],
+  ['ends with the structure', [9, 9, 0], [0], {}, [9, 9, 0], { paradaMais: 'vazio', ultima: 1 }],
+  [
+    'starts on the fullest slice',
+    [5, 9, 9, 9],
+    [1, 2],
+    {},
+    [0, 9, 9, 0],
+    { paradaMais: 'anotada', fatias: 0 },
+  ],
+  ['goes one way', [9, 9, 9], [1], { sentido: -1 }, [9, 9, 0], { paradaMais: 'nenhum', primeira: 0 }],
+  ['goes the other', [9, 9, 9], [1], { sentido: 1 }, [0, 9, 9], { paradaMenos: 'nenhum', ultima: 2 }],
+  [
+    'spends its slices upward first',
+    [9, 9, 9, 9, 9],
+    [2],
+    { maxFatias: 2 },
+    [0, 0, 9, 9, 9],
+    { paradaMenos: 'limite' },
+  ],
+  ['needs a drawn slice', [9, 9], [0], { fatiaInicial: 1 }, [9, 0], { fatiaInicial: -1, areaInicial: 0 }],
+  ['leaves a locked segment', [9, 9], [0], { bloqueados: [1] }, [9, 0], { fatiaInicial: -1 }],
+])('propagation %s', (_, areas, drawn, options, after, expected) => {
+  const dims: Triple = [140, 1, areas.length]
+  const volume = Float32Array.from({ length: 140 * areas.length }, (_, i) =>
+    i % 140 < areas[Math.floor(i / 140)]! ? 50 : 0,
+  )
+  const labels = Uint8Array.from(volume, (value, i) => (value && drawn.includes(Math.floor(i / 140)) ? 1 : 0))
+  const result = propagarPorIntensidade(volume, labels, dims, 1, { eixo: 2, variacaoMaxima: 0.3, ...options })
+  expect(areas.map((_, z) => labels.subarray(140 * z, 140 * (z + 1)).filter(Boolean).length)).toEqual(after)
+  expect(result).toMatchObject(expected)
+})
+
+test('a contour is put into the array given, if that fits the scan', () => {
+  const options = { tolerancia: 1, vizinhancaMm: 9, margemMm: 0, suavizarVoxels: 0, conectividade: 6 }
+  const suggest = (scribble: number[], saida?: Uint8Array, volume = [5, 5, 5, 0, 5]) =>
+    contornoSugerido(Float32Array.from(volume), [5, 1, 1], [1, 1, 1], Uint8Array.from(scribble), {
+      ...options,
+      saida,
+    })
+  const given = new Uint8Array(5).fill(1)
+  const expected = { previa: Uint8Array.of(1, 1, 1, 0, 0), voxels: 3 }
+  const proposal = suggest([0, 7, 0, 0, 0], given)
+  expect(proposal).toMatchObject(expected)
+  expect(proposal.previa).toBe(given)
+  expect(suggest([0, 1, 0, 0, 0], new Uint8Array(4))).toMatchObject(expected)
+  expect(suggest([0, 0, 0, 0, 0])).toEqual({ voxels: 0, faixa: FAIXA_VAZIA })
+  expect(suggest([0, 1, 0, 0, 0], given, new Array(5).fill(Number.NaN))).toEqual({
+    voxels: 0,
+    faixa: FAIXA_VAZIA,
+  })
+})

@@ -1,0 +1,122 @@
+"""Random scans with labels on unequal voxels, and what SciPy makes of the tools that follow intensities. Label 3 is
+locked. Arrays are base64."""
+
+import base64
+import json
+
+import numpy as np
+from scipy import ndimage as nd
+
+random = np.random.default_rng()
+
+
+def packed(array, kind):
+    return base64.b64encode(np.ascontiguousarray(array, kind).tobytes()).decode()
+
+
+def structure(neighbours):
+    return nd.generate_binary_structure(3, {6: 1, 18: 2, 26: 3}[neighbours])
+
+
+def range_of(samples, tolerance):
+    centre = np.median(samples.astype(float))
+    width = tolerance * (1.4826 * np.median(abs(samples.astype(float) - centre)))
+    return centre - width, centre + width
+
+
+def alike(scan, samples, tolerance):
+    low, high = range_of(samples[np.isfinite(samples)], tolerance)
+    return (scan >= low) & (scan <= high)
+
+
+def connected(candidates, seeds, joins):
+    return nd.binary_propagation(seeds, joins, mask=candidates | seeds)
+
+
+def click(scan, labels, sizes):
+    at = [int(i) for i in random.choice(np.argwhere(labels != 3))]
+    radius, tolerance = random.uniform(1, 9), random.uniform(0.5, 4)
+    neighbours, mode = int(random.choice([6, 18, 26])), str(random.choice(["substituir", "acrescentar", "remover"]))
+    plane = random.choice([None, "axial", "coronal", "sagittal"])
+    offsets = np.indices(scan.shape) - np.reshape(at, (3, 1, 1, 1))
+    distance = np.sqrt(sum((offset * size) ** 2 for offset, size in zip(offsets, sizes)))
+    slice_ = np.ones(scan.shape, bool)
+    if plane:
+        slice_ = offsets[["axial", "coronal", "sagittal"].index(plane)] == 0
+    sample = max(max(sizes), min(radius, 2 * max(sizes)))
+    box = np.all([abs(offset) <= np.ceil(radius / size) for offset, size in zip(offsets, sizes)], 0)
+    samples = scan[slice_ & box & (distance <= sample)]
+    seed = distance == 0
+    if np.isfinite(samples).any():
+        reach = slice_ & (distance <= radius)
+        candidates = reach & alike(scan, samples, tolerance) & (labels != 3)
+        region = connected(candidates, seed, structure(neighbours))
+        after = labels.copy()
+        if mode == "remover":
+            after[region & (labels == 1)] = 0
+        else:
+            if mode == "substituir":
+                after[reach & (labels == 1)] = 0
+            after[region] = 1
+    else:
+        after = labels
+    options = dict(raioMm=radius, tolerancia=tolerance, conectividade=neighbours, modo=mode, plano=plane)
+    return dict(at=at[::-1], options=options, after=packed(after, "u1"))
+
+
+def propagate(scan, labels, sizes):
+    axis = int(random.integers(3))
+    start = int(random.integers(scan.shape[2 - axis]))
+    tolerance, change = random.uniform(2, 8), random.uniform(0.3, 2)
+    before = np.where(labels == 1, 0, labels)
+    slices, scans = np.moveaxis(before, 2 - axis, 0), np.moveaxis(scan, 2 - axis, 0)
+    middle = [size // 2 for size in slices.shape[1:]]
+    disc = sum((i - m) ** 2 for i, m in zip(np.indices(slices.shape[1:]), middle)) <= 6
+    slices[start][disc & (slices[start] != 3)] = 1
+    after = before.copy()
+    written = np.moveaxis(after, 2 - axis, 0)
+    for step in (1, -1):
+        last, s = slices[start] == 1, start + step
+        while 0 <= s < len(slices) and np.isfinite(scans[s - step][last]).any():
+            candidates = alike(scans[s], scans[s - step][last], tolerance) & (slices[s] != 3)
+            grown = connected(candidates, candidates & last, np.ones((3, 3)))
+            if not grown.any() or abs(grown.sum() - last.sum()) / last.sum() > change:
+                break
+            written[s][grown] = 1
+            last, s = grown, s + step
+    options = dict(eixo=axis, tolerancia=tolerance, variacaoMaxima=change)
+    return dict(before=packed(before, "u1"), options=options, after=packed(after, "u1"))
+
+
+def contour(scan, labels, sizes):
+    scribble = np.zeros(scan.shape, bool)
+    z, y, x = [int(random.integers(size)) for size in scan.shape]
+    scribble[z, y, max(0, x - 2) : x + 3] = True
+    near, margin = random.choice([0, random.uniform(1, 6)]), random.choice([0, random.uniform(-2, 3)])
+    radius, tolerance, neighbours = int(random.integers(3)), random.uniform(1, 5), int(random.choice([6, 26]))
+    result = np.zeros(scan.shape, bool)
+    if np.isfinite(scan[scribble]).any():
+        region = nd.distance_transform_edt(~scribble, sizes) <= near
+        result = connected(region & alike(scan, scan[scribble], tolerance), scribble, structure(neighbours))
+        result = nd.median_filter(result.astype("u1"), 2 * radius + 1, mode="nearest") > 0
+        if margin > 0 and result.any():
+            result = nd.distance_transform_edt(~result, sizes) <= margin
+        if margin < 0 and not result.all():
+            result = nd.distance_transform_edt(result, sizes) > -margin
+    options = dict(vizinhancaMm=near, margemMm=margin, suavizarVoxels=radius, tolerancia=tolerance, conectividade=neighbours)
+    return dict(scribble=packed(scribble, "u1"), options=options, after=packed(result, "u1"))
+
+
+def case():
+    shape = random.integers(4, 16, 3)
+    sizes = random.uniform(0.5, 2.5, 3)
+    scan = (nd.gaussian_filter(random.normal(size=shape), 1.5) * 100).astype("f4")
+    scan[random.random(shape) < 0.03] = random.choice([np.nan, np.inf, -np.inf])
+    labels = random.choice([0, 0, 0, 1, 1, 2, 3], shape).astype("u1")
+    tools = dict(click=click, propagate=propagate, contour=contour)
+    found = {name: tool(scan, labels, sizes) for name, tool in tools.items()}
+    grid = dict(dims=shape[::-1].tolist(), pixDims=sizes[::-1].tolist())
+    return dict(**grid, scan=packed(scan, "f4"), labels=packed(labels, "u1"), **found)
+
+
+print(json.dumps([case() for _ in range(150)], default=float))
