@@ -11,7 +11,7 @@ export interface Components {
   tamanhos: number[]
 }
 
-/** With 6, voxels are connected across their faces; else also across edges and corners. */
+/** With 6, voxels are connected across their faces; with 18, also across edges; else across corners too. */
 export function rotularComponentes(
   rotulos: Uint8Array,
   dims: Triple,
@@ -19,7 +19,7 @@ export function rotularComponentes(
   conectividade: number,
 ): Components {
   const runs = findRuns(rotulos, dims, alvo)
-  joinRuns(runs, dims, conectividade === 6)
+  joinRuns(runs, dims, conectividade)
   const { starts, ends, joined } = runs
   const marca = new Int32Array(totalVoxels(dims))
   const tamanhos: number[] = []
@@ -97,17 +97,18 @@ function writeRuns(
   }
 }
 
-function joinRuns(runs: Runs, [nx, ny, nz]: Triple, facesOnly: boolean) {
+function joinRuns(runs: Runs, [nx, ny, nz]: Triple, connectivity: number) {
+  // How much further along a row may touch one across a face, and one across an edge.
+  const [reach, reachOfEdge] = connectivity === 6 ? [0] : [1, connectivity === 18 ? 0 : 1]
   for (let z = 0; z < nz; z++) {
     for (let y = 0; y < ny; y++) {
       const row = y + ny * z
-      const reach = facesOnly ? 0 : 1
       if (y > 0) joinRows(runs, nx, row, row - 1, reach)
       if (z === 0) continue
       joinRows(runs, nx, row, row - ny, reach)
-      if (facesOnly) continue
-      if (y > 0) joinRows(runs, nx, row, row - ny - 1, reach)
-      if (y < ny - 1) joinRows(runs, nx, row, row - ny + 1, reach)
+      if (reachOfEdge === undefined) continue
+      if (y > 0) joinRows(runs, nx, row, row - ny - 1, reachOfEdge)
+      if (y < ny - 1) joinRows(runs, nx, row, row - ny + 1, reachOfEdge)
     }
   }
 }

@@ -5,6 +5,7 @@ import type { Triple } from '../../../../shared/imaging'
 import { type ClickSegmentOptions, cliqueParaSegmentar } from './click'
 import { type ContourOptions, contornoSugerido } from './contour'
 import { type PropagationOptions, propagarPorIntensidade } from './propagation'
+import { type ComponentSplitOptions, separarEmComponentes } from './split'
 
 interface Case {
   dims: Triple
@@ -13,6 +14,7 @@ interface Case {
   labels: string
   click: { at: Triple; options: ClickSegmentOptions; after: string }
   propagate: { before: string; options: PropagationOptions; after: string }
+  split: { options: ComponentSplitOptions; after: string; kept: number[][] }
   contour: { scribble: string; options: ContourOptions; after: string }
 }
 
@@ -38,6 +40,12 @@ const tools: Record<string, (scan: Float32Array, of: Case) => [ours: Uint8Array,
     const ours = unpack(propagate.before)
     propagarPorIntensidade(scan, ours, dims, 1, { ...propagate.options, bloqueados })
     return [ours, propagate.after]
+  },
+  'the split into pieces': (_, { dims, pixDims, labels, split }) => {
+    const ours = unpack(labels)
+    const { componentes } = separarEmComponentes(ours, dims, pixDims, 1, { ...split.options, bloqueados })
+    expect(componentes.map(({ id, voxels, caixa }) => [id, voxels, ...caixa])).toEqual(split.kept)
+    return [ours, split.after]
   },
   'the contour around a scribble': (scan, { dims, pixDims, contour }) => {
     const { previa, voxels } = contornoSugerido(

@@ -4,6 +4,7 @@ import { cliqueParaSegmentar } from './click'
 import { contornoSugerido } from './contour'
 import { type PropagationOptions, type PropagationResult, propagarPorIntensidade } from './propagation'
 import { FAIXA_VAZIA } from './range'
+import { separarEmComponentes } from './split'
 
 test('a click does nothing outside the scan, on a locked segment, or without a radius', () => {
   const volume = new Float32Array(5)
@@ -68,6 +69,22 @@ test.each<
   const result = propagarPorIntensidade(volume, labels, dims, 1, { eixo: 2, variacaoMaxima: 0.3, ...options })
   expect(areas.map((_, z) => labels.subarray(140 * z, 140 * (z + 1)).filter(Boolean).length)).toEqual(after)
   expect(result).toMatchObject(expected)
+})
+
+test('pieces take the free ids by size, small ones go, and the others stay with the segment', () => {
+  const before = '1101111101110111'
+  const split = (idsLivres: number[], bloqueados: number[] = []) => {
+    const labels = Uint8Array.from(before, Number)
+    const options = { minVoxels: 3, idsLivres, bloqueados }
+    const { componentes, ...counts } = separarEmComponentes(labels, [16, 1, 1], [1, 2, 0.5], 1, options)
+    return { labels: labels.join(''), ids: componentes.map(({ id }) => id), ...counts }
+  }
+  const dropped = { descartados: 1, voxelsDescartados: 2 }
+  const all = { labels: '0001111107770999', ids: [1, 7, 9], ...dropped, semIdentificador: 0 }
+  expect(split([0, 256, 3.5, 7, 9])).toEqual(all)
+  expect(split([7])).toEqual({ ...all, labels: '0001111107770111', ids: [1, 7, 1], semIdentificador: 1 })
+  const nothing = { labels: before, ids: [], descartados: 0, voxelsDescartados: 0, semIdentificador: 0 }
+  expect(split([7], [1])).toEqual(nothing)
 })
 
 test('a contour is put into the array given, if that fits the scan', () => {

@@ -88,6 +88,24 @@ def propagate(scan, labels, sizes):
     return dict(before=packed(before, "u1"), options=options, after=packed(after, "u1"))
 
 
+def split(scan, labels, sizes):
+    neighbours, smallest = int(random.choice([6, 18, 26])), int(random.integers(0, 5))
+    pieces, count = nd.label(labels == 1, structure(neighbours))
+    voxels = np.bincount(pieces.ravel(), minlength=count + 1)
+    order = [piece for piece in np.argsort(-voxels[1:], kind="stable") + 1 if voxels[piece] >= smallest]
+    ids = [1, *range(10, 16)]
+    after = np.where(labels == 1, 0, labels)
+    kept = []
+    for i, piece in enumerate(order):
+        own = ids[i] if i < len(ids) else 1
+        after[pieces == piece] = own
+        box = nd.find_objects(pieces)[piece - 1][::-1]
+        corners = [side.start for side in box] + [side.stop - 1 for side in box]
+        kept.append([own, int(voxels[piece]), *corners])
+    options = dict(conectividade=neighbours, minVoxels=smallest + 0.9 * (smallest > 0), idsLivres=[0, 256, 3.5, *ids[1:]])
+    return dict(options=options, after=packed(after, "u1"), kept=kept)
+
+
 def contour(scan, labels, sizes):
     scribble = np.zeros(scan.shape, bool)
     z, y, x = [int(random.integers(size)) for size in scan.shape]
@@ -113,7 +131,7 @@ def case():
     scan = (nd.gaussian_filter(random.normal(size=shape), 1.5) * 100).astype("f4")
     scan[random.random(shape) < 0.03] = random.choice([np.nan, np.inf, -np.inf])
     labels = random.choice([0, 0, 0, 1, 1, 2, 3], shape).astype("u1")
-    tools = dict(click=click, propagate=propagate, contour=contour)
+    tools = dict(click=click, propagate=propagate, split=split, contour=contour)
     found = {name: tool(scan, labels, sizes) for name, tool in tools.items()}
     grid = dict(dims=shape[::-1].tolist(), pixDims=sizes[::-1].tolist())
     return dict(**grid, scan=packed(scan, "f4"), labels=packed(labels, "u1"), **found)

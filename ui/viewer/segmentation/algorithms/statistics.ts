@@ -46,7 +46,7 @@ function stretchEnd(labels: Uint8Array, words: Uint32Array, start: number, limit
   return at
 }
 
-function widen(box: LabelStatistics['caixa'], x0: number, x1: number, y: number, z: number) {
+export function widen(box: LabelStatistics['caixa'], x0: number, x1: number, y: number, z: number) {
   if (x0 < box[0]) box[0] = x0
   if (y < box[1]) box[1] = y
   if (z < box[2]) box[2] = z
