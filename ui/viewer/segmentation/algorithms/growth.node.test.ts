@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../../shared/imaging'
-import { bytesOfGrowth, crescerDeSementes, crescerEmFatias, type GrowthOptions } from './growth'
+import { bytesOfGrowth, crescerDeSementes, type GrowthOptions } from './growth'
 import { FilaPrioridade } from './queue'
 
 /** Each voxel belongs to the seed with which the cheapest forest of neighbours joins it. */
@@ -69,27 +69,27 @@ test('every voxel joins the seed that the smallest steps of intensity lead to', 
   const options = { input: JSON.stringify(input), encoding: 'utf8', maxBuffer: 1e8 } as const
   const expected: number[][] = JSON.parse(execFileSync('/usr/bin/python3', ['-c', FOREST], options))
   for (const [i, { volume, seeds, dims, ...limits }] of cases.entries()) {
-    const grown = crescerDeSementes(volume, seeds, dims, limits)
+    const grown = await crescerDeSementes(volume, seeds, dims, limits)
     expect([...grown.rotulos]).toEqual(expected[i])
     expect(grown.iteracoes).toBe(expected[i]!.filter(Boolean).length)
-    expect(await crescerEmFatias(volume, seeds, dims, limits)).toEqual(grown)
   }
 })
 
-test('where steps are equal, the order of the queue decides', () => {
-  // Worked out apart from this code, by swapping entries one by one.
-  const volume = Array.from({ length: 60 }, (_, i) => (7 * i * i) % 4)
-  const seeds = new Uint8Array(60)
-  seeds.set([1], 3)
-  seeds.set([2, 3], 40)
-  const grown = [6, 26].map((conectividade) =>
-    crescerDeSementes(volume, seeds, [5, 4, 3], { conectividade }).rotulos.join(''),
-  )
-  expect(grown).toEqual([
-    '233122311221112222222331223112211122222223312231122111222222',
-    '232123232323232323232321232321232323232123232323212321232321',
-  ])
-})
+test.each([
+  [6, '233122311221112222222331223112211122222223312231122111222222'],
+  [26, '232123232323232323232321232321232323232123232323212321232321'],
+])(
+  'where steps are equal, the order of the queue decides (%i neighbours)',
+  async (conectividade, expected) => {
+    // Worked out apart from this code, by swapping entries one by one.
+    const volume = Array.from({ length: 60 }, (_, i) => (7 * i * i) % 4)
+    const seeds = new Uint8Array(60)
+    seeds.set([1], 3)
+    seeds.set([2, 3], 40)
+    const { rotulos } = await crescerDeSementes(volume, seeds, [5, 4, 3], { conectividade })
+    expect(rotulos.join('')).toBe(expected)
+  },
+)
 
 test.each<[string, ArrayLike<number>, GrowthOptions, number[]]>([
   ['stops at the number of voxels', [1, 1, 1, 1], { maxVoxels: 2 }, [7, 7, 0, 0]],
@@ -104,16 +104,21 @@ test.each<[string, ArrayLike<number>, GrowthOptions, number[]]>([
   ],
   ['crosses it without a limit', [1, Infinity, Infinity, Number.NaN], {}, [7, 7, 7, 7]],
   ['leaves a volume alone that is too short', [1, 1], {}, [0, 0, 0, 0]],
-])('growth %s', (_, volume, options, expected) => {
-  const { rotulos, iteracoes } = crescerDeSementes(volume, Uint8Array.of(7, 0, 0, 0), [4, 1, 1], options)
+])('growth %s', async (_, volume, options, expected) => {
+  const { rotulos, iteracoes } = await crescerDeSementes(
+    volume,
+    Uint8Array.of(7, 0, 0, 0),
+    [4, 1, 1],
+    options,
+  )
   expect([...rotulos]).toEqual(expected)
   expect(iteracoes).toBe(expected.filter(Boolean).length)
 })
 
-test('growth in slices can be given up', async () => {
-  const { volume, seeds } = random([8, 8, 8])
+test('growth can be given up', async () => {
+  const { volume, seeds } = random([20, 20, 20])
   const signal = AbortSignal.abort(new Error('closed'))
-  await expect(crescerEmFatias(volume, seeds, [8, 8, 8], { signal })).rejects.toThrow('closed')
+  await expect(crescerDeSementes(volume, seeds, [20, 20, 20], { signal })).rejects.toThrow('closed')
 })
 
 test('growing through corners needs gigabytes, growing through faces does not', () => {

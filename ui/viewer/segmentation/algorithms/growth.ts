@@ -2,6 +2,7 @@ import type { Triple } from '../../../../shared/imaging'
 import { totalVoxels } from './labels'
 import { isInside, montarVizinhanca, type Neighbourhood } from './neighbours'
 import { FilaPrioridade } from './queue'
+import { wordsOf } from './words'
 
 export interface GrowthOptions {
   /** 6 grows through faces; any other number through edges and corners too. */
@@ -11,6 +12,7 @@ export interface GrowthOptions {
   /** The largest step of intensity that is crossed. */
   custoMaximo?: number
   maxVoxels?: number
+  signal?: AbortSignal
 }
 
 export interface Growth {
@@ -28,40 +30,26 @@ const SLICE_MS = 30
 const STEPS = 2048
 
 /**
- * Grows labelled seeds against one another, always across the smallest step of intensity at the border of any
- * region, until they meet.
+ * Grows labelled seeds against one another, always across the smallest step of intensity at the border of any region,
+ * until they meet. Through a whole head that takes many seconds: the page goes on meanwhile. The seeds are read before
+ * it first does, so they may change. Once the signal is aborted, the promise is rejected with its reason.
  */
-export function crescerDeSementes(
+export async function crescerDeSementes(
   volume: ArrayLike<number>,
   sementes: Uint8Array,
   dims: Triple,
   opcoes: GrowthOptions = {},
-): Growth {
-  const growing = begin(volume, sementes, dims, opcoes)
-  while (!advance(growing));
-  return resultOf(growing)
-}
-
-/**
- * The same, for volumes that take many seconds: the page goes on meanwhile. The seeds are read before it first does,
- * so that they may change. Once the signal is aborted, the promise is rejected with its reason.
- */
-export async function crescerEmFatias(
-  volume: ArrayLike<number>,
-  sementes: Uint8Array,
-  dims: Triple,
-  opcoes: GrowthOptions & { signal?: AbortSignal } = {},
 ): Promise<Growth> {
   const growing = begin(volume, sementes, dims, opcoes)
   let end = 0
-  for (;;) {
-    if (performance.now() >= end) {
-      await nextTurn()
-      opcoes.signal?.throwIfAborted()
-      end = performance.now() + SLICE_MS
-    }
-    if (advance(growing)) return resultOf(growing)
+  while (!advance(growing)) {
+    if (performance.now() < end) continue
+    await nextTurn()
+    opcoes.signal?.throwIfAborted()
+    end = performance.now() + SLICE_MS
   }
+  // Not the queue, which may hold gigabytes.
+  return { rotulos: growing.rotulos, iteracoes: growing.iteracoes }
 }
 
 /** The most memory that growing through a whole grid can take. */
@@ -88,9 +76,18 @@ function begin(
   if (open && mascara) open -= closeOutside(mascara, done)
   // All at once: copying a queue of gigabytes would hold up the page, and places that stay unused take no memory.
   const queue = new FilaPrioridade(mostEntries(open, neighbours))
-  if (open) for (let i = 0; i < n; i++) if (sementes[i] && !done[i]) queue.inserir(0, i, sementes[i]!)
-  const limits = { custoMaximo, maxVoxels }
+  if (open) insertSeeds(sementes, done, queue)
+  // Once all are labelled, what is left in the queue is of no use.
+  const limits = { custoMaximo, maxVoxels: Math.min(maxVoxels, open) }
   return { volume, dims, neighbours, done, queue, ...limits, rotulos: new Uint8Array(n), iteracoes: 0 }
+}
+
+function insertSeeds(seeds: Uint8Array, done: Uint8Array, queue: FilaPrioridade) {
+  const words = wordsOf(seeds)
+  for (let i = 0; i < done.length; i++) {
+    if (i % 4 === 0 && words[i >> 2] === 0) i += 3
+    else if (seeds[i] && !done[i]) queue.inserir(0, i, seeds[i]!)
+  }
 }
 
 /** Answers how many voxels lie outside. */
@@ -102,11 +99,6 @@ function closeOutside(mask: Uint8Array, done: Uint8Array): number {
     closed++
   }
   return closed
-}
-
-/** Without the queue, which may hold gigabytes. */
-function resultOf({ rotulos, iteracoes }: Growth): Growth {
-  return { rotulos, iteracoes }
 }
 
 /** Takes the next entries of the queue. Answers whether the growth has ended. */
