@@ -1,5 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import type { Plane } from '../../kit'
+import { squaredReach } from './distances'
 import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { vizinhanca3D } from './neighbours'
@@ -67,13 +68,14 @@ export function cliqueParaSegmentar(
   const visit = (box: Box, voxel: Visitor) => visitBox(box, dims, clicked, pixDims, voxel)
 
   const reach = around(grid, raioMm)
+  const limit = squaredReach(raioMm)
   const largest = Math.max(...pixDims)
   const sampleMm = Math.max(largest, Math.min(raioMm, raioAmostraMm ?? 2 * largest))
   const near = around(reach, sampleMm)
   const samples = new Float32Array(totalVoxels(near.size))
   let count = 0
   visit(near, (voxel, mm2) => {
-    if (mm2 <= sampleMm ** 2 && Number.isFinite(volume[voxel])) samples[count++] = volume[voxel]!
+    if (mm2 <= squaredReach(sampleMm) && Number.isFinite(volume[voxel])) samples[count++] = volume[voxel]!
   })
   const faixa = faixaRobusta(samples, count, tolerancia)
   if (!Number.isFinite(faixa.inf)) return { ...nothing, faixa }
@@ -82,7 +84,7 @@ export function cliqueParaSegmentar(
   visit(reach, (voxel, mm2, at) => {
     const intensity = volume[voxel]!
     const isAlike = intensity >= faixa.inf && intensity <= faixa.sup
-    if (isAlike && mm2 <= raioMm ** 2 && !locked[rotulos[voxel]!]) field[at] = OPEN
+    if (isAlike && mm2 <= limit && !locked[rotulos[voxel]!]) field[at] = OPEN
   })
   const neighbours = vizinhanca3D(conectividade, reach.size)
   const voxels = flood(field, reach.size, neighbours, [indexIn(reach, clicked)])
@@ -94,7 +96,7 @@ export function cliqueParaSegmentar(
     if (modo === 'remover') {
       if (field[at] === FLOODED && before === alvo) after = 0
     } else if (field[at] === FLOODED) after = alvo
-    else if (modo === 'substituir' && before === alvo && mm2 <= raioMm ** 2) after = 0
+    else if (modo === 'substituir' && before === alvo && mm2 <= limit) after = 0
     if (after === before) return
     rotulos[voxel] = after
     alterados++

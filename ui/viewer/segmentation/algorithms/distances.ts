@@ -54,6 +54,14 @@ export function edtQuadrada(campo: Float32Array | Float64Array, dims: Triple, pi
   })
 }
 
+/**
+ * The squared distance up to which a voxel lies within so many mm. Sizes and distances are rounded: one that lies right
+ * at the end still does.
+ */
+export function squaredReach(mm: number): number {
+  return mm * mm * (1 + 1e-6)
+}
+
 /** Takes the zero level of a signed distance from the centres of the voxels to the border between them. */
 export function meioVoxel(pixDims: readonly number[]): number {
   return (0.5 * pixDims.reduce((sum, size) => sum + size, 0)) / pixDims.length

@@ -15,7 +15,7 @@ from itertools import product
 def grow(volume, seeds, mask, dims, faces, most):
     shape = dims[::-1]
     n = len(volume)
-    volume, seeds, mask = np.float32(volume).astype(float), np.array(seeds), np.array(mask, bool)
+    volume, seeds, mask = np.array(volume), np.array(seeds), np.array(mask, bool)
     index = np.arange(n).reshape(shape)
     edges = []
     for step in product((-1, 0, 1), repeat=3):
@@ -40,7 +40,8 @@ print(json.dumps([grow(*case) for case in json.load(sys.stdin)]))
 
 function random(dims: Triple) {
   const n = dims[0] * dims[1] * dims[2]
-  const volume = Float32Array.from({ length: n }, () => Math.random())
+  // In double precision, no two steps are equal.
+  const volume = Float64Array.from({ length: n }, () => Math.random())
   const seeds = Uint8Array.from({ length: n }, () => (Math.random() < 0.02 ? 1 + Math.random() * 200 : 0))
   const mascara = Uint8Array.from({ length: n }, () => (Math.random() < 0.6 ? 1 : 0))
   return { volume, seeds, mascara }

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { aroundSegment } from './around'
-import { edtQuadrada, INF_DT } from './distances'
+import { edtQuadrada, INF_DT, squaredReach } from './distances'
 import { escreverMascara, extrairMascara, type LockedIds } from './labels'
 
 /**
@@ -19,8 +19,7 @@ export function margemBinaria(
   const grows = mm > 0
   for (let i = 0; i < m.length; i++) campo[i] = (m[i] !== 0) === grows ? 0 : INF_DT
   edtQuadrada(campo, dims, pixDims)
-  // Sizes and distances are rounded: a voxel that lies right at the end of the margin is still within it.
-  const limit = mm * mm * (1 + 1e-6)
+  const limit = squaredReach(mm)
   for (let i = 0; i < m.length; i++) saida[i] = campo[i]! <= limit === grows ? 1 : 0
 }
 

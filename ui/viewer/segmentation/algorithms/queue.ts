@@ -18,10 +18,6 @@ export class FilaPrioridade {
     this.rotulos = new Uint8Array(places)
   }
 
-  get tamanho(): number {
-    return this.n
-  }
-
   crescer() {
     const { custos, indices, rotulos } = this
     const places = 2 * custos.length

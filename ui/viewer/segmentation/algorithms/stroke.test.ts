@@ -4,6 +4,8 @@ import type { Plane } from '../../kit'
 import { pintarCapsula } from './stroke'
 
 const DIMS: Triple = [14, 12, 10]
+/** As files say 1.2 mm, which is a little more. */
+const HEADER_MM = Math.fround(1.2)
 const SIZES: Triple = [0.7, 1, 1.9]
 
 function places(labels: Uint8Array, label: number): Triple[] {
@@ -38,15 +40,15 @@ test.each<Plane | undefined>([undefined, 'axial', 'coronal', 'sagittal'])(
 )
 
 test.each<[string, number, Triple, Plane | undefined, number]>([
-  ['a ball reaches the centres at its very radius', 1, [5, 5, 5], undefined, 7],
-  ['so does a disc', 1, [5, 5, 5], 'axial', 5],
+  ['a ball reaches the centres at its very radius', 1.2, [5, 5, 5], undefined, 7],
+  ['so does a disc', 1.2, [5, 5, 5], 'axial', 5],
   ['a small one takes its own voxel', 0.4, [5, 5, 5], undefined, 1],
   ['without a radius there is no stroke', 0, [5, 5, 5], undefined, 0],
-  ['a ball outside reaches in', 1, [5, 5, -1], undefined, 1],
-  ['a slice outside does not', 1, [5, 5, -1], 'axial', 0],
+  ['a ball outside reaches in', 1.2, [5, 5, -1], undefined, 1],
+  ['a slice outside does not', 1.2, [5, 5, -1], 'axial', 0],
 ])('%s', (_, radius, at, plano, count) => {
   const labels = new Uint8Array(14 * 12 * 10)
-  pintarCapsula(labels, DIMS, [1, 1, 1], at, at, radius, 1, { plano })
+  pintarCapsula(labels, DIMS, [HEADER_MM, HEADER_MM, HEADER_MM], at, at, radius, 1, { plano })
   expect(places(labels, 1).length).toBe(count)
 })
 

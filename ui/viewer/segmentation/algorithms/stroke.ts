@@ -1,5 +1,6 @@
 import type { Triple } from '../../../../shared/imaging'
 import { AXES, type Plane } from '../../kit'
+import { squaredReach } from './distances'
 import { isWritable, type LockedIds, tabelaBloqueio } from './labels'
 
 export interface StrokeOptions {
@@ -63,6 +64,7 @@ function nearLine([sx, sy, sz]: Triple, a: Triple, b: Triple, mm: number) {
   const [ax, ay, az] = [a[0] * sx, a[1] * sy, a[2] * sz]
   const [dx, dy, dz] = [b[0] * sx - ax, b[1] * sy - ay, b[2] * sz - az]
   const length2 = dx * dx + dy * dy + dz * dz
+  const limit = squaredReach(mm)
   return (x: number, y: number, z: number): boolean => {
     const vx = x * sx - ax
     const vy = y * sy - ay
@@ -71,6 +73,6 @@ function nearLine([sx, sy, sz]: Triple, a: Triple, b: Triple, mm: number) {
     const ex = vx - along * dx
     const ey = vy - along * dy
     const ez = vz - along * dz
-    return ex * ex + ey * ey + ez * ez <= mm * mm
+    return ex * ex + ey * ey + ez * ez <= limit
   }
 }
