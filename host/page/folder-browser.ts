@@ -25,14 +25,19 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
   for (const filter of filters) types.append(element('option', { textContent: filter.name }))
   const problem = element('p', { className: 'error', role: 'alert' })
 
+  let newest = 0
   async function open(folder: string): Promise<void> {
-    try {
-      listing = (await request('host:folder', [listing.path, folder])) as FolderListing
-      problem.textContent = ''
-    } catch (error) {
-      problem.textContent = (error as Error).message
-    }
-    path.value = listing.path
+    const turn = ++newest
+    const typed = path.value
+    let failed = ''
+    const answer = await request('host:folder', [listing.path, folder]).catch((error: Error) => {
+      failed = error.message
+    })
+    if (turn !== newest) return
+    problem.textContent = failed
+    if (answer) listing = answer as FolderListing
+    // What somebody types while a folder is being read stays.
+    if (path.value === typed) path.value = listing.path
     fill()
   }
 
