@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { linkSync, openSync, readdirSync, rmSync } from 'node:fs'
+import { linkSync, lstatSync, mkdirSync, openSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /**
@@ -12,20 +13,50 @@ import { join } from 'node:path'
  */
 export async function takeLock(userData: string, onSecond: () => void): Promise<boolean> {
   if (process.platform === 'win32') return takePipe(userData, onSecond)
-  const folder = shortPath(userData)
+  try {
+    return await takeSocket(userData, onSecond)
+  } catch (error) {
+    if (!isUnsupported(error)) throw error
+    return takeSocket(folderBeside(userData), onSecond)
+  }
+}
+
+/** Network shares and memory sticks may know no sockets, hard links or modes. */
+export function isUnsupported(error: unknown): boolean {
+  return ['ENOTSUP', 'EOPNOTSUPP', 'EPERM', 'ENOSYS'].includes((error as NodeJS.ErrnoException).code ?? '')
+}
+
+/** A folder of the user's own on this computer's disk, for a profile that can hold no lock. */
+function folderBeside(userData: string): string {
+  const user = process.getuid?.()
+  const folder = join(process.env.XDG_RUNTIME_DIR || tmpdir(), `lumacrest-${user}-${shortHash(userData)}`)
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const { uid, mode } = lstatSync(folder)
+  if (uid !== user || (mode & 0o077) !== 0) throw new Error(`${folder} is open to other users`)
+  return folder
+}
+
+async function takeSocket(parent: string, onSecond: () => void): Promise<boolean> {
+  const folder = shortPath(parent)
   for (;;) {
-    const last = highestLock(userData)
+    const last = highestLock(parent)
     if (last > 0 && (await answers(join(folder, `lock-${last}`)))) return false
     // It gets its number only once it answers.
     const unnumbered = `lock-start-${randomBytes(8).toString('hex')}`
     const server = await listen(join(folder, unnumbered), onSecond)
     const name = `lock-${last + 1}`
-    const isNew = link(join(userData, unnumbered), join(userData, name))
-    if (isNew && highestLock(userData) === last + 1) {
-      removeLocks(userData, (other) => other !== name)
-      return true
+    let isNew = false
+    try {
+      isNew = link(join(parent, unnumbered), join(parent, name))
+      if (isNew && highestLock(parent) === last + 1) {
+        removeLocks(parent, (other) => other !== name)
+        return true
+      }
+    } catch (error) {
+      server?.close()
+      throw error
     }
-    removeLocks(userData, (other) => other === unnumbered || (isNew && other === name))
+    removeLocks(parent, (other) => other === unnumbered || (isNew && other === name))
     server?.close()
   }
 }
@@ -57,12 +88,15 @@ function link(from: string, to: string): boolean {
 
 /** Pipes have no files: a killed process leaves nothing. */
 async function takePipe(userData: string, onSecond: () => void): Promise<boolean> {
-  const name = createHash('sha256').update(userData).digest('hex').slice(0, 24)
-  const address = `\\\\.\\pipe\\lumacrest-${name}`
+  const address = `\\\\.\\pipe\\lumacrest-${shortHash(userData)}`
   for (;;) {
     if (await listen(address, onSecond)) return true
     if (await answers(address)) return false
   }
+}
+
+function shortHash(text: string): string {
+  return createHash('sha256').update(text).digest('hex').slice(0, 24)
 }
 
 /** null when the address is taken. */

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { chmodSync, closeSync, fsyncSync, mkdirSync, openSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isUnsupported } from './lock'
 import { hasOwnPort } from './port'
 
 /** Twice what a first start writes. */
@@ -12,7 +13,7 @@ const FIRST_START_BYTES = 8 * 1024 * 1024
  */
 export function prepareProfile(userData: string): void {
   const made = mkdirSync(userData, { recursive: true, mode: 0o700 })
-  chmodSync(userData, 0o700)
+  closeToOthers(userData)
   if (hasOwnPort(userData)) return
   const trial = join(userData, `trial-${randomBytes(8).toString('hex')}`)
   try {
@@ -27,5 +28,13 @@ export function prepareProfile(userData: string): void {
   } catch (error) {
     rmSync(made ?? trial, { recursive: true, force: true })
     throw error
+  }
+}
+
+function closeToOthers(folder: string): void {
+  try {
+    chmodSync(folder, 0o700)
+  } catch (error) {
+    if (!isUnsupported(error)) throw error
   }
 }

@@ -170,6 +170,17 @@ test('data on its way is saved before the window goes', async () => {
 
 test('the page has a say before it closes, reloads or quits, but not against a signal', async () => {
   const { page, heard, process } = await startTrial()
+  // Whoever listens here leaves the browser's questions to the host.
+  page.on('dialog', () => {})
+  // An analysis goes on when the page is reloaded: nobody is asked.
+  await page.evaluate(() => {
+    const mayLeave = async () => false
+    lumacrestWindow.guardLeaving({ atStake: (ending) => ending !== 'reload', mayLeave })
+    Object.assign(globalThis, { asked: 'before' })
+  })
+  await page.keyboard.press('F5')
+  await expect.poll(() => page.evaluate('typeof asked + typeof lumacrestWindow')).toBe('undefinedobject')
+
   await page.evaluate(() => {
     const asked: string[] = []
     const mayLeave = async (ending: string) => asked.push(ending) < 0
@@ -181,8 +192,7 @@ test('the page has a say before it closes, reloads or quits, but not against a s
   await expect.poll(asked).toEqual(['reload'])
   await page.keyboard.press('Control+Q')
   await expect.poll(asked).toEqual(['reload', 'quit'])
-  // As the window's own button does. Whoever listens here leaves the browser's question to the host.
-  page.on('dialog', () => {})
+  // As the window's own button does.
   await page.close({ runBeforeUnload: true })
   await expect.poll(asked).toEqual(['reload', 'quit', 'close'])
   process.kill()

@@ -64,6 +64,7 @@ export class AppWindow implements Win {
   #cover: string | null = null
   #crashedAt = Number.NEGATIVE_INFINITY
   #closing = false
+  #reloading = false
   /** Settled while the page is ours to steer. */
   #steered = Promise.resolve()
 
@@ -98,14 +99,16 @@ export class AppWindow implements Win {
   #listen({ cdp }: Browser, page: PageSession): void {
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
+      this.#reloading = false
       this.#beginLoading()
       if (frame.unreachableUrl) this.#failLoading(frame.unreachableUrl)
     })
     // The page only asks when closing would cost something. It is told to stay until that is settled.
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
-      void page.send('Page.handleJavaScriptDialog', { accept: this.#closing }).catch(() => {})
-      if (!this.#closing) void this.closeIfAllowed()
+      const accept = this.#closing || this.#reloading
+      void page.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+      if (!accept) void this.closeIfAllowed()
     })
     cdp.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId !== page.target) return
@@ -292,6 +295,7 @@ export class AppWindow implements Win {
       if (role === 'reload' || role === 'forceReload') {
         if (!(await this.mayLeave('reload'))) return
         await this.#saved()
+        this.#reloading = true
       }
       await performRole(page, role)
     })

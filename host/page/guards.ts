@@ -3,10 +3,8 @@ import { isAtStake } from './leave-guard'
 
 /** What a browser would do by itself with links, drops and a right click has no place in the workbench. */
 export function installGuards(): void {
-  let reloading = false
   // The back end hears of every address outside and decides what becomes of it.
   navigation.addEventListener('navigate', (event) => {
-    reloading = event.navigationType === 'reload'
     if (isOwn(event.destination.url) && event.downloadRequest === null) return
     event.preventDefault()
     tell('host:navigate', event.destination.url)
@@ -30,7 +28,7 @@ export function installGuards(): void {
   // The host sees this question, not the user. It asks them if need be, and closes the window when everything has
   // been saved.
   window.addEventListener('beforeunload', (event) => {
-    if (!reloading && (uploads().size > 0 || isAtStake('close'))) event.preventDefault()
+    if (uploads().size > 0 || isAtStake('close')) event.preventDefault()
   })
   tellOfRefusedPermissions()
 }

@@ -2,11 +2,11 @@
 
 YES <- c(
   "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "caso",
-  "case"
+  "casos", "case", "cases"
 )
 NO <- c(
-  "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "controle", "control",
-  "saudável", "saudavel", "healthy", "normal", "hc", "cn"
+  "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "controle", "controles",
+  "control", "controls", "saudável", "saudavel", "healthy", "normal", "hc", "cn"
 )
 
 # A column of two labels as TRUE and FALSE: list(is, yes, no, sure). Labels that tell by themselves ("sim",

@@ -77,7 +77,7 @@ tv_describe_shells <- function(table) {
       paste0(tv_directions_of_shells(table), " direções com b = ", b, " s/mm²")
     }
   )
-  paste(c(paste(utils::head(parts, -1), collapse = ", "), utils::tail(parts, 1)), collapse = " e ")
+  tv_enumeration(parts)
 }
 
 check_table <- function(table, directions) {

@@ -105,6 +105,12 @@ tv_number <- function(x, digits = 3) {
   sub("^-", "\u2212", text)
 }
 
+# "a, b e c".
+tv_enumeration <- function(parts) {
+  if (length(parts) < 2) return(as.character(parts))
+  paste(paste(utils::head(parts, -1), collapse = ", "), "e", utils::tail(parts, 1))
+}
+
 # An estimate's interval, "IC 95% de 0,008 a 0,149": both ends ("low" and "high") with the decimals that tell
 # them apart. NULL when there is none.
 tv_interval <- function(estimate, name = "IC 95%") {

@@ -265,8 +265,7 @@ structure_found <- function(silhouette) {
 report <- function(subtype, silhouette, validation, outside) {
   c(
     paste0(
-      max(subtype), " subtipos, com ", paste(tabulate(subtype), collapse = ", "),
-      " participantes; silhueta média de ",
+      max(subtype), " subtipos, com ", tv_enumeration(tabulate(subtype)), " participantes; silhueta média de ",
       tv_number(silhouette), " (", structure_found(silhouette), ")."
     ),
     if (silhouette >= 0.25 && silhouette < 0.5) {

@@ -257,7 +257,8 @@ summary_of <- function(groups) {
 }
 
 report <- function(groups, variable, result, reason) {
-  ranks <- result$symbol %in% c("U", "V", "H")
+  counts <- result$symbol %in% c("U", "V")
+  ranks <- counts || result$symbol == "H"
   centres <- vapply(groups, function(values) {
     if (!ranks) return(paste0(tv_number(mean(values)), " (DP ", tv_number(stats::sd(values)), ")"))
     quartiles <- tv_number(stats::quantile(values, c(0.25, 0.5, 0.75)))
@@ -270,7 +271,8 @@ report <- function(groups, variable, result, reason) {
       "."
     ),
     paste0(
-      result$name, ": ", result$symbol, freedom, " = ", tv_number(result$statistic, if (ranks) 6 else 3), ", ", tv_p(result$p), "; ", result$effect_name, " = ",
+      result$name, ": ", result$symbol, freedom, " = ", tv_number(result$statistic, if (counts) 6 else 3), ", ",
+      tv_p(result$p), "; ", result$effect_name, " = ",
       tv_number(result$effect[["estimate"]]),
       if (is.finite(result$effect[["low"]])) paste0(" (", tv_interval(result$effect), ")"), "."
     ),

@@ -114,7 +114,7 @@ calculate <- function(operation, files, threshold) {
   if (operation == "binarizar") return(each(mask))
   if (operation == "nao_logico") return(each(function(file) !mask(file)))
   if (operation == "zscore") return(each(function(file) {
-    others <- spread(setdiff(files, file), read)
+    others <- spread(files[-match(file, files)], read)
     divided(read(file) - others$mean, others$sd)
   }))
   result <- switch(operation,

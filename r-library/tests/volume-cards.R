@@ -53,6 +53,9 @@ expect_near(
 expect_near(
   calculated("zscore")[[2]] + 9, by_voxel(function(x) safely(x[2] - mean(x[-2]), stats::sd(x[-2]))) + 9, 1e-5
 )
+# A volume that was chosen three times doesn't differ from the others.
+same <- run_card("operacoes-entre-volumes", rep(files[1], 3), operacao = "zscore")
+stopifnot(length(same$metrics) == 3, unlist(same$metrics) == 0)
 expect_near(calculated("aplicar_mascara", 2, limiar = 4)[[1]], by_voxel(function(x) x[1] * (x[2] > 4), 2))
 expect_near(calculated("e_logico", limiar = 4)[[1]], by_voxel(function(x) all(x > 4)))
 expect_near(calculated("ou_logico", limiar = 7)[[1]], by_voxel(function(x) any(x > 7)))

@@ -30,6 +30,11 @@ export function CardList({ modelos }: { modelos: Modelos }) {
   const items = useCatalogo(modelos)
   const list = useRef<HTMLDivElement>(null)
 
+  // Whoever comes back to the screen finds the card they left.
+  useLayoutEffect(() => {
+    list.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest' })
+  }, [])
+
   const arriving = useLab((state) => state.revelarCartao)
   useLayoutEffect(() => {
     if (!arriving || total === 0) return

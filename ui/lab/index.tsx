@@ -209,7 +209,8 @@ function useTeclas() {
     const press = (event: KeyboardEvent) => {
       if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)
         return
-      const action = { Enter: executar, s: salvarCopia }[event.key]
+      // With Caps Lock on, the letter is a capital.
+      const action = { enter: executar, s: salvarCopia }[event.key.toLowerCase()]
       if (!action) return
       event.preventDefault()
       action()

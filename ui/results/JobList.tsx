@@ -134,9 +134,7 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
       <Dot state={dot} />
       <b className="cut">{label}</b>
       <span className="faint small">{started}</span>
-      <span className="dim small cut" title={detail}>
-        {detail}
-      </span>
+      <span className="dim small">{detail}</span>
       <span className="tags">
         <Tag variant={listVariant}>{state}</Tag>
         {job.durationMs ? (
