@@ -1,10 +1,12 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
+import { gunzipSync } from 'node:zlib'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { IpcResult } from '../../shared/result'
 import { useHost } from '../app'
+import { readNifti } from '../imaging'
 import { dicomFile, type Elements } from '../imaging/dicom/fixture'
 import { conferir, escrever, planejar } from '.'
 import { montarNome } from './naming'
@@ -241,6 +243,41 @@ describe('writing', () => {
       'volume sidecar volume bval sidecar volume sidecar descritor participantes participantes leiame',
     )
     expect(pendencias.join('\n')).toMatch(/SeriesDescription.*SliceTiming.*sub-01_dwi\.bvec/s)
+  })
+
+  test('with the real reader, images keep their places and values, and lose their names', async () => {
+    useHost(createFakeHost({ folders: { resources: resolve('.'), app: folder } }))
+    // Two columns and three rows of 12 bits in 16.
+    const layout = { x00280002: 1, x00280010: 3, x00280011: 2, x00280100: 16, x00280101: 12, x00280102: 11 }
+    const space = { x00180050: '1', x00200037: '1\\0\\0\\0\\1\\0', x00280030: '2\\1.5', x00280103: 0 }
+    for (const [z, number] of [2, 0, 1].entries()) {
+      const pixels = Uint16Array.from({ length: 6 }, (_, i) => 100 * z + i)
+      const image = {
+        x00080060: 'MR',
+        x0008103e: 't1 de SOUZA',
+        x00180080: '2300',
+        x0020000e: '1.2.3.1',
+        x00200013: String(number),
+        x00200032: `-10\\-20\\${30 + 3 * z}`,
+        x00280004: 'MONOCHROME2',
+        x7fe00010: new Uint8Array(pixels.buffer),
+      }
+      put(join(pasta, `${number}.dcm`), dicomFile({ ...PATIENT, ...layout, ...space, ...image }))
+    }
+    dataOf(await escrever(request([row(1, '01')])))
+
+    const volume = join(destino, 'sub-01/anat/sub-01_T1w.nii.gz')
+    const { header, data } = dataOf(await readNifti(volume))
+    expect(header.dims).toEqual([2, 3, 3, 1])
+    expect(header.affine.slice(0, 3)).toEqual([
+      [-1.5, 0, 0, 10],
+      [0, -2, 0, 20],
+      [0, 0, 3, 30],
+    ])
+    expect([...data]).toEqual([0, 100, 200].flatMap((first) => [0, 1, 2, 3, 4, 5].map((i) => first + i)))
+    expect(gunzipSync(readFileSync(volume)).toString('latin1', 0, 344)).not.toMatch(/[a-z]{3}/i)
+    const sidecar = { RepetitionTime: 2.3, ConversionSoftware: 'Trevalion Lumacrest' }
+    expect(JSON.parse(read('sub-01/anat/sub-01_T1w.json'))).toEqual(sidecar)
   })
 
   test('adds people to a dataset that others have completed, also after it was interrupted', async () => {

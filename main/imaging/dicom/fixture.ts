@@ -19,7 +19,9 @@ export function dicomFile(elements: Elements = {}, syntax = '1.2.840.10008.1.2.1
 
 function encode(tag: TagKey, value: Value): Buffer {
   const vr = typeof value === 'number' ? 'US' : typeof value === 'string' ? 'LO' : 'OB'
-  const content = typeof value === 'number' ? Buffer.from([value, value >> 8]) : Buffer.from(value)
+  const given = typeof value === 'number' ? Buffer.from([value, value >> 8]) : Buffer.from(value)
+  // A text of odd length ends with a blank.
+  const content = vr === 'LO' && given.length % 2 ? Buffer.concat([given, Buffer.from(' ')]) : given
   const header = Buffer.alloc(vr === 'OB' ? 12 : 8)
   header.writeUInt16LE(Number.parseInt(tag.slice(1, 5), 16), 0)
   header.writeUInt16LE(Number.parseInt(tag.slice(5), 16), 2)

@@ -41,6 +41,7 @@ export function Sheet({ data, numeric, shown, sort, selectedCol, onSort, onSelec
         name,
         width: `max(${Math.min(44, name.length)}ch + 56px, ${longest[column]}ch + 20px)`,
         kind: classes(numeric[column] && 'number', column === selectedCol && 'chosen') || undefined,
+        longest: longest[column]!,
       })),
     [columns, longest, numeric, selectedCol],
   )
@@ -106,6 +107,8 @@ interface Head {
   width: string
   /** The class of its cells. */
   kind: string | undefined
+  /** For how many characters there is surely room. */
+  longest: number
 }
 
 interface RowProps {
@@ -124,15 +127,16 @@ const Row = memo(function Row({ place, index, cells, heads }: RowProps) {
       <td className="row" title={t('tabela.celula.linha_titulo', { n: index + 1 })}>
         {index + 1}
       </td>
-      {heads.map(({ key, kind }, column) => {
+      {heads.map(({ key, kind, longest }, column) => {
         const cell = cells[column] ?? null
         const text = formatCell(cell, t)
         // A hint says what the cell doesn't: the number as it is in the file, or the end of a long text.
-        const hint = text === cell && text.length <= MAX_WHOLE_TEXT ? undefined : String(cell)
+        const hint = text === String(cell) && text.length <= MAX_WHOLE_TEXT ? undefined : String(cell)
+        const exception = cell === null ? 'none' : text.length > longest && 'long'
         return (
           <td
             key={key}
-            className={cell === null ? classes(kind, 'none') : kind}
+            className={exception ? classes(kind, exception) : kind}
             title={cell === null ? t('tabela.celula.ausente_titulo') : hint}
           >
             {text}

@@ -29,6 +29,8 @@ export function useRowsInView(count: number, rowPx: number): RowsInView {
         const first = Math.floor(area.scrollTop / rowPx)
         const last = Math.ceil((area.scrollTop + area.clientHeight) / rowPx)
         setRange((before) => {
+          // Where a filter shows other rows with every key, only what is seen is drawn.
+          if (first === 0) return before[1] === last + LEAST_MARGIN ? before : [0, last + LEAST_MARGIN]
           const enough = before[0]! <= Math.max(0, first - LEAST_MARGIN) && last + LEAST_MARGIN <= before[1]!
           return enough ? before : [first - MARGIN, last + MARGIN]
         })
