@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -12,6 +12,8 @@ import { framesMissed, type Gesture } from './frames'
 const folder = mkdtempSync(join(tmpdir(), 'planes-bench-'))
 const path = join(folder, 'head.nii.gz')
 writeFileSync(path, await largeHead())
+const overlay = join(folder, 'overlay.nii.gz')
+copyFileSync(path, overlay)
 
 /** The example's head, each voxel three times along each axis: 264 × 312 × 276. */
 async function largeHead(): Promise<Uint8Array> {
@@ -30,8 +32,9 @@ async function largeHead(): Promise<Uint8Array> {
   return gzipSync(volume({ shape: [nx, ny, nz], datatype: 4, voxels: bytes }), { level: 1 })
 }
 
-async function open({ page }: App) {
-  await page.evaluate(`location.hash = '#/visualizador?path=' + encodeURIComponent(${JSON.stringify(path)})`)
+async function open({ page }: App, more = '') {
+  const file = encodeURIComponent(path)
+  await page.evaluate(`location.hash = ${JSON.stringify(`#/visualizador?path=${file}${more}`)}`)
   // The panes come with their pictures.
   await page.getByRole('application').first().waitFor()
 }
@@ -43,6 +46,12 @@ function drag(button: 'left' | 'right'): Gesture['play'] {
     for (let i = 0; i < 120; i++) await mouse.move(440 + 70 * Math.sin(i / 9), 340 + 70 * Math.cos(i / 7))
     await mouse.up({ button })
   }
+}
+
+/** Over itself: as large as an overlay can be. */
+async function openWithOverlay(app: App) {
+  await open(app, `&overlay=${encodeURIComponent(overlay)}`)
+  await app.page.getByText('overlay.nii.gz').first().waitFor()
 }
 
 async function openProjected(app: App) {
@@ -65,7 +74,12 @@ async function timed(work: (app: App) => Promise<unknown>): Promise<number> {
 }
 
 export default [
-  framesMissed({ name: 'Dragging the display window of a large head', prepare: open, play: drag('right') }),
+  framesMissed({
+    name: 'Dragging the window of a large head, overlaid',
+    prepare: openWithOverlay,
+    play: drag('right'),
+  }),
+  framesMissed({ name: 'Dragging its cross-hair, overlaid', prepare: openWithOverlay, play: drag('left') }),
   framesMissed({
     name: 'Dragging its cross-hair, 20 mm projected',
     prepare: openProjected,
@@ -74,7 +88,7 @@ export default [
   {
     name: 'Opening it, to the first picture',
     async ours() {
-      const ms = await timed(open)
+      const ms = await timed((ready) => open(ready))
       const { page } = (await app)!
       await page.keyboard.press('Control+w')
       await page.evaluate(`location.hash = '#/visualizador'`)
