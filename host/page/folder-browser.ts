@@ -9,7 +9,11 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
   const wanted = question.save ? 'name' : question.kind
   let listing: FolderListing = { path: question.folder, folders: [], files: [] }
 
-  const path = element('input', { className: 'input', ariaLabel: texts.folder })
+  const path = element('input', {
+    className: 'input',
+    ariaLabel: texts.folder,
+    value: question.folder,
+  })
   const up = button('only-icon', '↑', () => open('..'))
   up.title = texts.parentFolder
   const list = element('select', {
@@ -36,8 +40,9 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
     if (turn !== newest) return
     problem.textContent = failed
     if (answer) listing = answer as FolderListing
-    // What somebody types while a folder is being read stays.
-    if (path.value === typed) path.value = listing.path
+    // What somebody types while a folder is being read stays, and so does a selection: even the same value would
+    // take it away.
+    if (path.value === typed && typed !== listing.path) path.value = listing.path
     fill()
   }
 
