@@ -24,6 +24,8 @@ export interface SignalRecording {
   channels: SignalChannel[]
   annotations: SignalAnnotation[]
   sampleCountPerChannel: number[]
+  /** Sentences in the user's language, when there is something to know about what was read. */
+  avisos?: string[]
 }
 
 export interface SignalWindowRequest {
