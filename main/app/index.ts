@@ -18,7 +18,7 @@ export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } fro
 export { openExternalUrl } from './external'
 export { log } from './logger'
 export { createMainWindow, getMainWindow } from './main-window'
-export { sendRequest, useSender } from './network'
+export { reasonOfNetwork, sendRequest, useSender } from './network'
 export { modelsDir, paths } from './paths'
 export { currentHost, perHost, useHost } from './platform'
 export { readAt } from './read-at'
@@ -28,6 +28,14 @@ export * from './requests/validators'
 export { defaultSettings, getSettings, onSettingsChanged, updateSettings } from './settings'
 export { degrausDeParada, ENCERRAR_E_FORCAR, type StopStep, type StopStepName } from './stop-ladder'
 export { createStore, type Store } from './store'
+export {
+  discardPart,
+  openFollowing,
+  type Transfer,
+  TransferFailure,
+  type Transferred,
+  transfer,
+} from './transfer'
 export { idiomaAtual, idiomaDoSistema, numero, t, tn } from './translation'
 export { createTurns } from './turns'
 export { indisponivel } from './unavailable'

@@ -40,7 +40,8 @@ export async function writeLargeFileAtomic(path: string, pieces: Uint8Array[]): 
   try {
     const file = await open(temporary, 'w')
     try {
-      await file.writev(pieces)
+      // Not `writev`: on a full disk it writes a part and reports no error.
+      for (const piece of pieces) await file.writeFile(piece)
       await file.sync()
     } finally {
       await file.close()

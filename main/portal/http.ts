@@ -1,4 +1,4 @@
-import { currentHost, idiomaAtual, log, Refusal, sendRequest, t } from '../app'
+import { currentHost, idiomaAtual, log, Refusal, reasonOfNetwork, sendRequest, t } from '../app'
 import { refusalOfStatus, refusalOfTransport, sanitize } from './failures'
 
 const DEFAULT_TIMEOUT_MS = 20_000
@@ -37,9 +37,7 @@ export async function requestJson(url: string, call: Call = {}): Promise<unknown
     response = await followingRedirects(url, init)
     text = await readText(response)
   } catch (error) {
-    const { name, message, cause } = error as Error
-    const reason = cause instanceof Error ? cause.message || cause.name : message
-    log.warn(`[portal] falha em ${place}: ${name} ${sanitize(reason)}`)
+    log.warn(`[portal] falha em ${place}: ${(error as Error).name} ${sanitize(reasonOfNetwork(error))}`)
     throw refusalOfTransport(error, limitMs)
   }
   if (response.ok) return readAnswer(place, text)

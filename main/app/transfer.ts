@@ -1,0 +1,295 @@
+import { createHash, type Hash } from 'node:crypto'
+import { type FileHandle, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { sendRequest } from './network'
+
+const MAX_REDIRECTS = 5
+const REDIRECTS = [301, 302, 303, 307, 308]
+const PIECE_BYTES = 1024 * 1024
+const PROGRESS_INTERVAL_MS = 250
+const CONNECT_TIMEOUT_MS = 60_000
+
+type Reason =
+  | 'invalid-address'
+  | 'not-https'
+  | 'redirect-without-target'
+  | 'redirect-not-https'
+  | 'too-many-redirects'
+  /** `detail`: the number. */
+  | 'status'
+  | 'no-body'
+  /** More came than `maxBytes`; nothing of it stays. */
+  | 'too-long'
+  /** The connection ended before the file did; the part stays. */
+  | 'cut'
+  /** Nothing came for too long; the part stays. */
+  | 'silent'
+
+/** Why a transfer ended that neither the caller, the network nor the disk stopped. Each caller words it. */
+export class TransferFailure extends Error {
+  constructor(
+    readonly reason: Reason,
+    readonly detail = '',
+  ) {
+    super(detail ? `${reason}: ${detail}` : reason)
+  }
+}
+
+export interface Transfer {
+  address: string
+  /** Gets what arrives. What an earlier attempt left in it is gone on with, when it is of the same file. */
+  part: string
+  /** As far as known beforehand. */
+  expectedBytes: number | null
+  /** The first byte beyond ends the transfer. */
+  maxBytes?: number
+  /** Longest wait for the next bytes of the body; without it a still connection is waited for. */
+  idleTimeoutMs?: number
+  headers?: Record<string, string>
+  signal: AbortSignal
+  /** Called once when the body begins, then at most four times a second. `total`: null while unknown. */
+  progress(received: number, total: number | null): void
+}
+
+export interface Transferred {
+  bytes: number
+  /** Of the whole file, with what an earlier attempt had brought. */
+  sha256: string
+}
+
+/**
+ * Brings a file from an https address into `part`; the caller proves and renames it. A failure leaves what
+ * has arrived for the next attempt, with a note beside it that tells of which file it is.
+ */
+export async function transfer(request: Transfer): Promise<Transferred> {
+  const { address, part, expectedBytes, signal } = request
+  const watch = new Watch(signal)
+  try {
+    let begun = await usablePart(part, address, expectedBytes)
+    watch.within(CONNECT_TIMEOUT_MS)
+    let response = await askFrom(request, begun, watch.signal)
+    if (begun.bytes > 0 && !goesOn(response, begun)) {
+      // The server has another file there, sends it whole, or holds no byte beyond the part.
+      begun = { bytes: 0, etag: null }
+      if (response.status === 206 || response.status === 416) {
+        await response.body?.cancel()
+        response = await askFrom(request, begun, watch.signal)
+      }
+    }
+    watch.rest()
+    if (!response.ok) {
+      await response.body?.cancel()
+      throw new TransferFailure('status', String(response.status))
+    }
+    if (!response.body) throw new TransferFailure('no-body')
+    return await receive(request, response, begun.bytes, watch)
+  } catch (error) {
+    throw watch.expired ? new TransferFailure('silent') : error
+  } finally {
+    watch.end()
+  }
+}
+
+/** Removes what attempts have left. */
+export async function discardPart(part: string): Promise<void> {
+  await Promise.all([rm(part, { force: true }), rm(noteOf(part), { force: true })])
+}
+
+/** A GET whose redirects are followed by hand, to https addresses only. Answers whatever comes at the end. */
+export async function openFollowing(address: string, init: RequestInit): Promise<Response> {
+  if (!URL.canParse(address)) throw new TransferFailure('invalid-address', address)
+  let here = new URL(address)
+  if (here.protocol !== 'https:') throw new TransferFailure('not-https', here.href)
+  for (let redirects = 0; ; redirects++) {
+    const response = await sendRequest(here.href, { ...init, redirect: 'manual' })
+    if (!REDIRECTS.includes(response.status)) return response
+    await response.body?.cancel()
+    const location = response.headers.get('Location')
+    if (!location) throw new TransferFailure('redirect-without-target', String(response.status))
+    if (!URL.canParse(location, here)) throw new TransferFailure('invalid-address', location)
+    here = new URL(location, here)
+    if (here.protocol !== 'https:') throw new TransferFailure('redirect-not-https', here.href)
+    if (redirects === MAX_REDIRECTS) throw new TransferFailure('too-many-redirects', String(MAX_REDIRECTS))
+  }
+}
+
+async function askFrom(request: Transfer, begun: Begun, signal: AbortSignal): Promise<Response> {
+  // Compressed on the way, a body would fit neither the announced length nor a later range.
+  const headers: Record<string, string> = { Accept: '*/*', 'Accept-Encoding': 'identity', ...request.headers }
+  if (begun.bytes > 0) {
+    headers.Range = `bytes=${begun.bytes}-`
+    // A weak tag may not be sent here; the answer's own tag is compared instead.
+    if (begun.etag && !begun.etag.startsWith('W/')) headers['If-Range'] = begun.etag
+  }
+  return openFollowing(request.address, { headers, signal })
+}
+
+interface Begun {
+  bytes: number
+  /** null when no note tells it. */
+  etag: string | null
+}
+
+async function usablePart(part: string, address: string, expectedBytes: number | null): Promise<Begun> {
+  const found = await stat(part).catch(() => null)
+  const bytes = found?.isFile() ? found.size : 0
+  if (bytes > 0 && (expectedBytes === null || bytes < expectedBytes)) {
+    const note = await readNote(part)
+    if (!note || note.address === address) return { bytes, etag: note?.etag ?? null }
+  }
+  await discardPart(part)
+  return { bytes: 0, etag: null }
+}
+
+function goesOn(response: Response, { bytes, etag }: Begun): boolean {
+  if (response.status !== 206) return false
+  const [, from] = /^bytes (\d+)-/.exec(response.headers.get('Content-Range') ?? '') ?? []
+  if (from !== undefined && Number(from) !== bytes) return false
+  const now = response.headers.get('ETag')
+  return !etag || !now || now === etag
+}
+
+async function receive(
+  request: Transfer,
+  response: Response,
+  offset: number,
+  watch: Watch,
+): Promise<Transferred> {
+  const { address, part, expectedBytes, maxBytes = Infinity, idleTimeoutMs, progress } = request
+  const announced = announcedTotal(response, offset)
+  const note = JSON.stringify({ address, etag: response.headers.get('ETag') })
+  const hash = createHash('sha256')
+  if (offset > 0) await hashPart(part, offset, hash, request.signal)
+  else await discardPart(part)
+
+  const file = await open(part, 'a')
+  let received = offset
+  let waiting: Uint8Array[] = []
+  let waitingBytes = 0
+  const store = async () => {
+    const data = waiting.length === 1 ? waiting[0]! : Buffer.concat(waiting)
+    waiting = []
+    waitingBytes = 0
+    await file.appendFile(data)
+  }
+  try {
+    progress(received, announced)
+    let told = Date.now()
+    let noted = false
+    watch.within(idleTimeoutMs)
+    for await (const piece of response.body!) {
+      watch.within(idleTimeoutMs)
+      received += piece.length
+      if (received > maxBytes) throw new TransferFailure('too-long', String(received))
+      hash.update(piece)
+      waiting.push(piece)
+      waitingBytes += piece.length
+      if (waitingBytes >= PIECE_BYTES) {
+        if (!noted) await writeFile(noteOf(part), note)
+        noted = true
+        await store()
+      }
+      if (Date.now() - told >= PROGRESS_INTERVAL_MS) {
+        told = Date.now()
+        progress(received, announced)
+      }
+    }
+    watch.rest()
+    // The platform notices a cut only when the server had announced a length.
+    if (received < (announced ?? expectedBytes ?? 0)) throw new TransferFailure('cut', String(received))
+    await store()
+    if (noted || offset > 0) await rm(noteOf(part), { force: true })
+    return { bytes: received, sha256: hash.digest('hex') }
+  } catch (error) {
+    if (error instanceof TransferFailure && error.reason === 'too-long') await discardPart(part)
+    else await keep(file, part, note, waiting)
+    throw error
+  } finally {
+    await file.close()
+  }
+}
+
+/** What has arrived and isn't on the disk yet; without it, a file below a megabyte would never go on. */
+async function keep(file: FileHandle, part: string, note: string, waiting: Uint8Array[]): Promise<void> {
+  try {
+    await writeFile(noteOf(part), note)
+    if (waiting.length > 0) await file.appendFile(Buffer.concat(waiting))
+  } catch {
+    // A full disk, most likely: the failure that is under way says so.
+  }
+}
+
+function announcedTotal(response: Response, offset: number): number | null {
+  const whole = Number(/\/(\d+)$/.exec(response.headers.get('Content-Range') ?? '')?.[1])
+  if (whole > 0) return whole
+  const length = Number(response.headers.get('Content-Length'))
+  return length > 0 && Number.isFinite(length) ? length + offset : null
+}
+
+async function hashPart(path: string, bytes: number, hash: Hash, signal: AbortSignal): Promise<void> {
+  const file = await open(path, 'r')
+  try {
+    const piece = Buffer.allocUnsafe(Math.min(bytes, PIECE_BYTES))
+    for (let at = 0; at < bytes; ) {
+      signal.throwIfAborted()
+      const { bytesRead } = await file.read(piece, 0, Math.min(piece.length, bytes - at), at)
+      if (bytesRead === 0) throw new TransferFailure('cut', String(at))
+      hash.update(piece.subarray(0, bytesRead))
+      at += bytesRead
+    }
+  } finally {
+    await file.close()
+  }
+}
+
+function noteOf(part: string): string {
+  return `${part}.json`
+}
+
+async function readNote(part: string): Promise<{ address: unknown; etag: string | null } | null> {
+  try {
+    const { address, etag } = JSON.parse(await readFile(noteOf(part), 'utf8'))
+    return { address, etag: typeof etag === 'string' ? etag : null }
+  } catch {
+    return null
+  }
+}
+
+/** Aborts when the caller does, or when what is awaited takes too long. */
+class Watch {
+  expired = false
+  private readonly controller = new AbortController()
+  private timer: NodeJS.Timeout | undefined
+  private readonly follow = () => this.controller.abort(this.outer.reason)
+
+  constructor(private readonly outer: AbortSignal) {
+    if (outer.aborted) this.follow()
+    else outer.addEventListener('abort', this.follow)
+  }
+
+  get signal(): AbortSignal {
+    return this.controller.signal
+  }
+
+  within(milliseconds: number | undefined): void {
+    // Called at each piece: a running timer is only wound up again.
+    if (this.timer) {
+      this.timer.refresh()
+      return
+    }
+    if (milliseconds === undefined) return
+    this.timer = setTimeout(() => {
+      this.expired = true
+      this.controller.abort()
+    }, milliseconds)
+  }
+
+  rest(): void {
+    clearTimeout(this.timer)
+    this.timer = undefined
+  }
+
+  end(): void {
+    this.rest()
+    this.outer.removeEventListener('abort', this.follow)
+  }
+}
