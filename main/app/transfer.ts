@@ -105,7 +105,7 @@ export async function openFollowing(address: string, init: RequestInit): Promise
     await response.body?.cancel()
     const location = response.headers.get('Location')
     if (!location) throw new TransferFailure('redirect-without-target', String(response.status))
-    if (!URL.canParse(location, here)) throw new TransferFailure('invalid-address', location)
+    if (!URL.canParse(location, here.href)) throw new TransferFailure('invalid-address', location)
     here = new URL(location, here)
     if (here.protocol !== 'https:') throw new TransferFailure('redirect-not-https', here.href)
     if (redirects === MAX_REDIRECTS) throw new TransferFailure('too-many-redirects', String(MAX_REDIRECTS))
