@@ -33,7 +33,7 @@ import type {
 import type { ItemDaPaleta } from '../shared/palette'
 import type { RInfo } from '../shared/r'
 import type { IpcResult } from '../shared/result'
-import type { RigorRecord } from '../shared/rigor'
+import type { MaskReview, MaskReviewRecord, RigorRecord } from '../shared/rigor'
 import type {
   PackageProgress,
   PackageUpdateRequest,
@@ -156,8 +156,11 @@ export interface Requests {
   modelsFicha: Result<[modelId: string, destination: string], unknown>
   modelsInstallLocal: Result<[modelId: string, sourceFolder: string], ModelStatus>
 
-  maskReviewSave: Result<[maskPath: string, review: RigorRecord], unknown>
-  maskReviewRead: Result<[maskPath: string], unknown>
+  maskReviewSave: Result<
+    [maskPath: string, review: MaskReview & { caminhoProposta?: string }],
+    { path: string }
+  >
+  maskReviewRead: Result<[maskPath: string], MaskReviewRecord | null>
 
   freezeList: Result<[projectId: string], unknown>
   freezeSet: Result<[projectId: string, modelId: string], unknown>

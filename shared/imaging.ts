@@ -88,6 +88,8 @@ export interface MaskWriteRequest {
   /** One label a voxel, x fastest. */
   data: Uint8Array
   descricao?: string
+  /** Refuses, with the code "EEXIST", to replace a file that is there already. */
+  somenteNovo?: boolean
 }
 
 export interface MaskWriteReply {

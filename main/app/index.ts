@@ -12,6 +12,7 @@ export {
 } from './children'
 export { isPathInside, realPlace, safeResolve } from './containment'
 export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
+export { digestOf, digestOfPieces, type FileDigest } from './digest'
 export { diskReason } from './disk-reason'
 export { emit } from './events'
 export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } from './executables'

@@ -3,14 +3,9 @@ import { createReadStream, createWriteStream } from 'node:fs'
 import { chmod, lstat, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { codeOf, diskReason, Refusal, t } from '../app'
+import { codeOf, digestOf, diskReason, type FileDigest, Refusal, t } from '../app'
 
 const CHUNK_BYTES = 1024 * 1024
-
-export interface FileDigest {
-  bytes: number
-  sha256: string
-}
 
 /** Copies a file of any size. The copy has its name only when it holds what the source holds. */
 export function copiar(source: string, target: string, overwrite: boolean): Promise<FileDigest> {
@@ -83,16 +78,6 @@ export function exists(path: string): Promise<boolean> {
     () => true,
     (error) => codeOf(error) !== 'ENOENT',
   )
-}
-
-export async function digestOf(path: string): Promise<FileDigest> {
-  const hash = createHash('sha256')
-  let bytes = 0
-  for await (const chunk of createReadStream(path, { highWaterMark: CHUNK_BYTES })) {
-    hash.update(chunk)
-    bytes += chunk.length
-  }
-  return { bytes, sha256: hash.digest('hex') }
 }
 
 export function writeFailure(path: string, error: unknown): Refusal {

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
-import { t } from '../app'
-import { digestOf, exists, type FileDigest, gravarTexto, jsonOf, writeFailure } from './files'
+import { digestOf, type FileDigest, t } from '../app'
+import { exists, gravarTexto, jsonOf, writeFailure } from './files'
 import { VERSAO_BIDS } from './naming'
 import type { DicomBidsCheck, DicomBidsRequest } from './records'
 

@@ -10,8 +10,6 @@ export function registrarPendentes(): void {
   const canais = [
     CHANNELS.modelsCompat,
     CHANNELS.modelsFicha,
-    CHANNELS.maskReviewSave,
-    CHANNELS.maskReviewRead,
     CHANNELS.freezeList,
     CHANNELS.freezeSet,
     CHANNELS.freezeClear,

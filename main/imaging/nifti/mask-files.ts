@@ -115,12 +115,32 @@ function placeOf(destination: string): string {
   }
 }
 
-/** Replaces the destination in one step and answers the size of the new file. */
+/** A link counts, whatever it leads to; so does what can't be looked at. */
+export async function recusarExistente(destination: string): Promise<void> {
+  const missing = await lstat(destination).then(
+    () => false,
+    (error) => codeOf(error) === 'ENOENT',
+  )
+  if (!missing) throw jaExiste(destination)
+}
+
+function jaExiste(destination: string): Refusal {
+  return new Refusal(
+    'EEXIST',
+    `Já existe um arquivo com o nome "${basename(destination)}" nesta pasta. Ele não foi alterado: escolha outro nome.`,
+  )
+}
+
+/**
+ * Puts the whole file in place in one step and answers its size.
+ * @param onlyNew Whether a file of that name stays and this one is refused.
+ */
 export async function gravarAtomico(
   destination: string,
   header: Uint8Array,
   labels: Uint8Array,
   compress: boolean,
+  onlyNew: boolean,
 ): Promise<number> {
   const folder = dirname(destination)
   const found = await stat(folder).catch(() => null)
@@ -145,12 +165,24 @@ export async function gravarAtomico(
     } finally {
       await file.close()
     }
-    await rename(partial, destination)
+    if (onlyNew) await reservar(destination)
+    await rename(partial, destination).catch(async (error) => {
+      if (onlyNew) await rm(destination, { force: true })
+      throw error
+    })
     return size
   } catch (error) {
     await rm(partial, { force: true }).catch(() => {})
     throw writeError(error, destination)
   }
+}
+
+/** Only one program can make a file that isn't there; what it makes is replaced at once. */
+async function reservar(destination: string): Promise<void> {
+  const file = await open(destination, 'wx').catch((error) => {
+    throw codeOf(error) === 'EEXIST' ? jaExiste(destination) : error
+  })
+  await file.close()
 }
 
 function partialOf(destination: string): string {
@@ -170,6 +202,7 @@ async function writeAll(
 }
 
 function writeError(error: unknown, destination: string): Refusal {
+  if (error instanceof Refusal) return error
   const code = codeOf(error) ?? ''
   if (['EACCES', 'EPERM', 'EROFS'].includes(code)) {
     return new Refusal(

@@ -154,3 +154,18 @@ test('of simultaneous writes to one file, the last stays whole', async () => {
   expect(readFileSync(join(folder, 'mask.nii')).subarray(352).equals(masks[2]!)).toBe(true)
   expect(readdirSync(folder).sort()).toEqual(['mask.nii', 't1.nii'])
 })
+
+test('a mask that must be new never replaces a file, also when two ask for one name', async () => {
+  const { folder, save } = begin()
+  const destPath = join(folder, 'revised.nii.gz')
+  const answers = await Promise.all([
+    save({ destPath, somenteNovo: true }),
+    save({ destPath, somenteNovo: true }),
+  ])
+  expect(answers).toMatchObject([{ ok: true }, { ok: false, code: 'EEXIST' }])
+  symlinkSync(join(folder, 'nowhere'), join(folder, 'link.nii'))
+  expect(await save({ destPath: join(folder, 'link.nii'), somenteNovo: true })).toMatchObject({
+    code: 'EEXIST',
+  })
+  expect(readdirSync(folder).sort()).toEqual(['link.nii', 'revised.nii.gz', 't1.nii'])
+})

@@ -5,7 +5,14 @@ import { envelope, pause, Refusal } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
 import { buildAffine, dimsFromHeader, voxelSizes } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
-import { gravarAtomico, inTurn, resolverOrigem, SOURCE_TEXTS, validarDestino } from './mask-files'
+import {
+  gravarAtomico,
+  inTurn,
+  recusarExistente,
+  resolverOrigem,
+  SOURCE_TEXTS,
+  validarDestino,
+} from './mask-files'
 import { montarCabecalho } from './mask-header'
 import { normalizarCaminho, validarDados, validarDims } from './mask-request'
 
@@ -30,7 +37,8 @@ async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   const dims = validarDims(given.dims)
   const labels = validarDados(given.data, dims)
   const descricao = typeof given.descricao === 'string' ? given.descricao : ''
-  return inTurn(destination, () => gravar(sourcePath, destination, dims, labels, descricao))
+  const onlyNew = given.somenteNovo === true
+  return inTurn(destination, () => gravar(sourcePath, destination, dims, labels, descricao, onlyNew))
 }
 
 async function gravar(
@@ -39,7 +47,10 @@ async function gravar(
   dims: Triple,
   labels: Uint8Array,
   descricao: string,
+  onlyNew: boolean,
 ): Promise<MaskWriteReply> {
+  // Before the work, not after it.
+  if (onlyNew) await recusarExistente(destination)
   const source = await resolverOrigem(sourcePath)
   const compress = await validarDestino(destination, source.protectedPaths)
   const head = await readHeadMaybeGzipped(source.headerPath, NIFTI2_HEADER_SIZE, SOURCE_TEXTS)
@@ -54,7 +65,7 @@ async function gravar(
 
   const contagem = await contarRotulos(labels, voxelSizes(buildAffine(header)))
   const maskHeader = montarCabecalho(header, dims, contagem.at(-1)?.id ?? 0, descricao)
-  const bytes = await gravarAtomico(destination, maskHeader, labels, compress)
+  const bytes = await gravarAtomico(destination, maskHeader, labels, compress, onlyNew)
   return { path: destination, bytes, contagem }
 }
 

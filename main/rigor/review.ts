@@ -1,0 +1,132 @@
+import { readFile, stat } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { type IpcResult, messageOf } from '../../shared/result'
+import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
+import { ehObjeto, envelope, log, presentes, Refusal, t } from '../app'
+import { ehArquivo, gravarJsonAtomico, sha256DoConteudo } from './content'
+import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, numeroOuNulo, textoDe } from './values'
+
+const SUFIXO_REVISAO = '.revisao.json'
+const ARQUIVO_REVISAO_SIMPLES = 'revisao.json'
+const LIMITE_REVISAO_BYTES = 2 * 1024 * 1024
+
+/** Keeps beside a revised mask who decided what about each structure, and of which files. */
+export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcResult<{ path: string }>> {
+  return envelope(async () => {
+    const caminho = exigirMascara(mascara)
+    if (!(await ehArquivo(caminho))) {
+      throw new Refusal('ausente', t('erro.rigor.mascara_ausente', { arquivo: basename(caminho) }))
+    }
+    if (!ehObjeto(revisao) || !textoDe(revisao.modelId)) {
+      throw new Refusal('revisao-invalida', t('erro.rigor.revisao_invalida'))
+    }
+    const path = caminhoDaRevisao(caminho)
+    try {
+      const registro: MaskReviewRecord = {
+        ...normalizarRevisao(revisao),
+        hashRevisada: await sha256DoConteudo(caminho),
+        ...(await resumoDaProposta(caminhoDe(revisao.caminhoProposta))),
+      }
+      gravarJsonAtomico(path, registro)
+    } catch (error) {
+      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
+    }
+    return { path }
+  })
+}
+
+/** null when the mask has none that can be read. */
+export function lerRevisao(mascara: unknown): Promise<IpcResult<MaskReviewRecord | null>> {
+  return envelope(async () => {
+    const caminho = exigirMascara(mascara)
+    const simples = join(dirname(caminho), ARQUIVO_REVISAO_SIMPLES)
+    return (await lerRevisaoDe(caminhoDaRevisao(caminho))) ?? (await lerRevisaoDe(simples))
+  })
+}
+
+function exigirMascara(valor: unknown): string {
+  const caminho = caminhoDe(valor)
+  if (!caminho) throw new Refusal('caminho-invalido', t('erro.rigor.caminho_invalido'))
+  return caminho
+}
+
+/** "lesao.nii.gz" has "lesao.revisao.json". */
+export function caminhoDaRevisao(mascara: string): string {
+  const nome = basename(mascara)
+    .replace(/\.gz$/i, '')
+    .replace(/(?<=.)\.[^.]*$/, '')
+  return join(dirname(mascara), nome + SUFIXO_REVISAO)
+}
+
+async function lerRevisaoDe(path: string): Promise<MaskReviewRecord | null> {
+  try {
+    const found = await stat(path)
+    if (!found.isFile() || found.size > LIMITE_REVISAO_BYTES) return null
+    const registro: unknown = JSON.parse(await readFile(path, 'utf8'))
+    return ehObjeto(registro) && textoDe(registro.modelId) ? (registro as unknown as MaskReviewRecord) : null
+  } catch {
+    return null
+  }
+}
+
+async function resumoDaProposta(proposta: string): Promise<Pick<MaskReviewRecord, 'hashProposta'>> {
+  if (!proposta) return {}
+  if (!dentroDasPastas(proposta)) {
+    log.warn(`[rigor] proposta fora das pastas do aplicativo (${basename(proposta)}); resumo não calculado.`)
+    return {}
+  }
+  if (!(await ehArquivo(proposta))) return {}
+  try {
+    return { hashProposta: await sha256DoConteudo(proposta) }
+  } catch (error) {
+    log.warn('[rigor] resumo da proposta indisponível:', messageOf(error))
+    return {}
+  }
+}
+
+function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRecord, 'hashRevisada'> {
+  const duracaoS = Number(revisao.duracaoS)
+  return presentes({
+    modelId: textoDe(revisao.modelId),
+    modelTitulo: textoDe(revisao.modelTitulo),
+    quando: new Date().toISOString(),
+    segmentos: lista(revisao.segmentos).flatMap(normalizarSegmento),
+    ferramentas: lista(revisao.ferramentas).map(textoDe).filter(Boolean),
+    pesoSha256: textoDe(revisao.pesoSha256) || undefined,
+    cardId: textoDe(revisao.cardId) || undefined,
+    jobId: textoDe(revisao.jobId) || undefined,
+    duracaoS: Number.isFinite(duracaoS) && duracaoS >= 0 ? duracaoS : undefined,
+    observacao: textoDe(revisao.observacao) || undefined,
+    revisor: normalizarRevisor(revisao.revisor),
+  })
+}
+
+/** One that can't be told apart is left out; it never keeps the others from being saved. */
+function normalizarSegmento(valor: unknown): SegmentReview[] {
+  if (!ehObjeto(valor)) return []
+  const id = Number(valor.id)
+  const decisao = DECISOES.find((cada) => cada === textoDe(valor.decisao))
+  if (!Number.isInteger(id) || id < 1 || id > 255 || !decisao) return []
+  return [
+    {
+      id,
+      nome: textoDe(valor.nome),
+      decisao,
+      voxelsAdicionados: inteiroNaoNegativo(valor.voxelsAdicionados),
+      voxelsRemovidos: inteiroNaoNegativo(valor.voxelsRemovidos),
+      dice: numeroOuNulo(valor.dice),
+      volumeMm3: numeroOuNulo(valor.volumeMm3) ?? 0,
+    },
+  ]
+}
+
+function normalizarRevisor(valor: unknown): MaskReviewRecord['revisor'] {
+  if (!ehObjeto(valor)) return undefined
+  const nome = textoDe(valor.nome) || undefined
+  const email = textoDe(valor.email) || undefined
+  return nome || email ? presentes({ nome, email }) : undefined
+}
+
+function lista(valor: unknown): unknown[] {
+  return Array.isArray(valor) ? valor : []
+}

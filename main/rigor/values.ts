@@ -1,0 +1,27 @@
+import { isAbsolute, normalize } from 'node:path'
+import { isPathInside, raizesPermitidas } from '../app'
+
+/** What a record holds where a text belongs; anything else is an empty one. */
+export function textoDe(valor: unknown): string {
+  return typeof valor === 'string' && !valor.includes('\0') ? valor.trim() : ''
+}
+
+/** The same for an absolute path. */
+export function caminhoDe(valor: unknown): string {
+  const texto = textoDe(valor)
+  return isAbsolute(texto) ? normalize(texto) : ''
+}
+
+/** Whether a file lies where the user's work lies. */
+export function dentroDasPastas(caminho: string): boolean {
+  return raizesPermitidas().some((raiz) => isPathInside(caminho, raiz))
+}
+
+export function inteiroNaoNegativo(valor: unknown): number {
+  return typeof valor === 'number' && Number.isFinite(valor) && valor > 0 ? Math.floor(valor) : 0
+}
+
+/** No text becomes a number here: an empty one would pass for a measured 0. */
+export function numeroOuNulo(valor: unknown): number | null {
+  return typeof valor === 'number' && Number.isFinite(valor) ? valor : null
+}
