@@ -8,4 +8,10 @@ export default textos({
     'Cada vóxel indica cuánto confía el modelo en lo que marcó, no a qué parte pertenece.',
   ],
   'mascara.probabilidade.rotulo': ['Probabilidade', 'Probability', 'Probabilidad'],
+  'mascara.segmento.lesao': ['{estrutura} {n}', '{estrutura} {n}', '{estrutura} {n}'],
+  'mascara.segmento.proposta': [
+    '{estrutura} (proposta de {modelo})',
+    '{estrutura} (proposed by {modelo})',
+    '{estrutura} (propuesta de {modelo})',
+  ],
 })

@@ -1,0 +1,105 @@
+import { textos } from '../familia'
+
+/** What the values in the outputs of models stand for. */
+export default textos({
+  'rotulos.desconhecido': ['Valor {valor}', 'Value {valor}', 'Valor {valor}'],
+  'rotulos.brats.wt': ['Tumor inteiro', 'Whole tumour', 'Tumor completo'],
+  'rotulos.brats.tc': ['Núcleo do tumor', 'Tumour core', 'Núcleo del tumor'],
+  'rotulos.brats.et': ['Tumor com realce', 'Enhancing tumour', 'Tumor con realce'],
+  'rotulos.wmh_synthseg.0': ['Fundo', 'Background', 'Fondo'],
+  'rotulos.wmh_synthseg.2': [
+    'Substância branca cerebral esquerda',
+    'Left cerebral white matter',
+    'Sustancia blanca cerebral izquierda',
+  ],
+  'rotulos.wmh_synthseg.3': [
+    'Córtex cerebral esquerdo',
+    'Left cerebral cortex',
+    'Corteza cerebral izquierda',
+  ],
+  'rotulos.wmh_synthseg.4': [
+    'Ventrículo lateral esquerdo',
+    'Left lateral ventricle',
+    'Ventrículo lateral izquierdo',
+  ],
+  'rotulos.wmh_synthseg.7': [
+    'Substância branca do cerebelo esquerda',
+    'Left cerebellar white matter',
+    'Sustancia blanca del cerebelo izquierda',
+  ],
+  'rotulos.wmh_synthseg.8': [
+    'Córtex do cerebelo esquerdo',
+    'Left cerebellar cortex',
+    'Corteza del cerebelo izquierda',
+  ],
+  'rotulos.wmh_synthseg.10': ['Tálamo esquerdo', 'Left thalamus', 'Tálamo izquierdo'],
+  'rotulos.wmh_synthseg.11': ['Núcleo caudado esquerdo', 'Left caudate nucleus', 'Núcleo caudado izquierdo'],
+  'rotulos.wmh_synthseg.12': ['Putâmen esquerdo', 'Left putamen', 'Putamen izquierdo'],
+  'rotulos.wmh_synthseg.13': ['Globo pálido esquerdo', 'Left pallidum', 'Globo pálido izquierdo'],
+  'rotulos.wmh_synthseg.14': ['Terceiro ventrículo', 'Third ventricle', 'Tercer ventrículo'],
+  'rotulos.wmh_synthseg.15': ['Quarto ventrículo', 'Fourth ventricle', 'Cuarto ventrículo'],
+  'rotulos.wmh_synthseg.16': ['Tronco encefálico', 'Brain stem', 'Tronco encefálico'],
+  'rotulos.wmh_synthseg.17': ['Hipocampo esquerdo', 'Left hippocampus', 'Hipocampo izquierdo'],
+  'rotulos.wmh_synthseg.18': ['Amígdala esquerda', 'Left amygdala', 'Amígdala izquierda'],
+  'rotulos.wmh_synthseg.24': ['Líquor', 'Cerebrospinal fluid', 'Líquido cefalorraquídeo'],
+  'rotulos.wmh_synthseg.26': [
+    'Núcleo accumbens esquerdo',
+    'Left nucleus accumbens',
+    'Núcleo accumbens izquierdo',
+  ],
+  'rotulos.wmh_synthseg.28': [
+    'Diencéfalo ventral esquerdo',
+    'Left ventral diencephalon',
+    'Diencéfalo ventral izquierdo',
+  ],
+  'rotulos.wmh_synthseg.41': [
+    'Substância branca cerebral direita',
+    'Right cerebral white matter',
+    'Sustancia blanca cerebral derecha',
+  ],
+  'rotulos.wmh_synthseg.42': ['Córtex cerebral direito', 'Right cerebral cortex', 'Corteza cerebral derecha'],
+  'rotulos.wmh_synthseg.43': [
+    'Ventrículo lateral direito',
+    'Right lateral ventricle',
+    'Ventrículo lateral derecho',
+  ],
+  'rotulos.wmh_synthseg.46': [
+    'Substância branca do cerebelo direita',
+    'Right cerebellar white matter',
+    'Sustancia blanca del cerebelo derecha',
+  ],
+  'rotulos.wmh_synthseg.47': [
+    'Córtex do cerebelo direito',
+    'Right cerebellar cortex',
+    'Corteza del cerebelo derecha',
+  ],
+  'rotulos.wmh_synthseg.49': ['Tálamo direito', 'Right thalamus', 'Tálamo derecho'],
+  'rotulos.wmh_synthseg.50': ['Núcleo caudado direito', 'Right caudate nucleus', 'Núcleo caudado derecho'],
+  'rotulos.wmh_synthseg.51': ['Putâmen direito', 'Right putamen', 'Putamen derecho'],
+  'rotulos.wmh_synthseg.52': ['Globo pálido direito', 'Right pallidum', 'Globo pálido derecho'],
+  'rotulos.wmh_synthseg.53': ['Hipocampo direito', 'Right hippocampus', 'Hipocampo derecho'],
+  'rotulos.wmh_synthseg.54': ['Amígdala direita', 'Right amygdala', 'Amígdala derecha'],
+  'rotulos.wmh_synthseg.58': [
+    'Núcleo accumbens direito',
+    'Right nucleus accumbens',
+    'Núcleo accumbens derecho',
+  ],
+  'rotulos.wmh_synthseg.60': [
+    'Diencéfalo ventral direito',
+    'Right ventral diencephalon',
+    'Diencéfalo ventral derecho',
+  ],
+  'rotulos.wmh_synthseg.77': [
+    'Lesão da substância branca',
+    'White-matter lesion',
+    'Lesión de la sustancia blanca',
+  ],
+  'rotulos.wmh_synthseg.85': ['Quiasma óptico', 'Optic chiasm', 'Quiasma óptico'],
+  'rotulos.aurora.0': ['Fundo', 'Background', 'Fondo'],
+  'rotulos.aurora.1': [
+    'Edema ao redor da metástase',
+    'Oedema around the metastasis',
+    'Edema alrededor de la metástasis',
+  ],
+  'rotulos.aurora.2': ['Metástase com realce', 'Enhancing metastasis', 'Metástasis con realce'],
+})

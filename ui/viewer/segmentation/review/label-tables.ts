@@ -1,0 +1,80 @@
+import type { Chave } from '../../../../shared/i18n'
+import { baseName } from '../../../shell'
+
+/** What the values of a model's output stand for. */
+export interface LabelTable {
+  /** Id of the model in the catalogue. */
+  modelo: string
+  /** Whether structures lie inside others. */
+  sobrepostos: boolean
+  /** The value whose separate pieces are lesions of their own. */
+  rotuloPorLesao?: number
+  /** In the order in which the segments are listed. */
+  itens: LabelItem[]
+}
+
+export interface LabelItem {
+  valor: number
+  /** The structure's name. */
+  chave: Chave
+  /** Values of the structures inside it. */
+  contem?: number[]
+  cor?: string
+}
+
+// Voxels carry one value each: the whole tumour is everything that has one, the core what lies in it.
+const TABELA_BRATS: LabelTable = {
+  modelo: 'brats-glioma',
+  sobrepostos: true,
+  itens: [
+    { valor: 2, chave: 'rotulos.brats.wt', contem: [1, 4], cor: '#38bdf8' },
+    { valor: 1, chave: 'rotulos.brats.tc', contem: [4], cor: '#f59e0b' },
+    { valor: 4, chave: 'rotulos.brats.et', cor: '#ef4444' },
+  ],
+}
+
+/** The numbers are those of FreeSurfer's colour table. */
+const VALORES_WMH_SYNTHSEG = [
+  0, 2, 3, 4, 7, 8, 10, 11, 12, 13, 14, 15, 16, 17, 18, 24, 26, 28, 41, 42, 43, 46, 47, 49, 50, 51, 52, 53,
+  54, 58, 60, 77, 85,
+] as const
+const ROTULO_WMH = 77
+
+const TABELA_WMH_SYNTHSEG: LabelTable = {
+  modelo: 'wmh-synthseg',
+  sobrepostos: false,
+  rotuloPorLesao: ROTULO_WMH,
+  itens: VALORES_WMH_SYNTHSEG.map((valor) => ({ valor, chave: `rotulos.wmh_synthseg.${valor}` })),
+}
+
+/** The same model's mask of lesions alone. */
+const TABELA_WMH_LESOES: LabelTable = {
+  modelo: 'wmh-synthseg',
+  sobrepostos: false,
+  rotuloPorLesao: 1,
+  itens: [{ valor: 1, chave: `rotulos.wmh_synthseg.${ROTULO_WMH}` }],
+}
+
+/** The metastasis counts as the lesion, not the oedema around it. */
+const TABELA_AURORA: LabelTable = {
+  modelo: 'aurora',
+  sobrepostos: false,
+  rotuloPorLesao: 2,
+  itens: ([0, 1, 2] as const).map((valor) => ({ valor, chave: `rotulos.aurora.${valor}` })),
+}
+
+/** The file names by which the outputs of the models' cards are known. */
+const RECONHECIMENTO: [name: RegExp, table: LabelTable][] = [
+  [/(glioma|brats)[-_]?rotulos/i, TABELA_BRATS],
+  [/wmh[-_]?segmenta/i, TABELA_WMH_SYNTHSEG],
+  [/wmh[-_]?lesoes/i, TABELA_WMH_LESOES],
+  [/aurora[-_]?rotulos/i, TABELA_AURORA],
+]
+
+/** None when the file holds a value that the table of its name doesn't know. */
+export function reconhecerTabelaDeRotulos(path: string, valores: number[] = []): LabelTable | null {
+  const name = baseName(path.trim())
+  const table = RECONHECIMENTO.find(([pattern]) => pattern.test(name))?.[1]
+  const known = (value: number) => value === 0 || table!.itens.some(({ valor }) => valor === value)
+  return table && valores.every(known) ? table : null
+}

@@ -1,0 +1,200 @@
+import { expect, test } from 'vitest'
+import type { Triple } from '../../../../shared/imaging'
+import type { ReviewDecision } from '../../../../shared/rigor'
+import { reconhecerTabelaDeRotulos } from './label-tables'
+import {
+  compararSegmentos,
+  contarEdicao,
+  decisoesConferidas,
+  mascaraPublicavel,
+  resumoDaEdicao,
+} from './measures'
+import { candidatosDeProbabilidade, ehMesmoArquivo, nomeDaMascaraRevisada } from './names'
+import { linhasDaProposta, pareceVolumeDeRotulos, sobreposicaoParaSegmentos } from './proposal'
+import { caminhoDaTabela, conferirContagem, tabelaDeVolumes, tabelaParaCsv } from './volume-table'
+
+const MODEL = { modeloId: 'm', modeloTitulo: 'Modelo' }
+
+function propose(dados: number[], name: string, dims: Triple = [dados.length, 1, 1]) {
+  const tabela = reconhecerTabelaDeRotulos(name, pareceVolumeDeRotulos(dados).valores)
+  return sobreposicaoParaSegmentos({ dims, pixDims: [1, 1, 2], dados }, tabela, MODEL)
+}
+
+const upTo = (n: number) => Array.from({ length: n }, (_, i) => i + 1)
+
+test.each<[string, number[], object]>([
+  ['nothing', [0, 0], { ehRotulos: false, distintos: 0 }],
+  ['labels, some not quite whole', [0, 2.0004, Number.NaN, 1], { ehRotulos: true, valores: [1, 2] }],
+  ['a fraction', [1, 0.5, 0.5], { ehRotulos: false, naoInteiros: 2 }],
+  ['as many labels as fit', upTo(255), { ehRotulos: true, maximo: 255 }],
+  ['one label too many', upTo(256), { ehRotulos: false, distintos: 256 }],
+  ['measurements', upTo(5000), { ehRotulos: false, distintos: 4096 }],
+])('%s', (_, dados, expected) => {
+  expect(pareceVolumeDeRotulos(dados)).toMatchObject(expected)
+})
+
+test('a file is known by its name, unless it holds something else', () => {
+  const modelOf = (path: string, values?: number[]) => reconhecerTabelaDeRotulos(path, values)?.modelo
+  expect(modelOf('/glioma-rotulos/BRATS_ROTULOS.nii', [0, 1, 4])).toBe('brats-glioma')
+  expect(modelOf('C:\\d\\sub-01_wmh-segmentacao.nii.gz', [77])).toBe('wmh-synthseg')
+  expect(modelOf('wmhlesoes.nii', [1])).toBe('wmh-synthseg')
+  expect(modelOf('aurora-rotulos.nii.gz')).toBe('aurora')
+  expect(modelOf('/glioma-rotulos/other.nii')).toBeUndefined()
+  expect(modelOf('glioma-rotulos_aurora-rotulos.nii', [3])).toBeUndefined()
+})
+
+test('regions that lie in others are counted in them too', () => {
+  const proposal = propose([2, 2, 2, 1, 1, 4, 0], 'glioma-rotulos.nii')
+  const rows = linhasDaProposta(proposal.estado, proposal.segmentos)
+  expect(
+    rows.map(({ id, voxels, voxelsProprios, volumeMm3 }) => [id, voxels, voxelsProprios, volumeMm3]),
+  ).toEqual([
+    [2, 6, 3, 12],
+    [1, 3, 2, 6],
+    [4, 1, 1, 2],
+  ])
+  expect(proposal).toMatchObject({ semTotal: true, desconhecidos: [] })
+  expect(rows.every(({ sobreposto, bloqueado }) => sobreposto && bloqueado)).toBe(true)
+  expect(rows[0]!.nome).toBe('Tumor inteiro (proposta de Modelo)')
+  expect(propose([4], 'glioma-rotulos.nii')).toMatchObject({
+    semTotal: false,
+    segmentos: [{ sobreposto: false }],
+  })
+})
+
+test('what no table knows is named by its value, and what has no room is told', () => {
+  const few = propose([300, 5, 5], 'x.nii')
+  expect(few.segmentos.map(({ id, nome }) => [id, nome])).toEqual([
+    [5, 'Valor 5 (proposta de Modelo)'],
+    [1, 'Valor 300 (proposta de Modelo)'],
+  ])
+  expect([...few.estado.rotulos]).toEqual([1, 5, 5])
+  const many = propose([...upTo(256), 256], 'x.nii')
+  expect(many).toMatchObject({ descartados: [256], voxelsDescartados: 2 })
+})
+
+test('lesions come apart, the largest first, as long as there are not too many', () => {
+  // 40 metastases, each a voxel longer than the one before.
+  const row = [...upTo(40).flatMap((length) => [...Array(length).fill(2), 0]), 1]
+  const proposal = propose(row, 'aurora-rotulos.nii')
+  const [oedema, metastases, first, second] = linhasDaProposta(proposal.estado, proposal.segmentos)
+  expect(oedema).toMatchObject({ id: 1, contem: [], voxels: 1 })
+  expect(metastases).toMatchObject({ id: 2, voxels: 820, voxelsProprios: 36, sobreposto: true })
+  expect(metastases!.contem).toEqual(upTo(34).slice(2))
+  expect(first).toMatchObject({ id: 3, lesao: 1, voxels: 40, estrutura: 'Metástase com realce 1' })
+  expect(second).toMatchObject({ id: 4, lesao: 2, voxels: 39 })
+  expect(proposal.lesoesAgrupadas).toBe(8)
+  // What touches at a corner is one lesion.
+  expect(propose([2, 0, 0, 2], 'aurora-rotulos.nii', [2, 2, 1]).segmentos).toHaveLength(2)
+})
+
+test('editing leaves the copy of the proposal as it was', () => {
+  const { estado, proposta } = propose([1, 0], 'x.nii')
+  estado.rotulos.fill(7)
+  expect([...proposta]).toEqual([1, 0])
+})
+
+test('one pass counts what was added to and taken from each segment', () => {
+  const proposta = Uint8Array.from({ length: 403 }, (_, i) => (i < 100 ? 3 : i < 200 ? 1 : 0))
+  const atual = proposta.slice()
+  atual.fill(0, 0, 10)
+  atual.fill(3, 393, 403)
+  atual.fill(2, 100, 105)
+  const segments = [1, 2, 3, 4].map((id) => ({ id, nome: '' }))
+  const counts = contarEdicao(proposta, atual)
+  const edits = compararSegmentos(counts, segments)
+  expect(edits.map(({ adicionados, removidos }) => [adicionados, removidos])).toEqual([
+    [0, 5],
+    [5, 0],
+    [10, 10],
+    [0, 0],
+  ])
+  expect(edits.map(({ dice }) => dice)).toEqual([190 / 195, 0, 0.9, 1])
+  expect(resumoDaEdicao(counts)).toMatchObject({
+    atualVoxels: 200,
+    adicionados: 10,
+    removidos: 10,
+    dice: 0.95,
+  })
+  const chosen = new Map<number, ReviewDecision>([
+    [3, 'aceito'],
+    [1, 'recusado'],
+    [4, 'corrigido'],
+  ])
+  expect([...decisoesConferidas(edits, chosen).values()]).toEqual([
+    'recusado',
+    'corrigido',
+    'corrigido',
+    'corrigido',
+  ])
+
+  const alone = contarEdicao(null, atual)
+  const none = { propostaVoxels: 0, interseccao: 0, dice: null, semProposta: true }
+  expect(compararSegmentos(alone, segments)[2]).toMatchObject({ ...none, atualVoxels: 100, adicionados: 100 })
+  expect(resumoDaEdicao(alone)).toMatchObject({ ...none, adicionados: 200 })
+  expect(() => contarEdicao(new Uint8Array(10), new Uint8Array(12))).toThrow('(10 contra 12)')
+})
+
+test('the table counts nested regions, without what was refused, and reaches other programs whole', () => {
+  const labels = Uint8Array.from([...Array(100).fill(2), ...Array(50).fill(1), ...Array(20).fill(4)])
+  const segments = [2, 1, 4, 9].map((id) => ({ id, nome: id === 2 ? 'A, "b"' : 'c' }))
+  const edits = compararSegmentos(contarEdicao(labels, labels), segments)
+  const space = { dims: [10, 17, 1] as Triple, pixDims: [1, 1, 1 / 3] as Triple, origem: '/d/x.nii' }
+  const nesting = new Map([
+    [2, [1, 4]],
+    [1, [4]],
+  ])
+  const rows = tabelaDeVolumes(edits, new Map(), space, nesting)
+  expect(
+    rows.map(({ id, voxels, voxelsProprios, sobreposto }) => [id, voxels, voxelsProprios, sobreposto]),
+  ).toEqual([
+    [2, 170, 100, true],
+    [1, 70, 50, true],
+    [4, 20, 20, true],
+  ])
+  const without = tabelaDeVolumes(edits, new Map([[4, 'recusado']]), space, nesting)
+  expect(without.map(({ voxels }) => voxels)).toEqual([150, 50])
+  expect(mascaraPublicavel(labels, [4, 0, 300])).toMatchObject({ zerados: 20 })
+  const [, line, end] = tabelaParaCsv(without.slice(0, 1), space, { modelo: 'm' }).split('\n')
+  expect(line).toBe('2,"A, ""b""",aceito,150,100,sim,50,0.05,10x17x1,1x1x0.333333,0.333333,,/d/x.nii,m,,,,')
+  expect(end).toBe('')
+})
+
+test('what the file holds is compared with what the screen said', () => {
+  const row = {
+    id: 1,
+    nome: '',
+    decisao: 'aceito',
+    voxels: 100,
+    voxelsProprios: 100,
+    volumeMm3: 100,
+    volumeMl: 0.1,
+  } as const
+  const rows = [{ ...row, sobreposto: false }]
+  const found = (voxels: number, volumeMm3: number, id = 1) =>
+    conferirContagem(rows, [{ id, voxels, volumeMm3 }])
+  expect(found(100, 100.00005)).toEqual([])
+  expect(found(100, 100.001)).toEqual([{ id: 1, campo: 'volume', naTela: 100, noArquivo: 100.001 }])
+  expect(found(100, 100, 2)).toEqual([{ id: 1, campo: 'voxels', naTela: 100, noArquivo: 0 }])
+  expect(conferirContagem(rows, [])).toEqual([])
+})
+
+test('files beside a proposal have names of their own', () => {
+  const proposal = '/d/glioma-rotulos.nii.gz'
+  const taken = ['/d/glioma-rotulos_revisada.nii.gz', '/d/glioma-rotulos_revisada-2.nii.gz']
+  expect(nomeDaMascaraRevisada(proposal)).toBe(taken[0])
+  expect(nomeDaMascaraRevisada(proposal, (path) => taken.includes(path))).toMatch(/_revisada-3\.nii\.gz$/)
+  expect(nomeDaMascaraRevisada('/d/x', () => true)).toMatch(/^\/d\/x_revisada-\d{13,}\.nii\.gz$/)
+  expect(caminhoDaTabela('/d/x-rotulos_revisada-2.NII.GZ')).toBe('/d/x-rotulos_revisada-2_volumes.csv')
+  expect(candidatosDeProbabilidade(proposal).map((path) => path.slice(3, -7))).toEqual([
+    'glioma-probabilidade',
+    'glioma-probabilidade-tumor-inteiro',
+    'glioma-probabilidade-nucleo',
+    'glioma-probabilidade-realce',
+    'glioma-probabilidade-lesao',
+    'glioma-rotulos-probabilidade',
+  ])
+  expect(candidatosDeProbabilidade('/d/saida.nii')).toEqual(['/d/saida-probabilidade.nii'])
+  expect(ehMesmoArquivo('C:\\Dados\\Mask.nii.gz ', 'c:/dados/mask.nii.gz')).toBe(true)
+  expect(ehMesmoArquivo('', '')).toBe(false)
+})

@@ -1,0 +1,161 @@
+import type { MaskWriteReply, Triple } from '../../../../shared/imaging'
+import type { ReviewDecision } from '../../../../shared/rigor'
+import { type Decisions, decisoesConferidas, type SegmentEdit } from './measures'
+import { separarExtensaoNifti } from './names'
+
+const TOLERANCE = 1e-6
+
+/** The grid on which volumes are measured. */
+export interface MeasurementSpace {
+  dims: Triple
+  /** Voxel sizes in mm. */
+  pixDims: Triple
+  /** The space that the file's name declares. */
+  rotulo?: string
+  /** The path of the volume. */
+  origem?: string
+}
+
+/** By segment, the ids of those that lie inside it. */
+export type Nesting = ReadonlyMap<number, readonly number[]>
+
+export interface VolumeRow {
+  id: number
+  nome: string
+  decisao: ReviewDecision
+  /** With those of the segments inside it. */
+  voxels: number
+  voxelsProprios: number
+  volumeMm3: number
+  volumeMl: number
+  /** Whether its voxels are counted in another row too, or others' in this one. */
+  sobreposto: boolean
+}
+
+/** A row for each segment that was not refused and holds anything. */
+export function tabelaDeVolumes(
+  edits: readonly SegmentEdit[],
+  decisoes: Decisions,
+  espaco: MeasurementSpace,
+  contem: Nesting = new Map(),
+): VolumeRow[] {
+  const decided = decisoesConferidas(edits, decisoes)
+  const published = new Map(
+    edits.filter(({ id }) => decided.get(id) !== 'recusado').map(({ id, atualVoxels }) => [id, atualVoxels]),
+  )
+  const othersIn = (id: number) => (contem.get(id) ?? []).filter((inner) => inner !== id)
+  const contained = new Set([...contem.keys()].flatMap(othersIn))
+  return edits.flatMap(({ id, nome }) => {
+    const voxelsProprios = published.get(id)
+    if (voxelsProprios === undefined) return []
+    const voxels = othersIn(id).reduce((sum, inner) => sum + (published.get(inner) ?? 0), voxelsProprios)
+    if (voxels === 0) return []
+    const volumeMm3 = voxels * volumeDoVoxelMm3(espaco.pixDims)
+    const sobreposto = Boolean(contem.get(id)?.length) || contained.has(id)
+    const decisao = decided.get(id)!
+    return { id, nome, decisao, voxels, voxelsProprios, volumeMm3, volumeMl: volumeMm3 / 1000, sobreposto }
+  })
+}
+
+export function volumeDoVoxelMm3([x, y, z]: Triple): number {
+  return x * y * z
+}
+
+interface TableContext {
+  /** Id of the model. */
+  modelo?: string
+  pesoSha256?: string
+  revisor?: string
+  quando?: string
+  /** The path of the saved mask. */
+  mascara?: string
+}
+
+const COLUNAS = [
+  'id',
+  'nome',
+  'decisao',
+  'voxels',
+  'voxels_proprios',
+  'sobreposto',
+  'volume_mm3',
+  'volume_ml',
+  'espaco_dims',
+  'espaco_voxel_mm',
+  'espaco_voxel_mm3',
+  'espaco_rotulo',
+  'espaco_origem',
+  'modelo',
+  'peso_sha256',
+  'revisor',
+  'quando',
+  'mascara',
+]
+
+export function tabelaParaCsv(
+  rows: readonly VolumeRow[],
+  { dims, pixDims, rotulo, origem }: MeasurementSpace,
+  { modelo, pesoSha256, revisor, quando, mascara }: TableContext,
+): string {
+  const common = [
+    dims.join('x'),
+    pixDims.map(numeroParaDado).join('x'),
+    numeroParaDado(volumeDoVoxelMm3(pixDims)),
+    ...[rotulo, origem, modelo, pesoSha256, revisor, quando, mascara].map((text) => text ?? ''),
+  ]
+  const lines = rows.map((row) => [
+    String(row.id),
+    row.nome,
+    row.decisao,
+    String(row.voxels),
+    String(row.voxelsProprios),
+    row.sobreposto ? 'sim' : 'nao',
+    numeroParaDado(row.volumeMm3),
+    numeroParaDado(row.volumeMl),
+    ...common,
+  ])
+  return [COLUNAS, ...lines].map((cells) => `${cells.map(escaparCsv).join(',')}\n`).join('')
+}
+
+function escaparCsv(cell: string): string {
+  return /[",\n\r]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
+}
+
+/** For programs: with a point, whatever the screen's language. */
+export function numeroParaDado(value: number): string {
+  return Number.isFinite(value) ? String(Number(value.toFixed(6))) : ''
+}
+
+export function caminhoDaTabela(mascara: string): string {
+  return `${separarExtensaoNifti(mascara).base}_volumes.csv`
+}
+
+export interface CountDivergence {
+  id: number
+  campo: 'voxels' | 'volume'
+  naTela: number
+  noArquivo: number
+}
+
+/** Where the saved file holds something else than the screen said. */
+export function conferirContagem(
+  rows: readonly VolumeRow[],
+  contagem: MaskWriteReply['contagem'] = [],
+): CountDivergence[] {
+  if (contagem.length === 0) return []
+  return rows.flatMap(({ id, voxels, volumeMm3 }) => {
+    const saved = contagem.find((one) => one.id === id)
+    const found: CountDivergence[] = []
+    if (voxels !== saved?.voxels) {
+      found.push({ id, campo: 'voxels', naTela: voxels, noArquivo: saved?.voxels ?? 0 })
+    }
+    if (saved && !proximos(volumeMm3, saved.volumeMm3)) {
+      found.push({ id, campo: 'volume', naTela: volumeMm3, noArquivo: saved.volumeMm3 })
+    }
+    return found
+  })
+}
+
+function proximos(a: number, b: number): boolean {
+  return a === b || Math.abs(a - b) <= TOLERANCE * Math.max(Math.abs(a), Math.abs(b))
+}
