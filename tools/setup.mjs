@@ -9,8 +9,9 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Ends the process with a sentence when something can't be had without the user. */
 export function setUp({ tests = false } = {}) {
-  if (Number(process.versions.node.split('.')[0]) < 20) {
-    stop(`Trevalion Lumacrest needs Node.js 20 or newer. This is ${process.versions.node}.`)
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 15)) {
+    stop(`Trevalion Lumacrest needs Node.js 20.15 or newer. This is ${process.versions.node}.`)
   }
   installSystemPackages(tests)
   if (!nodePackagesComplete()) {
