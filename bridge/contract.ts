@@ -33,7 +33,7 @@ import type {
 import type { ItemDaPaleta } from '../shared/palette'
 import type { RInfo } from '../shared/r'
 import type { IpcResult } from '../shared/result'
-import type { MaskReview, MaskReviewRecord, RigorRecord } from '../shared/rigor'
+import type { MaskReview, MaskReviewRecord, RerunComparison, RigorRecord } from '../shared/rigor'
 import type {
   PackageProgress,
   PackageUpdateRequest,
@@ -168,7 +168,7 @@ export interface Requests {
   freezeCheck: Result<[projectId: string, modelId: string], unknown>
 
   provPackage: Result<[scope: 'job' | 'projeto', id: string], unknown>
-  provRerun: Result<[jobId: string], unknown>
+  provRerun: Result<[jobId: string], RerunComparison>
 
   validationList: Result<[modelId: string | null], unknown>
   validationSave: Result<[record: RigorRecord], unknown>

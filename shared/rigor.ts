@@ -39,3 +39,42 @@ export interface MaskReviewRecord extends MaskReview {
   hashRevisada: string
   hashProposta?: string
 }
+
+export interface RecordedInput {
+  arquivo: string
+  /** Of what the file holds, uncompressed. */
+  sha256: string
+  /** As it lies on the disk. */
+  bytes: number
+}
+
+/** What a run read, in the run's folder. */
+export interface InputsRecord {
+  jobId: string
+  gravadoEm: string
+  arquivos: RecordedInput[]
+  /** Inputs that could not be read. */
+  ausentes: string[]
+  /** The run had ended before this was written, so the files may have changed since. */
+  tardio: boolean
+}
+
+export interface InputsCheckResult {
+  confere: boolean
+  temRegistro: boolean
+  gravadoEm: string
+  divergencias: { arquivo: string; antes: string; depois: string; frase: string }[]
+  frases: string[]
+}
+
+export type RerunVerdict = 'identico' | 'equivalente' | 'diferente'
+
+/** How a run came out the second time. */
+export interface RerunComparison {
+  veredito: RerunVerdict
+  /** Sentences, the grave ones first. */
+  diferencas: string[]
+  /** How far numbers may lie apart. */
+  tolerancia: string
+  jobIdReexecucao: string
+}

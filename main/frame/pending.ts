@@ -15,7 +15,6 @@ export function registrarPendentes(): void {
     CHANNELS.freezeClear,
     CHANNELS.freezeCheck,
     CHANNELS.provPackage,
-    CHANNELS.provRerun,
     CHANNELS.validationList,
     CHANNELS.validationSave,
     CHANNELS.cohortList,

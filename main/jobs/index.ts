@@ -1,4 +1,5 @@
 /** The analyses: their queue, their processes, their history and their folders. */
+export { compararAmbientes, gravarAmbienteDaExecucao, lerAmbienteDaExecucao } from './environment'
 export { runJob, runRawR } from './executor'
 export {
   JOB_CONSOLE_FILE,

@@ -20,10 +20,11 @@ async function estaComprimido(path: string): Promise<boolean> {
   return false
 }
 
-export async function ehArquivo(path: string): Promise<boolean> {
+/** In bytes; -1 for what is no file that can be looked at. */
+export async function tamanhoDe(path: string): Promise<number> {
   return stat(path).then(
-    (found) => found.isFile(),
-    () => false,
+    (found) => (found.isFile() ? found.size : -1),
+    () => -1,
   )
 }
 

@@ -9,6 +9,7 @@ import {
   recusar,
   registrarResult,
 } from '../app'
+import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
 
 const MAX_TEXTO = 2000
@@ -20,6 +21,7 @@ export function registrarRigor(): void {
   registrarResult(CHANNELS.maskReviewRead, ([mascara]) =>
     lerRevisao(caminhoPermitido(mascara, 'campo.arquivo_nifti')),
   )
+  registrarResult(CHANNELS.provRerun, ([id]) => compararReexecucao(texto(id, 'campo.execucao')))
 }
 
 function texto(valor: unknown, campo: Campo): string {

@@ -1,10 +1,10 @@
-import { readFile, stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
 import { ehObjeto, envelope, log, presentes, Refusal, t } from '../app'
-import { ehArquivo, gravarJsonAtomico, sha256DoConteudo } from './content'
-import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, numeroOuNulo, textoDe } from './values'
+import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
+import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, lista, numeroOuNulo, textoDe } from './values'
 
 const SUFIXO_REVISAO = '.revisao.json'
 const ARQUIVO_REVISAO_SIMPLES = 'revisao.json'
@@ -14,7 +14,7 @@ const LIMITE_REVISAO_BYTES = 2 * 1024 * 1024
 export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcResult<{ path: string }>> {
   return envelope(async () => {
     const caminho = exigirMascara(mascara)
-    if (!(await ehArquivo(caminho))) {
+    if ((await tamanhoDe(caminho)) < 0) {
       throw new Refusal('ausente', t('erro.rigor.mascara_ausente', { arquivo: basename(caminho) }))
     }
     if (!ehObjeto(revisao) || !textoDe(revisao.modelId)) {
@@ -60,8 +60,8 @@ export function caminhoDaRevisao(mascara: string): string {
 
 async function lerRevisaoDe(path: string): Promise<MaskReviewRecord | null> {
   try {
-    const found = await stat(path)
-    if (!found.isFile() || found.size > LIMITE_REVISAO_BYTES) return null
+    const bytes = await tamanhoDe(path)
+    if (bytes < 0 || bytes > LIMITE_REVISAO_BYTES) return null
     const registro: unknown = JSON.parse(await readFile(path, 'utf8'))
     return ehObjeto(registro) && textoDe(registro.modelId) ? (registro as unknown as MaskReviewRecord) : null
   } catch {
@@ -75,7 +75,7 @@ async function resumoDaProposta(proposta: string): Promise<Pick<MaskReviewRecord
     log.warn(`[rigor] proposta fora das pastas do aplicativo (${basename(proposta)}); resumo não calculado.`)
     return {}
   }
-  if (!(await ehArquivo(proposta))) return {}
+  if ((await tamanhoDe(proposta)) < 0) return {}
   try {
     return { hashProposta: await sha256DoConteudo(proposta) }
   } catch (error) {
@@ -125,8 +125,4 @@ function normalizarRevisor(valor: unknown): MaskReviewRecord['revisor'] {
   const nome = textoDe(valor.nome) || undefined
   const email = textoDe(valor.email) || undefined
   return nome || email ? presentes({ nome, email }) : undefined
-}
-
-function lista(valor: unknown): unknown[] {
-  return Array.isArray(valor) ? valor : []
 }

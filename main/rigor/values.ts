@@ -25,3 +25,7 @@ export function inteiroNaoNegativo(valor: unknown): number {
 export function numeroOuNulo(valor: unknown): number | null {
   return typeof valor === 'number' && Number.isFinite(valor) ? valor : null
 }
+
+export function lista(valor: unknown): unknown[] {
+  return Array.isArray(valor) ? valor : []
+}

@@ -26,4 +26,24 @@ export default textos({
     'The review does not say which model proposed the mask, and was not saved.',
     'La revisión no indica qué modelo propuso la máscara y no se guardó.',
   ],
+  'erro.rigor.execucao_desconhecida': [
+    'A análise “{id}” não está mais no histórico.',
+    'The analysis “{id}” is no longer in the history.',
+    'El análisis “{id}” ya no está en el historial.',
+  ],
+  'erro.rigor.execucao_em_curso': [
+    'Esta análise ainda não terminou. Espere o fim dela e tente de novo.',
+    'This analysis has not ended yet. Wait until it has, and try again.',
+    'Este análisis aún no ha terminado. Espere a que termine e inténtelo de nuevo.',
+  ],
+  'erro.rigor.execucao_sem_pasta': [
+    'A pasta da análise “{id}” não existe mais.',
+    'The folder of the analysis “{id}” no longer exists.',
+    'La carpeta del análisis “{id}” ya no existe.',
+  ],
+  'erro.rigor.reexecucao_sem_fim': [
+    'A nova execução passou do tempo limite e não foi comparada. Ela continua: veja o resultado no histórico.',
+    'The new run took longer than the time limit and was not compared. It goes on: see its result in the history.',
+    'La nueva ejecución superó el tiempo límite y no se comparó. Sigue en curso: vea el resultado en el historial.',
+  ],
 })

@@ -52,4 +52,9 @@ export default textos({
     'R went from version {antes} to {depois}.',
     'R pasó de la versión {antes} a la {depois}.',
   ],
+  'rigor.ambiente.sem_registro': [
+    'Faltam as versões do R, do Python e dos pacotes: uma execução comum não as registra, só a que repete outra.',
+    'The versions of R, Python and the packages are missing: an ordinary run does not record them, only one that repeats another.',
+    'Faltan las versiones de R, Python y los paquetes: una ejecución común no las registra, solo la que repite otra.',
+  ],
 })

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import type { EnvironmentSnapshot } from '../../shared/environment'
+import { useHost } from '../app'
+import { compararRetratos, type RunSnapshot } from './rerun'
+
+const ENVIRONMENT = {
+  app: '1',
+  r: { versao: '4.2' },
+  pacotesR: { ggplot2: '3.4' },
+} as unknown as EnvironmentSnapshot
+
+const FIRST: RunSnapshot = {
+  estado: 'succeeded',
+  metricas: new Map<string, number | string>([
+    ['p', 0.1],
+    ['grupo', 'A'],
+  ]),
+  arquivos: new Map([
+    ['tabela.csv', 'a'],
+    ['figuras/fig.PNG', 'b'],
+  ]),
+  scriptSha: 'c',
+  entradas: null,
+  ambiente: ENVIRONMENT,
+}
+
+test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
+  ['the same', {}, 'identico', []],
+  [
+    'a number of the same value',
+    { metricas: new Map([...FIRST.metricas, ['p', 0.1000000001]]) },
+    'equivalente',
+    [/“p” era 0.1 /],
+  ],
+  ['another number', { metricas: new Map([...FIRST.metricas, ['p', 0.11]]) }, 'diferente', [/agora é 0.11/]],
+  [
+    'another text',
+    { metricas: new Map([...FIRST.metricas, ['grupo', 'B']]) },
+    'diferente',
+    [/era A e agora é B/],
+  ],
+  [
+    'measures that come and go',
+    {
+      metricas: new Map([
+        ['p', 0.1],
+        ['n', 3],
+      ]),
+    },
+    'diferente',
+    [/“grupo” \(A\) não saiu/, /“n” \(3\) só saiu/],
+  ],
+  [
+    'another drawing',
+    { arquivos: new Map([...FIRST.arquivos, ['figuras/fig.PNG', 'x']]) },
+    'equivalente',
+    [/fig\.PNG/],
+  ],
+  [
+    'another table, and a drawing more',
+    { arquivos: new Map([...FIRST.arquivos, ['tabela.csv', 'x'], ['a.png', 'x']]) },
+    'diferente',
+    [/a\.png só saiu/, /tabela\.csv saiu com outro/],
+  ],
+  ['another end', { estado: 'failed' }, 'diferente', [/“Concluída”, agora “Falhou”/]],
+  ['other code', { scriptSha: '0123456789abcdef' }, 'diferente', [/0123456789ab…/]],
+  ['code that is gone', { scriptSha: '' }, 'identico', []],
+  ['inputs that only one run recorded', { entradas: new Map([['/a', 'x']]) }, 'identico', []],
+  ['no record of the software', { ambiente: null }, 'equivalente', [/Faltam as versões/]],
+  ['other software', { ambiente: { ...ENVIRONMENT, app: '2' } }, 'equivalente', [/versão 1 para a 2/]],
+])('%s', (_, change, veredito, diferencas) => {
+  useHost(createFakeHost())
+  const answer = compararRetratos(FIRST, { ...FIRST, ...change })
+  expect(answer.veredito).toBe(veredito)
+  expect(answer.diferencas).toEqual(diferencas.map((each) => expect.stringMatching(each)))
+})
+
+test('inputs are compared when both runs recorded them, and grave differences come first', () => {
+  const entradas = new Map([
+    ['/gone', 'x'],
+    ['/same', 'y'],
+    ['/other', 'z'],
+  ])
+  const again = new Map([
+    ['/same', 'y'],
+    ['/other', 'w'],
+    ['/new', 'v'],
+  ])
+  const { veredito, diferencas } = compararRetratos(
+    { ...FIRST, entradas },
+    { ...FIRST, entradas: again, ambiente: null },
+  )
+  expect(veredito).toBe('diferente')
+  expect(diferencas.map((each) => /\/\w+|Faltam/.exec(each)![0])).toEqual([
+    '/gone',
+    '/new',
+    '/other',
+    'Faltam',
+  ])
+})

@@ -1,0 +1,24 @@
+import { textos } from '../../familia'
+
+export default textos({
+  'rigor.entradas.ausente': [
+    'O arquivo {arquivo} não está mais onde a análise o leu.',
+    'The file {arquivo} is no longer where the analysis read it.',
+    'El archivo {arquivo} ya no está donde el análisis lo leyó.',
+  ],
+  'rigor.entradas.divergente': [
+    'O conteúdo de {arquivo} mudou (SHA-256 {antes}… → {depois}…).',
+    'The content of {arquivo} has changed (SHA-256 {antes}… → {depois}…).',
+    'El contenido de {arquivo} cambió (SHA-256 {antes}… → {depois}…).',
+  ],
+  'rigor.entradas.nova': [
+    'O arquivo {arquivo} não fazia parte das entradas da primeira vez.',
+    'The file {arquivo} was not among the inputs the first time.',
+    'El archivo {arquivo} no estaba entre las entradas la primera vez.',
+  ],
+  'rigor.entradas.sem_registro': [
+    'Ninguém registrou o conteúdo das entradas desta análise, então não há com que comparar.',
+    'Nobody recorded what the inputs of this analysis held, so there is nothing to compare with.',
+    'Nadie registró el contenido de las entradas de este análisis, así que no hay con qué comparar.',
+  ],
+})
