@@ -23,10 +23,12 @@ import type {
 import type { JobEvent, JobRecord, JobRequest, JobStorageUsage, StartedJob } from '../shared/jobs'
 import type { ModelCatalogEntry, ModelStatus } from '../shared/models'
 import type {
+  DatasetSearchPage,
   DatasetSearchParams,
   DownloadDatasetRequest,
   DownloadFileRequest,
   DownloadTask,
+  PublicDatasetNode,
   RepositoryStats,
   SnapshotFile,
 } from '../shared/openneuro'
@@ -76,8 +78,8 @@ export interface Requests {
   authRefresh: Value<[], AuthStatus>
   authCheckPortal: Result<[address: string], PortalCheck>
 
-  neuroSearch: Result<[parameters: DatasetSearchParams], unknown>
-  neuroDataset: Result<[id: string], unknown>
+  neuroSearch: Result<[parameters: DatasetSearchParams], DatasetSearchPage>
+  neuroDataset: Result<[id: string], PublicDatasetNode>
   neuroFiles: Result<[id: string, tag: string, tree: string | null], SnapshotFile[]>
   neuroStats: Value<[], RepositoryStats>
 

@@ -1,12 +1,65 @@
+export type DatasetSort = 'newest' | 'oldest' | 'activity' | 'relevance'
+
 export interface DatasetSearchParams {
   q?: string
   modality?: string
-  sort?: 'newest' | 'oldest' | 'activity' | 'relevance'
+  sort?: DatasetSort
   first?: number
   after?: string
 }
 
+export interface DatasetSearchPage {
+  /** In the repository's order. */
+  nodes: PublicDatasetNode[]
+  pageInfo: { hasNextPage: boolean; endCursor: string | null }
+}
+
+export interface PublicDatasetNode {
+  /** Like "ds004215". */
+  id: string
+  created: string | null
+  publishDate: string | null
+  analytics: { downloads: number | null; views: number | null } | null
+  public?: boolean
+  latestSnapshot: DatasetSnapshot
+}
+
+/** One published version of a dataset. */
+export interface DatasetSnapshot {
+  id?: string
+  tag: string
+  created: string | null
+  size: number | null
+  readme: string | null
+  description: DatasetDescription
+  summary: DatasetSummary | null
+  /** The entries of the version's root. Search results have none. */
+  files?: SnapshotFile[]
+}
+
+/** What the dataset's `dataset_description.json` says. */
+export interface DatasetDescription {
+  Name: string | null
+  Authors: string[] | null
+  DatasetDOI: string | null
+  License: string | null
+  Acknowledgements: string | null
+  Funding: string[] | null
+  ReferencesAndLinks: string[] | null
+}
+
+export interface DatasetSummary {
+  modalities: string[]
+  subjects: string[]
+  sessions: string[]
+  tasks: string[]
+  totalFiles: number | null
+  size: number | null
+}
+
+/** A file or folder of a version. */
 export interface SnapshotFile {
+  /** Of a folder: what lists its entries. */
   id: string
   filename: string
   size: number | null
@@ -37,7 +90,9 @@ export interface DownloadTask {
   id: string
   datasetId: string
   datasetName?: string
+  /** The path inside the dataset, with "/" between its parts. */
   filename: string
+  url: string
   destPath: string
   state: 'queued' | 'downloading' | 'done' | 'error' | 'canceled'
   receivedBytes: number

@@ -1,19 +1,21 @@
 import type {
+  DatasetSearchPage,
   DatasetSearchParams,
   DownloadDatasetRequest,
   DownloadFileRequest,
   DownloadTask,
+  PublicDatasetNode,
   RepositoryStats,
   SnapshotFile,
 } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
 import { indisponivel } from '../app'
 
-export async function search(_parameters: DatasetSearchParams): Promise<IpcResult<unknown>> {
+export async function search(_parameters: DatasetSearchParams): Promise<IpcResult<DatasetSearchPage>> {
   return indisponivel()
 }
 
-export async function getDataset(_id: string): Promise<IpcResult<unknown>> {
+export async function getDataset(_id: string): Promise<IpcResult<PublicDatasetNode>> {
   return indisponivel()
 }
 

@@ -333,6 +333,7 @@ const DOWNLOADS: DownloadTask[] = [
     datasetId: 'ds004215',
     datasetName: 'Envelhecimento saudável: ressonância estrutural e funcional em repouso',
     filename: 'sub-12_task-rest_bold.nii.gz',
+    url: 'https://s3.amazonaws.com/openneuro.org/ds004215/sub-12/func/sub-12_task-rest_bold.nii.gz',
     destPath:
       '/home/helena/Documentos/Trevalion Lumacrest/downloads/ds004215/sub-12/func/sub-12_task-rest_bold.nii.gz',
     state: 'downloading',
@@ -344,6 +345,7 @@ const DOWNLOADS: DownloadTask[] = [
     id: 'd2',
     datasetId: 'ds004215',
     filename: 'sub-12_T1w.nii.gz',
+    url: 'https://s3.amazonaws.com/openneuro.org/ds004215/sub-12/anat/sub-12_T1w.nii.gz',
     destPath: '/home/helena/Documentos/Trevalion Lumacrest/downloads/ds004215/sub-12/anat/sub-12_T1w.nii.gz',
     state: 'done',
     receivedBytes: 12_373_196,
