@@ -18,6 +18,11 @@ const VARIABLES = {
   choose: 'LUMACREST_CHOOSE',
   /** Address of a development server that serves the interface; heeded by unpackaged builds only. */
   devServer: 'LUMACREST_DEV_SERVER',
+  /**
+   * Address of a local server that plays every https service outside: whatever is sent to "https://host/path" goes to
+   * "<address>/host/path". Only addresses of this computer are heeded.
+   */
+  standIn: 'LUMACREST_STAND_IN',
   /** "1": open the developer tools with the main window. */
   devTools: 'LUMACREST_DEVTOOLS',
   /** "1": show debug lines of the log on the console. */
@@ -36,4 +41,14 @@ export function environmentFlag(name: keyof typeof VARIABLES): boolean {
 /** Where the interface comes from during development; null in a packaged build, whatever is set. */
 export function devServerAddress(): string | null {
   return currentHost().facts().packaged ? null : environmentText('devServer')
+}
+
+/** Where a request to this address goes: to the stand-in, when one is named and the address is an https one. */
+export function standInFor(address: string): string {
+  const standIn = environmentText('standIn')
+  if (!standIn || !URL.canParse(standIn) || !URL.canParse(address)) return address
+  const { protocol, hostname, origin } = new URL(standIn)
+  const { protocol: scheme, host, pathname, search } = new URL(address)
+  const isLocal = protocol === 'http:' && ['127.0.0.1', '[::1]', 'localhost'].includes(hostname)
+  return isLocal && scheme === 'https:' ? `${origin}/${host}${pathname}${search}` : address
 }

@@ -1,9 +1,10 @@
 import { messageOf } from '../../shared/result'
+import { standInFor } from './environment'
 import { codeOf } from './refusal'
 
 type Send = (address: string, init?: RequestInit) => Promise<Response>
 
-let send: Send = (address, init) => fetch(address, init)
+let send: Send = (address, init) => fetch(standInFor(address), init)
 
 /** Every call that the back end makes over the network. */
 export function sendRequest(address: string, init?: RequestInit): Promise<Response> {
