@@ -8,7 +8,12 @@ export default defineConfig({
     outDir: 'dist/main',
     emptyOutDir: false,
     rollupOptions: {
-      input: { start: 'main/start.ts', portal: 'portal/of-profile.ts', request: 'tools/request/index.ts' },
+      input: {
+        start: 'main/start.ts',
+        portal: 'portal/of-profile.ts',
+        request: 'tools/request/index.ts',
+        'stand-in': 'e2e/stand-in/alone.ts',
+      },
     },
   },
 })

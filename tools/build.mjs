@@ -14,7 +14,7 @@ const PARTS = [
   {
     name: 'main',
     config: 'vite.main.config.ts',
-    sources: [...COMMON, 'main', 'portal', 'r-library', 'tools', 'ui/shell'],
+    sources: [...COMMON, 'main', 'portal', 'r-library', 'tools', 'ui/shell', 'e2e/stand-in'],
   },
 ]
 const DAY_MS = 24 * 60 * 60 * 1000
