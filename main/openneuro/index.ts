@@ -1,35 +1,9 @@
-import type {
-  DatasetSearchPage,
-  DatasetSearchParams,
-  DownloadDatasetRequest,
-  DownloadFileRequest,
-  DownloadTask,
-  PublicDatasetNode,
-  RepositoryStats,
-  SnapshotFile,
-} from '../../shared/openneuro'
+import type { DownloadDatasetRequest, DownloadFileRequest, DownloadTask } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
 import { indisponivel } from '../app'
 
-export async function search(_parameters: DatasetSearchParams): Promise<IpcResult<DatasetSearchPage>> {
-  return indisponivel()
-}
-
-export async function getDataset(_id: string): Promise<IpcResult<PublicDatasetNode>> {
-  return indisponivel()
-}
-
-export async function getSnapshotFiles(
-  _id: string,
-  _tag: string,
-  _tree: string | null,
-): Promise<IpcResult<SnapshotFile[]>> {
-  return indisponivel()
-}
-
-export async function getStats(): Promise<RepositoryStats> {
-  return { datasets: null, participants: null }
-}
+export { getDataset, getSnapshotFiles, search } from './search'
+export { getStats } from './statistics'
 
 export async function downloadFile(_request: DownloadFileRequest): Promise<IpcResult<DownloadTask>> {
   return indisponivel()
