@@ -12,6 +12,8 @@ export interface MadeUpDataset {
   downloads?: number
   /** Oldest first. */
   versions: MadeUpVersion[]
+  /** The list of its versions is refused. */
+  unlistable?: true
 }
 
 export interface MadeUpVersion {
@@ -69,6 +71,7 @@ const ANSWERS: Record<string, (datasets: MadeUpDataset[], variables: Variables) 
   Dataset: (datasets, { id }) => ({ dataset: datasetRecord(find(datasets, id)) }),
   Snapshots: (datasets, { id }) => {
     const dataset = find(datasets, id)
+    if (dataset.unlistable) throw new Error('The listing took too long.')
     return { dataset: { id, snapshots: dataset.versions.map((version) => versionRecord(dataset, version)) } }
   },
   Snapshot: (datasets, { datasetId, tag }) => {
