@@ -26,7 +26,7 @@ const ADULTS: MadeUpDataset = {
   id: 'ds900001',
   downloads: 812,
   description: {
-    Name: 'Structural and resting-state MRI of four adults',
+    Name: 'Structural MRI, resting-state fMRI and EEG of four adults',
     Authors: ['Helena Duarte', 'Tomás Iriarte', 'Ines Falk'],
     DatasetDOI: 'doi:10.5072/openneuro.ds900001.v1.1.0',
     License: 'CC0',
@@ -34,7 +34,7 @@ const ADULTS: MadeUpDataset = {
     Funding: ['Made-up Research Council, grant 0000'],
     ReferencesAndLinks: ['https://example.org/a-paper', 'Duarte H. et al. (2024). A paper without a link.'],
   },
-  summary: { modalities: ['MRI'], subjects: ['01', '02', '03', '04'], tasks: ['repouso'] },
+  summary: { modalities: ['MRI', 'EEG'], subjects: ['01', '02', '03', '04'], tasks: ['repouso'] },
   versions: [
     {
       tag: '1.0.0',
@@ -46,7 +46,7 @@ const ADULTS: MadeUpDataset = {
       tag: '1.1.0',
       created: '2024-09-21T08:30:00.000Z',
       readme:
-        '# Four adults\n\nOne **T1-weighted** volume and one resting-state series each.\n\n' +
+        '# Four adults\n\nOne **T1-weighted** volume each, and a resting-state series: fMRI of two, EEG of the others.\n\n' +
         '| file | holds |\n|---|---|\n| `participants.tsv` | age and sex |\n\n' +
         'More about the format: [BIDS](https://bids.neuroimaging.io).',
       files: { ...bids, CHANGES: Buffer.from('1.1.0 2024-09-21\n  - Adds the functional series.\n') },

@@ -20,8 +20,11 @@ export interface StandIn {
   close(): Promise<void>
 }
 
-/** Plays every https service that the application uses: the datasets' own, and whatever address it is given. */
-export async function startStandIn({ port = 0 } = {}): Promise<StandIn> {
+/**
+ * Plays every https service that the application uses: the datasets' own, and whatever address it is given.
+ * @param bytesPerSecond Of every file whose reply says nothing else.
+ */
+export async function startStandIn({ bytesPerSecond = Infinity } = {}): Promise<StandIn> {
   const replies = new Map<string, Reply[]>()
   const datasets = new Map<string, MadeUpDataset>()
   const received: StandIn['received'] = []
@@ -37,9 +40,9 @@ export async function startStandIn({ port = 0 } = {}): Promise<StandIn> {
       return
     }
     if (reply?.delayMs) await pause(reply.delayMs)
-    await sendReply(request, response, reply ?? { status: 404 })
+    await sendReply(request, response, reply ? { bytesPerSecond, ...reply } : { status: 404 })
   })
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done))
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
 
   const answer: StandIn['answer'] = (address, ...next) => {
     replies.set(new URL(address).href, next)

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 
 /** A file's bytes, or how many made-up ones it has; Infinity never ends. */
 export type Content = Uint8Array | number
@@ -14,6 +15,7 @@ export interface Reply {
   /** Beside the usual ones, or in their place. */
   headers?: Record<string, string>
   delayMs?: number
+  bytesPerSecond?: number
   /** Sends the whole file, whatever part was asked for. */
   ranges?: false
   /** Says nothing of the length: the body ends with the connection. */
@@ -56,8 +58,17 @@ export async function sendReply(
   const body = piecesOf(content, start, Math.min(end, start + stallAfter, start + endAfter))
   const isCut = Math.min(stallAfter, endAfter) < end - start
   // Whoever asked may leave at any moment.
-  await pipeline(Readable.from(body), response, { end: !isCut }).catch(() => {})
+  await pipeline(Readable.from(atSpeed(body, reply.bytesPerSecond)), response, { end: !isCut }).catch(
+    () => {},
+  )
   if (endAfter < end - start) response.socket?.end()
+}
+
+async function* atSpeed(pieces: Iterable<Uint8Array>, bytesPerSecond = Infinity): AsyncGenerator<Uint8Array> {
+  for (const piece of pieces) {
+    yield piece
+    if (bytesPerSecond < Infinity) await pause((1000 * piece.length) / bytesPerSecond)
+  }
 }
 
 function* piecesOf(content: Content, start: number, end: number): Generator<Uint8Array> {
