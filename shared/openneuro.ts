@@ -1,9 +1,7 @@
-export type DatasetSort = 'newest' | 'oldest' | 'activity' | 'relevance'
-
 export interface DatasetSearchParams {
   q?: string
   modality?: string
-  sort?: DatasetSort
+  sort?: 'newest' | 'oldest' | 'activity' | 'relevance'
   first?: number
   after?: string
 }

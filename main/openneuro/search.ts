@@ -3,7 +3,6 @@ import { isRecord } from '../../shared/is-record'
 import type {
   DatasetSearchPage,
   DatasetSearchParams,
-  DatasetSort,
   PublicDatasetNode,
   SnapshotFile,
 } from '../../shared/openneuro'
@@ -23,7 +22,6 @@ const MAX_PAGE_SIZE = 100
 const MAX_TREE_ID = 300
 
 const KNOWN_MODALITIES: string[] = MODALITIES.map(({ value }) => value).filter(Boolean)
-const VALID_SORTS: DatasetSort[] = ['newest', 'oldest', 'activity', 'relevance']
 const CURSOR_RE = /^[\w+/=-]{1,1024}$/
 
 /** By the search's parameters, the one that was used last at the end. */
@@ -87,14 +85,10 @@ function normalizeSearchParams({
   return {
     keywords,
     modality: modalidade,
-    sort: normalizeSort(sort, keywords !== ''),
+    sort: sort ?? (keywords ? 'relevance' : 'newest'),
     first: Math.min(Math.max(Math.trunc(first), 1), MAX_PAGE_SIZE),
     after: after || null,
   }
-}
-
-function normalizeSort(sort: DatasetSort | undefined, hasWords: boolean): DatasetSort {
-  return VALID_SORTS.find((order) => order === sort) ?? (hasWords ? 'relevance' : 'newest')
 }
 
 /** One dataset with its latest version, and the files at that version's root. */
