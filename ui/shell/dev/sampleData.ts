@@ -290,25 +290,38 @@ const PROJECTS = ['Estudo de memória', 'Piloto de harmonização'].map(
 )
 
 const MODELS: ModelCatalogEntry[] = [
-  {
+  model({
     id: 'wmh-synthseg',
     titulo: 'WMH-SynthSeg',
-    repo: 'exemplo/wmh-synthseg',
     licenca: 'CC BY-NC 4.0',
-    licencaUrl: 'https://exemplo.br/licenca',
     usoComercial: false,
     bytes: 51_200_000,
-  },
-  {
+  }),
+  model({
     id: 'sleepfm-stager',
     titulo: 'Estadiamento do sono',
-    repo: 'exemplo/sleepfm-stager',
     licenca: 'Apache 2.0',
-    licencaUrl: 'https://exemplo.br/licenca',
     usoComercial: true,
     bytes: 1_840_000_000,
-  },
+  }),
 ]
+
+function model(
+  own: Pick<ModelCatalogEntry, 'id' | 'titulo' | 'licenca' | 'usoComercial' | 'bytes'>,
+): ModelCatalogEntry {
+  return {
+    repo: `exemplo/${own.id}`,
+    tarefa: 'segmentacao',
+    runtime: 'safetensors',
+    licencaUrl: 'https://exemplo.br/licenca',
+    proposito: 'Marca lesões em um volume.',
+    ressalva: 'Não serve para diagnóstico.',
+    modalidades: ['nifti'],
+    bytesTransferencia: own.bytes,
+    arquivos: [{ path: 'model.safetensors', bytes: own.bytes }],
+    ...own,
+  }
+}
 
 const WEIGHTS: ModelStatus[] = [
   {
