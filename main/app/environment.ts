@@ -23,6 +23,8 @@ const VARIABLES = {
    * "<address>/host/path". Only addresses of this computer are heeded.
    */
   standIn: 'LUMACREST_STAND_IN',
+  /** JSON file that replaces parts of main/models/publishers.json; heeded only beside a stand-in. */
+  modelsData: 'LUMACREST_MODELS_DATA',
   /** "1": open the developer tools with the main window. */
   devTools: 'LUMACREST_DEVTOOLS',
   /** "1": show debug lines of the log on the console. */

@@ -6,6 +6,7 @@ import { createMainWindow } from '../app/main-window'
 import { cacheDir, ensureDirs } from '../app/paths'
 import { currentHost, useHost } from '../app/platform'
 import { configurarPermissoes, configurarPoliticaDeConteudo, configurarSeguranca } from '../app/security'
+import { definicoes } from '../models'
 import { installAppMenu } from './menu'
 import { configurePythonBytecodeCache } from './python-bytecode-cache'
 import { registerIpc } from './requests'
@@ -43,6 +44,7 @@ async function iniciar(): Promise<void> {
   configurarPoliticaDeConteudo()
   configurarPermissoes()
   registrarEncerramento()
+  definicoes() // ends the start when the catalogue is unsound
   registrarIpcComSeguranca()
   installAppMenu()
   createMainWindow()

@@ -1,31 +1,20 @@
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
 import { indisponivel } from '../app'
+import { catalogo } from './catalogue'
+import { definicao } from './table'
 
-/** What the command palette reads of a model. */
-export interface ModelDefinition {
-  id: string
-  tarefa: string
-  familia?: string
-  runtime: string
-  modalidades: string[]
-}
+export { cartoesDoModelo } from './cards'
+export { entrada, nomeDaLicenca, tituloDoModelo } from './catalogue'
+export { type ModelDefinition, nomeDoArquivo } from './definition'
+export { definicao, definicoes } from './table'
 
-export function definicoes(): ModelDefinition[] {
-  return []
-}
-
-/** The ids of the built-in cards that use a model. */
-export function cartoesDoModelo(_id: string): string[] {
-  return []
-}
-
-export function isModelId(_id: string): boolean {
-  return false
+export function isModelId(id: unknown): boolean {
+  return definicao(id) !== null
 }
 
 export function listModels(): ModelCatalogEntry[] {
-  return []
+  return catalogo()
 }
 
 export async function statusModels(_id?: string): Promise<IpcResult<ModelStatus[]>> {

@@ -19,7 +19,11 @@ export function itemDoLugar(lugar: Lugar, idioma: Idioma): ItemDaPaleta {
 }
 
 /** A card is also found by the names of the models it uses. */
-export function itemDoCartao(cartao: RScriptMeta, modelos: ModelDefinition[], idioma: Idioma): ItemDaPaleta {
+export function itemDoCartao(
+  cartao: RScriptMeta,
+  modelos: readonly ModelDefinition[],
+  idioma: Idioma,
+): ItemDaPaleta {
   const { id, title, summary, category, tags } = cartao
   const chave = `catalogo.${id}`
   const usados = modelos.filter((modelo) => cartoesDoModelo(modelo.id).includes(id))

@@ -44,7 +44,14 @@ test('a card is found by its models, and a model by its cards', () => {
     tags: ['volumetria'],
   }
   vi.mocked(listScripts).mockReturnValue([card, card] as RScriptMeta[])
-  const definition = { id: 'aplicar-x', tarefa: 'segmentacao', runtime: 'onnx', modalidades: ['T1w'] }
+  const definition: models.ModelDefinition = {
+    id: 'aplicar-x',
+    tarefa: 'segmentacao',
+    runtime: 'onnx',
+    modalidades: ['nifti'],
+    usoComercial: true,
+    arquivos: [],
+  }
   vi.mocked(models.definicoes).mockReturnValue([definition])
   vi.mocked(models.cartoesDoModelo).mockReturnValue(['hipocampo'])
   expect(indice().filter(({ kind }) => kind === 'card')).toEqual([

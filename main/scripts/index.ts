@@ -2,3 +2,4 @@
 export { parseScriptHeader } from './header'
 export { findMeta, listScripts, readScript } from './library'
 export { createScript, duplicateScript, removeScript, saveUserCopy } from './user-cards'
+export { MODEL_ID_RE } from './values'

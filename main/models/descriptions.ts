@@ -1,0 +1,237 @@
+import type { EvidenceDefinition, ModelDescription } from './definition'
+
+const EXTRACT_AND_ALIGN = [
+  'extrair-encefalo',
+  'mascara-cerebral-e-recorte',
+  'registro-rigido',
+  'aplicar-transformacao',
+  'reamostrar-volume',
+  'reorientar-volume',
+]
+
+const EVIDENCIA_EXTRATOR_EEG: EvidenceDefinition[] = [
+  { tipo: 'externa', metrica: 'AUROC', valor: true, destaque: true },
+  { tipo: 'externa', destaque: true },
+  { tipo: 'externa' },
+]
+
+/** The order is that of every list of models. */
+export const MODELS: ModelDescription[] = [
+  {
+    id: 'sleepfm-stager',
+    tarefa: 'anotacao-sinal',
+    modalidades: ['eeg'],
+    runtime: 'safetensors',
+    usoComercial: false,
+    exige: { canais: 1, taxa_hz: 128, janela_s: 30 },
+    familia: 'sinal',
+    requisitos: { modalidades: ['eeg'], canais: 1, taxaHz: 128, janelaS: 30 },
+    evidencia: [
+      { tipo: 'local', metrica: 'kappa', valor: true, n: 6 },
+      { tipo: 'ausente', destaque: true },
+    ],
+    populacao: true,
+    limites: 4,
+  },
+  {
+    id: 'seizure-transformer',
+    tarefa: 'anotacao-sinal',
+    modalidades: ['eeg'],
+    runtime: 'safetensors',
+    usoComercial: false,
+    licencaArquivo: 'LICENSE',
+    ...eegDemands(19, 256, 60),
+    evidencia: [{ tipo: 'interna', destaque: true }],
+    populacao: true,
+    limites: 4,
+  },
+  {
+    id: 'brats-glioma',
+    tarefa: 'segmentacao',
+    modalidades: ['nifti'],
+    runtime: 'torchscript',
+    usoComercial: true,
+    licencaArquivo: 'LICENSE',
+    exige: { canais: 4, resolucao_mm: 1 },
+    familia: 'tumor',
+    requisitos: {
+      modalidades: ['nifti'],
+      sequencias: ['T1c', 'T1', 'T2', 'FLAIR'],
+      mesmoEspaco: true,
+      semCranio: true,
+      resolucaoMm: 1,
+    },
+    prepara: EXTRACT_AND_ALIGN,
+    evidencia: [{ tipo: 'interna', metrica: 'Dice', valor: true, n: 42, destaque: true }],
+    populacao: true,
+    limites: 5,
+  },
+  {
+    id: 'synthstroke',
+    tarefa: 'segmentacao',
+    modalidades: ['nifti'],
+    runtime: 'safetensors',
+    usoComercial: true,
+    exige: { canais: 1 },
+    familia: 'lesao',
+    requisitos: { modalidades: ['nifti'], semCranio: false },
+    evidencia: [
+      { tipo: 'interna', metrica: 'Dice (%)', valor: true, destaque: true },
+      { tipo: 'externa', metrica: 'Dice (%)', valor: true, destaque: true },
+    ],
+    populacao: true,
+    limites: 4,
+  },
+  {
+    id: 'wmh-synthseg',
+    tarefa: 'segmentacao',
+    modalidades: ['nifti'],
+    runtime: 'safetensors',
+    usoComercial: false,
+    exige: { canais: 1, resolucao_mm: 1 },
+    familia: 'lesao',
+    requisitos: { modalidades: ['nifti'], semCranio: false },
+    evidencia: [
+      { tipo: 'interna', metrica: 'Dice', valor: true, destaque: true },
+      { tipo: 'interna', metrica: 'ρ (Spearman) / r (Pearson)', valor: true, n: 12 },
+    ],
+    populacao: true,
+    limites: 5,
+  },
+  brainiac('brainiac-mci'),
+  brainiac('brainiac-brainage'),
+  eegExtractor('labram-eeg', eegDemands(19, 200, 15)),
+  eegExtractor('cbramod-eeg', eegDemands(19, 200, 30)),
+  eegExtractor('eegdino-eeg', eegDemands(19, 200, 5)),
+  eegExtractor('biot-eeg', eegDemands(18, 200, 5)),
+  eegExtractor('eegpt-eeg', eegDemands(62, 250, 4)),
+  {
+    id: 'synthstrip',
+    tarefa: 'segmentacao',
+    modalidades: ['nifti'],
+    runtime: 'safetensors',
+    usoComercial: true,
+    exige: { canais: 1 },
+    familia: 'preparo',
+    requisitos: { modalidades: ['nifti'] },
+    evidencia: [{ tipo: 'interna' }, { tipo: 'externa', metrica: 'Dice mediano', valor: true, n: 199 }],
+    populacao: true,
+    limites: 3,
+  },
+  {
+    id: 'aurora',
+    tarefa: 'segmentacao',
+    modalidades: ['nifti'],
+    runtime: 'torchscript',
+    usoComercial: true,
+    exige: { sequencias: '1 a 4, em uma das sete combinacoes', resolucao_mm: 1, espaco: 'SRI24' },
+    familia: 'tumor',
+    requisitos: {
+      modalidades: ['nifti'],
+      combinacoes: [
+        ['T1c', 'T1', 'T2', 'FLAIR'],
+        ['T1c', 'T1', 'FLAIR'],
+        ['T1c', 'FLAIR'],
+        ['T1c', 'T1'],
+        ['T1c'],
+        ['FLAIR'],
+        ['T1'],
+      ],
+      mesmoEspaco: true,
+      semCranio: true,
+      resolucaoMm: 1,
+      espaco: 'SRI24',
+      pesoPorCombinacao: true,
+    },
+    prepara: [
+      'preparo-brats',
+      'extrair-encefalo-synthstrip',
+      'extrair-encefalo',
+      'registro-rigido',
+      'registro-afim',
+      'aplicar-transformacao',
+      'reamostrar-volume',
+    ],
+    evidencia: [
+      { tipo: 'externa', metrica: 'Dice', valor: true, n: 88 },
+      { tipo: 'externa', metrica: 'Dice', valor: true, n: 100, destaque: true },
+      { tipo: 'externa', metrica: 'Dice', valor: true, n: 100, destaque: true },
+    ],
+    populacao: true,
+    limites: 6,
+  },
+  {
+    id: 'lst-ai',
+    tarefa: 'segmentacao',
+    modalidades: ['nifti'],
+    runtime: 'onnx',
+    usoComercial: true,
+    exige: { canais: 2, resolucao_mm: 1 },
+    familia: 'lesao',
+    requisitos: {
+      modalidades: ['nifti'],
+      sequencias: ['FLAIR', 'T1'],
+      mesmoEspaco: true,
+      semCranio: true,
+      resolucaoMm: 1,
+      espaco: 'MNI152',
+    },
+    prepara: EXTRACT_AND_ALIGN,
+    evidencia: [
+      { tipo: 'externa', metrica: 'Dice', valor: true, n: 103 },
+      { tipo: 'externa', metrica: 'Dice e F1', valor: true },
+      { tipo: 'externa', metrica: 'Taxa de detecção por lesão', valor: true, destaque: true },
+      { tipo: 'interna', metrica: 'Concordância entre implementações', valor: true, n: 10, destaque: true },
+    ],
+    populacao: true,
+    limites: 6,
+  },
+]
+
+function brainiac(id: string): ModelDescription {
+  return {
+    id,
+    tarefa: 'classificacao',
+    modalidades: ['nifti'],
+    runtime: 'safetensors',
+    usoComercial: false,
+    licencaArquivo: 'LICENSE',
+    exige: { canais: 1, matriz: '96x96x96' },
+    familia: 'biomarcador',
+    requisitos: { modalidades: ['nifti'], matriz: '96x96x96', espaco: 'MNI152', semCranio: true },
+    prepara: [
+      'correcao-campo-vies',
+      'extrair-encefalo',
+      'mascara-cerebral-e-recorte',
+      'registro-afim',
+      'aplicar-transformacao',
+      'reamostrar-volume',
+    ],
+    evidencia: [{ tipo: 'ausente', destaque: true }],
+    populacao: true,
+    limites: 4,
+  }
+}
+
+function eegExtractor(id: string, demands: ReturnType<typeof eegDemands>): ModelDescription {
+  return {
+    id,
+    tarefa: 'extrator',
+    modalidades: ['eeg'],
+    runtime: 'safetensors',
+    usoComercial: true,
+    ...demands,
+    evidencia: EVIDENCIA_EXTRATOR_EEG,
+    populacao: true,
+    limites: 3,
+  }
+}
+
+/** Recordings of many channels, whose electrodes must be the expected ones. */
+function eegDemands(canais: number, taxaHz: number, janelaS: number) {
+  return {
+    exige: { canais, taxa_hz: taxaHz, janela_s: janelaS },
+    familia: 'sinal',
+    requisitos: { modalidades: ['eeg'], canais, taxaHz, janelaS, montagem: true },
+  } satisfies Partial<ModelDescription>
+}
