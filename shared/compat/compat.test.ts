@@ -1,8 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { avaliar, canonizar } from '.'
-import '../../tools/test-texts'
 import { type Chave, traduzir, type Valores } from '../i18n'
 import type { ModelCompatibilityInput, ModelRequirements } from '../models'
+import { avaliar, canonizar } from '.'
 
 const SAME = [1, 0, 0, -90, 0, 1, 0, -126, 0, 0, 1, -72]
 
