@@ -21,7 +21,12 @@ import type {
   VoxelSeriesRequest,
 } from '../shared/imaging'
 import type { JobEvent, JobRecord, JobRequest, JobStorageUsage, StartedJob } from '../shared/jobs'
-import type { ModelCatalogEntry, ModelStatus } from '../shared/models'
+import type {
+  ModelCatalogEntry,
+  ModelCompatibilityInput,
+  ModelCompatibilityReport,
+  ModelStatus,
+} from '../shared/models'
 import type {
   DatasetSearchPage,
   DatasetSearchParams,
@@ -35,7 +40,15 @@ import type {
 import type { ItemDaPaleta } from '../shared/palette'
 import type { RInfo } from '../shared/r'
 import type { IpcResult } from '../shared/result'
-import type { MaskReview, MaskReviewRecord, RerunComparison, RigorRecord } from '../shared/rigor'
+import type {
+  FreezeCheckResult,
+  FrozenWeightEntry,
+  LocalValidationRecord,
+  MaskReview,
+  MaskReviewRecord,
+  ProvenancePackage,
+  RerunComparison,
+} from '../shared/rigor'
 import type {
   PackageProgress,
   PackageUpdateRequest,
@@ -154,8 +167,8 @@ export interface Requests {
   modelsAccept: Result<[id: string], ModelStatus>
   modelsCancel: Result<[id: string], ModelStatus>
   modelsRemove: Result<[id: string]>
-  modelsCompat: Result<[modelId: string, inputs: unknown], unknown>
-  modelsFicha: Result<[modelId: string, destination: string], unknown>
+  modelsCompat: Result<[modelId: string, inputs: ModelCompatibilityInput[]], ModelCompatibilityReport>
+  modelsFicha: Result<[modelId: string, destination: string], { path: string }>
   modelsInstallLocal: Result<[modelId: string, sourceFolder: string], ModelStatus>
 
   maskReviewSave: Result<
@@ -164,16 +177,16 @@ export interface Requests {
   >
   maskReviewRead: Result<[maskPath: string], MaskReviewRecord | null>
 
-  freezeList: Result<[projectId: string], unknown>
-  freezeSet: Result<[projectId: string, modelId: string], unknown>
-  freezeClear: Result<[projectId: string, modelId: string | null], unknown>
-  freezeCheck: Result<[projectId: string, modelId: string], unknown>
+  freezeList: Result<[projectId: string], FrozenWeightEntry[]>
+  freezeSet: Result<[projectId: string, modelId: string], FrozenWeightEntry[]>
+  freezeClear: Result<[projectId: string, modelId: string | null], FrozenWeightEntry[]>
+  freezeCheck: Result<[projectId: string, modelId: string], FreezeCheckResult>
 
-  provPackage: Result<[scope: 'job' | 'projeto', id: string], unknown>
+  provPackage: Result<[scope: 'job' | 'projeto', id: string], ProvenancePackage>
   provRerun: Result<[jobId: string], RerunComparison>
 
-  validationList: Result<[modelId: string | null], unknown>
-  validationSave: Result<[record: RigorRecord], unknown>
+  validationList: Result<[modelId: string | null], LocalValidationRecord[]>
+  validationSave: Result<[record: LocalValidationRecord], LocalValidationRecord[]>
 
   cohortList: Result<[projectId: string | null], unknown>
   cohortGet: Result<[id: string], unknown>

@@ -197,7 +197,7 @@ export function createBridge({ invoke, on }: Transport) {
       cancel: (id: string) => result('modelsCancel', id),
       remove: (id: string) => result('modelsRemove', id),
       onProgress: subscription('modelProgress'),
-      compat: (modelId: string, inputs: unknown) => result('modelsCompat', modelId, inputs),
+      compat: (...args: Args<'modelsCompat'>) => result('modelsCompat', ...args),
       ficha: (modelId: string, destination: string) => result('modelsFicha', modelId, destination),
       installLocal: (modelId: string, sourceFolder: string) =>
         result('modelsInstallLocal', modelId, sourceFolder),

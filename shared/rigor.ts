@@ -1,5 +1,4 @@
-/** Records that let an analysis be audited and run again; their owners fill them in. */
-export type RigorRecord = Record<string, unknown>
+import type { ModelCatalogEntry } from './models'
 
 export const DECISOES = ['aceito', 'corrigido', 'recusado'] as const
 export type ReviewDecision = (typeof DECISOES)[number]
@@ -77,4 +76,101 @@ export interface RerunComparison {
   /** How far numbers may lie apart. */
   tolerancia: string
   jobIdReexecucao: string
+}
+
+/** A weight file as it was when a project froze its model. */
+export interface FrozenWeightEntry {
+  modelId: string
+  arquivo: string
+  sha256: string
+  bytes: number
+  congeladoEm: string
+}
+
+/** Whether the weights that a project froze are still the same. */
+export type FreezeCheckResult =
+  | { ok: true; modelId: string }
+  | {
+      ok: false
+      modelId: string
+      arquivo: string
+      esperado: string
+      /** Empty when the file is missing. */
+      encontrado: string
+    }
+
+/** What a model's weights were when it ran, as it stands beside the run. */
+export interface ModelCardRecord {
+  modelId: string
+  registradoEm: string
+  appVersao: string
+  idioma: string
+  catalogo: ModelCatalogEntry
+  pesos: {
+    arquivo: string
+    bytes: number
+    /** Empty when the catalogue knows none. */
+    sha256Catalogo: string
+    /** Empty when the file is neither recorded nor there. */
+    sha256Local: string
+    presente: boolean
+  }[]
+  licenca: { nome: string; url: string; usoComercial: boolean }
+  pastaDoModelo: string
+}
+
+export const TIPOS_VALIDACAO = ['segmentacao', 'escore', 'eventos'] as const
+export const REFERENCIAS = ['manual', 'revisada', 'externa'] as const
+
+export interface LocalMetric {
+  mediana?: number
+  media?: number
+  iqr?: [number, number]
+  ic95?: [number, number]
+}
+
+/** How a model did on somebody's own cases. */
+export interface LocalValidationRecord {
+  modelId: string
+  tipo: (typeof TIPOS_VALIDACAO)[number]
+  n: number
+  /** Too few cases to conclude from, or declared so. */
+  exploratorio: boolean
+  metricas: Record<string, LocalMetric>
+  referencia: (typeof REFERENCIAS)[number]
+  quando: string
+  pesoSha256?: string
+  criterio?: string
+  aviso?: string
+}
+
+export interface PackagedFile {
+  arquivo: string
+  sha256: string
+  bytes: number
+}
+
+/** A file too large for a package, which names it instead. */
+export interface OmittedFile extends PackagedFile {
+  /** Where it lies on this machine. */
+  caminho: string
+}
+
+export interface ProvenanceManifest {
+  escopo: 'job' | 'projeto'
+  id: string
+  criadoEm: string
+  appVersao: string
+  /** Every file of the package but the manifest itself. */
+  entradas: PackagedFile[]
+  modelos: { id: string; licenca: string; licencaUrl?: string; sha256?: string }[]
+  /** Versions of what ran. */
+  motores: Record<string, string>
+  omitidos?: OmittedFile[]
+}
+
+export interface ProvenancePackage {
+  /** Of the ZIP file. */
+  path: string
+  manifesto: ProvenanceManifest
 }

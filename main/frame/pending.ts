@@ -8,15 +8,6 @@ import { indisponivel } from '../app/unavailable'
  */
 export function registrarPendentes(): void {
   const canais = [
-    CHANNELS.modelsCompat,
-    CHANNELS.modelsFicha,
-    CHANNELS.freezeList,
-    CHANNELS.freezeSet,
-    CHANNELS.freezeClear,
-    CHANNELS.freezeCheck,
-    CHANNELS.provPackage,
-    CHANNELS.validationList,
-    CHANNELS.validationSave,
     CHANNELS.cohortList,
     CHANNELS.cohortGet,
     CHANNELS.cohortBuild,

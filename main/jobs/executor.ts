@@ -173,7 +173,7 @@ async function requireFrozenWeights(projectId: unknown, { paths: models }: Model
     const check = await neighbours.conferirCongelamento(projectId, id)
     if (!check.ok || check.data.ok) continue
     log.warn(`[R] Execução recusada — peso divergente do congelado (${id}).`)
-    const { arquivo = '—', esperado = '—', encontrado } = check.data
+    const { arquivo, esperado, encontrado } = check.data
     const found = encontrado || t('erro.execucao_r.peso_ausente')
     const values = { modelo: id, arquivo, esperado, encontrado: found }
     throw new Refusal('PESO_DIVERGENTE', t('erro.execucao_r.peso_divergente', values))

@@ -3,13 +3,14 @@ export { compararAmbientes, gravarAmbienteDaExecucao, lerAmbienteDaExecucao } fr
 export { runJob, runRawR } from './executor'
 export {
   JOB_CONSOLE_FILE,
+  JOB_INPUT_FILE,
   JOB_OUT_DIR,
   JOB_REPORT_FILE,
   JOB_RESULTS_FILE,
   JOB_SCRIPT_FILE,
   jobDirFor,
 } from './folders'
-export { type FreezeCheck, handToJobs, type JobNeighbours } from './neighbours'
+export { handToJobs, type JobNeighbours } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
 export { normalizeArtifact } from './records'
 export { exportReport } from './report'

@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { JobEvent, JobRecord, JobRequest } from '../../shared/jobs'
+import { success } from '../../shared/result'
 import { paths, useHost } from '../app'
 import { cancelJob, getJob, getQueuedJobs, handToJobs, runJob, runRawR } from '.'
 import { JOB_CONSOLE_FILE, JOB_OUT_DIR, jobDirFor, jobTempDir } from './folders'
@@ -206,7 +207,8 @@ test('a job past its time is stopped, and long limits are no short ones', async 
 test('what cannot run is refused before anything is written', async () => {
   handToJobs({
     modelIds: () => ['unet-cerebro'],
-    conferirCongelamento: async (_, modelId) => ({ ok: true, data: { ok: false, modelId, encontrado: '' } }),
+    conferirCongelamento: async (_, modelId) =>
+      success({ ok: false, modelId, arquivo: 'a', esperado: 'b', encontrado: '' }),
   })
   mkdirSync(join(paths.userDataDir(), 'modelos', 'pronto'), { recursive: true })
   writeFileSync(join(paths.userDataDir(), 'modelos', 'pronto', 'procedencia.json'), '{}')

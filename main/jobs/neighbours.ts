@@ -1,5 +1,6 @@
 import type { ModelStatus } from '../../shared/models'
 import { type IpcResult, success } from '../../shared/result'
+import type { FreezeCheckResult } from '../../shared/rigor'
 import { type PyInfo, withoutPython } from '../../shared/runtimes'
 
 /** What jobs need of capabilities that use jobs themselves, and therefore can't be imported here. */
@@ -14,7 +15,7 @@ export interface JobNeighbours {
   modelIds: () => string[]
   /** Downloads the model's weights when they are absent. */
   ensureModel: (id: string) => Promise<IpcResult<ModelStatus>>
-  conferirCongelamento: (projectId: string, modelId: string) => Promise<IpcResult<FreezeCheck>>
+  conferirCongelamento: (projectId: string, modelId: string) => Promise<IpcResult<FreezeCheckResult>>
 }
 
 export interface Software {
@@ -24,25 +25,13 @@ export interface Software {
   pythonPackages: string[]
 }
 
-/** Whether the weights that a project froze are still the same. */
-export type FreezeCheck =
-  | { ok: true }
-  | {
-      ok: false
-      modelId: string
-      arquivo?: string
-      esperado?: string
-      /** Empty when the file is missing. */
-      encontrado: string
-    }
-
 export const neighbours: JobNeighbours = {
   pythonPath: async () => null,
   cancelElsewhere: async () => false,
   software: () => ({ python: withoutPython(), rPackages: [], pythonPackages: [] }),
   modelIds: () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
-  conferirCongelamento: async () => success({ ok: true }),
+  conferirCongelamento: async (_, modelId) => success({ ok: true, modelId }),
 }
 
 /** Called at start-up, by each capability with what is its own. */

@@ -29,5 +29,10 @@ export async function tamanhoDe(path: string): Promise<number> {
 }
 
 export function gravarJsonAtomico(path: string, value: unknown): void {
-  writeFileAtomic(path, `${JSON.stringify(value, null, 2)}\n`)
+  writeFileAtomic(path, jsonBytes(value))
+}
+
+/** As people read it too. */
+export function jsonBytes(value: unknown): Uint8Array {
+  return Buffer.from(`${JSON.stringify(value, null, 2)}\n`)
 }

@@ -1,4 +1,9 @@
-export { registrarRigor } from './requests'
-
-/** Forgets the model weights that a project has frozen: one model's, or all. */
-export function limparCongelamento(_projectId: string, _modelId?: string): void {}
+/** Records that let an analysis be audited and run again. */
+export {
+  bloqueioDeRemocao,
+  conferirCongelamento,
+  limparCongelamento,
+  pesoEstaCongelado,
+  resumosCongelados,
+} from './frozen'
+export { conferirDestinoDeGravacao, desmarcarOriginais, listarOriginais, marcarOriginais } from './originals'

@@ -1,4 +1,7 @@
 import { CHANNELS } from '../../bridge/channels'
+import { avaliar } from '../../shared/compat'
+import { IMAGE_KINDS, type ImageKind } from '../../shared/files'
+import type { ModelCompatibilityInput } from '../../shared/models'
 import {
   type Campo,
   exigirObjeto,
@@ -8,24 +11,70 @@ import {
   raizesPermitidas,
   recusar,
   registrarResult,
+  t,
 } from '../app'
+import { handToJobs } from '../jobs'
+import { entrada } from '../models'
+import {
+  conferirCongelamento,
+  congelarPeso,
+  exigirModelo,
+  limparCongelamento,
+  listarCongelados,
+} from './frozen'
+import { gravarFicha } from './model-card'
+import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
+import { gravarValidacao, listarValidacoes } from './validations'
 
 const MAX_TEXTO = 2000
+const MAX_CANDIDATOS = 200
 
 export function registrarRigor(): void {
+  handToJobs({ conferirCongelamento })
+
+  registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {
+    const modelo = entrada(exigirModelo(texto(id, 'campo.modelo')))
+    return { ok: true, data: avaliar(modelo, candidatosDe(candidatos), t) }
+  })
+  registrarResult(CHANNELS.modelsFicha, ([id, pasta]) =>
+    gravarFicha(texto(id, 'campo.modelo'), caminhoPermitido(pasta, 'campo.pasta')),
+  )
   registrarResult(CHANNELS.maskReviewSave, ([mascara, revisao]) =>
     gravarRevisao(caminhoPermitido(mascara, 'campo.arquivo_nifti'), objeto(revisao, 'campo.revisao')),
   )
   registrarResult(CHANNELS.maskReviewRead, ([mascara]) =>
     lerRevisao(caminhoPermitido(mascara, 'campo.arquivo_nifti')),
   )
+  registrarResult(CHANNELS.freezeList, ([projeto]) => listarCongelados(texto(projeto, 'campo.projeto')))
+  registrarResult(CHANNELS.freezeSet, ([projeto, modelo]) =>
+    congelarPeso(texto(projeto, 'campo.projeto'), texto(modelo, 'campo.modelo')),
+  )
+  registrarResult(CHANNELS.freezeClear, ([projeto, modelo]) =>
+    limparCongelamento(texto(projeto, 'campo.projeto'), textoOuNada(modelo, 'campo.modelo')),
+  )
+  registrarResult(CHANNELS.freezeCheck, ([projeto, modelo]) =>
+    conferirCongelamento(texto(projeto, 'campo.projeto'), texto(modelo, 'campo.modelo')),
+  )
+  registrarResult(CHANNELS.validationList, ([modelo]) =>
+    listarValidacoes(textoOuNada(modelo, 'campo.modelo')),
+  )
+  registrarResult(CHANNELS.validationSave, ([registro]) =>
+    gravarValidacao(objeto(registro, 'campo.validacao')),
+  )
+  registrarResult(CHANNELS.provPackage, ([escopo, id]) =>
+    montarPacote(texto(escopo, 'campo.escopo'), texto(id, 'campo.execucao')),
+  )
   registrarResult(CHANNELS.provRerun, ([id]) => compararReexecucao(texto(id, 'campo.execucao')))
 }
 
 function texto(valor: unknown, campo: Campo): string {
   return comoEntrada(() => exigirTexto(valor, campo, MAX_TEXTO))
+}
+
+function textoOuNada(valor: unknown, campo: Campo): string | undefined {
+  return valor === undefined || valor === null ? undefined : texto(valor, campo)
 }
 
 function objeto(valor: unknown, campo: Campo): Record<string, unknown> {
@@ -38,6 +87,19 @@ function caminhoPermitido(valor: unknown, campo: Campo): string {
     recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
   }
   return caminho
+}
+
+function candidatosDe(valor: unknown): ModelCompatibilityInput[] {
+  if (valor === undefined || valor === null) return []
+  if (!Array.isArray(valor)) {
+    recusar('erro.ipc.esperada_lista', { campo: t('campo.entradas') }, 'entrada-invalida')
+  }
+  return valor.slice(0, MAX_CANDIDATOS).map((item) => {
+    const candidato = objeto(item, 'campo.arquivo')
+    const isKind = IMAGE_KINDS.includes(candidato.kind as ImageKind)
+    const kind = isKind ? (candidato.kind as ImageKind) : 'unknown'
+    return { ...candidato, path: texto(candidato.path, 'campo.arquivo'), kind }
+  })
 }
 
 /** Whatever is wrong with an argument, these requests answer one code. */

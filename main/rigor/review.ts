@@ -58,6 +58,10 @@ export function caminhoDaRevisao(mascara: string): string {
   return join(dirname(mascara), nome + SUFIXO_REVISAO)
 }
 
+export function ehRevisao(path: string): boolean {
+  return path.endsWith(SUFIXO_REVISAO) || basename(path) === ARQUIVO_REVISAO_SIMPLES
+}
+
 async function lerRevisaoDe(path: string): Promise<MaskReviewRecord | null> {
   try {
     const bytes = await tamanhoDe(path)

@@ -1,5 +1,5 @@
 import { isAbsolute, normalize } from 'node:path'
-import { isPathInside, raizesPermitidas } from '../app'
+import { isPathInside, Refusal, raizesPermitidas, t } from '../app'
 
 /** What a record holds where a text belongs; anything else is an empty one. */
 export function textoDe(valor: unknown): string {
@@ -28,4 +28,11 @@ export function numeroOuNulo(valor: unknown): number | null {
 
 export function lista(valor: unknown): unknown[] {
   return Array.isArray(valor) ? valor : []
+}
+
+/** A project's id, under which records are kept. */
+export function exigirProjeto(valor: unknown): string {
+  const id = textoDe(valor)
+  if (id && id.length <= 200 && !['__proto__', 'constructor', 'prototype'].includes(id)) return id
+  throw new Refusal('projeto-invalido', t('erro.rigor.projeto_invalido'))
 }

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { EscritorZip } from './zip'
+import { EscritorZip, piecesOf } from './zip'
 
 let folder: string
 let path: string
@@ -32,10 +32,10 @@ test('python reads what was packed, whatever its name and size', async () => {
   const large = join(folder, 'large')
   writeFileSync(large, Buffer.alloc(3_000_000, 'abc'))
   const zip = new EscritorZip(path)
-  await zip.acrescentarBuffer('vazio', Buffer.alloc(0))
-  await zip.acrescentarArquivo('saída/région β.bin', large)
+  await zip.acrescentar('vazio', [])
+  await zip.acrescentar('saída/région β.bin', piecesOf(large))
   vi.setSystemTime(new Date(1975, 11, 31, 0, 0, 1))
-  await zip.acrescentarBuffer('c', Buffer.from('x'))
+  await zip.acrescentar('c', [Buffer.from('x')])
   await zip.fechar()
   const time = [2026, 2, 3, 13, 45, 58]
   expect(read()).toEqual([
@@ -52,12 +52,10 @@ test('an archive of nothing is its end record alone', async () => {
 
 test('a member that fails fails alone, and the rest opens nowhere', async () => {
   const zip = new EscritorZip(path)
-  await zip.acrescentarBuffer('a', Buffer.from('a'))
-  await expect(zip.acrescentarArquivo('b', join(folder, 'gone'))).rejects.toThrow('ENOENT')
+  await zip.acrescentar('a', [Buffer.from('a')])
+  await expect(zip.acrescentar('b', piecesOf(join(folder, 'gone')))).rejects.toThrow('ENOENT')
   await zip.destruir()
   expect(readFileSync(path).includes('PK\x05\x06')).toBe(false)
   await expect(new EscritorZip(join(folder, 'no/a.zip')).fechar()).rejects.toThrow('ENOENT')
-  await expect(new EscritorZip(path).acrescentarBuffer('n'.repeat(65_536), Buffer.alloc(1))).rejects.toThrow(
-    RangeError,
-  )
+  await expect(new EscritorZip(path).acrescentar('n'.repeat(65_536), [])).rejects.toThrow(RangeError)
 })

@@ -34,14 +34,6 @@ export class EscritorZip {
     this.file.catch(() => {})
   }
 
-  acrescentarBuffer(nome: string, bytes: Uint8Array): Promise<void> {
-    return this.acrescentar(nome, [bytes])
-  }
-
-  acrescentarArquivo(nome: string, path: string): Promise<void> {
-    return this.acrescentar(nome, piecesOf(path))
-  }
-
   async acrescentar(nome: string, source: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Promise<void> {
     const membro: Membro = {
       nome: Buffer.from(nome),
@@ -112,7 +104,7 @@ export class EscritorZip {
 }
 
 /** Opened only when it is read, so that a failure finds somebody to tell. */
-async function* piecesOf(path: string): AsyncGenerator<Uint8Array> {
+export async function* piecesOf(path: string): AsyncGenerator<Uint8Array> {
   yield* createReadStream(path, { highWaterMark: PIECE_BYTES })
 }
 

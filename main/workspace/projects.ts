@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
 import type { IpcResult } from '../../shared/result'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
-import { chooseFolder, createStore, diskReason, envelope, log, Refusal, t } from '../app'
+import { chooseFolder, createStore, dataOf, diskReason, envelope, log, Refusal, t } from '../app'
 import { limparCongelamento } from '../rigor'
 import { requireAbsolutePath } from './absolute-path'
 import { statOrNull } from './classify'
@@ -107,7 +107,7 @@ export function removeProject(id: string): Promise<IpcResult> {
 
 async function unfreeze(id: string): Promise<void> {
   try {
-    await limparCongelamento(id)
+    dataOf(await limparCongelamento(id))
   } catch (error) {
     log.warn('[workspace] não foi possível descongelar os pesos do projeto', id, fileReasonOf(error))
   }

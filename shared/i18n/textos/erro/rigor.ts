@@ -46,4 +46,60 @@ export default textos({
     'The new run took longer than the time limit and was not compared. It goes on: see its result in the history.',
     'La nueva ejecución superó el tiempo límite y no se comparó. Sigue en curso: vea el resultado en el historial.',
   ],
+  'erro.rigor.escopo_invalido': [
+    'Um pacote de proveniência é de uma análise ou de um projeto.',
+    'A provenance package is of an analysis or of a project.',
+    'Un paquete de procedencia es de un análisis o de un proyecto.',
+  ],
+  'erro.rigor.identificador_invalido': [
+    'Falta dizer de qual análise ou projeto é o pacote.',
+    'The package needs an analysis or a project.',
+    'Falta indicar de qué análisis o proyecto es el paquete.',
+  ],
+  'erro.rigor.modelo_desconhecido': [
+    'O modelo “{id}” não está no catálogo.',
+    'The model “{id}” is not in the catalogue.',
+    'El modelo “{id}” no está en el catálogo.',
+  ],
+  'erro.rigor.n_invalido': [
+    'Diga em quantos casos o modelo foi avaliado: um número a partir de 0.',
+    'Say on how many cases the model was evaluated: a number from 0.',
+    'Indique en cuántos casos se evaluó el modelo: un número desde 0.',
+  ],
+  'erro.rigor.pacote_falhou': [
+    'O pacote não foi gravado, e nada ficou pela metade: {detalhe}',
+    'The package was not written, and no part of it was left behind: {detalhe}',
+    'El paquete no se guardó, y nada quedó a medias: {detalhe}',
+  ],
+  'erro.rigor.peso_ausente': [
+    'O modelo {id} não está completo neste computador: falta o arquivo {arquivo}. Baixe o modelo e congele-o depois.',
+    'The model {id} is not complete on this computer: the file {arquivo} is missing. Download the model, then freeze it.',
+    'El modelo {id} no está completo en este equipo: falta el archivo {arquivo}. Descargue el modelo y congélelo después.',
+  ],
+  'erro.rigor.peso_congelado': [
+    'Os pesos do modelo {id} estão congelados em um projeto ({projetos}). Descongele-os em Configurações → Rigor antes de removê-los.',
+    'The weights of the model {id} are frozen in a project ({projetos}). Unfreeze them in Settings → Rigour before removing them.',
+    'Los pesos del modelo {id} están congelados en un proyecto ({projetos}). Descongélelos en Configuración → Rigor antes de quitarlos.',
+  ],
+  'erro.rigor.projeto_invalido': ['Escolha um projeto.', 'Choose a project.', 'Elija un proyecto.'],
+  'erro.rigor.referencia_invalida': [
+    'Diga com o que o modelo foi comparado: máscaras manuais, revisadas ou externas.',
+    'Say what the model was compared with: manual, reviewed or external masks.',
+    'Indique con qué se comparó el modelo: máscaras manuales, revisadas o externas.',
+  ],
+  'erro.rigor.tipo_invalido': [
+    'Este tipo de validação não existe.',
+    'There is no such kind of validation.',
+    'Este tipo de validación no existe.',
+  ],
+  'erro.rigor.validacao_invalida': [
+    'O registro da validação não pode ser lido e não foi gravado.',
+    'The record of the validation cannot be read and was not saved.',
+    'El registro de la validación no se puede leer y no se guardó.',
+  ],
+  'erro.rigor.pasta_bruta_ausente': [
+    'A pasta {pasta} não existe.',
+    'The folder {pasta} does not exist.',
+    'La carpeta {pasta} no existe.',
+  ],
 })

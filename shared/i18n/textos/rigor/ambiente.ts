@@ -57,4 +57,9 @@ export default textos({
     'The versions of R, Python and the packages are missing: an ordinary run does not record them, only one that repeats another.',
     'Faltan las versiones de R, Python y los paquetes: una ejecución común no las registra, solo la que repite otra.',
   ],
+  'rigor.ambiente.receita_sem_pacotes': [
+    'Nenhum pacote foi registrado.',
+    'No package was recorded.',
+    'No se registró ningún paquete.',
+  ],
 })

@@ -1,0 +1,83 @@
+import type { EnvironmentSnapshot } from '../../shared/environment'
+import type { ProvenanceManifest } from '../../shared/rigor'
+import { t } from '../app'
+
+/** What a package holds and how to check it, for somebody who has nothing but the package. */
+export function montarDocumento(manifesto: ProvenanceManifest, ambiente: EnvironmentSnapshot | null): string {
+  const { escopo, id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [] } = manifesto
+  const scope = t(escopo === 'job' ? 'rigor.doc.escopo_execucao' : 'rigor.doc.escopo_projeto')
+  const lines = [
+    `# ${t('rigor.doc.titulo')}`,
+    '',
+    t('rigor.doc.intro'),
+    '',
+    `- ${t('rigor.doc.escopo')}: ${scope} ${code(id)}`,
+    `- ${t('rigor.doc.gerado_em')}: ${criadoEm}`,
+    ...(appVersao ? [`- ${t('rigor.doc.versao_app')}: ${appVersao}`] : []),
+    '',
+    `## ${t('rigor.doc.secao_arquivos')}`,
+    '',
+    t('rigor.doc.como_conferir'),
+    '',
+    row(t('rigor.doc.col_arquivo'), 'SHA-256', t('rigor.doc.col_bytes')),
+    row('---', '---', '---'),
+    ...entradas.map(({ arquivo, sha256, bytes }) => row(code(arquivo), code(sha256), String(bytes))),
+    '',
+    `## ${t('rigor.doc.secao_modelos')}`,
+    '',
+    ...(modelos.length > 0 ? [t('rigor.doc.aviso_licenca'), ''] : [t('rigor.doc.sem_modelos')]),
+    ...modelos.flatMap(({ id, licenca, licencaUrl = '', sha256 }) => [
+      `- **${id}** — ${licenca} ${licencaUrl}`.trimEnd(),
+      ...(sha256 ? [`  - SHA-256: ${code(sha256)}`] : []),
+    ]),
+    '',
+    `## ${t('rigor.doc.secao_motores')}`,
+    '',
+    ...listOr(
+      t('rigor.doc.sem_motores'),
+      Object.entries(motores).map(([name, version]) => `${name}: ${version}`),
+    ),
+    '',
+    `## ${t('rigor.doc.secao_ambiente')}`,
+    '',
+    ...(ambiente ? environmentLines(ambiente) : [t('rigor.ambiente.sem_registro')]),
+    '',
+    `## ${t('rigor.doc.secao_entradas')}`,
+    '',
+    t('rigor.doc.aviso_entradas'),
+    ...(omitidos.length > 0 ? ['', t('rigor.doc.aviso_omitidos')] : []),
+    ...omitidos.map(({ arquivo, bytes, sha256 }) => `- ${code(arquivo)} — ${bytes} — ${code(sha256)}`),
+    '',
+  ]
+  return lines.join('\n')
+}
+
+function environmentLines({ r, python, plataforma, pacotesR, pacotesPy }: EnvironmentSnapshot): string[] {
+  const engines = [
+    ['R', r.versao],
+    ['Python', python.versao],
+    [t('rigor.doc.col_plataforma'), plataforma],
+  ]
+  const packages = [...packageLines('R', pacotesR), ...packageLines('Python', pacotesPy)].sort()
+  return [
+    ...engines.filter(([, version]) => version).map(([name, version]) => `- ${name}: ${version}`),
+    ...listOr(t('rigor.ambiente.receita_sem_pacotes'), packages),
+  ]
+}
+
+function packageLines(language: string, packages: Record<string, string>): string[] {
+  return Object.entries(packages).map(([name, version]) => `${language}/${name} ${version}`)
+}
+
+function listOr(none: string, items: string[]): string[] {
+  return items.length > 0 ? items.map((item) => `- ${item}`) : [none]
+}
+
+function row(...cells: string[]): string {
+  // A file's name may hold what parts the cells.
+  return `| ${cells.map((cell) => cell.replaceAll('|', '\\|')).join(' | ')} |`
+}
+
+function code(text: string): string {
+  return text.includes('`') ? `\`\` ${text} \`\`` : `\`${text}\``
+}

@@ -1,0 +1,77 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type IpcResult, messageOf } from '../../shared/result'
+import type { ModelCardRecord } from '../../shared/rigor'
+import { codeOf, currentHost, digestOf, ehObjeto, envelope, idiomaAtual, log, Refusal, t } from '../app'
+import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
+import { gravarJsonAtomico, tamanhoDe } from './content'
+import { exigirModelo, pastaDoModelo } from './frozen'
+import { caminhoDe, lista, textoDe } from './values'
+
+export const ARQUIVO_FICHA = 'ficha-modelo.json'
+
+/** A model as somebody saw it when it ran, with the digests of its weights on this machine. */
+export async function montarFicha(modelo: unknown): Promise<ModelCardRecord> {
+  const definition = exigirModelo(modelo)
+  const { id: modelId, licencaUrl = '', usoComercial } = definition
+  const pasta = pastaDoModelo(modelId)
+  const recorded = await resumosGravados(pasta, modelId)
+  const pesos: ModelCardRecord['pesos'] = []
+  for (const file of definition.arquivos) {
+    const arquivo = nomeDoArquivo(file)
+    const path = join(pasta, arquivo)
+    const presente = (await tamanhoDe(path)) >= 0
+    const sha256Local = recorded.get(arquivo) ?? (presente ? await localDigest(path, modelId) : '')
+    pesos.push({ arquivo, bytes: file.bytes, sha256Catalogo: file.sha256 ?? '', sha256Local, presente })
+  }
+  return {
+    modelId,
+    registradoEm: new Date().toISOString(),
+    appVersao: currentHost().facts().appVersion,
+    idioma: idiomaAtual(),
+    catalogo: entrada(definition),
+    pesos,
+    licenca: { nome: nomeDaLicenca(definition), url: licencaUrl, usoComercial },
+    pastaDoModelo: pasta,
+  }
+}
+
+/** What was proven when the weights arrived: no need to read gigabytes again. */
+async function resumosGravados(pasta: string, modelId: string): Promise<Map<string, string>> {
+  try {
+    const record: unknown = JSON.parse(await readFile(join(pasta, 'procedencia.json'), 'utf8'))
+    const files = lista(ehObjeto(record) && record.arquivos).filter(ehObjeto)
+    const digests = files.map(({ arquivo, sha256 }) => [textoDe(arquivo), textoDe(sha256)] as const)
+    return new Map(digests.filter(([arquivo, sha256]) => arquivo && sha256))
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') {
+      log.warn(`[rigor] procedência de ${modelId} ilegível:`, messageOf(error))
+    }
+    return new Map()
+  }
+}
+
+async function localDigest(path: string, modelId: string): Promise<string> {
+  try {
+    return (await digestOf(path)).sha256
+  } catch (error) {
+    log.warn(`[rigor] resumo local de ${modelId} indisponível:`, path, messageOf(error))
+    return ''
+  }
+}
+
+export function gravarFicha(modelo: unknown, destino: unknown): Promise<IpcResult<{ path: string }>> {
+  return envelope(async () => {
+    const pasta = caminhoDe(destino)
+    if (!pasta) throw new Refusal('caminho-invalido', t('erro.rigor.pasta_invalida'))
+    const ficha = await montarFicha(modelo)
+    const path = join(pasta, ARQUIVO_FICHA)
+    try {
+      gravarJsonAtomico(path, ficha)
+    } catch (error) {
+      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
+    }
+    log.info(`[rigor] ficha de ${ficha.modelId} congelada em`, path)
+    return { path }
+  })
+}

@@ -1,0 +1,185 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { EnvironmentSnapshot } from '../../shared/environment'
+import type { JobRecord } from '../../shared/jobs'
+import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
+import { currentHost, dataOf, digestOf, Refusal, t } from '../app'
+import {
+  JOB_CONSOLE_FILE,
+  JOB_INPUT_FILE,
+  JOB_RESULTS_FILE,
+  JOB_SCRIPT_FILE,
+  lerAmbienteDaExecucao,
+  readJobResults,
+} from '../jobs'
+import { definicao, definicoes, nomeDaLicenca } from '../models'
+import { jsonBytes, tamanhoDe } from './content'
+import { listarCongelados, pastaDoModelo } from './frozen'
+import { exigirExecucao, gravarEntradas } from './inputs'
+import { ARQUIVO_FICHA, montarFicha } from './model-card'
+import { varrerSaida } from './outputs'
+import { ehRevisao } from './review'
+import { listarValidacoes } from './validations'
+import { caminhoDe } from './values'
+
+/** Larger files are named with their digest, and stay where they are. */
+const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
+const LIMITE_TEXTO_BYTES = 1_000_000
+/** What the Lab wrote down before the run. */
+const ARQUIVO_DECISAO = 'decisao-pre-execucao.json'
+
+/** A file of the package: what it holds, or the file on the disk that it is a copy of. */
+export type Member = { nome: string } & ({ bytes: Uint8Array } | { path: string })
+
+export interface PackageContent {
+  membros: Member[]
+  omitidos: OmittedFile[]
+  modelos: ProvenanceManifest['modelos']
+  motores: ProvenanceManifest['motores']
+  ambiente: EnvironmentSnapshot | null
+}
+
+export async function reunirDaExecucao(id: string): Promise<PackageContent> {
+  const job = exigirExecucao(id)
+  const pasta = caminhoDe(job.jobDir)
+  if (!pasta || !existsSync(pasta)) {
+    throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id }))
+  }
+
+  const ambiente = await lerAmbienteDaExecucao(pasta)
+  const omitidos: OmittedFile[] = []
+  const saida: Member[] = []
+  const revisoes: Member[] = []
+  for (const { relativo, caminho } of await varrerSaida(pasta)) {
+    if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
+      omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
+    } else if (ehRevisao(relativo)) revisoes.push({ nome: relativo, path: caminho })
+    else saida.push({ nome: `saida/${relativo}`, path: caminho })
+  }
+  const citados = await modelosCitados(job, pasta)
+  const { membros, modelos } = await reunirModelos(citados)
+  return {
+    membros: [
+      ...(await existing(pasta, [
+        [JOB_SCRIPT_FILE, 'script.R'],
+        [JOB_INPUT_FILE, 'input.R'],
+        [JOB_CONSOLE_FILE, 'console.txt'],
+        [JOB_RESULTS_FILE, 'resultados/results.json'],
+        [ARQUIVO_FICHA, ARQUIVO_FICHA],
+        [ARQUIVO_DECISAO, ARQUIVO_DECISAO],
+      ])),
+      json('parametros.json', { scriptId: job.scriptId, params: job.params }),
+      json('execucao.json', retratoDoRegistro(job)),
+      json('entradas.json', await entradasDe(job)),
+      ...(ambiente ? [json('ambiente.json', ambiente)] : []),
+      ...saida,
+      ...nomearRevisoes(revisoes),
+      ...membros,
+      json('validacao-local.json', { registros: await validacoesDe(citados) }),
+    ],
+    omitidos,
+    modelos,
+    motores: motoresDe((await readJobResults(pasta))?.rVersion),
+    ambiente,
+  }
+}
+
+export async function reunirDoProjeto(projectId: string): Promise<PackageContent> {
+  const pesos = dataOf(await listarCongelados(projectId))
+  const ids = [...new Set(pesos.map(({ modelId }) => modelId))]
+  const { membros, modelos } = await reunirModelos(ids)
+  const registros = ids.length > 0 ? await validacoesDe(ids) : dataOf(await listarValidacoes(null))
+  return {
+    membros: [
+      json('pesos-congelados.json', { projectId, pesos }),
+      ...membros,
+      json('validacao-local.json', { registros }),
+    ],
+    omitidos: [],
+    modelos,
+    motores: motoresDe(),
+    ambiente: null,
+  }
+}
+
+export function json(nome: string, value: unknown): Member {
+  return { nome, bytes: jsonBytes(value) }
+}
+
+/** Those of a folder's files that are there, under their names in the package. */
+async function existing(pasta: string, files: [file: string, nome: string][]): Promise<Member[]> {
+  const found: Member[] = []
+  for (const [file, nome] of files) {
+    const path = join(pasta, file)
+    if ((await tamanhoDe(path)) >= 0) found.push({ nome, path })
+  }
+  return found
+}
+
+function retratoDoRegistro(job: JobRecord) {
+  const { id, scriptId, scriptTitle, label, state, startedAt, finishedAt, durationMs, exitCode, error } = job
+  return { id, scriptId, scriptTitle, label, state, startedAt, finishedAt, durationMs, exitCode, error }
+}
+
+/** The package doesn't fail for want of a record of the inputs: it says that there is none. */
+async function entradasDe({ id: jobId }: JobRecord): Promise<InputsRecord> {
+  const answer = await gravarEntradas(jobId)
+  return answer.ok ? answer.data : { jobId, gravadoEm: '', arquivos: [], ausentes: [], tardio: true }
+}
+
+/** One lies on top; of several, two from different folders may have one name. */
+function nomearRevisoes(revisoes: Member[]): Member[] {
+  if (revisoes.length === 1) return [{ ...revisoes[0]!, nome: 'revisao.json' }]
+  const names = revisoes.map(({ nome }) => basename(nome))
+  return revisoes.map((review, i) => {
+    const isUnique = names.indexOf(names[i]!) === names.lastIndexOf(names[i]!)
+    return { ...review, nome: `revisoes/${isUnique ? names[i] : review.nome}` }
+  })
+}
+
+/** The models whose ids stand in the code, the generated input or the parameters. */
+async function modelosCitados({ params }: JobRecord, pasta: string): Promise<string[]> {
+  const texts = [JSON.stringify(params)]
+  for (const file of [JOB_SCRIPT_FILE, JOB_INPUT_FILE]) {
+    const path = join(pasta, file)
+    const bytes = await tamanhoDe(path)
+    if (bytes >= 0 && bytes <= LIMITE_TEXTO_BYTES) texts.push(await readFile(path, 'utf8'))
+  }
+  return definicoes()
+    .map(({ id }) => id)
+    .filter((id) => texts.some((text) => text.includes(id)))
+}
+
+async function reunirModelos(ids: string[]): Promise<Pick<PackageContent, 'membros' | 'modelos'>> {
+  const membros: Member[] = []
+  const modelos: PackageContent['modelos'] = []
+  for (const definition of ids.flatMap((id) => definicao(id) ?? [])) {
+    const { id, licencaUrl } = definition
+    const place = (file: string): [string, string] => [file, `modelos/${id}/${file}`]
+    const ficha = await montarFicha(id)
+    const sha256 = ficha.pesos.find((peso) => peso.sha256Local)?.sha256Local
+    membros.push(
+      ...(await existing(pastaDoModelo(id), [place('LICENCA.txt'), place('procedencia.json')])),
+      json(place(ARQUIVO_FICHA)[1], ficha),
+    )
+    modelos.push({
+      id,
+      licenca: nomeDaLicenca(definition),
+      ...(licencaUrl && { licencaUrl }),
+      ...(sha256 && { sha256 }),
+    })
+  }
+  return { membros, modelos }
+}
+
+async function validacoesDe(ids: string[]) {
+  const answers = await Promise.all(ids.map(listarValidacoes))
+  return answers.flatMap((answer) => (answer.ok ? answer.data : []))
+}
+
+function motoresDe(rVersion = ''): PackageContent['motores'] {
+  const { appVersion, runtimeVersion, hostVersion } = currentHost().facts()
+  const versions = { app: appVersion, node: runtimeVersion, chromium: hostVersion, r: rVersion.trim() }
+  return Object.fromEntries(Object.entries(versions).filter(([, version]) => version))
+}

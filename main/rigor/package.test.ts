@@ -1,0 +1,234 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { gunzipSync, gzipSync } from 'node:zlib'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import type { JobRecord } from '../../shared/jobs'
+import { dataOf, paths, useHost } from '../app'
+import { jobDirFor, saveJob } from '../jobs'
+import { definicao, nomeDoArquivo } from '../models'
+import {
+  bloqueioDeRemocao,
+  conferirCongelamento,
+  congelarPeso,
+  limparCongelamento,
+  listarCongelados,
+  pastaDoModelo,
+} from './frozen'
+import { conferirEntradas, gravarEntradas } from './inputs'
+import { conferirDestinoDeGravacao, desmarcarOriginais, marcarOriginais } from './originals'
+import { montarPacote } from './package'
+import { gravarValidacao, listarValidacoes } from './validations'
+
+const MODEL = 'synthstroke'
+const ID = '5f1c5a0e-0000-4000-8000-000000000001'
+
+let root: string
+let input: string
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'rigor-'))
+  useHost(createFakeHost({ folders: { userData: root, documents: join(root, 'documents') } }))
+  input = put(join(root, 'a.nii.gz'), gzipSync('voxels'))
+})
+
+function put(path: string, content: string | Uint8Array): string {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+  return path
+}
+
+function job(change: Partial<JobRecord> = {}): string {
+  const jobDir = jobDirFor(ID)
+  mkdirSync(jobDir, { recursive: true })
+  const params = { modelo: MODEL }
+  saveJob({
+    id: ID,
+    scriptId: 'lesoes',
+    scriptTitle: 'Lesões',
+    label: 'Lesões',
+    state: 'succeeded',
+    startedAt: '2026-01-01T00:00:00.000Z',
+    finishedAt: '2026-01-01T00:01:00.000Z',
+    inputFiles: [input, join(root, 'gone.nii')],
+    params,
+    jobDir,
+    artifacts: [],
+    progress: 1,
+    ...change,
+  })
+  return jobDir
+}
+
+/** Puts small files in the place of a model's weights. */
+function installWeights(): string[] {
+  return definicao(MODEL)!.arquivos.map((file) =>
+    put(join(pastaDoModelo(MODEL), nomeDoArquivo(file)), 'weights'),
+  )
+}
+
+const READ = `
+import hashlib, json, sys, zipfile
+with zipfile.ZipFile(sys.argv[1]) as archive:
+    assert archive.testzip() is None
+    members = {i.filename: archive.read(i) for i in archive.infolist()}
+    assert len(members) == len(archive.infolist())
+manifest = json.loads(members.pop('manifesto.json'))
+assert manifest['entradas'] == [
+    {'arquivo': n, 'sha256': hashlib.sha256(b).hexdigest(), 'bytes': len(b)} for n, b in members.items()]
+texts = {n: b.decode() for n, b in members.items() if n.endswith(('.json', '.md'))}
+print(json.dumps({'names': list(members), 'texts': texts}))
+`
+
+async function pack(escopo: string, id: string) {
+  const { path } = dataOf(await montarPacote(escopo, id))
+  return JSON.parse(execFileSync('python3', ['-c', READ, path], { encoding: 'utf8' }))
+}
+
+test('the package of a run holds all that there is, and names what it leaves out', async () => {
+  const jobDir = job()
+  installWeights()
+  for (const name of [
+    'script.R',
+    'senha.txt',
+    'out/tabela.csv',
+    'out/a/x.revisao.json',
+    'out/b/x.revisao.json',
+  ]) {
+    put(join(jobDir, name), name)
+  }
+  const large = put(join(jobDir, 'out/grande.bin'), '')
+  truncateSync(large, 512 * 1024 * 1024 + 1)
+  const { names, texts } = await pack(' job ', ID)
+  expect(names).toEqual([
+    'script.R',
+    'parametros.json',
+    'execucao.json',
+    'entradas.json',
+    'saida/tabela.csv',
+    'revisoes/a/x.revisao.json',
+    'revisoes/b/x.revisao.json',
+    `modelos/${MODEL}/ficha-modelo.json`,
+    'validacao-local.json',
+    'omitidos.json',
+    'PROVENIENCIA.md',
+  ])
+  expect(JSON.parse(texts['entradas.json'])).toMatchObject({
+    arquivos: [{ arquivo: input, sha256: createHash('sha256').update('voxels').digest('hex') }],
+    ausentes: [join(root, 'gone.nii')],
+    tardio: true,
+  })
+  expect(JSON.parse(texts['omitidos.json'])).toMatchObject({
+    arquivos: [{ arquivo: 'grande.bin', caminho: large }],
+  })
+  expect(texts['PROVENIENCIA.md']).toMatch(
+    /`saida\/tabela.csv`.*\*\*synthstroke\*\*.*`grande.bin` — 536870913/s,
+  )
+})
+
+test('nothing stays of a package that failed, nor of one that a crash cut short', async () => {
+  job({ jobDir: join(root, 'gone') })
+  expect(await montarPacote('job', ID)).toMatchObject({ code: 'pasta-ausente' })
+  expect(await montarPacote('Job', ID)).toMatchObject({ code: 'escopo-invalido' })
+  const folder = join(paths.workspaceDir(), 'proveniencia')
+  put(join(folder, 'job-old.zip.part'), 'half')
+  const { names } = await pack('projeto', 'p 1/x')
+  expect(names).toEqual(['pesos-congelados.json', 'validacao-local.json', 'PROVENIENCIA.md'])
+  expect(readdirSync(folder)).toEqual([expect.stringMatching(/^projeto-p-1-x-\d{4}-.*\d\.zip$/)])
+})
+
+test('frozen weights are told apart from changed and missing ones, and stay on the machine', async () => {
+  expect(await congelarPeso('p', MODEL)).toMatchObject({ code: 'peso-ausente' })
+  const [first] = installWeights()
+  const frozen = dataOf(await congelarPeso('p', MODEL))
+  expect(frozen).toHaveLength(definicao(MODEL)!.arquivos.length)
+  await congelarPeso('q', MODEL)
+  expect(await conferirCongelamento('p', MODEL)).toMatchObject({ data: { ok: true } })
+  appendFileSync(first!, '!')
+  expect(await conferirCongelamento('p', MODEL)).toMatchObject({
+    data: { ok: false, esperado: frozen[0]!.sha256, encontrado: expect.stringMatching(/^\w{64}$/) },
+  })
+  rmSync(first!)
+  expect(await conferirCongelamento('p', MODEL)).toMatchObject({ data: { ok: false, encontrado: '' } })
+  expect(bloqueioDeRemocao(MODEL)).toMatchObject({
+    code: 'peso-congelado',
+    error: expect.stringContaining('(p, q)'),
+  })
+  await limparCongelamento('p')
+  await limparCongelamento('q', MODEL)
+  expect(bloqueioDeRemocao(MODEL)).toBeNull()
+  for (const project of ['constructor', 'x'.repeat(201)]) {
+    expect(await listarCongelados(project)).toMatchObject({ code: 'projeto-invalido' })
+  }
+})
+
+test('what a run read is compared by its content', async () => {
+  job()
+  expect(await conferirEntradas(ID)).toMatchObject({ data: { confere: false, temRegistro: false } })
+  const record = await gravarEntradas(ID)
+  writeFileSync(input, gunzipSync(gzipSync('voxels')))
+  expect(await conferirEntradas(ID)).toMatchObject({ data: { confere: true, divergencias: [] } })
+  writeFileSync(input, 'other')
+  expect(await gravarEntradas(ID)).toEqual(record)
+  expect(await conferirEntradas(ID)).toMatchObject({
+    data: { confere: false, divergencias: [{ arquivo: input }] },
+  })
+})
+
+test('a validation says how far it goes, and takes nothing unmeasured for 0', async () => {
+  const record = { modelId: MODEL, tipo: 'segmentacao', referencia: 'revisada', n: '9.7' }
+  const metricas = {
+    dice: { mediana: 0.81, media: null, iqr: [0.7, 0.9, 1], ic95: [0.7, ''] },
+    vazia: { media: '' },
+  }
+  expect(await gravarValidacao({ ...record, metricas })).toMatchObject({
+    data: [{ n: 9, exploratorio: true, metricas: { dice: { mediana: 0.81 } }, aviso: expect.any(String) }],
+  })
+  for (const change of [
+    { n: -1 },
+    { n: null },
+    { tipo: 'Segmentacao' },
+    { referencia: '' },
+    { modelId: 'x' },
+  ]) {
+    expect(await gravarValidacao({ ...record, ...change })).toMatchObject({ ok: false })
+  }
+  await gravarValidacao({ ...record, n: 10, quando: '1999', modelId: 'lst-ai' })
+  const all = dataOf(await listarValidacoes(null))
+  expect(all.map(({ n, exploratorio }) => [n, exploratorio])).toEqual(
+    expect.arrayContaining([
+      [10, false],
+      [9, true],
+    ]),
+  )
+  expect(dataOf(await listarValidacoes(MODEL))).toHaveLength(1)
+})
+
+test('raw data are not written into, unless where what is derived belongs', async () => {
+  const raw = join(root, 'raw')
+  expect(await marcarOriginais('p', raw)).toMatchObject({ code: 'pasta-ausente' })
+  mkdirSync(raw)
+  await marcarOriginais('p', raw)
+  const refused = (path: string) => conferirDestinoDeGravacao(join(raw, path))
+  expect(refused('sub-01/x.json')).toMatchObject({
+    error: expect.stringContaining('derivatives/sub-01/x.json'),
+  })
+  expect(refused('derivatives/x.json')).toMatchObject({ ok: true })
+  await marcarOriginais('q', raw, join(root, 'elsewhere'))
+  expect(refused('derivatives/x.json')).toMatchObject({ code: 'origem-somente-leitura' })
+  expect(await desmarcarOriginais('q', 'raw')).toMatchObject({ data: { marcas: [{ pasta: raw }] } })
+  await desmarcarOriginais('q')
+  await desmarcarOriginais('p', raw)
+  expect(refused('x')).toMatchObject({ ok: true })
+})

@@ -1,0 +1,117 @@
+import { createHash } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type IpcResult, messageOf } from '../../shared/result'
+import type { PackagedFile, ProvenanceManifest, ProvenancePackage } from '../../shared/rigor'
+import { currentHost, diskReason, envelope, log, paths, Refusal, t } from '../app'
+import { montarDocumento } from './document'
+import { json, type Member, type PackageContent, reunirDaExecucao, reunirDoProjeto } from './package-content'
+import { exigirProjeto, textoDe } from './values'
+import { EscritorZip, piecesOf } from './zip'
+
+const PASTA_PACOTES = 'proveniencia'
+const ARQUIVO_MANIFESTO = 'manifesto.json'
+const ARQUIVO_DOCUMENTO = 'PROVENIENCIA.md'
+const PARTIAL = '.zip.part'
+
+/** Packs whatever is needed to audit a run, or the weights of a project. */
+export function montarPacote(escopo: unknown, alvo: unknown): Promise<IpcResult<ProvenancePackage>> {
+  return envelope(
+    async () => {
+      const scope = textoDe(escopo)
+      if (scope !== 'job' && scope !== 'projeto') {
+        throw new Refusal('escopo-invalido', t('erro.rigor.escopo_invalido'))
+      }
+      const id = textoDe(alvo)
+      if (!id) throw new Refusal('id-invalido', t('erro.rigor.identificador_invalido'))
+      const content = await (scope === 'job' ? reunirDaExecucao(id) : reunirDoProjeto(exigirProjeto(id)))
+      return escreverPacote(scope, id, content)
+    },
+    (error) => {
+      log.error('[rigor] o pacote falhou:', messageOf(error))
+      return new Refusal('pacote-falhou', t('erro.rigor.pacote_falhou', { detalhe: diskReason(error) }))
+    },
+  )
+}
+
+async function escreverPacote(
+  escopo: ProvenanceManifest['escopo'],
+  id: string,
+  { membros, omitidos, modelos, motores, ambiente }: PackageContent,
+): Promise<ProvenancePackage> {
+  const folder = join(paths.workspaceDir(), PASTA_PACOTES)
+  await mkdir(folder, { recursive: true })
+  await removeLeftovers(folder)
+  const name = `${escopo}-${nomeLimpo(id)}-${carimbo()}`
+  const partial = join(folder, name + PARTIAL)
+  const path = join(folder, `${name}.zip`)
+  inProgress.add(partial)
+  const zip = new EscritorZip(partial)
+  try {
+    const entradas: PackagedFile[] = []
+    const all = omitidos.length > 0 ? [...membros, json('omitidos.json', { arquivos: omitidos })] : membros
+    for (const member of all) entradas.push(await pack(zip, member))
+    const manifesto: ProvenanceManifest = {
+      escopo,
+      id,
+      criadoEm: new Date().toISOString(),
+      appVersao: currentHost().facts().appVersion,
+      entradas,
+      modelos,
+      motores,
+      ...(omitidos.length > 0 && { omitidos }),
+    }
+    const document = Buffer.from(montarDocumento(manifesto, ambiente))
+    entradas.push(await pack(zip, { nome: ARQUIVO_DOCUMENTO, bytes: document }))
+    await pack(zip, json(ARQUIVO_MANIFESTO, manifesto))
+    await zip.fechar()
+    await rename(partial, path)
+    log.info('[rigor] pacote gravado:', path, `(${entradas.length + 1} arquivos)`)
+    return { path, manifesto }
+  } catch (error) {
+    await zip.destruir()
+    await rm(partial, { force: true }).catch(() => {})
+    throw error
+  } finally {
+    inProgress.delete(partial)
+  }
+}
+
+/** Its digest is taken from the very bytes that are packed. */
+async function pack(zip: EscritorZip, member: Member): Promise<PackagedFile> {
+  const hash = createHash('sha256')
+  let bytes = 0
+  async function* hashed() {
+    for await (const piece of 'path' in member ? piecesOf(member.path) : [member.bytes]) {
+      hash.update(piece)
+      bytes += piece.length
+      yield piece
+    }
+  }
+  await zip.acrescentar(member.nome, hashed())
+  return { arquivo: member.nome, sha256: hash.digest('hex'), bytes }
+}
+
+const inProgress = new Set<string>()
+
+process.on('exit', () => {
+  for (const partial of inProgress) rmSync(partial, { force: true })
+})
+
+/** What a crash may have left. */
+async function removeLeftovers(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    if (name.endsWith(PARTIAL) && !inProgress.has(path)) await rm(path, { force: true }).catch(() => {})
+  }
+}
+
+function nomeLimpo(id: string): string {
+  return id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60)
+}
+
+/** The time as a file name can hold it. */
+function carimbo(): string {
+  return new Date().toISOString().replace(/[:.]/g, '-').replace(/Z$/, '')
+}

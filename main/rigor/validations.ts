@@ -1,0 +1,92 @@
+import type { IpcResult } from '../../shared/result'
+import {
+  type LocalMetric,
+  type LocalValidationRecord,
+  REFERENCIAS,
+  TIPOS_VALIDACAO,
+} from '../../shared/rigor'
+import { createStore, ehObjeto, envelope, presentes, Refusal, type Store, t } from '../app'
+import { definicoes } from '../models'
+import { exigirModelo } from './frozen'
+import { lista, textoDe } from './values'
+
+/** With fewer cases, a result only suggests something. */
+const N_MINIMO_CONFIRMATORIO = 10
+
+type Records = Store<{ registros: LocalValidationRecord[] }>
+const stores = new Map<string, Records>()
+
+function storeOf(modelId: string): Records {
+  const store = stores.get(modelId) ?? createStore(`validacao-local/${modelId}.json`, { registros: [] })
+  stores.set(modelId, store)
+  return store
+}
+
+/** One model's, the oldest first, or those of all, the newest first. */
+export function listarValidacoes(modelo: unknown): Promise<IpcResult<LocalValidationRecord[]>> {
+  return envelope(() => {
+    if (textoDe(modelo)) return [...storeOf(exigirModelo(modelo).id).get().registros]
+    const all = definicoes().flatMap(({ id }) => storeOf(id).get().registros)
+    return all.sort((a, b) => (a.quando === b.quando ? 0 : a.quando < b.quando ? 1 : -1))
+  })
+}
+
+export function gravarValidacao(valor: unknown): Promise<IpcResult<LocalValidationRecord[]>> {
+  return envelope(() => {
+    if (!ehObjeto(valor)) throw new Refusal('validacao-invalida', t('erro.rigor.validacao_invalida'))
+    const registro = normalizarValidacao(valor)
+    const next = storeOf(registro.modelId).update(({ registros }) => ({
+      registros: [...registros, registro],
+    }))
+    return [...next.registros]
+  })
+}
+
+function normalizarValidacao(valor: Record<string, unknown>): LocalValidationRecord {
+  const { id: modelId } = exigirModelo(valor.modelId)
+  const tipo = TIPOS_VALIDACAO.find((each) => each === textoDe(valor.tipo))
+  if (!tipo) throw new Refusal('tipo-invalido', t('erro.rigor.tipo_invalido'))
+  const referencia = REFERENCIAS.find((each) => each === textoDe(valor.referencia))
+  if (!referencia) throw new Refusal('referencia-invalida', t('erro.rigor.referencia_invalida'))
+  const n = medida(valor.n)
+  if (n === undefined || n < 0) throw new Refusal('n-invalido', t('erro.rigor.n_invalido'))
+  const aviso =
+    textoDe(valor.aviso) || (referencia === 'revisada' ? t('rigor.validacao.aviso_revisada') : undefined)
+  return presentes({
+    modelId,
+    tipo,
+    n: Math.floor(n),
+    exploratorio: Math.floor(n) < N_MINIMO_CONFIRMATORIO || Boolean(valor.exploratorio),
+    metricas: normalizarMetricas(valor.metricas),
+    referencia,
+    quando: new Date().toISOString(),
+    pesoSha256: textoDe(valor.pesoSha256) || undefined,
+    criterio: textoDe(valor.criterio) || undefined,
+    aviso,
+  })
+}
+
+function normalizarMetricas(valor: unknown): Record<string, LocalMetric> {
+  const metrics = Object.entries(ehObjeto(valor) ? valor : {}).flatMap(([nome, given]) => {
+    if (!nome || !ehObjeto(given)) return []
+    const metric = presentes({
+      mediana: medida(given.mediana),
+      media: medida(given.media),
+      iqr: intervalo(given.iqr),
+      ic95: intervalo(given.ic95),
+    })
+    return Object.keys(metric).length > 0 ? [[nome, metric] as const] : []
+  })
+  return Object.fromEntries(metrics)
+}
+
+function intervalo(valor: unknown): [number, number] | undefined {
+  const [low, high, ...rest] = lista(valor).map(medida)
+  return low === undefined || high === undefined || rest.length > 0 ? undefined : [low, high]
+}
+
+/** A number, or a text that holds one. What is empty was not measured, and doesn't become 0. */
+function medida(valor: unknown): number | undefined {
+  const number = typeof valor === 'number' || textoDe(valor) ? Number(valor) : Number.NaN
+  return Number.isFinite(number) ? number : undefined
+}
