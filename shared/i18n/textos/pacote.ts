@@ -1,5 +1,213 @@
 import { textos } from '../familia'
 
+/** The dialog that writes a provenance package. */
 export default textos({
   'pacote.acao': ['Gerar pacote', 'Write package', 'Generar paquete'],
+  'pacote.acao.gerar': ['Gerar pacote', 'Write package', 'Generar paquete'],
+  'pacote.acao_dica': [
+    'Um arquivo com o necessário para conferir e repetir',
+    'One file with what is needed to check and repeat',
+    'Un archivo con lo necesario para comprobar y repetir',
+  ],
+  'pacote.antes.texto': [
+    'Um arquivo ZIP com o necessário para outra pessoa conferir e repetir o trabalho.',
+    'A ZIP file with what somebody else needs to check and repeat the work.',
+    'Un archivo ZIP con lo necesario para que otra persona compruebe y repita el trabajo.',
+  ],
+  'pacote.antes.titulo': ['O que vai no pacote', 'What goes into the package', 'Lo que va en el paquete'],
+  'pacote.col.arquivo': ['Arquivo', 'File', 'Archivo'],
+  'pacote.col.bytes': ['Tamanho', 'Size', 'Tamaño'],
+  'pacote.col.membro': ['No pacote', 'In the package', 'En el paquete'],
+  'pacote.col.o_que_e': ['O que é', 'What it is', 'Qué es'],
+  'pacote.col.quando': ['Quando vai', 'When it is there', 'Cuándo va'],
+  'pacote.conferir.rotulo': [
+    'No terminal, na pasta do pacote',
+    'In a terminal, in the folder of the package',
+    'En el terminal, en la carpeta del paquete',
+  ],
+  'pacote.conferir.texto': [
+    'O SHA-256 muda se um só byte mudar. Anote o que este comando responde, por exemplo no artigo.',
+    'The SHA-256 changes if a single byte does. Write down what this command answers, for instance in the paper.',
+    'El SHA-256 cambia si cambia un solo byte. Anote lo que responde este comando, por ejemplo en el artículo.',
+  ],
+  'pacote.conferir.titulo': ['Conferir mais tarde', 'Check it later', 'Comprobarlo más tarde'],
+  'pacote.dado.criado': ['Criado', 'Created', 'Creado'],
+  'pacote.dado.escopo': ['Escopo', 'Scope', 'Alcance'],
+  'pacote.dado.sem_versao': ['não registrada', 'not recorded', 'no registrada'],
+  'pacote.dado.versao': ['Versão', 'Version', 'Versión'],
+  'pacote.entradas.texto': [
+    'O pacote guarda nome, tamanho e SHA-256 de cada uma. Quem tiver os originais confere que são os mesmos.',
+    'The package keeps the name, size and SHA-256 of each. Whoever has the originals can check that they are the same.',
+    'El paquete guarda el nombre, el tamaño y el SHA-256 de cada uno. Quien tenga los originales comprueba que son los mismos.',
+  ],
+  'pacote.entradas.titulo': [
+    'Os arquivos de entrada não vão',
+    'The input files are left out',
+    'Los archivos de entrada no van',
+  ],
+  'pacote.erro.pasta': [
+    'Não foi possível mostrar a pasta',
+    'The folder could not be shown',
+    'No se pudo mostrar la carpeta',
+  ],
+  'pacote.erro.titulo': [
+    'O pacote não foi gravado',
+    'The package was not written',
+    'El paquete no se guardó',
+  ],
+  'pacote.escopo.job': ['Da execução “{rotulo}”', 'Of the run “{rotulo}”', 'De la ejecución “{rotulo}”'],
+  'pacote.escopo.projeto': ['Do projeto “{rotulo}”', 'Of the project “{rotulo}”', 'Del proyecto “{rotulo}”'],
+  'pacote.item.quando_existe': ['se houver', 'if there is one', 'si lo hay'],
+  'pacote.item.sempre': ['sempre', 'always', 'siempre'],
+  'pacote.limite.texto': [
+    'O pacote lista cada um, com tamanho e SHA-256. Guarde a pasta da execução se precisar deles.',
+    'The package lists each of them, with its size and SHA-256. Keep the folder of the run if you need them.',
+    'El paquete enumera cada uno, con su tamaño y SHA-256. Conserve la carpeta de la ejecución si los necesita.',
+  ],
+  'pacote.limite.titulo': [
+    'Arquivos acima de 512 MB ficam de fora',
+    'Files above 512 MB are left out',
+    'Los archivos de más de 512 MB quedan fuera',
+  ],
+  'pacote.membro.ambiente': [
+    'Versões do R, do Python e dos pacotes',
+    'Versions of R, Python and the packages',
+    'Versiones de R, Python y los paquetes',
+  ],
+  'pacote.membro.congelados': [
+    'Os pesos congelados, com o SHA-256 de cada arquivo',
+    'The frozen weights, with the SHA-256 of each file',
+    'Los pesos congelados, con el SHA-256 de cada archivo',
+  ],
+  'pacote.membro.console': [
+    'O que o R escreveu no console',
+    'What R wrote to the console',
+    'Lo que R escribió en la consola',
+  ],
+  'pacote.membro.decisao': [
+    'O que foi confirmado antes da execução',
+    'What was confirmed before the run',
+    'Lo que se confirmó antes de la ejecución',
+  ],
+  'pacote.membro.documento': [
+    'Tudo isso contado em um texto',
+    'All of this told in a text',
+    'Todo esto contado en un texto',
+  ],
+  'pacote.membro.entradas': [
+    'Cada arquivo de entrada, com tamanho e SHA-256',
+    'Each input file, with its size and SHA-256',
+    'Cada archivo de entrada, con su tamaño y SHA-256',
+  ],
+  'pacote.membro.execucao': [
+    'Estado, horários e rótulo da execução',
+    'State, times and label of the run',
+    'Estado, horas y etiqueta de la ejecución',
+  ],
+  'pacote.membro.ficha': [
+    'Cada modelo usado, como está hoje',
+    'Each model used, as it stands today',
+    'Cada modelo usado, como está hoy',
+  ],
+  'pacote.membro.ficha_execucao': [
+    'O modelo de IA, como estava na execução',
+    'The AI model, as it stood at the run',
+    'El modelo de IA, como estaba en la ejecución',
+  ],
+  'pacote.membro.input': [
+    'Os parâmetros e caminhos, como o R os leu',
+    'The parameters and paths, as R read them',
+    'Los parámetros y rutas, como los leyó R',
+  ],
+  'pacote.membro.licenca': [
+    'Os termos de uso do modelo',
+    'The terms of use of the model',
+    'Los términos de uso del modelo',
+  ],
+  'pacote.membro.manifesto': [
+    'Cada arquivo do pacote com o seu SHA-256',
+    'Each file of the package with its SHA-256',
+    'Cada archivo del paquete con su SHA-256',
+  ],
+  'pacote.membro.omitidos': [
+    'O que ficou de fora por ser grande demais',
+    'What was left out for being too large',
+    'Lo que quedó fuera por ser demasiado grande',
+  ],
+  'pacote.membro.parametros': [
+    'Os parâmetros escolhidos',
+    'The chosen parameters',
+    'Los parámetros elegidos',
+  ],
+  'pacote.membro.procedencia': [
+    'De onde vieram os pesos',
+    'Where the weights came from',
+    'De dónde vinieron los pesos',
+  ],
+  'pacote.membro.resultados': [
+    'Métricas e lista de resultados',
+    'Measures and list of results',
+    'Métricas y lista de resultados',
+  ],
+  'pacote.membro.revisao': [
+    'A revisão da máscara, com quem revisou',
+    'The review of the mask, with the reviewer',
+    'La revisión de la máscara, con quién la revisó',
+  ],
+  'pacote.membro.revisoes': [
+    'As revisões, quando há mais de uma',
+    'The reviews, when there are several',
+    'Las revisiones, cuando hay más de una',
+  ],
+  'pacote.membro.saida': [
+    'Os arquivos que a análise gravou',
+    'The files that the analysis wrote',
+    'Los archivos que guardó el análisis',
+  ],
+  'pacote.membro.script': ['O código que rodou', 'The code that ran', 'El código que se ejecutó'],
+  'pacote.membro.validacao': [
+    'As validações feitas nesta máquina',
+    'The validations made on this machine',
+    'Las validaciones hechas en este equipo',
+  ],
+  'pacote.membros.titulo': ['Arquivos do pacote', 'Files of the package', 'Archivos del paquete'],
+  'pacote.modelos.titulo': ['Modelos de IA', 'AI models', 'Modelos de IA'],
+  'pacote.modelos.vazio': [
+    'Nenhum modelo de IA foi usado.',
+    'No AI model was used.',
+    'No se usó ningún modelo de IA.',
+  ],
+  'pacote.motores.titulo': ['Programas', 'Programs', 'Programas'],
+  'pacote.motores.vazio': [
+    'As versões não foram registradas.',
+    'The versions were not recorded.',
+    'Las versiones no se registraron.',
+  ],
+  'pacote.omitidos.texto': [
+    'Grandes demais para o pacote, continuam na pasta da execução:',
+    'Too large for the package, they stay in the folder of the run:',
+    'Demasiado grandes para el paquete, siguen en la carpeta de la ejecución:',
+  ],
+  'pacote.omitidos.titulo.um': [
+    '{n} arquivo ficou de fora',
+    '{n} file was left out',
+    '{n} archivo quedó fuera',
+  ],
+  'pacote.omitidos.titulo.outros': [
+    '{n} arquivos ficaram de fora',
+    '{n} files were left out',
+    '{n} archivos quedaron fuera',
+  ],
+  'pacote.projeto.sem_execucoes': [
+    'As execuções têm pacotes próprios, no Histórico.',
+    'Runs have packages of their own, in the History.',
+    'Las ejecuciones tienen sus propios paquetes, en el Historial.',
+  ],
+  'pacote.pronto.abrir': ['Mostrar na pasta', 'Show in folder', 'Mostrar en la carpeta'],
+  'pacote.pronto.contagem.um': ['{n} arquivo, {bytes}', '{n} file, {bytes}', '{n} archivo, {bytes}'],
+  'pacote.pronto.contagem.outros': ['{n} arquivos, {bytes}', '{n} files, {bytes}', '{n} archivos, {bytes}'],
+  'pacote.pronto.titulo': ['Pacote gravado', 'Package written', 'Paquete guardado'],
+  'pacote.titulo': ['Pacote de proveniência', 'Provenance package', 'Paquete de procedencia'],
+  'pacote.toast.pronto.mensagem': ['Está em {arquivo}', 'It is at {arquivo}', 'Está en {arquivo}'],
+  'pacote.toast.pronto.titulo': ['Pacote gravado', 'Package written', 'Paquete guardado'],
 })

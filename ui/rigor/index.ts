@@ -1,0 +1,2 @@
+export { PacoteProveniencia, type PacoteProvenienciaProps } from './PacoteProveniencia'
+export { PesosCongelados, type PesosCongeladosProps } from './PesosCongelados'
