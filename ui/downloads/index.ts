@@ -1,12 +1,15 @@
 import { create } from 'zustand'
 import type { DownloadTask } from '../../shared/openneuro'
 import { api, perFrame, whileSignedIn } from '../shell'
+import { newestFirst, withNews } from './tasks'
+
+export { isRunning, percentOf } from './tasks'
 
 /** The downloads of public datasets, the newest first, as they stand now. */
 export const useDownloads = create<{ downloads: DownloadTask[] }>()(() => ({ downloads: [] }))
 
 const progress = perFrame<DownloadTask>((news) =>
-  useDownloads.setState(({ downloads }) => ({ downloads: news.reduce(withTask, downloads) })),
+  useDownloads.setState(({ downloads }) => ({ downloads: withNews(downloads, news) })),
 )
 
 whileSignedIn(() => {
@@ -24,10 +27,5 @@ export async function reloadDownloads() {
   const downloads = await api.downloads.list().catch(() => null)
   if (!downloads) return
   progress.flush() // what came before the answer is older than it
-  useDownloads.setState({ downloads })
-}
-
-function withTask(downloads: DownloadTask[], task: DownloadTask): DownloadTask[] {
-  const at = downloads.findIndex(({ id }) => id === task.id)
-  return at < 0 ? [task, ...downloads] : downloads.with(at, task)
+  useDownloads.setState({ downloads: newestFirst(downloads) })
 }

@@ -1,6 +1,6 @@
-import { memo, useMemo } from 'react'
+import { memo } from 'react'
 import type { DownloadTask } from '../../shared/openneuro'
-import { useDownloads } from '../downloads'
+import { isRunning, percentOf, useDownloads } from '../downloads'
 import {
   Alert,
   Button,
@@ -16,7 +16,7 @@ import {
   useI18n,
 } from '../shell'
 import { showInFolder } from './actions'
-import { cancelDownload, clearDownloads, isRunning, newestFirst, openDownload, percentOf } from './downloads'
+import { cancelDownload, clearDownloads, openDownload } from './downloads'
 
 const TAG_OF = {
   queued: 'mod exact',
@@ -30,7 +30,6 @@ const TAG_OF = {
 export function DownloadsTab() {
   const { t, tn } = useI18n()
   const downloads = useDownloads((state) => state.downloads)
-  const sorted = useMemo(() => newestFirst(downloads), [downloads])
   return (
     <>
       <div className="toolbar">
@@ -40,13 +39,13 @@ export function DownloadsTab() {
           {t('trabalho.downloads.limpar')}
         </Button>
       </div>
-      {sorted.length === 0 ? (
+      {downloads.length === 0 ? (
         <Empty icon="📥" title={t('trabalho.downloads.vazio_titulo')}>
           {t('trabalho.downloads.vazio_texto')}
         </Empty>
       ) : (
         <div className="scroll">
-          {sorted.map((task) => (
+          {downloads.map((task) => (
             <Download key={task.id} task={task} />
           ))}
         </div>

@@ -3,19 +3,6 @@ import { reloadDownloads } from '../downloads'
 import { api, navigate, ROUTES, t, tellFailure, unwrap, useStore } from '../shell'
 import { isDir, OPENABLE_KINDS, rotuloTipo } from './entries'
 
-export function isRunning({ state }: DownloadTask): boolean {
-  return state === 'queued' || state === 'downloading'
-}
-
-/** 0 while the size is unknown. */
-export function percentOf({ receivedBytes, totalBytes }: DownloadTask): number {
-  return totalBytes ? Math.min(100, (100 * receivedBytes) / totalBytes) : 0
-}
-
-export function newestFirst(downloads: DownloadTask[]): DownloadTask[] {
-  return downloads.toSorted((a, b) => (a.startedAt < b.startedAt ? 1 : a.startedAt > b.startedAt ? -1 : 0))
-}
-
 export async function cancelDownload({ id }: DownloadTask) {
   await api.downloads.cancel(id).catch((error) => tellFailure('trabalho.toast.cancelar_erro', error))
 }

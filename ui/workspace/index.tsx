@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import type { Project } from '../../shared/workspace'
-import { reloadDownloads, useDownloads } from '../downloads'
+import { isRunning, reloadDownloads, useDownloads } from '../downloads'
 import {
   Button,
   Empty,
@@ -17,7 +17,6 @@ import {
 import { BidsTab } from './BidsTab'
 import { closeDataset, forgetScans } from './bids'
 import { DownloadsTab } from './DownloadsTab'
-import { isRunning } from './downloads'
 import { FilesTab } from './FilesTab'
 import { forgetFiles, startTree } from './files'
 import { NewProjectDialog } from './NewProjectDialog'
