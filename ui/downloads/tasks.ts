@@ -1,0 +1,26 @@
+import type { DownloadTask } from '../../shared/openneuro'
+
+/** Waiting for its turn, or on its way. */
+export function isRunning({ state }: Pick<DownloadTask, 'state'>): boolean {
+  return state === 'queued' || state === 'downloading'
+}
+
+/** 0 while the size is unknown. */
+export function percentOf({ receivedBytes, totalBytes }: DownloadTask): number {
+  return totalBytes ? Math.min(100, (100 * receivedBytes) / totalBytes) : 0
+}
+
+export function newestFirst(tasks: DownloadTask[]): DownloadTask[] {
+  return tasks.toSorted((a, b) => (a.startedAt < b.startedAt ? 1 : a.startedAt > b.startedAt ? -1 : 0))
+}
+
+/** Takes in what one display frame has brought: each task as it was told last. What is new was also started last. */
+export function withNews(tasks: DownloadTask[], news: DownloadTask[]): DownloadTask[] {
+  const byId = new Map(news.map((task) => [task.id, task]))
+  const known = tasks.map((task) => {
+    const next = byId.get(task.id)
+    byId.delete(task.id)
+    return next ?? task
+  })
+  return byId.size > 0 ? [...[...byId.values()].reverse(), ...known] : known
+}
