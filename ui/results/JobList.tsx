@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useState } from 'react'
+import { memo, useMemo } from 'react'
 import type { JobRecord } from '../../shared/jobs'
 import { detailOf, ESTADO_JOB, isInProgress, labelOf } from '../runs'
 import {
@@ -13,6 +13,7 @@ import {
   SearchInput,
   Tag,
   useI18n,
+  useMinute,
   useStore,
 } from '../shell'
 import { hasFilters, type JobFilters, NO_FILTERS, STATE_FILTERS, scriptOptions } from './jobs'
@@ -156,12 +157,3 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
     </button>
   )
 })
-
-/** Draws again each minute, so that "2 min ago" stays true. */
-function useMinute() {
-  const [, setMinute] = useState(0)
-  useEffect(() => {
-    const timer = setInterval(() => setMinute((minute) => minute + 1), 60_000)
-    return () => clearInterval(timer)
-  }, [])
-}

@@ -1,4 +1,5 @@
 /** What every screen may use of the shell. */
+export * from './Ago'
 export * from './api'
 export * from './cardTexts'
 export * from './colormaps'

@@ -1,0 +1,284 @@
+import { Fragment, memo, useMemo, useState } from 'react'
+import type { JobRecord, JobState } from '../../shared/jobs'
+import { PacoteProveniencia } from '../rigor'
+import { ESTADO_JOB, isInProgress, labelOf, reloadJobs, titleOf, useJobs } from '../runs'
+import {
+  Ago,
+  Button,
+  baseName,
+  ConfirmDialog,
+  classes,
+  dateTime,
+  duration,
+  Empty,
+  navigate,
+  number,
+  ProgressBar,
+  ROUTES,
+  Spinner,
+  Tag,
+  useI18n,
+} from '../shell'
+import { ComparisonRow } from './ComparisonRow'
+import { PageEnd, TotalItem, usePaging } from './paging'
+import { reexecutar, useReruns } from './reruns'
+
+const FILTERS = {
+  todos: ['pending', 'running', 'succeeded', 'failed', 'canceled'],
+  andamento: ['running', 'pending'],
+  concluidas: ['succeeded'],
+  problemas: ['failed', 'canceled'],
+} satisfies Record<string, JobState[]>
+type Filter = keyof typeof FILTERS
+
+/** The newest runs, and how they come out a second time. */
+export function JobsTab() {
+  const { t, tn } = useI18n()
+  const jobs = useJobs((state) => state.jobs)
+  const reexecucoes = useReruns((state) => state.reexecucoes)
+  const [confirmando, setConfirmando] = useState<JobRecord | null>(null)
+  const { filter, rows, choose, more } = usePaging<Filter>('todos')
+  const kept = useMemo(
+    () =>
+      jobs
+        .filter(({ state }) => (FILTERS[filter] as string[]).includes(state))
+        .sort((a, b) => (a.startedAt < b.startedAt ? 1 : a.startedAt > b.startedAt ? -1 : 0)),
+    [jobs, filter],
+  )
+  const shown = kept.slice(0, rows)
+  return (
+    <>
+      <div className="bar">
+        <Totals jobs={jobs} />
+        <span className="spacer" />
+        <select
+          className="input small"
+          aria-label={t('historico.execucoes.filtro_aria')}
+          title={t('historico.execucoes.filtro_dica')}
+          value={filter}
+          onChange={({ target }) => choose(target.value as Filter)}
+        >
+          {(Object.keys(FILTERS) as Filter[]).map((value) => (
+            <option key={value} value={value}>
+              {t(`historico.execucoes.filtro.${value}`)}
+            </option>
+          ))}
+        </select>
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('historico.execucoes.atualizar_dica')}
+          onClick={reloadJobs}
+        >
+          {t('acao.atualizar')}
+        </Button>
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('historico.execucoes.abrir_resultados_dica')}
+          onClick={() => navigate(ROUTES.results)}
+        >
+          {t('historico.execucoes.abrir_resultados')}
+        </Button>
+      </div>
+      {jobs.length === 0 ? (
+        <Empty
+          icon="📈"
+          title={t('historico.execucoes.vazio.titulo')}
+          action={
+            <Button variant="primary" onClick={() => navigate(ROUTES.library)}>
+              {t('historico.execucoes.vazio.acao')}
+            </Button>
+          }
+        >
+          {t('historico.execucoes.vazio.texto')}
+        </Empty>
+      ) : kept.length === 0 ? (
+        <Empty
+          icon="🔎"
+          title={t('historico.execucoes.filtro_vazio.titulo')}
+          action={
+            <Button variant="ghost" onClick={() => choose('todos')}>
+              {t('historico.execucoes.filtro_vazio.acao')}
+            </Button>
+          }
+        >
+          {t('historico.execucoes.filtro_vazio.texto')}
+        </Empty>
+      ) : (
+        <>
+          <div className="table log-table runs">
+            <table>
+              <thead>
+                <tr>
+                  <th>{t('historico.execucoes.col.analise')}</th>
+                  <th>{t('historico.execucoes.col.estado')}</th>
+                  <th>{t('historico.execucoes.col.inicio')}</th>
+                  <th className="right">{t('historico.execucoes.col.duracao')}</th>
+                  <th className="right">{t('historico.execucoes.col.entradas')}</th>
+                  <th className="right">{t('historico.execucoes.col.resultados')}</th>
+                  <th>{t('historico.execucoes.col.acoes')}</th>
+                </tr>
+              </thead>
+              <tbody>
+                {shown.map((job) => {
+                  const reexecucao = reexecucoes.get(job.id)
+                  return (
+                    <Fragment key={job.id}>
+                      <JobRow
+                        job={job}
+                        compared={reexecucao !== undefined}
+                        rerunning={reexecucao?.fase === 'rodando'}
+                        onReexecutar={setConfirmando}
+                      />
+                      {reexecucao && <ComparisonRow id={job.id} estado={reexecucao} />}
+                    </Fragment>
+                  )
+                })}
+              </tbody>
+            </table>
+          </div>
+          <PageEnd
+            kept={kept.length}
+            shown={shown.length}
+            onMore={more}
+            hint="historico.execucoes.mais_dica"
+            all={tn('historico.execucoes.listadas', kept.length)}
+          />
+        </>
+      )}
+      <ConfirmDialog
+        open={confirmando !== null}
+        title={t('historico.reexecucao.confirmar.titulo')}
+        message={
+          <>
+            <p>
+              {t('historico.reexecucao.confirmar.texto', {
+                analise: confirmando ? titleOf(t, confirmando) : '',
+              })}
+            </p>
+            <p>{t('historico.reexecucao.confirmar.custo')}</p>
+            <p>{t('historico.reexecucao.confirmar.mesma_maquina')}</p>
+          </>
+        }
+        confirmLabel={t('historico.reexecucao.confirmar.acao')}
+        onConfirm={() => {
+          if (confirmando) reexecutar(confirmando.id)
+          setConfirmando(null)
+        }}
+        onCancel={() => setConfirmando(null)}
+      />
+    </>
+  )
+}
+
+/** Of the whole list, whatever the filter. */
+const Totals = memo(function Totals({ jobs }: { jobs: JobRecord[] }) {
+  const { t } = useI18n()
+  const inState = (state: JobState) => jobs.filter((job) => job.state === state).length
+  const item = (name: 'registradas' | 'andamento' | 'concluidas' | 'falha', value: number) => (
+    <TotalItem label={t(`historico.execucoes.total.${name}`)} value={number(value)} />
+  )
+  return (
+    <div className="totals">
+      {item('registradas', jobs.length)}
+      {item('andamento', jobs.filter(isInProgress).length)}
+      {item('concluidas', inState('succeeded'))}
+      {item('falha', inState('failed'))}
+    </div>
+  )
+})
+
+interface JobRowProps {
+  job: JobRecord
+  /** A comparison stands below. */
+  compared: boolean
+  rerunning: boolean
+  onReexecutar: (job: JobRecord) => void
+}
+
+const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: JobRowProps) {
+  const { t } = useI18n()
+  const { id, state, error, startedAt, durationMs, inputFiles, artifacts, progress, progressMessage } = job
+  const title = titleOf(t, job)
+  const label = labelOf(t, job)
+  const inProgress = isInProgress(job)
+  return (
+    <tr className={classes(compared && 'compared')}>
+      <td title={label === title ? title : `${title} — ${label}`}>
+        <div>
+          <b>{title}</b>
+        </div>
+        {label !== title && <div className="dim">{label}</div>}
+        {state === 'failed' && error && (
+          <div className="error" title={error}>
+            {error}
+          </div>
+        )}
+      </td>
+      <td>
+        <div className="state">
+          {state === 'running' && <Spinner />}
+          <Tag variant={ESTADO_JOB[state].variant} title={t(`historico.execucao.estado.${state}_dica`)}>
+            {t(`historico.execucao.estado.${state}`)}
+          </Tag>
+        </div>
+        {state === 'running' && (
+          <div title={progressMessage || t('historico.execucoes.progresso_dica')}>
+            <ProgressBar thin value={progress} label={label} />
+          </div>
+        )}
+      </td>
+      <td title={dateTime(startedAt)}>
+        <div>
+          <Ago iso={startedAt} />
+        </div>
+        <div className="faint">{dateTime(startedAt)}</div>
+      </td>
+      <td className="right">
+        {inProgress ? (
+          <span className="faint">{t('historico.execucoes.em_andamento')}</span>
+        ) : (
+          duration(durationMs)
+        )}
+      </td>
+      <td
+        className="right"
+        title={inputFiles.map(baseName).join('\n') || t('historico.execucoes.sem_entradas')}
+      >
+        {number(inputFiles.length)}
+      </td>
+      <td className="right" title={t('historico.execucoes.resultados_dica')}>
+        {number(artifacts.length)}
+      </td>
+      <td>
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t('historico.execucoes.ver_dica')}
+          onClick={() => navigate(ROUTES.results, { job: id })}
+        >
+          {t('historico.execucoes.ver')}
+        </Button>
+        <PacoteProveniencia
+          escopo="job"
+          id={id}
+          rotulo={label}
+          size="sm"
+          variant="subtle"
+          disabled={inProgress}
+        />
+        <Button
+          size="sm"
+          variant="subtle"
+          title={t(inProgress ? 'historico.reexecucao.acao_em_curso_dica' : 'historico.reexecucao.acao_dica')}
+          loading={rerunning}
+          disabled={inProgress}
+          onClick={() => onReexecutar(job)}
+        >
+          {t('historico.reexecucao.acao')}
+        </Button>
+      </td>
+    </tr>
+  )
+})
