@@ -179,7 +179,7 @@ async function validacoesDe(ids: string[]) {
 }
 
 function motoresDe(rVersion = ''): PackageContent['motores'] {
-  const { appVersion, runtimeVersion, hostVersion } = currentHost().facts()
-  const versions = { app: appVersion, node: runtimeVersion, chromium: hostVersion, r: rVersion.trim() }
+  const { appVersion, runtimeVersion, webEngineVersion } = currentHost().facts()
+  const versions = { app: appVersion, node: runtimeVersion, chromium: webEngineVersion, r: rVersion.trim() }
   return Object.fromEntries(Object.entries(versions).filter(([, version]) => version))
 }

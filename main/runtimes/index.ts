@@ -10,9 +10,57 @@ import {
 } from '../../shared/runtimes'
 import { indisponivel } from '../app'
 
-/** The packages that every installation needs; empty until this build can install them. */
-export const REQUIRED_PACKAGES: readonly { name: string }[] = []
-export const PY_PACKAGES: readonly { name: string }[] = []
+/** The packages that analyses may use; the record of a run's environment names those that are installed. */
+export const REQUIRED_PACKAGES: readonly { name: string }[] = [
+  { name: 'RNifti' },
+  { name: 'oro.nifti' },
+  { name: 'oro.dicom' },
+  { name: 'jsonlite' },
+  { name: 'reticulate' },
+  { name: 'MASS' },
+  { name: 'car' },
+  { name: 'effectsize' },
+  { name: 'boot' },
+  { name: 'glmnet' },
+  { name: 'randomForest' },
+  { name: 'e1071' },
+  { name: 'caret' },
+  { name: 'pROC' },
+  { name: 'ROCR' },
+  { name: 'cluster' },
+  { name: 'factoextra' },
+  { name: 'mgcv' },
+  { name: 'lme4' },
+  { name: 'BayesFactor' },
+  { name: 'rstanarm' },
+  { name: 'signal' },
+  { name: 'eegkit' },
+  { name: 'edfReader' },
+  { name: 'ggplot2' },
+  { name: 'gridExtra' },
+  { name: 'corrplot' },
+  { name: 'knitr' },
+  { name: 'rmarkdown' },
+  { name: 'torch' },
+]
+export const PY_PACKAGES: readonly { name: string }[] = [
+  { name: 'numpy' },
+  { name: 'scipy' },
+  { name: 'nibabel' },
+  { name: 'h5py' },
+  { name: 'pydicom' },
+  { name: 'mne' },
+  { name: 'scikit-image' },
+  { name: 'scikit-learn' },
+  { name: 'pandas' },
+  { name: 'matplotlib' },
+  { name: 'nilearn' },
+  { name: 'dipy' },
+  { name: 'antspyx' },
+  { name: 'onnxruntime' },
+  { name: 'torch' },
+  { name: 'safetensors' },
+]
 
 export async function detectPython(_force = false): Promise<PyInfo> {
   return getPyInfo()
