@@ -4,8 +4,7 @@ import { pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
 import { messageOf } from '../../../shared/result'
-import { codeOf, pause, Refusal, readAt } from '../../app'
-import { formatSize } from '../format-size'
+import { codeOf, formatSize, pause, Refusal, readAt } from '../../app'
 import { accessError, emptyError, READER_TEXTS, type SourceTexts } from './source-texts'
 
 const GZIP_HEAD_BYTES = 256 * 1024

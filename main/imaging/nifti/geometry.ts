@@ -1,6 +1,5 @@
 import type { Affine, NiftiHeaderInfo, Row4, Triple } from '../../../shared/imaging'
-import { Refusal } from '../../app'
-import { formatSize } from '../format-size'
+import { formatSize, Refusal } from '../../app'
 import { bytesPerVoxelOrFail, datatypeName } from './datatypes'
 import { NIFTI1_HEADER_SIZE, NIFTI2_HEADER_SIZE, type NiftiParsedHeader } from './header'
 
