@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../../shared/imaging'
 import type { ReviewDecision } from '../../../../shared/rigor'
+import { limparSegmento, restaurarProposta } from './changes'
 import { reconhecerTabelaDeRotulos } from './label-tables'
 import {
   compararSegmentos,
@@ -11,6 +12,7 @@ import {
 } from './measures'
 import { candidatosDeProbabilidade, ehMesmoArquivo, nomeDaMascaraRevisada } from './names'
 import { linhasDaProposta, pareceVolumeDeRotulos, sobreposicaoParaSegmentos } from './proposal'
+import { decisoesDaRevisao, duracaoAcumulada, montarRevisao, resolverPesoSha256 } from './record'
 import { caminhoDaTabela, conferirContagem, tabelaDeVolumes, tabelaParaCsv } from './volume-table'
 
 const MODEL = { modeloId: 'm', modeloTitulo: 'Modelo' }
@@ -197,4 +199,70 @@ test('files beside a proposal have names of their own', () => {
   expect(candidatosDeProbabilidade('/d/saida.nii')).toEqual(['/d/saida-probabilidade.nii'])
   expect(ehMesmoArquivo('C:\\Dados\\Mask.nii.gz ', 'c:/dados/mask.nii.gz')).toBe(true)
   expect(ehMesmoArquivo('', '')).toBe(false)
+})
+
+test('a record keeps what is known and leaves out what is not', () => {
+  const proposta = Uint8Array.of(1, 1, 2, 0)
+  const atual = Uint8Array.of(1, 1, 2, 2)
+  const segments = [1, 2].map((id) => ({ id, nome: `s${id}` }))
+  const review = {
+    modelo: { id: 'lst-ai', titulo: 'LST', jobId: 'j' },
+    edicoes: compararSegmentos(contarEdicao(proposta, atual), segments),
+    decisoes: new Map([[1, 'recusado' as const]]),
+    espaco: { dims: [4, 1, 1] as Triple, pixDims: [1, 1, 2] as Triple },
+    ferramentas: ['sementes', 'pincel', 'pincel', '', 'revisao:limpar-segmento'],
+    duracaoS: 12.5,
+    observacao: '  ',
+  }
+  expect(montarRevisao(review)).toEqual({
+    modelId: 'lst-ai',
+    modelTitulo: 'LST',
+    jobId: 'j',
+    segmentos: [
+      {
+        id: 1,
+        nome: 's1',
+        decisao: 'recusado',
+        voxelsAdicionados: 0,
+        voxelsRemovidos: 0,
+        dice: 1,
+        volumeMm3: 0,
+      },
+      {
+        id: 2,
+        nome: 's2',
+        decisao: 'corrigido',
+        voxelsAdicionados: 1,
+        voxelsRemovidos: 0,
+        dice: 2 / 3,
+        volumeMm3: 4,
+      },
+    ],
+    ferramentas: ['pincel', 'revisao:limpar-segmento', 'sementes'],
+    duracaoS: 13,
+  })
+  const segmentos = [
+    { id: 0 },
+    { id: 2.5 },
+    { id: 3, decisao: 'aceito' },
+    { id: 3, decisao: 'recusado' },
+    { id: 4, decisao: 'x' },
+  ]
+  expect([...decisoesDaRevisao({ segmentos } as never)]).toEqual([[3, 'recusado']])
+  expect([duracaoAcumulada(0, 1499), duracaoAcumulada(0, 1499, 30.6), duracaoAcumulada(5, 0, 2)]).toEqual([
+    1, 32, 2,
+  ])
+  const weights = (...digests: (string | undefined)[]) =>
+    resolverPesoSha256({ arquivos: digests.map((sha256) => ({ sha256 })) } as never)
+  expect([weights('a', 'b'), weights('', 'b'), weights()]).toEqual([undefined, 'b', undefined])
+})
+
+test('a segment gets back what was proposed, but for what others hold, and nothing changes a locked one', () => {
+  const proposta = Uint8Array.of(1, 1, 1, 0, 0, 2)
+  const now = Uint8Array.of(1, 0, 2, 1, 0, 2)
+  expect(restaurarProposta(now, proposta, 1, [1])).toBe(0)
+  expect(restaurarProposta(now, proposta, 1, [])).toBe(2)
+  expect([...now]).toEqual([1, 1, 2, 0, 0, 2])
+  expect([limparSegmento(now, 2, [2]), limparSegmento(now, 2, []), ...now]).toEqual([0, 2, 1, 1, 0, 0, 0, 0])
+  expect(() => restaurarProposta(now, new Uint8Array(2), 1, [])).toThrow('(2 contra 6)')
 })
