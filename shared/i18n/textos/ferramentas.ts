@@ -1,0 +1,301 @@
+import { textos } from '../familia'
+
+/** The segmentation tools that follow the image: click, outline, propagation and components. */
+export default textos({
+  'ferramentas.clique.ajuda': [
+    'Marca a estrutura em que você clica, pelas intensidades em volta do ponto. Serve para lesões e núcleos bem definidos, um clique para cada um.',
+    'Marks the structure that you click on, by the intensities around the point. Use it for well-defined lesions and nuclei, one click each.',
+    'Marca la estructura en la que hace clic, por las intensidades alrededor del punto. Sirve para lesiones y núcleos bien definidos, un clic para cada uno.',
+  ],
+  'ferramentas.clique.instrucao': [
+    'Clique dentro da estrutura: o que se parece com o ponto entra.',
+    'Click inside the structure: what looks like the point comes in.',
+    'Haga clic dentro de la estructura: lo que se parece al punto entra.',
+  ],
+  'ferramentas.clique.modo_acrescentar': [
+    'acrescenta ao segmento',
+    'adds to the segment',
+    'añade al segmento',
+  ],
+  'ferramentas.clique.modo_armado': [
+    'Agora o clique {modo}.',
+    'Now a click {modo}.',
+    'Ahora el clic {modo}.',
+  ],
+  'ferramentas.clique.modo_remover': ['remove do segmento', 'removes from the segment', 'quita del segmento'],
+  'ferramentas.clique.modo_substituir': [
+    'substitui o segmento no alcance',
+    'replaces the segment within reach',
+    'sustituye el segmento en el alcance',
+  ],
+  'ferramentas.clique.modos_dica': [
+    'Com Shift, o clique acrescenta; com {tecla}, remove.',
+    'With Shift, a click adds; with {tecla}, it removes.',
+    'Con Mayús, el clic añade; con {tecla}, quita.',
+  ],
+  'ferramentas.clique.raio': ['Alcance', 'Reach', 'Alcance'],
+  'ferramentas.clique.raio_aria': [
+    'Alcance do clique em milímetros',
+    'Reach of a click in millimetres',
+    'Alcance del clic en milímetros',
+  ],
+  'ferramentas.clique.raio_dica': [
+    'Nada além dele muda.',
+    'Nothing beyond it changes.',
+    'Nada más allá cambia.',
+  ],
+  'ferramentas.clique.resultado': [
+    'Voxels que mudaram: {voxels}. Intensidades de {inf} a {sup}.',
+    'Voxels changed: {voxels}. Intensities from {inf} to {sup}.',
+    'Vóxeles que cambiaron: {voxels}. Intensidades de {inf} a {sup}.',
+  ],
+  'ferramentas.clique.rotulo': ['Clique', 'Click', 'Clic'],
+  'ferramentas.clique.sem_mudanca': [
+    'O clique não mudou nada. Tente outro ponto ou uma tolerância maior.',
+    'The click changed nothing. Try another point or a larger tolerance.',
+    'El clic no cambió nada. Pruebe otro punto o una tolerancia mayor.',
+  ],
+  'ferramentas.clique.so_corte': [
+    'Só no corte em que se clica',
+    'Only on the slice clicked',
+    'Solo en el corte donde se hace clic',
+  ],
+  'ferramentas.clique.so_corte_dica': [
+    'Desligado, a estrutura é seguida também nos cortes vizinhos.',
+    'When off, the structure is followed on the next slices too.',
+    'Desactivado, la estructura se sigue también en los cortes vecinos.',
+  ],
+  'ferramentas.componentes.ajuda': [
+    'Faz de cada parte solta do segmento ativo um segmento próprio. Serve para contar e medir lesões uma a uma.',
+    'Makes each separate part of the active segment a segment of its own. Use it to count and measure lesions one by one.',
+    'Hace de cada parte suelta del segmento activo un segmento propio. Sirve para contar y medir lesiones una a una.',
+  ],
+  'ferramentas.componentes.aviso': [
+    'A maior parte fica no segmento; cada outra ganha um novo.',
+    'The largest part stays in the segment; each other one gets a new segment.',
+    'La mayor parte queda en el segmento; cada una de las otras recibe uno nuevo.',
+  ],
+  'ferramentas.componentes.criados.outros': [
+    '{n} segmentos novos',
+    '{n} new segments',
+    '{n} segmentos nuevos',
+  ],
+  'ferramentas.componentes.criados.um': ['{n} segmento novo', '{n} new segment', '{n} segmento nuevo'],
+  'ferramentas.componentes.descartados': [
+    'partes pequenas apagadas: {n} (voxels: {voxels})',
+    'small parts erased: {n} (voxels: {voxels})',
+    'partes pequeñas borradas: {n} (vóxeles: {voxels})',
+  ],
+  'ferramentas.componentes.instrucao': [
+    'Separa as partes soltas do segmento ativo.',
+    'Separates the loose parts of the active segment.',
+    'Separa las partes sueltas del segmento activo.',
+  ],
+  'ferramentas.componentes.min_volume': [
+    'Mínimo em volume: {volume} mL',
+    'Minimum as a volume: {volume} mL',
+    'Mínimo en volumen: {volume} mL',
+  ],
+  'ferramentas.componentes.min_voxels': ['Mínimo', 'Minimum', 'Mínimo'],
+  'ferramentas.componentes.min_voxels_dica': [
+    'voxels; o que é menor se apaga',
+    'voxels; what is smaller is erased',
+    'vóxeles; lo que es menor se borra',
+  ],
+  'ferramentas.componentes.nome': ['{base} {n}', '{base} {n}', '{base} {n}'],
+  'ferramentas.componentes.rotulo': ['Componentes', 'Components', 'Componentes'],
+  'ferramentas.componentes.sem_id': [
+    'partes que ficaram no segmento, porque a máscara já usa os 255 números: {n}',
+    'parts left in the segment, because the mask already uses all 255 numbers: {n}',
+    'partes que quedaron en el segmento, porque la máscara ya usa los 255 números: {n}',
+  ],
+  'ferramentas.componentes.unica': [
+    'Nada foi separado: o segmento é uma parte só, ou não há números livres para as outras.',
+    'Nothing was separated: the segment is a single part, or no numbers are free for the others.',
+    'No se separó nada: el segmento es una sola parte, o no hay números libres para las otras.',
+  ],
+  'ferramentas.componentes.vazio': [
+    'O segmento ativo está vazio.',
+    'The active segment is empty.',
+    'El segmento activo está vacío.',
+  ],
+  'ferramentas.conectividade.c18': ['18: faces e arestas', '18: faces and edges', '18: caras y aristas'],
+  'ferramentas.conectividade.c26': [
+    '26: faces, arestas e cantos',
+    '26: faces, edges, corners',
+    '26: caras, aristas y esquinas',
+  ],
+  'ferramentas.conectividade.c6': ['6: pelas faces', '6: through faces', '6: por las caras'],
+  'ferramentas.conectividade.dica': [
+    'Por onde um voxel se liga ao vizinho. Quanto menos, menos vazamento.',
+    'Where a voxel joins the next one. The fewer, the less it leaks.',
+    'Por dónde un vóxel se une al vecino. Cuanto menos, menos fugas.',
+  ],
+  'ferramentas.conectividade.rotulo': ['Conectividade', 'Connectivity', 'Conectividad'],
+  'ferramentas.contorno.aguardando': [
+    'O traço espera pela proposta. Recalcule para vê-la.',
+    'The scribble is waiting for its proposal. Recalculate to see it.',
+    'El trazo espera su propuesta. Recalcule para verla.',
+  ],
+  'ferramentas.contorno.ajuda': [
+    'Propõe o contorno de uma estrutura a partir de um risco dentro dela. Serve quando a borda é nítida, mas a forma é trabalhosa de pintar.',
+    'Proposes the outline of a structure from a scribble inside it. Use it when the border is clear but the shape is tedious to paint.',
+    'Propone el contorno de una estructura a partir de un trazo dentro de ella. Sirve cuando el borde es nítido, pero la forma es laboriosa de pintar.',
+  ],
+  'ferramentas.contorno.aplicar': ['Aplicar', 'Apply', 'Aplicar'],
+  'ferramentas.contorno.aplicar_dica': [
+    'Aplicar soma a proposta ao segmento ativo.',
+    'Apply adds the proposal to the active segment.',
+    'Aplicar suma la propuesta al segmento activo.',
+  ],
+  'ferramentas.contorno.descartar': ['Descartar', 'Discard', 'Descartar'],
+  'ferramentas.contorno.instrucao': [
+    'Risque o interior da estrutura: o contorno aparece ao soltar.',
+    'Scribble inside the structure: the outline appears when you let go.',
+    'Trace el interior de la estructura: el contorno aparece al soltar.',
+  ],
+  'ferramentas.contorno.margem': ['Margem', 'Margin', 'Margen'],
+  'ferramentas.contorno.margem_aria': [
+    'Margem do contorno em milímetros',
+    'Margin of the outline in millimetres',
+    'Margen del contorno en milímetros',
+  ],
+  'ferramentas.contorno.previa': [
+    'Proposta: {volume} mL, {voxels} voxels, de {inf} a {sup}',
+    'Proposal: {volume} mL, {voxels} voxels, from {inf} to {sup}',
+    'Propuesta: {volume} mL, {voxels} vóxeles, de {inf} a {sup}',
+  ],
+  'ferramentas.contorno.raio_traco': ['Traço', 'Scribble', 'Trazo'],
+  'ferramentas.contorno.raio_traco_aria': [
+    'Raio do traço em milímetros',
+    'Radius of the scribble in millimetres',
+    'Radio del trazo en milímetros',
+  ],
+  'ferramentas.contorno.recalcular': ['Recalcular', 'Recalculate', 'Recalcular'],
+  'ferramentas.contorno.rotulo': ['Contorno', 'Outline', 'Contorno'],
+  'ferramentas.contorno.sem_proposta': [
+    'Nenhum contorno saiu deste traço. Risque mais do interior ou aumente a tolerância.',
+    'No outline came from this scribble. Scribble more of the inside or raise the tolerance.',
+    'Ningún contorno salió de este trazo. Trace más del interior o aumente la tolerancia.',
+  ],
+  'ferramentas.contorno.sem_traco': [
+    'Ainda não há traço na imagem.',
+    'There is no scribble on the image yet.',
+    'Todavía no hay trazo en la imagen.',
+  ],
+  'ferramentas.contorno.suavizar': ['Suavização', 'Smoothing', 'Suavizado'],
+  'ferramentas.contorno.suavizar_aria': [
+    'Suavização do contorno em voxels',
+    'Smoothing of the outline in voxels',
+    'Suavizado del contorno en vóxeles',
+  ],
+  'ferramentas.contorno.vizinhanca': ['Vizinhança', 'Surroundings', 'Entorno'],
+  'ferramentas.contorno.vizinhanca_aria': [
+    'Vizinhança do traço em milímetros',
+    'Surroundings of the scribble in millimetres',
+    'Entorno del trazo en milímetros',
+  ],
+  'ferramentas.contorno.vizinhanca_dica': [
+    'Até onde o contorno pode ir além do traço.',
+    'How far the outline may go beyond the scribble.',
+    'Hasta dónde puede ir el contorno más allá del trazo.',
+  ],
+  'ferramentas.propagar.ajuda': [
+    'Leva o desenho de um corte aos seguintes, enquanto se parecem. Serve para estruturas longas, como ventrículos e vasos.',
+    'Carries the drawing of one slice to the next, as long as they look alike. Use it for long structures, such as ventricles and vessels.',
+    'Lleva el dibujo de un corte a los siguientes, mientras se parecen. Sirve para estructuras largas, como ventrículos y vasos.',
+  ],
+  'ferramentas.propagar.fatia': ['Corte', 'Slice', 'Corte'],
+  'ferramentas.propagar.fatia_automatica': [
+    'Escolher o corte inicial',
+    'Choose the first slice for me',
+    'Elegir el corte inicial',
+  ],
+  'ferramentas.propagar.fatia_automatica_dica': [
+    'Parte do corte em que o segmento é maior.',
+    'Starts on the slice where the segment is largest.',
+    'Parte del corte en que el segmento es mayor.',
+  ],
+  'ferramentas.propagar.instrucao': [
+    'Desenhe a estrutura em um corte: ela segue para os vizinhos.',
+    'Draw the structure on one slice: it goes on to the next ones.',
+    'Dibuje la estructura en un corte: sigue en los vecinos.',
+  ],
+  'ferramentas.propagar.max_fatias': ['Até', 'At most', 'Hasta'],
+  'ferramentas.propagar.max_fatias_dica': [
+    'cortes, os dois sentidos somados',
+    'slices, both directions together',
+    'cortes, los dos sentidos sumados',
+  ],
+  'ferramentas.propagar.nada': [
+    'Nenhum corte foi preenchido a partir do {inicial}: {motivo}.',
+    'No slice was filled from {inicial} on: {motivo}.',
+    'No se rellenó ningún corte a partir del {inicial}: {motivo}.',
+  ],
+  'ferramentas.propagar.parada_anotada': [
+    'o corte seguinte já tem desenho',
+    'the next slice is already drawn on',
+    'el corte siguiente ya tiene dibujo',
+  ],
+  'ferramentas.propagar.parada_borda': ['o exame acaba ali', 'the scan ends there', 'el examen termina ahí'],
+  'ferramentas.propagar.parada_limite': [
+    'o máximo de cortes foi atingido',
+    'the largest number of slices was reached',
+    'se alcanzó el máximo de cortes',
+  ],
+  'ferramentas.propagar.parada_nenhum': [
+    'sentido não pedido',
+    'direction not asked for',
+    'sentido no pedido',
+  ],
+  'ferramentas.propagar.parada_variacao': [
+    'a área mudaria demais',
+    'the area would change too much',
+    'el área cambiaría demasiado',
+  ],
+  'ferramentas.propagar.parada_vazio': [
+    'nada parecido no corte seguinte',
+    'nothing alike on the next slice',
+    'nada parecido en el corte siguiente',
+  ],
+  'ferramentas.propagar.resultado': [
+    'Cortes preenchidos: {fatias}. O segmento vai do {de} ao {ate}, a partir do {inicial}; a área mudou até {variacao}% de um corte ao outro. Fim nos números menores: {motivoMenos}; nos maiores: {motivoMais}.',
+    'Slices filled: {fatias}. The segment goes from {de} to {ate}, starting at {inicial}; its area changed by up to {variacao}% from one slice to the next. Ended at the lower numbers: {motivoMenos}; at the higher ones: {motivoMais}.',
+    'Cortes rellenados: {fatias}. El segmento va del {de} al {ate}, a partir del {inicial}; el área cambió hasta un {variacao}% de un corte al otro. Fin en los números menores: {motivoMenos}; en los mayores: {motivoMais}.',
+  ],
+  'ferramentas.propagar.rotulo': ['Propagar', 'Propagate', 'Propagar'],
+  'ferramentas.propagar.sem_fatia': [
+    'O segmento ativo não está desenhado no corte inicial. Desenhe a estrutura nele e propague de novo.',
+    'The active segment is not drawn on the first slice. Draw the structure there and propagate again.',
+    'El segmento activo no está dibujado en el corte inicial. Dibuje la estructura en él y propague de nuevo.',
+  ],
+  'ferramentas.propagar.sentido': ['Sentido', 'Direction', 'Sentido'],
+  'ferramentas.propagar.sentido_ambos': ['Os dois', 'Both', 'Los dos'],
+  'ferramentas.propagar.sentido_mais': [
+    'Só para números maiores',
+    'Higher numbers only',
+    'Solo hacia números mayores',
+  ],
+  'ferramentas.propagar.sentido_menos': [
+    'Só para números menores',
+    'Lower numbers only',
+    'Solo hacia números menores',
+  ],
+  'ferramentas.propagar.variacao': ['Variação', 'Change', 'Variación'],
+  'ferramentas.propagar.variacao_aria': [
+    'Maior variação da área de um corte ao outro',
+    'Largest change of the area from one slice to the next',
+    'Mayor variación del área de un corte al otro',
+  ],
+  'ferramentas.propagar.variacao_dica': [
+    'Da área, de um corte ao outro; acima dela, para.',
+    'Of the area, from one slice to the next; above it, it stops.',
+    'Del área, de un corte al otro; por encima, se detiene.',
+  ],
+  'ferramentas.tolerancia.dica': [
+    'Quanto maior, mais intensidades entram.',
+    'The larger, the more intensities come in.',
+    'Cuanto mayor, más intensidades entran.',
+  ],
+  'ferramentas.tolerancia.rotulo': ['Tolerância', 'Tolerance', 'Tolerancia'],
+})
