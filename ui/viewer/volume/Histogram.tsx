@@ -1,24 +1,38 @@
-import type { PointerEvent } from 'react'
-import { useRef } from 'react'
-import type { NiftiStats } from '../../../shared/imaging'
+import { type PointerEvent, useRef } from 'react'
 import { useI18n } from '../../shell'
 import { useCanvas } from '../kit'
 import type { Range } from './window'
 
 interface HistogramProps {
-  /** `bins` are the middles of the bars. */
-  histogram: NiftiStats['histogram']
-  window: Range
-  onWindow(low: number, high: number): void
+  /** Of each bar. */
+  counts: readonly number[]
+  /** The values at its two ends. */
+  first: number
+  last: number
+  limits: Range
+  onLimits(low: number, high: number): void
+  /** Accessible name. Without one it is hidden from those who can't drag, whom fields beside it must serve. */
+  label?: string
+  title?: string
+  /** A press takes the nearer limit there; else it moves only when it is dragged. */
+  jumps?: boolean
 }
 
-/** How often each value occurs, with the display window's two limits to drag. */
-export function Histogram({ histogram: { bins, counts }, window: { low, high }, onWindow }: HistogramProps) {
+/** How often each value occurs, with two limits to drag. */
+export function Histogram({
+  counts,
+  first,
+  last,
+  limits: { low, high },
+  onLimits,
+  label,
+  title,
+  jumps,
+}: HistogramProps) {
   const { t } = useI18n()
   const dragged = useRef<'low' | 'high' | null>(null)
-  const first = bins[0]!
-  const span = bins.at(-1)! - first
-  const hasRange = bins.length > 1 && span > 0 && Number.isFinite(span)
+  const span = last - first
+  const hasRange = span > 0 && Number.isFinite(span)
 
   const canvas = useCanvas(
     (context, width, height) => {
@@ -49,7 +63,7 @@ export function Histogram({ histogram: { bins, counts }, window: { low, high }, 
         context.fillRect(Math.max(0, Math.min(width - 2, x(limit) - 1)), 0, 2, height)
       }
     },
-    [bins, counts, low, high, t],
+    [counts, first, last, low, high, t],
   )
 
   const valueAt = (event: PointerEvent) => {
@@ -61,9 +75,10 @@ export function Histogram({ histogram: { bins, counts }, window: { low, high }, 
     <canvas
       className="histogram"
       ref={canvas}
-      role="img"
-      aria-label={t('nifti.histograma.aria')}
-      title={t('nifti.histograma.dica')}
+      role={label && 'img'}
+      aria-label={label}
+      aria-hidden={!label}
+      title={title}
       style={{ cursor: hasRange ? 'ew-resize' : undefined }}
       onPointerDown={(event) => {
         if (!hasRange || event.button !== 0) return
@@ -71,12 +86,13 @@ export function Histogram({ histogram: { bins, counts }, window: { low, high }, 
         event.currentTarget.setPointerCapture(event.pointerId)
         const value = valueAt(event)
         dragged.current = Math.abs(value - low) <= Math.abs(value - high) ? 'low' : 'high'
-        if (dragged.current === 'low') onWindow(Math.min(value, high), high)
-        else onWindow(low, Math.max(value, low))
+        if (!jumps) return
+        if (dragged.current === 'low') onLimits(Math.min(value, high), high)
+        else onLimits(low, Math.max(value, low))
       }}
       onPointerMove={(event) => {
-        if (dragged.current === 'low') onWindow(Math.min(valueAt(event), high - least), high)
-        else if (dragged.current === 'high') onWindow(low, Math.max(valueAt(event), low + least))
+        if (dragged.current === 'low') onLimits(Math.min(valueAt(event), high - least), high)
+        else if (dragged.current === 'high') onLimits(low, Math.max(valueAt(event), low + least))
       }}
       onLostPointerCapture={() => {
         dragged.current = null

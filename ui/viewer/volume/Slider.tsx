@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 
 interface SliderProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   /** In front of it. */
@@ -7,8 +7,8 @@ interface SliderProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   name?: string
   /** Beyond the range, the slider rests at its end. */
   value: number
-  /** Behind it: what it is set to. */
-  text: string
+  /** Behind it: what it is set to, to read or to type. */
+  text: ReactNode
   onMove(value: number): void
 }
 

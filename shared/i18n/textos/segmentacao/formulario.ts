@@ -3,14 +3,11 @@ import { textos } from '../../familia'
 /** What each tool can be set to, and what it says of its work. */
 export default textos({
   'segmentacao.fatias.eixo': ['Cortes', 'Slices', 'Cortes'],
-  'segmentacao.fatias.eixo_axial': ['Axial', 'Axial', 'Axial'],
-  'segmentacao.fatias.eixo_coronal': ['Coronal', 'Coronal', 'Coronal'],
   'segmentacao.fatias.eixo_dica': [
     'O plano em que você desenhou.',
     'The plane that you drew on.',
     'El plano en que dibujó.',
   ],
-  'segmentacao.fatias.eixo_sagital': ['Sagital', 'Sagittal', 'Sagital'],
   'segmentacao.fatias.nada': [
     'Nada a preencher: desenhe o segmento em dois ou mais cortes deste plano, com cortes vazios entre eles.',
     'Nothing to fill: draw the segment on two or more slices of this plane, with empty ones in between.',
@@ -83,9 +80,14 @@ export default textos({
     'Vista previa: {volume} mL, {voxels} vóxeles',
   ],
   'segmentacao.limiar.previa_calculando': [
-    'A prévia aparece quando você muda um limite.',
-    'The preview appears when you change a limit.',
-    'La vista previa aparece cuando cambia un límite.',
+    'Calculando a prévia…',
+    'Working out the preview…',
+    'Calculando la vista previa…',
+  ],
+  'segmentacao.limiar.sem_previa': [
+    'Mude um limite para ver a prévia.',
+    'Change a limit to see the preview.',
+    'Cambie un límite para ver la vista previa.',
   ],
   'segmentacao.limiar.sem_volume': [
     'As intensidades do exame ainda não foram lidas, e esta ferramenta precisa delas.',

@@ -54,3 +54,7 @@ export function widen(box: LabelStatistics['caixa'], x0: number, x1: number, y: 
   if (y > box[4]) box[4] = y
   if (z > box[5]) box[5] = z
 }
+
+export function mililitros(voxels: number, [x, y, z]: Triple): number {
+  return (voxels * x * y * z) / 1000
+}

@@ -49,7 +49,17 @@ function Limits() {
   const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
   return (
     <>
-      <Histogram histogram={histogram} window={window} onWindow={set} />
+      <Histogram
+        counts={histogram.counts}
+        // The middles of the bars.
+        first={histogram.bins[0]!}
+        last={histogram.bins.at(-1)!}
+        limits={window}
+        onLimits={set}
+        label={t('nifti.histograma.aria')}
+        title={t('nifti.histograma.dica')}
+        jumps
+      />
       <div className="ends">
         <span>{sci(low)}</span>
         <span>{t('nifti.janela.histograma_dica')}</span>
