@@ -14,6 +14,8 @@ export const OPENNEURO_GRAPHQL = `${OPENNEURO_SITE}/crn/graphql`
 
 export const OFFLINE_GRACE_DAYS_DEFAULT = 7
 export const NIFTI_MAX_BYTES = 1_500_000_000
+/** Of a label mask, in voxels. */
+export const MASK_MAX_VOXELS = 512 ** 3
 export const SIGNAL_MAX_POINTS = 4000
 
 export const MODALITIES = [

@@ -1,10 +1,10 @@
 import { isAbsolute, resolve } from 'node:path'
+import { MASK_MAX_VOXELS } from '../../../shared/constants'
 import type { Triple } from '../../../shared/imaging'
 import { Refusal } from '../../app'
 
 /** A header holds each dimension in 16 bits. */
 const MAX_DIM_NIFTI1 = 32_767
-const MAX_VOXELS = 512 ** 3
 
 /** `role` says in the sentences whose path it is. */
 export function normalizarCaminho(value: unknown, role: string): string {
@@ -26,10 +26,10 @@ export function validarDims(value: unknown): Triple {
   }
   const [nx, ny, nz] = value.map((size: unknown, i) => validarEixo(size, 'xyz'.charAt(i))) as Triple
   const total = nx * ny * nz
-  if (total > MAX_VOXELS) {
+  if (total > MASK_MAX_VOXELS) {
     throw new Refusal(
       'BAD_DIMS',
-      `A máscara pedida tem ${nx}×${ny}×${nz} = ${grouped(total)} voxels e ultrapassa o limite de ${grouped(MAX_VOXELS)} (512³). Reamostre o volume antes de segmentar.`,
+      `A máscara pedida tem ${nx}×${ny}×${nz} = ${grouped(total)} voxels e ultrapassa o limite de ${grouped(MASK_MAX_VOXELS)} (512³). Reamostre o volume antes de segmentar.`,
     )
   }
   return [nx, ny, nz]

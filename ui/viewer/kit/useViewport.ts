@@ -9,8 +9,8 @@ export interface ViewportControls {
   setViewport(next: ViewportState | ((latest: ViewportState) => ViewportState)): void
   /** For `useWheel`: React's own wheel handlers can't keep the page from scrolling. */
   onWheel(event: Wheel): void
-  /** Gives the view the focus and follows the drag. */
-  onMouseDown(event: Press): void
+  /** Gives the view the focus and follows the drag, which moves the picture if `pans`. */
+  onMouseDown(event: Press, pans?: boolean): void
   /** Fits an image into an area. */
   aoAjustar(imageWidth: number, imageHeight: number, areaWidth: number, areaHeight: number): void
   girarEsquerda(): void
@@ -22,7 +22,7 @@ export interface ViewportControls {
   afastar(): void
 }
 
-/** Movements are in layout pixels, since the last one. The middle button, Shift and Alt always pan. */
+/** Movements are in layout pixels, since the last one. */
 export interface ViewportOptions {
   onPrimaryDrag?(dx: number, dy: number, event: MouseEvent): void
   onSecondaryDrag?(dx: number, dy: number): void
@@ -38,6 +38,11 @@ type Wheel = Pick<WheelEvent, 'deltaY' | 'clientX' | 'clientY' | 'currentTarget'
 export interface ViewportStore extends StoreApi<ViewportControls> {
   /** Lets go of a drag, for a view that ends. */
   release(): void
+}
+
+/** The middle button, Shift and Alt do, whatever else a press would mean. */
+export function isPan(event: Pick<Press, 'button' | 'shiftKey' | 'altKey'>): boolean {
+  return event.button === 1 || (event.button === 0 && (event.shiftKey || event.altKey))
 }
 
 const WHEEL_STEP = 1.12
@@ -79,14 +84,13 @@ export function createViewport(options: () => ViewportOptions): ViewportStore {
         change((state) => zoomEmTorno(state, event.deltaY < 0 ? WHEEL_STEP : 1 / WHEEL_STEP, cx, cy))
       },
 
-      onMouseDown(event) {
+      onMouseDown(event, pans = isPan(event)) {
         release()
         // Without its default action a press gives no focus, and the view's keys would go elsewhere.
         event.preventDefault()
         ;(event.currentTarget as HTMLElement).focus({ preventScroll: true })
 
         const isSecondary = event.button === 2
-        const isPan = event.button === 1 || (event.button === 0 && (event.shiftKey || event.altKey))
         let { clientX: x, clientY: y } = event
         const onMove = (move: MouseEvent) => {
           // The button was released where the window couldn't see it.
@@ -96,7 +100,7 @@ export function createViewport(options: () => ViewportOptions): ViewportStore {
           x = move.clientX
           y = move.clientY
           if (isSecondary) options().onSecondaryDrag?.(dx, dy)
-          else if (isPan) change((state) => ({ ...state, panX: state.panX + dx, panY: state.panY + dy }))
+          else if (pans) change((state) => ({ ...state, panX: state.panX + dx, panY: state.panY + dy }))
           else options().onPrimaryDrag?.(dx, dy, move)
         }
         const drag = new AbortController()

@@ -1,15 +1,221 @@
+import { fileSize, number, t, tn } from '../../shell'
 import type { VolumeView } from '../volume/view'
+import { ilhas } from './algorithms/components'
+import { bytesOfGrowth, crescerDeSementes } from './algorithms/growth'
+import { preencherEntreFatias } from './algorithms/interpolation'
+import { rotulosBloqueados, tabelaBloqueio } from './algorithms/labels'
+import { logica } from './algorithms/logic'
+import { margem } from './algorithms/margins'
+import { type PropagationStop, propagarPorIntensidade } from './algorithms/propagation'
+import { suavizar } from './algorithms/smoothing'
+import { separarEmComponentes } from './algorithms/split'
+import { executarPesado, runOnTarget } from './heavy'
+import { corNova } from './segments'
+import { ask, editorOf, otherSegment } from './state'
+import { abrirPasso, fecharPasso, publicar } from './steps'
+import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
 
-// What the buttons of the tools' forms do. Each reads the state itself, says why it can't, and never fails.
+export { aplicarContorno, calcularContorno, descartarContorno } from './contour'
+export { aplicarLimiar, descartarPrevia } from './threshold'
 
-export declare function aplicarLimiar(view: VolumeView): void
-export declare function descartarPrevia(view: VolumeView): void
-export declare function calcularContorno(view: VolumeView): void
-export declare function aplicarContorno(view: VolumeView): void
-export declare function descartarContorno(view: VolumeView): void
+/** What the button of a tool's form does. Each reads the form itself and says why it can't. */
+export const ACTIONS = {
+  ilhas: aplicarIlhas,
+  preencher_fatias: aplicarFatias,
+  propagar: aplicarPropagar,
+  componentes: aplicarComponentes,
+  sementes: aplicarSementes,
+  margem: aplicarMargem,
+  suavizar: aplicarSuavizar,
+  logica: aplicarLogica,
+} satisfies Partial<Record<Ferramenta, (view: VolumeView) => unknown>>
 
-/** The action behind "acao.executar", by its tool. */
-export declare const ACTIONS: Record<
-  'ilhas' | 'preencher_fatias' | 'propagar' | 'componentes' | 'sementes' | 'margem' | 'suavizar' | 'logica',
-  (view: VolumeView) => void
->
+const ROTULO_PARADA = {
+  nenhum: 'ferramentas.propagar.parada_nenhum',
+  borda: 'ferramentas.propagar.parada_borda',
+  variacao: 'ferramentas.propagar.parada_variacao',
+  vazio: 'ferramentas.propagar.parada_vazio',
+  limite: 'ferramentas.propagar.parada_limite',
+  anotada: 'ferramentas.propagar.parada_anotada',
+} as const satisfies Record<PropagationStop, string>
+
+/** Growing that may need more is asked about first. */
+const MUITA_MEMORIA = 2 * 1024 ** 3
+const MEMORY = {
+  titulo: 'segmentacao.sementes.memoria_titulo',
+  texto: 'segmentacao.sementes.memoria_texto',
+  confirmar: 'segmentacao.sementes.memoria_confirmar',
+} as const
+
+function aplicarIlhas(view: VolumeView) {
+  runOnTarget(view, 'ilhas', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
+    const { modoIlhas, minVoxels, conectividade } = parametros
+    const found = ilhas(rotulos, dims, alvo, modoIlhas, minVoxels, conectividade, bloqueados)
+    const [componentes, alterados] = [number(found.componentes), number(found.alterados)]
+    return orUnchanged(() => t('segmentacao.ilhas.resultado', { componentes, alterados }))
+  })
+}
+
+function aplicarFatias(view: VolumeView) {
+  runOnTarget(view, 'preencher_fatias', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
+    const filled = preencherEntreFatias(rotulos, dims, alvo, parametros.eixoFatias, bloqueados)
+    return () => (filled ? tn('segmentacao.fatias.resultado', filled) : t('segmentacao.fatias.nada'))
+  })
+}
+
+function aplicarMargem(view: VolumeView) {
+  runOnTarget(view, 'margem', ({ rotulos, dims, pixDims, alvo, parametros, bloqueados }) => {
+    const { alterados } = margem(rotulos, dims, pixDims, alvo, parametros.margemMm, bloqueados)
+    return orUnchanged(() => t('segmentacao.margem.resultado', { n: number(alterados) }))
+  })
+}
+
+function aplicarSuavizar(view: VolumeView) {
+  runOnTarget(view, 'suavizar', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
+    suavizar(rotulos, dims, alvo, parametros.modoSuavizar, parametros.raioSuavizar, bloqueados)
+    return orUnchanged()
+  })
+}
+
+function aplicarLogica(view: VolumeView) {
+  const store = editorOf(view)
+  const other = otherSegment(store.getState())
+  if (!other) return store.setState({ aviso: t('segmentacao.logica.sem_outro') })
+  runOnTarget(view, 'logica', ({ rotulos, dims, alvo, parametros, bloqueados }) => {
+    logica(rotulos, dims, alvo, other.id, parametros.opLogica, bloqueados)
+    return orUnchanged()
+  })
+}
+
+function orUnchanged(tell?: () => string) {
+  return (changed: boolean) => (changed ? (tell?.() ?? null) : t('segmentacao.resultado.nenhuma_mudanca'))
+}
+
+function aplicarPropagar(view: VolumeView) {
+  runOnTarget(view, 'propagar', ({ volume, rotulos, dims, alvo, parametros, bloqueados }) => {
+    const result = propagarPorIntensidade(volume, rotulos, dims, alvo, {
+      eixo: parametros.eixoPropagar,
+      fatiaInicial: parametros.fatiaPropagar ?? undefined,
+      sentido: parametros.sentidoPropagar,
+      variacaoMaxima: parametros.variacaoPropagar,
+      tolerancia: parametros.toleranciaPropagar,
+      maxFatias: parametros.maxFatiasPropagar,
+      bloqueados,
+    })
+    const { fatiaInicial, fatias, paradaMais, paradaMenos } = result
+    // The viewer counts slices from 1.
+    const [inicial, de, ate] = [fatiaInicial, result.primeira, result.ultima].map((slice) => slice + 1)
+    const [motivoMais, motivoMenos] = [t(ROTULO_PARADA[paradaMais]), t(ROTULO_PARADA[paradaMenos])]
+    return () => {
+      if (fatiaInicial < 0) return t('ferramentas.propagar.sem_fatia')
+      if (fatias === 0) {
+        const motivo = paradaMais === 'nenhum' ? motivoMenos : motivoMais
+        return t('ferramentas.propagar.nada', { inicial, motivo })
+      }
+      const variacao = number(100 * result.variacaoMaior, 1)
+      return t('ferramentas.propagar.resultado', {
+        ...{ fatias, de, ate, inicial, variacao, motivoMenos, motivoMais },
+      })
+    }
+  })
+}
+
+function aplicarComponentes(view: VolumeView) {
+  runOnTarget(view, 'componentes', ({ rotulos, dims, pixDims, segmentos, alvo, parametros, bloqueados }) => {
+    const split = separarEmComponentes(rotulos, dims, pixDims, alvo, {
+      conectividade: parametros.conectComponentes,
+      minVoxels: parametros.minVoxelsComponentes,
+      idsLivres: freeIds(rotulos, new Set(segmentos.map(({ id }) => id))),
+      bloqueados,
+    })
+    const base = segmentos.find(({ id }) => id === alvo)?.nome ?? ''
+    const created = split.componentes
+      .filter(({ id }) => id !== alvo)
+      .map(({ id }, k) => ({
+        id,
+        nome: t('ferramentas.componentes.nome', { base, n: k + 2 }),
+        cor: corNova(segmentos.length + k),
+        visivel: true,
+        bloqueado: false,
+      }))
+    if (created.length) publicar(view, [...segmentos, ...created])
+    const { descartados: n, semIdentificador } = split
+    return (changed) => {
+      if (!split.componentes.length && !n) return t('ferramentas.componentes.vazio')
+      if (!changed) return t('ferramentas.componentes.unica')
+      const voxels = number(split.voxelsDescartados)
+      return [
+        tn('ferramentas.componentes.criados', created.length),
+        n && t('ferramentas.componentes.descartados', { n, voxels }),
+        semIdentificador && t('ferramentas.componentes.sem_id', { n: semIdentificador }),
+      ]
+        .filter(Boolean)
+        .join(' · ')
+    }
+  })
+}
+
+/** Those that neither a segment nor a voxel bears. */
+function freeIds(labels: Uint8Array, taken: Set<number>): number[] {
+  const occurs = new Uint8Array(256)
+  for (let i = 0; i < labels.length; i++) occurs[labels[i]!] = 1
+  return [...occurs.keys()].filter((id) => id > 0 && !occurs[id] && !taken.has(id))
+}
+
+/** Grows every unlocked segment from its voxels. Unlike the others it goes on for long, and the page with it. */
+async function aplicarSementes(view: VolumeView) {
+  const store = editorOf(view)
+  const bytes = bytesOfGrowth(view.volume.dims, store.getState().parametros.conectSementes)
+  if (bytes > MUITA_MEMORIA && !(await ask(view, { ...MEMORY, valores: { tamanho: fileSize(bytes) } })))
+    return
+  executarPesado(view, 'sementes', async () => {
+    const { estado, parametros } = store.getState()
+    if (!estado) return null
+    const { rotulos, dims } = estado
+    const { seeds, kinds } = seedsOf(rotulos, tabelaBloqueio(rotulosBloqueados(estado.segmentos)))
+    if (kinds < 2) {
+      store.setState({ aviso: t('segmentacao.sementes.poucos') })
+      return null
+    }
+    const grown = await crescerDeSementes(view.getState().frame.data, seeds, dims, {
+      conectividade: parametros.conectSementes,
+      custoMaximo: parametros.limitarContraste ? parametros.custoMaximo : undefined,
+      signal: view.ended,
+    })
+    // Segments may have been locked meanwhile, or another mask been opened.
+    const now = store.getState().estado
+    if (now?.rotulos !== rotulos) return null
+    const step = abrirPasso(view, ROTULO_FERRAMENTA.sementes)
+    const locked = tabelaBloqueio(rotulosBloqueados(now.segmentos))
+    const voxels = writeGrown(rotulos, grown.rotulos, locked)
+    publicar(view)
+    return fecharPasso(view, step)
+      ? t('segmentacao.sementes.resultado', { voxels: number(voxels) })
+      : t('segmentacao.resultado.nenhuma_mudanca')
+  })
+}
+
+/** The labels without the locked ones, and how many there are. */
+function seedsOf(labels: Uint8Array, locked: Uint8Array) {
+  const seeds = labels.slice()
+  const occurs = new Uint8Array(256)
+  for (let i = 0; i < seeds.length; i++) {
+    if (locked[seeds[i]!]) seeds[i] = 0
+    occurs[seeds[i]!] = 1
+  }
+  occurs[0] = 0
+  return { seeds, kinds: occurs.reduce((sum, one) => sum + one, 0) }
+}
+
+/** Answers how many voxels changed. */
+function writeGrown(labels: Uint8Array, grown: Uint8Array, locked: Uint8Array): number {
+  let written = 0
+  for (let i = 0; i < labels.length; i++) {
+    const label = grown[i]!
+    // A segment that was locked since takes no more voxels, either.
+    if (label === 0 || label === labels[i] || locked[labels[i]!] || locked[label]) continue
+    labels[i] = label
+    written++
+  }
+  return written
+}

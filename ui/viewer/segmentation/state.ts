@@ -1,5 +1,7 @@
 import { createStore, useStore } from 'zustand'
+import type { Chave } from '../../../shared/i18n'
 import type { Segment } from '../kit'
+import type { Misplacement } from '../volume/overlay/grids'
 import { perView, useView, type VolumeView } from '../volume/view'
 import type { ClickSegmentOptions } from './algorithms/click'
 import type { SegmentationState } from './algorithms/labels'
@@ -13,8 +15,10 @@ export const SEGMENTATION_TAB = 'segmentacao'
 export interface Editing {
   /** Null until a mask is created or opened. Its labels are edited in place: `contador` tells when. */
   estado: SegmentationState | null
-  /** Another one after every change of the labels or of a preview. */
+  /** Another one after every change of the labels. */
   contador: number
+  /** The same for what lies over them: the previews and the scribble. */
+  contadorPrevia: number
   /** An id that may belong to no segment. */
   segmentoAtivo: number
   ferramenta: Ferramenta
@@ -24,8 +28,9 @@ export interface Editing {
 
   /** The tool whose computation is about to run, or runs. */
   ocupadoLocal: Ferramenta | null
-  /** The mask is being written. */
+  /** The mask is being written, or another one read. */
   salvando: boolean
+  abrindo: boolean
   /** Sentences at the top of the panel, already translated. */
   aviso: string | null
   resultado: string | null
@@ -43,37 +48,67 @@ export interface Editing {
   estatisticas: LabelStatistics[]
   statsSujas: boolean
   historico: { passos: number; bytes: number; podeRefazer: boolean }
+  /** How often the labels were changed for good, and how many of these changes the last written file holds. */
+  mudancas: number
+  mudancasSalvas: number
+  /** The file that was last written of this mask. */
+  ultimaMascara: string | null
+  /** The opened file lies elsewhere than the volume. */
+  foraDoLugar: { path: string; misplaced: Misplacement } | null
 
   /** Of the labels over the image, from 0 to 1. */
   opacidade: number
+  /** Waits for the person. */
+  pergunta: Question | null
+}
+
+interface Question {
+  titulo: Chave
+  texto: Chave
+  valores?: Record<string, string>
+  confirmar: Chave
+  answer(yes: boolean): void
 }
 
 /** A mask over the volume that could be added to the active segment. */
 export interface Preview {
+  /** Not 0 inside. */
   mascara: Uint8Array
   voxels: number
 }
 
+/** What is known of each mask, before anything is done to it. */
+export const NO_MASK = {
+  estado: null,
+  segmentoAtivo: 1,
+  aviso: null,
+  resultado: null,
+  risco: null,
+  proposta: null,
+  estatisticas: [],
+  statsSujas: false,
+  historico: { passos: 0, bytes: 0, podeRefazer: false },
+  mudancas: 0,
+  mudancasSalvas: 0,
+  ultimaMascara: null,
+  foraDoLugar: null,
+} satisfies Partial<Editing>
+
 export const editorOf = perView((view) =>
   createStore<Editing>(() => ({
-    estado: null,
+    ...NO_MASK,
     contador: 0,
-    segmentoAtivo: 1,
+    contadorPrevia: 0,
     ferramenta: 'nenhuma',
     parametros: initialParameters(view.volume),
     modoClique: 'substituir',
     ocupadoLocal: null,
     salvando: false,
-    aviso: null,
-    resultado: null,
+    abrindo: false,
     previaLimiar: null,
     calculandoPrevia: false,
-    risco: null,
-    proposta: null,
-    estatisticas: [],
-    statsSujas: false,
-    historico: { passos: 0, bytes: 0, podeRefazer: false },
     opacidade: 0.45,
+    pergunta: null,
   })),
 )
 
@@ -85,9 +120,25 @@ export function setParameters(view: VolumeView, change: Partial<ToolParameters>)
   editorOf(view).setState(({ parametros }) => ({ parametros: { ...parametros, ...change } }))
 }
 
+/** Lets the person decide before something costly goes on. */
+export function ask(view: VolumeView, question: Omit<Question, 'answer'>): Promise<boolean> {
+  return new Promise((resolve) => {
+    const answer = (yes: boolean) => {
+      editorOf(view).setState({ pergunta: null })
+      resolve(yes)
+    }
+    editorOf(view).setState({ pergunta: { ...question, answer } })
+  })
+}
+
+/** There are changes that no file holds. Of an empty mask there is nothing to save. */
+export function isUnsaved({ mudancas, mudancasSalvas, statsSujas, estatisticas }: Editing): boolean {
+  return mudancas !== mudancasSalvas && (statsSujas || estatisticas.length > 0)
+}
+
 /** Controls rest meanwhile. */
-export function isBusy({ ocupadoLocal, salvando }: Editing): boolean {
-  return ocupadoLocal !== null || salvando
+export function isBusy({ ocupadoLocal, salvando, abrindo }: Editing): boolean {
+  return ocupadoLocal !== null || salvando || abrindo
 }
 
 export function activeSegment({ estado, segmentoAtivo }: Editing): Segment | undefined {

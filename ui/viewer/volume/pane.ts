@@ -3,6 +3,7 @@ import {
   aplicarTransformacao,
   createLayer,
   createPainter,
+  isPan,
   type Paint,
   type Plane,
   sliceToImageData,
@@ -127,8 +128,9 @@ function followPointer(view: VolumeView, plane: Plane, element: HTMLElement): ()
 
   on('mousedown', (event) => {
     activate()
-    viewport.getState().onMouseDown(event)
-    if (event.button === 1 || (event.button === 0 && (event.shiftKey || event.altKey))) {
+    const pans = isPan(event) && !(event.button === 0 && actionOf(view).takesModifiers?.(view))
+    viewport.getState().onMouseDown(event, pans)
+    if (pans) {
       marcarManual(view, plane)
       moved = 'pan'
     } else if (event.button === 2) moved = 'janela'

@@ -1,5 +1,9 @@
 import type { ComponentType } from 'react'
 import type { Chave } from '../../../shared/i18n'
+import { labels } from '../segmentation/layer'
+import { drawSegment } from '../segmentation/press'
+import { SegmentationTab } from '../segmentation/SegmentationTab'
+import { SEGMENTATION_TAB } from '../segmentation/state'
 import { AnnotationsTab } from './annotations/AnnotationsTab'
 import { ANNOTATIONS_TAB, placePoint } from './annotations/state'
 import { crosshair, pick } from './crosshair'
@@ -16,6 +20,7 @@ import type { PressAction } from './press'
 /** Of the side panel. All stay built while hidden; `useView` tells them their volume. */
 export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
   { id: 'imagem', label: 'nifti.controles.titulo', body: ImageTab },
+  { id: SEGMENTATION_TAB, label: 'nifti.segmentacao.titulo', body: SegmentationTab },
   { id: ANNOTATIONS_TAB, label: 'nifti.marcacoes.titulo', body: AnnotationsTab },
 ]
 
@@ -23,7 +28,7 @@ export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
 export const SOLID = null as ComponentType | null
 
 /** Drawn over each slice, in this order. */
-export const LAYERS: SliceLayer[] = [overlay, crosshair, regionOutline]
+export const LAYERS: SliceLayer[] = [overlay, labels, crosshair, regionOutline]
 
 /** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
-export const PRESS_ACTIONS: PressAction[] = [placePoint, drawRegion, pick]
+export const PRESS_ACTIONS: PressAction[] = [placePoint, drawSegment, drawRegion, pick]

@@ -12,6 +12,8 @@ export interface PlanePoint extends PlanePixel {
 export interface PressAction {
   /** Whether presses are for it now. The first of `PRESS_ACTIONS` that says so gets the press and its whole drag. */
   takes(view: VolumeView): boolean
+  /** Whether it also gets the presses with Shift or Alt, which otherwise move the picture. */
+  takesModifiers?(view: VolumeView): boolean
   /** Of the pointer over a plane meanwhile, as CSS names it. */
   cursor: string
   press(view: VolumeView, at: PlanePoint): Drag | null

@@ -1,0 +1,235 @@
+import { type CSSProperties, type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
+import type { Segment } from '../kit'
+import { useView } from '../volume/view'
+import type { LabelStatistics } from './algorithms/statistics'
+import { alterarSegmento, apagarSegmento, criarSegmento, PALETA } from './segments'
+import { editorOf, isBusy, useEditor } from './state'
+
+export function SegmentList() {
+  const view = useView()
+  const { t } = useI18n()
+  const segments = useEditor((state) => state.estado!.segmentos)
+  const active = useEditor((state) => state.segmentoAtivo)
+  const statistics = useEditor((state) => state.estatisticas)
+  const measures = useMemo(() => new Map(statistics.map((one) => [one.id, one])), [statistics])
+  /** One row at a time has its colours or its name open. */
+  const [open, setOpen] = useState<{ id: number; what: 'colour' | 'name' } | null>(null)
+  const [deleting, setDeleting] = useState<Segment | null>(null)
+  const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
+
+  const moveThroughList = (event: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (!step || event.target instanceof HTMLInputElement) return
+    event.preventDefault()
+    const at = segments.findIndex(({ id }) => id === active)
+    const next = (Math.max(at, step < 0 ? 0 : at) + step + segments.length) % segments.length
+    choose(segments[next]!.id)
+    event.currentTarget.querySelectorAll<HTMLElement>('.name')[next]?.focus()
+  }
+  return (
+    <section className="segments">
+      <div className="section-head">
+        <h3>{t('segmentacao.segmentos.titulo')}</h3>
+        <span className="spacer" />
+        <Button size="sm" variant="subtle" disabled={useEditor(isBusy)} onClick={() => criarSegmento(view)}>
+          {t('segmentacao.segmentos.novo')}
+        </Button>
+      </div>
+      {segments.length === 0 && <p className="small dim">{t('segmentacao.segmentos.vazio')}</p>}
+      <ul aria-label={t('segmentacao.segmentos.aria')} onKeyDown={moveThroughList}>
+        {segments.map((segment) => (
+          <Row
+            key={segment.id}
+            segment={segment}
+            measure={measures.get(segment.id)}
+            isActive={segment.id === active}
+            open={open?.id === segment.id ? open.what : null}
+            onOpen={(what) => setOpen(what && { id: segment.id, what })}
+            onChoose={() => choose(segment.id)}
+            onDelete={() => setDeleting(segment)}
+          />
+        ))}
+      </ul>
+      <ConfirmDialog
+        open={deleting !== null}
+        danger
+        title={t('segmentacao.segmento.apagar_titulo')}
+        message={deleting && t('segmentacao.segmento.apagar_confirma', { nome: deleting.nome })}
+        confirmLabel={t('acao.remover')}
+        onCancel={() => setDeleting(null)}
+        onConfirm={() => {
+          if (deleting) apagarSegmento(view, deleting.id)
+          setDeleting(null)
+        }}
+      />
+    </section>
+  )
+}
+
+interface RowProps {
+  segment: Segment
+  measure: LabelStatistics | undefined
+  isActive: boolean
+  open: 'colour' | 'name' | null
+  onOpen(what: RowProps['open']): void
+  onChoose(): void
+  onDelete(): void
+}
+
+function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: RowProps) {
+  const view = useView()
+  const { t } = useI18n()
+  const busy = useEditor(isBusy)
+  const { id, nome, cor, visivel, bloqueado } = segment
+  const change = (values: Partial<Segment>) => alterarSegmento(view, id, values)
+  const row = useRef<HTMLLIElement>(null)
+  return (
+    <li
+      ref={row}
+      className={classes('item segment', isActive && 'active')}
+      style={{ '--colour': cor } as CSSProperties}
+    >
+      <button
+        type="button"
+        className="swatch"
+        aria-label={t('segmentacao.segmento.cor_aria', { nome })}
+        title={t('segmentacao.segmento.cor')}
+        aria-expanded={open === 'colour'}
+        disabled={busy}
+        onClick={() => onOpen(open === 'colour' ? null : 'colour')}
+      />
+      {open === 'name' ? (
+        <Name
+          nome={nome}
+          onRename={(nome) => change({ nome })}
+          onEnd={(byKey) => {
+            onOpen(null)
+            // The focus would go with the field.
+            if (byKey) requestAnimationFrame(() => row.current?.querySelector<HTMLElement>('.name')?.focus())
+          }}
+        />
+      ) : (
+        <button
+          type="button"
+          className="name"
+          aria-pressed={isActive}
+          title={t('segmentacao.segmento.selecionar', { nome })}
+          onClick={onChoose}
+          onDoubleClick={() => onOpen('name')}
+        >
+          {nome}
+        </button>
+      )}
+      <span className="acts">
+        <IconButton
+          size="sm"
+          title={t('segmentacao.segmento.renomear')}
+          disabled={busy}
+          onClick={() => onOpen('name')}
+        >
+          ✎
+        </IconButton>
+        <Toggle
+          isOn={visivel}
+          isUsual={visivel}
+          title={t(visivel ? 'segmentacao.segmento.esconder' : 'segmentacao.segmento.mostrar')}
+          onClick={() => change({ visivel: !visivel })}
+        >
+          {visivel ? '👁' : '🚫'}
+        </Toggle>
+        <Toggle
+          isOn={bloqueado}
+          isUsual={!bloqueado}
+          title={t(bloqueado ? 'segmentacao.segmento.destravar' : 'segmentacao.segmento.travar')}
+          onClick={() => change({ bloqueado: !bloqueado })}
+        >
+          {bloqueado ? '🔒' : '🔓'}
+        </Toggle>
+        <IconButton size="sm" title={t('segmentacao.segmento.apagar')} disabled={busy} onClick={onDelete}>
+          ✕
+        </IconButton>
+      </span>
+      <Measure measure={measure} isLocked={bloqueado} />
+      {open === 'colour' && (
+        <fieldset className="colours" aria-label={t('segmentacao.segmento.cor_aria', { nome })}>
+          {PALETA.map(([colour, name]) => (
+            <button
+              key={colour}
+              type="button"
+              className="swatch"
+              style={{ '--colour': colour } as CSSProperties}
+              aria-label={t(name)}
+              title={t(name)}
+              aria-pressed={colour === cor.toLowerCase()}
+              onClick={() => {
+                change({ cor: colour })
+                onOpen(null)
+              }}
+            />
+          ))}
+        </fieldset>
+      )}
+    </li>
+  )
+}
+
+interface ToggleProps {
+  isOn: boolean
+  /** Then it stands back. */
+  isUsual: boolean
+  title: string
+  onClick(): void
+  children: string
+}
+
+function Toggle({ isOn, isUsual, ...button }: ToggleProps) {
+  return <IconButton size="sm" className={isUsual ? 'usual' : 'unusual'} aria-pressed={isOn} {...button} />
+}
+
+function Measure({ measure, isLocked }: { measure: LabelStatistics | undefined; isLocked: boolean }) {
+  const { t } = useI18n()
+  const isStale = useEditor((state) => state.statsSujas)
+  const parts = [
+    measure
+      ? t('segmentacao.segmento.medida', {
+          voxels: number(measure.voxels),
+          volume: number(measure.volumeMm3 / 1000, 2),
+        })
+      : t('segmentacao.segmento.vazio_medida'),
+    isStale && t('segmentacao.segmentos.atualizando'),
+    isLocked && t('segmentacao.segmento.travado_dica'),
+  ]
+  return <span className="size">{parts.filter(Boolean).join(' · ')}</span>
+}
+
+interface NameProps {
+  nome: string
+  onRename(nome: string): void
+  onEnd(byKey: boolean): void
+}
+
+function Name({ nome, onRename, onEnd }: NameProps) {
+  const { t } = useI18n()
+  const [text, setText] = useState(nome)
+  const end = (typed: string, byKey: boolean) => {
+    if (typed.trim()) onRename(typed.trim())
+    onEnd(byKey)
+  }
+  return (
+    <input
+      className="input small"
+      // biome-ignore lint/a11y/noAutofocus: the person has just asked to type here
+      autoFocus
+      aria-label={t('segmentacao.segmento.nome_aria')}
+      value={text}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => setText(target.value)}
+      onBlur={() => end(text, false)}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter') end(text, true)
+        else if (event.key === 'Escape') end('', true)
+      }}
+    />
+  )
+}

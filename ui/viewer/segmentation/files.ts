@@ -1,0 +1,118 @@
+import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
+import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
+import { escalaSegura, PALETA_MARCACOES } from '../kit'
+import { misplacementOf } from '../volume/overlay/grids'
+import { stemOf } from '../volume/saveFile'
+import type { VolumeView } from '../volume/view'
+import { bufferDaMascara, criarSegmentacao, totalVoxels } from './algorithms/labels'
+import { readLabels } from './algorithms/reading'
+import { estatisticas } from './algorithms/statistics'
+import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
+import { trocarSegmentacao } from './steps'
+
+const REPLACE = {
+  titulo: 'nifti.segmentacao.substituir_titulo',
+  texto: 'nifti.segmentacao.substituir_texto',
+  confirmar: 'nifti.segmentacao.substituir',
+} as const
+
+/** Begins a mask in which nothing is labelled yet. */
+export function criarMascaraVazia(view: VolumeView) {
+  try {
+    if (!isTooLarge(view)) trocarSegmentacao(view, emptyMask(view))
+  } catch (error) {
+    tellFailure('segmentacao.aviso.sem_memoria', error)
+  }
+}
+
+function emptyMask({ volume: { dims, header } }: VolumeView) {
+  return criarSegmentacao(dims, escalaSegura(header.pixDims))
+}
+
+/** A mask that no file could hold must not be begun: people would find out after hours of work. */
+function isTooLarge({ volume: { dims } }: VolumeView): boolean {
+  if (totalVoxels(dims) <= MASK_MAX_VOXELS) return false
+  const title = t('nifti.segmentacao.grande_demais', { dims: dims.join('×') })
+  useShell.getState().toast({ kind: 'error', title })
+  return true
+}
+
+/** Lets the person choose a file, whose labels take the place of those that there are. */
+export async function abrirMascara(view: VolumeView) {
+  const store = editorOf(view)
+  const { toast } = useShell.getState()
+  if (isTooLarge(view) || isBusy(store.getState())) return
+  store.setState({ abrindo: true })
+  try {
+    const [path] = await api.fs.pickFiles([{ name: 'NIfTI', extensions: ['nii', 'nii.gz', 'gz'] }])
+    if (!path) return
+    const mask = unwrap(await api.img.nifti(path))
+    if (view.ended.aborted) return
+    const { dims } = view.volume
+    if (mask.dims.some((count, axis) => count !== dims[axis])) {
+      const sizes = { mascara: mask.dims.join('×'), volume: dims.join('×') }
+      return toast({ kind: 'error', title: t('nifti.segmentacao.incompativel', sizes) })
+    }
+    const estado = emptyMask(view)
+    const { ids, dropped } = readLabels(mask.data, estado.rotulos)
+    if (ids.length === 0) return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
+    estado.segmentos = ids.map((id, i) => ({
+      id,
+      nome: `${t('nifti.segmentacao.titulo')} ${id}`,
+      cor: PALETA_MARCACOES[i % PALETA_MARCACOES.length]!,
+      visivel: true,
+      bloqueado: false,
+    }))
+    if (isUnsaved(store.getState()) && !(await ask(view, REPLACE))) return
+    const misplaced = misplacementOf(view.volume, mask)
+    trocarSegmentacao(view, estado, {
+      segmentoAtivo: ids[0],
+      foraDoLugar: misplaced && { path, misplaced },
+      aviso: dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
+    })
+    view.setState({ tab: SEGMENTATION_TAB })
+    toast({ kind: 'success', title: t('nifti.segmentacao.carregada', { arquivo: baseName(path) }) })
+  } catch (error) {
+    tellFailure('nifti.segmentacao.erro_abrir', error)
+  } finally {
+    store.setState({ abrindo: false })
+  }
+}
+
+export async function gravarSegmentacao(view: VolumeView) {
+  const store = editorOf(view)
+  const { estado } = store.getState()
+  const { toast } = useShell.getState()
+  if (!estado || isBusy(store.getState())) return
+  const { dims, pixDims, rotulos } = estado
+  if (estatisticas(rotulos, dims, pixDims).length === 0) {
+    return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
+  }
+  const { filePath } = view.volume
+  try {
+    const name = `${stemOf(filePath)}_mascara.nii.gz`
+    const destPath = await api.fs.saveDialog(name, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
+    if (!destPath) return
+    store.setState({ salvando: true })
+    // What is drawn while the file is written is not in it.
+    const data = bufferDaMascara(rotulos)
+    const { mudancas } = store.getState()
+    const written = unwrap(
+      await api.img.writeMask({ sourcePath: filePath, destPath, dims, data, descricao: APP_NAME }),
+    )
+    if (store.getState().estado?.rotulos === rotulos) {
+      store.setState({ ultimaMascara: written.path, mudancasSalvas: mudancas })
+    }
+    const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
+    const title = t('nifti.segmentacao.salva', {
+      arquivo: baseName(written.path),
+      voxels: number(sum('voxels')),
+      volume: number(sum('volumeMm3') / 1000, 2),
+    })
+    toast({ kind: 'success', title })
+  } catch (error) {
+    tellFailure('nifti.segmentacao.erro_salvar', error)
+  } finally {
+    store.setState({ salvando: false })
+  }
+}

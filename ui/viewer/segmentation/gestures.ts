@@ -1,0 +1,122 @@
+import type { Triple } from '../../../shared/imaging'
+import { number, t } from '../../shell'
+import type { Plane } from '../kit'
+import { perView, type VolumeView } from '../volume/view'
+import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
+import { rotulosBloqueados } from './algorithms/labels'
+import { pintarCapsula } from './algorithms/stroke'
+import { calcularContorno, riscar } from './contour'
+import type { SegmentEditorControls } from './controls'
+import { nowOrPutBack } from './heavy'
+import { activeSegment, editorOf, hasTarget } from './state'
+import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './steps'
+import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+
+const DRAWING: readonly Ferramenta[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
+
+/** What is done between a press and its release. */
+interface Gesture {
+  ferramenta: Ferramenta
+  /** Null for what changes no label. */
+  step: Step | null
+  /** Of a click, which acts once however far the pointer is dragged. */
+  clicked?: 'locked' | ClickSegmentResult
+}
+
+/** The drawing tools, as the planes use them. */
+export const controlsOf = perView((view): SegmentEditorControls => {
+  const store = editorOf(view)
+  let gesture: Gesture | null = null
+
+  return {
+    iniciarGesto() {
+      gesture = null
+      const { ferramenta, ocupadoLocal, risco } = store.getState()
+      if (ocupadoLocal) return
+      if (ferramenta === 'contorno') {
+        if (risco)
+          store.setState(({ contadorPrevia }) => ({ proposta: null, contadorPrevia: contadorPrevia + 1 }))
+        gesture = { ferramenta, step: null }
+        return
+      }
+      nowOrPutBack(view, () => {
+        gesture = { ferramenta, step: abrirPasso(view, ROTULO_FERRAMENTA[ferramenta]) }
+      })
+    },
+
+    traco(de, ate, plano) {
+      const current = gesture
+      if (!current || store.getState().ocupadoLocal) return
+      nowOrPutBack(view, () => {
+        if (current.ferramenta === 'contorno') riscar(view, de, ate, plano)
+        // Another step has begun since: what is drawn now could not be taken back.
+        else if (!isOpen(view, current.step)) gesture = null
+        else if (current.ferramenta === 'clique') current.clicked ??= click(view, ate, plano)
+        else paint(view, de, ate, plano, current.ferramenta === 'borracha')
+      })
+    },
+
+    concluirGesto() {
+      const ended = gesture
+      gesture = null
+      if (!ended) return
+      if (ended.ferramenta === 'contorno') return calcularContorno(view)
+      nowOrPutBack(view, () => {
+        const changed = fecharPasso(view, ended.step)
+        if (ended.clicked) tellClick(view, ended.clicked, changed)
+      })
+    },
+
+    desfazer: () => desfazer(view),
+    refazer: () => refazer(view),
+    desenhaSobreAImagem: () => DRAWING.includes(store.getState().ferramenta),
+  }
+})
+
+function paint(view: VolumeView, de: Triple, ate: Triple, plano: Plane, apagar: boolean) {
+  const state = editorOf(view).getState()
+  const { estado, segmentoAtivo, parametros } = state
+  if (!estado || !hasTarget(state)) return
+  const { rotulos, dims, pixDims, segmentos } = estado
+  pintarCapsula(rotulos, dims, pixDims, de, ate, parametros.raioMm, segmentoAtivo, {
+    apagar,
+    plano: parametros.esfera3D ? null : plano,
+    bloqueados: rotulosBloqueados(segmentos),
+  })
+  publicar(view)
+}
+
+/** Answers nothing without a segment: then the click isn't used up. */
+function click(view: VolumeView, ate: Triple, plano: Plane): Gesture['clicked'] {
+  const state = editorOf(view).getState()
+  const { estado, segmentoAtivo, parametros, modoClique } = state
+  if (!estado || !activeSegment(state)) return undefined
+  if (!hasTarget(state)) return 'locked'
+  const { rotulos, dims, pixDims, segmentos } = estado
+  const { data } = view.getState().frame
+  const result = cliqueParaSegmentar(data, rotulos, dims, pixDims, ate, segmentoAtivo, {
+    raioMm: parametros.raioClique,
+    modo: modoClique,
+    tolerancia: parametros.toleranciaClique,
+    conectividade: parametros.conectClique,
+    plano: parametros.cliqueSoCorte ? plano : null,
+    bloqueados: rotulosBloqueados(segmentos),
+  })
+  publicar(view)
+  return result
+}
+
+function tellClick(view: VolumeView, clicked: NonNullable<Gesture['clicked']>, changed: boolean) {
+  const store = editorOf(view)
+  if (clicked === 'locked') return store.setState({ aviso: t('segmentacao.aviso.travado') })
+  const { alterados, faixa } = clicked
+  store.setState({
+    resultado: changed
+      ? t('ferramentas.clique.resultado', {
+          voxels: number(alterados),
+          inf: number(faixa.inf, 2),
+          sup: number(faixa.sup, 2),
+        })
+      : t('ferramentas.clique.sem_mudanca'),
+  })
+}

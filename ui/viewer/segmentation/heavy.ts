@@ -1,0 +1,99 @@
+import { t } from '../../shell'
+import type { VolumeView } from '../volume/view'
+import { rotulosBloqueados, type SegmentationState } from './algorithms/labels'
+import type { ToolParameters } from './parameters'
+import { activeSegment, editorOf, hasTarget, isBusy } from './state'
+import { abandonarPasso, abrirPasso, fecharPasso, publicar } from './steps'
+import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+
+/** What a tool works on. */
+export interface Target extends SegmentationState {
+  alvo: number
+  bloqueados: Set<number>
+  parametros: ToolParameters
+  /** The intensities of the frame on display. */
+  volume: Float32Array
+}
+
+/**
+ * Runs a tool on the active segment, as one step. `acao` changes the labels, and answers what tells of it once it is
+ * known whether anything did change.
+ */
+export function runOnTarget(
+  view: VolumeView,
+  ferramenta: Ferramenta,
+  acao: (target: Target) => (changed: boolean) => string | null,
+) {
+  if (!alvoValido(view)) return
+  executarPesado(view, ferramenta, () => {
+    const { estado, segmentoAtivo, parametros } = editorOf(view).getState()
+    if (!estado) return null
+    const step = abrirPasso(view, ROTULO_FERRAMENTA[ferramenta])
+    const bloqueados = rotulosBloqueados(estado.segmentos)
+    const volume = view.getState().frame.data
+    const tell = acao({ ...estado, alvo: segmentoAtivo, bloqueados, parametros, volume })
+    publicar(view)
+    return tell(fecharPasso(view, step))
+  })
+}
+
+/** Says why, when there is nothing that tools could write into. */
+function alvoValido(view: VolumeView): boolean {
+  const store = editorOf(view)
+  const state = store.getState()
+  if (!state.estado) return false
+  if (hasTarget(state)) return true
+  store.setState({
+    aviso: t(activeSegment(state) ? 'segmentacao.aviso.travado' : 'segmentacao.aviso.sem_segmento'),
+  })
+  return false
+}
+
+/** Answers the sentence that tells what came of it, or null. */
+export type HeavyAction = () => string | null | Promise<string | null>
+
+/** Runs what takes a while, once the page shows that it does. What is asked meanwhile is left out. */
+export async function executarPesado(view: VolumeView, ferramenta: Ferramenta, acao: HeavyAction) {
+  const store = editorOf(view)
+  if (isBusy(store.getState())) return
+  store.setState({ ocupadoLocal: ferramenta, aviso: null, resultado: null })
+  await nextFrame()
+  await nextFrame()
+  if (view.ended.aborted) return
+  const resultado = await orPutBack(view, acao)
+  store.setState({ ocupadoLocal: null, resultado })
+}
+
+/** When an action fails half-way, mostly for want of memory, the mask is as before and the person is told. */
+export async function orPutBack(view: VolumeView, acao: HeavyAction): Promise<string | null> {
+  try {
+    return await acao()
+  } catch (error) {
+    tellBroken(view, error)
+    return null
+  }
+}
+
+/** The same for what must be done at once. */
+export function nowOrPutBack(view: VolumeView, acao: () => void) {
+  try {
+    acao()
+  } catch (error) {
+    tellBroken(view, error)
+  }
+}
+
+function tellBroken(view: VolumeView, error: unknown) {
+  if (view.ended.aborted) return
+  abandonarPasso(view)
+  // What a typed array throws when there is no room for it.
+  const isMemory = error instanceof RangeError
+  if (!isMemory) console.error(error)
+  editorOf(view).setState({
+    aviso: t(isMemory ? 'segmentacao.aviso.sem_memoria' : 'segmentacao.aviso.interrompida'),
+  })
+}
+
+function nextFrame(): Promise<unknown> {
+  return new Promise(requestAnimationFrame)
+}

@@ -1,0 +1,75 @@
+import type { Chave } from '../../../shared/i18n'
+import { t } from '../../shell'
+import type { Segment } from '../kit'
+import type { VolumeView } from '../volume/view'
+import { proximoIdLivre } from './algorithms/labels'
+import { nowOrPutBack } from './heavy'
+import { editorOf } from './state'
+import { abrirPasso, fecharPasso, publicar } from './steps'
+
+/** The colours of new segments, in turn, and their names. */
+export const PALETA = [
+  ['#ef4444', 'segmentacao.cor.vermelho'],
+  ['#f97316', 'segmentacao.cor.laranja'],
+  ['#f59e0b', 'segmentacao.cor.ambar'],
+  ['#facc15', 'segmentacao.cor.amarelo'],
+  ['#a3e635', 'segmentacao.cor.lima'],
+  ['#22c55e', 'segmentacao.cor.verde'],
+  ['#10b981', 'segmentacao.cor.esmeralda'],
+  ['#2dd4bf', 'segmentacao.cor.turquesa'],
+  ['#22d3ee', 'segmentacao.cor.ciano'],
+  ['#38bdf8', 'segmentacao.cor.ceu'],
+  ['#3b82f6', 'segmentacao.cor.azul'],
+  ['#6366f1', 'segmentacao.cor.indigo'],
+  ['#8b5cf6', 'segmentacao.cor.violeta'],
+  ['#e879f9', 'segmentacao.cor.magenta'],
+  ['#f472b6', 'segmentacao.cor.rosa'],
+  ['#cbd5e1', 'segmentacao.cor.cinza'],
+] as const satisfies [string, Chave][]
+
+/** Of a segment that follows so many others. */
+export function corNova(before: number): string {
+  return PALETA[before % PALETA.length]![0]
+}
+
+export function criarSegmento(view: VolumeView) {
+  const store = editorOf(view)
+  const { estado } = store.getState()
+  if (!estado) return
+  const { segmentos } = estado
+  const id = proximoIdLivre(segmentos)
+  if (id === 0) return store.setState({ aviso: t('segmentacao.segmentos.limite') })
+  const nome = t('segmentacao.segmento.nome_padrao', { n: segmentos.length + 1 })
+  const segment = { id, nome, cor: corNova(segmentos.length), visivel: true, bloqueado: false }
+  store.setState({
+    estado: { ...estado, segmentos: [...segmentos, segment] },
+    segmentoAtivo: id,
+    aviso: null,
+  })
+}
+
+/** Changes no voxel. */
+export function alterarSegmento(view: VolumeView, id: number, change: Partial<Omit<Segment, 'id'>>) {
+  editorOf(view).setState(({ estado }) => ({
+    estado: estado && {
+      ...estado,
+      segmentos: estado.segmentos.map((segment) => (segment.id === id ? { ...segment, ...change } : segment)),
+    },
+  }))
+}
+
+/** With its voxels, also when it is locked. */
+export function apagarSegmento(view: VolumeView, id: number) {
+  const store = editorOf(view)
+  const { estado, segmentoAtivo } = store.getState()
+  if (!estado) return
+  nowOrPutBack(view, () => {
+    const { rotulos } = estado
+    const step = abrirPasso(view, 'segmentacao.segmento.apagar')
+    for (let i = 0; i < rotulos.length; i++) if (rotulos[i] === id) rotulos[i] = 0
+    const others = estado.segmentos.filter((segment) => segment.id !== id)
+    publicar(view, others)
+    fecharPasso(view, step)
+    if (segmentoAtivo === id) store.setState({ segmentoAtivo: others[0]?.id ?? 0 })
+  })
+}

@@ -1,0 +1,121 @@
+import type { Chave } from '../../../shared/i18n'
+import { t } from '../../shell'
+import type { Segment } from '../kit'
+import { perView, type VolumeView } from '../volume/view'
+import { PilhaDesfazer } from './algorithms/history'
+import type { SegmentationState } from './algorithms/labels'
+import { type Editing, editorOf, NO_MASK } from './state'
+
+/** What the steps may take of memory. */
+export const TETO_HISTORICO = 128 * 1024 ** 2
+
+/** What can be taken back: the labels, and beside them the segments as they were when each step was opened. */
+interface History {
+  pilha: PilhaDesfazer
+  passado: Segment[][]
+  futuro: Segment[][]
+  aberto: Step | null
+}
+
+/** A change of the labels that is under way. */
+export interface Step {
+  descricao: string
+  segmentos: Segment[]
+}
+
+const historyOf = perView(
+  (): History => ({ pilha: new PilhaDesfazer(TETO_HISTORICO), passado: [], futuro: [], aberto: null }),
+)
+
+/** To be called before the labels change. Closes a step that was left open: its release was lost. */
+export function abrirPasso(view: VolumeView, name: Chave): Step | null {
+  const { estado } = editorOf(view).getState()
+  if (!estado) return null
+  const history = historyOf(view)
+  if (history.aberto) fecharPasso(view, history.aberto)
+  history.pilha.iniciar(estado.rotulos)
+  history.aberto = { descricao: t(name), segmentos: estado.segmentos }
+  return history.aberto
+}
+
+export function isOpen(view: VolumeView, step: Step | null | undefined): boolean {
+  return !!step && historyOf(view).aberto === step
+}
+
+/** Answers whether something had changed: else there is nothing to take back. */
+export function fecharPasso(view: VolumeView, step: Step | null): boolean {
+  const { estado } = editorOf(view).getState()
+  const history = historyOf(view)
+  if (!estado || !step || history.aberto !== step) return false
+  const { pilha, passado } = history
+  const changed = pilha.confirmar(estado.rotulos, step.descricao)
+  history.aberto = null
+  if (!changed) return false
+  passado.push(step.segmentos)
+  // The oldest steps may have gone, for want of room.
+  passado.splice(0, passado.length - pilha.passos)
+  history.futuro = []
+  tellChange(view)
+  return true
+}
+
+/** Puts everything back as it was when the open step began. */
+export function abandonarPasso(view: VolumeView) {
+  const { estado } = editorOf(view).getState()
+  const history = historyOf(view)
+  if (!estado || !history.aberto) return
+  const { segmentos } = history.aberto
+  history.pilha.revert(estado.rotulos)
+  history.aberto = null
+  publicar(view, segmentos)
+}
+
+/** Tells everybody that the labels have changed in place, and hands over the new list of segments when there is one. */
+export function publicar(view: VolumeView, segmentos?: Segment[]) {
+  editorOf(view).setState(({ estado, contador }) => ({
+    contador: contador + 1,
+    ...(segmentos && estado && { estado: { ...estado, segmentos } }),
+  }))
+}
+
+export function desfazer(view: VolumeView) {
+  move(view, 'desfazer')
+}
+
+export function refazer(view: VolumeView) {
+  move(view, 'refazer')
+}
+
+function move(view: VolumeView, way: 'desfazer' | 'refazer') {
+  const { estado, ocupadoLocal } = editorOf(view).getState()
+  const history = historyOf(view)
+  // What is being drawn belongs to no step yet.
+  if (!estado || ocupadoLocal || history.aberto || !history.pilha[way](estado.rotulos)) return
+  const { passado, futuro } = history
+  const [from, to] = way === 'desfazer' ? [passado, futuro] : [futuro, passado]
+  to.push(estado.segmentos)
+  publicar(view, from.pop())
+  tellChange(view)
+}
+
+/** Another mask takes the place of the one that there is, whose steps are forgotten. */
+export function trocarSegmentacao(
+  view: VolumeView,
+  estado: SegmentationState,
+  change: Partial<Editing> = {},
+) {
+  const pilha = new PilhaDesfazer(TETO_HISTORICO)
+  // Takes the memory for the first step now, so that the first stroke doesn't wait for it.
+  pilha.iniciar(estado.rotulos)
+  Object.assign(historyOf(view), { pilha, passado: [], futuro: [], aberto: null } satisfies History)
+  editorOf(view).setState(({ contador }) => ({ ...NO_MASK, ...change, estado, contador: contador + 1 }))
+}
+
+/** Something was done, taken back or done again. */
+function tellChange(view: VolumeView) {
+  const { passos, bytesUsados, podeRefazer } = historyOf(view).pilha
+  editorOf(view).setState(({ mudancas }) => ({
+    mudancas: mudancas + 1,
+    historico: { passos, bytes: bytesUsados, podeRefazer },
+  }))
+}

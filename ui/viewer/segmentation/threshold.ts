@@ -1,0 +1,72 @@
+import { t } from '../../shell'
+import type { VolumeView } from '../volume/view'
+import { aplicarPreVisualizacao } from './algorithms/labels'
+import { limiar } from './algorithms/threshold'
+import { nowOrPutBack, runOnTarget } from './heavy'
+import { editorOf } from './state'
+
+/** So that limits that are being dragged are looked up once, where they rest. */
+const ATRASO_PREVIA = 110
+
+/** Shows what lies between the limits while the tool is chosen, until the answered function is called. */
+export function followLimits(view: VolumeView): () => void {
+  const store = editorOf(view)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let followed: unknown[] = []
+  const follow = () => {
+    const { ferramenta, estado, parametros, previaLimiar, calculandoPrevia } = store.getState()
+    const isLive = ferramenta === 'limiar' && estado !== null
+    const inputs = [isLive, parametros.limInf, parametros.limSup, view.getState().frame.data]
+    if (inputs.every((input, i) => input === followed[i])) return
+    followed = inputs
+    clearTimeout(timer)
+    if (isLive) {
+      timer = setTimeout(() => nowOrPutBack(view, () => calculate(view)), ATRASO_PREVIA)
+      store.setState({ calculandoPrevia: true })
+    } else if (previaLimiar || calculandoPrevia) descartarPrevia(view)
+  }
+  const unsubscribe = [store.subscribe(follow), view.subscribe(follow)]
+  follow()
+  return () => {
+    clearTimeout(timer)
+    for (const stop of unsubscribe) stop()
+  }
+}
+
+/** Unless it is known already. */
+function calculate(view: VolumeView) {
+  const store = editorOf(view)
+  const { estado, parametros, previaLimiar, calculandoPrevia } = store.getState()
+  if (!estado || !calculandoPrevia) return
+  // Should the memory run out, there is none rather than an old one.
+  store.setState({ previaLimiar: null, calculandoPrevia: false })
+  const mascara = previaLimiar?.mascara ?? new Uint8Array(estado.rotulos.length)
+  const { data } = view.getState().frame
+  const voxels = limiar(data, parametros.limInf, parametros.limSup, mascara)
+  store.setState(({ contadorPrevia }) => ({
+    previaLimiar: { mascara, voxels },
+    contadorPrevia: contadorPrevia + 1,
+  }))
+}
+
+/** Adds what lies between the limits to the active segment. */
+export function aplicarLimiar(view: VolumeView) {
+  const { previaLimiar, calculandoPrevia } = editorOf(view).getState()
+  if (!previaLimiar && !calculandoPrevia) return
+  runOnTarget(view, 'limiar', ({ rotulos, alvo, bloqueados }) => {
+    // The limits as they stand now, however shortly before they were moved.
+    calculate(view)
+    const preview = editorOf(view).getState().previaLimiar
+    if (preview) aplicarPreVisualizacao(rotulos, preview.mascara, alvo, bloqueados)
+    return (changed) => (changed ? null : t('segmentacao.resultado.nenhuma_mudanca'))
+  })
+}
+
+/** Until a limit is moved. */
+export function descartarPrevia(view: VolumeView) {
+  editorOf(view).setState(({ contadorPrevia }) => ({
+    previaLimiar: null,
+    calculandoPrevia: false,
+    contadorPrevia: contadorPrevia + 1,
+  }))
+}
