@@ -13,7 +13,7 @@ export function BrushForm() {
   const [esfera3D, setSphere] = useParameter('esfera3D')
   const busy = useEditor(isBusy)
   return (
-    <>
+    <div className="short">
       <ParameterSlider
         of="raioMm"
         label="segmentacao.pincel.raio"
@@ -42,6 +42,6 @@ export function BrushForm() {
           <span className="faint">{t(`segmentacao.pincel.${esfera3D ? 'esfera' : 'disco'}_dica`)}</span>
         </div>
       </div>
-    </>
+    </div>
   )
 }

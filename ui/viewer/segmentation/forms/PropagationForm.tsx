@@ -1,16 +1,7 @@
 import { number, Switch, useI18n } from '../../../shell'
 import { useView } from '../../volume/view'
 import { isBusy, useEditor } from '../state'
-import {
-  Amount,
-  AxisOf,
-  Hint,
-  ParameterSlider,
-  Run,
-  Selection,
-  useParameter,
-  withOneDecimal,
-} from './controls'
+import { Amount, AxisOf, ParameterSlider, Run, Selection, useParameter, withOneDecimal } from './controls'
 
 export function PropagationForm() {
   const { t } = useI18n()
@@ -78,7 +69,7 @@ function FirstSlice() {
         disabled={busy}
       />
       {slice === null ? (
-        <Hint>{t('ferramentas.propagar.fatia_automatica_dica')}</Hint>
+        <p className="faint">{t('ferramentas.propagar.fatia_automatica_dica')}</p>
       ) : (
         <Amount
           label="ferramentas.propagar.fatia"

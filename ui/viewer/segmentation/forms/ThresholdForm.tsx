@@ -11,10 +11,10 @@ import { countIntensities } from './histogram'
 
 export function ThresholdForm() {
   return (
-    <>
+    <div className="short">
       <Limits />
       <Preview />
-    </>
+    </div>
   )
 }
 
