@@ -120,11 +120,7 @@ export default textos({
     'El segmento activo está vacío.',
   ],
   'ferramentas.conectividade.c18': ['18: faces e arestas', '18: faces and edges', '18: caras y aristas'],
-  'ferramentas.conectividade.c26': [
-    '26: faces, arestas e cantos',
-    '26: faces, edges, corners',
-    '26: caras, aristas y esquinas',
-  ],
+  'ferramentas.conectividade.c26': ['26: todos os vizinhos', '26: all neighbours', '26: todos los vecinos'],
   'ferramentas.conectividade.c6': ['6: pelas faces', '6: through faces', '6: por las caras'],
   'ferramentas.conectividade.dica': [
     'Por onde um voxel se liga ao vizinho. Quanto menos, menos vazamento.',
@@ -228,9 +224,9 @@ export default textos({
     'cortes, los dos sentidos sumados',
   ],
   'ferramentas.propagar.nada': [
-    'Nenhum corte foi preenchido a partir do {inicial}: {motivo}.',
-    'No slice was filled from {inicial} on: {motivo}.',
-    'No se rellenó ningún corte a partir del {inicial}: {motivo}.',
+    'Nenhum corte foi preenchido a partir do corte {inicial}: {motivo}.',
+    'No slice was filled from slice {inicial} on: {motivo}.',
+    'No se rellenó ningún corte a partir del corte {inicial}: {motivo}.',
   ],
   'ferramentas.propagar.parada_anotada': [
     'o corte seguinte já tem desenho',
@@ -259,9 +255,9 @@ export default textos({
     'nada parecido en el corte siguiente',
   ],
   'ferramentas.propagar.resultado': [
-    'Cortes preenchidos: {fatias}. O segmento vai do {de} ao {ate}, a partir do {inicial}; a área mudou até {variacao}% de um corte ao outro. Fim nos números menores: {motivoMenos}; nos maiores: {motivoMais}.',
-    'Slices filled: {fatias}. The segment goes from {de} to {ate}, starting at {inicial}; its area changed by up to {variacao}% from one slice to the next. Ended at the lower numbers: {motivoMenos}; at the higher ones: {motivoMais}.',
-    'Cortes rellenados: {fatias}. El segmento va del {de} al {ate}, a partir del {inicial}; el área cambió hasta un {variacao}% de un corte al otro. Fin en los números menores: {motivoMenos}; en los mayores: {motivoMais}.',
+    'Cortes preenchidos: {fatias}. O segmento vai do corte {de} ao {ate}, a partir do {inicial}; a área mudou até {variacao}% de um corte ao outro. Fim nos números menores: {motivoMenos}; nos maiores: {motivoMais}.',
+    'Slices filled: {fatias}. The segment goes from slice {de} to {ate}, starting at {inicial}; its area changed by up to {variacao}% from one slice to the next. Ended at the lower numbers: {motivoMenos}; at the higher ones: {motivoMais}.',
+    'Cortes rellenados: {fatias}. El segmento va del corte {de} al {ate}, a partir del {inicial}; el área cambió hasta un {variacao}% de un corte al otro. Fin en los números menores: {motivoMenos}; en los mayores: {motivoMais}.',
   ],
   'ferramentas.propagar.rotulo': ['Propagar', 'Propagate', 'Propagar'],
   'ferramentas.propagar.sem_fatia': [

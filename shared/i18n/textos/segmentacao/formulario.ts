@@ -21,9 +21,9 @@ export default textos({
   'segmentacao.fatias.resultado.um': ['{n} corte preenchido.', '{n} slice filled.', '{n} corte rellenado.'],
   'segmentacao.ilhas.conectividade': ['Conectividade', 'Connectivity', 'Conectividad'],
   'segmentacao.ilhas.conectividade_26': [
-    '26: faces, arestas e cantos',
-    '26: faces, edges, corners',
-    '26: caras, aristas y esquinas',
+    '26: todos os vizinhos',
+    '26: all neighbours',
+    '26: todos los vecinos',
   ],
   'segmentacao.ilhas.conectividade_6': ['6: pelas faces', '6: through faces', '6: por las caras'],
   'segmentacao.ilhas.conectividade_dica': [
