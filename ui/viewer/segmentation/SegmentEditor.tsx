@@ -26,9 +26,11 @@ export function SegmentEditor() {
       <section>
         <div className="section-head">
           <h3>{t('segmentacao.painel.titulo')}</h3>
+          <span className="spacer" />
+          <span className="small faint">{view.volume.dims.join('×')}</span>
         </div>
-        <Notices />
       </section>
+      <Notices />
       <SegmentList />
       <Tools />
       <History />
@@ -161,13 +163,12 @@ function History() {
   ]
   return (
     <section>
-      <div className="section-head">
-        <h3>{t('segmentacao.historico.titulo')}</h3>
-        <span className="spacer" />
-        <Button size="sm" variant="subtle" disabled={busy || !passos} onClick={() => desfazer(view)}>
+      <h3>{t('segmentacao.historico.titulo')}</h3>
+      <div className="buttons">
+        <Button size="sm" disabled={busy || !passos} onClick={() => desfazer(view)}>
           {t('segmentacao.historico.desfazer')} <span className="faint">{key}+Z</span>
         </Button>
-        <Button size="sm" variant="subtle" disabled={busy || !podeRefazer} onClick={() => refazer(view)}>
+        <Button size="sm" disabled={busy || !podeRefazer} onClick={() => refazer(view)}>
           {t('segmentacao.historico.refazer')} <span className="faint">⇧+{key}+Z</span>
         </Button>
       </div>
