@@ -60,6 +60,17 @@ async function openProjected(app: App) {
   await app.page.getByRole('checkbox', { name: 'Whole volume' }).click()
 }
 
+/** With a sphere of 10 mm. */
+async function openPainted(app: App) {
+  await open(app)
+  const { page } = app
+  await page.getByRole('tab', { name: 'Segmentation' }).click()
+  for (const name of ['Create a mask', 'New segment', 'Brush', 'Sphere']) {
+    await page.getByRole('button', { name, exact: true }).click()
+  }
+  await page.getByRole('slider', { name: 'Radius of the brush in millimetres' }).fill('10')
+}
+
 let app: Promise<App> | undefined
 let changes = 0
 
@@ -85,6 +96,7 @@ export default [
     prepare: openProjected,
     play: drag('left'),
   }),
+  framesMissed({ name: 'Painting its segments', prepare: openPainted, play: drag('left') }),
   {
     name: 'Opening it, to the first picture',
     async ours() {

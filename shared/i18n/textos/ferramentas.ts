@@ -255,9 +255,9 @@ export default textos({
     'nada parecido en el corte siguiente',
   ],
   'ferramentas.propagar.resultado': [
-    'Cortes preenchidos: {fatias}. O segmento vai do corte {de} ao {ate}, a partir do {inicial}; a área mudou até {variacao}% de um corte ao outro. Fim nos números menores: {motivoMenos}; nos maiores: {motivoMais}.',
-    'Slices filled: {fatias}. The segment goes from slice {de} to {ate}, starting at {inicial}; its area changed by up to {variacao}% from one slice to the next. Ended at the lower numbers: {motivoMenos}; at the higher ones: {motivoMais}.',
-    'Cortes rellenados: {fatias}. El segmento va del corte {de} al {ate}, a partir del {inicial}; el área cambió hasta un {variacao}% de un corte al otro. Fin en los números menores: {motivoMenos}; en los mayores: {motivoMais}.',
+    'Cortes preenchidos: {fatias}. O segmento vai do corte {de} ao {ate}, a partir do {inicial}; a área mudou até {variacao}% de um corte ao outro. Fim nos números menores: {motivo_menos}; nos maiores: {motivo_mais}.',
+    'Slices filled: {fatias}. The segment goes from slice {de} to {ate}, starting at {inicial}; its area changed by up to {variacao}% from one slice to the next. Ended at the lower numbers: {motivo_menos}; at the higher ones: {motivo_mais}.',
+    'Cortes rellenados: {fatias}. El segmento va del corte {de} al {ate}, a partir del {inicial}; el área cambió hasta un {variacao}% de un corte al otro. Fin en los números menores: {motivo_menos}; en los mayores: {motivo_mais}.',
   ],
   'ferramentas.propagar.rotulo': ['Propagar', 'Propagate', 'Propagar'],
   'ferramentas.propagar.sem_fatia': [

@@ -1,4 +1,4 @@
-import { type CSSProperties, type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
 import type { Segment } from '../kit'
 import { useView } from '../volume/view'
@@ -84,6 +84,9 @@ function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: R
   const { id, nome, cor, visivel, bloqueado } = segment
   const change = (values: Partial<Segment>) => alterarSegmento(view, id, values)
   const row = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (isActive) row.current?.scrollIntoView({ block: 'nearest' })
+  }, [isActive])
   return (
     <li
       ref={row}

@@ -105,16 +105,16 @@ function aplicarPropagar(view: VolumeView) {
     const { fatiaInicial, fatias, paradaMais, paradaMenos } = result
     // The viewer counts slices from 1.
     const [inicial, de, ate] = [fatiaInicial, result.primeira, result.ultima].map((slice) => slice + 1)
-    const [motivoMais, motivoMenos] = [t(ROTULO_PARADA[paradaMais]), t(ROTULO_PARADA[paradaMenos])]
+    const [motivo_mais, motivo_menos] = [t(ROTULO_PARADA[paradaMais]), t(ROTULO_PARADA[paradaMenos])]
     return () => {
       if (fatiaInicial < 0) return t('ferramentas.propagar.sem_fatia')
       if (fatias === 0) {
-        const motivo = paradaMais === 'nenhum' ? motivoMenos : motivoMais
+        const motivo = paradaMais === 'nenhum' ? motivo_menos : motivo_mais
         return t('ferramentas.propagar.nada', { inicial, motivo })
       }
       const variacao = number(100 * result.variacaoMaior, 1)
       return t('ferramentas.propagar.resultado', {
-        ...{ fatias, de, ate, inicial, variacao, motivoMenos, motivoMais },
+        ...{ fatias, de, ate, inicial, variacao, motivo_menos, motivo_mais },
       })
     }
   })

@@ -1,5 +1,7 @@
 import { Alert, Button, useI18n } from '../../../shell'
+import { useEditor } from '../../segmentation/state'
 import { useView } from '../view'
+import type { Misplacement } from './grids'
 import { overlayOf, resample, SCRIPT_REAMOSTRAGEM, useOverlay } from './state'
 
 /** Above the planes: why a file isn't drawn over them, or must not be trusted there. */
@@ -8,7 +10,8 @@ export function OverlayAlerts() {
     <>
       <Failed />
       <OtherGrid />
-      <Misplaced />
+      <MisplacedOverlay />
+      <MisplacedMask />
     </>
   )
 }
@@ -62,18 +65,27 @@ function OtherGrid() {
 }
 
 /** Stays as long as the overlay is seen: whoever takes left for right operates on the wrong side. */
-function Misplaced() {
-  const { t } = useI18n()
+function MisplacedOverlay() {
   const misplaced = useOverlay(({ layer }) => (layer?.visivel ? layer.misplaced : null))
   const path = useOverlay(({ layer }) => layer?.path)
-  if (!misplaced || !path) return null
+  return misplaced && path && <Misplaced {...{ misplaced, path }} />
+}
+
+function MisplacedMask() {
+  const found = useEditor((state) => state.foraDoLugar)
+  return found && <Misplaced {...found} />
+}
+
+function Misplaced({ misplaced, path }: { misplaced: Misplacement; path: string }) {
+  const { t } = useI18n()
   return (
     <Alert
       kind="error"
       title={t(`nifti.fora_do_lugar.${misplaced}` as const)}
       action={<Resample path={path} />}
     >
-      {t('nifti.fora_do_lugar.texto')}
+      <p>{t('nifti.fora_do_lugar.texto')}</p>
+      <p className="small faint">{path}</p>
     </Alert>
   )
 }
