@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Lumacrest } from '../../../bridge/lumacrest'
+import type { Triple } from '../../../shared/imaging'
+import { connectBridge, useStore as useShell } from '../../shell'
+import { sampleView, sampleVolume } from '../volume/dev/sampleView'
+import { readLabels } from './algorithms/reading'
+import { abrirMascara, criarMascaraVazia, gravarSegmentacao } from './files'
+import { editorOf, isUnsaved } from './state'
+import { abrirPasso, desfazer, fecharPasso } from './steps'
+
+const DIMS: Triple = [2, 3, 1]
+
+/** A back end with a mask to open, which writes when the test says so. */
+function backEnd(mask: Parameters<typeof sampleVolume>[0]) {
+  const written: { data: Uint8Array; end(): void }[] = []
+  const writeMask = ({ data, destPath }: { data: Uint8Array; destPath: string }) =>
+    new Promise((resolve) => {
+      const end = () => resolve({ ok: true, data: { path: destPath, bytes: 1, contagem: [] } })
+      written.push({ data, end })
+    })
+  connectBridge({
+    img: { nifti: async () => ({ ok: true, data: sampleVolume(mask) }), writeMask },
+    fs: { pickFiles: async () => ['/d/m.nii'], saveDialog: async () => '/d/new.nii.gz' },
+  } as unknown as Lumacrest)
+  return written
+}
+
+beforeEach(() => useShell.setState({ toasts: [] }))
+const toasts = () => useShell.getState().toasts.map(({ kind, title }) => `${kind}: ${title}`)
+
+test('samples become labels, and those that a mask cannot hold are told', () => {
+  const samples = [0.4, 0.6, 255.4, 255.5, 300, 257, -3, Number.NaN, Infinity, 257]
+  const labels = new Uint8Array(samples.length)
+  expect(readLabels(samples, labels)).toEqual({
+    ids: [1, 255],
+    dropped: { quantos: 4, voxels: 5, valores: '-3, 256–257, 300' },
+  })
+  expect([...labels]).toEqual([0, 1, 255, 0, 0, 0, 0, 0, 0, 0])
+})
+
+test('only what was written counts as saved, and another mask takes the place of unsaved work when the person agrees', async () => {
+  const written = backEnd({ dims: DIMS, data: Float32Array.of(0, 7, 0, 0, 3, 3) })
+  const view = sampleView({ dims: DIMS })
+  const store = editorOf(view)
+  await abrirMascara(view)
+  expect(store.getState().estado!.segmentos.map(({ id, cor }) => [id, cor])).toEqual([
+    [3, '#ffd400'],
+    [7, '#00e5ff'],
+  ])
+  const change = (voxel: number) => {
+    const step = abrirPasso(view, 'segmentacao.ferramenta.pincel')
+    store.getState().estado!.rotulos[voxel] = 3
+    fecharPasso(view, step)
+  }
+  const save = async (meanwhile: () => void) => {
+    const saving = gravarSegmentacao(view)
+    await vi.waitFor(() => expect(written.length).toBeGreaterThan(0))
+    meanwhile()
+    const { data, end } = written.pop()!
+    end()
+    await saving
+    return [...data]
+  }
+  change(0)
+  expect(await save(() => change(2))).toEqual([3, 7, 0, 0, 3, 3])
+  expect(isUnsaved({ ...store.getState(), statsSujas: true })).toBe(true)
+  await save(() => {})
+  expect(isUnsaved({ ...store.getState(), statsSujas: true })).toBe(false)
+  expect(store.getState().ultimaMascara).toBe('/d/new.nii.gz')
+
+  change(3)
+  store.setState({ statsSujas: true })
+  const labels = store.getState().estado!.rotulos
+  for (const agrees of [false, true]) {
+    const opening = abrirMascara(view)
+    await vi.waitFor(() => expect(store.getState().pergunta).not.toBeNull())
+    store.getState().pergunta!.answer(agrees)
+    await opening
+    expect(store.getState().estado!.rotulos === labels).toBe(!agrees)
+  }
+  // The steps and the file were the other mask's.
+  desfazer(view)
+  expect([...store.getState().estado!.rotulos]).toEqual([0, 7, 0, 0, 3, 3])
+  expect(store.getState().ultimaMascara).toBeNull()
+})
+
+test('no mask is begun that could not be saved or does not fit', async () => {
+  const large = sampleView({ dims: [513, 512, 512], data: new Float32Array(0) })
+  criarMascaraVazia(large)
+  expect(editorOf(large).getState().estado).toBeNull()
+  backEnd({ dims: [3, 2, 1] })
+  const view = sampleView({ dims: DIMS })
+  await abrirMascara(view)
+  backEnd({ dims: DIMS })
+  await abrirMascara(view)
+  expect(editorOf(view).getState().estado).toBeNull()
+  expect(toasts()).toEqual([
+    expect.stringContaining('error: '),
+    expect.stringContaining('3×2×1'),
+    expect.stringContaining('warning: '),
+  ])
+})
