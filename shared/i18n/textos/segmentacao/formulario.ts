@@ -89,11 +89,6 @@ export default textos({
     'Change a limit to see the preview.',
     'Cambie un límite para ver la vista previa.',
   ],
-  'segmentacao.limiar.sem_volume': [
-    'As intensidades do exame ainda não foram lidas, e esta ferramenta precisa delas.',
-    'The intensities of the scan have not been read yet, and this tool needs them.',
-    'Las intensidades del examen todavía no se han leído, y esta herramienta las necesita.',
-  ],
   'segmentacao.limiar.superior': ['Superior', 'Upper', 'Superior'],
   'segmentacao.limiar.superior_aria': ['Limite superior', 'Upper limit', 'Límite superior'],
   'segmentacao.logica.aviso_exclusivo': [
