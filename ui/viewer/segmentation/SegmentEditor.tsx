@@ -3,14 +3,14 @@ import { Alert, Button, fileSize, IconButton, number, useI18n, useStore as useSh
 import { Choice } from '../volume/Choice'
 import { useView, useViewState } from '../volume/view'
 import { mililitros } from './algorithms/statistics'
-import { descartarContorno } from './contour'
+import { escolherFerramenta } from './choose'
 import { criarMascaraVazia, gravarSegmentacao } from './files'
 import { ToolForm } from './forms/ToolForm'
 import { listenToUndo } from './keys'
 import { SegmentList } from './SegmentList'
 import { activeSegment, editorOf, isBusy, useEditor } from './state'
 import { desfazer, refazer, TETO_HISTORICO } from './steps'
-import { AJUDA_FERRAMENTA, FERRAMENTAS, type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+import { AJUDA_FERRAMENTA, FERRAMENTAS, ROTULO_FERRAMENTA } from './tools'
 import './editor.css'
 
 /** The segments of the mask and the tools that change them. */
@@ -116,11 +116,6 @@ function Tools() {
   const chosen = useEditor((state) => state.ferramenta)
   const busy = useEditor(isBusy)
   const segment = useEditor(activeSegment)
-  const choose = (ferramenta: Ferramenta) => {
-    // What was drawn for a contour belongs to that tool alone.
-    if (ferramenta !== 'contorno') descartarContorno(view)
-    editorOf(view).setState({ ferramenta, aviso: null, resultado: null })
-  }
   return (
     <section>
       <h3>{t('segmentacao.ferramenta.titulo')}</h3>
@@ -131,7 +126,7 @@ function Tools() {
             chosen={tool === chosen}
             title={t(AJUDA_FERRAMENTA[tool])}
             disabled={busy}
-            onClick={() => choose(tool)}
+            onClick={() => escolherFerramenta(view, tool)}
           >
             {t(ROTULO_FERRAMENTA[tool])}
           </Choice>

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { Button, ConfirmDialog, openLab, useI18n } from '../../shell'
 import { Slider } from '../volume/Slider'
 import { useView } from '../volume/view'
+import { useToolOfAddress } from './choose'
 import { abrirMascara } from './files'
 import { followEditor } from './follow'
 import { SegmentEditor } from './SegmentEditor'
@@ -10,6 +11,7 @@ import { editorOf, isBusy, useEditor } from './state'
 export function SegmentationTab() {
   const view = useView()
   useEffect(() => followEditor(view), [view])
+  useToolOfAddress()
   return (
     <>
       <SegmentEditor />
