@@ -53,7 +53,7 @@ test('a tool takes what was typed as far as it makes sense', async () => {
 
   await press('Propagar')
   expect(await type('Até', '700')).toBe('512')
-  await form.getByRole('checkbox', { name: 'Escolher o corte inicial' }).press('Space')
+  await form.getByRole('checkbox', { name: 'Corte inicial automático' }).press('Space')
   expect(await type('Corte', '120')).toBe('30')
   await form.getByRole('combobox', { name: 'Cortes' }).selectOption('Sagital')
   expect(await type('Corte', '120')).toBe('40')

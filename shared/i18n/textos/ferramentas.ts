@@ -203,9 +203,9 @@ export default textos({
   ],
   'ferramentas.propagar.fatia': ['Corte', 'Slice', 'Corte'],
   'ferramentas.propagar.fatia_automatica': [
-    'Escolher o corte inicial',
-    'Choose the first slice for me',
-    'Elegir el corte inicial',
+    'Corte inicial automático',
+    'Automatic first slice',
+    'Corte inicial automático',
   ],
   'ferramentas.propagar.fatia_automatica_dica': [
     'Parte do corte em que o segmento é maior.',
