@@ -65,11 +65,11 @@ test('segments are drawn and taken back in the viewer in use, and never lost wit
   await page.getByRole('tab', { name: 'a.nii' }).click()
   await first.says('29 voxels')
 
-  await first.volume.getByRole('button', { name: 'Editar Segmento 1' }).dblclick()
+  await first.volume.getByRole('button', { name: 'Segmento 1', exact: true }).dblclick()
   await page.keyboard.type('Lesão')
   await page.keyboard.press('Enter')
   await first.press('Novo segmento')
-  await first.volume.getByRole('button', { name: 'Editar Segmento 2' }).focus()
+  await first.volume.getByRole('button', { name: 'Segmento 2', exact: true }).focus()
   await page.keyboard.press('ArrowDown')
   expect(await page.locator(':focus').innerText()).toBe('Lesão')
 
