@@ -104,29 +104,37 @@ function write(labels: Uint8Array, entry: UndoEntry, side: 'before' | 'after') {
 
 /** In whichever form is smaller; null when nothing changed. */
 function entryOf(before: Uint8Array, after: Uint8Array, descricao: string): UndoEntry | null {
-  const changed = findChanges(before, after, after.length / 3)
-  if (!changed) {
+  const most = after.length / 3
+  const count = findChanges(before, after, most)
+  if (count > most) {
     const bytes = 2 * after.length
     return { tipo: 'completo', descricao, bytes, anterior: before.slice(), novo: after.slice() }
   }
-  if (!changed.length) return null
-  const indices = new Int32Array(changed)
+  if (count === 0) return null
+  const indices = new Int32Array(count)
+  findChanges(before, after, most, indices)
   const [anteriores, novos] = [pick(before, indices), pick(after, indices)]
-  return { tipo: 'diferenca', descricao, bytes: 6 * indices.length, indices, anteriores, novos }
+  return { tipo: 'diferenca', descricao, bytes: 6 * count, indices, anteriores, novos }
 }
 
-/** Where two label arrays differ, in ascending order; null when that is in more than `most` places. */
-function findChanges(before: Uint8Array, after: Uint8Array, most: number): number[] | null {
+/**
+ * Counts where two label arrays differ, and writes the places down in ascending order when there is room for them.
+ * Beyond `most` it needn't know more.
+ */
+function findChanges(before: Uint8Array, after: Uint8Array, most: number, places?: Int32Array): number {
   const wordsBefore = wordsOf(before)
   const wordsAfter = wordsOf(after)
-  const changed: number[] = []
-  for (let word = 0; 4 * word < after.length; word++) {
+  let count = 0
+  for (let word = 0; 4 * word < after.length && count <= most; word++) {
     while (word < wordsAfter.length && wordsBefore[word] === wordsAfter[word]) word++
     const end = Math.min(4 * word + 4, after.length)
-    for (let i = 4 * word; i < end; i++) if (before[i] !== after[i]) changed.push(i)
-    if (changed.length > most) return null
+    for (let i = 4 * word; i < end; i++) {
+      if (before[i] === after[i]) continue
+      if (places) places[count] = i
+      count++
+    }
   }
-  return changed
+  return count
 }
 
 function pick(labels: Uint8Array, indices: Int32Array): Uint8Array {
