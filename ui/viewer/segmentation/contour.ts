@@ -6,7 +6,7 @@ import { contornoSugerido } from './algorithms/contour'
 import { aplicarPreVisualizacao } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'
 import { executarPesado, runOnTarget } from './heavy'
-import { type Editing, editorOf } from './state'
+import { editorOf, showPreview } from './state'
 
 /** Draws with the contour tool: the scribble grows until it is applied or discarded. */
 export function riscar(view: VolumeView, de: Triple, ate: Triple, plano: Plane) {
@@ -14,7 +14,7 @@ export function riscar(view: VolumeView, de: Triple, ate: Triple, plano: Plane) 
   if (!estado) return
   const scribble = risco ?? new Uint8Array(estado.rotulos.length)
   pintarCapsula(scribble, estado.dims, estado.pixDims, de, ate, parametros.raioTraco, 1, { plano })
-  setContour(view, { risco: scribble })
+  showPreview(view, { risco: scribble })
 }
 
 export function calcularContorno(view: VolumeView) {
@@ -22,7 +22,7 @@ export function calcularContorno(view: VolumeView) {
     const { estado, risco, parametros } = editorOf(view).getState()
     if (!estado || !risco) return null
     // Before it is computed, so that a failure leaves no half of one.
-    setContour(view, { proposta: null })
+    showPreview(view, { proposta: null })
     const { data } = view.getState().frame
     const { previa, voxels, faixa } = contornoSugerido(data, estado.dims, estado.pixDims, risco, {
       vizinhancaMm: parametros.vizinhancaContorno,
@@ -32,7 +32,7 @@ export function calcularContorno(view: VolumeView) {
       conectividade: 26,
     })
     if (!previa || voxels === 0) return t('ferramentas.contorno.sem_proposta')
-    setContour(view, { proposta: { mascara: previa, voxels, inf: faixa.inf, sup: faixa.sup } })
+    showPreview(view, { proposta: { mascara: previa, voxels, inf: faixa.inf, sup: faixa.sup } })
     return null
   })
 }
@@ -43,19 +43,15 @@ export function aplicarContorno(view: VolumeView) {
   runOnTarget(view, 'contorno', ({ rotulos, alvo, bloqueados }) => {
     aplicarPreVisualizacao(rotulos, proposta.mascara, alvo, bloqueados)
     return (changed) => {
-      setContour(view, NO_CONTOUR)
+      showPreview(view, NO_CONTOUR)
       return changed ? null : t('segmentacao.resultado.nenhuma_mudanca')
     }
   })
 }
 
 export function descartarContorno(view: VolumeView) {
-  setContour(view, NO_CONTOUR)
+  showPreview(view, NO_CONTOUR)
   editorOf(view).setState({ resultado: null })
 }
 
 const NO_CONTOUR = { risco: null, proposta: null }
-
-function setContour(view: VolumeView, change: Partial<Pick<Editing, 'risco' | 'proposta'>>) {
-  editorOf(view).setState(({ contadorPrevia }) => ({ ...change, contadorPrevia: contadorPrevia + 1 }))
-}

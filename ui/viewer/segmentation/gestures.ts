@@ -7,8 +7,8 @@ import { rotulosBloqueados } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'
 import { calcularContorno, riscar } from './contour'
 import type { SegmentEditorControls } from './controls'
-import { nowOrPutBack } from './heavy'
-import { activeSegment, editorOf, hasTarget } from './state'
+import { orPutBack } from './heavy'
+import { activeSegment, editorOf, hasTarget, showPreview } from './state'
 import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './steps'
 import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
 
@@ -34,12 +34,11 @@ export const controlsOf = perView((view): SegmentEditorControls => {
       const { ferramenta, ocupadoLocal, risco } = store.getState()
       if (ocupadoLocal) return
       if (ferramenta === 'contorno') {
-        if (risco)
-          store.setState(({ contadorPrevia }) => ({ proposta: null, contadorPrevia: contadorPrevia + 1 }))
+        if (risco) showPreview(view, { proposta: null })
         gesture = { ferramenta, step: null }
         return
       }
-      nowOrPutBack(view, () => {
+      orPutBack(view, () => {
         gesture = { ferramenta, step: abrirPasso(view, ROTULO_FERRAMENTA[ferramenta]) }
       })
     },
@@ -47,7 +46,7 @@ export const controlsOf = perView((view): SegmentEditorControls => {
     traco(de, ate, plano) {
       const current = gesture
       if (!current || store.getState().ocupadoLocal) return
-      nowOrPutBack(view, () => {
+      orPutBack(view, () => {
         if (current.ferramenta === 'contorno') riscar(view, de, ate, plano)
         // Another step has begun since: what is drawn now could not be taken back.
         else if (!isOpen(view, current.step)) gesture = null
@@ -61,7 +60,7 @@ export const controlsOf = perView((view): SegmentEditorControls => {
       gesture = null
       if (!ended) return
       if (ended.ferramenta === 'contorno') return calcularContorno(view)
-      nowOrPutBack(view, () => {
+      orPutBack(view, () => {
         const changed = fecharPasso(view, ended.step)
         if (ended.clicked) tellClick(view, ended.clicked, changed)
       })

@@ -60,30 +60,26 @@ export async function executarPesado(view: VolumeView, ferramenta: Ferramenta, a
   await nextFrame()
   await nextFrame()
   if (view.ended.aborted) return
-  const resultado = await orPutBack(view, acao)
+  let resultado: string | null = null
+  try {
+    resultado = await acao()
+  } catch (error) {
+    putBack(view, error)
+  }
   store.setState({ ocupadoLocal: null, resultado })
 }
 
-/** When an action fails half-way, mostly for want of memory, the mask is as before and the person is told. */
-export async function orPutBack(view: VolumeView, acao: HeavyAction): Promise<string | null> {
-  try {
-    return await acao()
-  } catch (error) {
-    tellBroken(view, error)
-    return null
-  }
-}
-
-/** The same for what must be done at once. */
-export function nowOrPutBack(view: VolumeView, acao: () => void) {
+/** Runs what must be done at once. */
+export function orPutBack(view: VolumeView, acao: () => void) {
   try {
     acao()
   } catch (error) {
-    tellBroken(view, error)
+    putBack(view, error)
   }
 }
 
-function tellBroken(view: VolumeView, error: unknown) {
+/** When something fails half-way, mostly for want of memory, the mask is as before and the person is told. */
+function putBack(view: VolumeView, error: unknown) {
   if (view.ended.aborted) return
   abandonarPasso(view)
   // What a typed array throws when there is no room for it.

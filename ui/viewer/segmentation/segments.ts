@@ -3,7 +3,7 @@ import { t } from '../../shell'
 import type { Segment } from '../kit'
 import type { VolumeView } from '../volume/view'
 import { proximoIdLivre } from './algorithms/labels'
-import { nowOrPutBack } from './heavy'
+import { orPutBack } from './heavy'
 import { editorOf } from './state'
 import { abrirPasso, fecharPasso, publicar } from './steps'
 
@@ -63,7 +63,7 @@ export function apagarSegmento(view: VolumeView, id: number) {
   const store = editorOf(view)
   const { estado, segmentoAtivo } = store.getState()
   if (!estado) return
-  nowOrPutBack(view, () => {
+  orPutBack(view, () => {
     const { rotulos } = estado
     const step = abrirPasso(view, 'segmentacao.segmento.apagar')
     for (let i = 0; i < rotulos.length; i++) if (rotulos[i] === id) rotulos[i] = 0

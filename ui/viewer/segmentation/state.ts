@@ -120,6 +120,14 @@ export function setParameters(view: VolumeView, change: Partial<ToolParameters>)
   editorOf(view).setState(({ parametros }) => ({ parametros: { ...parametros, ...change } }))
 }
 
+/** Shows other previews, or what was drawn for them. Their arrays may be the same ones. */
+export function showPreview(
+  view: VolumeView,
+  change: Partial<Pick<Editing, 'previaLimiar' | 'calculandoPrevia' | 'risco' | 'proposta'>>,
+) {
+  editorOf(view).setState(({ contadorPrevia }) => ({ ...change, contadorPrevia: contadorPrevia + 1 }))
+}
+
 /** Lets the person decide before something costly goes on. */
 export function ask(view: VolumeView, question: Omit<Question, 'answer'>): Promise<boolean> {
   return new Promise((resolve) => {

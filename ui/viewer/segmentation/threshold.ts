@@ -2,8 +2,8 @@ import { t } from '../../shell'
 import type { VolumeView } from '../volume/view'
 import { aplicarPreVisualizacao } from './algorithms/labels'
 import { limiar } from './algorithms/threshold'
-import { nowOrPutBack, runOnTarget } from './heavy'
-import { editorOf } from './state'
+import { orPutBack, runOnTarget } from './heavy'
+import { editorOf, showPreview } from './state'
 
 /** So that limits that are being dragged are looked up once, where they rest. */
 const ATRASO_PREVIA = 110
@@ -21,7 +21,7 @@ export function followLimits(view: VolumeView): () => void {
     followed = inputs
     clearTimeout(timer)
     if (isLive) {
-      timer = setTimeout(() => nowOrPutBack(view, () => calculate(view)), ATRASO_PREVIA)
+      timer = setTimeout(() => orPutBack(view, () => calculate(view)), ATRASO_PREVIA)
       store.setState({ calculandoPrevia: true })
     } else if (previaLimiar || calculandoPrevia) descartarPrevia(view)
   }
@@ -39,14 +39,11 @@ function calculate(view: VolumeView) {
   const { estado, parametros, previaLimiar, calculandoPrevia } = store.getState()
   if (!estado || !calculandoPrevia) return
   // Should the memory run out, there is none rather than an old one.
-  store.setState({ previaLimiar: null, calculandoPrevia: false })
+  showPreview(view, { previaLimiar: null, calculandoPrevia: false })
   const mascara = previaLimiar?.mascara ?? new Uint8Array(estado.rotulos.length)
   const { data } = view.getState().frame
   const voxels = limiar(data, parametros.limInf, parametros.limSup, mascara)
-  store.setState(({ contadorPrevia }) => ({
-    previaLimiar: { mascara, voxels },
-    contadorPrevia: contadorPrevia + 1,
-  }))
+  showPreview(view, { previaLimiar: { mascara, voxels } })
 }
 
 /** Adds what lies between the limits to the active segment. */
@@ -64,9 +61,5 @@ export function aplicarLimiar(view: VolumeView) {
 
 /** Until a limit is moved. */
 export function descartarPrevia(view: VolumeView) {
-  editorOf(view).setState(({ contadorPrevia }) => ({
-    previaLimiar: null,
-    calculandoPrevia: false,
-    contadorPrevia: contadorPrevia + 1,
-  }))
+  showPreview(view, { previaLimiar: null, calculandoPrevia: false })
 }
