@@ -17,6 +17,8 @@ export function SegmentList() {
   const [open, setOpen] = useState<{ id: number; what: 'colour' | 'name' } | null>(null)
   const [deleting, setDeleting] = useState<Segment | null>(null)
   const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
+  // One row is reached by Tab, the others from there by the arrow keys.
+  const reachable = segments.find(({ id }) => id === active) ?? segments[0]
 
   const moveThroughList = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
@@ -44,6 +46,7 @@ export function SegmentList() {
             segment={segment}
             measure={measures.get(segment.id)}
             isActive={segment.id === active}
+            tabIndex={segment === reachable ? 0 : -1}
             open={open?.id === segment.id ? open.what : null}
             onOpen={(what) => setOpen(what && { id: segment.id, what })}
             onChoose={() => choose(segment.id)}
@@ -71,13 +74,14 @@ interface RowProps {
   segment: Segment
   measure: LabelStatistics | undefined
   isActive: boolean
+  tabIndex: number
   open: 'colour' | 'name' | null
   onOpen(what: RowProps['open']): void
   onChoose(): void
   onDelete(): void
 }
 
-function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: RowProps) {
+function Row({ segment, measure, isActive, tabIndex, open, onOpen, onChoose, onDelete }: RowProps) {
   const view = useView()
   const { t } = useI18n()
   const busy = useEditor(isBusy)
@@ -96,6 +100,7 @@ function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: R
       <button
         type="button"
         className="swatch"
+        tabIndex={tabIndex}
         aria-label={t('segmentacao.segmento.cor_aria', { nome })}
         title={t('segmentacao.segmento.cor')}
         aria-expanded={open === 'colour'}
@@ -116,6 +121,7 @@ function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: R
         <button
           type="button"
           className="name"
+          tabIndex={tabIndex}
           aria-pressed={isActive}
           title={t('segmentacao.segmento.selecionar', { nome })}
           onClick={onChoose}
@@ -128,6 +134,7 @@ function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: R
         <IconButton
           size="sm"
           title={t('segmentacao.segmento.renomear')}
+          tabIndex={tabIndex}
           disabled={busy}
           onClick={() => onOpen('name')}
         >
@@ -136,6 +143,7 @@ function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: R
         <Toggle
           isOn={visivel}
           isUsual={visivel}
+          tabIndex={tabIndex}
           title={t(visivel ? 'segmentacao.segmento.esconder' : 'segmentacao.segmento.mostrar')}
           onClick={() => change({ visivel: !visivel })}
         >
@@ -144,12 +152,19 @@ function Row({ segment, measure, isActive, open, onOpen, onChoose, onDelete }: R
         <Toggle
           isOn={bloqueado}
           isUsual={!bloqueado}
+          tabIndex={tabIndex}
           title={t(bloqueado ? 'segmentacao.segmento.destravar' : 'segmentacao.segmento.travar')}
           onClick={() => change({ bloqueado: !bloqueado })}
         >
           {bloqueado ? '🔒' : '🔓'}
         </Toggle>
-        <IconButton size="sm" title={t('segmentacao.segmento.apagar')} disabled={busy} onClick={onDelete}>
+        <IconButton
+          size="sm"
+          title={t('segmentacao.segmento.apagar')}
+          tabIndex={tabIndex}
+          disabled={busy}
+          onClick={onDelete}
+        >
           ✕
         </IconButton>
       </span>
@@ -181,6 +196,7 @@ interface ToggleProps {
   isOn: boolean
   /** Then it stands back. */
   isUsual: boolean
+  tabIndex: number
   title: string
   onClick(): void
   children: string
