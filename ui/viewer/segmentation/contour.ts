@@ -22,7 +22,7 @@ export function calcularContorno(view: VolumeView) {
     const { estado, risco, parametros } = editorOf(view).getState()
     if (!estado || !risco) return null
     // Before it is computed, so that a failure leaves no half of one.
-    showPreview(view, { proposta: null })
+    showPreview(view, { contorno: null })
     const { data } = view.getState().frame
     const { previa, voxels, faixa } = contornoSugerido(data, estado.dims, estado.pixDims, risco, {
       vizinhancaMm: parametros.vizinhancaContorno,
@@ -32,16 +32,16 @@ export function calcularContorno(view: VolumeView) {
       conectividade: 26,
     })
     if (!previa || voxels === 0) return t('ferramentas.contorno.sem_proposta')
-    showPreview(view, { proposta: { mascara: previa, voxels, inf: faixa.inf, sup: faixa.sup } })
+    showPreview(view, { contorno: { mascara: previa, voxels, inf: faixa.inf, sup: faixa.sup } })
     return null
   })
 }
 
 export function aplicarContorno(view: VolumeView) {
-  const { proposta } = editorOf(view).getState()
-  if (!proposta) return
+  const { contorno } = editorOf(view).getState()
+  if (!contorno) return
   runOnTarget(view, 'contorno', ({ rotulos, alvo, bloqueados }) => {
-    aplicarPreVisualizacao(rotulos, proposta.mascara, alvo, bloqueados)
+    aplicarPreVisualizacao(rotulos, contorno.mascara, alvo, bloqueados)
     return (changed) => {
       showPreview(view, NO_CONTOUR)
       return changed ? null : t('segmentacao.resultado.nenhuma_mudanca')
@@ -54,4 +54,4 @@ export function descartarContorno(view: VolumeView) {
   editorOf(view).setState({ resultado: null })
 }
 
-const NO_CONTOUR = { risco: null, proposta: null }
+const NO_CONTOUR = { risco: null, contorno: null }

@@ -34,7 +34,7 @@ export const controlsOf = perView((view): SegmentEditorControls => {
       const { ferramenta, ocupadoLocal, risco } = store.getState()
       if (ocupadoLocal) return
       if (ferramenta === 'contorno') {
-        if (risco) showPreview(view, { proposta: null })
+        if (risco) showPreview(view, { contorno: null })
         gesture = { ferramenta, step: null }
         return
       }

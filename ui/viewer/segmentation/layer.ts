@@ -48,6 +48,6 @@ export const labels: SliceLayer = ({ view, plane, repaint }) => {
 
 const PAINTED = ['estado', 'contador', 'contadorPrevia', 'opacidade'] as const satisfies (keyof Editing)[]
 
-function previewOf({ previaLimiar, proposta, risco }: Editing): Uint8Array | null {
-  return previaLimiar?.mascara ?? proposta?.mascara ?? risco
+function previewOf({ previaLimiar, contorno, risco }: Editing): Uint8Array | null {
+  return previaLimiar?.mascara ?? contorno?.mascara ?? risco
 }

@@ -42,7 +42,7 @@ export interface Editing {
   /** What was drawn with the contour tool: 1 in each voxel. */
   risco: Uint8Array | null
   /** The contour that is proposed for it. */
-  proposta: (Preview & { inf: number; sup: number }) | null
+  contorno: (Preview & { inf: number; sup: number }) | null
 
   /** Of the labels that occur, a moment after they have changed. */
   estatisticas: LabelStatistics[]
@@ -84,7 +84,7 @@ export const NO_MASK = {
   aviso: null,
   resultado: null,
   risco: null,
-  proposta: null,
+  contorno: null,
   estatisticas: [],
   statsSujas: false,
   historico: { passos: 0, bytes: 0, podeRefazer: false },
@@ -123,7 +123,7 @@ export function setParameters(view: VolumeView, change: Partial<ToolParameters>)
 /** Shows other previews, or what was drawn for them. Their arrays may be the same ones. */
 export function showPreview(
   view: VolumeView,
-  change: Partial<Pick<Editing, 'previaLimiar' | 'calculandoPrevia' | 'risco' | 'proposta'>>,
+  change: Partial<Pick<Editing, 'previaLimiar' | 'calculandoPrevia' | 'risco' | 'contorno'>>,
 ) {
   editorOf(view).setState(({ contadorPrevia }) => ({ ...change, contadorPrevia: contadorPrevia + 1 }))
 }
