@@ -1,4 +1,4 @@
-/** Reads recordings: EDF, BDF, BrainVision, and what a conversion made of other formats. */
+/** Reads recordings: EDF, BDF, BrainVision, SNIRF, and what a conversion made of other formats. */
 
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
@@ -7,6 +7,7 @@ import { parseBrainVision } from './brainvision'
 import { openCanonicalSignal, readCanonicalSignalWindow, resolverCabecalho } from './converted'
 import { parseEdfOrBdf } from './edf'
 import { loadSource } from './header-cache'
+import { parseSnirf, resolveSnirf } from './snirf'
 import type { SignalSource } from './source'
 import { resolveSignalTarget } from './target'
 import { readWindow } from './window'
@@ -44,6 +45,8 @@ function readSignalWindow(request: SignalWindowRequest): Promise<IpcResult<Signa
 }
 
 async function sourceOf(path: string): Promise<SignalSource> {
+  const light = await resolveSnirf(path)
+  if (light) return loadSource(light, parseSnirf)
   const header = await resolveSignalTarget(path)
   return loadSource(header, header.toLowerCase().endsWith('.vhdr') ? parseBrainVision : parseEdfOrBdf)
 }

@@ -8,7 +8,6 @@ const NEEDS_CONVERSION = new Map([
   ['fdt', 'EEGLAB (.set/.fdt)'],
   ['fif', 'MEG/FIFF (.fif)'],
   ['cnt', 'Neuroscan (.cnt)'],
-  ['snirf', 'SNIRF/fNIRS (.snirf)'],
   ['mff', 'EGI (.mff)'],
   ['gdf', 'GDF (.gdf)'],
   ['nwb', 'NWB (.nwb)'],

@@ -203,4 +203,64 @@ export default textos({
     'The BrainVision header has more than 8 MB: it is not a .vhdr file, or it is damaged.',
     'El encabezado BrainVision tiene más de 8 MB: no es un archivo .vhdr, o está dañado.',
   ],
+  'erro.sinal.snirf_canais_demais': [
+    'O registro descreve {canais} canais, e o limite é {limite}. Exporte menos canais de cada vez.',
+    'The recording describes {canais} channels, and the limit is {limite}. Export fewer channels at a time.',
+    'El registro describe {canais} canales, y el límite es {limite}. Exporte menos canales a la vez.',
+  ],
+  'erro.sinal.snirf_dimensoes_incompativeis': [
+    'As amostras são uma tabela de {linhas} × {colunas}, e o arquivo descreve {canais} canais. Exporte o registro de novo, com a lista de medidas completa.',
+    'The samples are a table of {linhas} × {colunas}, and the file describes {canais} channels. Export the recording again, with its whole measurement list.',
+    'Las muestras son una tabla de {linhas} × {colunas}, y el archivo describe {canais} canales. Exporte el registro de nuevo, con la lista de medidas completa.',
+  ],
+  'erro.sinal.snirf_ilegivel': [
+    '“{arquivo}” não abre como SNIRF: {detalhe}',
+    '“{arquivo}” does not open as SNIRF: {detalhe}',
+    '“{arquivo}” no se abre como SNIRF: {detalhe}',
+  ],
+  'erro.sinal.snirf_passo_invalido': [
+    'Os tempos em {conjunto} não avançam (passo {passo}). Exporte o registro de novo, com a taxa de amostragem.',
+    'The times in {conjunto} do not advance (step {passo}). Export the recording again, with its sampling rate.',
+    'Los tiempos en {conjunto} no avanzan (paso {passo}). Exporte el registro de nuevo, con la frecuencia de muestreo.',
+  ],
+  'erro.sinal.snirf_sem_amostras': [
+    'O registro não tem nenhuma amostra.',
+    'The recording holds no samples.',
+    'El registro no tiene ninguna muestra.',
+  ],
+  'erro.sinal.snirf_sem_bloco_dados': [
+    'Falta o grupo “data” em {grupo}, que guarda as amostras. Exporte o registro de novo, com os dados e não só com a montagem dos optodos.',
+    'The group “data” is missing in {grupo}; it holds the samples. Export the recording again with its data, not the optode layout alone.',
+    'Falta el grupo “data” en {grupo}, que guarda las muestras. Exporte el registro de nuevo con los datos y no solo con el montaje de los optodos.',
+  ],
+  'erro.sinal.snirf_sem_canais': [
+    'Falta a lista de medidas (“measurementList”) em {bloco}, que diz de que fonte e de que detector é cada coluna. Exporte o registro de novo, com ela.',
+    'The measurement list (“measurementList”) is missing in {bloco}; it says which source and detector each column belongs to. Export the recording again with it.',
+    'Falta la lista de medidas (“measurementList”) en {bloco}, que indica de qué fuente y de qué detector es cada columna. Exporte el registro de nuevo con ella.',
+  ],
+  'erro.sinal.snirf_sem_grupo_nirs': [
+    '“{arquivo}” é um arquivo HDF5, mas não um registro de fNIRS: falta o grupo “nirs”. Exporte o registro no formato SNIRF.',
+    '“{arquivo}” is an HDF5 file but no fNIRS recording: the group “nirs” is missing. Export the recording in the SNIRF format.',
+    '“{arquivo}” es un archivo HDF5, pero no un registro de fNIRS: falta el grupo “nirs”. Exporte el registro en el formato SNIRF.',
+  ],
+  'erro.sinal.snirf_sem_series': [
+    'Faltam as amostras (“dataTimeSeries”) em {bloco}. Exporte o registro de novo, com os dados.',
+    'The samples (“dataTimeSeries”) are missing in {bloco}. Export the recording again with its data.',
+    'Faltan las muestras (“dataTimeSeries”) en {bloco}. Exporte el registro de nuevo con los datos.',
+  ],
+  'erro.sinal.snirf_sem_tempo': [
+    'Faltam os tempos em {conjunto}. Exporte o registro de novo, com o eixo do tempo ou a taxa de amostragem.',
+    'The times are missing in {conjunto}. Export the recording again with its time axis or sampling rate.',
+    'Faltan los tiempos en {conjunto}. Exporte el registro de nuevo con el eje del tiempo o la frecuencia de muestreo.',
+  ],
+  'erro.sinal.snirf_series_dimensoes': [
+    'As amostras têm {dimensoes} dimensões em vez de duas, tempo e canal. Exporte o registro de novo.',
+    'The samples have {dimensoes} dimensions instead of two, time and channel. Export the recording again.',
+    'Las muestras tienen {dimensoes} dimensiones en lugar de dos, tiempo y canal. Exporte el registro de nuevo.',
+  ],
+  'erro.sinal.snirf_tempo_unico': [
+    'Há um só tempo em {conjunto}, que não diz a taxa de amostragem. Exporte o registro de novo, com o eixo do tempo.',
+    'There is a single time in {conjunto}, which does not tell the sampling rate. Export the recording again with its time axis.',
+    'Hay un solo tiempo en {conjunto}, que no indica la frecuencia de muestreo. Exporte el registro de nuevo con el eje del tiempo.',
+  ],
 })
