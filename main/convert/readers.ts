@@ -93,8 +93,8 @@ export function escolherLeitor(
       `Não há leitor em R para ${ext ? `".${ext}"` : `"${nome}"`}. Os formatos convertidos são: EEGLAB, FIFF, CTF, KIT/4D, SNIRF, GIFTI/FreeSurfer, MGH/MGZ, NRRD, MINC, TIFF e DICOM comprimido.`,
     )
   }
-  // The application reads SNIRF itself; the older fNIRS formats that share its extensions need R.
-  const isSnirf = key === 'snirf' && (ext === 'snirf' || target.assinatura === 'hdf5')
+  // The application reads SNIRF itself; the older fNIRS formats need R, also where MATLAB has stored them as HDF5.
+  const isSnirf = key === 'snirf' && (ext === 'snirf' || (target.assinatura === 'hdf5' && ext !== 'nirs'))
   if (isSnirf && !options.forcarR) {
     throw new Refusal(
       'nativo',

@@ -7,7 +7,11 @@ tv_open_fnirs <- function(path) {
   file <- tv_open_hdf5(path)
   on.exit(file$close_all())
   groups <- grep("^nirs[0-9]*$", names(file), value = TRUE)
-  if (length(groups)) open_snirf(path, file[[sort(groups)[1]]]) else open_homer(path, tv_read_matlab(path))
+  if (length(groups)) return(open_snirf(path, file[[sort(groups)[1]]]))
+  # MATLAB's newest format is opened once more; closing either closes both.
+  file$close_all()
+  on.exit()
+  open_homer(path, tv_read_matlab(path))
 }
 
 # One channel for each pair of source and detector and each colour of light: "S1_D2 850nm".

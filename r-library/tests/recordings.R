@@ -153,4 +153,14 @@ if (tv_has("hdf5r")) {
     identical(snirf$data, light$data), identical(snirf$channels, light$channels), snirf$samplingRate == 12.5,
     identical(snirf$annotations[[1]], light$annotations[[1]])
   )
+
+  # The same recording of HOMER's, as MATLAB stores it today.
+  old <- tv_read_matlab(at("homer.nirs"))
+  file <- hdf5r::H5File$new(at("homer73.nirs"), "w")
+  for (name in c("d", "t", "s")) file[[name]] <- as.matrix(old[[name]])
+  SD <- file$create_group("SD")
+  for (name in c("MeasList", "Lambda")) SD[[name]] <- as.matrix(old$SD[[name]])
+  file$close_all()
+  homer <- recording("homer73.nirs")
+  stopifnot(identical(homer$data, light$data), identical(homer$channels, light$channels))
 }
