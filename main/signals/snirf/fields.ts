@@ -2,6 +2,9 @@ import { messageOf } from '../../../shared/result'
 import { log } from '../../app'
 import type { H5DatasetImpl, H5FileImpl, H5Values } from '../hdf5'
 
+/** More than a day's times; a damaged file may announce any number. */
+const MAX_VALUES = 10_000_000
+
 /** The datasets that describe a recording. One that can't be read counts as missing. */
 export class Fields {
   constructor(readonly file: H5FileImpl) {}
@@ -47,7 +50,10 @@ export class Fields {
   private async read(path: string): Promise<{ values: H5Values; dims: number[] } | null> {
     try {
       const dataset: H5DatasetImpl | null = await this.file.dataset(path)
-      return dataset && { values: await dataset.read(), dims: dataset.dims }
+      if (!dataset) return null
+      const count = dataset.dims.reduce((product, size) => product * size, 1)
+      if (count > MAX_VALUES) throw new Error(`${count} valores`)
+      return { values: await dataset.read(), dims: dataset.dims }
     } catch (error) {
       log.warn(`[snirf] "${path}" não pôde ser lido:`, messageOf(error))
       return null

@@ -1,5 +1,6 @@
 import { open } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { messageOf } from '../../../shared/result'
 import type { SignalRecording } from '../../../shared/signals'
 import { log, Refusal, readAt, safeResolve, t } from '../../app'
 import { type FileState, statFile } from '../files'
@@ -41,8 +42,8 @@ async function isHdf5(path: string): Promise<boolean> {
 export async function parseSnirf(path: string): Promise<SignalSource> {
   const file = await statFile(path)
   return withHdf5(file, (h5) => buildSource(file, h5)).catch((error) => {
-    if (!(error instanceof Refusal) || error.code !== 'hdf5-open-failed') throw error
-    const values = { arquivo: basename(path), detalhe: error.message }
+    if (error instanceof Refusal && error.code !== 'hdf5-open-failed') throw error
+    const values = { arquivo: basename(path), detalhe: messageOf(error) }
     throw new Refusal('not-snirf', t('erro.sinal.snirf_ilegivel', values))
   })
 }

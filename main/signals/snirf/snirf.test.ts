@@ -94,6 +94,7 @@ test('a file of another name opens when it holds a recording, and each fault has
     ['other.h5', 'unknown-format'],
     ['no-nirs.snirf', 'not-snirf'],
     ['text.snirf', 'not-snirf'],
+    ['cut.snirf', 'not-snirf'],
     ['no-data.snirf', 'snirf-no-data'],
     ['no-series.snirf', 'snirf-no-series'],
     ['no-list.snirf', 'snirf-no-channels'],
@@ -104,5 +105,4 @@ test('a file of another name opens when it holds a recording, and each fault has
   for (const [name, code] of cases) {
     expect(await openRecording(join(folder, name)), name).toMatchObject({ ok: false, code })
   }
-  expect(await openRecording(join(folder, 'cut.snirf'))).toMatchObject({ ok: false })
 })

@@ -214,9 +214,9 @@ export default textos({
     'Las muestras son una tabla de {linhas} × {colunas}, y el archivo describe {canais} canales. Exporte el registro de nuevo, con la lista de medidas completa.',
   ],
   'erro.sinal.snirf_ilegivel': [
-    '“{arquivo}” não abre como SNIRF: {detalhe}',
-    '“{arquivo}” does not open as SNIRF: {detalhe}',
-    '“{arquivo}” no se abre como SNIRF: {detalhe}',
+    '“{arquivo}” não é um registro SNIRF inteiro. Copie-o ou exporte-o de novo. ({detalhe})',
+    '“{arquivo}” is no whole SNIRF recording. Copy or export it again. ({detalhe})',
+    '“{arquivo}” no es un registro SNIRF completo. Cópielo o expórtelo de nuevo. ({detalhe})',
   ],
   'erro.sinal.snirf_passo_invalido': [
     'Os tempos em {conjunto} não avançam (passo {passo}). Exporte o registro de novo, com a taxa de amostragem.',
