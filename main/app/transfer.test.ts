@@ -168,6 +168,7 @@ test('a body without end, a silent server, a refusal and a cancellation each end
 
   const cancel = new AbortController()
   answers = [still]
+  writeFileSync(part, '')
   await expect(bring({ signal: cancel.signal, progress: () => cancel.abort() })).rejects.toThrow(/abort/i)
   await expectWhole()
 })

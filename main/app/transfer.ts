@@ -1,4 +1,5 @@
 import { createHash, type Hash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
 import { type FileHandle, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { sendRequest } from './network'
 
@@ -46,7 +47,10 @@ export interface Transfer {
   idleTimeoutMs?: number
   headers?: Record<string, string>
   signal: AbortSignal
-  /** Called once when the body begins, then at most four times a second. `total`: null while unknown. */
+  /**
+   * Called with what an earlier attempt left, if it did, then when the body begins, then at most four times a second.
+   * `total`: null while unknown.
+   */
   progress(received: number, total: number | null): void
 }
 
@@ -61,15 +65,22 @@ export interface Transferred {
  * has arrived for the next attempt, with a note beside it that tells of which file it is.
  */
 export async function transfer(request: Transfer): Promise<Transferred> {
-  const { address, part, expectedBytes, signal } = request
+  const { address, part, expectedBytes, signal, progress } = request
   const watch = new Watch(signal)
   try {
     let begun = await usablePart(part, address, expectedBytes)
+    let hash = createHash('sha256')
+    if (begun.bytes > 0) {
+      progress(begun.bytes, expectedBytes)
+      // Before the request: servers don't hold a connection for as long as many gigabytes take to be read.
+      await feedDigest(hash, part, signal)
+    }
     watch.within(CONNECT_TIMEOUT_MS)
     let response = await askFrom(request, begun, watch.signal)
     if (begun.bytes > 0 && !goesOn(response, begun)) {
       // The server has another file there, sends it whole, or holds no byte beyond the part.
       begun = { bytes: 0, etag: null }
+      hash = createHash('sha256')
       if (response.status === 206 || response.status === 416) {
         await response.body?.cancel()
         response = await askFrom(request, begun, watch.signal)
@@ -81,7 +92,7 @@ export async function transfer(request: Transfer): Promise<Transferred> {
       throw new TransferFailure('status', String(response.status))
     }
     if (!response.body) throw new TransferFailure('no-body')
-    return await receive(request, response, begun.bytes, watch)
+    return await receive(request, response, begun.bytes, hash, watch)
   } catch (error) {
     throw watch.expired ? new TransferFailure('silent') : error
   } finally {
@@ -152,14 +163,13 @@ async function receive(
   request: Transfer,
   response: Response,
   offset: number,
+  hash: Hash,
   watch: Watch,
 ): Promise<Transferred> {
   const { address, part, expectedBytes, maxBytes = Infinity, idleTimeoutMs, progress } = request
   const announced = announcedTotal(response, offset)
   const note = JSON.stringify({ address, etag: response.headers.get('ETag') })
-  const hash = createHash('sha256')
-  if (offset > 0) await hashPart(part, offset, hash, request.signal)
-  else await discardPart(part)
+  if (offset === 0) await discardPart(part)
 
   const file = await open(part, 'a')
   let received = offset
@@ -225,20 +235,8 @@ function announcedTotal(response: Response, offset: number): number | null {
   return length > 0 && Number.isFinite(length) ? length + offset : null
 }
 
-async function hashPart(path: string, bytes: number, hash: Hash, signal: AbortSignal): Promise<void> {
-  const file = await open(path, 'r')
-  try {
-    const piece = Buffer.allocUnsafe(Math.min(bytes, PIECE_BYTES))
-    for (let at = 0; at < bytes; ) {
-      signal.throwIfAborted()
-      const { bytesRead } = await file.read(piece, 0, Math.min(piece.length, bytes - at), at)
-      if (bytesRead === 0) throw new TransferFailure('cut', String(at))
-      hash.update(piece.subarray(0, bytesRead))
-      at += bytesRead
-    }
-  } finally {
-    await file.close()
-  }
+async function feedDigest(hash: Hash, path: string, signal: AbortSignal): Promise<void> {
+  for await (const piece of createReadStream(path, { highWaterMark: PIECE_BYTES, signal })) hash.update(piece)
 }
 
 function noteOf(part: string): string {
