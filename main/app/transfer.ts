@@ -41,7 +41,7 @@ export interface Transfer {
   part: string
   /** As far as known beforehand. */
   expectedBytes: number | null
-  /** The first byte beyond ends the transfer. */
+  /** The first byte beyond ends the transfer, or the announcement of more. */
   maxBytes?: number
   /** Longest wait for the next bytes of the body; without it a still connection is waited for. */
   idleTimeoutMs?: number
@@ -65,7 +65,7 @@ export interface Transferred {
  * has arrived for the next attempt, with a note beside it that tells of which file it is.
  */
 export async function transfer(request: Transfer): Promise<Transferred> {
-  const { address, part, expectedBytes, signal, progress } = request
+  const { address, part, expectedBytes, maxBytes = Infinity, signal, progress } = request
   const watch = new Watch(signal)
   try {
     let begun = await usablePart(part, address, expectedBytes)
@@ -92,6 +92,12 @@ export async function transfer(request: Transfer): Promise<Transferred> {
       throw new TransferFailure('status', String(response.status))
     }
     if (!response.body) throw new TransferFailure('no-body')
+    const announced = announcedTotal(response, begun.bytes)
+    if (announced !== null && announced > maxBytes) {
+      await response.body.cancel()
+      await discardPart(part)
+      throw new TransferFailure('too-long', String(announced))
+    }
     return await receive(request, response, begun.bytes, hash, watch)
   } catch (error) {
     throw watch.expired ? new TransferFailure('silent') : error
@@ -173,13 +179,15 @@ async function receive(
 
   const file = await open(part, 'a')
   let received = offset
-  let waiting: Uint8Array[] = []
-  let waitingBytes = 0
+  // One memory for all: a new one for each megabyte costs a third of the speed.
+  const memory = Buffer.allocUnsafeSlow(PIECE_BYTES)
+  let filled = 0
   const store = async () => {
-    const data = waiting.length === 1 ? waiting[0]! : Buffer.concat(waiting)
-    waiting = []
-    waitingBytes = 0
-    await file.appendFile(data)
+    const data = memory.subarray(0, filled)
+    filled = 0
+    const written = file.appendFile(data)
+    hash.update(data)
+    await written
   }
   try {
     progress(received, announced)
@@ -190,10 +198,12 @@ async function receive(
       watch.within(idleTimeoutMs)
       received += piece.length
       if (received > maxBytes) throw new TransferFailure('too-long', String(received))
-      hash.update(piece)
-      waiting.push(piece)
-      waitingBytes += piece.length
-      if (waitingBytes >= PIECE_BYTES) {
+      for (let at = 0; at < piece.length; ) {
+        const some = piece.subarray(at, at + memory.length - filled)
+        memory.set(some, filled)
+        filled += some.length
+        at += some.length
+        if (filled < memory.length) break
         if (!noted) await writeFile(noteOf(part), note)
         noted = true
         await store()
@@ -211,7 +221,7 @@ async function receive(
     return { bytes: received, sha256: hash.digest('hex') }
   } catch (error) {
     if (error instanceof TransferFailure && error.reason === 'too-long') await discardPart(part)
-    else await keep(file, part, note, waiting)
+    else await keep(file, part, note, memory.subarray(0, filled))
     throw error
   } finally {
     await file.close()
@@ -219,10 +229,10 @@ async function receive(
 }
 
 /** What has arrived and isn't on the disk yet; without it, a file below a megabyte would never go on. */
-async function keep(file: FileHandle, part: string, note: string, waiting: Uint8Array[]): Promise<void> {
+async function keep(file: FileHandle, part: string, note: string, waiting: Uint8Array): Promise<void> {
   try {
     await writeFile(noteOf(part), note)
-    if (waiting.length > 0) await file.appendFile(Buffer.concat(waiting))
+    await file.appendFile(waiting)
   } catch {
     // A full disk, most likely: the failure that is under way says so.
   }
