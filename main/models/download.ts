@@ -76,7 +76,7 @@ async function fetchAll(definition: ModelDefinition, signal: AbortSignal, progre
   signal.throwIfAborted()
   const terms = await textoDaLicenca(definition, signal)
   signal.throwIfAborted()
-  writeRecords(definition, folder, { arquivos: weights, terms, commit })
+  await writeRecords(definition, folder, { arquivos: weights, terms, commit })
   if (isInUse) await swapIn(id)
 }
 

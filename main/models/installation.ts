@@ -2,11 +2,10 @@ import { createReadStream } from 'node:fs'
 import { mkdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ModelStatus, ModelWeightFile } from '../../shared/models'
-import { isPathInside, log, Refusal, t } from '../app'
+import { diskReason, isPathInside, log, Refusal, t } from '../app'
 import { type ModelDefinition, nomeDoArquivo } from './definition'
 import { besideDir, insideModels, modelDir, removeFolder, swapIn } from './folders'
 import { textoDaLicenca } from './hub'
-import { reasonOf } from './pieces'
 import { type ProvenWeight, writeRecords } from './provenance'
 import { emitir, estadoDe, readyStatus } from './status'
 import { writeHashed } from './write-hashed'
@@ -32,15 +31,15 @@ export async function installFrom(definition: ModelDefinition, source: string): 
     const weights: ProvenWeight[] = []
     for (const file of arquivos) weights.push(await copyProven(file, source, folder))
     const terms = await textoDaLicenca(definition, new AbortController().signal)
-    writeRecords(definition, folder, { arquivos: weights, terms })
+    await writeRecords(definition, folder, { arquivos: weights, terms })
     await swapIn(id)
   } catch (error) {
     await removeFolder(folder).catch(() => {})
     if (error instanceof Refusal) throw error
     log.error(`[modelos] a instalação de ${id} falhou:`, error)
     emitir(await estadoDe(definition))
-    const detalhe = reasonOf(error)
-    throw new Refusal('instalacao-falhou', t('erro.modelos.instalacao_local_falhou', { detalhe }))
+    const values = { detalhe: diskReason(error) }
+    throw new Refusal('instalacao-falhou', t('erro.modelos.instalacao_local_falhou', values))
   }
   const status = readyStatus(definition)
   emitir(status)

@@ -76,12 +76,12 @@ export function wrongDigest(arquivo: string): Refusal {
   return new Refusal('hash-divergente', t('erro.modelos.hash_divergente', { arquivo }))
 }
 
-/** What stopped a download or an installation, as far as the user can do something about it. */
+/** What stopped a download, as far as the user can do something about it. */
 export function reasonOf(error: unknown): string {
   if (error instanceof Refusal) return error.message
   // The platform's own class for everything that goes wrong on the way.
   if (error instanceof TypeError) return t('erro.modelos.conexao', { detalhe: reasonOfNetwork(error) })
-  return diskReason(error).trim() || t('erro.modelos.falha_generica')
+  return t('erro.modelos.disco', { detalhe: diskReason(error) })
 }
 
 function worded({ reason, detail }: TransferFailure, { arquivo, bytes }: Piece): Refusal {

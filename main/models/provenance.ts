@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises'
+import { open, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
 import { t, writeFileAtomic } from '../app'
@@ -63,11 +63,11 @@ export async function estaCompleto({ id, arquivos }: ModelDefinition): Promise<b
 }
 
 /** Written last of all, the terms first: it is the record that makes a folder count as a model. */
-export function writeRecords(
+export async function writeRecords(
   definition: ModelDefinition,
   folder: string,
   { arquivos, terms, commit }: { arquivos: ProvenWeight[]; terms: string | null; commit?: string | null },
-): void {
+): Promise<void> {
   const { id, repo, runtime, licencaUrl, usoComercial } = definition
   const aceite = aceiteDe(id)
   const provenance: ModelProvenance = {
@@ -83,8 +83,20 @@ export function writeRecords(
     ...(commit && { commit }),
     ...(aceite && { aceite }),
   }
+  // After a power cut the disk could hold the record, and of the weights only the sizes.
+  for (const { arquivo } of arquivos) await flush(join(folder, arquivo))
   writeFileAtomic(join(folder, LICENCA), montarLicenca(definition, terms))
   writeFileAtomic(join(folder, PROCEDENCIA), `${JSON.stringify(provenance, null, 2)}\n`)
+}
+
+async function flush(path: string): Promise<void> {
+  // Windows flushes only what may be written; elsewhere somebody's write-protected file will do.
+  const file = await open(path, process.platform === 'win32' ? 'r+' : 'r')
+  try {
+    await file.sync()
+  } finally {
+    await file.close()
+  }
 }
 
 /** What `LICENCA.txt` says. */

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Chave } from '../../shared/i18n'
 import type { ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
-import { dataOf, envelope, log, perHost, Refusal, t } from '../app'
+import { dataOf, diskReason, envelope, log, perHost, Refusal, t } from '../app'
 import { accept, isRestricted } from './acceptance'
 import { nomeDaLicenca } from './catalogue'
 import { type ModelDefinition, nomeDoArquivo } from './definition'
@@ -10,7 +10,7 @@ import { baixarModelo } from './download'
 import { besideDir, finishSwaps, modelDir, removeFolder } from './folders'
 import { installFrom } from './installation'
 import { neighbours } from './neighbours'
-import { provenDigest, reasonOf } from './pieces'
+import { provenDigest } from './pieces'
 import { absentStatus, emitir, estadoDe } from './status'
 import { definicao, definicoes } from './table'
 
@@ -78,7 +78,7 @@ export function removeModel(id: string): Promise<IpcResult> {
     } catch (error) {
       if (error instanceof Refusal) throw error
       log.error(`[modelos] a remoção de ${id} falhou:`, error)
-      throw new Refusal('remocao-falhou', t('erro.modelos.remocao_falhou', { detalhe: reasonOf(error) }))
+      throw new Refusal('remocao-falhou', t('erro.modelos.remocao_falhou', { detalhe: diskReason(error) }))
     }
     emitir(absentStatus(definition))
     log.info(`[modelos] ${id} removido de ${modelDir(id)}`)

@@ -72,6 +72,11 @@ export default textos({
     'The connection to the server failed ({detalhe}). What has arrived is kept: download again to go on.',
     'La conexión con el servidor falló ({detalhe}). Lo que ya llegó queda guardado: descargue de nuevo para continuar.',
   ],
+  'erro.modelos.disco': [
+    'Não foi possível gravá-los: {detalhe} O que já chegou fica guardado.',
+    'They could not be written: {detalhe} What has arrived is kept.',
+    'No se pudieron guardar: {detalhe} Lo que ya llegó queda guardado.',
+  ],
   'erro.modelos.interrompido': [
     'O servidor parou de enviar antes do fim do arquivo. O que já chegou fica guardado: baixe de novo para continuar.',
     'The server stopped sending before the end of the file. What has arrived is kept: download again to go on.',
