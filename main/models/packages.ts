@@ -38,6 +38,7 @@ export async function obterPacote(
     await baixarPedaco(piece, `${zip}.part`, signal, progress)
     await rename(`${zip}.part`, zip)
   }
+  progress(source.bytes)
   try {
     const members = await lerMembrosDoPacote(zip, pacote)
     await removeFolder(unpacked)
