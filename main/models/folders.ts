@@ -38,14 +38,17 @@ export async function swapIn(id: string): Promise<void> {
   await removeFolder(former).catch((error) => log.warn(`[modelos] restou material de ${id}:`, error))
 }
 
-/** Brings back a model whose swap the end of the process has cut in two. */
+/** Called at start-up: brings back models whose swap the end of the process has cut in two. */
 export function finishSwaps(): void {
-  if (!existsSync(modelsDir())) return
-  for (const name of readdirSync(modelsDir())) {
-    const id = /^\.(.+)\.old$/.exec(name)?.[1]
-    if (!id) continue
-    if (existsSync(modelDir(id))) rmSync(formerDir(id), { recursive: true, force: true })
-    else renameSync(formerDir(id), modelDir(id))
+  try {
+    for (const name of existsSync(modelsDir()) ? readdirSync(modelsDir()) : []) {
+      const id = /^\.(.+)\.old$/.exec(name)?.[1]
+      if (!id) continue
+      if (existsSync(modelDir(id))) rmSync(formerDir(id), { recursive: true })
+      else renameSync(formerDir(id), modelDir(id))
+    }
+  } catch (error) {
+    log.error('[modelos] uma troca de pesos interrompida não pôde ser desfeita:', error)
   }
 }
 

@@ -5,9 +5,7 @@ import { definicao } from './table'
 export { cartoesDoModelo } from './cards'
 export { entrada, nomeDaLicenca, tituloDoModelo } from './catalogue'
 export { type ModelDefinition, nomeDoArquivo } from './definition'
-export { modelDir } from './folders'
-export { type FrozenWeight, handToModels } from './neighbours'
-export { lerProcedencia, type ModelProvenance } from './provenance'
+export { handToModels } from './neighbours'
 export {
   acceptLicense,
   cancelModel,

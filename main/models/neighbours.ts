@@ -2,24 +2,18 @@ import type { IpcFailure } from '../../shared/result'
 
 /** What this capability needs of one that uses it, and therefore can't be imported here. */
 export interface ModelNeighbours {
-  /** The refusal to remove weights that a project holds frozen; null when none does. */
+  /** Why a model's weights can't be removed: a project holds them frozen. null when they can. */
   bloqueioDeRemocao: (id: string) => IpcFailure | null
-  /** The files of a model that projects hold frozen. */
-  frozenWeights: (id: string) => FrozenWeight[]
-}
-
-export interface FrozenWeight {
-  arquivo: string
-  bytes: number
-  sha256: string
+  /** The digests by which a model's files are frozen in any project. */
+  resumosCongelados: (id: string) => { arquivo: string; sha256: string }[]
 }
 
 export const neighbours: ModelNeighbours = {
   bloqueioDeRemocao: () => null,
-  frozenWeights: () => [],
+  resumosCongelados: () => [],
 }
 
 /** Called at start-up. */
-export function handToModels(services: Partial<ModelNeighbours>): void {
+export function handToModels(services: ModelNeighbours): void {
   Object.assign(neighbours, services)
 }

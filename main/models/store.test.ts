@@ -24,10 +24,10 @@ import {
   ensureModel,
   handToModels,
   installLocalModel,
-  modelDir,
   removeModel,
   statusModels,
 } from '.'
+import { finishSwaps, modelDir } from './folders'
 
 const HUB = 'https://huggingface.co/lab/weights/resolve/main'
 const BACKBONE = madeUpBytes(3_000_000)
@@ -50,7 +50,7 @@ beforeEach(() => {
   userData = mkdtempSync(join(tmpdir(), 'modelos '))
   publish(MCI, { 'backbone.safetensors': BACKBONE, 'mci.safetensors': HEAD })
 })
-afterEach(() => handToModels({ bloqueioDeRemocao: () => null, frozenWeights: () => [] }))
+afterEach(() => handToModels({ bloqueioDeRemocao: () => null, resumosCongelados: () => [] }))
 
 /** Gives a model weights of its own, serves them, and starts the back end afresh with what is on the disk. */
 function publish(id: string, files: Record<string, Buffer>, more: object = {}): void {
@@ -170,7 +170,7 @@ test('an older installation stays whole until the new weights are', async () => 
 
   // The process was killed between the two renamings of the swap.
   renameSync(modelDir(MCI), join(userData, 'modelos', `.${MCI}.old`))
-  restart()
+  finishSwaps()
   expect(await statusModels(MCI)).toMatchObject({ data: [{ state: 'pronto' }] })
 })
 
@@ -179,7 +179,7 @@ test('weights that a project holds frozen are neither removed nor replaced nor l
   const old = readFolder(modelDir(MCI))
   handToModels({
     bloqueioDeRemocao: () => failure('peso-congelado', 'frozen'),
-    frozenWeights: () => [{ arquivo: 'mci.safetensors', bytes: HEAD.length, sha256: digest(HEAD) }],
+    resumosCongelados: () => [{ arquivo: 'mci.safetensors', sha256: digest(HEAD) }],
   })
   expect(await removeModel(MCI)).toEqual(failure('peso-congelado', 'frozen'))
   publish(MCI, { 'backbone.safetensors': BACKBONE, 'mci.safetensors': madeUpBytes(2_600_000) })

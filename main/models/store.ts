@@ -2,31 +2,26 @@ import { join } from 'node:path'
 import type { Chave } from '../../shared/i18n'
 import type { ModelStatus } from '../../shared/models'
 import type { IpcResult } from '../../shared/result'
-import { dataOf, diskReason, envelope, log, perHost, Refusal, t } from '../app'
+import { dataOf, digestOf, diskReason, envelope, log, perHost, Refusal, t } from '../app'
 import { accept, isRestricted } from './acceptance'
 import { nomeDaLicenca } from './catalogue'
 import { type ModelDefinition, nomeDoArquivo } from './definition'
 import { baixarModelo } from './download'
-import { besideDir, finishSwaps, modelDir, removeFolder } from './folders'
+import { besideDir, modelDir, removeFolder } from './folders'
 import { installFrom } from './installation'
 import { neighbours } from './neighbours'
-import { provenDigest } from './pieces'
 import { absentStatus, emitir, estadoDe } from './status'
 import { definicao, definicoes } from './table'
 
-const tasks = perHost(() => {
-  finishSwaps()
-  return {
-    /** The models whose folders something is at work on. */
-    busy: new Set<string>(),
-    downloads: new Map<string, { answer: Promise<IpcResult<ModelStatus>>; cancel: AbortController }>(),
-  }
-})
+const tasks = perHost(() => ({
+  /** The models whose folders something is at work on. */
+  busy: new Set<string>(),
+  downloads: new Map<string, { answer: Promise<IpcResult<ModelStatus>>; cancel: AbortController }>(),
+}))
 
 /** Of one model, or of all in the catalogue's order. */
 export function statusModels(id?: string): Promise<IpcResult<ModelStatus[]>> {
   return envelope(async () => {
-    tasks()
     const states: ModelStatus[] = []
     for (const definition of id === undefined ? definicoes() : [find(id)])
       states.push(await estadoDe(definition))
@@ -149,10 +144,12 @@ function requireSource({ id, sourceUnknown }: ModelDefinition): void {
 async function protectFrozen({ id, arquivos }: ModelDefinition): Promise<void> {
   const blocked = neighbours.bloqueioDeRemocao(id)
   if (!blocked) return
-  for (const frozen of neighbours.frozenWeights(id)) {
-    const listed = arquivos.find((file) => nomeDoArquivo(file) === frozen.arquivo)
-    const stays = listed?.sha256 ? listed.sha256 === frozen.sha256 : listed?.bytes === frozen.bytes
-    if (!stays && (await provenDigest(join(modelDir(id), frozen.arquivo), frozen))) dataOf(blocked)
+  for (const { arquivo, sha256 } of neighbours.resumosCongelados(id)) {
+    const listed = arquivos.find((file) => nomeDoArquivo(file) === arquivo)
+    if (listed?.sha256 === sha256) continue
+    const found = await digestOf(join(modelDir(id), arquivo)).catch(() => null)
+    const isKept = listed && !listed.sha256 && listed.bytes === found?.bytes
+    if (found?.sha256 === sha256 && !isKept) dataOf(blocked)
   }
 }
 
