@@ -47,7 +47,7 @@ process.env.LUMACREST_MODELS_DATA = join(folder, 'data.json')
 useHost(createFakeHost({ folders: { userData: join(folder, 'user') } }))
 mkdirSync(join(folder, 'theirs'))
 
-/** Removing what the run before has brought doesn't count. */
+/** Removing what the run before has brought doesn't count. Weights are ready when the disk has them, so both sync. */
 async function download(id: string): Promise<number> {
   await removeModel(id)
   const start = performance.now()
@@ -68,18 +68,18 @@ export default [
   {
     name: '1 GB of model weights, fetched and proven',
     ours: () => download('synthstroke'),
-    beside: 'curl, then sha256sum',
-    theirs: () => shell(`rm -f model; curl -s -o model ${address}/${weights}; sha256sum model`),
+    beside: 'curl, sync, then sha256sum',
+    theirs: () => shell(`rm -f model; curl -s -o model ${address}/${weights}; sync model; sha256sum model`),
     bytes: BYTES,
     runs: 3,
   },
   {
     name: '300 MB of model weights from a package',
     ours: () => download('lst-ai'),
-    beside: 'curl, unzip, then sha256sum',
+    beside: 'curl, unzip, sync, then sha256sum',
     theirs: () =>
       shell(
-        `rm -f *; curl -s -O ${address}/code.example/package.zip; sha256sum package.zip; unzip -q package.zip; sha256sum model.onnx`,
+        `rm -f *; curl -s -O ${address}/code.example/package.zip; sha256sum package.zip; unzip -q package.zip; sync model.onnx; sha256sum model.onnx`,
       ),
     bytes: member.bytes,
     runs: 3,
