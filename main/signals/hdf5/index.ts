@@ -1,4 +1,6 @@
-import type { IpcResult } from '../../../shared/result'
+/** Reads HDF5 files, as far as writers make them with the format's earliest compatibility. */
+
+export { openHdf5 } from './file'
 
 /** Numbers in the machine's byte order, in rows; an array of the width and kind that the file stores. */
 export type H5Numbers =
@@ -15,13 +17,11 @@ export type H5Numbers =
 
 export type H5Values = H5Numbers | string[]
 
+/** A single value by itself, several in a list. */
+export type H5Attribute = number | string | number[] | string[]
+
 export type H5ElementType =
-  | `${'int' | 'uint'}${8 | 16 | 32 | 64}`
-  | 'float32'
-  | 'float64'
-  | 'string'
-  | 'string-vlen'
-  | 'nao-suportado'
+  `${'int' | 'uint'}${8 | 16 | 32 | 64}` | 'float32' | 'float64' | 'string' | 'string-vlen' | 'nao-suportado'
 
 /** What fails throws an error whose message is a sentence for the user. */
 export interface H5DatasetImpl {
@@ -40,9 +40,7 @@ export interface H5FileImpl {
   list(path?: string): Promise<string[]>
   /** Null when the path names no dataset. */
   dataset(path: string): Promise<H5DatasetImpl | null>
-  attribute(path: string, name: string): Promise<number | string | number[] | string[] | null>
+  attribute(path: string, name: string): Promise<H5Attribute | null>
   /** Waits for what is being read from the disk; whatever asks for more then fails. */
   close(): Promise<void>
 }
-
-export type OpenHdf5 = (filePath: string) => Promise<IpcResult<H5FileImpl>>

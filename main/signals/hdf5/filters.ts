@@ -1,0 +1,95 @@
+import { promisify } from 'node:util'
+import { inflate as inflateCallback } from 'node:zlib'
+import { messageOf } from '../../../shared/result'
+import { pause } from '../../app'
+import type { H5Filter } from './layout'
+import { undoScaleOffset } from './scale-offset'
+
+const inflate = promisify<Buffer, object, Buffer>(inflateCallback)
+
+/** Checksums and headers that other filters put around a chunk's bytes. */
+const EXTRA_BYTES = 64
+/** No stream holds more than that for each of its bytes. */
+const MAX_INFLATION = 1032
+const ELEMENTS_PER_TURN = 64 * 1024
+
+/** The bytes of a chunk, `chunkBytes` in the end, as they were before a filter. */
+export async function undoFilter(
+  filter: H5Filter,
+  bytes: Buffer,
+  elementSize: number,
+  chunkBytes: number,
+): Promise<Buffer> {
+  switch (filter.id) {
+    case 1:
+      return undoDeflate(bytes, chunkBytes)
+    case 2:
+      return undoShuffle(bytes, filter.clientData[0] || elementSize)
+    case 3:
+      return bytes.length < 4 ? bytes : bytes.subarray(0, -4)
+    case 6:
+      return undoScaleOffset(filter.clientData, bytes, chunkBytes)
+    default: {
+      const name = filter.name && ` ("${filter.name}")`
+      throw new Error(
+        `Filtro HDF5 ${filter.id}${name} não é suportado. ` +
+          'Este leitor descomprime apenas gzip/deflate, shuffle, fletcher32 e scaleoffset.',
+      )
+    }
+  }
+}
+
+async function undoDeflate(bytes: Buffer, chunkBytes: number): Promise<Buffer> {
+  const maxOutputLength = chunkBytes + EXTRA_BYTES
+  // All in one piece, but no more memory than the stream can fill.
+  const chunkSize = Math.min(maxOutputLength, MAX_INFLATION * bytes.length + EXTRA_BYTES)
+  try {
+    return await inflate(bytes, { maxOutputLength, chunkSize })
+  } catch (error) {
+    throw new Error(`Falha ao descomprimir um bloco gzip do HDF5: ${messageOf(error)}`)
+  }
+}
+
+/** The first bytes of all elements come first, then their second ones, and so on. */
+async function undoShuffle(bytes: Buffer, width: number): Promise<Buffer> {
+  const count = Math.floor(bytes.length / width)
+  if (width <= 1 || count <= 1) return bytes
+  const out = Buffer.allocUnsafeSlow(bytes.length)
+  for (let first = 0; first < count; first += ELEMENTS_PER_TURN) {
+    await pause.ifDue()
+    const end = Math.min(count, first + ELEMENTS_PER_TURN)
+    if (width % 4 === 0) gatherWords(bytes, out, width / 4, count, first, end)
+    else gatherBytes(bytes, out, width, count, first, end)
+  }
+  bytes.copy(out, count * width, count * width)
+  return out
+}
+
+function gatherBytes(
+  from: Uint8Array,
+  to: Uint8Array,
+  width: number,
+  count: number,
+  first: number,
+  end: number,
+) {
+  for (let b = 0; b < width; b++) {
+    for (let e = first, source = b * count + first, at = first * width + b; e < end; e++, at += width) {
+      to[at] = from[source++]!
+    }
+  }
+}
+
+/** Four bytes at a time, which takes a third of the time. */
+function gatherWords(from: Uint8Array, to: Buffer, words: number, count: number, first: number, end: number) {
+  const target = new Int32Array(to.buffer, to.byteOffset, count * words)
+  for (let word = 0; word < words; word++) {
+    let a = 4 * word * count + first
+    let b = a + count
+    let c = b + count
+    let d = c + count
+    for (let e = first, at = first * words + word; e < end; e++, at += words) {
+      target[at] = from[a++]! | (from[b++]! << 8) | (from[c++]! << 16) | (from[d++]! << 24)
+    }
+  }
+}

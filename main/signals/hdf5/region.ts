@@ -1,0 +1,37 @@
+import { isChunked } from './chunk-index'
+import { readChunkedRegion } from './chunked-region'
+import { fileOffset, type H5Context } from './context'
+import type { H5DatasetInfo } from './dataset-info'
+import { toHostOrder } from './datatype'
+import { UNDEFINED_ADDRESS } from './fields'
+
+/** A run of rows along the first dimension; `shape` has at least one dimension. */
+export interface Region {
+  path: string
+  firstRow: number
+  rows: number
+  shape: number[]
+  rowBytes: number
+}
+
+/** Fills the memory, which holds zeros, with what is stored of the rows: numbers in the machine's byte order. */
+export async function readRegion(
+  context: H5Context,
+  info: H5DatasetInfo,
+  region: Region,
+  memory: Uint8Array,
+): Promise<void> {
+  if (isChunked(info)) return readChunkedRegion(context, info, region, memory)
+  const { layout, type } = info
+  const start = region.firstRow * region.rowBytes
+  if (layout.kind === 'compacto') {
+    memory.set(layout.data.subarray(start, start + memory.length))
+    await toHostOrder(memory, type)
+  } else if (layout.kind === 'contiguo' && layout.address !== UNDEFINED_ADDRESS) {
+    const length = Math.min(memory.length, (layout.size ?? Infinity) - start)
+    if (length <= 0) return
+    const stored = memory.subarray(0, length)
+    await context.reader.readInto(fileOffset(context, layout.address) + start, stored)
+    await toHostOrder(stored, type)
+  }
+}
