@@ -40,7 +40,7 @@ export async function readChunkedRegion(
   const chunks = (await readChunkIndex(context, info)).filter(
     (chunk) => chunk.place[0]! < endRow && lastRowOf(chunk) > firstRow,
   )
-  context.decoded.expect(chunks.filter((chunk) => lastRowOf(chunk) > endRow).length * chunkBytes)
+  context.decoded.makeRoomFor(chunks.filter((chunk) => lastRowOf(chunk) > endRow).length * chunkBytes)
 
   const decode = (chunk: Chunk) => {
     refuseAbove(chunk.storedBytes)

@@ -5,9 +5,10 @@ import type { H5DatasetImpl, H5Values } from './index'
 import { readRegion } from './region'
 import { decodeElements, isText } from './values'
 
-const MAX_ELEMENTS_PER_READ = 300_000_000
-/** A damaged file may announce any number of texts, and each takes memory even when it is empty. */
-const MAX_TEXTS_PER_READ = 1_000_000
+/** Of one read. */
+const NUMBER_LIMITS = { elements: 300_000_000, bytes: MAX_BYTES_PER_READ }
+/** A damaged file may announce any number of texts, and each takes time and memory even when it is empty. */
+const TEXT_LIMITS = { elements: 1_000_000, bytes: 64 * 1024 * 1024 }
 
 export function createDataset(context: H5Context, path: string, info: H5DatasetInfo): H5DatasetImpl {
   const { type, dims } = info
@@ -24,11 +25,12 @@ export function createDataset(context: H5Context, path: string, info: H5DatasetI
     const rows = clamp(firstRow + Math.max(0, count), firstRow, shape[0]!) - firstRow
     const perRow = shape.slice(1).reduce((product, size) => product * size, 1)
     const elements = rows && rows * perRow
-    if (!(elements <= (isText(type) ? MAX_TEXTS_PER_READ : MAX_ELEMENTS_PER_READ))) {
+    const limits = isText(type) ? TEXT_LIMITS : NUMBER_LIMITS
+    if (!(elements <= limits.elements)) {
       throw new Error(`Leitura de ${grouped(elements)} elementos em "${path}" excede o limite deste leitor.`)
     }
     const bytes = elements * type.size
-    if (bytes > MAX_BYTES_PER_READ) {
+    if (bytes > limits.bytes) {
       throw new Error(`Leitura de ${grouped(bytes)} bytes em "${path}" excede o limite deste leitor.`)
     }
     const region = { path, firstRow, rows, shape, rowBytes: perRow * type.size }

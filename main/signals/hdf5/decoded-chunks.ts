@@ -14,7 +14,7 @@ export class DecodedChunks {
    * Chunks that the next rows need too stay together, where that takes more than usual: else a file of long, narrow
    * ones would be decoded anew for every few rows.
    */
-  expect(bytes: number): void {
+  makeRoomFor(bytes: number): void {
     this.limit = Math.max(USUAL_BYTES, Math.min(MOST_BYTES, bytes))
   }
 

@@ -11,7 +11,7 @@ const inflate = promisify<Buffer, object, Buffer>(inflateCallback)
 const EXTRA_BYTES = 64
 /** No stream holds more than that for each of its bytes. */
 const MAX_INFLATION = 1032
-const ELEMENTS_PER_TURN = 64 * 1024
+const ELEMENTS_PER_TURN = 4 * 1024
 
 /** The bytes of a chunk, `chunkBytes` in the end, as they were before a filter. */
 export async function undoFilter(

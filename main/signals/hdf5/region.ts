@@ -25,8 +25,9 @@ export async function readRegion(
   const { layout, type } = info
   const start = region.firstRow * region.rowBytes
   if (layout.kind === 'compacto') {
-    memory.set(layout.data.subarray(start, start + memory.length))
-    await toHostOrder(memory, type)
+    const stored = layout.data.subarray(start, start + memory.length)
+    memory.set(stored)
+    await toHostOrder(memory.subarray(0, stored.length), type)
   } else if (layout.kind === 'contiguo' && layout.address !== UNDEFINED_ADDRESS) {
     const length = Math.min(memory.length, (layout.size ?? Infinity) - start)
     if (length <= 0) return
