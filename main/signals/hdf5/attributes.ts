@@ -3,8 +3,8 @@ import { parseDataspace } from './dataspace'
 import { parseDatatype, toHostOrder } from './datatype'
 import { type DenseUse, readDenseStorage } from './dense-storage'
 import { Cursor, textOf } from './fields'
-import type { H5Attribute } from './index'
 import { MSG, messageBody, readMessage, readObjectHeader } from './object-header'
+import type { H5Attribute } from './types'
 import { decodeElements } from './values'
 
 const SHARED_TYPE_OR_SPACE = 3

@@ -2,7 +2,7 @@ import { pause } from '../../app'
 import type { H5Context } from './context'
 import { MAX_RANK } from './dataspace'
 import { Cursor, readUIntN } from './fields'
-import type { H5ElementType } from './index'
+import type { H5ElementType } from './types'
 
 export interface H5Datatype {
   kind: 'int' | 'float' | 'string' | 'string-vlen' | 'nao-suportado'

@@ -1,18 +1,9 @@
 import { isChunked } from './chunk-index'
 import { readChunkedRegion } from './chunked-region'
 import { fileOffset, type H5Context } from './context'
-import type { H5DatasetInfo } from './dataset-info'
+import type { H5DatasetInfo, Region } from './dataset-info'
 import { toHostOrder } from './datatype'
 import { UNDEFINED_ADDRESS } from './fields'
-
-/** A run of rows along the first dimension; `shape` has at least one dimension. */
-export interface Region {
-  path: string
-  firstRow: number
-  rows: number
-  shape: number[]
-  rowBytes: number
-}
 
 /** Fills the memory, which holds zeros, with what is stored of the rows: numbers in the machine's byte order. */
 export async function readRegion(
