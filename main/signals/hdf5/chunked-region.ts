@@ -1,7 +1,7 @@
+import { swapForeignOrder } from './byte-order'
 import { type Chunk, type ChunkedInfo, chunkBytesOf, readChunkIndex } from './chunk-index'
 import { fileOffset, type H5Context } from './context'
 import type { Region } from './dataset-info'
-import { toHostOrder } from './datatype'
 import { undoFilter } from './filters'
 import { placeChunk } from './place-chunk'
 
@@ -61,6 +61,6 @@ async function decodeChunk(
   for (const [i, filter] of [...filters.entries()].reverse()) {
     if (!((filterMask >>> i) & 1)) bytes = await undoFilter(filter, bytes, type.size, chunkBytes)
   }
-  await toHostOrder(bytes, type)
+  await swapForeignOrder(bytes, type)
   return bytes
 }
