@@ -93,3 +93,13 @@ test.concurrent('an interrupted run ends and leaves no unfinished file', async (
   expect(exitCode).not.toBe(0)
   expect(readdirSync(join(folder, 'out'))).toEqual([])
 })
+
+test.concurrent("a model's only weight file is found among its terms and its record", async () => {
+  const { results } = await run(`tv_run({
+    Sys.setenv(TV_MODELOS_DIR = tempdir())
+    dir.create(file.path(tempdir(), "um"))
+    file.create(file.path(tempdir(), "um", c("LICENCA.txt", "model.safetensors", "procedencia.json")))
+    tv_metric("Peso", basename(tv_modelo_arquivo("um")))
+  })`)
+  expect(results).toMatchObject({ metrics: { Peso: 'model.safetensors' } })
+})

@@ -41,4 +41,4 @@ export {
 export { idiomaAtual, idiomaDoSistema, numero, t, tn } from './translation'
 export { createTurns } from './turns'
 export { indisponivel } from './unavailable'
-export { writeFileAtomic } from './write-file-atomic'
+export { writeFileAtomic, writeLargeFileAtomic } from './write-file-atomic'

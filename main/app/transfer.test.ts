@@ -153,10 +153,13 @@ test('redirects lead to https addresses only, five at most', async () => {
 })
 
 test('a body without end, a silent server, a refusal and a cancellation each end the transfer', async () => {
-  await expect(bring({ expectedBytes: 2_999_999, maxBytes: 2_999_999 })).rejects.toMatchObject({
-    reason: 'too-long',
-  })
-  expect(existsSync(part)).toBe(false)
+  const announcing: Answer = (_, response) =>
+    void response.writeHead(200, { 'Content-Length': 3e6 }).write('a')
+  answers = [serve({ announce: false }), announcing]
+  for (const _ of [...answers]) {
+    await expect(bring({ maxBytes: 2_999_999 })).rejects.toMatchObject({ reason: 'too-long' })
+    expect(existsSync(part)).toBe(false)
+  }
 
   answers = [(_, response) => response.writeHead(404).end('no')]
   await expect(bring()).rejects.toMatchObject({ reason: 'status', detail: '404' })
@@ -168,6 +171,7 @@ test('a body without end, a silent server, a refusal and a cancellation each end
 
   const cancel = new AbortController()
   answers = [still]
+  writeFileSync(part, '')
   await expect(bring({ signal: cancel.signal, progress: () => cancel.abort() })).rejects.toThrow(/abort/i)
   await expectWhole()
 })

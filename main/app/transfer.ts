@@ -1,4 +1,5 @@
 import { createHash, type Hash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
 import { type FileHandle, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { sendRequest } from './network'
 
@@ -40,13 +41,16 @@ export interface Transfer {
   part: string
   /** As far as known beforehand. */
   expectedBytes: number | null
-  /** The first byte beyond ends the transfer. */
+  /** The first byte beyond ends the transfer, or the announcement of more. */
   maxBytes?: number
   /** Longest wait for the next bytes of the body; without it a still connection is waited for. */
   idleTimeoutMs?: number
   headers?: Record<string, string>
   signal: AbortSignal
-  /** Called once when the body begins, then at most four times a second. `total`: null while unknown. */
+  /**
+   * Called with what an earlier attempt left, if it did, then when the body begins, then at most four times a second.
+   * `total`: null while unknown.
+   */
   progress(received: number, total: number | null): void
 }
 
@@ -61,15 +65,22 @@ export interface Transferred {
  * has arrived for the next attempt, with a note beside it that tells of which file it is.
  */
 export async function transfer(request: Transfer): Promise<Transferred> {
-  const { address, part, expectedBytes, signal } = request
+  const { address, part, expectedBytes, maxBytes = Infinity, signal, progress } = request
   const watch = new Watch(signal)
   try {
     let begun = await usablePart(part, address, expectedBytes)
+    let hash = createHash('sha256')
+    if (begun.bytes > 0) {
+      progress(begun.bytes, expectedBytes)
+      // Before the request: servers don't hold a connection for as long as many gigabytes take to be read.
+      await feedDigest(hash, part, signal)
+    }
     watch.within(CONNECT_TIMEOUT_MS)
     let response = await askFrom(request, begun, watch.signal)
     if (begun.bytes > 0 && !goesOn(response, begun)) {
       // The server has another file there, sends it whole, or holds no byte beyond the part.
       begun = { bytes: 0, etag: null }
+      hash = createHash('sha256')
       if (response.status === 206 || response.status === 416) {
         await response.body?.cancel()
         response = await askFrom(request, begun, watch.signal)
@@ -81,7 +92,13 @@ export async function transfer(request: Transfer): Promise<Transferred> {
       throw new TransferFailure('status', String(response.status))
     }
     if (!response.body) throw new TransferFailure('no-body')
-    return await receive(request, response, begun.bytes, watch)
+    const announced = announcedTotal(response, begun.bytes)
+    if (announced !== null && announced > maxBytes) {
+      await response.body.cancel()
+      await discardPart(part)
+      throw new TransferFailure('too-long', String(announced))
+    }
+    return await receive(request, response, begun.bytes, hash, watch)
   } catch (error) {
     throw watch.expired ? new TransferFailure('silent') : error
   } finally {
@@ -152,24 +169,25 @@ async function receive(
   request: Transfer,
   response: Response,
   offset: number,
+  hash: Hash,
   watch: Watch,
 ): Promise<Transferred> {
   const { address, part, expectedBytes, maxBytes = Infinity, idleTimeoutMs, progress } = request
   const announced = announcedTotal(response, offset)
   const note = JSON.stringify({ address, etag: response.headers.get('ETag') })
-  const hash = createHash('sha256')
-  if (offset > 0) await hashPart(part, offset, hash, request.signal)
-  else await discardPart(part)
+  if (offset === 0) await discardPart(part)
 
   const file = await open(part, 'a')
   let received = offset
-  let waiting: Uint8Array[] = []
-  let waitingBytes = 0
+  // One memory for all: a new one for each megabyte costs a third of the speed.
+  const memory = Buffer.allocUnsafeSlow(PIECE_BYTES)
+  let filled = 0
   const store = async () => {
-    const data = waiting.length === 1 ? waiting[0]! : Buffer.concat(waiting)
-    waiting = []
-    waitingBytes = 0
-    await file.appendFile(data)
+    const data = memory.subarray(0, filled)
+    filled = 0
+    const written = file.appendFile(data)
+    hash.update(data)
+    await written
   }
   try {
     progress(received, announced)
@@ -180,10 +198,12 @@ async function receive(
       watch.within(idleTimeoutMs)
       received += piece.length
       if (received > maxBytes) throw new TransferFailure('too-long', String(received))
-      hash.update(piece)
-      waiting.push(piece)
-      waitingBytes += piece.length
-      if (waitingBytes >= PIECE_BYTES) {
+      for (let at = 0; at < piece.length; ) {
+        const some = piece.subarray(at, at + memory.length - filled)
+        memory.set(some, filled)
+        filled += some.length
+        at += some.length
+        if (filled < memory.length) break
         if (!noted) await writeFile(noteOf(part), note)
         noted = true
         await store()
@@ -201,7 +221,7 @@ async function receive(
     return { bytes: received, sha256: hash.digest('hex') }
   } catch (error) {
     if (error instanceof TransferFailure && error.reason === 'too-long') await discardPart(part)
-    else await keep(file, part, note, waiting)
+    else await keep(file, part, note, memory.subarray(0, filled))
     throw error
   } finally {
     await file.close()
@@ -209,10 +229,10 @@ async function receive(
 }
 
 /** What has arrived and isn't on the disk yet; without it, a file below a megabyte would never go on. */
-async function keep(file: FileHandle, part: string, note: string, waiting: Uint8Array[]): Promise<void> {
+async function keep(file: FileHandle, part: string, note: string, waiting: Uint8Array): Promise<void> {
   try {
     await writeFile(noteOf(part), note)
-    if (waiting.length > 0) await file.appendFile(Buffer.concat(waiting))
+    await file.appendFile(waiting)
   } catch {
     // A full disk, most likely: the failure that is under way says so.
   }
@@ -225,20 +245,8 @@ function announcedTotal(response: Response, offset: number): number | null {
   return length > 0 && Number.isFinite(length) ? length + offset : null
 }
 
-async function hashPart(path: string, bytes: number, hash: Hash, signal: AbortSignal): Promise<void> {
-  const file = await open(path, 'r')
-  try {
-    const piece = Buffer.allocUnsafe(Math.min(bytes, PIECE_BYTES))
-    for (let at = 0; at < bytes; ) {
-      signal.throwIfAborted()
-      const { bytesRead } = await file.read(piece, 0, Math.min(piece.length, bytes - at), at)
-      if (bytesRead === 0) throw new TransferFailure('cut', String(at))
-      hash.update(piece.subarray(0, bytesRead))
-      at += bytesRead
-    }
-  } finally {
-    await file.close()
-  }
+async function feedDigest(hash: Hash, path: string, signal: AbortSignal): Promise<void> {
+  for await (const piece of createReadStream(path, { highWaterMark: PIECE_BYTES, signal })) hash.update(piece)
 }
 
 function noteOf(part: string): string {

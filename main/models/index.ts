@@ -1,12 +1,19 @@
-import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
-import type { IpcResult } from '../../shared/result'
-import { indisponivel } from '../app'
+import type { ModelCatalogEntry } from '../../shared/models'
 import { catalogo } from './catalogue'
 import { definicao } from './table'
 
 export { cartoesDoModelo } from './cards'
 export { entrada, nomeDaLicenca, tituloDoModelo } from './catalogue'
 export { type ModelDefinition, nomeDoArquivo } from './definition'
+export { handToModels } from './neighbours'
+export {
+  acceptLicense,
+  cancelModel,
+  ensureModel,
+  installLocalModel,
+  removeModel,
+  statusModels,
+} from './store'
 export { definicao, definicoes } from './table'
 
 export function isModelId(id: unknown): boolean {
@@ -15,28 +22,4 @@ export function isModelId(id: unknown): boolean {
 
 export function listModels(): ModelCatalogEntry[] {
   return catalogo()
-}
-
-export async function statusModels(_id?: string): Promise<IpcResult<ModelStatus[]>> {
-  return { ok: true, data: [] }
-}
-
-export async function ensureModel(_id: string): Promise<IpcResult<ModelStatus>> {
-  return indisponivel()
-}
-
-export async function acceptLicense(_id: string): Promise<IpcResult<ModelStatus>> {
-  return indisponivel()
-}
-
-export async function cancelModel(_id: string): Promise<IpcResult<ModelStatus>> {
-  return indisponivel()
-}
-
-export async function removeModel(_id: string): Promise<IpcResult> {
-  return indisponivel()
-}
-
-export async function installLocalModel(_id: string, _folder: string): Promise<IpcResult<ModelStatus>> {
-  return indisponivel()
 }

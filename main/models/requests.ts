@@ -13,8 +13,10 @@ import {
   removeModel,
   statusModels,
 } from '.'
+import { finishSwaps } from './folders'
 
 export function registrarModelos(): void {
+  finishSwaps()
   handToJobs({ modelIds: () => definicoes().map(({ id }) => id), ensureModel })
   registrarValor(CHANNELS.modelsList, listModels, () => [])
   registrarResult(CHANNELS.modelsStatus, ([id]) =>

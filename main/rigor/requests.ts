@@ -14,13 +14,15 @@ import {
   t,
 } from '../app'
 import { handToJobs } from '../jobs'
-import { entrada } from '../models'
+import { entrada, handToModels } from '../models'
 import {
+  bloqueioDeRemocao,
   conferirCongelamento,
   congelarPeso,
   exigirModelo,
   limparCongelamento,
   listarCongelados,
+  resumosCongelados,
 } from './frozen'
 import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
@@ -33,6 +35,7 @@ const MAX_CANDIDATOS = 200
 
 export function registrarRigor(): void {
   handToJobs({ conferirCongelamento })
+  handToModels({ bloqueioDeRemocao, resumosCongelados })
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {
     const modelo = entrada(exigirModelo(texto(id, 'campo.modelo')))

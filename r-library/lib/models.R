@@ -19,10 +19,10 @@ tv_modelo <- function(id) {
   folder
 }
 
-# One file of the model. Without a name, the only file that is no record of its origin.
+# One file of the model. Without a name, the only one that is no record of its origin or terms.
 tv_modelo_arquivo <- function(id, file = NULL) {
   folder <- tv_modelo(id)
-  if (is.null(file)) file <- setdiff(list.files(folder), c("procedencia.json", "provenance.json"))
+  if (is.null(file)) file <- setdiff(list.files(folder), c("procedencia.json", "provenance.json", "LICENCA.txt"))
   path <- file.path(folder, file)
   if (length(path) != 1 || !file.exists(path)) {
     tv_fail(

@@ -36,7 +36,7 @@ export function FrozenModel({ modelId, title, entries, check, onCheck, onUnfreez
   const { t } = useI18n()
   return (
     <article className="frozen-model">
-      <div className="line">
+      <div className="head">
         <h3 className="cut" title={title}>
           {title}
         </h3>

@@ -1,10 +1,11 @@
+import { swapForeignOrder } from './byte-order'
 import { type H5Context, oncePerFile } from './context'
 import { parseDataspace } from './dataspace'
-import { parseDatatype, toHostOrder } from './datatype'
+import { parseDatatype } from './datatype'
 import { type DenseUse, readDenseStorage } from './dense-storage'
 import { Cursor, textOf } from './fields'
-import type { H5Attribute } from './index'
 import { MSG, messageBody, readMessage, readObjectHeader } from './object-header'
+import type { H5Attribute } from './types'
 import { decodeElements } from './values'
 
 const SHARED_TYPE_OR_SPACE = 3
@@ -80,7 +81,7 @@ async function parseAttributeMessage(context: H5Context, body: Buffer): Promise<
   if (count * type.size > data.length) throw new Error(`Atributo "${name}" truncado.`)
   const values = await decodeElements(context, type, count, async (memory) => {
     memory.set(data.subarray(0, memory.length))
-    await toHostOrder(memory, type)
+    await swapForeignOrder(memory, type)
   })
   const list = Array.isArray(values) ? values : Array.from<number | bigint, number>(values, Number)
   return { name, value: scalar && list.length === 1 ? list[0]! : list }

@@ -13,6 +13,15 @@ export interface H5DatasetInfo {
   filters: H5Filter[]
 }
 
+/** A run of rows along the first dimension; `shape` has at least one dimension. */
+export interface Region {
+  path: string
+  firstRow: number
+  rows: number
+  shape: number[]
+  rowBytes: number
+}
+
 /** Null when the object is no dataset. */
 export const describeDataset = oncePerFile(
   async (context, address: number): Promise<H5DatasetInfo | null> => {

@@ -1,8 +1,8 @@
 import { MAX_BYTES_PER_READ } from './chunked-region'
 import type { H5Context } from './context'
 import type { H5DatasetInfo } from './dataset-info'
-import type { H5DatasetImpl, H5Values } from './index'
 import { readRegion } from './region'
+import type { H5DatasetImpl, H5Values } from './types'
 import { decodeElements, isText } from './values'
 
 /** Of one read. */

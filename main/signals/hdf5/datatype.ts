@@ -1,8 +1,7 @@
-import { pause } from '../../app'
 import type { H5Context } from './context'
 import { MAX_RANK } from './dataspace'
 import { Cursor, readUIntN } from './fields'
-import type { H5ElementType } from './index'
+import type { H5ElementType } from './types'
 
 export interface H5Datatype {
   kind: 'int' | 'float' | 'string' | 'string-vlen' | 'nao-suportado'
@@ -139,20 +138,4 @@ function parseArray(
   const start = buffer.length - properties.remaining
   const base = parseDatatype(context, buffer, start)
   return { type: base.type, arrayDims: [...dims, ...base.arrayDims], bytes: start - offset + base.bytes }
-}
-
-const SWAP_STEP_BYTES = 4 * 1024 * 1024
-
-/** All machines that the application runs on are little-endian. */
-export async function toHostOrder(bytes: Uint8Array, { size, littleEndian }: H5Datatype): Promise<void> {
-  if (littleEndian || size === 1) return
-  const whole = bytes.length - (bytes.length % size)
-  for (let first = 0; first < whole; first += SWAP_STEP_BYTES) {
-    await pause.ifDue()
-    const length = Math.min(SWAP_STEP_BYTES, whole - first)
-    const part = Buffer.from(bytes.buffer, bytes.byteOffset + first, length)
-    if (size === 2) part.swap16()
-    else if (size === 4) part.swap32()
-    else part.swap64()
-  }
 }

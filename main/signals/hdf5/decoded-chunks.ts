@@ -1,12 +1,10 @@
-import type { Chunk } from './chunk-index'
-
 const USUAL_BYTES = 64 * 1024 * 1024
 const MOST_BYTES = 512 * 1024 * 1024
 
 /** The chunks decoded last: the next rows are often in them. */
 export class DecodedChunks {
   /** The one used last at the end. */
-  private readonly chunks = new Map<Chunk, { bytes: Promise<Buffer>; size: number }>()
+  private readonly chunks = new Map<object, { bytes: Promise<Buffer>; size: number }>()
   private total = 0
   private limit = USUAL_BYTES
 
@@ -18,7 +16,7 @@ export class DecodedChunks {
     this.limit = Math.max(USUAL_BYTES, Math.min(MOST_BYTES, bytes))
   }
 
-  get(chunk: Chunk, size: number, decode: () => Promise<Buffer>): Promise<Buffer> {
+  get(chunk: object, size: number, decode: () => Promise<Buffer>): Promise<Buffer> {
     const entry = this.chunks.get(chunk) ?? { bytes: decode(), size }
     this.forget(chunk)
     this.chunks.set(chunk, entry)
@@ -37,7 +35,7 @@ export class DecodedChunks {
     this.total = 0
   }
 
-  private forget(chunk: Chunk): void {
+  private forget(chunk: object): void {
     this.total -= this.chunks.get(chunk)?.size ?? 0
     this.chunks.delete(chunk)
   }

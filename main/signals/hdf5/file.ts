@@ -7,9 +7,9 @@ import { describeDataset } from './dataset-info'
 import { DecodedChunks } from './decoded-chunks'
 import { FileAccess } from './file-access'
 import { normalizePath, readGroupLinks, resolvePath } from './groups'
-import type { H5FileImpl } from './index'
 import { readObjectHeader } from './object-header'
 import { readSuperblock } from './superblock'
+import type { H5FileImpl } from './types'
 
 /** Opens a file whose path has been checked. */
 export function openHdf5(filePath: string): Promise<IpcResult<H5FileImpl>> {

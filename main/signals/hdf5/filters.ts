@@ -11,7 +11,8 @@ const inflate = promisify<Buffer, object, Buffer>(inflateCallback)
 const EXTRA_BYTES = 64
 /** No stream holds more than that for each of its bytes. */
 const MAX_INFLATION = 1032
-const ELEMENTS_PER_TURN = 4 * 1024
+/** Measured: more at a time leave the processor's cache, and take twice as long each. */
+const ELEMENTS_PER_TURN = 1024
 
 /** The bytes of a chunk, `chunkBytes` in the end, as they were before a filter. */
 export async function undoFilter(
@@ -58,38 +59,16 @@ async function undoShuffle(bytes: Buffer, width: number): Promise<Buffer> {
   for (let first = 0; first < count; first += ELEMENTS_PER_TURN) {
     await pause.ifDue()
     const end = Math.min(count, first + ELEMENTS_PER_TURN)
-    if (width % 4 === 0) gatherWords(bytes, out, width / 4, count, first, end)
-    else gatherBytes(bytes, out, width, count, first, end)
+    gather(bytes, out, width, count, first, end)
   }
   bytes.copy(out, count * width, count * width)
   return out
 }
 
-function gatherBytes(
-  from: Uint8Array,
-  to: Uint8Array,
-  width: number,
-  count: number,
-  first: number,
-  end: number,
-) {
+function gather(from: Uint8Array, to: Uint8Array, width: number, count: number, first: number, end: number) {
   for (let b = 0; b < width; b++) {
     for (let e = first, source = b * count + first, at = first * width + b; e < end; e++, at += width) {
       to[at] = from[source++]!
-    }
-  }
-}
-
-/** Four bytes at a time, which takes a third of the time. */
-function gatherWords(from: Uint8Array, to: Buffer, words: number, count: number, first: number, end: number) {
-  const target = new Int32Array(to.buffer, to.byteOffset, count * words)
-  for (let word = 0; word < words; word++) {
-    let a = 4 * word * count + first
-    let b = a + count
-    let c = b + count
-    let d = c + count
-    for (let e = first, at = first * words + word; e < end; e++, at += words) {
-      target[at] = from[a++]! | (from[b++]! << 8) | (from[c++]! << 16) | (from[d++]! << 24)
     }
   }
 }

@@ -17,7 +17,7 @@ interface Found {
 }
 
 const files: Record<string, Found> = JSON.parse(
-  execFileSync('/usr/bin/python3', [join(import.meta.dirname, 'judge.py'), folder], {
+  execFileSync('/usr/bin/python3', [join(import.meta.dirname, 'h5py-files.py'), folder], {
     encoding: 'utf8',
     maxBuffer: 2 ** 28,
   }),
@@ -106,7 +106,7 @@ test.each([
   [8, 4, /^Superbloco HDF5 versão 4 não é suportado/],
   [13, 16, /^Endereços de 16 byte\(s\)/],
   [14, 1, /^Comprimentos de 1 byte\(s\)/],
-  [70, 255, /^Valor de 64 bits acima do limite seguro \(2^53 − 1\) em estrutura HDF5\.$/], // the root group's place
+  [70, 255, /^Valor de 64 bits acima do limite seguro \(2\^53 − 1\) em estrutura HDF5\.$/],
 ])('refused: byte %i is %i', async (at, value, error) => {
   const bytes = readFileSync(join(folder, 'tables.h5'))
   bytes[at] = value

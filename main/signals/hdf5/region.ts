@@ -1,18 +1,9 @@
+import { swapForeignOrder } from './byte-order'
 import { isChunked } from './chunk-index'
 import { readChunkedRegion } from './chunked-region'
 import { fileOffset, type H5Context } from './context'
-import type { H5DatasetInfo } from './dataset-info'
-import { toHostOrder } from './datatype'
+import type { H5DatasetInfo, Region } from './dataset-info'
 import { UNDEFINED_ADDRESS } from './fields'
-
-/** A run of rows along the first dimension; `shape` has at least one dimension. */
-export interface Region {
-  path: string
-  firstRow: number
-  rows: number
-  shape: number[]
-  rowBytes: number
-}
 
 /** Fills the memory, which holds zeros, with what is stored of the rows: numbers in the machine's byte order. */
 export async function readRegion(
@@ -27,12 +18,12 @@ export async function readRegion(
   if (layout.kind === 'compacto') {
     const stored = layout.data.subarray(start, start + memory.length)
     memory.set(stored)
-    await toHostOrder(memory.subarray(0, stored.length), type)
+    await swapForeignOrder(memory.subarray(0, stored.length), type)
   } else if (layout.kind === 'contiguo' && layout.address !== UNDEFINED_ADDRESS) {
     const length = Math.min(memory.length, (layout.size ?? Infinity) - start)
     if (length <= 0) return
     const stored = memory.subarray(0, length)
     await context.reader.readInto(fileOffset(context, layout.address) + start, stored)
-    await toHostOrder(stored, type)
+    await swapForeignOrder(stored, type)
   }
 }

@@ -1,4 +1,5 @@
 import { pause } from '../../app'
+import { swapForeignOrder } from './byte-order'
 
 const TYPE_FLOAT_DSCALE = 0
 const CLASS_FLOAT = 1
@@ -44,33 +45,23 @@ export async function undoScaleOffset(
     )
   }
   const out = Buffer.alloc(count * size)
-  if (bits === 8 * size) packed.copy(out)
-  else {
-    const minimum = bytes.subarray(5, 5 + size)
-    const values = new PackedValues(packed, bits)
-    for (let first = 0; first < count; first += ELEMENTS_PER_TURN) {
-      await pause.ifDue()
-      const end = Math.min(count, first + ELEMENTS_PER_TURN)
-      if (isFloat) unpackFloats(values, out, minimum, parameters, first, end)
-      else unpackIntegers(values, out, minimum, parameters, first, end)
-    }
+  const minimum = bytes.subarray(5, 5 + size)
+  const values = new PackedValues(packed, bits)
+  for (let first = 0; first < count; first += ELEMENTS_PER_TURN) {
+    await pause.ifDue()
+    const end = Math.min(count, first + ELEMENTS_PER_TURN)
+    // Values too far apart for fewer bits stand there as they are.
+    if (bits === 8 * size) packed.copy(out, first * size, first * size, end * size)
+    else if (isFloat) unpackFloats(values, out, minimum, parameters, first, end)
+    else unpackIntegers(values, out, minimum, parameters, first, end)
   }
-  if (!bigEndian) return out
-  return size === 4 ? out.swap32() : out.swap64()
+  await swapForeignOrder(out, { size, littleEndian: !bigEndian })
+  return out
 }
 
 function parseParameters(clientData: number[]): Parameters {
   if (clientData.length < 7) throw new Error('Filtro scaleoffset com parâmetros incompletos no arquivo HDF5.')
-  const [scaleType, factor, count, cls, size, , byteOrder, fillState] = clientData as [
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number,
-    number?,
-  ]
+  const [scaleType, factor = 0, count = 0, cls, size, , byteOrder, fillState] = clientData
   const isFloat = cls === CLASS_FLOAT
   if (isFloat && scaleType !== TYPE_FLOAT_DSCALE) {
     throw new Error(
@@ -136,8 +127,6 @@ class PackedValues {
   }
 }
 
-const { fround } = Math
-
 function ones(bits: number): number {
   return 2 ** bits - 1
 }
@@ -155,11 +144,9 @@ function unpackFloats(
   for (let i = first; i < end; i++) {
     values.next()
     if (fill && values.isMarker) fill.copy(out, i * size)
-    else {
-      // The library rounds each step to the element's precision.
-      if (size === 4) out.writeFloatLE(fround(fround(values.low) / scale) + minimum, 4 * i)
-      else out.writeDoubleLE((values.high * 2 ** 32 + values.low) / scale + minimum, 8 * i)
-    }
+    // The library rounds each step to the element's precision.
+    else if (size === 4) out.writeFloatLE(Math.fround(Math.fround(values.low) / scale) + minimum, 4 * i)
+    else out.writeDoubleLE((values.high * 2 ** 32 + values.low) / scale + minimum, 8 * i)
   }
 }
 

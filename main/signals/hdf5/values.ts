@@ -3,7 +3,7 @@ import type { H5Context } from './context'
 import type { H5Datatype } from './datatype'
 import { Cursor, UNDEFINED_ADDRESS } from './fields'
 import { readGlobalHeapObject } from './global-heap'
-import type { H5Values } from './index'
+import type { H5Values } from './types'
 
 const PADDED_WITH_SPACES = 2
 

@@ -38,8 +38,8 @@ export default textos({
     'Un solo archivo con lo que otra persona necesita para comprobar y repetir los análisis del proyecto.',
   ],
   'config.rigor.pacote.execucao': [
-    'O pacote de uma única execução está em Resultados.',
-    'The package of a single run is in Results.',
-    'El paquete de una sola ejecución está en Resultados.',
+    'O pacote de uma única execução está no Histórico.',
+    'The package of a single run is in the History.',
+    'El paquete de una sola ejecución está en el Historial.',
   ],
 })
