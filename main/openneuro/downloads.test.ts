@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type MadeUpDataset, madeUpBytes, type Reply, type StandIn, startStandIn } from '../../e2e/stand-in'
@@ -176,7 +176,9 @@ test.each<[string, Reply, RegExp]>([
   ],
 ])('after %s, the next request ends with the whole file', async (_, reply, sentence) => {
   standIn.answer(ADDRESS, reply, { content: SIZE })
-  expect(await bring()).toMatchObject({ state: 'error', error: expect.stringMatching(sentence) })
+  const failed = await bring()
+  expect(failed).toMatchObject({ state: 'error', error: expect.stringMatching(sentence) })
+  expect(failed.receivedBytes).toBe(statSync(home('a.bin.part'), { throwIfNoEntry: false })?.size ?? 0)
   expect(existsSync(home('a.bin'))).toBe(false)
   expect(await bring()).toMatchObject({ state: 'done', receivedBytes: SIZE, totalBytes: SIZE })
   expect(readFileSync(home('a.bin')).equals(madeUpBytes(SIZE))).toBe(true)
