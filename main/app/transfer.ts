@@ -1,11 +1,14 @@
 import { createHash, type Hash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { type FileHandle, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { type FileHandle, mkdir, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { sendRequest } from './network'
+import { codeOf } from './refusal'
 
 const MAX_REDIRECTS = 5
 const REDIRECTS = [301, 302, 303, 307, 308]
 const PIECE_BYTES = 1024 * 1024
+const SMALL_BYTES = 64 * 1024
 const PROGRESS_INTERVAL_MS = 250
 const CONNECT_TIMEOUT_MS = 60_000
 
@@ -37,7 +40,10 @@ export class TransferFailure extends Error {
 
 export interface Transfer {
   address: string
-  /** Gets what arrives. What an earlier attempt left in it is gone on with, when it is of the same file. */
+  /**
+   * Gets what arrives; its folder is made when it is missing. What an earlier attempt left in it is gone on with, when
+   * it is of the same file.
+   */
   part: string
   /** As far as known beforehand. */
   expectedBytes: number | null
@@ -48,8 +54,8 @@ export interface Transfer {
   headers?: Record<string, string>
   signal: AbortSignal
   /**
-   * Called with what an earlier attempt left, if it did, then when the body begins, then at most four times a second.
-   * `total`: null while unknown.
+   * Called with what an earlier attempt left, if it did, then when the body begins, then at most four times a second,
+   * and with what is kept after a failure. `total`: null while unknown.
    */
   progress(received: number, total: number | null): void
 }
@@ -69,17 +75,18 @@ export async function transfer(request: Transfer): Promise<Transferred> {
   const watch = new Watch(signal)
   try {
     let begun = await usablePart(part, address, expectedBytes)
+    const left = begun.bytes
     let hash = createHash('sha256')
-    if (begun.bytes > 0) {
-      progress(begun.bytes, expectedBytes)
+    if (left > 0) {
+      progress(left, expectedBytes)
       // Before the request: servers don't hold a connection for as long as many gigabytes take to be read.
       await feedDigest(hash, part, signal)
     }
     watch.within(CONNECT_TIMEOUT_MS)
     let response = await askFrom(request, begun, watch.signal)
-    if (begun.bytes > 0 && !goesOn(response, begun)) {
+    if (left > 0 && !goesOn(response, begun)) {
       // The server has another file there, sends it whole, or holds no byte beyond the part.
-      begun = { bytes: 0, etag: null }
+      begun = NOTHING
       hash = createHash('sha256')
       if (response.status === 206 || response.status === 416) {
         await response.body?.cancel()
@@ -98,7 +105,8 @@ export async function transfer(request: Transfer): Promise<Transferred> {
       await discardPart(part)
       throw new TransferFailure('too-long', String(announced))
     }
-    return await receive(request, response, begun.bytes, hash, watch)
+    if (left > 0 && begun.bytes === 0) await discardPart(part)
+    return await receive(request, response, begun, hash, watch)
   } catch (error) {
     throw watch.expired ? new TransferFailure('silent') : error
   } finally {
@@ -135,52 +143,59 @@ async function askFrom(request: Transfer, begun: Begun, signal: AbortSignal): Pr
   if (begun.bytes > 0) {
     headers.Range = `bytes=${begun.bytes}-`
     // A weak tag may not be sent here; the answer's own tag is compared instead.
-    if (begun.etag && !begun.etag.startsWith('W/')) headers['If-Range'] = begun.etag
+    const etag = begun.note?.etag
+    if (etag && !etag.startsWith('W/')) headers['If-Range'] = etag
   }
   return openFollowing(request.address, { headers, signal })
 }
 
 interface Begun {
   bytes: number
-  /** null when no note tells it. */
-  etag: string | null
+  /** Of which file they are; null when nothing tells it. */
+  note: { address: unknown; etag: string | null } | null
 }
+
+const NOTHING: Begun = { bytes: 0, note: null }
 
 async function usablePart(part: string, address: string, expectedBytes: number | null): Promise<Begun> {
   const found = await stat(part).catch(() => null)
-  const bytes = found?.isFile() ? found.size : 0
+  if (!found) return NOTHING
+  const bytes = found.isFile() ? found.size : 0
   if (bytes > 0 && (expectedBytes === null || bytes < expectedBytes)) {
     const note = await readNote(part)
-    if (!note || note.address === address) return { bytes, etag: note?.etag ?? null }
+    if (!note || note.address === address) return { bytes, note }
   }
   await discardPart(part)
-  return { bytes: 0, etag: null }
+  return NOTHING
 }
 
-function goesOn(response: Response, { bytes, etag }: Begun): boolean {
+function goesOn(response: Response, { bytes, note }: Begun): boolean {
   if (response.status !== 206) return false
   const [, from] = /^bytes (\d+)-/.exec(response.headers.get('Content-Range') ?? '') ?? []
   if (from !== undefined && Number(from) !== bytes) return false
   const now = response.headers.get('ETag')
-  return !etag || !now || now === etag
+  return !note?.etag || !now || now === note.etag
 }
 
 async function receive(
   request: Transfer,
   response: Response,
-  offset: number,
+  begun: Begun,
   hash: Hash,
   watch: Watch,
 ): Promise<Transferred> {
   const { address, part, expectedBytes, maxBytes = Infinity, idleTimeoutMs, progress } = request
-  const announced = announcedTotal(response, offset)
+  const announced = announcedTotal(response, begun.bytes)
   const note = JSON.stringify({ address, etag: response.headers.get('ETag') })
-  if (offset === 0) await discardPart(part)
 
-  const file = await open(part, 'a')
-  let received = offset
-  // One memory for all: a new one for each megabyte costs a third of the speed.
-  const memory = Buffer.allocUnsafeSlow(PIECE_BYTES)
+  const file = await openPart(part)
+  let received = begun.bytes
+  // Never written twice: on a full disk that would leave an empty one.
+  let noted = begun.note !== null
+  // One memory for all: a new one for each megabyte costs a third of the speed, as does a whole megabyte for each small
+  // file. One that fits leaves a byte free, and so needs no note.
+  const missing = (announced ?? expectedBytes ?? Infinity) - begun.bytes
+  const memory = Buffer.allocUnsafeSlow(Math.min(Math.max(missing + 1, SMALL_BYTES), PIECE_BYTES))
   let filled = 0
   const store = async () => {
     const data = memory.subarray(0, filled)
@@ -189,10 +204,19 @@ async function receive(
     hash.update(data)
     await written
   }
+  /** What has arrived and isn't on the disk yet; without it, a file below a megabyte would never go on. */
+  const keep = async () => {
+    try {
+      if (!noted) await writeFile(noteOf(part), note)
+      await file.appendFile(memory.subarray(0, filled))
+      progress((await file.stat()).size, announced)
+    } catch {
+      // A full disk, most likely: the failure that is under way says so.
+    }
+  }
   try {
     progress(received, announced)
     let told = Date.now()
-    let noted = false
     watch.within(idleTimeoutMs)
     for await (const piece of response.body!) {
       watch.within(idleTimeoutMs)
@@ -217,24 +241,25 @@ async function receive(
     // The platform notices a cut only when the server had announced a length.
     if (received < (announced ?? expectedBytes ?? 0)) throw new TransferFailure('cut', String(received))
     await store()
-    if (noted || offset > 0) await rm(noteOf(part), { force: true })
+    if (noted) await rm(noteOf(part), { force: true })
     return { bytes: received, sha256: hash.digest('hex') }
   } catch (error) {
     if (error instanceof TransferFailure && error.reason === 'too-long') await discardPart(part)
-    else await keep(file, part, note, memory.subarray(0, filled))
+    else await keep()
     throw error
   } finally {
     await file.close()
   }
 }
 
-/** What has arrived and isn't on the disk yet; without it, a file below a megabyte would never go on. */
-async function keep(file: FileHandle, part: string, note: string, waiting: Uint8Array): Promise<void> {
+/** Makes the folder only when it is missing: in a version of thousands of small files, each call to the disk counts. */
+async function openPart(part: string): Promise<FileHandle> {
   try {
-    await writeFile(noteOf(part), note)
-    await file.appendFile(waiting)
-  } catch {
-    // A full disk, most likely: the failure that is under way says so.
+    return await open(part, 'a')
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') throw error
+    await mkdir(dirname(part), { recursive: true })
+    return open(part, 'a')
   }
 }
 
@@ -253,7 +278,7 @@ function noteOf(part: string): string {
   return `${part}.json`
 }
 
-async function readNote(part: string): Promise<{ address: unknown; etag: string | null } | null> {
+async function readNote(part: string): Promise<Begun['note']> {
   try {
     const { address, etag } = JSON.parse(await readFile(noteOf(part), 'utf8'))
     return { address, etag: typeof etag === 'string' ? etag : null }

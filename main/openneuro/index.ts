@@ -1,22 +1,5 @@
-import type { DownloadDatasetRequest, DownloadFileRequest, DownloadTask } from '../../shared/openneuro'
-import type { IpcResult } from '../../shared/result'
-import { indisponivel } from '../app'
-
+export { clearDownloads, listDownloads } from './download-list'
+export { cancelDownload, createTask as downloadFile } from './download-queue'
 export { getDataset, getSnapshotFiles, search } from './search'
 export { getStats } from './statistics'
-
-export async function downloadFile(_request: DownloadFileRequest): Promise<IpcResult<DownloadTask>> {
-  return indisponivel()
-}
-
-export async function downloadDataset(_request: DownloadDatasetRequest): Promise<IpcResult<DownloadTask[]>> {
-  return indisponivel()
-}
-
-export function listDownloads(): DownloadTask[] {
-  return []
-}
-
-export function cancelDownload(_id: string): void {}
-
-export function clearDownloads(): void {}
+export { downloadDataset } from './whole-version'

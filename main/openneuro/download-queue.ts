@@ -1,0 +1,167 @@
+import { randomUUID } from 'node:crypto'
+import { rename } from 'node:fs/promises'
+import { join, sep } from 'node:path'
+import type { DownloadFileRequest, DownloadTask } from '../../shared/openneuro'
+import { type IpcResult, messageOf } from '../../shared/result'
+import {
+  discardPart,
+  diskReason,
+  envelope,
+  log,
+  paths,
+  perHost,
+  Refusal,
+  reasonOfNetwork,
+  TransferFailure,
+  t,
+  transfer,
+} from '../app'
+import { logDownload } from '../portal'
+import { isDatasetId } from './accepted'
+import { findTask, isFinal, keepTask, unfinishedTaskAt } from './download-list'
+import { pickSafeUrl } from './file-address'
+import { destinationFolder, resolveInside, safeRelativePath } from './file-place'
+import { conferirIntegridade, registrarNoManifesto } from './register'
+
+const MAX_CONCURRENT = 3
+/** A server that has fallen silent would keep one of the few places for ever. */
+const IDLE_TIMEOUT_MS = 120_000
+const USER_AGENT = 'TrevalionLumacrest/1.0'
+
+const queue = perHost(() => ({
+  /** Ids in the order of the requests; those of cancelled tasks too. */
+  waiting: [] as string[],
+  /** What stops each transfer that runs. */
+  running: new Map<string, AbortController>(),
+}))
+
+/** Queues a file of a dataset's version; answers the task that is already bringing it, if there is one. */
+export function createTask(request: DownloadFileRequest): Promise<IpcResult<DownloadTask>> {
+  return envelope(() => {
+    const task = taskFor(request)
+    const same = unfinishedTaskAt(task.destPath)
+    if (same) return same
+    keepTask(task)
+    queue().waiting.push(task.id)
+    pump()
+    return findTask(task.id)!
+  })
+}
+
+function taskFor({ datasetId, datasetName, file, destDir }: DownloadFileRequest): DownloadTask {
+  const dataset = datasetId.trim()
+  if (!isDatasetId(dataset)) throw new Refusal('INVALID_ID', t('erro.download.dataset_invalido_formato'))
+  if (file.directory) throw new Refusal('IS_DIRECTORY', t('erro.download.item_e_diretorio'))
+  const path = safeRelativePath(file.filename)
+  if (!path) {
+    throw new Refusal('INVALID_PATH', t('erro.download.nome_nao_permitido', { arquivo: file.filename }))
+  }
+  const url = pickSafeUrl(file.urls)
+  if (!url) throw new Refusal('INVALID_URL', t('erro.download.endereco_invalido'))
+  const folder = destinationFolder(destDir, join(paths.downloadsDir(), dataset))
+  const destPath = resolveInside(folder, path)
+  if (!destPath) throw new Refusal('UNSAFE_DEST', t('erro.download.destino_fora_da_pasta'))
+  const name = datasetName?.trim().slice(0, 400)
+  return {
+    id: randomUUID(),
+    datasetId: dataset,
+    ...(name && { datasetName: name }),
+    filename: path.replaceAll(sep, '/'),
+    url,
+    destPath,
+    state: 'queued',
+    receivedBytes: 0,
+    totalBytes: file.size && file.size > 0 ? file.size : null,
+    startedAt: new Date().toISOString(),
+  }
+}
+
+/** Stops a task that waits or runs. A running one loses what has arrived. */
+export function cancelDownload(id: string): void {
+  const task = findTask(id)
+  if (!task || isFinal(task)) return
+  const running = queue().running.get(id)
+  if (running) running.abort()
+  else finish(task, { state: 'canceled', error: t('erro.download.cancelado') })
+}
+
+function pump(): void {
+  const { waiting, running } = queue()
+  while (running.size < MAX_CONCURRENT && waiting.length > 0) {
+    const task = findTask(waiting.shift()!)
+    if (task?.state !== 'queued') continue
+    const stop = new AbortController()
+    running.set(task.id, stop)
+    void runDownload(task, stop.signal)
+      .catch((error) => log.error('[downloads] erro inesperado na transferência:', messageOf(error)))
+      .finally(() => {
+        running.delete(task.id)
+        pump()
+      })
+  }
+}
+
+async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<void> {
+  let task = queued
+  const change = (changes: Partial<DownloadTask>) => {
+    task = { ...task, ...changes }
+    keepTask(task)
+  }
+  const { url, destPath } = task
+  const part = `${destPath}.part`
+  try {
+    change({ state: 'downloading' })
+    const { bytes, sha256 } = await transfer({
+      address: url,
+      part,
+      expectedBytes: task.totalBytes,
+      idleTimeoutMs: IDLE_TIMEOUT_MS,
+      headers: { 'User-Agent': USER_AGENT },
+      signal,
+      progress(receivedBytes, total) {
+        const totalBytes = total ?? task.totalBytes
+        if (receivedBytes !== task.receivedBytes || totalBytes !== task.totalBytes) {
+          change({ receivedBytes, totalBytes })
+        }
+      },
+    })
+    await conferirIntegridade(destPath, part, bytes, sha256)
+    await rename(part, destPath)
+    registrarNoManifesto(destPath, bytes, sha256)
+    finish(task, { state: 'done', receivedBytes: bytes, totalBytes: task.totalBytes ?? bytes })
+    log.info(`[downloads] concluído: ${destPath} (sha256 ${sha256.slice(0, 12)}…)`)
+    logDownload({ ...task, kind: 'file' })
+  } catch (error) {
+    if (signal.aborted) {
+      await discardPart(part).catch(() => {})
+      finish(task, { state: 'canceled', error: t('erro.download.cancelado') })
+    } else {
+      const sentence = sentenceOf(error)
+      finish(task, { state: 'error', error: sentence })
+      log.error(`[downloads] ${task.filename}: ${sentence}`)
+    }
+  }
+}
+
+function finish(task: DownloadTask, end: Partial<DownloadTask>): void {
+  keepTask({ ...task, ...end, finishedAt: new Date().toISOString() })
+}
+
+function sentenceOf(error: unknown): string {
+  if (error instanceof TransferFailure && error.reason === 'silent') return t('erro.download.tempo_esgotado')
+  return t('erro.download.falhou', { detalhe: reasonOf(error) })
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof Refusal) return error.message
+  if (error instanceof TransferFailure) {
+    if (error.reason === 'status') return t('erro.download.http', { status: error.detail })
+    if (error.reason === 'no-body') return t('erro.download.sem_conteudo')
+    return error.reason === 'cut' ? t('erro.download.cortado') : t('erro.download.desvio')
+  }
+  // The platform's network errors keep their reason in the cause; those of the disk have none.
+  if (error instanceof Error && error.cause) {
+    return t('erro.download.sem_contato', { detalhe: reasonOfNetwork(error) })
+  }
+  return diskReason(error) || t('erro.download.motivo_desconhecido')
+}

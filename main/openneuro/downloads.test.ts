@@ -1,0 +1,218 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type MadeUpDataset, madeUpBytes, type Reply, type StandIn, startStandIn } from '../../e2e/stand-in'
+import { createFakeHost } from '../../host/fake'
+import type { DownloadFileRequest, DownloadTask, SnapshotFile } from '../../shared/openneuro'
+import { dataOf, paths, useHost } from '../app'
+import { logDownload } from '../portal'
+import { cancelDownload, clearDownloads, downloadDataset, downloadFile, listDownloads } from '.'
+import { isFinal } from './download-list'
+import { ARQUIVO_MANIFESTO, type RegisteredFile, type SnapshotRegisterEntry } from './register'
+
+vi.mock('../portal', () => ({ logSearch: vi.fn(), logDownload: vi.fn() }))
+
+const DATASET = 'ds000001'
+const ADDRESS = 'https://s3.amazonaws.com/openneuro.org/ds000001/a.bin?versionId=1'
+const SIZE = 3_000_000
+
+let standIn: StandIn
+beforeAll(async () => {
+  standIn = await startStandIn()
+  vi.stubEnv('LUMACREST_STAND_IN', standIn.address)
+})
+afterAll(() => standIn.close())
+beforeEach(() => {
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
+  useHost(createFakeHost({ facts: { locale: 'en-US' } }))
+  standIn.received.length = 0
+})
+
+function ask(file: Partial<SnapshotFile> = {}, rest: Partial<DownloadFileRequest> = {}) {
+  const listed = { id: '', filename: 'a.bin', size: SIZE, urls: [ADDRESS], directory: false, ...file }
+  return downloadFile({ datasetId: DATASET, file: listed, ...rest })
+}
+
+async function ended({ id }: DownloadTask): Promise<DownloadTask> {
+  const task = () => listDownloads().find((task) => task.id === id)!
+  await expect.poll(() => isFinal(task())).toBe(true)
+  return task()
+}
+
+async function bring(file?: Partial<SnapshotFile>): Promise<DownloadTask> {
+  return ended(dataOf(await ask(file)))
+}
+
+const version = (tag: string, files: Record<string, Uint8Array | number>, more = {}) => ({
+  tag,
+  created: '2024-01-01T00:00:00Z',
+  files,
+  ...more,
+})
+const dataset = (...versions: MadeUpDataset['versions']): MadeUpDataset => ({ id: DATASET, versions })
+const text = (content: string) => Buffer.from(content)
+const home = (...path: string[]) => join(paths.downloadsDir(), DATASET, ...path)
+
+/** The folder's own record, once it says of `proven` files what they hold. */
+async function recordIn(folder: string, proven: number): Promise<SnapshotRegisterEntry> {
+  const read = () => JSON.parse(readFileSync(join(folder, ARQUIVO_MANIFESTO), 'utf8'))
+  await expect.poll(() => read().arquivos.filter((file: RegisteredFile) => file.sha256).length).toBe(proven)
+  return read()
+}
+
+async function bringVersion(tag = '1.0.0', more = {}): Promise<DownloadTask[]> {
+  return Promise.all(dataOf(await downloadDataset({ datasetId: DATASET, tag, ...more })).map(ended))
+}
+
+test('a version comes whole, once, and its folder proves every file', async () => {
+  const files = { README: text('one'), empty: text(''), 'sub-01/anat/a.bin': SIZE }
+  standIn.publish(
+    dataset(version('1.0.0', { ...files, [ARQUIVO_MANIFESTO]: text('{}') }), version('2.0.0', files)),
+  )
+  const folder = home('1.0.0')
+  expect((await bringVersion()).map(({ state }) => state)).toEqual(['done', 'done', 'done'])
+  const record = await recordIn(folder, 3)
+  expect(record).toMatchObject({ datasetId: DATASET, tag: '1.0.0', destDir: folder })
+  expect(record.arquivos.map(({ caminho }) => caminho)).toEqual(Object.keys(files))
+  for (const { caminho, bytes, sha256 } of record.arquivos) {
+    const content = readFileSync(join(folder, caminho))
+    expect({ bytes, sha256 }).toEqual({
+      bytes: content.length,
+      sha256: createHash('sha256').update(content).digest('hex'),
+    })
+  }
+  expect(await bringVersion()).toEqual([])
+
+  writeFileSync(join(folder, 'README'), 'eno')
+  expect(await bringVersion()).toMatchObject([{ filename: 'README', state: 'done' }])
+  expect(readFileSync(join(folder, 'README'), 'utf8')).toBe('one')
+
+  // The same version brings something else: what is there stays.
+  standIn.publish(dataset(version('1.0.0', { ...files, README: text('two') }), version('2.0.0', files)))
+  writeFileSync(join(folder, 'README'), 'mine')
+  const [changed] = await bringVersion()
+  expect(changed).toMatchObject({ state: 'error', error: expect.stringContaining('SHA-256') })
+  expect(readFileSync(join(folder, 'README'), 'utf8')).toBe('mine')
+  expect(existsSync(join(folder, 'README.part'))).toBe(false)
+
+  expect(await downloadDataset({ datasetId: DATASET, tag: '2.0.0', destDir: folder })).toMatchObject({
+    code: 'SNAPSHOT_FIXADO',
+    error: expect.stringMatching(/1\.0\.0.*2\.0\.0/),
+  })
+})
+
+test('a walk that missed something says so, and forgets no digest', async () => {
+  const files = { README: text('one'), 'sub-01/a': text('a'), 'sub-02/b': text('b') }
+  standIn.publish(dataset(version('1.0.0', files)))
+  await bringVersion()
+  const whole = await recordIn(home('1.0.0'), 3)
+  expect(whole.truncado).toBeUndefined()
+
+  standIn.publish(dataset(version('1.0.0', files, { unlistable: ['sub-01'] })))
+  expect(await bringVersion()).toEqual([])
+  const partly = await recordIn(home('1.0.0'), 3)
+  expect(partly.truncado).toBe(true)
+  expect(partly.arquivos.toSorted((a, b) => a.caminho.localeCompare(b.caminho))).toEqual(
+    whole.arquivos.toSorted((a, b) => a.caminho.localeCompare(b.caminho)),
+  )
+
+  standIn.publish(dataset(version('1.0.0', files, { unlistable: [''] })))
+  expect(await downloadDataset({ datasetId: DATASET, tag: '1.0.0' })).toMatchObject({ code: 'GRAPHQL' })
+})
+
+test.each([
+  { maxFiles: 2, brought: 2, truncado: true },
+  { maxFiles: 3, brought: 3, truncado: undefined },
+])('of three files, a limit of $maxFiles brings $brought', async ({ maxFiles, brought, truncado }) => {
+  standIn.publish(dataset(version('1.0.0', { a: 1, b: 1, 'c/d': 1 })))
+  expect(await bringVersion('1.0.0', { maxFiles })).toHaveLength(brought)
+  expect((await recordIn(home('1.0.0'), brought)).truncado).toBe(truncado)
+})
+
+const web = 'https://example.org/a'
+test.each<[string, Partial<SnapshotFile>, Partial<DownloadFileRequest>?]>([
+  ['INVALID_ID', {}, { datasetId: 'ds12345' }],
+  ['IS_DIRECTORY', { directory: true }],
+  ['INVALID_PATH', { filename: 'sub-01/../../a' }],
+  ['INVALID_PATH', { filename: 'a:b' }],
+  ['INVALID_PATH', { filename: 'a/'.repeat(25) }],
+  ['INVALID_URL', { urls: [web, ADDRESS.replace('https', 'http')] }],
+  [
+    'INVALID_URL',
+    { urls: ['https://s3.amazonaws.com/other/openneuro.org/a', 'https://openneuro.org.example/a'] },
+  ],
+  ['INVALID_DEST', {}, { destDir: 'here' }],
+])('%s refuses %j %j', async (code, file, rest) => {
+  expect(await ask(file, rest)).toMatchObject({
+    ok: false,
+    code,
+    error: expect.stringMatching(/^[A-Z].*\.$/),
+  })
+  expect(listDownloads()).toEqual([])
+})
+
+test.each([
+  [[ADDRESS, 'https://openneuro.org/crn/a'], 'https://openneuro.org/crn/a'],
+  [
+    [web, 'https://openneuro.org.s3-eu-west-1.amazonaws.com/a'],
+    'https://openneuro.org.s3-eu-west-1.amazonaws.com/a',
+  ],
+])('of %j, %s is asked', async (urls, url) => {
+  const { filename, destPath, ...task } = await bring({ urls, filename: ' sub-01\\ anat /a.bin' })
+  expect(task).toMatchObject({ url, state: 'error', error: expect.stringContaining('404') })
+  expect([filename, destPath]).toEqual(['sub-01/anat/a.bin', home('sub-01', 'anat', 'a.bin')])
+})
+
+test.each<[string, Reply, RegExp]>([
+  ['a cut connection', { content: SIZE, endAfter: 2_000_000 }, /connection/],
+  ['a cut that no length tells', { content: SIZE, endAfter: 2_000_000, length: false }, /connection/],
+  ['an error of the server', { status: 503 }, /503/],
+  [
+    'a redirect to an address that is not secure',
+    { status: 302, headers: { Location: 'http://a.example' } },
+    /secure/,
+  ],
+])('after %s, the next request ends with the whole file', async (_, reply, sentence) => {
+  standIn.answer(ADDRESS, reply, { content: SIZE })
+  const failed = await bring()
+  expect(failed).toMatchObject({ state: 'error', error: expect.stringMatching(sentence) })
+  expect(failed.receivedBytes).toBe(statSync(home('a.bin.part'), { throwIfNoEntry: false })?.size ?? 0)
+  expect(existsSync(home('a.bin'))).toBe(false)
+  expect(await bring()).toMatchObject({ state: 'done', receivedBytes: SIZE, totalBytes: SIZE })
+  expect(readFileSync(home('a.bin')).equals(madeUpBytes(SIZE))).toBe(true)
+  expect(logDownload).toHaveBeenLastCalledWith(expect.objectContaining({ filename: 'a.bin', kind: 'file' }))
+})
+
+test('three files come at a time; the others wait, and each can be cancelled', async () => {
+  standIn.answer(ADDRESS, { content: SIZE, stallAfter: 2_000_000 })
+  const names = ['a', 'b', 'c', 'd', 'e']
+  const tasks: DownloadTask[] = []
+  for (const filename of names) tasks.push(dataOf(await ask({ filename })))
+  const states = () => listDownloads().map(({ state }) => state)
+  expect(states()).toEqual(['downloading', 'downloading', 'downloading', 'queued', 'queued'])
+  expect(dataOf(await ask({ filename: 'e' })).id).toBe(tasks[4]!.id)
+
+  await expect.poll(() => existsSync(home('a.part'))).toBe(true)
+  cancelDownload(tasks[3]!.id)
+  cancelDownload(tasks[0]!.id)
+  await ended(tasks[0]!)
+  expect(existsSync(home('a.part'))).toBe(false)
+  await expect.poll(states).toEqual(['canceled', 'downloading', 'downloading', 'canceled', 'downloading'])
+  clearDownloads()
+  expect(listDownloads().map(({ filename }) => filename)).toEqual(['b', 'c', 'e'])
+  for (const { id } of listDownloads()) cancelDownload(id)
+  await expect.poll(states).toEqual(['canceled', 'canceled', 'canceled'])
+})
+
+test('what the end of the application interrupted is told so at the next start', () => {
+  const task = { id: '1', datasetId: DATASET, filename: 'a', url: ADDRESS, destPath: '/a', state: 'done' }
+  const stored = [task, { ...task, id: '2', state: 'downloading' }, { ...task, id: '3', url: 5 }]
+  mkdirSync(paths.userDataDir(), { recursive: true })
+  writeFileSync(join(paths.userDataDir(), 'downloads.json'), JSON.stringify({ tasks: stored }))
+  expect(listDownloads()).toMatchObject([
+    { id: '1', state: 'done' },
+    { id: '2', state: 'canceled', error: expect.stringContaining('kept') },
+  ])
+})
