@@ -102,6 +102,23 @@ test('a model leaves the list only when it was removed', async () => {
   await page.close()
 })
 
+test('news of a model outlives an answer that was on its way before', async () => {
+  const page = await ui.open('#/painel')
+  await page.evaluate(`fake.answer({
+    async modelsStatus() {
+      const before = { id: 'sleepfm-stager', state: 'baixando', bytesTotal: 9, bytesProntos: 8 }
+      fake.emit('modelProgress', { ...before, state: 'pronto', bytesProntos: 9 })
+      return { ok: true, data: [before] }
+    },
+  })
+  location.hash = '#/configuracoes?aba=cache'`)
+  await page
+    .getByRole('row', { name: 'Estadiamento do sono' })
+    .getByRole('button', { name: 'Remover' })
+    .waitFor()
+  await page.close()
+})
+
 test('every tab is reached by keyboard and has no serious accessibility fault', async () => {
   const page = await ui.open('#/configuracoes?aba=cache&acao=verificar-r', { width: 1100, height: 700 })
   // Another part of the application asked for a new detection of R, on a tab of its own choice.

@@ -7,6 +7,7 @@ const FOLDER = `https://huggingface.co/${REPOSITORY}/resolve/main`
 /** Small files in the place of real models' weights, which nobody could run. */
 const WEIGHTS: Record<string, Record<string, number>> = {
   synthstroke: { 'model.safetensors': 40_000_000 },
+  'sleepfm-stager': { 'model.safetensors': 50_000_000 }, // with terms of its own
   'brainiac-mci': { 'backbone.safetensors': 60_000_000, 'mci.safetensors': 30_000_000 },
 }
 

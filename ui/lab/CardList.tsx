@@ -1,6 +1,6 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import type { Modelos } from '../models'
+import { type Modelos, useModelStatuses } from '../models'
 import {
   Button,
   Dot,
@@ -92,12 +92,7 @@ export function CardList({ modelos }: { modelos: Modelos }) {
       </div>
       <div className="scroll" ref={list}>
         {items.map((item) => (
-          <Card
-            key={item.meta.id}
-            item={item}
-            active={item.meta.id === activeId}
-            estadoDe={modelos.estadoDe}
-          />
+          <Card key={item.meta.id} item={item} active={item.meta.id === activeId} />
         ))}
         {items.length === 0 && (total === 0 ? <NoCards /> : <NoMatch />)}
       </div>
@@ -110,10 +105,9 @@ const PACOTES_MOSTRADOS = 2
 interface CardProps {
   item: ItemDoCatalogo
   active: boolean
-  estadoDe: Modelos['estadoDe']
 }
 
-const Card = memo(function Card({ item: { meta, modelos }, active, estadoDe }: CardProps) {
+const Card = memo(function Card({ item: { meta, modelos }, active }: CardProps) {
   const { t } = useI18n()
   const category = categoriaDe(t, meta.category)
   const hidden = meta.packages.length - PACOTES_MOSTRADOS
@@ -132,7 +126,7 @@ const Card = memo(function Card({ item: { meta, modelos }, active, estadoDe }: C
           <Icon>{category.icon}</Icon>
           {category.label}
         </Tag>
-        {modelos.length > 0 && <ModelTag modelos={modelos} estadoDe={estadoDe} />}
+        {modelos.length > 0 && <ModelTag modelos={modelos} />}
         {!meta.builtin && <Tag variant="ok">{t('laboratorio.script.minha_copia')}</Tag>}
         {meta.packages.slice(0, PACOTES_MOSTRADOS).map((pacote) => (
           <Tag key={pacote} title={t('laboratorio.script.pacote_exigido', { pacote })}>
@@ -145,9 +139,9 @@ const Card = memo(function Card({ item: { meta, modelos }, active, estadoDe }: C
   )
 })
 
-function ModelTag({ modelos, estadoDe }: Pick<ItemDoCatalogo, 'modelos'> & Pick<Modelos, 'estadoDe'>) {
+function ModelTag({ modelos }: Pick<ItemDoCatalogo, 'modelos'>) {
   const { t } = useI18n()
-  const state = estadoDosModelos(modelos, estadoDe)
+  const state = useModelStatuses((estadoDe) => estadoDosModelos(modelos, estadoDe))
   const names = modelos.map(({ titulo }) => titulo).join(' · ')
   return (
     <Tag variant="mod" title={t(`laboratorio.ia.estado.${state}`, { modelos: names })}>

@@ -22,7 +22,7 @@ export function Dialogs({ pesos }: { pesos: Pesos }) {
       />
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.ocupado !== null}
+        ocupado={pesos.aceitando}
         onFechar={pesos.fecharTermos}
         onAceitar={pesos.aceitarTermos}
         onAbrirTexto={abrirNoNavegador}

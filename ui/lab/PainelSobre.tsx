@@ -1,7 +1,7 @@
-import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import type { ModelCatalogEntry } from '../../shared/models'
 import type { RPackageStatus } from '../../shared/runtimes'
 import type { RScriptMeta } from '../../shared/scripts'
-import { AcoesDoPeso, FichaModelo } from '../models'
+import { CardModel, type Pesos } from '../models'
 import {
   Alert,
   ajudaDaEntrada,
@@ -43,12 +43,8 @@ export interface PacotesProps {
 
 export interface ModelosProps {
   modelosDoCartao: ModelCatalogEntry[]
-  estadoDoModelo: (entry: ModelCatalogEntry) => ModelStatus
-  modeloOcupado: string | null
-  modeloCancelando: string | null
-  onBaixarModelo: (id: string) => void
-  onCancelarModelo: (id: string) => void
-  onLerLicenca: (id: string) => void
+  /** The actions on the models' weights. */
+  pesos: Pesos
 }
 
 /** What the chosen card does, needs and rests on. */
@@ -65,7 +61,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
   const { min, max } = meta.inputs
   const help = ajudaDaEntrada(t, meta.id, meta.inputs)
   return (
-    <Scroll className="scroll about">
+    <Scroll className="scroll about" key={meta.id}>
       <header>
         <h2>{tituloDoScript(t, meta)}</h2>
         <div className="tags">
@@ -125,7 +121,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
   )
 }
 
-function Modelos({ modelosDoCartao, estadoDoModelo, ...props }: ModelosProps) {
+function Modelos({ modelosDoCartao, pesos }: ModelosProps) {
   const { t, tn } = useI18n()
   if (modelosDoCartao.length === 0) return null
   return (
@@ -133,27 +129,9 @@ function Modelos({ modelosDoCartao, estadoDoModelo, ...props }: ModelosProps) {
       <h3>{tn('laboratorio.ia.titulo', modelosDoCartao.length)}</h3>
       <p className="dim">{t('laboratorio.ia.baixar_antes')}</p>
       {modelosDoCartao.map((entry) => (
-        <div key={entry.id}>
-          <FichaModelo
-            entry={entry}
-            status={estadoDoModelo(entry)}
-            nivel="completa"
-            cabecalho
-            acoes={
-              <AcoesDoPeso
-                entry={entry}
-                status={estadoDoModelo(entry)}
-                ocupado={props.modeloOcupado === entry.id}
-                cancelando={props.modeloCancelando === entry.id}
-                onBaixar={() => props.onBaixarModelo(entry.id)}
-                onCancelar={() => props.onCancelarModelo(entry.id)}
-                onLerLicenca={() => props.onLerLicenca(entry.id)}
-              />
-            }
-          />
-          <p className="small faint">{t('laboratorio.ia.uso_pesquisa')}</p>
-        </div>
+        <CardModel key={entry.id} entry={entry} pesos={pesos} />
       ))}
+      <p className="small faint">{t('laboratorio.ia.uso_pesquisa')}</p>
     </section>
   )
 }

@@ -1,4 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
+import type { ModelCatalogEntry } from '../../shared/models'
+import { modelosDeEtiquetas, porcentagem, useModelos, useModelStatus, useModelStatuses } from '../models'
 import { detailOf, ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
 import { Alert, Button, duration, openSettings, ProgressBar, Tag, useI18n, useStore } from '../shell'
 import { cancelar, executar, procurarR, useJobSeguido, useMotivoBloqueio } from './run'
@@ -11,6 +13,7 @@ export function RunBar() {
   const reason = useMotivoBloqueio(t, tn)
   const iniciando = useLab((state) => state.iniciando)
   const cancelando = useLab((state) => state.cancelando)
+  const coming = useModelOnItsWay()
 
   return (
     <div className="run">
@@ -41,7 +44,9 @@ export function RunBar() {
           {t('laboratorio.ia.pasta')}
         </Button>
       </div>
-      {job ? (
+      {iniciando && coming ? (
+        <Waiting entry={coming} />
+      ) : job ? (
         <JobState job={job} />
       ) : (
         <div className="state dim">
@@ -51,6 +56,29 @@ export function RunBar() {
         </div>
       )}
     </div>
+  )
+}
+
+/** The first of the card's models that is being downloaded. */
+function useModelOnItsWay(): ModelCatalogEntry | undefined {
+  const { porId } = useModelos()
+  const meta = useLab((state) => state.meta)
+  return useModelStatuses((estadoDe) =>
+    modelosDeEtiquetas(meta?.tags ?? [], porId).find((entry) => estadoDe(entry).state === 'baixando'),
+  )
+}
+
+/** A run starts when its models are here. */
+function Waiting({ entry }: { entry: ModelCatalogEntry }) {
+  const { t } = useI18n()
+  const status = useModelStatus(entry)
+  return (
+    <>
+      <div className="state dim">
+        <span className="cut">{t('laboratorio.ia.estado.baixando', { modelos: entry.titulo })}</span>
+      </div>
+      <ProgressBar thin value={porcentagem(status)} label={entry.titulo} />
+    </>
   )
 }
 

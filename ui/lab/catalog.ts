@@ -75,7 +75,7 @@ export function categoriaDe(
 /** How the weights of a card's models stand, taken together. */
 export function estadoDosModelos(
   modelos: ModelCatalogEntry[],
-  estadoDe: Modelos['estadoDe'],
+  estadoDe: (entry: ModelCatalogEntry) => ModelStatus,
 ): ModelStatus['state'] {
   const states = modelos.map((entry) => estadoDe(entry).state)
   if (states.includes('baixando')) return 'baixando'

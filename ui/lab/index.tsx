@@ -193,12 +193,7 @@ function Sobre({ modelos, pesos }: DireitaProps) {
       onAtualizar={checkPackages}
       onInstalar={() => instalarPacotes(ausentes)}
       modelosDoCartao={modelosDeEtiquetas(meta?.tags ?? [], modelos.porId)}
-      estadoDoModelo={modelos.estadoDe}
-      modeloOcupado={pesos.ocupado}
-      modeloCancelando={pesos.cancelando}
-      onBaixarModelo={pesos.baixar}
-      onCancelarModelo={pesos.cancelar}
-      onLerLicenca={pesos.lerTermos}
+      pesos={pesos}
     />
   )
 }

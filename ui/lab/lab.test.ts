@@ -180,6 +180,20 @@ test('opening a card, also the same one, makes room for another run', async () =
   expect(asked.filter(([channel]) => channel === CHANNELS.jobRun)).toHaveLength(2)
 })
 
+test('a run that waits for its model holds up no other card, and calls nobody back', async () => {
+  await selecionarScript('a')
+  useLab.setState({ entradas: ['/x.tsv'] })
+  const { promise, arrive } = later()
+  answers.jobRun = promise.then(() => ({ id: 'first' }))
+  const first = executar()
+  await selecionarScript('b')
+  answers.jobRun = { id: 'second' }
+  await executar()
+  arrive()
+  await first
+  expect(useLab.getState()).toMatchObject({ meta: { id: 'b' }, jobId: 'second', iniciando: false })
+})
+
 test.each([
   ['succeeded', false, 'resultados'],
   ['succeeded', true, 'console'],

@@ -19,10 +19,14 @@ import { type EstadoDoLab, useLab } from './state'
 /** The pre-run decision as it is kept in the run's folder. */
 const ARQUIVO_DA_DECISAO = 'decisao-pre-execucao.json'
 
+/** A run may wait long for its models. Who chooses another card meanwhile is not called back to it. */
+let newestStart = 0
+
 export async function executar() {
   if (motivoAgora() !== null) return
   const { meta, codigo, codigoOriginal, entradas, valores } = useLab.getState()
   if (!meta) return
+  const mine = ++newestStart
   useLab.setState({ iniciando: true })
   try {
     const job = unwrap(
@@ -33,15 +37,17 @@ export async function executar() {
         params: converterParams(meta, valores),
       }),
     )
-    useLab.setState({ jobLocal: job })
-    seguirJob(job.id)
-    useJobs.setState({ activeJobId: job.id })
+    if (mine === newestStart) {
+      useLab.setState({ jobLocal: job })
+      seguirJob(job.id)
+      useJobs.setState({ activeJobId: job.id })
+    }
     const decision = lerDecisaoGuardada()
     if (decision && pertence(decision, meta)) gravarDecisao(decision, job)
   } catch (error) {
     tellFailure('laboratorio.toast.execucao_erro', error)
   } finally {
-    useLab.setState({ iniciando: false })
+    if (mine === newestStart) useLab.setState({ iniciando: false })
   }
 }
 
@@ -66,7 +72,8 @@ export function seguirJob(jobId: string) {
 
 /** Makes room for another run. This one goes on, and stays in the results. */
 export function soltarJob() {
-  useLab.setState({ jobId: null, jobLocal: null, ampliado: null })
+  newestStart++
+  useLab.setState({ iniciando: false, jobId: null, jobLocal: null, ampliado: null })
 }
 
 // A followed run that ends well shows what it found.

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import type { ModelCatalogEntry } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
 import { Icon, Tag, useI18n } from '../shell'
 import { categoryInfo, categoryLabelKey, type InstalledPackages } from './catalog'
@@ -13,7 +13,6 @@ export interface ScriptCardProps {
   card: RScriptMeta
   installed: InstalledPackages
   models: ModelCatalogEntry[]
-  estadoDe: (entry: ModelCatalogEntry) => ModelStatus
   document: DocumentAtHand
   /** Keeps its identity, or every card is drawn again. */
   onOpen: (cardId: string) => void
@@ -24,7 +23,6 @@ export const ScriptCard = memo(function ScriptCard({
   card,
   installed,
   models,
-  estadoDe,
   document,
   onOpen,
 }: ScriptCardProps) {
@@ -51,7 +49,7 @@ export const ScriptCard = memo(function ScriptCard({
       <span className="dim summary">{card.summary}</span>
       <PackageMarks packages={card.packages} installed={installed} />
       {models.map((entry) => (
-        <MarcaDeModelo key={entry.id} entry={entry} status={estadoDe(entry)} document={document} />
+        <MarcaDeModelo key={entry.id} entry={entry} document={document} />
       ))}
       <span className="marks">
         {tags.slice(0, MAX_CARD_TAGS).map((tag) => (

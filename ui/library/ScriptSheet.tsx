@@ -1,6 +1,6 @@
-import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import type { ModelCatalogEntry } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
-import { AcoesDoPeso, compatibilidade, FichaModelo, type Pesos } from '../models'
+import { CardModel, compatibilidade, type Pesos } from '../models'
 import { Alert, Button, DataTable, dateShort, Icon, Modal, Tag, useI18n } from '../shell'
 import { categoryInfo, categoryLabelKey, type InstalledPackages, missingPackages } from './catalog'
 import { type DocumentAtHand, PackageMarks } from './marks'
@@ -22,7 +22,6 @@ export interface ScriptSheetProps {
   card: RScriptMeta | undefined
   installed: InstalledPackages
   models: ModelCatalogEntry[]
-  estadoDe: (entry: ModelCatalogEntry) => ModelStatus
   document: DocumentAtHand
   /** The actions on the models' weights. */
   pesos: Pesos
@@ -134,42 +133,18 @@ function Tags({ card, installed, models }: OfCard<'installed' | 'models'>) {
   )
 }
 
-function Models({
-  models,
-  estadoDe,
-  document,
-  pesos,
-}: Pick<ScriptSheetProps, 'models' | 'estadoDe' | 'document' | 'pesos'>) {
+function Models({ models, document, pesos }: Pick<ScriptSheetProps, 'models' | 'document' | 'pesos'>) {
   const { t, tn } = useI18n()
   return (
     <section>
       <h3>{tn('modelos.ficha.titulo', models.length)}</h3>
       <p className="faint">{t('modelos.ficha.explicacao')}</p>
-      {models.map((entry) => {
-        const status = estadoDe(entry)
-        return (
-          <div key={entry.id}>
-            <FichaModelo
-              entry={entry}
-              status={status}
-              nivel="completa"
-              cabecalho
-              acoes={
-                <AcoesDoPeso
-                  entry={entry}
-                  status={status}
-                  ocupado={pesos.ocupado === entry.id}
-                  cancelando={pesos.cancelando === entry.id}
-                  onBaixar={() => pesos.baixar(entry.id)}
-                  onCancelar={() => pesos.cancelar(entry.id)}
-                  onLerLicenca={() => pesos.lerTermos(entry.id)}
-                />
-              }
-            />
-            <p className="faint small">{compatibilidade(entry, document, t, tn).motivo}</p>
-          </div>
-        )
-      })}
+      {models.map((entry) => (
+        <div key={entry.id}>
+          <CardModel entry={entry} pesos={pesos} />
+          <p className="faint small">{compatibilidade(entry, document, t, tn).motivo}</p>
+        </div>
+      ))}
     </section>
   )
 }

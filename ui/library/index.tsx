@@ -1,7 +1,14 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { RScriptMeta } from '../../shared/scripts'
-import { ModalLicenca, type Modelos, modelosDeEtiquetas, useModelos, usePesos } from '../models'
+import {
+  ModalLicenca,
+  type Modelos,
+  modelosDeEtiquetas,
+  useModelos,
+  useModelStatuses,
+  usePesos,
+} from '../models'
 import { checkPackages, type Packages, usePackages } from '../packages'
 import {
   Alert,
@@ -73,7 +80,7 @@ export function LibraryView() {
   const close = () => setDialog(null)
 
   const sheet = dialog && 'sheet' in dialog ? cards.find(({ id }) => id === dialog.sheet) : undefined
-  const shared = { installed, estadoDe: modelos.estadoDe, document }
+  const shared = { installed, document }
   return (
     <div className="library">
       <Filters filters={filters} onFilter={setFilters} packages={packages} />
@@ -118,7 +125,7 @@ export function LibraryView() {
       {dialog && 'remove' in dialog && <RemoveDialog cardId={dialog.remove} onClose={close} />}
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.termos !== null && pesos.ocupado === pesos.termos.id}
+        ocupado={pesos.aceitando}
         onFechar={pesos.fecharTermos}
         onAceitar={pesos.aceitarTermos}
         onAbrirTexto={openReference}
@@ -319,10 +326,12 @@ function Group({ group, children }: { group: CardGroup; children: ReactNode }) {
   )
 }
 
-function ModelStrip({ modelos: { catalogo, estadoDe } }: { modelos: Modelos }) {
+function ModelStrip({ modelos: { catalogo } }: { modelos: Modelos }) {
   const { t, tn } = useI18n()
+  const ready = useModelStatuses(
+    (estadoDe) => catalogo.filter((entry) => estadoDe(entry).state === 'pronto').length,
+  )
   if (catalogo.length === 0) return null
-  const ready = catalogo.filter((entry) => estadoDe(entry).state === 'pronto').length
   return (
     <section>
       <div className="section-head">

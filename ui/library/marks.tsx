@@ -1,5 +1,5 @@
 import type { ImageKind } from '../../shared/files'
-import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
+import type { ModelCatalogEntry } from '../../shared/models'
 import {
   compatibilidade,
   EstadoDoModelo,
@@ -7,6 +7,7 @@ import {
   porcentagem,
   SeloDeCompatibilidade,
   SeloDeLicenca,
+  useModelStatus,
 } from '../models'
 import { ProgressBar, Tag, useI18n } from '../shell'
 import type { InstalledPackages } from './catalog'
@@ -49,13 +50,13 @@ export function PackageMarks({ packages, installed }: PackageMarksProps) {
 
 export interface MarcaDeModeloProps {
   entry: ModelCatalogEntry
-  status: ModelStatus
   document: DocumentAtHand
 }
 
 /** An AI model that a card uses. */
-export function MarcaDeModelo({ entry, status, document }: MarcaDeModeloProps) {
+export function MarcaDeModelo({ entry, document }: MarcaDeModeloProps) {
   const { t, tn } = useI18n()
+  const status = useModelStatus(entry)
   const piece = pecaEmCurso(status, t)
   return (
     <>

@@ -1,8 +1,21 @@
 import { Placeholder } from '../shell'
 
+export * from './AcoesDoPeso'
+export * from './CardModel'
 export * from './decision'
-export * from './marks'
+export * from './demands'
+export * from './FichaModelo'
+export * from './ModalLicenca'
+export {
+  EstadoDoModelo,
+  SeloDaAmostra,
+  SeloDeCompatibilidade,
+  SeloDeEvidencia,
+  SeloDeLicenca,
+} from './marks'
 export * from './progress'
+export * from './sequence'
+export * from './terms'
 export * from './useModelos'
 export * from './usePesos'
 

@@ -1,9 +1,20 @@
-import type { ModelStatus } from '../../shared/models'
+import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { Traduzir } from '../shell'
+
+/** Stands in for a model of which the back end has said nothing yet. */
+export function estadoAusente({ id, bytes, usoComercial }: ModelCatalogEntry): ModelStatus {
+  return {
+    id,
+    state: 'ausente',
+    bytesTotal: bytes,
+    bytesProntos: 0,
+    ...(!usoComercial && { licencaRestrita: true }),
+  }
+}
 
 /** How much of a model's weights is here, in whole percent. */
 export function porcentagem({ bytesProntos, bytesTotal }: ModelStatus): number {
-  if (!(bytesTotal > 0)) return 0
+  if (!(bytesTotal > 0 && bytesTotal < Infinity)) return 0
   return Math.min(100, Math.max(0, Math.round((100 * bytesProntos) / bytesTotal)))
 }
 

@@ -7,6 +7,7 @@ export function usePesos(modelos: Modelos) {
   const [ocupado, setOcupado] = useState<string | null>(null)
   const [cancelando, setCancelando] = useState<string | null>(null)
   const [termos, setTermos] = useState<string | null>(null)
+  const [aceitando, setAceitando] = useState(false)
   const { toast } = useStore.getState()
 
   async function baixar(id: string) {
@@ -41,9 +42,9 @@ export function usePesos(modelos: Modelos) {
 
   async function aceitarTermos() {
     if (!termos || !modelos.porId.has(termos)) return setTermos(null)
-    setOcupado(termos)
+    setAceitando(true)
     const answer = await modelos.aceitarLicenca(termos)
-    setOcupado(null)
+    setAceitando(false)
     if (!answer.ok) return tellFailure('modelos.toast.licenca_erro', answer.error)
     setTermos(null)
     await baixar(termos)
@@ -57,7 +58,9 @@ export function usePesos(modelos: Modelos) {
     /** The model whose terms are being read. */
     termos: (termos && modelos.porId.get(termos)) || null,
     lerTermos: setTermos,
-    fecharTermos: () => ocupado === null && setTermos(null),
+    /** The acceptance is being recorded: the dialog waits for it, not for the download that follows. */
+    aceitando,
+    fecharTermos: () => aceitando || setTermos(null),
     aceitarTermos,
   }
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useModelos } from '../models'
+import { useModelos, useModelStatuses } from '../models'
 import { Alert, Button, fileSize, Modal, useI18n, useOneAtATime } from '../shell'
 
 interface ChooseModelProps {
@@ -13,11 +13,11 @@ interface ChooseModelProps {
 /** The models whose weights are on the machine and not frozen yet. */
 export function ChooseModel({ projeto, frozen, onFreeze, onClose }: ChooseModelProps) {
   const { t, tn } = useI18n()
-  const { catalogo, estadoDe } = useModelos()
+  const { catalogo } = useModelos()
   const [freezing, setFreezing] = useState<string | null>(null)
   const [busy, run] = useOneAtATime()
-  const candidates = catalogo.filter(
-    (entry) => !frozen.includes(entry.id) && estadoDe(entry).state === 'pronto',
+  const candidates = useModelStatuses((estadoDe) =>
+    catalogo.filter((entry) => !frozen.includes(entry.id) && estadoDe(entry).state === 'pronto'),
   )
   return (
     <Modal

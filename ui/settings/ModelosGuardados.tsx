@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import type { AppInfo } from '../../shared/app'
-import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
-import { type Modelos, pecaEmCurso, porcentagem, useModelos, usePesos } from '../models'
+import type { ModelCatalogEntry } from '../../shared/models'
+import {
+  type Modelos,
+  pecaEmCurso,
+  porcentagem,
+  useModelos,
+  useModelStatus,
+  useModelStatuses,
+  usePesos,
+} from '../models'
 import {
   Alert,
   Button,
@@ -21,27 +29,21 @@ import {
 import { joinSystemPath, openFolder } from './open'
 import { CodeBox, OpenButton } from './parts'
 
-interface StoredModel {
-  entry: ModelCatalogEntry
-  status: ModelStatus
-}
-
 /** The weights that are on this machine or on their way to it. */
 export function ModelosGuardados({ appInfo }: { appInfo: AppInfo }) {
-  const { t, tn } = useI18n()
+  const { t } = useI18n()
   const modelos = useModelos()
   const [removing, setRemoving] = useState<string | null>(null)
   const folder = joinSystemPath(appInfo.userDataPath, 'modelos', appInfo.platform)
-  const stored = modelos.catalogo
-    .map((entry): StoredModel => ({ entry, status: modelos.estadoDe(entry) }))
-    .filter(({ status }) => status.state === 'pronto' || status.state === 'baixando')
-  const tamanho = fileSize(stored.reduce((sum, { status }) => sum + status.bytesProntos, 0))
+  const stored = useModelStatuses((estadoDe) =>
+    modelos.catalogo.filter((entry) => ['pronto', 'baixando'].includes(estadoDe(entry).state)),
+  )
 
   return (
     <Section
       icon="🧠"
       title={t('modelos.config.titulo')}
-      aside={stored.length > 0 && <Tag title={t('modelos.config.ocupacao_dica')}>{tamanho}</Tag>}
+      aside={stored.length > 0 && <Taken stored={stored} />}
     >
       <p className="dim">{t('modelos.config.descricao')}</p>
       <Contents modelos={modelos} stored={stored} onRemove={setRemoving} />
@@ -56,18 +58,34 @@ export function ModelosGuardados({ appInfo }: { appInfo: AppInfo }) {
         </Button>
       </div>
       <p className="small faint">
-        {stored.length > 0
-          ? tn('modelos.config.rodape', stored.length, { tamanho })
-          : t('modelos.config.rodape_vazio')}
+        {stored.length > 0 ? <Summary stored={stored} /> : t('modelos.config.rodape_vazio')}
       </p>
       <Removal modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
     </Section>
   )
 }
 
+// Both grow with every download: they are drawn without the rest.
+
+function Taken({ stored }: { stored: ModelCatalogEntry[] }) {
+  const { t } = useI18n()
+  return <Tag title={t('modelos.config.ocupacao_dica')}>{useSizeOf(stored)}</Tag>
+}
+
+function Summary({ stored }: { stored: ModelCatalogEntry[] }) {
+  const { tn } = useI18n()
+  return tn('modelos.config.rodape', stored.length, { tamanho: useSizeOf(stored) })
+}
+
+function useSizeOf(stored: ModelCatalogEntry[]): string {
+  return useModelStatuses((estadoDe) =>
+    fileSize(stored.reduce((sum, entry) => sum + estadoDe(entry).bytesProntos, 0)),
+  )
+}
+
 interface ContentsProps {
   modelos: Modelos
-  stored: StoredModel[]
+  stored: ModelCatalogEntry[]
   onRemove: (id: string) => void
 }
 
@@ -108,13 +126,13 @@ function Contents({ modelos, stored, onRemove }: ContentsProps) {
           </tr>
         </thead>
         <tbody>
-          {stored.map((model) => (
+          {stored.map((entry) => (
             <Row
-              key={model.entry.id}
-              {...model}
-              canceling={cancelando === model.entry.id}
-              onCancel={() => cancelar(model.entry.id)}
-              onRemove={() => onRemove(model.entry.id)}
+              key={entry.id}
+              entry={entry}
+              canceling={cancelando === entry.id}
+              onCancel={() => cancelar(entry.id)}
+              onRemove={() => onRemove(entry.id)}
             />
           ))}
         </tbody>
@@ -123,14 +141,16 @@ function Contents({ modelos, stored, onRemove }: ContentsProps) {
   )
 }
 
-interface RowProps extends StoredModel {
+interface RowProps {
+  entry: ModelCatalogEntry
   canceling: boolean
   onCancel: () => void
   onRemove: () => void
 }
 
-function Row({ entry, status, canceling, onCancel, onRemove }: RowProps) {
+function Row({ entry, canceling, onCancel, onRemove }: RowProps) {
   const { t } = useI18n()
+  const status = useModelStatus(entry)
   const downloading = status.state === 'baixando'
   const piece = downloading && pecaEmCurso(status, t)
   const tamanho = fileSize(status.bytesProntos)

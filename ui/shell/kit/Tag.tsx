@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
 import { classes } from './Button'
 
-export type TagVariant = 'ok' | 'warn' | 'err' | 'mod' | 'violet'
+/** "mod" turns its words into capitals; "mod exact" keeps their letters. */
+export type TagVariant = 'ok' | 'warn' | 'err' | 'mod' | 'mod exact' | 'violet'
 
 export interface TagProps {
   variant?: TagVariant

@@ -1,0 +1,29 @@
+import type { ModelCatalogEntry } from '../../shared/models'
+import { AcoesDoPeso } from './AcoesDoPeso'
+import { FichaModelo } from './FichaModelo'
+import { useModelStatus } from './useModelos'
+import type { Pesos } from './usePesos'
+
+/** A model that an analysis card uses: all that is known of it, and the way to its weights. */
+export function CardModel({ entry, pesos }: { entry: ModelCatalogEntry; pesos: Pesos }) {
+  const status = useModelStatus(entry)
+  return (
+    <FichaModelo
+      entry={entry}
+      status={status}
+      nivel="completa"
+      cabecalho
+      acoes={
+        <AcoesDoPeso
+          entry={entry}
+          status={status}
+          ocupado={pesos.ocupado === entry.id}
+          cancelando={pesos.cancelando === entry.id}
+          onBaixar={() => pesos.baixar(entry.id)}
+          onCancelar={() => pesos.cancelar(entry.id)}
+          onLerLicenca={() => pesos.lerTermos(entry.id)}
+        />
+      }
+    />
+  )
+}
