@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react'
+import { memo } from 'react'
 import type { DownloadTask } from '../../shared/openneuro'
 import { isRunning, percentOf, reloadDownloads, useDownloads } from '../downloads'
 import { tipoDoCaminho } from '../runs'
@@ -8,7 +8,6 @@ import {
   baseName,
   dateTime,
   dirName,
-  Empty,
   fileSize,
   Icon,
   IconButton,
@@ -27,15 +26,14 @@ import {
   useOneAtATime,
 } from '../shell'
 import { cancelDownload, clearDownloads, openDownload, VIEWABLE_KINDS } from './actions'
-import { PageEnd, TotalItem, usePaging } from './paging'
+import { LogList, TotalItem } from './LogList'
 
-const FILTERS = {
+const FILTERS: Record<'todos' | 'andamento' | 'concluidos' | 'problemas', DownloadTask['state'][]> = {
   todos: ['queued', 'downloading', 'done', 'error', 'canceled'],
   andamento: ['queued', 'downloading'],
   concluidos: ['done'],
   problemas: ['error', 'canceled'],
-} satisfies Record<string, DownloadTask['state'][]>
-type Filter = keyof typeof FILTERS
+}
 
 const TAGS: Record<DownloadTask['state'], TagVariant | undefined> = {
   queued: undefined,
@@ -47,107 +45,51 @@ const TAGS: Record<DownloadTask['state'], TagVariant | undefined> = {
 
 /** Every transfer of the list, the newest first. */
 export function DownloadsTab() {
-  const { t, tn } = useI18n()
+  const { t } = useI18n()
   const downloads = useDownloads((state) => state.downloads)
-  const { filter, rows, choose, more } = usePaging<Filter>('todos')
   const [clearing, runClearing] = useOneAtATime()
-  const kept = useMemo(
-    () => downloads.filter(({ state }) => (FILTERS[filter] as string[]).includes(state)),
-    [downloads, filter],
-  )
-  const shown = kept.slice(0, rows)
   return (
-    <>
-      <div className="bar">
-        <Totals downloads={downloads} />
-        <span className="spacer" />
-        <select
-          className="input small"
-          aria-label={t('historico.downloads.filtro_aria')}
-          title={t('historico.downloads.filtro_dica')}
-          value={filter}
-          onChange={({ target }) => choose(target.value as Filter)}
-        >
-          {(Object.keys(FILTERS) as Filter[]).map((value) => (
-            <option key={value} value={value}>
-              {t(`historico.downloads.filtro.${value}`)}
-            </option>
-          ))}
-        </select>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('historico.downloads.atualizar_dica')}
-          onClick={reloadDownloads}
-        >
-          {t('acao.atualizar')}
-        </Button>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('historico.downloads.limpar_dica')}
-          loading={clearing}
-          disabled={downloads.every(isRunning)}
-          onClick={() => runClearing(clearDownloads)}
-        >
-          {t('historico.downloads.limpar')}
-        </Button>
-      </div>
-      {downloads.length === 0 ? (
-        <Empty
-          icon="📥"
-          title={t('historico.downloads.vazio.titulo')}
-          action={
-            <Button variant="primary" onClick={() => navigate(ROUTES.explore)}>
-              {t('historico.downloads.vazio.acao')}
-            </Button>
-          }
-        >
-          {t('historico.downloads.vazio.texto')}
-        </Empty>
-      ) : kept.length === 0 ? (
-        <Empty
-          icon="🔎"
-          title={t('historico.downloads.filtro_vazio.titulo')}
-          action={
-            <Button variant="ghost" onClick={() => choose('todos')}>
-              {t('historico.downloads.filtro_vazio.acao')}
-            </Button>
-          }
-        >
-          {t('historico.downloads.filtro_vazio.texto')}
-        </Empty>
-      ) : (
+    <LogList
+      family="downloads"
+      items={downloads}
+      filters={FILTERS}
+      totals={<Totals downloads={downloads} />}
+      actions={
         <>
-          <div className="table log-table downloads">
-            <table>
-              <thead>
-                <tr>
-                  <th>{t('historico.downloads.col.dataset')}</th>
-                  <th>{t('historico.downloads.col.arquivo')}</th>
-                  <th>{t('historico.downloads.col.recebido')}</th>
-                  <th>{t('historico.downloads.col.estado')}</th>
-                  <th>{t('historico.downloads.col.inicio')}</th>
-                  <th>{t('historico.downloads.col.acoes')}</th>
-                </tr>
-              </thead>
-              <tbody>
-                {shown.map((task) => (
-                  <DownloadRow key={task.id} task={task} />
-                ))}
-              </tbody>
-            </table>
-          </div>
-          <PageEnd
-            kept={kept.length}
-            shown={shown.length}
-            onMore={more}
-            hint="historico.downloads.mais_dica"
-            all={tn('historico.downloads.listadas', kept.length)}
-          />
+          <Button
+            size="sm"
+            variant="subtle"
+            title={t('historico.downloads.atualizar_dica')}
+            onClick={reloadDownloads}
+          >
+            {t('acao.atualizar')}
+          </Button>
+          <Button
+            size="sm"
+            variant="subtle"
+            title={t('historico.downloads.limpar_dica')}
+            loading={clearing}
+            disabled={downloads.every(isRunning)}
+            onClick={() => runClearing(clearDownloads)}
+          >
+            {t('historico.downloads.limpar')}
+          </Button>
         </>
-      )}
-    </>
+      }
+      icon="📥"
+      onBegin={() => navigate(ROUTES.explore)}
+      head={
+        <tr>
+          <th>{t('historico.downloads.col.dataset')}</th>
+          <th>{t('historico.downloads.col.arquivo')}</th>
+          <th>{t('historico.downloads.col.recebido')}</th>
+          <th>{t('historico.downloads.col.estado')}</th>
+          <th>{t('historico.downloads.col.inicio')}</th>
+          <th>{t('historico.downloads.col.acoes')}</th>
+        </tr>
+      }
+      row={(task) => <DownloadRow key={task.id} task={task} />}
+    />
   )
 }
 

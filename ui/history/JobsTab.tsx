@@ -10,7 +10,6 @@ import {
   classes,
   dateTime,
   duration,
-  Empty,
   navigate,
   number,
   ProgressBar,
@@ -20,133 +19,81 @@ import {
   useI18n,
 } from '../shell'
 import { ComparisonRow } from './ComparisonRow'
-import { PageEnd, TotalItem, usePaging } from './paging'
+import { LogList, TotalItem } from './LogList'
 import { reexecutar, useReruns } from './reruns'
 
-const FILTERS = {
+const FILTERS: Record<'todos' | 'andamento' | 'concluidas' | 'problemas', JobState[]> = {
   todos: ['pending', 'running', 'succeeded', 'failed', 'canceled'],
   andamento: ['running', 'pending'],
   concluidas: ['succeeded'],
   problemas: ['failed', 'canceled'],
-} satisfies Record<string, JobState[]>
-type Filter = keyof typeof FILTERS
+}
 
 /** The newest runs, and how they come out a second time. */
 export function JobsTab() {
-  const { t, tn } = useI18n()
+  const { t } = useI18n()
   const jobs = useJobs((state) => state.jobs)
   const reexecucoes = useReruns((state) => state.reexecucoes)
   const [confirmando, setConfirmando] = useState<JobRecord | null>(null)
-  const { filter, rows, choose, more } = usePaging<Filter>('todos')
-  const kept = useMemo(
-    () =>
-      jobs
-        .filter(({ state }) => (FILTERS[filter] as string[]).includes(state))
-        .sort((a, b) => (a.startedAt < b.startedAt ? 1 : a.startedAt > b.startedAt ? -1 : 0)),
-    [jobs, filter],
+  const sorted = useMemo(
+    () => jobs.toSorted((a, b) => (a.startedAt < b.startedAt ? 1 : a.startedAt > b.startedAt ? -1 : 0)),
+    [jobs],
   )
-  const shown = kept.slice(0, rows)
   return (
     <>
-      <div className="bar">
-        <Totals jobs={jobs} />
-        <span className="spacer" />
-        <select
-          className="input small"
-          aria-label={t('historico.execucoes.filtro_aria')}
-          title={t('historico.execucoes.filtro_dica')}
-          value={filter}
-          onChange={({ target }) => choose(target.value as Filter)}
-        >
-          {(Object.keys(FILTERS) as Filter[]).map((value) => (
-            <option key={value} value={value}>
-              {t(`historico.execucoes.filtro.${value}`)}
-            </option>
-          ))}
-        </select>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('historico.execucoes.atualizar_dica')}
-          onClick={reloadJobs}
-        >
-          {t('acao.atualizar')}
-        </Button>
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t('historico.execucoes.abrir_resultados_dica')}
-          onClick={() => navigate(ROUTES.results)}
-        >
-          {t('historico.execucoes.abrir_resultados')}
-        </Button>
-      </div>
-      {jobs.length === 0 ? (
-        <Empty
-          icon="📈"
-          title={t('historico.execucoes.vazio.titulo')}
-          action={
-            <Button variant="primary" onClick={() => navigate(ROUTES.library)}>
-              {t('historico.execucoes.vazio.acao')}
+      <LogList
+        family="execucoes"
+        items={sorted}
+        filters={FILTERS}
+        totals={<Totals jobs={jobs} />}
+        actions={
+          <>
+            <Button
+              size="sm"
+              variant="subtle"
+              title={t('historico.execucoes.atualizar_dica')}
+              onClick={reloadJobs}
+            >
+              {t('acao.atualizar')}
             </Button>
-          }
-        >
-          {t('historico.execucoes.vazio.texto')}
-        </Empty>
-      ) : kept.length === 0 ? (
-        <Empty
-          icon="🔎"
-          title={t('historico.execucoes.filtro_vazio.titulo')}
-          action={
-            <Button variant="ghost" onClick={() => choose('todos')}>
-              {t('historico.execucoes.filtro_vazio.acao')}
+            <Button
+              size="sm"
+              variant="subtle"
+              title={t('historico.execucoes.abrir_resultados_dica')}
+              onClick={() => navigate(ROUTES.results)}
+            >
+              {t('historico.execucoes.abrir_resultados')}
             </Button>
-          }
-        >
-          {t('historico.execucoes.filtro_vazio.texto')}
-        </Empty>
-      ) : (
-        <>
-          <div className="table log-table runs">
-            <table>
-              <thead>
-                <tr>
-                  <th>{t('historico.execucoes.col.analise')}</th>
-                  <th>{t('historico.execucoes.col.estado')}</th>
-                  <th>{t('historico.execucoes.col.inicio')}</th>
-                  <th className="right">{t('historico.execucoes.col.duracao')}</th>
-                  <th className="right">{t('historico.execucoes.col.entradas')}</th>
-                  <th className="right">{t('historico.execucoes.col.resultados')}</th>
-                  <th>{t('historico.execucoes.col.acoes')}</th>
-                </tr>
-              </thead>
-              <tbody>
-                {shown.map((job) => {
-                  const reexecucao = reexecucoes.get(job.id)
-                  return (
-                    <Fragment key={job.id}>
-                      <JobRow
-                        job={job}
-                        compared={reexecucao !== undefined}
-                        rerunning={reexecucao?.fase === 'rodando'}
-                        onReexecutar={setConfirmando}
-                      />
-                      {reexecucao && <ComparisonRow id={job.id} estado={reexecucao} />}
-                    </Fragment>
-                  )
-                })}
-              </tbody>
-            </table>
-          </div>
-          <PageEnd
-            kept={kept.length}
-            shown={shown.length}
-            onMore={more}
-            hint="historico.execucoes.mais_dica"
-            all={tn('historico.execucoes.listadas', kept.length)}
-          />
-        </>
-      )}
+          </>
+        }
+        icon="📈"
+        onBegin={() => navigate(ROUTES.library)}
+        head={
+          <tr>
+            <th>{t('historico.execucoes.col.analise')}</th>
+            <th>{t('historico.execucoes.col.estado')}</th>
+            <th>{t('historico.execucoes.col.inicio')}</th>
+            <th className="right">{t('historico.execucoes.col.duracao')}</th>
+            <th className="right">{t('historico.execucoes.col.entradas')}</th>
+            <th className="right">{t('historico.execucoes.col.resultados')}</th>
+            <th>{t('historico.execucoes.col.acoes')}</th>
+          </tr>
+        }
+        row={(job) => {
+          const reexecucao = reexecucoes.get(job.id)
+          return (
+            <Fragment key={job.id}>
+              <JobRow
+                job={job}
+                compared={reexecucao !== undefined}
+                rerunning={reexecucao?.fase === 'rodando'}
+                onReexecutar={setConfirmando}
+              />
+              {reexecucao && <ComparisonRow id={job.id} estado={reexecucao} />}
+            </Fragment>
+          )
+        }}
+      />
       <ConfirmDialog
         open={confirmando !== null}
         title={t('historico.reexecucao.confirmar.titulo')}
