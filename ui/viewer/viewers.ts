@@ -1,4 +1,5 @@
 import type { ImageKind } from '../../shared/files'
+import { TIPOS_DE_SINAL } from '../runs'
 import { type Part, part } from '../shell'
 import type { ViewerProps } from './panel'
 
@@ -9,6 +10,10 @@ import type { ViewerProps } from './panel'
 const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = [
   { shows: (kind) => kind === 'dicom', viewer: part(async () => (await import('./dicom')).DicomViewer) },
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
+  {
+    shows: (kind) => TIPOS_DE_SINAL.has(kind),
+    viewer: part(async () => (await import('./signals')).SignalViewer),
+  },
   {
     shows: (kind) => kind === 'table',
     viewer: part<ViewerProps>(async () => (await import('./documents/TableViewer')).TableViewer),

@@ -1,0 +1,132 @@
+import { type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react'
+import { Button, Empty, useI18n } from '../../shell'
+import { useCanvas } from '../kit'
+import { ajustarGanho, fitAll, gotoTime, irParaEvento, setSelection, stepWindow } from './moves'
+import { contentHeight, laneAt, paintTraces } from './paint'
+import { useMedida } from './useMedida'
+import {
+  DEFAULT_SELECTED_CHANNELS,
+  ganhoDe,
+  maxStart,
+  type SignalView,
+  shownWindow,
+  useSignal,
+  useSignalState,
+} from './view'
+
+/** The traces, and the keys that lead through them. */
+export function Plot() {
+  const view = useSignal()
+  const { t, idioma } = useI18n()
+  const [scrolled, setScrolled] = useState(0)
+  const [measure, size] = useMedida()
+  const lane = useSignalState((state) => state.lane)
+  const { tracos } = useSignalState(() => view.tracos())
+  const foco = useSignalState(() => view.tracoFoco())
+  const gains = useSignalState((state) => state.ganhoPorTipo)
+  const annotations = useSignalState(() => view.annotations())
+  const viewStart = useSignalState((state) => shownWindow(state).viewStart)
+  const viewDuration = useSignalState((state) => shownWindow(state).viewDuration)
+  const canvas = useCanvas(
+    (context, width, height) => {
+      const gainOf = (kind: Parameters<typeof ganhoDe>[1]) => ganhoDe({ ganhoPorTipo: gains }, kind)
+      const shown = { tracos, foco, lane, gainOf, annotations, viewStart, viewDuration, scrolled }
+      paintTraces(context, width, height, shown)
+    },
+    [tracos, foco, lane, gains, annotations, viewStart, viewDuration, scrolled, idioma],
+  )
+
+  useEffect(() => view.setState({ size }), [view, size])
+  const [fitted, setFitted] = useState(false)
+  const canFit = size.height > 0 && tracos.length > 0
+  useEffect(() => {
+    if (fitted || !canFit) return
+    fitAll(view)
+    setFitted(true)
+  }, [view, fitted, canFit])
+
+  const focus = (event: MouseEvent<HTMLElement>) => {
+    const { top } = event.currentTarget.getBoundingClientRect()
+    const trace = tracos[laneAt(event.clientY - top + event.currentTarget.scrollTop, lane)]
+    if (trace) view.setState({ focoChave: trace.chave })
+  }
+  return (
+    <div className="plot">
+      <canvas ref={canvas} />
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
+      <div
+        ref={measure}
+        className="lanes"
+        role="group"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that lead through the recording
+        tabIndex={0}
+        aria-label={t('sinal.plot.aria')}
+        onScroll={({ currentTarget }) => setScrolled(currentTarget.scrollTop)}
+        onKeyDown={(event) => onPlotKeyDown(view, event)}
+        onClick={focus}
+      >
+        <div style={{ height: contentHeight(tracos.length, lane) }} />
+        <NoTraces />
+      </div>
+    </div>
+  )
+}
+
+function onPlotKeyDown(view: SignalView, event: KeyboardEvent) {
+  if (event.ctrlKey || event.metaKey || event.altKey) return
+  const go = event.shiftKey ? irParaEvento : stepWindow
+  const actions: Record<string, () => void> = {
+    ArrowRight: () => go(view, 1),
+    PageDown: () => go(view, 1),
+    ArrowLeft: () => go(view, -1),
+    PageUp: () => go(view, -1),
+    Home: () => gotoTime(view, 0),
+    End: () => gotoTime(view, maxStart(view, view.getState())),
+    '+': () => ajustarGanho(view, 0.5),
+    '=': () => ajustarGanho(view, 0.5),
+    '-': () => ajustarGanho(view, 2),
+    _: () => ajustarGanho(view, 2),
+  }
+  const action = Object.hasOwn(actions, event.key) && actions[event.key]
+  if (!action) return
+  event.preventDefault()
+  action()
+}
+
+/** In the place of traces, when there are none to wait for. */
+function NoTraces() {
+  const view = useSignal()
+  const { t } = useI18n()
+  const hasChannels = useSignalState(() => view.drawn().length > 0)
+  const missing = useSignalState(({ traces }) => !traces.loading && view.tracos().tracos.length === 0)
+  const n = Math.min(view.recording.channels.length, DEFAULT_SELECTED_CHANNELS)
+  if (!hasChannels)
+    return (
+      <Empty
+        icon="🎚"
+        title={t('sinal.sem_canais.titulo')}
+        action={
+          n > 0 && (
+            <Button
+              variant="primary"
+              onClick={() =>
+                setSelection(
+                  view,
+                  Array.from({ length: n }, (_, i) => i),
+                )
+              }
+            >
+              {t('sinal.sem_canais.acao', { n })}
+            </Button>
+          )
+        }
+      >
+        {t('sinal.sem_canais.mensagem')}
+      </Empty>
+    )
+  return missing ? (
+    <Empty icon="〰️" title={t('sinal.sem_tracos.titulo')}>
+      {t('sinal.sem_tracos.mensagem')}
+    </Empty>
+  ) : null
+}

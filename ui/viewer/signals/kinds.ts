@@ -1,0 +1,235 @@
+import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/constants'
+import type { SignalChannel } from '../../../shared/signals'
+import { MODALITY_LABEL, type Traduzir } from '../../shell'
+import { extensaoDe } from '../document'
+
+/** What a channel of a recording measures. */
+export type ChannelKind = (typeof ORDEM_TIPOS)[number]
+
+/** The order in which kinds are listed everywhere. */
+export const ORDEM_TIPOS = [
+  'EEG',
+  'SEEG',
+  'ECOG',
+  'MEG_MAG',
+  'MEG_GRAD',
+  'MEG_REF',
+  'NIRS_HBO',
+  'NIRS_HBR',
+  'NIRS_OD',
+  'EOG',
+  'ECG',
+  'EMG',
+  'TRIG',
+  'MISC',
+  'ANNOT',
+] as const
+
+interface ChannelKindInfo {
+  /** Shown for a channel that declares no unit. */
+  unidade: string
+  /** Taken in turn by the channels of the kind. */
+  cores: readonly [string, string, string]
+  /** May enter the common average and the bipolar pairs. */
+  referenciavel: boolean
+  /** Has a spectrum worth looking at. */
+  espectral: boolean
+  /** The amplitude that fills half a lane at first, in the kind's unit. */
+  ganhoPadrao: number
+}
+
+export const TIPOS: Readonly<Record<ChannelKind, ChannelKindInfo>> = {
+  EEG: kind('µV', '#22d3ee #67e8f9 #0e9fb5', 100, { referenciavel: true }),
+  SEEG: kind('µV', '#8b5cf6 #a78bfa #7c3aed', 200, { referenciavel: true }),
+  ECOG: kind('µV', '#c084fc #e0b6ff #a855f7', 200, { referenciavel: true }),
+  MEG_MAG: kind('T', '#fbbf24 #fcd34d #e0a10c', 1e-12),
+  MEG_GRAD: kind('T/m', '#fb923c #fdba74 #ea580c', 1e-11),
+  MEG_REF: kind('T', '#a8a29e #d6d3d1 #78716c', 1e-12),
+  NIRS_HBO: kind('µM', '#f87171 #fca5a5 #ef4444', 5),
+  NIRS_HBR: kind('µM', '#60a5fa #93c5fd #3b82f6', 5),
+  NIRS_OD: kind('DO', '#2dd4bf #5eead4 #14b8a6', 0.05),
+  EOG: kind('µV', '#f472b6 #f9a8d4 #ec4899', 200),
+  ECG: kind('µV', '#34d399 #6ee7b7 #10b981', 1000),
+  EMG: kind('µV', '#a3e635 #bef264 #84cc16', 200),
+  TRIG: kind('u.a.', '#facc15 #fde68a #eab308', 1, { espectral: false }),
+  MISC: kind('u.a.', '#94a3b8 #cbd5e1 #64748b', 100),
+  ANNOT: kind('—', '#64748b #94a3b8 #475569', 1, { espectral: false }),
+}
+
+function kind(
+  unidade: string,
+  cores: string,
+  ganhoPadrao: number,
+  { referenciavel = false, espectral = true } = {},
+): ChannelKindInfo {
+  const [first, second, third] = cores.split(' ')
+  return { unidade, cores: [first!, second!, third!], referenciavel, espectral, ganhoPadrao }
+}
+
+/** What files call the kinds, in capitals and with one underscore for whatever separates words. */
+const ALIAS_TIPO: ReadonlyMap<string, ChannelKind> = new Map(
+  Object.entries({
+    EEG: 'EEG',
+    SEEG: 'SEEG IEEG DBS',
+    ECOG: 'ECOG ECOG_GRID',
+    MEG_MAG: 'MEG MAG MEGMAG MEG_MAG MEGMAGNETO',
+    MEG_GRAD: 'GRAD MEGGRAD MEG_GRAD PLANAR MEGGRADPLANAR MEGGRADAXIAL',
+    MEG_REF: 'REF REFMEG MEG_REF MEGREFMAG MEGREFGRAD',
+    NIRS_HBO: 'HBO NIRS_HBO NIRSHBO OXY',
+    NIRS_HBR: 'HBR HBD NIRS_HBR NIRSHBR DEOXY',
+    NIRS_OD: 'OD NIRS_OD NIRSCWAMPLITUDE NIRSCWOPTICALDENSITY NIRS',
+    EOG: 'EOG VEOG HEOG',
+    ECG: 'ECG EKG CARDIAC',
+    EMG: 'EMG',
+    TRIG: 'TRIG TRIGGER STIM SYSCLOCK STATUS',
+    MISC: 'MISC RESP TEMPERATURE GSR',
+    ANNOT: 'ANNOT ANNOTATION ANNOTATIONS',
+  } satisfies Record<ChannelKind, string>).flatMap(([kind, names]) =>
+    names.split(' ').map((name): [string, ChannelKind] => [name, kind as ChannelKind]),
+  ),
+)
+
+/** What the file's name says of the whole recording. */
+export type FileContext = 'eeg' | 'meg' | 'fnirs' | 'desconhecido'
+
+export function contextoDoArquivo(path: string): FileContext {
+  const kind = EXT_KIND.get(extensaoDe(path))
+  return kind === 'meg' || kind === 'fnirs' || kind === 'eeg' ? kind : 'desconhecido'
+}
+
+/** From what the channel is declared to be, its unit and its label; any of them may be missing. */
+export function classificarCanal(
+  { type, unit, label }: Partial<Pick<SignalChannel, 'type' | 'unit' | 'label'>>,
+  context: FileContext,
+): ChannelKind {
+  const declared = (type ?? '')
+    .trim()
+    .toUpperCase()
+    .replace(/[\s.-]+/g, '_')
+  const known = ALIAS_TIPO.get(declared) ?? ALIAS_TIPO.get(declared.replaceAll('_', ''))
+  // Writers of MEG and fNIRS files call everything EEG that they have no word for.
+  const vague = known === 'MISC' || (known === 'EEG' && (context === 'meg' || context === 'fnirs'))
+  if (known && !vague) return known
+  const name = (label ?? '').trim().toLowerCase()
+  return (
+    (name.includes('annotation') ? 'ANNOT' : null) ??
+    kindByUnit(unidadeNormalizada(unit), name, context) ??
+    kindByLabel(name, context) ??
+    ALIAS_TIPO.get(declared) ??
+    ({ meg: 'MEG_MAG', fnirs: 'NIRS_OD', eeg: 'MISC', desconhecido: 'MISC' } as const)[context]
+  )
+}
+
+const DEOXYGENATED = /hbr|hhb|deoxy|desoxi/
+const OXYGENATED = /hbo|o2hb|oxy|oxi/
+// "MEG 0113": magnetometers end in 1, the two gradiometers beside them in 2 and 3.
+const NUMBERED_SENSOR = /^meg\s*\d{3}(\d)/
+// "MLC12": left, right or middle, then the region.
+const AXIAL_SENSOR = /^m[lrz][a-z]{1,2}\d\d/
+
+function kindByUnit(unit: string, name: string, context: FileContext): ChannelKind | null {
+  switch (unit) {
+    case 't/m':
+    case 't/cm':
+    case 'ft/cm':
+    case 'ft/m':
+    case 'pt/cm':
+      return 'MEG_GRAD'
+    case 't':
+    case 'ft':
+    case 'pt':
+    case 'nt':
+      if (AXIAL_SENSOR.test(name)) return 'MEG_GRAD'
+      if (/^(ref|b[cg]?\d|[gpqr]\d\d)/.test(name)) return 'MEG_REF'
+      return numberedSensor(name) ?? 'MEG_MAG'
+    case 'um':
+    case 'umol/l':
+    case 'umol':
+    case 'micromolar':
+    case 'mmol/l':
+      if (DEOXYGENATED.test(name)) return 'NIRS_HBR'
+      return OXYGENATED.test(name) || context === 'fnirs' ? 'NIRS_HBO' : 'MISC'
+    case 'do':
+    case 'od':
+    case 'a.u.':
+    case 'au':
+      return context === 'fnirs' || /nirs|760|850|730|805|_od\b|\bod\b/.test(name) ? 'NIRS_OD' : null
+    default:
+      return null
+  }
+}
+
+function kindByLabel(name: string, context: FileContext): ChannelKind | null {
+  const sensor = numberedSensor(name)
+  if (sensor) return sensor
+  if (AXIAL_SENSOR.test(name)) return 'MEG_GRAD'
+  if (context === 'meg') {
+    if (/^(ref|b[gm]?\d\d|[gpqr]\d\d)/.test(name)) return 'MEG_REF'
+    if (/^(a|meg)\d{1,3}$/.test(name)) return 'MEG_MAG'
+  }
+  if (DEOXYGENATED.test(name)) return 'NIRS_HBR'
+  if (OXYGENATED.test(name)) return 'NIRS_HBO'
+  // A light source and its detector.
+  if (/^s\d+[_\- ]?d\d+/.test(name)) return context === 'fnirs' ? 'NIRS_OD' : 'MISC'
+  return KIND_BY_WORD.find(([word]) => word.test(name))?.[1] ?? null
+}
+
+const KIND_BY_WORD: [RegExp, ChannelKind][] = [
+  [/(?<![a-z])(seeg|ieeg)(?![a-z])/, 'SEEG'],
+  [/(?<![a-z])ecog(?![a-z])/, 'ECOG'],
+  [/(?<![a-z])(eog|veog|heog|loc|roc)(?![a-z])/, 'EOG'],
+  [/ecg|ekg/, 'ECG'],
+  [/emg|chin|tibial/, 'EMG'],
+  [/trig|stim|status|marker|event|sync/, 'TRIG'],
+  [/^(sti|din|dio)\s*\d/, 'TRIG'],
+]
+
+function numberedSensor(name: string): ChannelKind | null {
+  const last = NUMBERED_SENSOR.exec(name)?.[1]
+  if (!last) return null
+  return last === '1' ? 'MEG_MAG' : 'MEG_GRAD'
+}
+
+/** For comparing units: "µV", "μV" and "u V" are all "uv". */
+function unidadeNormalizada(unit: string | undefined): string {
+  return (unit ?? '').toLowerCase().replace(/[µμ]/g, 'u').replace(/\s+/g, '')
+}
+
+export function unidadeDoCanal({ unit }: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): string {
+  const unknown = ['', 'unknown', 'n/a', '?'].includes(unidadeNormalizada(unit))
+  return unknown ? TIPOS[kind].unidade : unit!.trim()
+}
+
+/** Of the channel at a position among those drawn of its kind. */
+export function corDoTipo(kind: ChannelKind, position: number): string {
+  return TIPOS[kind].cores[position % 3]!
+}
+
+export function rotuloTipo(t: Traduzir, kind: ChannelKind): string {
+  return t(`sinal.tipo.${keyOf(kind)}.rotulo`)
+}
+
+export function curtoTipo(t: Traduzir, kind: ChannelKind): string {
+  return t(`sinal.tipo.${keyOf(kind)}.curto`)
+}
+
+function keyOf(kind: ChannelKind) {
+  return kind.toLowerCase() as Lowercase<ChannelKind>
+}
+
+export function rotuloModalidade(t: Traduzir, context: FileContext): string {
+  const { eeg, ieeg, meg, nirs } = MODALITY_LABEL
+  return context === 'desconhecido'
+    ? t('sinal.modalidade.desconhecida')
+    : { eeg: `${eeg} / ${ieeg}`, meg, fnirs: nirs }[context]
+}
+
+const CODIGOS_CONVERSAO = ['needs-conversion', 'needs-r-conversion', 'conversion-required']
+const CODIGOS_TALVEZ_CONVERSAO = ['unknown-format', 'unsupported-format', 'not-a-file']
+
+/** Whether a recording that was refused with this code is one that an R reader opens. */
+export function precisaConverter(code: string | undefined, path: string): boolean {
+  if (!code) return false
+  if (CODIGOS_CONVERSAO.includes(code)) return true
+  return CODIGOS_TALVEZ_CONVERSAO.includes(code) && EXT_NEEDS_R_CONVERSION.has(extensaoDe(path))
+}

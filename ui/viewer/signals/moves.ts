@@ -1,0 +1,122 @@
+import type { SignalAnnotation } from '../../../shared/signals'
+import { t, useStore } from '../../shell'
+import type { ChannelKind } from './kinds'
+import { AXIS_H, PAD_TOP } from './paint'
+import { clamp, niceValue } from './scale'
+import { escalaAtual, ganhoDe, maxStart, type SignalView, TODOS } from './view'
+
+// What the hand does to a view: through time, from marker to marker, and to the traces' size.
+
+export type Direction = 1 | -1
+
+export function gotoTime(view: SignalView, seconds: number) {
+  view.setState((state) => ({ start: clamp(seconds, 0, maxStart(view, state)) }))
+}
+
+export function stepWindow(view: SignalView, direction: Direction) {
+  const { start, windowSeconds } = view.getState()
+  gotoTime(view, start + direction * windowSeconds)
+}
+
+export function centralizarEm(view: SignalView, seconds: number) {
+  gotoTime(view, seconds - view.getState().windowSeconds / 2)
+}
+
+export function setWindowSeconds(view: SignalView, windowSeconds: number) {
+  view.setState({ windowSeconds })
+  gotoTime(view, view.getState().start)
+}
+
+/** Markers closer than this to where one is are the same one. */
+const SAME_INSTANT_SECONDS = 0.02
+
+/** The next marker of the chosen type on either side of the window's centre. */
+export function eventoAoLado(view: SignalView, direction: Direction): SignalAnnotation | undefined {
+  const { start, windowSeconds, visited } = view.getState()
+  // Near the ends a marker can't stand in the centre: there it is the last one gone to that counts.
+  const here = visited?.start === start ? visited.onset : start + windowSeconds / 2
+  const events = view.eventosFiltrados()
+  return direction > 0
+    ? events.find(({ onset }) => onset > here + SAME_INSTANT_SECONDS)
+    : events.findLast(({ onset }) => onset < here - SAME_INSTANT_SECONDS)
+}
+
+export function irParaEvento(view: SignalView, direction: Direction) {
+  const event = eventoAoLado(view, direction)
+  if (event) {
+    centralizarEm(view, event.onset)
+    return view.setState(({ start }) => ({ visited: { start, onset: event.onset } }))
+  }
+  const { eventoTipo } = view.getState()
+  tell(
+    t(direction > 0 ? 'sinal.eventos.nenhum_depois' : 'sinal.eventos.nenhum_antes'),
+    eventoTipo === TODOS ? t('sinal.eventos.fim_lista') : t('sinal.eventos.fim_tipo', { tipo: eventoTipo }),
+  )
+}
+
+const MIN_GAIN = 1e-16
+const MAX_GAIN = 1e9
+
+/** 0.5 makes the traces twice as high. Without a kind, those whose scale is in hand. */
+export function ajustarGanho(view: SignalView, factor: number, kind = escalaAtual(view)) {
+  if (kind) setGains(view, new Map([[kind, ganhoDe(view.getState(), kind) * factor]]))
+}
+
+/** Fits each kind's scale to the middle one of its traces. */
+export function autoGain(view: SignalView) {
+  const { tracos } = view.tracos()
+  const halves = new Map<ChannelKind, number[]>()
+  for (const { tipo, min, max } of tracos) {
+    const half = (max - min) / 2
+    if (half > 0 && Number.isFinite(half)) halves.set(tipo, [...(halves.get(tipo) ?? []), half])
+  }
+  if (halves.size === 0)
+    return tell(
+      t('sinal.autoescala.indisponivel_titulo'),
+      t(tracos.length === 0 ? 'sinal.autoescala.aguarde' : 'sinal.autoescala.constante'),
+    )
+  setGains(
+    view,
+    new Map(
+      Array.from(halves, ([kind, values]) => {
+        const middle = values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+        return [kind, niceValue(middle * 1.15)]
+      }),
+    ),
+  )
+}
+
+function setGains(view: SignalView, gains: Map<ChannelKind, number>) {
+  const chosen = Array.from(gains, ([kind, gain]) => [kind, clamp(gain, MIN_GAIN, MAX_GAIN)])
+  view.setState(({ ganhoPorTipo }) => ({
+    ganhoPorTipo: { ...ganhoPorTipo, ...Object.fromEntries(chosen) },
+  }))
+}
+
+const MIN_LANE = 14
+const MAX_LANE = 180
+
+export function setLane(view: SignalView, pixels: number) {
+  view.setState({ lane: clamp(pixels, MIN_LANE, MAX_LANE) })
+}
+
+/** Gives the traces the height that the plot has for them. */
+export function fitAll(view: SignalView) {
+  const { height } = view.getState().size
+  const count = view.tracos().tracos.length
+  if (height > 0 && count > 0) setLane(view, Math.floor((height - PAD_TOP - AXIS_H) / count))
+}
+
+export function toggleChannel(view: SignalView, index: number) {
+  const { selected } = view.getState()
+  const others = selected.filter((one) => one !== index)
+  setSelection(view, others.length < selected.length ? others : [...selected, index])
+}
+
+export function setSelection(view: SignalView, indices: readonly number[]) {
+  view.setState({ selected: indices.toSorted((a, b) => a - b) })
+}
+
+function tell(title: string, message: string) {
+  useStore.getState().toast({ kind: 'info', title, message })
+}

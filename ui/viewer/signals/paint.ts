@@ -1,0 +1,258 @@
+import type { SignalAnnotation } from '../../../shared/signals'
+import { sci, t } from '../../shell'
+import { pixelRatio } from '../kit'
+import { type ChannelKind, curtoTipo } from './kinds'
+import { clock, tickStep, ticks, truncateToWidth } from './scale'
+import type { DisplayTrace } from './traces'
+
+/** Where the traces begin; their labels stand before. */
+const LABEL_W = 116
+export const PAD_TOP = 12
+const PAD_RIGHT = 16
+export const AXIS_H = 32
+export const MONO_FONT = '11px "JetBrains Mono", ui-monospace, monospace'
+
+/** All that the plot shows. */
+export interface Plotted {
+  tracos: readonly DisplayTrace[]
+  foco: DisplayTrace | null
+  lane: number
+  gainOf(kind: ChannelKind): number
+  annotations: readonly SignalAnnotation[]
+  viewStart: number
+  viewDuration: number
+  /** Pixels of the first lanes that are scrolled out of sight. */
+  scrolled: number
+}
+
+type Context = CanvasRenderingContext2D
+
+/** Where things lie on the canvas. */
+interface Place {
+  width: number
+  plotWidth: number
+  /** Where the lanes end and the time axis begins: it stays in sight however many traces there are. */
+  bottom: number
+  x(seconds: number): number
+  top(lane: number): number
+}
+
+export function contentHeight(traces: number, lane: number): number {
+  return PAD_TOP + traces * lane + AXIS_H
+}
+
+/** The lanes in sight, each with one trace, under the markers and over the time. */
+export function paintTraces(context: Context, width: number, height: number, plotted: Plotted) {
+  const { tracos, lane, viewStart, viewDuration, scrolled } = plotted
+  const plotWidth = Math.max(40, width - LABEL_W - PAD_RIGHT)
+  const place: Place = {
+    width,
+    plotWidth,
+    bottom: Math.min(PAD_TOP + tracos.length * lane - scrolled, height - AXIS_H),
+    x: (seconds) => LABEL_W + ((seconds - viewStart) / viewDuration) * plotWidth,
+    top: (i) => PAD_TOP + i * lane - scrolled,
+  }
+  const color = colours(context)
+  context.font = MONO_FONT
+  const marks = ticks(viewStart, viewStart + viewDuration, tickStep(viewDuration))
+
+  context.save()
+  context.beginPath()
+  context.rect(0, 0, width, place.bottom)
+  context.clip()
+  context.fillStyle = color('--plot-grid')
+  const above = Math.max(0, PAD_TOP - scrolled)
+  for (const time of marks) context.fillRect(Math.round(place.x(time)), above, 1, place.bottom - above)
+  const first = Math.max(0, Math.floor((scrolled - PAD_TOP) / lane))
+  const last = Math.min(tracos.length, Math.ceil((scrolled + place.bottom - PAD_TOP) / lane))
+  for (let i = first; i < last; i++) paintLane(context, i, plotted, place, color)
+  if (tracos.length > 0) paintMarkers(context, plotted, place, color)
+  paintCalibration(context, plotted, place, color)
+  context.restore()
+
+  paintTime(context, marks, place, color)
+}
+
+function paintLane(context: Context, i: number, plotted: Plotted, place: Place, color: Colours) {
+  const { tracos, foco, lane, gainOf } = plotted
+  const trace = tracos[i]!
+  const top = place.top(i)
+  const middle = top + lane / 2
+  if (trace === foco) {
+    context.fillStyle = color('--plot-focus')
+    context.fillRect(0, top, place.width, lane)
+  }
+  if (i > 0 && tracos[i - 1]!.tipo !== trace.tipo) {
+    context.fillStyle = color('--plot-axis')
+    context.fillRect(0, Math.round(top), place.width, 1)
+  }
+  context.fillStyle = color('--plot-baseline')
+  context.fillRect(LABEL_W, Math.round(middle), place.plotWidth, 1)
+
+  const gain = gainOf(trace.tipo)
+  const half = (trace.max - trace.min) / 2
+  const hasRange = lane >= 30
+  context.fillStyle = trace.cor
+  context.fillText(truncateToWidth(context, trace.rotulo, 90), 8, middle + 4)
+  if (hasRange) {
+    const range = `${curtoTipo(t, trace.tipo)} · ${sci(trace.min, 3)}…${sci(trace.max, 3)}`
+    context.fillStyle = color('--faint')
+    context.fillText(truncateToWidth(context, range, 102), 8, middle + 16)
+  }
+  if (half > 1.02 * gain) {
+    context.fillStyle = color('--event')
+    context.fillText('▲', LABEL_W - 12, middle + 4)
+  }
+
+  context.save()
+  context.beginPath()
+  context.rect(LABEL_W, top, place.plotWidth, lane)
+  context.clip()
+  context.strokeStyle = trace.cor
+  context.lineWidth = trace === foco ? 1.6 : 1
+  context.lineJoin = 'round'
+  context.beginPath()
+  // Each trace lies around its own middle: a recorder's offset says nothing.
+  drawSamples(context, trace.dados, LABEL_W, place.plotWidth, middle, trace.min + half, -lane / 2 / gain)
+  context.stroke()
+  context.restore()
+}
+
+/** A line through all samples; of more than the display can tell apart, through each pixel's lowest and highest. */
+function drawSamples(
+  context: Context,
+  data: Float32Array,
+  left: number,
+  width: number,
+  middle: number,
+  centre: number,
+  scale: number,
+) {
+  const { length } = data
+  const step = width / Math.max(1, length - 1)
+  const columns = Math.ceil(width * pixelRatio())
+  const y = (value: number) => (Number.isFinite(value) ? middle + (value - centre) * scale : middle)
+  if (length <= 4 * columns) {
+    for (let i = 0; i < length; i++) context.lineTo(left + i * step, y(data[i]!))
+    return
+  }
+  for (let column = 0, i = 0; column < columns; column++) {
+    const end = Math.floor(((column + 1) * length) / columns)
+    let lowest = i
+    let highest = i
+    for (; i < end; i++) {
+      if (data[i]! < data[lowest]!) lowest = i
+      if (data[i]! > data[highest]!) highest = i
+    }
+    const [first, second] = lowest < highest ? [lowest, highest] : [highest, lowest]
+    context.lineTo(left + first * step, y(data[first]!))
+    if (second !== first) context.lineTo(left + second * step, y(data[second]!))
+  }
+}
+
+const MOST_LABEL_WIDTH = 120
+
+function paintMarkers(context: Context, plotted: Plotted, place: Place, color: Colours) {
+  const { annotations, viewStart, viewDuration } = plotted
+  const end = viewStart + viewDuration
+  const seen = annotations.filter(({ onset, duration }) => onset + duration >= viewStart && onset <= end)
+  const top = Math.max(0, place.top(0))
+  const height = place.bottom - top
+  context.save()
+  context.beginPath()
+  context.rect(LABEL_W, top, place.plotWidth, height)
+  context.clip()
+  context.fillStyle = 'rgb(244 114 182 / 0.07)'
+  for (const { onset, duration } of seen) {
+    if (duration <= 0) continue
+    const x = Math.max(place.x(onset), LABEL_W - 1)
+    context.fillRect(x, top, Math.max(1, Math.min(place.x(onset + duration), place.width) - x), height)
+  }
+  context.strokeStyle = color('--event')
+  context.fillStyle = color('--event')
+  context.lineWidth = 1
+  context.setLineDash([4, 3])
+  context.beginPath()
+  seen.forEach(({ onset, label }, i) => {
+    if (onset < viewStart) return
+    const x = Math.round(place.x(onset)) + 0.5
+    context.moveTo(x, top)
+    context.lineTo(x, top + height)
+    // A label ends where the next one begins.
+    const room = Math.min(MOST_LABEL_WIDTH, place.x(seen[i + 1]?.onset ?? end) - x - 6)
+    if (room < 10) return
+    const text = label || t('sinal.evento.rotulo_padrao')
+    context.fillText(truncateToWidth(context, text, room), x + 3, top + 10)
+  })
+  context.stroke()
+  context.restore()
+}
+
+function paintTime(context: Context, marks: number[], place: Place, color: Colours) {
+  const { bottom, width, plotWidth } = place
+  context.fillStyle = color('--plot-axis')
+  context.fillRect(LABEL_W, bottom, plotWidth, 1)
+  for (const time of marks) context.fillRect(Math.round(place.x(time)), bottom, 1, 5)
+  context.fillStyle = color('--faint')
+  context.fillText(truncateToWidth(context, t('sinal.eixo.tempo'), LABEL_W - 40), 8, bottom + 17)
+  context.fillStyle = color('--dim')
+  let free = 0
+  for (const time of marks) {
+    const text = clock(time)
+    const textWidth = context.measureText(text).width
+    // The last one moves in from the edge, and none is written over another.
+    const x = Math.min(place.x(time) - textWidth / 2, width - textWidth - 2)
+    if (x < free) continue
+    context.fillText(text, x, bottom + 17)
+    free = x + textWidth + 8
+  }
+}
+
+/** For each kind, beside its first trace, how high its scale's amplitude stands. */
+function paintCalibration(context: Context, { tracos, lane, gainOf }: Plotted, place: Place, color: Colours) {
+  const x = LABEL_W + place.plotWidth - 10
+  const kinds = new Set<ChannelKind>()
+  context.textAlign = 'right'
+  tracos.forEach(({ tipo, unidade, cor }, i) => {
+    if (kinds.has(tipo)) return
+    kinds.add(tipo)
+    const top = Math.round(place.top(i)) + 1
+    const bottom = top + lane - 2
+    context.strokeStyle = cor
+    context.lineWidth = 1
+    context.beginPath()
+    for (const y of [top, bottom]) {
+      context.moveTo(x - 4, y + 0.5)
+      context.lineTo(x + 4, y + 0.5)
+    }
+    context.moveTo(x + 0.5, top)
+    context.lineTo(x + 0.5, bottom)
+    context.stroke()
+
+    const text = `±${sci(gainOf(tipo), 3)} ${unidade}`
+    const middle = top - 1 + lane / 2
+    const { width } = context.measureText(text)
+    context.fillStyle = color('--well')
+    context.fillRect(x - 9 - width, middle - 7, width + 4, 14)
+    context.fillStyle = color('--dim')
+    context.fillText(text, x - 7, middle + 4)
+  })
+  context.textAlign = 'left'
+}
+
+export type Colours = (token: string) => string
+
+/** The interface's own colours, by their names. */
+export function colours(context: Context): Colours {
+  const style = getComputedStyle(context.canvas)
+  const known = new Map<string, string>()
+  return (token) => {
+    if (!known.has(token)) known.set(token, style.getPropertyValue(token))
+    return known.get(token)!
+  }
+}
+
+/** The lane under a height of the plot. */
+export function laneAt(y: number, lane: number): number {
+  return Math.floor((y - PAD_TOP) / lane)
+}

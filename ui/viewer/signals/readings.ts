@@ -1,0 +1,98 @@
+import type { SignalWindowRequest } from '../../../shared/signals'
+import { api, errorMessage, t, unwrap } from '../../shell'
+import { marcadoresDaTabela } from './markers'
+import type { Marcacoes, Reading, SignalView } from './view'
+
+/** A spectrum takes longer to work out than a page is looked at while somebody leafs. */
+const SPECTRUM_DEBOUNCE_MS = 320
+
+/** Keeps the view's samples those of the window that is looked at. Answers how to stop. */
+export function followWindows(view: SignalView): () => void {
+  const stops = [followTraces(view), followSpectrum(view)]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/**
+ * One request at a time, and after each the newest: so a held arrow key shows every page that there is time for,
+ * and the back end is never behind.
+ */
+function followTraces(view: SignalView): () => void {
+  let last: SignalWindowRequest | null = null
+  let reading = false
+  let stopped = false
+  const follow = async () => {
+    if (reading || stopped) return
+    const request = view.tracesRequest()
+    if (request === last) return
+    last = request
+    if (!request) return view.setState({ traces: { window: null, loading: false, error: null } })
+    reading = true
+    view.setState(({ traces }) => ({ traces: { ...traces, loading: true } }))
+    const traces = await read(request)
+    reading = false
+    if (!stopped) view.setState({ traces })
+  }
+  const unsubscribe = view.subscribe(follow)
+  follow()
+  return () => {
+    stopped = true
+    unsubscribe()
+  }
+}
+
+/** Once nothing has changed for a while. An answer to an earlier question is dropped. */
+function followSpectrum(view: SignalView): () => void {
+  let last: SignalWindowRequest | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const follow = () => {
+    const request = view.spectrumRequest()
+    if (request === last) return
+    last = request
+    clearTimeout(timer)
+    if (!request) return view.setState({ spectrum: { window: null, loading: false, error: null } })
+    timer = setTimeout(async () => {
+      const spectrum = await read(request)
+      if (request === last) view.setState({ spectrum })
+    }, SPECTRUM_DEBOUNCE_MS)
+    view.setState(({ spectrum }) => ({ spectrum: { ...spectrum, loading: true } }))
+  }
+  const unsubscribe = view.subscribe(follow)
+  return () => {
+    last = null
+    clearTimeout(timer)
+    unsubscribe()
+  }
+}
+
+async function read(request: SignalWindowRequest): Promise<Reading> {
+  try {
+    return { window: unwrap(await api.img.signalWindow(request)), loading: false, error: null }
+  } catch (error) {
+    return { window: null, loading: false, error: errorMessage(error) }
+  }
+}
+
+const MAX_MARCACOES = 20_000
+
+/** Lays the markers of a table over those of the recording. */
+export async function carregarMarcacoes(view: SignalView, path: string) {
+  const reading: Marcacoes = { state: 'lendo' }
+  view.setState({ marcacoes: reading })
+  const marcacoes = await readMarkers(path).catch(
+    (error): Marcacoes => ({ state: 'falhou', path, reason: errorMessage(error) }),
+  )
+  // Another table may have been asked for since.
+  if (view.getState().marcacoes === reading) view.setState({ marcacoes })
+}
+
+async function readMarkers(path: string): Promise<Marcacoes> {
+  const markers = marcadoresDaTabela(unwrap(await api.fs.readTable(path, MAX_MARCACOES)))
+  if (!markers) throw new Error(t('sinal.marcacoes.sem_coluna_tempo'))
+  return { state: 'lida', path, ...markers }
+}
+
+export function removerMarcacoes(view: SignalView) {
+  view.setState({ marcacoes: { state: 'nenhuma' } })
+}

@@ -1,0 +1,240 @@
+import type { SignalChannel, SignalWindow } from '../../../shared/signals'
+import type { Traduzir } from '../../shell'
+import { type DisplayFilters, filterChannels, filtrarParaExibicao } from './filters'
+import { type ChannelKind, corDoTipo, TIPOS, unidadeDoCanal } from './kinds'
+import { extremos } from './scale'
+
+/** What each trace is measured against: what the recorder chose, the mean of all, or the next channel. */
+export type Montage = (typeof MONTAGENS)[number]
+export const MONTAGENS = ['original', 'media-comum', 'bipolar'] as const
+
+export const MONTAGEM_LABEL = {
+  original: 'sinal.montagem.original',
+  'media-comum': 'sinal.montagem.media_comum',
+  bipolar: 'sinal.montagem.bipolar',
+} as const satisfies Record<Montage, string>
+
+export const MONTAGEM_AJUDA = {
+  original: 'sinal.montagem.ajuda_original',
+  'media-comum': 'sinal.montagem.ajuda_media_comum',
+  bipolar: 'sinal.montagem.ajuda_bipolar',
+} as const satisfies Record<Montage, string>
+
+export function rotuloMontagem(t: Traduzir, montage: Montage): string {
+  return t(MONTAGEM_LABEL[montage])
+}
+
+/** One line of the plot. */
+export interface DisplayTrace {
+  /** "c3" is channel 3, "b0-1" the difference of channels 0 and 1. */
+  chave: string
+  rotulo: string
+  tipo: ChannelKind
+  unidade: string
+  cor: string
+  dados: Float32Array
+  /** Of the finite values. */
+  min: number
+  max: number
+  /** Values per second. */
+  taxa: number
+  /** The channels it is made of. */
+  origem: number[]
+}
+
+export interface Traces {
+  tracos: DisplayTrace[]
+  /** Channels that a bipolar montage leaves without a trace of their own. */
+  omitidos: number
+}
+
+/** The traces of a window: filtered for display, then set against what the montage says. */
+export function construirTracos(
+  window: SignalWindow,
+  channels: SignalChannel[],
+  /** Indices in drawing order. */
+  drawn: readonly number[],
+  kinds: ReadonlyMap<number, ChannelKind>,
+  montage: Montage,
+  filters: DisplayFilters,
+  durationSeconds: number,
+  t: Traduzir,
+): Traces {
+  const rateOf = (data: Float32Array) => (durationSeconds > 0 ? data.length / durationSeconds : 0)
+  const values = filteredChannels(window, rateOf, filters)
+  const present = drawn
+    .filter((index) => values.has(index))
+    .map((index): Source => {
+      const label = channels[index]?.label.trim() || window.channels.find((one) => one.index === index)?.label
+      return {
+        index,
+        rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
+        tipo: kinds.get(index) ?? 'MISC',
+        dados: values.get(index)!,
+      }
+    })
+  const { lines, omitidos } = arrange(present, montage, t)
+
+  const countByKind = new Map<ChannelKind, number>()
+  const tracos = lines.map((line): DisplayTrace => {
+    const position = countByKind.get(line.tipo) ?? 0
+    countByKind.set(line.tipo, position + 1)
+    return {
+      ...line,
+      unidade: unidadeDoCanal(channels[line.origem[0]!] ?? {}, line.tipo),
+      cor: corDoTipo(line.tipo, position),
+      ...extremos(line.dados),
+      taxa: rateOf(line.dados),
+    }
+  })
+  return { tracos, omitidos }
+}
+
+interface Source extends Pick<DisplayTrace, 'rotulo' | 'tipo' | 'dados'> {
+  index: number
+}
+
+type Line = Pick<DisplayTrace, 'chave' | 'rotulo' | 'tipo' | 'dados' | 'origem'>
+
+function arrange(present: Source[], montage: Montage, t: Traduzir): { lines: Line[]; omitidos: number } {
+  if (montage === 'bipolar') return chain(present)
+  const reference =
+    montage === 'media-comum'
+      ? referenciaMediaComum(present.filter(isReferenceable).map(({ dados }) => dados))
+      : null
+  const lines = present.map((source) =>
+    reference && isReferenceable(source)
+      ? {
+          ...alone(source),
+          rotulo: t('sinal.montagem.sufixo_media', { canal: source.rotulo }),
+          dados: diferencaEntreCanais(source.dados, reference, source.dados.length),
+        }
+      : alone(source),
+  )
+  return { lines, omitidos: 0 }
+}
+
+/** Each channel less its neighbour, within runs of one kind: n channels give n - 1 traces. */
+function chain(present: Source[]): { lines: Line[]; omitidos: number } {
+  let omitidos = 0
+  const lines = present.flatMap((source, i): Line[] => {
+    if (!isReferenceable(source)) return [alone(source)]
+    const next = present[i + 1]
+    if (next?.tipo !== source.tipo) {
+      omitidos++
+      return []
+    }
+    return [
+      {
+        chave: `b${source.index}-${next.index}`,
+        rotulo: `${source.rotulo}–${next.rotulo}`,
+        tipo: source.tipo,
+        dados: diferencaEntreCanais(source.dados, next.dados),
+        origem: [source.index, next.index],
+      },
+    ]
+  })
+  return { lines, omitidos }
+}
+
+function alone({ index, ...source }: Source): Line {
+  return { ...source, chave: `c${index}`, origem: [index] }
+}
+
+function isReferenceable({ tipo }: { tipo: ChannelKind }): boolean {
+  return TIPOS[tipo].referenciavel
+}
+
+interface Filtered {
+  filters: DisplayFilters
+  channels: Map<number, Float32Array>
+}
+
+// Filtering takes longest, and another montage needs the same channels.
+const filteredByWindow = new WeakMap<SignalWindow, Filtered>()
+
+function filteredChannels(
+  window: SignalWindow,
+  rateOf: (data: Float32Array) => number,
+  filters: DisplayFilters,
+): Map<number, Float32Array> {
+  const known = filteredByWindow.get(window)
+  if (known?.filters === filters) return known.channels
+  const filtered = filterChannels(
+    window.channels.map(({ data }) => data),
+    rateOf,
+    filters,
+  )
+  const channels = new Map(window.channels.map(({ index }, i) => [index, filtered[i]!]))
+  filteredByWindow.set(window, { filters, channels })
+  return channels
+}
+
+/** What the spectrum panel analyses. */
+export interface FocusSeries {
+  dados: Float32Array
+  /** Values per second. */
+  taxa: number
+}
+
+/** The trace in focus, from a window that holds its channels with more samples than are drawn. */
+export function serieDoFoco(
+  window: SignalWindow,
+  { origem, tipo }: Pick<DisplayTrace, 'origem' | 'tipo'>,
+  montage: Montage,
+  filters: DisplayFilters,
+  /** The drawn channels that may enter the common average. */
+  referenceable: number[],
+  durationSeconds: number,
+): FocusSeries | null {
+  const dataOf = (index: number | undefined) =>
+    window.channels.find((channel) => channel.index === index)?.data ?? new Float32Array(0)
+  const first = dataOf(origem[0])
+  if (first.length === 0 || durationSeconds <= 0) return null
+  let dados = first
+  if (montage === 'bipolar' && origem.length === 2) {
+    const second = dataOf(origem[1])
+    if (second.length === 0) return null
+    dados = diferencaEntreCanais(first, second)
+  } else if (montage === 'media-comum' && TIPOS[tipo].referenciavel) {
+    const reference = referenciaMediaComum(referenceable.map(dataOf))
+    if (reference) dados = diferencaEntreCanais(first, reference, first.length)
+  }
+  const taxa = dados.length / durationSeconds
+  return { dados: filtrarParaExibicao(dados, taxa, filters), taxa }
+}
+
+/** Null for fewer than two channels: less itself, one would be flat. */
+function referenciaMediaComum(channels: Float32Array[]): Float32Array | null {
+  const present = channels.filter(({ length }) => length > 0)
+  if (present.length < 2) return null
+  const sum = new Float64Array(Math.max(...present.map(({ length }) => length)))
+  for (const data of present) addStretched(data, sum)
+  return Float32Array.from(sum, (value) => value / present.length)
+}
+
+function addStretched(data: Float32Array, sum: Float64Array) {
+  const step = data.length / sum.length
+  if (step === 1) for (let i = 0; i < sum.length; i++) sum[i]! += data[i]!
+  else for (let i = 0; i < sum.length; i++) sum[i]! += data[Math.floor(i * step)]!
+}
+
+/** Of the longer one's length, unless told otherwise. */
+function diferencaEntreCanais(
+  a: Float32Array,
+  b: Float32Array,
+  length = Math.max(a.length, b.length),
+): Float32Array {
+  const out = new Float32Array(length)
+  if (a.length === length && b.length === length) {
+    for (let i = 0; i < length; i++) out[i] = a[i]! - b[i]!
+    return out
+  }
+  for (let i = 0; i < length; i++) out[i] = amostraEm(a, i, length) - amostraEm(b, i, length)
+  return out
+}
+
+/** The value at a place of a series stretched to another length: the nearest earlier one. */
+export function amostraEm(values: Float32Array, position: number, length: number): number {
+  return values[Math.min(values.length - 1, Math.floor((position * values.length) / length))] ?? 0
+}

@@ -1,0 +1,352 @@
+import { createContext, use } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { SignalAnnotation, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
+import { idiomaDaTela, t } from '../../shell'
+import { algumFiltroAtivo, type DisplayFilters, FILTROS_DESLIGADOS } from './filters'
+import {
+  type ChannelKind,
+  classificarCanal,
+  contextoDoArquivo,
+  corDoTipo,
+  type FileContext,
+  ORDEM_TIPOS,
+  TIPOS,
+} from './kinds'
+import { byOnset, type TableMarkers, tipoDoEvento } from './markers'
+import type { OpenedRecording } from './opening'
+import { clamp } from './scale'
+import {
+  construirTracos,
+  type DisplayTrace,
+  type FocusSeries,
+  type Montage,
+  serieDoFoco,
+  type Traces,
+} from './traces'
+
+/** More are kept selected, but neither read nor drawn. */
+export const MAX_DRAWN_CHANNELS = 64
+export const DEFAULT_SELECTED_CHANNELS = 24
+
+/** What a window request has brought last. */
+export interface Reading {
+  window: SignalWindow | null
+  /** One is under way, or about to be. */
+  loading: boolean
+  error: string | null
+}
+
+/** A table of markers laid over the recording's own. */
+export type Marcacoes =
+  | { state: 'nenhuma' }
+  | { state: 'lendo' }
+  | ({ state: 'lida'; path: string } & TableMarkers)
+  | { state: 'falhou'; path: string; reason: string }
+
+export interface SignalState {
+  /** Channel indices, ascending. */
+  selected: readonly number[]
+  /** Of the window asked for, in seconds. What is drawn follows as the samples arrive. */
+  start: number
+  windowSeconds: number
+  traces: Reading
+  spectrum: Reading
+  marcacoes: Marcacoes
+
+  /** Pixels for each trace. */
+  lane: number
+  /** Chosen by hand or fitted; the others keep their kind's own. */
+  ganhoPorTipo: Partial<Record<ChannelKind, number>>
+  /** The kind whose scale the buttons and keys change, while it is drawn. */
+  tipoEscala: ChannelKind | null
+  montagem: Montage
+  filtros: DisplayFilters
+  /** The key of the trace in focus; while there is none of this key, it is the first. */
+  focoChave: string | null
+  /** Of the plot's area; 0 until it is laid out. */
+  size: { width: number; height: number }
+  mostrarEspectro: boolean
+  fMaxEspectro: number
+  /** The last marker gone to, and where that brought the window. */
+  visited: { start: number; onset: number } | null
+  /** Of the markers that are listed and jumped to. */
+  eventoTipo: string
+}
+
+export const TODOS = 'todos'
+
+const NOTHING_READ: Reading = { window: null, loading: false, error: null }
+
+/**
+ * An open recording and how a person looks at it. Controls and the plot subscribe to what they show; what follows
+ * from the state is worked out when somebody asks, and once.
+ */
+export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
+  readonly contexto: FileContext
+  /** By channel index. */
+  readonly tipos: ReadonlyMap<number, ChannelKind>
+  readonly contagemPorTipo: ReadonlyMap<ChannelKind, number>
+  readonly tiposPresentes: readonly ChannelKind[]
+
+  /** The selected channels that are read and drawn. */
+  drawn(): readonly number[]
+  corPorCanal(): ReadonlyMap<number, string>
+  tracos(): Traces
+  tracoFoco(): DisplayTrace | null
+  /** The recording's own markers and those of the table, in the order of time. */
+  annotations(): readonly SignalAnnotation[]
+  /** From the most frequent on. */
+  tiposDeEvento(): readonly [type: string, count: number][]
+  eventosFiltrados(): readonly SignalAnnotation[]
+  /** What the plot and the spectrum need from the back end; the same object while that stays the same. */
+  tracesRequest(): SignalWindowRequest | null
+  spectrumRequest(): SignalWindowRequest | null
+  serieEspectro(): FocusSeries | null
+}
+
+/** @param path Of the opened file, whose name tells what kind of recording it is, also when it was converted. */
+export function createSignalView(path: string, opened: OpenedRecording): SignalView {
+  const { recording, origem } = opened
+  const { channels } = recording
+  const contexto = contextoDoArquivo(path)
+  const tipos = new Map(channels.map((channel, index) => [index, classificarCanal(channel, contexto)]))
+  const contagemPorTipo = new Map<ChannelKind, number>()
+  for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
+  const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
+
+  const store = createStore<SignalState>(() => ({
+    selected: firstSelection(tipos),
+    start: 0,
+    windowSeconds: 10,
+    traces: NOTHING_READ,
+    spectrum: NOTHING_READ,
+    marcacoes: { state: 'nenhuma' },
+    lane: 46,
+    ganhoPorTipo: {},
+    tipoEscala: null,
+    montagem: 'original',
+    filtros: FILTROS_DESLIGADOS,
+    focoChave: null,
+    size: { width: 0, height: 0 },
+    mostrarEspectro: false,
+    fMaxEspectro: 60,
+    visited: null,
+    eventoTipo: TODOS,
+  }))
+  const { getState } = store
+
+  const drawnOf = derived((selected: readonly number[]) => selected.slice(0, MAX_DRAWN_CHANNELS))
+  const drawn = () => drawnOf(getState().selected)
+
+  const coloursOf = derived((drawn: readonly number[]) => {
+    const counts = new Map<ChannelKind, number>()
+    return new Map(
+      drawn.map((index) => {
+        const kind = tipos.get(index)!
+        const position = counts.get(kind) ?? 0
+        counts.set(kind, position + 1)
+        return [index, corDoTipo(kind, position)]
+      }),
+    )
+  })
+
+  // Labels are in the screen's language, so that stands among what the traces are made of.
+  const tracesOf = derived(
+    (
+      window: SignalWindow | null,
+      drawn: readonly number[],
+      montage: Montage,
+      filters: DisplayFilters,
+      _idioma: string,
+    ): Traces =>
+      window
+        ? construirTracos(window, channels, drawn, tipos, montage, filters, window.durationSeconds, t)
+        : { tracos: [], omitidos: 0 },
+  )
+  const tracos = () => {
+    const { traces, montagem, filtros } = getState()
+    return tracesOf(traces.window, drawn(), montagem, filtros, idiomaDaTela())
+  }
+  const tracoFoco = () => {
+    const { tracos: all } = tracos()
+    return all.find(({ chave }) => chave === getState().focoChave) ?? all[0] ?? null
+  }
+
+  const mergedWith = derived((marcacoes: Marcacoes): readonly SignalAnnotation[] =>
+    marcacoes.state === 'lida'
+      ? [...recording.annotations, ...marcacoes.itens].sort(byOnset)
+      : recording.annotations.toSorted(byOnset),
+  )
+  const annotations = () => mergedWith(getState().marcacoes)
+
+  const typesOf = derived((annotations: readonly SignalAnnotation[], _idioma: string) => {
+    const counts = new Map<string, number>()
+    for (const annotation of annotations) {
+      const type = tipoDoEvento(annotation, t)
+      counts.set(type, (counts.get(type) ?? 0) + 1)
+    }
+    return [...counts].sort(([, a], [, b]) => b - a).slice(0, MAX_EVENT_TYPES)
+  })
+  const ofType = derived((annotations: readonly SignalAnnotation[], type: string, _idioma: string) =>
+    type === TODOS ? annotations : annotations.filter((one) => tipoDoEvento(one, t) === type),
+  )
+
+  const tracesRequestOf = derived(
+    (channels: readonly number[], startSeconds: number, durationSeconds: number, maxPoints: number) =>
+      channels.length === 0
+        ? null
+        : { path: origem, startSeconds, durationSeconds, channels: [...channels], maxPoints },
+  )
+
+  const spectrumChannels = derived(
+    (focus: DisplayTrace | null, drawn: readonly number[], montage: Montage) => {
+      if (!focus || !TIPOS[focus.tipo].espectral) return []
+      const others =
+        montage === 'media-comum' && TIPOS[focus.tipo].referenciavel ? drawn.filter(isReferenceable) : []
+      return [...new Set([...focus.origem, ...others])].sort((a, b) => a - b)
+    },
+  )
+  // By their numbers: every page of traces brings a new trace in focus.
+  const spectrumRequestOf = derived((channels: string, startSeconds: number, durationSeconds: number) => {
+    if (!channels) return null
+    const indices = channels.split(' ').map(Number)
+    return {
+      path: origem,
+      startSeconds,
+      durationSeconds,
+      channels: indices,
+      maxPoints: everySample(indices.length),
+    }
+  })
+  const seriesOf = derived(
+    (
+      window: SignalWindow | null,
+      focus: DisplayTrace | null,
+      montage: Montage,
+      filters: DisplayFilters,
+      drawn: readonly number[],
+    ) =>
+      window &&
+      focus &&
+      serieDoFoco(window, focus, montage, filters, drawn.filter(isReferenceable), window.durationSeconds),
+  )
+
+  return {
+    ...store,
+    ...opened,
+    contexto,
+    tipos,
+    contagemPorTipo,
+    tiposPresentes: ORDEM_TIPOS.filter((kind) => contagemPorTipo.has(kind)),
+    drawn,
+    corPorCanal: () => coloursOf(drawn()),
+    tracos,
+    tracoFoco,
+    annotations,
+    tiposDeEvento: () => typesOf(annotations(), idiomaDaTela()),
+    eventosFiltrados: () => ofType(annotations(), getState().eventoTipo, idiomaDaTela()),
+    tracesRequest() {
+      const { start, windowSeconds, size, montagem, filtros } = getState()
+      const shown = pointsAcross(size.width)
+      const exact = montagem !== 'original' || algumFiltroAtivo(filtros)
+      const points = exact ? Math.max(shown, everySample(drawn().length)) : shown
+      return tracesRequestOf(drawn(), start, windowSeconds, points)
+    },
+    spectrumRequest() {
+      const { start, windowSeconds, montagem, mostrarEspectro } = getState()
+      const channels = mostrarEspectro ? spectrumChannels(tracoFoco(), drawn(), montagem) : []
+      return spectrumRequestOf(channels.join(' '), start, windowSeconds)
+    },
+    serieEspectro() {
+      const { spectrum, montagem, filtros } = getState()
+      return seriesOf(spectrum.window, tracoFoco(), montagem, filtros, drawn())
+    },
+  }
+}
+
+const MAX_EVENT_TYPES = 80
+
+/** All that are no annotations, as far as one can look at them together. */
+function firstSelection(kinds: ReadonlyMap<number, ChannelKind>): number[] {
+  const all = [...kinds.keys()]
+  const signals = all.filter((index) => kinds.get(index) !== 'ANNOT')
+  return (signals.length > 0 ? signals : all).slice(0, DEFAULT_SELECTED_CHANNELS)
+}
+
+/** Two for each pixel, in steps, so that a window that is being resized isn't read at every pixel. */
+function pointsAcross(width: number): number {
+  return clamp(Math.round((width || 1200) / 400) * 800, 800, 8000)
+}
+
+/**
+ * As many as the back end answers at once. Filters, differences and spectra are only right for samples: of more than
+ * these, the back end sends each bucket's lowest and highest, which belong to different moments.
+ */
+function everySample(channels: number): number {
+  return clamp(Math.floor(600_000 / Math.max(1, channels)), 512, 20_000)
+}
+
+/** A value that follows from others, made anew only when one of them is another. */
+function derived<Inputs extends unknown[], Value>(
+  make: (...inputs: Inputs) => Value,
+): (...inputs: Inputs) => Value {
+  let last: { inputs: Inputs; value: Value } | undefined
+  return (...inputs) => {
+    if (!last || inputs.some((input, i) => !Object.is(input, last!.inputs[i])))
+      last = { inputs, value: make(...inputs) }
+    return last.value
+  }
+}
+
+/** The kinds of the traces, in their order. */
+export function tiposDesenhados(view: SignalView): ChannelKind[] {
+  return [...new Set(view.tracos().tracos.map(({ tipo }) => tipo))]
+}
+
+/** The kind whose scale is in hand; null when nothing is drawn. */
+export function escalaAtual(view: SignalView): ChannelKind | null {
+  const kinds = tiposDesenhados(view)
+  return kinds.find((kind) => kind === view.getState().tipoEscala) ?? kinds[0] ?? null
+}
+
+/** The gain of a kind: the amplitude that fills half a lane. */
+export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, kind: ChannelKind): number {
+  return ganhoPorTipo[kind] ?? TIPOS[kind].ganhoPadrao
+}
+
+export function maxStart(view: SignalView, { windowSeconds }: SignalState): number {
+  return Math.max(0, view.recording.durationSeconds - windowSeconds)
+}
+
+/** The window that is drawn, as the back end cut it to the recording. */
+export function shownWindow({ traces: { window }, start, windowSeconds }: SignalState) {
+  return {
+    viewStart: window?.startSeconds ?? start,
+    viewDuration: window?.durationSeconds || windowSeconds,
+  }
+}
+
+/** The highest sampling rate among the drawn channels; 0 for none. */
+export function taxaAquisicao(view: SignalView): number {
+  const rates = view.drawn().map((index) => view.recording.channels[index]!.samplingRate)
+  return Math.max(0, ...rates.filter(Number.isFinite))
+}
+
+/** Whether the drawn window holds only the extremes of what was recorded. */
+export function decimado(view: SignalView): boolean {
+  const rate = view.getState().traces.window?.samplingRate ?? 0
+  return rate > 0 && rate < 0.98 * taxaAquisicao(view)
+}
+
+const Current = createContext<SignalView | null>(null)
+export const SignalProvider = Current.Provider
+
+export function useSignal(): SignalView {
+  return use(Current)!
+}
+
+/** Something of the view's state or what follows from it. The component is drawn again only when that is another. */
+export function useSignalState<T>(select: (state: SignalState, view: SignalView) => T): T {
+  const view = useSignal()
+  return useStore(view, (state) => select(state, view))
+}
