@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { t } from '../../shell'
+import { marcadoresDaTabela, tipoDoEvento } from './markers'
+
+test('markers come from whatever columns a table has, in the order of time', () => {
+  const markers = marcadoresDaTabela({
+    columns: ['time', ' Onset', 'Duration', 'value', 'Trial_Type'],
+    rows: [
+      [0, 12.5, 3, 7, 'rest'],
+      [0, '1,5', '-1', 7, ' go '],
+      [0, '1.234,5', 1, 7, 'lost'],
+      [0, -1, 1, 7, 'lost'],
+      [0, '', 1, 7, 'lost'],
+      [0, '2e0', null, 7, null],
+    ],
+  })
+  expect(markers).toEqual({
+    itens: [
+      { onset: 1.5, duration: 0, label: 'go' },
+      { onset: 2, duration: 0, label: '' },
+      { onset: 12.5, duration: 3, label: 'rest' },
+    ],
+    descartadas: 3,
+  })
+  expect(marcadoresDaTabela({ columns: ['stage'], rows: [['W']] })).toBeNull()
+})
+
+test('markers of one series are of one type', () => {
+  const labels = ['Stimulus/S  1', 'trial_12 ', 'Sleep stage W', '42', '/x', ' ']
+  expect(labels.map((label) => tipoDoEvento({ label }, t))).toEqual([
+    'Stimulus',
+    'trial',
+    'Sleep stage W',
+    '42',
+    '/x',
+    t('sinal.eventos.tipo_sem_rotulo'),
+  ])
+})

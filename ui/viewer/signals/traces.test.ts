@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { SignalChannel, SignalWindow } from '../../../shared/signals'
+import { t } from '../../shell'
+import { FILTROS_DESLIGADOS } from './filters'
+import type { ChannelKind } from './kinds'
+import { construirTracos, type Montage, serieDoFoco } from './traces'
+
+const RECORDED: [label: string, kind: ChannelKind, values: number[]][] = [
+  ['Fp1', 'EEG', [10, 20, 30, 40]],
+  ['F3', 'EEG', [2, 4, 6, 8]],
+  ['ECG', 'ECG', [5, 5]],
+  ['C3', 'EEG', [3, 9]],
+]
+const channels = RECORDED.map(([label], index) => ({ label, index, unit: 'uV' }) as SignalChannel)
+const kinds = new Map(RECORDED.map(([, kind], index) => [index, kind]))
+// As converted recordings answer: in an order of their own.
+const window: SignalWindow = {
+  startSeconds: 0,
+  durationSeconds: 2,
+  samplingRate: 2,
+  channels: RECORDED.map(([label, , values], index) => ({
+    index,
+    label,
+    data: Float32Array.from(values),
+    min: 0,
+    max: 0,
+  })).reverse(),
+}
+
+const build = (montage: Montage, drawn: number[]) =>
+  construirTracos(window, channels, drawn, kinds, montage, FILTROS_DESLIGADOS, 2, t)
+
+test('a common average only concerns the channels of the brain', () => {
+  const { tracos } = build('media-comum', [0, 1, 2, 3])
+  expect(tracos.map(({ chave, dados }) => [chave, ...dados])).toEqual([
+    ['c0', 5, 11, 15, 21],
+    ['c1', -3, -5, -9, -11],
+    ['c2', 5, 5],
+    // Half as many samples: each meets the average of its own time.
+    ['c3', -2, -6],
+  ])
+  expect(tracos.map(({ rotulo }) => rotulo.includes('–'))).toEqual([true, true, false, true])
+  expect(build('media-comum', [0, 2]).tracos[0]).toMatchObject({ rotulo: 'Fp1', min: 10, max: 40 })
+})
+
+test('bipolar pairs are neighbours of one kind', () => {
+  const { tracos, omitidos } = build('bipolar', [0, 1, 2, 3])
+  expect(tracos).toMatchObject([
+    { chave: 'b0-1', rotulo: 'Fp1–F3', origem: [0, 1], dados: new Float32Array([8, 16, 24, 32]), taxa: 2 },
+    { chave: 'c2', rotulo: 'ECG', taxa: 1 },
+  ])
+  expect(omitidos).toBe(2)
+})
+
+test('the spectrum is that of the trace on the screen', () => {
+  for (const montage of ['original', 'media-comum', 'bipolar'] as const) {
+    const [trace] = build(montage, [0, 1]).tracos
+    const series = serieDoFoco(window, trace!, montage, FILTROS_DESLIGADOS, [0, 1], 2)
+    expect(series).toEqual({ dados: trace!.dados, taxa: 2 })
+  }
+})

@@ -1,0 +1,124 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Lumacrest } from '../../../bridge/lumacrest'
+import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
+import { connectBridge, useStore } from '../../shell'
+import { autoGain, irParaEvento, setLane, setSelection, stepWindow } from './moves'
+import { followWindows } from './readings'
+import { createSignalView, decimado, ganhoDe, type SignalView } from './view'
+
+const RATE = 256
+
+function open({ count = 2, seconds = 100, markers = [] as number[], amplitudes = [1, 1] } = {}) {
+  const channels = Array.from({ length: count }, (_, index) => ({
+    label: `E${index}`,
+    unit: 'uV',
+    samplingRate: RATE,
+    index,
+    type: 'EEG',
+  }))
+  const annotations = markers.map((onset) => ({ onset, duration: 0, label: 'go' }))
+  const recording = { channels, annotations, durationSeconds: seconds } as unknown as SignalRecording
+  const view = createSignalView('/d/a.edf', { recording, origem: '/d/a.edf', conversao: null })
+  view.setState({ traces: { window: answerTo(view, amplitudes), loading: false, error: null } })
+  return view
+}
+
+function answerTo(view: SignalView, amplitudes = [1, 1]): SignalWindow {
+  const { startSeconds, durationSeconds, channels, maxPoints } = view.tracesRequest()!
+  const length = Math.min(durationSeconds * RATE, maxPoints)
+  return {
+    startSeconds,
+    durationSeconds,
+    samplingRate: length / durationSeconds,
+    channels: channels.map((index) => {
+      const data = new Float32Array(length).fill(0)
+      data[0] = 2 * (amplitudes[index] ?? 1)
+      return { index, label: '', data, min: 0, max: 0 }
+    }),
+  }
+}
+
+beforeEach(() => useStore.setState({ toasts: [] }))
+
+test('while pages are turned, one request is under way, and the next is for the newest page', async () => {
+  const asked: { request: SignalWindowRequest; answer(): Promise<unknown> }[] = []
+  const view = open()
+  connectBridge({
+    img: {
+      signalWindow: (request: SignalWindowRequest) =>
+        new Promise((resolve) => {
+          const data = { ...answerTo(view), startSeconds: request.startSeconds }
+          asked.push({ request, answer: () => Promise.resolve(resolve({ ok: true, data })) })
+        }),
+    },
+  } as unknown as Lumacrest)
+  const stop = followWindows(view)
+  for (let page = 0; page < 3; page++) stepWindow(view, 1)
+  expect(asked.map(({ request }) => request.startSeconds)).toEqual([0])
+  await asked[0]!.answer()
+  await vi.waitFor(() => expect(asked.map(({ request }) => request.startSeconds)).toEqual([0, 30]))
+  await asked[1]!.answer()
+  await vi.waitFor(() =>
+    expect(view.getState().traces).toMatchObject({ loading: false, window: { startSeconds: 30 } }),
+  )
+  expect(asked).toHaveLength(2)
+  stop()
+})
+
+test('filters and montages work on samples, not on the extremes that are enough for the eye', () => {
+  const view = open({ count: 30 })
+  view.setState({ windowSeconds: 30 })
+  const points = () => view.tracesRequest()!.maxPoints
+  const thinned = () => {
+    view.setState({ traces: { window: answerTo(view), loading: false, error: null } })
+    return decimado(view)
+  }
+  expect([points(), thinned()]).toEqual([2400, true])
+  view.setState(({ filtros }) => ({ filtros: { ...filtros, notch: 60 } }))
+  expect([points(), thinned()]).toEqual([20_000, false])
+  view.setState(({ filtros }) => ({ filtros: { ...filtros, notch: null }, montagem: 'bipolar' }))
+  expect([points(), thinned()]).toEqual([20_000, false])
+})
+
+test('every marker can be reached, also those too near to an end to stand in the middle', () => {
+  const view = open({ markers: [1, 2, 50, 97, 98] })
+  const starts = [1, 1, 1, -1, -1, -1].map((direction) => {
+    irParaEvento(view, direction as 1 | -1)
+    return [view.getState().start, view.getState().visited?.onset]
+  })
+  expect(starts).toEqual([
+    [45, 50],
+    [90, 97],
+    [90, 98],
+    [90, 97],
+    [45, 50],
+    [0, 2],
+  ])
+  irParaEvento(view, -1)
+  expect(useStore.getState().toasts).toEqual([])
+  irParaEvento(view, -1)
+  expect(useStore.getState().toasts).toHaveLength(1)
+})
+
+test('the scale fits the middle trace of its kind', () => {
+  const view = open({ count: 4, amplitudes: [10, 20, 40, 80] })
+  autoGain(view)
+  expect(ganhoDe(view.getState(), 'EEG')).toBe(50)
+  const flat = open({ count: 1, amplitudes: [0] })
+  autoGain(flat)
+  expect(ganhoDe(flat.getState(), 'EEG')).toBe(100)
+  expect(useStore.getState().toasts).toHaveLength(1)
+})
+
+test('at most 64 channels are read, in their order', () => {
+  const view = open({ count: 70 })
+  setSelection(
+    view,
+    Array.from({ length: 70 }, (_, i) => 69 - i),
+  )
+  expect(view.tracesRequest()!.channels).toEqual(Array.from({ length: 64 }, (_, i) => i))
+  setSelection(view, [])
+  expect(view.tracesRequest()).toBeNull()
+  setLane(view, 1000)
+  expect(view.getState().lane).toBe(180)
+})
