@@ -1,6 +1,6 @@
 import { Button, decimal, IconButton, Switch, sci, Tag, useI18n } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
-import { curtoTipo, TIPOS } from './kinds'
+import { curtoTipo } from './kinds'
 import {
   ajustarGanho,
   autoGain,
@@ -15,7 +15,15 @@ import {
 import { Select } from './Select'
 import { clock } from './scale'
 import { MONTAGEM_AJUDA, MONTAGENS, rotuloMontagem } from './traces'
-import { escalaAtual, ganhoDe, maxStart, TODOS, tiposDesenhados, useSignal, useSignalState } from './view'
+import {
+  escalaAtual,
+  ganhoDoTraco,
+  maxStart,
+  TODOS,
+  tiposDesenhados,
+  useSignal,
+  useSignalState,
+} from './view'
 
 const WINDOW_OPTIONS = [1, 5, 10, 20, 30, 60]
 
@@ -204,8 +212,8 @@ function Scale() {
   const { t } = useI18n()
   const kind = useSignalState(() => escalaAtual(view))
   const kinds = useSignalState(() => tiposDesenhados(view).join(' '))
-  const gain = useSignalState((state) => (kind ? ganhoDe(state, kind) : null))
-  const unit = useSignalState(() => view.tracos().tracos.find(({ tipo }) => tipo === kind)?.unidade)
+  const first = useSignalState(() => view.tracos().tracos.find(({ tipo }) => tipo === kind))
+  const gain = useSignalState((state) => first && ganhoDoTraco(state, first))
   return (
     <>
       <span title={t('sinal.escala.rotulo_titulo')}>{t('sinal.escala.rotulo')}</span>
@@ -236,7 +244,7 @@ function Scale() {
         </IconButton>
       </span>
       <span className="now" title={t('sinal.escala.rotulo_titulo')}>
-        {kind ? `${sci(gain, 3)} ${unit ?? TIPOS[kind].unidade}/div` : '—'}
+        {first ? `${sci(gain, 3)} ${first.unidade}/div` : '—'}
       </span>
       <Button size="sm" variant="subtle" title={t('sinal.escala.auto_titulo')} onClick={() => autoGain(view)}>
         {t('sinal.escala.auto')}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { SignalChannel } from '../../../shared/signals'
 import {
   Button,
   baseName,
@@ -10,14 +11,15 @@ import {
   Spinner,
   sci,
   Tag,
+  type Traduzir,
   useI18n,
 } from '../../shell'
 import { rotuloModalidade } from './kinds'
 import { removerMarcacoes } from './readings'
 import { clock } from './scale'
-import { type SignalView, useSignal, useSignalState } from './view'
+import { useSignal, useSignalState } from './view'
 
-/** Names that the same everywhere; the others are texts. */
+/** Names that are the same everywhere; the others are texts. */
 const FORMAT_LABELS: Record<string, string> = {
   edf: 'EDF / EDF+',
   bdf: 'BDF / BDF+',
@@ -32,11 +34,15 @@ interface HeaderProps {
 
 /** What the recording is. */
 export function Header({ onExport, onAnalyse }: HeaderProps) {
-  const { recording, contexto } = useSignal()
+  const { recording, contexto, tipos } = useSignal()
   const { t, tn } = useI18n()
   const traces = useSignalState((_, view) => view.tracos().tracos.length)
   const markers = useSignalState((_, view) => view.annotations().length)
   const { format, patient, startDateTime, durationSeconds, channels } = recording
+  const rate = samplingLabel(
+    channels.filter((_, index) => tipos.get(index) !== 'ANNOT'),
+    t,
+  )
   const formato =
     FORMAT_LABELS[format] ??
     t(format === 'canonico' ? 'sinal.formato.convertido' : 'sinal.formato.desconhecido')
@@ -51,8 +57,8 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
         </Tag>
         <Converted />
         <div className="known">
-          <Fact icon="👤" title={t('sinal.cabecalho.paciente_titulo')}>
-            {patient.trim() || t('sinal.cabecalho.paciente_ausente')}
+          <Fact icon="👤" title={`${t('sinal.cabecalho.paciente_titulo')}: ${patient}`}>
+            <span className="cut">{patient.trim() || t('sinal.cabecalho.paciente_ausente')}</span>
           </Fact>
           {startDateTime && (
             <Fact icon="📅" title={t('sinal.cabecalho.inicio_titulo')}>
@@ -63,7 +69,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
             {duration(durationSeconds * 1000)} ({clock(durationSeconds)})
           </Fact>
           <Fact icon="📶" title={t('sinal.cabecalho.taxa_titulo')}>
-            {samplingLabel(recording, t)}
+            {rate}
           </Fact>
           <Fact icon="🎚" title={t('sinal.cabecalho.canais_titulo')}>
             {tn('sinal.cabecalho.canais', channels.length, { n: number(channels.length) })}
@@ -77,7 +83,6 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
           )}
         </div>
         <MarkerTable />
-        <span className="spacer" />
         <ReadingSign />
         <Button
           size="sm"
@@ -88,7 +93,13 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
         >
           {t('sinal.acao.exportar_csv')}
         </Button>
-        <Button size="sm" variant="primary" title={t('sinal.acao.analisar_r_titulo')} onClick={onAnalyse}>
+        <Button
+          size="sm"
+          variant="subtle"
+          icon="📈"
+          title={t('sinal.acao.analisar_r_titulo')}
+          onClick={onAnalyse}
+        >
           {t('sinal.acao.analisar_r')}
         </Button>
       </div>
@@ -106,7 +117,7 @@ function Fact({ icon, title, children }: { icon: string; title: string; children
 }
 
 /** The rate of the channels, or from which to which they go. */
-function samplingLabel({ channels }: SignalView['recording'], t: ReturnType<typeof useI18n>['t']): string {
+function samplingLabel(channels: SignalChannel[], t: Traduzir): string {
   const rates = channels.map(({ samplingRate }) => samplingRate).filter((rate) => rate > 0)
   if (rates.length === 0) return '—'
   const min = Math.min(...rates)

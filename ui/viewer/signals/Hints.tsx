@@ -8,7 +8,7 @@ export function Hints() {
   const filtros = useSignalState((state) => state.filtros)
   const isThinned = useSignalState((_, view) => decimado(view))
   return (
-    <div className="hints">
+    <div className="signal-hints">
       <span>
         <kbd>←</kbd> <kbd>→</kbd> {t('sinal.atalho.percorrer')}
       </span>
@@ -28,7 +28,7 @@ export function Hints() {
         </span>
       )}
       {isThinned ? (
-        <span title={t('sinal.rodape.decimado_titulo')}>
+        <span className="thinned" title={t('sinal.rodape.decimado_titulo')}>
           <Icon>⚠️</Icon>
           {t('sinal.rodape.decimado')}
         </span>

@@ -3,10 +3,11 @@ import { Button, Empty, useI18n } from '../../shell'
 import { useCanvas } from '../kit'
 import { ajustarGanho, fitAll, gotoTime, irParaEvento, setSelection, stepWindow } from './moves'
 import { contentHeight, laneAt, paintTraces } from './paint'
+import type { DisplayTrace } from './traces'
 import { useMedida } from './useMedida'
 import {
   DEFAULT_SELECTED_CHANNELS,
-  ganhoDe,
+  ganhoDoTraco,
   maxStart,
   type SignalView,
   shownWindow,
@@ -29,7 +30,7 @@ export function Plot() {
   const viewDuration = useSignalState((state) => shownWindow(state).viewDuration)
   const canvas = useCanvas(
     (context, width, height) => {
-      const gainOf = (kind: Parameters<typeof ganhoDe>[1]) => ganhoDe({ ganhoPorTipo: gains }, kind)
+      const gainOf = (trace: DisplayTrace) => ganhoDoTraco({ ganhoPorTipo: gains }, trace)
       const shown = { tracos, foco, lane, gainOf, annotations, viewStart, viewDuration, scrolled }
       paintTraces(context, width, height, shown)
     },
@@ -52,7 +53,8 @@ export function Plot() {
   }
   return (
     <div className="plot">
-      <canvas ref={canvas} />
+      {/* As wide as the area beside it: less its scroll bar. */}
+      <canvas ref={canvas} style={{ width: size.width || undefined }} />
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
       <div
         ref={measure}

@@ -84,8 +84,7 @@ export function PainelEspectro() {
             options={OPCOES_FMAX.map((hz) => [hz, `${hz} Hz`])}
             onChange={(fMaxEspectro) => view.setState({ fMaxEspectro })}
           />
-          {espectro && <Summary espectro={espectro} fMax={fMax} />}
-          <span className="spacer" />
+          <div className="known">{espectro && <Summary espectro={espectro} fMax={fMax} />}</div>
           {loading && (
             <span>
               <Spinner /> {t('sinal.espectro.calculando')}
@@ -134,7 +133,7 @@ function Summary({ espectro, fMax }: { espectro: WelchSpectrum; fMax: number }) 
           {nome} {(100 * share).toFixed(0)}%
         </Tag>
       ))}
-      <span className="cut faint" title={t('sinal.espectro.welch_titulo')}>
+      <span className="faint" title={t('sinal.espectro.welch_titulo')}>
         {t('sinal.espectro.welch', {
           amostras: segmento,
           segmentos: number(segmentos),
@@ -163,7 +162,7 @@ function Reservations() {
   const taxa = useSignalState(() => view.serieEspectro()?.taxa)
   const montagem = useSignalState((state) => state.montagem)
   const filtros = useSignalState((state) => state.filtros)
-  const acquired = useSignalState(() => taxaAquisicao(view))
+  const acquired = useSignalState(() => taxaAquisicao(view, view.tracoFoco()?.origem))
   return (
     <>
       {taxa !== undefined && taxa < 0.98 * acquired && (

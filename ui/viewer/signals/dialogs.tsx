@@ -68,7 +68,6 @@ export function CsvDialog({ options, onOptions, onClose }: CsvDialogProps) {
           })}{' '}
           <b>{rotuloMontagem(t, montagem)}</b> {t('sinal.csv.resumo_meio')}{' '}
           <b>{descreverFiltros(t, filtros)}</b>
-          {t('sinal.csv.resumo_depois')}
         </p>
         <Field label={t('sinal.csv.separador')}>
           <select

@@ -200,6 +200,23 @@ export function unidadeDoCanal({ unit }: Partial<Pick<SignalChannel, 'unit'>>, k
   return unknown ? TIPOS[kind].unidade : unit!.trim()
 }
 
+const PREFIXES: Readonly<Record<string, number>> = { f: 1e-15, p: 1e-12, n: 1e-9, u: 1e-6, m: 1e-3, '': 1 }
+
+/** What one of a channel's units is in those of its kind: 1000 for millivolts among microvolts. */
+export function escalaDaUnidade({ unit }: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): number {
+  const own = sizeOf(unidadeNormalizada(TIPOS[kind].unidade))
+  const given = sizeOf(unidadeNormalizada(unit))
+  // Rounded, because the quotient of two powers of ten is seldom quite another.
+  return own && given?.of === own.of ? 10 ** Math.round(Math.log10(given.size / own.size)) : 1
+}
+
+function sizeOf(unit: string): { size: number; of: string } | null {
+  const [, prefix, of, centimetre] = /^([fpnum]?)(v|t|mol\/l|m)(\/c?m)?$/.exec(unit) ?? []
+  if (prefix === undefined || !of) return null
+  const size = PREFIXES[prefix]! * (centimetre === '/cm' ? 100 : 1)
+  return { size, of: `${of === 'mol/l' ? 'm' : of}${centimetre ? '/m' : ''}` }
+}
+
 /** Of the channel at a position among those drawn of its kind. */
 export function corDoTipo(kind: ChannelKind, position: number): string {
   return TIPOS[kind].cores[position % 3]!

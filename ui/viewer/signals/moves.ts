@@ -66,8 +66,8 @@ export function ajustarGanho(view: SignalView, factor: number, kind = escalaAtua
 export function autoGain(view: SignalView) {
   const { tracos } = view.tracos()
   const halves = new Map<ChannelKind, number[]>()
-  for (const { tipo, min, max } of tracos) {
-    const half = (max - min) / 2
+  for (const { tipo, escala, min, max } of tracos) {
+    const half = (escala * (max - min)) / 2
     if (half > 0 && Number.isFinite(half)) halves.set(tipo, [...(halves.get(tipo) ?? []), half])
   }
   if (halves.size === 0)

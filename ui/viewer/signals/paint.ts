@@ -17,7 +17,8 @@ export interface Plotted {
   tracos: readonly DisplayTrace[]
   foco: DisplayTrace | null
   lane: number
-  gainOf(kind: ChannelKind): number
+  /** The amplitude that fills half of a trace's lane, in the trace's unit. */
+  gainOf(trace: DisplayTrace): number
   annotations: readonly SignalAnnotation[]
   viewStart: number
   viewDuration: number
@@ -89,15 +90,17 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   context.fillStyle = color('--plot-baseline')
   context.fillRect(LABEL_W, Math.round(middle), place.plotWidth, 1)
 
-  const gain = gainOf(trace.tipo)
+  const gain = gainOf(trace)
   const half = (trace.max - trace.min) / 2
   const hasRange = lane >= 30
   context.fillStyle = trace.cor
   context.fillText(truncateToWidth(context, trace.rotulo, 90), 8, middle + 4)
   if (hasRange) {
-    const range = `${curtoTipo(t, trace.tipo)} · ${sci(trace.min, 3)}…${sci(trace.max, 3)}`
+    const range = `${sci(trace.min, 3)}…${sci(trace.max, 3)}`
+    const whole = `${curtoTipo(t, trace.tipo)} · ${range}`
+    const fits = context.measureText(whole).width <= 102
     context.fillStyle = color('--faint')
-    context.fillText(truncateToWidth(context, range, 102), 8, middle + 16)
+    context.fillText(fits ? whole : truncateToWidth(context, range, 102), 8, middle + 16)
   }
   if (half > 1.02 * gain) {
     context.fillStyle = color('--event')
@@ -160,7 +163,7 @@ function paintMarkers(context: Context, plotted: Plotted, place: Place, color: C
   const height = place.bottom - top
   context.save()
   context.beginPath()
-  context.rect(LABEL_W, top, place.plotWidth, height)
+  context.rect(LABEL_W, 0, place.plotWidth, place.bottom)
   context.clip()
   context.fillStyle = 'rgb(244 114 182 / 0.07)'
   for (const { onset, duration } of seen) {
@@ -182,7 +185,7 @@ function paintMarkers(context: Context, plotted: Plotted, place: Place, color: C
     const room = Math.min(MOST_LABEL_WIDTH, place.x(seen[i + 1]?.onset ?? end) - x - 6)
     if (room < 10) return
     const text = label || t('sinal.evento.rotulo_padrao')
-    context.fillText(truncateToWidth(context, text, room), x + 3, top + 10)
+    context.fillText(truncateToWidth(context, text, room), x + 3, PAD_TOP - 2)
   })
   context.stroke()
   context.restore()
@@ -213,7 +216,8 @@ function paintCalibration(context: Context, { tracos, lane, gainOf }: Plotted, p
   const x = LABEL_W + place.plotWidth - 10
   const kinds = new Set<ChannelKind>()
   context.textAlign = 'right'
-  tracos.forEach(({ tipo, unidade, cor }, i) => {
+  tracos.forEach((trace, i) => {
+    const { tipo, unidade, cor } = trace
     if (kinds.has(tipo)) return
     kinds.add(tipo)
     const top = Math.round(place.top(i)) + 1
@@ -229,7 +233,7 @@ function paintCalibration(context: Context, { tracos, lane, gainOf }: Plotted, p
     context.lineTo(x + 0.5, bottom)
     context.stroke()
 
-    const text = `±${sci(gainOf(tipo), 3)} ${unidade}`
+    const text = `±${sci(gainOf(trace), 3)} ${unidade}`
     const middle = top - 1 + lane / 2
     const { width } = context.measureText(text)
     context.fillStyle = color('--well')

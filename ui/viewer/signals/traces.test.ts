@@ -55,7 +55,7 @@ test('bipolar pairs are neighbours of one kind', () => {
 test('the spectrum is that of the trace on the screen', () => {
   for (const montage of ['original', 'media-comum', 'bipolar'] as const) {
     const [trace] = build(montage, [0, 1]).tracos
-    const series = serieDoFoco(window, trace!, montage, FILTROS_DESLIGADOS, [0, 1], 2)
+    const series = serieDoFoco(window, trace!, montage, FILTROS_DESLIGADOS, [0, 1], 2, () => 1)
     expect(series).toEqual({ dados: trace!.dados, taxa: 2 })
   }
 })

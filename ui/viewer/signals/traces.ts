@@ -1,7 +1,7 @@
 import type { SignalChannel, SignalWindow } from '../../../shared/signals'
 import type { Traduzir } from '../../shell'
 import { type DisplayFilters, filterChannels, filtrarParaExibicao } from './filters'
-import { type ChannelKind, corDoTipo, TIPOS, unidadeDoCanal } from './kinds'
+import { type ChannelKind, corDoTipo, escalaDaUnidade, TIPOS, unidadeDoCanal } from './kinds'
 import { extremos } from './scale'
 
 /** What each trace is measured against: what the recorder chose, the mean of all, or the next channel. */
@@ -31,6 +31,8 @@ export interface DisplayTrace {
   rotulo: string
   tipo: ChannelKind
   unidade: string
+  /** What one of these units is in those of the kind. */
+  escala: number
   cor: string
   dados: Float32Array
   /** Of the finite values. */
@@ -70,6 +72,7 @@ export function construirTracos(
         index,
         rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
         tipo: kinds.get(index) ?? 'MISC',
+        escala: escalaDaUnidade(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
         dados: values.get(index)!,
       }
     })
@@ -90,24 +93,24 @@ export function construirTracos(
   return { tracos, omitidos }
 }
 
-interface Source extends Pick<DisplayTrace, 'rotulo' | 'tipo' | 'dados'> {
+interface Source extends Pick<DisplayTrace, 'rotulo' | 'tipo' | 'escala' | 'dados'> {
   index: number
 }
 
-type Line = Pick<DisplayTrace, 'chave' | 'rotulo' | 'tipo' | 'dados' | 'origem'>
+type Line = Pick<DisplayTrace, 'chave' | 'rotulo' | 'tipo' | 'escala' | 'dados' | 'origem'>
 
 function arrange(present: Source[], montage: Montage, t: Traduzir): { lines: Line[]; omitidos: number } {
   if (montage === 'bipolar') return chain(present)
   const reference =
     montage === 'media-comum'
-      ? referenciaMediaComum(present.filter(isReferenceable).map(({ dados }) => dados))
+      ? referenciaMediaComum(present.filter(isReferenceable).map(({ dados, escala }) => times(dados, escala)))
       : null
   const lines = present.map((source) =>
     reference && isReferenceable(source)
       ? {
           ...alone(source),
           rotulo: t('sinal.montagem.sufixo_media', { canal: source.rotulo }),
-          dados: diferencaEntreCanais(source.dados, reference, source.dados.length),
+          dados: diferencaEntreCanais(source.dados, times(reference, 1 / source.escala), source.dados.length),
         }
       : alone(source),
   )
@@ -127,14 +130,21 @@ function chain(present: Source[]): { lines: Line[]; omitidos: number } {
     return [
       {
         chave: `b${source.index}-${next.index}`,
-        rotulo: `${source.rotulo}–${next.rotulo}`,
+        rotulo: pairLabel(source.rotulo, next.rotulo),
         tipo: source.tipo,
-        dados: diferencaEntreCanais(source.dados, next.dados),
+        escala: source.escala,
+        dados: diferencaEntreCanais(source.dados, times(next.dados, next.escala / source.escala)),
         origem: [source.index, next.index],
       },
     ]
   })
   return { lines, omitidos }
+}
+
+/** "EEG Fp1–F3" says as much as "EEG Fp1–EEG F3", which doesn't fit beside its trace. */
+function pairLabel(first: string, second: string): string {
+  const [word] = /^\S+\s+(?=\S)/.exec(first) ?? ['']
+  return `${first}–${second.startsWith(word) ? second.slice(word.length) : second}`
 }
 
 function alone({ index, ...source }: Source): Line {
@@ -186,14 +196,19 @@ export function serieDoFoco(
   /** The drawn channels that may enter the common average. */
   referenceable: number[],
   durationSeconds: number,
+  /** As in `DisplayTrace`, by channel. */
+  escalaDe: (index: number) => number,
 ): FocusSeries | null {
-  const dataOf = (index: number | undefined) =>
-    window.channels.find((channel) => channel.index === index)?.data ?? new Float32Array(0)
-  const first = dataOf(origem[0])
+  // In the unit of the trace.
+  const dataOf = (index: number) => {
+    const data = window.channels.find((channel) => channel.index === index)?.data ?? new Float32Array(0)
+    return times(data, escalaDe(index) / escalaDe(origem[0]!))
+  }
+  const first = dataOf(origem[0]!)
   if (first.length === 0 || durationSeconds <= 0) return null
   let dados = first
   if (montage === 'bipolar' && origem.length === 2) {
-    const second = dataOf(origem[1])
+    const second = dataOf(origem[1]!)
     if (second.length === 0) return null
     dados = diferencaEntreCanais(first, second)
   } else if (montage === 'media-comum' && TIPOS[tipo].referenciavel) {
@@ -202,6 +217,11 @@ export function serieDoFoco(
   }
   const taxa = dados.length / durationSeconds
   return { dados: filtrarParaExibicao(dados, taxa, filters), taxa }
+}
+
+/** Channels in millivolts and in microvolts meet in one unit. */
+function times(data: Float32Array, factor: number): Float32Array {
+  return factor === 1 ? data : data.map((value) => value * factor)
 }
 
 /** Null for fewer than two channels: less itself, one would be flat. */

@@ -8,6 +8,7 @@ import {
   classificarCanal,
   contextoDoArquivo,
   corDoTipo,
+  escalaDaUnidade,
   type FileContext,
   ORDEM_TIPOS,
   TIPOS,
@@ -228,7 +229,15 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     ) =>
       window &&
       focus &&
-      serieDoFoco(window, focus, montage, filters, drawn.filter(isReferenceable), window.durationSeconds),
+      serieDoFoco(
+        window,
+        focus,
+        montage,
+        filters,
+        drawn.filter(isReferenceable),
+        window.durationSeconds,
+        (index) => escalaDaUnidade(channels[index]!, tipos.get(index)!),
+      ),
   )
 
   return {
@@ -309,9 +318,17 @@ export function escalaAtual(view: SignalView): ChannelKind | null {
   return kinds.find((kind) => kind === view.getState().tipoEscala) ?? kinds[0] ?? null
 }
 
-/** The gain of a kind: the amplitude that fills half a lane. */
+/** The amplitude that fills half a lane of this kind, in the kind's own unit. */
 export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, kind: ChannelKind): number {
   return ganhoPorTipo[kind] ?? TIPOS[kind].ganhoPadrao
+}
+
+/** `ganhoDe` in the unit of a trace. */
+export function ganhoDoTraco(
+  state: Pick<SignalState, 'ganhoPorTipo'>,
+  { tipo, escala }: Pick<DisplayTrace, 'tipo' | 'escala'>,
+): number {
+  return ganhoDe(state, tipo) / escala
 }
 
 export function maxStart(view: SignalView, { windowSeconds }: SignalState): number {
@@ -326,9 +343,9 @@ export function shownWindow({ traces: { window }, start, windowSeconds }: Signal
   }
 }
 
-/** The highest sampling rate among the drawn channels; 0 for none. */
-export function taxaAquisicao(view: SignalView): number {
-  const rates = view.drawn().map((index) => view.recording.channels[index]!.samplingRate)
+/** The highest sampling rate among channels; 0 for none. */
+export function taxaAquisicao(view: SignalView, indices = view.drawn()): number {
+  const rates = indices.map((index) => view.recording.channels[index]!.samplingRate)
   return Math.max(0, ...rates.filter(Number.isFinite))
 }
 

@@ -48,12 +48,11 @@ export default textos({
 
   'sinal.csv.modal_titulo': ['Exportar os traços', 'Export the traces', 'Exportar los trazos'],
   'sinal.csv.resumo_antes': [
-    'Traços: {n}, de {inicio} a {fim}, na montagem',
-    'Traces: {n}, from {inicio} to {fim}, in the montage',
-    'Trazos: {n}, de {inicio} a {fim}, en el montaje',
+    'Traços: {n}, de {inicio} a {fim}. Montagem:',
+    'Traces: {n}, from {inicio} to {fim}. Montage:',
+    'Trazos: {n}, de {inicio} a {fim}. Montaje:',
   ],
-  'sinal.csv.resumo_meio': ['e com', 'and with', 'y con'],
-  'sinal.csv.resumo_depois': ['.', '.', '.'],
+  'sinal.csv.resumo_meio': ['· Filtros:', '· Filters:', '· Filtros:'],
   'sinal.csv.separador': ['Números', 'Numbers', 'Números'],
   'sinal.csv.ponto': [
     '1.5, colunas separadas por vírgula',

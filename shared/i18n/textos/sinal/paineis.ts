@@ -8,7 +8,7 @@ export default textos({
   'sinal.canais.busca_placeholder': ['Nome ou tipo', 'Name or kind', 'Nombre o tipo'],
   'sinal.canais.busca_aria': ['Buscar canais', 'Search channels', 'Buscar canales'],
   'sinal.canais.filtro_aria': ['Tipo de canal', 'Kind of channel', 'Tipo de canal'],
-  'sinal.canais.todos_tipos': ['Todos os tipos ({n})', 'All kinds ({n})', 'Todos los tipos ({n})'],
+  'sinal.canais.todos_tipos': ['Todos ({n})', 'All ({n})', 'Todos ({n})'],
   'sinal.canais.contador_titulo': [
     'Canais escolhidos e canais do arquivo',
     'Channels chosen and channels in the file',
