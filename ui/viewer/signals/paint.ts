@@ -112,12 +112,20 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   context.rect(LABEL_W, top, place.plotWidth, lane)
   context.clip()
   context.strokeStyle = trace.cor
-  context.lineWidth = trace === foco ? 1.6 : 1
-  context.lineJoin = 'round'
-  context.beginPath()
   // Each trace lies around its own middle: a recorder's offset says nothing.
-  drawSamples(context, trace.dados, LABEL_W, place.plotWidth, middle, trace.min + half, -lane / 2 / gain)
-  context.stroke()
+  const centre = trace.min + half
+  const scale = -lane / 2 / gain
+  // Lines of one display pixel side by side: the browser strokes a jagged line twenty times as fast as one that is
+  // wider (0.15 ms instead of 3 for 1,600 samples).
+  const pixel = 1 / pixelRatio()
+  const strokes = Math.round((trace === foco ? 1.6 : 1) / pixel)
+  context.lineWidth = pixel
+  for (let i = 0; i < strokes; i++) {
+    const aside = (i - (strokes - 1) / 2) * pixel
+    context.beginPath()
+    drawSamples(context, trace.dados, LABEL_W + aside, place.plotWidth, middle + aside, centre, scale)
+    context.stroke()
+  }
   context.restore()
 }
 
@@ -135,7 +143,7 @@ function drawSamples(
   const step = width / Math.max(1, length - 1)
   const columns = Math.ceil(width * pixelRatio())
   const y = (value: number) => (Number.isFinite(value) ? middle + (value - centre) * scale : middle)
-  if (length <= 4 * columns) {
+  if (length <= 2 * columns) {
     for (let i = 0; i < length; i++) context.lineTo(left + i * step, y(data[i]!))
     return
   }
@@ -147,9 +155,9 @@ function drawSamples(
       if (data[i]! < data[lowest]!) lowest = i
       if (data[i]! > data[highest]!) highest = i
     }
-    const [first, second] = lowest < highest ? [lowest, highest] : [highest, lowest]
-    context.lineTo(left + first * step, y(data[first]!))
-    if (second !== first) context.lineTo(left + second * step, y(data[second]!))
+    context.lineTo(left + Math.min(lowest, highest) * step, y(data[Math.min(lowest, highest)]!))
+    if (lowest !== highest)
+      context.lineTo(left + Math.max(lowest, highest) * step, y(data[Math.max(lowest, highest)]!))
   }
 }
 

@@ -91,8 +91,8 @@ export function paintSpectrum(
     const atRight = peak.x > plot.left + 0.7 * plot.width
     const text = t('sinal.espectro.pico', { valor: sci(picoFreq, 3) })
     // Below the names of the bands.
-    const y = Math.max(peak.y - 6, plot.top + 24)
-    write(context, text, peak.x + (atRight ? -6 : 6), y, atRight ? 'right' : 'left')
+    const baseline = Math.max(peak.y - 6, plot.top + 24)
+    write(context, text, peak.x + (atRight ? -6 : 6), baseline, atRight ? 'right' : 'left')
   }
   paintAxes(context, plot, color)
   context.fillStyle = color('--faint')
