@@ -46,6 +46,17 @@ async function hold(keyboard: Keyboard, key: string) {
   await keyboard.up(key)
 }
 
+const filtered = framesMissed({
+  name: 'The same, filtered and in bipolar pairs',
+  async prepare(app) {
+    await openRecording(app)
+    for (const list of ['Montage', 'High-pass', 'Mains notch'])
+      await app.page.getByLabel(list, { exact: true }).selectOption({ index: 2 })
+    await app.page.locator('.lanes').focus()
+  },
+  play: ({ keyboard }) => hold(keyboard, 'ArrowRight'),
+})
+
 export default [
   framesMissed({
     name: 'Paging through a recording of 20 channels',
@@ -53,15 +64,10 @@ export default [
     play: ({ keyboard }) => hold(keyboard, 'ArrowRight'),
   }),
   {
-    ...framesMissed({
-      name: 'The same, filtered and in bipolar pairs',
-      async prepare(app) {
-        await openRecording(app)
-        for (const list of ['Montage', 'High-pass', 'Mains notch'])
-          await app.page.getByLabel(list, { exact: true }).selectOption({ index: 2 })
-        await app.page.locator('.lanes').focus()
-      },
-      play: ({ keyboard }) => hold(keyboard, 'ArrowRight'),
-    }),
+    ...filtered,
+    async end() {
+      await filtered.end?.()
+      rmSync(folder, { recursive: true })
+    },
   },
 ] satisfies Benchmark[]

@@ -14,6 +14,9 @@ export function followWindows(view: SignalView): () => void {
   }
 }
 
+/** Most pages are there before anybody could read that they are coming, and the sign would cost frames. */
+const SIGN_AFTER_MS = 300
+
 /**
  * One request at a time, and after each the newest: so a held arrow key shows every page that there is time for,
  * and the back end is never behind.
@@ -29,8 +32,12 @@ function followTraces(view: SignalView): () => void {
     last = request
     if (!request) return view.setState({ traces: { window: null, loading: false, error: null } })
     reading = true
-    view.setState(({ traces }) => ({ traces: { ...traces, loading: true } }))
+    const sign = setTimeout(
+      () => view.setState(({ traces }) => ({ traces: { ...traces, loading: true } })),
+      SIGN_AFTER_MS,
+    )
     const traces = await read(request)
+    clearTimeout(sign)
     reading = false
     if (!stopped) view.setState({ traces })
   }

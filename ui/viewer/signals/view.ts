@@ -32,7 +32,7 @@ export const DEFAULT_SELECTED_CHANNELS = 24
 /** What a window request has brought last. */
 export interface Reading {
   window: SignalWindow | null
-  /** One is under way, or about to be. */
+  /** One is under way, and long enough to be told. */
   loading: boolean
   error: string | null
 }
@@ -119,7 +119,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     selected: firstSelection(tipos),
     start: 0,
     windowSeconds: 10,
-    traces: NOTHING_READ,
+    traces: { ...NOTHING_READ, loading: true },
     spectrum: NOTHING_READ,
     marcacoes: { state: 'nenhuma' },
     lane: 46,
