@@ -66,7 +66,7 @@ export function Converting({ path, done, displayed }: ConvertingProps) {
       <ProgressBar value={progress} label={t('sinal.conversao.titulo')} />
       <p className="line dim">
         <span>
-          {t('sinal.conversao.progresso', { tempo: duration(1000 * Math.round((now - began) / 1000)) })}
+          {t('sinal.conversao.progresso', { tempo: duration(1000 * Math.ceil((now - began + 1) / 1000)) })}
         </span>
         <span className="spacer" />
         {Math.round(progress)}%

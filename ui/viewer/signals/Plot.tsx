@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { Button, Empty, useI18n } from '../../shell'
 import { useCanvas } from '../kit'
 import { ajustarGanho, fitAll, gotoTime, irParaEvento, setSelection, stepWindow } from './moves'
@@ -20,7 +20,8 @@ export function Plot() {
   const view = useSignal()
   const { t, idioma } = useI18n()
   const [scrolled, setScrolled] = useState(0)
-  const [measure, size] = useMedida()
+  const area = useRef<HTMLDivElement>(null)
+  const size = useMedida(area)
   const lane = useSignalState((state) => state.lane)
   const { tracos } = useSignalState(() => view.tracos())
   const foco = useSignalState(() => view.tracoFoco())
@@ -46,6 +47,11 @@ export function Plot() {
     setFitted(true)
   }, [view, fitted, canFit])
 
+  // So that the keys work at once, unless somebody is at work elsewhere.
+  useEffect(() => {
+    if (document.activeElement === document.body) area.current?.focus({ preventScroll: true })
+  }, [])
+
   const focus = (event: MouseEvent<HTMLElement>) => {
     const { top } = event.currentTarget.getBoundingClientRect()
     const trace = tracos[laneAt(event.clientY - top + event.currentTarget.scrollTop, lane)]
@@ -57,7 +63,7 @@ export function Plot() {
       <canvas ref={canvas} style={{ width: size.width || undefined }} />
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
       <div
-        ref={measure}
+        ref={area}
         className="lanes"
         role="group"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that lead through the recording

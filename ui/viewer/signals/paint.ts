@@ -94,13 +94,11 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   const half = (trace.max - trace.min) / 2
   const hasRange = lane >= 30
   context.fillStyle = trace.cor
-  context.fillText(truncateToWidth(context, trace.rotulo, 90), 8, middle + 4)
+  context.fillText(truncateToWidth(context, trace.rotulo, 90), 8, hasRange ? middle - 1 : middle + 4)
   if (hasRange) {
     const range = `${sci(trace.min, 3)}…${sci(trace.max, 3)}`
-    const whole = `${curtoTipo(t, trace.tipo)} · ${range}`
-    const fits = context.measureText(whole).width <= 102
     context.fillStyle = color('--faint')
-    context.fillText(fits ? whole : truncateToWidth(context, range, 102), 8, middle + 16)
+    context.fillText(truncateToWidth(context, range, 102), 8, middle + 12)
   }
   if (half > 1.02 * gain) {
     context.fillStyle = color('--event')
@@ -241,7 +239,7 @@ function paintCalibration(context: Context, { tracos, lane, gainOf }: Plotted, p
     context.lineTo(x + 0.5, bottom)
     context.stroke()
 
-    const text = `±${sci(gainOf(trace), 3)} ${unidade}`
+    const text = `${curtoTipo(t, tipo)} ±${sci(gainOf(trace), 3)} ${unidade}`
     const middle = top - 1 + lane / 2
     const { width } = context.measureText(text)
     context.fillStyle = color('--well')

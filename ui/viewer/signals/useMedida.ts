@@ -1,4 +1,4 @@
-import { type RefCallback, useCallback, useState } from 'react'
+import { type RefObject, useLayoutEffect, useState } from 'react'
 
 export interface Size {
   width: number
@@ -6,19 +6,20 @@ export interface Size {
 }
 
 /** The inner size of an element, in layout pixels, for as long as it is there. */
-export function useMedida(): [measure: RefCallback<HTMLElement>, size: Size] {
+export function useMedida(element: RefObject<HTMLElement | null>): Size {
   const [size, setSize] = useState<Size>({ width: 0, height: 0 })
-  const measure = useCallback((element: HTMLElement | null) => {
-    if (!element) return
+  useLayoutEffect(() => {
+    const measured = element.current
+    if (!measured) return
     const update = () =>
       setSize((last) => {
-        const { clientWidth: width, clientHeight: height } = element
+        const { clientWidth: width, clientHeight: height } = measured
         return last.width === width && last.height === height ? last : { width, height }
       })
     update()
     const observer = new ResizeObserver(update)
-    observer.observe(element)
+    observer.observe(measured)
     return () => observer.disconnect()
-  }, [])
-  return [measure, size]
+  }, [element])
+  return size
 }
