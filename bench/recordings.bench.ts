@@ -47,11 +47,13 @@ async function hold(keyboard: Keyboard, key: string) {
 }
 
 const filtered = framesMissed({
-  name: 'The same, filtered and in bipolar pairs',
+  name: 'The same, filtered, in pairs, over a spectrum',
   async prepare(app) {
     await openRecording(app)
     for (const list of ['Montage', 'High-pass', 'Mains notch'])
       await app.page.getByLabel(list, { exact: true }).selectOption({ index: 2 })
+    await app.page.getByRole('checkbox', { name: 'Spectrum' }).press('Space')
+    await app.page.locator('.spectrum canvas').first().waitFor()
     await app.page.locator('.lanes').focus()
   },
   play: ({ keyboard }) => hold(keyboard, 'ArrowRight'),

@@ -219,25 +219,21 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
       maxPoints: everySample(indices.length),
     }
   })
+  // By the trace's key, for the same reason.
   const seriesOf = derived(
     (
       window: SignalWindow | null,
-      focus: DisplayTrace | null,
+      _chave: string | undefined,
       montage: Montage,
       filters: DisplayFilters,
       drawn: readonly number[],
-    ) =>
-      window &&
-      focus &&
-      serieDoFoco(
-        window,
-        focus,
-        montage,
-        filters,
-        drawn.filter(isReferenceable),
-        window.durationSeconds,
-        (index) => escalaDaUnidade(channels[index]!, tipos.get(index)!),
-      ),
+    ) => {
+      const focus = tracoFoco()
+      if (!window || !focus) return null
+      const escalaDe = (index: number) => escalaDaUnidade(channels[index]!, tipos.get(index)!)
+      const others = drawn.filter(isReferenceable)
+      return serieDoFoco(window, focus, montage, filters, others, window.durationSeconds, escalaDe)
+    },
   )
 
   return {
@@ -268,7 +264,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     },
     serieEspectro() {
       const { spectrum, montagem, filtros } = getState()
-      return seriesOf(spectrum.window, tracoFoco(), montagem, filtros, drawn())
+      return seriesOf(spectrum.window, tracoFoco()?.chave, montagem, filtros, drawn())
     },
   }
 }
