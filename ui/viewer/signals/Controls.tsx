@@ -107,6 +107,8 @@ function Events() {
   const type = useSignalState((state) => state.eventoTipo)
   const types = useSignalState(() => view.tiposDeEvento())
   const count = useSignalState(() => view.annotations().length)
+  // It stays chosen when the table that had it is removed.
+  const isListed = type === TODOS || types.some(([name]) => name === type)
   const hasBefore = useSignalState(() => eventoAoLado(view, -1) !== undefined)
   const hasAfter = useSignalState(() => eventoAoLado(view, 1) !== undefined)
   return (
@@ -117,7 +119,9 @@ function Events() {
         value={type}
         options={[
           [TODOS, t('sinal.eventos.todos_tipos', { n: count })],
-          ...types.map(([type, count]) => [type, `${type} (${count})`] as const),
+          ...(isListed ? types : [[type, 0] as const, ...types]).map(
+            ([type, count]) => [type, `${type} (${count})`] as const,
+          ),
         ]}
         disabled={count === 0}
         onChange={(eventoTipo) => view.setState({ eventoTipo })}

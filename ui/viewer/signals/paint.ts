@@ -57,20 +57,21 @@ export function paintTraces(context: Context, width: number, height: number, plo
   context.font = MONO_FONT
   const marks = ticks(viewStart, viewStart + viewDuration, tickStep(viewDuration))
 
+  const first = Math.floor(scrolled / lane)
+  const end = Math.min(tracos.length, Math.ceil((scrolled + place.bottom - PAD_TOP) / lane))
+
   context.save()
   context.beginPath()
-  context.rect(0, 0, width, place.bottom)
+  context.rect(0, PAD_TOP, width, place.bottom - PAD_TOP)
   context.clip()
   context.fillStyle = color('--plot-grid')
-  const above = Math.max(0, PAD_TOP - scrolled)
-  for (const time of marks) context.fillRect(Math.round(place.x(time)), above, 1, place.bottom - above)
-  const first = Math.max(0, Math.floor((scrolled - PAD_TOP) / lane))
-  const last = Math.min(tracos.length, Math.ceil((scrolled + place.bottom - PAD_TOP) / lane))
-  for (let i = first; i < last; i++) paintLane(context, i, plotted, place, color)
-  if (tracos.length > 0) paintMarkers(context, plotted, place, color)
-  paintCalibration(context, plotted, place, color)
+  for (const time of marks) context.fillRect(Math.round(place.x(time)), PAD_TOP, 1, place.bottom - PAD_TOP)
+  for (let i = first; i < end; i++) paintLane(context, i, plotted, place, color)
+  // A lane that is half out of sight doesn't show how high it is.
+  paintCalibration(context, Math.ceil(scrolled / lane), end, plotted, place, color)
   context.restore()
 
+  if (tracos.length > 0) paintMarkers(context, plotted, place, color)
   paintTime(context, marks, place, color)
 }
 
@@ -165,8 +166,7 @@ function paintMarkers(context: Context, plotted: Plotted, place: Place, color: C
   const { annotations, viewStart, viewDuration } = plotted
   const end = viewStart + viewDuration
   const seen = annotations.filter(({ onset, duration }) => onset + duration >= viewStart && onset <= end)
-  const top = Math.max(0, place.top(0))
-  const height = place.bottom - top
+  const height = place.bottom - PAD_TOP
   context.save()
   context.beginPath()
   context.rect(LABEL_W, 0, place.plotWidth, place.bottom)
@@ -175,7 +175,7 @@ function paintMarkers(context: Context, plotted: Plotted, place: Place, color: C
   for (const { onset, duration } of seen) {
     if (duration <= 0) continue
     const x = Math.max(place.x(onset), LABEL_W - 1)
-    context.fillRect(x, top, Math.max(1, Math.min(place.x(onset + duration), place.width) - x), height)
+    context.fillRect(x, PAD_TOP, Math.max(1, Math.min(place.x(onset + duration), place.width) - x), height)
   }
   context.strokeStyle = color('--event')
   context.fillStyle = color('--event')
@@ -185,8 +185,8 @@ function paintMarkers(context: Context, plotted: Plotted, place: Place, color: C
   seen.forEach(({ onset, label }, i) => {
     if (onset < viewStart) return
     const x = Math.round(place.x(onset)) + 0.5
-    context.moveTo(x, top)
-    context.lineTo(x, top + height)
+    context.moveTo(x, PAD_TOP)
+    context.lineTo(x, place.bottom)
     // A label ends where the next one begins.
     const room = Math.min(MOST_LABEL_WIDTH, place.x(seen[i + 1]?.onset ?? end) - x - 6)
     if (room < 10) return
@@ -217,14 +217,22 @@ function paintTime(context: Context, marks: number[], place: Place, color: Colou
   }
 }
 
-/** For each kind, beside its first trace, how high its scale's amplitude stands. */
-function paintCalibration(context: Context, { tracos, lane, gainOf }: Plotted, place: Place, color: Colours) {
+/** For each kind, beside the first of its traces in sight, how high its scale's amplitude stands. */
+function paintCalibration(
+  context: Context,
+  first: number,
+  end: number,
+  { tracos, lane, gainOf }: Plotted,
+  place: Place,
+  color: Colours,
+) {
   const x = LABEL_W + place.plotWidth - 10
   const kinds = new Set<ChannelKind>()
   context.textAlign = 'right'
-  tracos.forEach((trace, i) => {
+  for (let i = first; i < end; i++) {
+    const trace = tracos[i]!
     const { tipo, unidade, cor } = trace
-    if (kinds.has(tipo)) return
+    if (kinds.has(tipo)) continue
     kinds.add(tipo)
     const top = Math.round(place.top(i)) + 1
     const bottom = top + lane - 2
@@ -246,7 +254,7 @@ function paintCalibration(context: Context, { tracos, lane, gainOf }: Plotted, p
     context.fillRect(x - 9 - width, middle - 7, width + 4, 14)
     context.fillStyle = color('--dim')
     context.fillText(text, x - 7, middle + 4)
-  })
+  }
   context.textAlign = 'left'
 }
 

@@ -103,16 +103,19 @@ export function paintSpectrum(
 const COLORMAP = getColormap('viridis')
 const BAR_CELLS = 32
 
+/** What a filter has taken away lies further down, and would leave no colours for the rest. */
+const MOST_DECIBELS = 60
+
+function lowestShown({ dbMin, dbMax }: Spectrogram): number {
+  return Math.max(dbMin, dbMax - MOST_DECIBELS)
+}
+
 /** A pixel for each moment and frequency. */
-export function spectrogramPicture({
-  valores,
-  colunas,
-  linhas,
-  dbMin,
-  dbMax,
-}: Spectrogram): HTMLCanvasElement {
+export function spectrogramPicture(spectrogram: Spectrogram): HTMLCanvasElement {
+  const { valores, colunas, linhas, dbMax } = spectrogram
+  const low = lowestShown(spectrogram)
   const layer = createLayer()
-  layer.show('', () => sliceToImageData(valores, colunas, linhas, dbMin, dbMax, COLORMAP))
+  layer.show('', () => sliceToImageData(valores, colunas, linhas, low, dbMax, COLORMAP))
   return layer.canvas
 }
 
@@ -126,7 +129,7 @@ export function paintSpectrogram(
   durationSeconds: number,
   picture: HTMLCanvasElement,
 ) {
-  const { fMax, dbMin, dbMax } = spectrogram
+  const { fMax, dbMax } = spectrogram
   const color = colours(context)
   const plot = { left: 46, top: 12, width: Math.max(20, width - 108), height: Math.max(20, height - 36) }
   const bottom = plot.top + plot.height
@@ -159,7 +162,7 @@ export function paintSpectrogram(
   context.fillStyle = color('--dim')
   write(context, `${Math.round(dbMax)}`, barLeft + 16, plot.top + 8, 'left')
   write(context, 'dB', barLeft + 16, plot.top + plot.height / 2 + 4, 'left')
-  write(context, `${Math.round(dbMin)}`, barLeft + 16, bottom, 'left')
+  write(context, `${Math.round(lowestShown(spectrogram))}`, barLeft + 16, bottom, 'left')
 
   context.fillStyle = color('--faint')
   writeUpwards(context, t('sinal.eixo.frequencia'), plot)

@@ -74,7 +74,8 @@ export interface SignalState {
   eventoTipo: string
 }
 
-export const TODOS = 'todos'
+/** Of markers: every type. No type is called so, whatever labels a file has. */
+export const TODOS = ''
 
 const NOTHING_READ: Reading = { window: null, loading: false, error: null }
 
