@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Keyboard } from 'playwright-core'
 import type { App } from '../e2e/app'
+import { edfFile, int16 } from '../main/signals/fixture'
 import type { Benchmark } from './frame'
 import { framesMissed } from './frames'
 
@@ -13,25 +14,14 @@ const SECONDS = 1800
 
 const folder = mkdtempSync(join(tmpdir(), 'recordings-bench-'))
 const path = join(folder, 'sono.edf')
-writeFileSync(path, edf())
+writeFileSync(path, recording())
 
 /** Half an hour of sleep, in records of one second. */
-function edf(): Buffer {
-  const each = (value: string | number, length: number) => String(value).padEnd(length).repeat(CHANNELS)
-  const header = [
-    `${'0'.padEnd(8)}${'X X X X'.padEnd(80)}${'Startdate X X X X'.padEnd(80)}12.03.2622.30.00`,
-    `${256 * (CHANNELS + 1)}`.padEnd(8) + ' '.repeat(44),
-    `${SECONDS}`.padEnd(8) + '1'.padEnd(8) + `${CHANNELS}`.padEnd(4),
-    each('EEG Cz', 16) + each('', 80) + each('uV', 8) + each(-800, 8) + each(800, 8),
-    each(-32768, 8) + each(32767, 8) + each('', 80) + each(RATE, 8) + each('', 32),
-  ]
-  const samples = new Int16Array(CHANNELS * RATE * SECONDS)
-  let drift = 0
-  for (let i = 0; i < samples.length; i++) {
-    drift = 0.95 * drift + 500 * (Math.random() - 0.5)
-    samples[i] = drift + 1200 * Math.sin((2 * Math.PI * 10 * i) / RATE)
-  }
-  return Buffer.concat([Buffer.from(header.join(''), 'latin1'), Buffer.from(samples.buffer)])
+function recording(): Buffer {
+  const signals = Array.from({ length: CHANNELS }, (_, i) => ({ label: `EEG ${i}`, perRecord: RATE }))
+  const second = () =>
+    int16(...Array.from({ length: CHANNELS * RATE }, (_, i) => 9000 * Math.sin(i / 4) + 4000 * Math.random()))
+  return edfFile({ signals, records: Array.from({ length: SECONDS }, second) })
 }
 
 async function openRecording({ page }: App) {
