@@ -8,22 +8,17 @@ export function NotOpened({ path, reason }: { path: string; reason: string }) {
   const { t } = useI18n()
   return (
     <div className="signal-opening">
-      <Alert
-        kind="error"
-        title={t('sinal.erro.abrir_titulo')}
-        action={
-          <>
-            <Button variant="ghost" icon="📁" onClick={() => showInFolder(path)}>
-              {t('sinal.acao.mostrar_pasta')}
-            </Button>
-            <Button variant="primary" icon="📈" onClick={() => openLab({ files: [path] })}>
-              {t('sinal.acao.analisar_r')}
-            </Button>
-          </>
-        }
-      >
+      <Alert kind="error" title={t('sinal.erro.abrir_titulo')}>
         {reason}
       </Alert>
+      <div className="line">
+        <Button icon="📈" onClick={() => openLab({ files: [path] })}>
+          {t('sinal.acao.analisar_r')}
+        </Button>
+        <Button variant="ghost" icon="📁" onClick={() => showInFolder(path)}>
+          {t('sinal.acao.mostrar_pasta')}
+        </Button>
+      </div>
       <div className="section-head">
         <h2>{t('sinal.ajuda.titulo')}</h2>
       </div>

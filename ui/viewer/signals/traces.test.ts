@@ -59,3 +59,15 @@ test('the spectrum is that of the trace on the screen', () => {
     expect(series).toEqual({ dados: trace!.dados, taxa: 2 })
   }
 })
+
+test('millivolts and microvolts meet in one unit', () => {
+  const units = ['uV', 'mV', 'uV', 'uV']
+  const mixed = channels.map((channel, i) => ({ ...channel, unit: units[i]! }))
+  const of = (montage: Montage) =>
+    construirTracos(window, mixed, [0, 1], kinds, montage, FILTROS_DESLIGADOS, 2, t).tracos
+  expect(of('bipolar')[0]).toMatchObject({
+    unidade: 'uV',
+    dados: new Float32Array([-1990, -3980, -5970, -7960]),
+  })
+  expect(of('media-comum')[1]).toMatchObject({ unidade: 'mV', escala: 1000, min: expect.closeTo(0.995, 5) })
+})
