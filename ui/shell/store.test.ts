@@ -46,6 +46,16 @@ test('signing in loads what belongs to the account; signing out empties it', asy
   expect(useStore.getState()).toMatchObject({ scripts: [], openDocs: [], activeDocPath: null })
 })
 
+test('who signs in while the page starts stays signed in', async () => {
+  answers[CHANNELS.authStatus] = { state: 'signed-out' }
+  answers[CHANNELS.settingsGet] = { language: 'pt' }
+  answers[CHANNELS.appInfo] = { systemLanguage: 'pt' }
+  const started = useStore.getState().boot()
+  emit('authChanged', { state: 'signed-in', session: {} })
+  await started
+  expect(useStore.getState()).toMatchObject({ booted: true, auth: { state: 'signed-in' } })
+})
+
 test('a start that fails ends the loading screen and says why; so does a setting that was not saved', async () => {
   answers[CHANNELS.authStatus] = new Error('Sem resposta.')
   await useStore.getState().boot()

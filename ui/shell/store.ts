@@ -96,6 +96,7 @@ export const useStore = create<State & Actions>()((set, get) => {
     ...INITIAL,
 
     async boot() {
+      const before = get().auth
       try {
         const [auth, settings, appInfo] = await Promise.all([
           api.auth.status(),
@@ -103,11 +104,13 @@ export const useStore = create<State & Actions>()((set, get) => {
           api.app.info(),
         ])
         await loadTexts(idiomaEfetivo(settings.language, appInfo.systemLanguage))
-        set({ auth, settings, appInfo, booted: true })
+        set({ settings, appInfo, booted: true })
+        // Somebody may have signed in since this was asked.
+        if (get().auth !== before) return
+        get().setAuth(auth)
         if (auth.state !== 'signed-in') return
-        loadAfterSignIn()
         api.auth.refresh().then(
-          (refreshed) => set({ auth: refreshed }),
+          (refreshed) => get().auth === auth && set({ auth: refreshed }),
           () => {},
         )
       } catch (error) {
