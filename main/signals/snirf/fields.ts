@@ -2,8 +2,8 @@ import { messageOf } from '../../../shared/result'
 import { log } from '../../app'
 import type { H5DatasetImpl, H5FileImpl, H5Values } from '../hdf5'
 
-/** More than a day's times; a damaged file may announce any number. */
-const MAX_VALUES = 10_000_000
+/** Of all but samples and times; a damaged file may announce any number. */
+const MAX_VALUES = 200_000
 
 /** The datasets that describe a recording. One that can't be read counts as missing. */
 export class Fields {
@@ -19,6 +19,15 @@ export class Fields {
 
   async numbers(path: string): Promise<number[]> {
     return Array.from((await this.read(path))?.values ?? [], Number)
+  }
+
+  /** How many numbers there are, the first and the last, without those between. */
+  async ends(path: string): Promise<{ count: number; first: number; last: number } | null> {
+    const dataset = await this.file.dataset(path)
+    const count = dataset?.dims[0] ?? 0
+    if (!dataset || count === 0) return null
+    const [first, last] = [await dataset.readRows(0, 1), await dataset.readRows(count - 1, 1)]
+    return { count, first: Number(first[0]), last: Number(last[0]) }
   }
 
   /** One list for each optode, stimulus or the like; a dataset without rows is one. */

@@ -137,14 +137,12 @@ function factorOf(factors: Map<string, number>, unit: string | undefined, otherw
 /** Times stand there for each sample, or only where they begin and how they go on. */
 async function readRate(fields: Fields, data: string, samples: number, toSeconds: number): Promise<number> {
   const conjunto = `${data}/time`
-  const times = await fields.numbers(conjunto)
-  const [first, last] = [times[0], times.at(-1)]
-  if (first === undefined || last === undefined) {
-    throw new Refusal('snirf-no-time', t('erro.sinal.snirf_sem_tempo', { conjunto }))
-  }
-  if (times.length === 1) throw new Refusal('snirf-bad-time', t('erro.sinal.snirf_tempo_unico', { conjunto }))
-  const isStartAndStep = times.length === 2 && samples !== 2
-  const step = (isStartAndStep ? last : (last - first) / (times.length - 1)) * toSeconds
+  const times = await fields.ends(conjunto)
+  if (!times) throw new Refusal('snirf-no-time', t('erro.sinal.snirf_sem_tempo', { conjunto }))
+  const { count, first, last } = times
+  if (count === 1) throw new Refusal('snirf-bad-time', t('erro.sinal.snirf_tempo_unico', { conjunto }))
+  const isStartAndStep = count === 2 && samples !== 2
+  const step = (isStartAndStep ? last : (last - first) / (count - 1)) * toSeconds
   if (Number.isFinite(step) && step > 0) return 1 / step
   const values = { conjunto, passo: formatNumber(step) }
   throw new Refusal('snirf-bad-time', t('erro.sinal.snirf_passo_invalido', values))
