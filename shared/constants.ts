@@ -11,6 +11,9 @@ export const DEFAULT_PORTAL_URL = portalOfThisStart() ?? 'https://portal.trevali
 export const CRAN_SITE = 'https://cran.r-project.org'
 export const OPENNEURO_SITE = 'https://openneuro.org'
 export const OPENNEURO_GRAPHQL = `${OPENNEURO_SITE}/crn/graphql`
+export const OPENNEURO_BUCKET = 's3://openneuro.org'
+export const OPENNEURO_MIRROR = 'https://github.com/OpenNeuroDatasets'
+export const DOI_SITE = 'https://doi.org'
 
 export const OFFLINE_GRACE_DAYS_DEFAULT = 7
 export const NIFTI_MAX_BYTES = 1_500_000_000

@@ -1,5 +1,179 @@
-import { Placeholder } from '../shell'
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { MODALITIES } from '../../shared/constants'
+import {
+  Alert,
+  Button,
+  navigate,
+  PageHead,
+  ROUTES,
+  SearchInput,
+  SORT_OPTIONS,
+  useI18n,
+  useRoute,
+} from '../shell'
+import './explore.css'
+import { FoundDatasets, type Layout } from './FoundDatasets'
+import { type Results, searchWhileShown, useResults } from './results'
+import { WelcomePanel } from './Start'
+import { foundLabel, modalityKey, normalizeSort, paramsOf, type Search, searchOf } from './search'
 
+const SKELETON = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h']
+
+/** Public datasets to find by words, modality and order. */
 export function ExploreView() {
-  return <Placeholder />
+  const i18n = useI18n()
+  const { t } = i18n
+  const search = searchOf(useRoute())
+  const [text, setText] = useState(search.words)
+  const [layout, setLayout] = useState<Layout>('grid')
+  const results = useResults((state) => state.results)
+  const retry = useSearch(search)
+  useEffect(() => setText(search.words), [search.words])
+
+  /** What has been typed goes along, whatever else changes. */
+  const go = (change: Partial<Search>) =>
+    navigate(ROUTES.explore, paramsOf({ ...search, words: text.trim(), ...change }))
+  const clear = () => {
+    setText('')
+    navigate(ROUTES.explore)
+  }
+  const searchTerm = (words: string) => {
+    setText(words)
+    go({ words })
+  }
+  const browse = () => {
+    setText('')
+    go({ words: '', modality: '', all: true })
+  }
+
+  return (
+    <div className="explore">
+      <div className="toolbar">
+        <SearchInput
+          value={text}
+          placeholder={t('explorar.busca.placeholder')}
+          onChange={setText}
+          onEnter={() => go({ all: true })}
+        />
+        <select
+          className="input"
+          title={t('explorar.filtro.modalidade_titulo')}
+          aria-label={t('explorar.filtro.modalidade_aria')}
+          value={search.modality}
+          onChange={(event) => go({ modality: event.target.value })}
+        >
+          {MODALITIES.map(({ value }) => (
+            <option key={value} value={value}>
+              {t(modalityKey(value))}
+            </option>
+          ))}
+        </select>
+        <select
+          className="input"
+          title={t('explorar.filtro.ordenar_titulo')}
+          aria-label={t('explorar.filtro.ordenar_aria')}
+          value={search.sort}
+          onChange={(event) => go({ sort: normalizeSort(event.target.value) })}
+        >
+          {SORT_OPTIONS.map(({ value }) => (
+            <option key={value} value={value}>
+              {t(`explorar.ordenar.${value}`)}
+            </option>
+          ))}
+        </select>
+        <Button variant="primary" title={t('explorar.acao.buscar_titulo')} onClick={() => go({ all: true })}>
+          {t('acao.buscar')}
+        </Button>
+        <Button
+          variant="ghost"
+          title={t('explorar.acao.limpar_titulo')}
+          disabled={results.state === 'none' && text === ''}
+          onClick={clear}
+        >
+          {t('explorar.acao.limpar')}
+        </Button>
+        <LayoutChoice layout={layout} onChoose={setLayout} />
+      </div>
+      <div className="page">
+        <PageHead title={t('explorar.cabecalho.titulo')} subtitle={subtitle(results, i18n)} />
+        {results.state === 'none' && <WelcomePanel onTerm={searchTerm} onBrowse={browse} />}
+        {results.state === 'loading' && <SkeletonResults />}
+        {results.state === 'failed' && (
+          <Alert
+            kind="error"
+            title={t('explorar.erro.titulo')}
+            action={
+              <Button variant="ghost" onClick={retry}>
+                {t('acao.tentar_novamente')}
+              </Button>
+            }
+          >
+            {results.reason}
+            <p className="faint">{t('explorar.erro.dica')}</p>
+          </Alert>
+        )}
+        {results.state === 'found' && (
+          <FoundDatasets results={results} layout={layout} onClear={clear} onTerm={searchTerm} />
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Searches while the screen is open, and anew when another search is asked for. Answers how to try once more. */
+function useSearch({ words, modality, sort, all }: Search): () => void {
+  const [attempt, setAttempt] = useState(0)
+  const everything = all && !words && !modality
+  // Before anything is painted: the start of a search would otherwise flash up ahead of its results.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt searches again
+  useLayoutEffect(
+    () => searchWhileShown({ words, modality, sort, all: everything }),
+    [words, modality, sort, everything, attempt],
+  )
+  return () => setAttempt((count) => count + 1)
+}
+
+function subtitle(results: Results, i18n: Parameters<typeof foundLabel>[2]): string {
+  if (results.state === 'none') return i18n.t('explorar.subtitulo.inicial')
+  if (results.state === 'loading') return i18n.t('explorar.subtitulo.carregando')
+  if (results.state === 'failed') return i18n.t('explorar.subtitulo.erro')
+  return foundLabel(results.search, results.nodes.length, i18n)
+}
+
+function LayoutChoice({ layout, onChoose }: { layout: Layout; onChoose: (layout: Layout) => void }) {
+  const { t } = useI18n()
+  const choice = (value: Layout, icon: string, key: 'grade' | 'lista') => (
+    <Button
+      size="sm"
+      variant="subtle"
+      icon={icon}
+      className={layout === value ? 'active' : undefined}
+      aria-pressed={layout === value}
+      title={t(`explorar.visao.${key}_titulo`)}
+      onClick={() => onChoose(value)}
+    >
+      {t(`explorar.visao.${key}`)}
+    </Button>
+  )
+  return (
+    <span className="group">
+      {choice('grid', '▦', 'grade')}
+      {choice('list', '☰', 'lista')}
+    </span>
+  )
+}
+
+/** Stands where the cards will be. */
+function SkeletonResults() {
+  return (
+    <div className="tiles results" aria-hidden="true">
+      {SKELETON.map((key) => (
+        <div key={key} className="tile blank">
+          <i />
+          <i />
+          <i />
+        </div>
+      ))}
+    </div>
+  )
 }

@@ -1,12 +1,11 @@
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
 import { CardModel, compatibilidade, type Pesos } from '../models'
-import { Alert, Button, DataTable, dateShort, Icon, Modal, Tag, useI18n } from '../shell'
+import { Alert, Button, DataTable, dateShort, Icon, isUrl, Modal, Tag, useI18n } from '../shell'
 import { categoryInfo, categoryLabelKey, type InstalledPackages, missingPackages } from './catalog'
 import { type DocumentAtHand, PackageMarks } from './marks'
 import {
   formatDefault,
-  isUrl,
   kindsLabel,
   paragraphs,
   paramHelp,

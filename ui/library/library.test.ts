@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
-import { t, tn } from '../shell'
+import { isUrl, t, tn } from '../shell'
 import { catalogOf, countsOf, filterCards, groupCards, NO_FILTERS } from './catalog'
 import {
   formatDefault,
-  isUrl,
   kindsLabel,
   paragraphs,
   paramHelp,

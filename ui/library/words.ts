@@ -60,7 +60,3 @@ export function paragraphs(text: string): string[] {
     .map((part) => part.trim())
     .filter(Boolean)
 }
-
-export function isUrl(reference: string): boolean {
-  return /^https?:\/\//i.test(reference.trim())
-}

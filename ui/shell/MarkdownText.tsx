@@ -6,15 +6,21 @@ import './markdown.css'
 
 /** A text in Markdown, rendered, in an area that scrolls. Its links open in the system's browser. */
 export function MarkdownText({ source }: { source: string }) {
-  const area = useRef<HTMLDivElement>(null)
-  const html = useMemo(() => ({ __html: renderMarkdown(source) }), [source])
-  useExternalLinks(area, api.app.openExternal)
+  const html = useMemo(() => renderMarkdown(source), [source])
   return (
     <Scroll className="markdown">
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised by renderMarkdown */}
-      <div ref={area} dangerouslySetInnerHTML={html} />
+      <MarkdownBlock html={html} />
     </Scroll>
   )
+}
+
+/** What `renderMarkdown` has made of a text, for an element with the class "markdown". */
+export function MarkdownBlock({ html }: { html: string }) {
+  const area = useRef<HTMLDivElement>(null)
+  const content = useMemo(() => ({ __html: html }), [html])
+  useExternalLinks(area, api.app.openExternal)
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised by renderMarkdown
+  return <div ref={area} dangerouslySetInnerHTML={content} />
 }
 
 /** Links inside rendered HTML open outside; those that lead nowhere there do nothing. The page never leaves. */

@@ -20,6 +20,11 @@ export async function openExternal(address: string, failure: Chave) {
   told(failure, await api.app.openExternal(address))
 }
 
+/** Whether a text that somebody wrote, such as a reference, is the address of a page. */
+export function isUrl(text: string): boolean {
+  return /^https?:\/\//i.test(text.trim())
+}
+
 function told(failure: Chave, answer: IpcResult<unknown>) {
   if (!answer.ok) tellFailure(failure, answer.error)
 }

@@ -21,7 +21,7 @@ export {
   tn,
 } from './language'
 export { atStake, type Ending, EVERY_ENDING, mayLeave, type Stake, setStake } from './leaving'
-export { MarkdownText, useExternalLinks } from './MarkdownText'
+export { MarkdownBlock, MarkdownText, useExternalLinks } from './MarkdownText'
 export { renderMarkdown } from './markdown'
 export * from './oneAtATime'
 export { type Part, part, ShowPart } from './Part'
@@ -33,3 +33,4 @@ export * from './reviewer'
 export { navigate, ROUTES, type Route, type RouteKey, type RouteParams, useRoute } from './router'
 export { whileSignedIn } from './session'
 export { type OpenDocument, type Toast, type ToastRequest, tellFailure, useStore } from './store'
+export { type Reading, useReading } from './useReading'

@@ -15,6 +15,7 @@ import {
   sci,
   unwrap,
   useI18n,
+  useReading,
 } from '../../shell'
 import { showInFolder } from '../actions'
 import type { ViewerProps } from '../panel'
@@ -22,7 +23,6 @@ import { NotRead, ShowInFolder } from './NotRead'
 import { Sheet } from './Sheet'
 import { SummaryDialog } from './SummaryDialog'
 import { numericColumns, orderRows, rowTexts, type Sort, summarize } from './table'
-import { useReading } from './useReading'
 import './documents.css'
 import './table.css'
 

@@ -17,6 +17,7 @@ import {
   tellFailure,
   unwrap,
   useI18n,
+  useReading,
   useStore,
 } from '../../shell'
 import { showInFolder } from '../actions'
@@ -26,7 +27,6 @@ import { JsonTree } from './JsonTree'
 import { NotRead, ShowInFolder } from './NotRead'
 import { SearchBar } from './SearchBar'
 import { findMatches, jsonErrorPt, modeOf, parseJson } from './text'
-import { useReading } from './useReading'
 import './documents.css'
 import './text.css'
 

@@ -1,0 +1,40 @@
+import type { DownloadTask, SnapshotFile } from '../../shared/openneuro'
+import { localDaTela } from '../shell'
+
+/** A folder on the way from the version's root to the one that is shown. */
+export interface Crumb {
+  /** What lists the folder's entries; null for the root. */
+  tree: string | null
+  label: string
+  /** From the root; empty for the root itself. */
+  path: string
+}
+
+export const ROOT_CRUMB: Crumb = { tree: null, label: 'raiz', path: '' }
+
+const VIEWABLE = /.\.(nii|nii\.gz|dcm|edf|bdf|vhdr|png|jpe?g|tsv|csv|json|txt)$/i
+
+/** Whether the Viewer can show such a file as it was downloaded. */
+export function isViewable(name: string): boolean {
+  return VIEWABLE.test(name)
+}
+
+export function joinPath(base: string, name: string): string {
+  return base ? `${base}/${name}` : name
+}
+
+/** Folders first; "sub-2" before "sub-10". */
+export function inOrder(entries: SnapshotFile[]): SnapshotFile[] {
+  const { compare } = new Intl.Collator(localDaTela(), { numeric: true, sensitivity: 'base' })
+  return entries.toSorted(
+    (a, b) => Number(b.directory) - Number(a.directory) || compare(a.filename, b.filename),
+  )
+}
+
+/** The newest download of each file of a dataset, by the file's path in it. */
+export function taskByPath(newestFirst: DownloadTask[], datasetId: string): Map<string, DownloadTask> {
+  const newest = new Map<string, DownloadTask>()
+  for (const task of newestFirst)
+    if (task.datasetId === datasetId && !newest.has(task.filename)) newest.set(task.filename, task)
+  return newest
+}

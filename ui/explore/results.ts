@@ -1,0 +1,80 @@
+import { create } from 'zustand'
+import type { DatasetSearchPage, PublicDatasetNode } from '../../shared/openneuro'
+import { rememberSearch } from '../openneuro'
+import { api, tellFailure } from '../shell'
+import { isSearched, type Search } from './search'
+
+const PAGE_SIZE = 24
+export const MAX_RESULTS = 300
+
+export interface Found {
+  state: 'found'
+  search: Search
+  nodes: PublicDatasetNode[]
+  pageInfo: DatasetSearchPage['pageInfo']
+  loadingMore: boolean
+}
+
+export type Results = { state: 'none' } | { state: 'loading' } | { state: 'failed'; reason: string } | Found
+
+/** What the search on the screen has found so far. */
+export const useResults = create<{ results: Results }>()(() => ({ results: { state: 'none' } }))
+
+/** The answer to any other search is dropped. */
+let newest = 0
+
+/** Searches, and answers how to abandon it. */
+export function searchWhileShown(search: Search): () => void {
+  if (isSearched(search)) findFirst(search)
+  return () => {
+    newest++
+    show({ state: 'none' })
+  }
+}
+
+async function findFirst(search: Search) {
+  const mine = ++newest
+  show({ state: 'loading' })
+  const answer = await find(search, null)
+  if (mine !== newest) return
+  if (!answer.ok) return show({ state: 'failed', reason: answer.error })
+  const { nodes, pageInfo } = answer.data
+  show({ state: 'found', search, nodes, pageInfo, loadingMore: false })
+  const { words: q, modality } = search
+  if (q || modality) rememberSearch({ q, modality, count: pageInfo.hasNextPage ? null : nodes.length })
+}
+
+export function canLoadMore({ nodes, pageInfo }: Found): boolean {
+  return pageInfo.hasNextPage && Boolean(pageInfo.endCursor) && nodes.length < MAX_RESULTS
+}
+
+export async function loadMore() {
+  const { results } = useResults.getState()
+  if (results.state !== 'found' || results.loadingMore || !canLoadMore(results)) return
+  const mine = newest
+  show({ ...results, loadingMore: true })
+  const answer = await find(results.search, results.pageInfo.endCursor)
+  if (mine !== newest) return
+  if (!answer.ok) {
+    show(results)
+    return tellFailure('explorar.erro.mais_resultados', answer.error)
+  }
+  // Datasets published meanwhile push known ones on to the next page.
+  const known = new Set(results.nodes.map(({ id }) => id))
+  const nodes = [...results.nodes, ...answer.data.nodes.filter(({ id }) => !known.has(id))]
+  show({ ...results, nodes: nodes.slice(0, MAX_RESULTS), pageInfo: answer.data.pageInfo })
+}
+
+function find({ words, modality, sort }: Search, after: string | null) {
+  return api.neuro.search({
+    ...(words && { q: words }),
+    ...(modality && { modality }),
+    sort,
+    first: PAGE_SIZE,
+    ...(after && { after }),
+  })
+}
+
+function show(results: Results) {
+  useResults.setState({ results })
+}

@@ -1,0 +1,3 @@
+/** Public datasets, as several screens speak of them. */
+export * from './facts'
+export * from './searches'
