@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { readSearchLog, type SearchLogEntry } from '../openneuro'
 import {
   Ago,
   Alert,
@@ -13,7 +14,6 @@ import {
   useStore,
 } from '../shell'
 import { modalityLabel } from './labels'
-import { readSearchLog, type SearchLogEntry } from './searchLog'
 
 interface SearchesTabProps {
   /** The address of the portal's history. */
