@@ -9,9 +9,9 @@ export function FilesTab({ project }: { project: Project | null }) {
   const { t, tn } = useI18n()
   const filesQuery = useFiles((state) => state.filesQuery)
   const tree = useFiles(visibleTree)
-  // Typing goes on while many rows change. But another tree's rows are never left standing.
+  // Typing goes on while many rows change. But what was read is shown at once.
   const before = useDeferredValue(tree)
-  const shown = before.treeToken === tree.treeToken ? before : tree
+  const shown = before.children === tree.children ? before : tree
   if (!project)
     return (
       <Empty title={t('trabalho.arquivos.escolha_projeto')}>

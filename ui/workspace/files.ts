@@ -136,14 +136,15 @@ export interface VisibleNode {
 }
 
 export interface VisibleTree {
-  treeToken: number
+  /** The levels that it was made of. */
+  children: ReadonlyMap<string, Level>
   filesQuery: string
   root: VisibleLevel
   /** The files of its rows, from top to bottom. */
   files: FileEntry[]
 }
 
-type Walked = Pick<FilesState, 'treeToken' | 'cwd' | 'children' | 'expanded' | 'filesQuery'>
+type Walked = Pick<FilesState, 'cwd' | 'children' | 'expanded' | 'filesQuery'>
 
 let walked: Walked | null = null
 let lastTree: VisibleTree
@@ -162,7 +163,7 @@ export function visibleTree(state: Walked): VisibleTree {
   return lastTree
 }
 
-function walk({ treeToken, cwd, children, expanded, filesQuery }: Walked): VisibleTree {
+function walk({ cwd, children, expanded, filesQuery }: Walked): VisibleTree {
   const query = searchable(filesQuery.trim())
   const files: FileEntry[] = []
 
@@ -195,7 +196,7 @@ function walk({ treeToken, cwd, children, expanded, filesQuery }: Walked): Visib
       error: level?.state === 'failed' ? level.reason : null,
     }
   }
-  return { treeToken, filesQuery, root: levelOf(cwd, 0), files }
+  return { children, filesQuery, root: levelOf(cwd, 0), files }
 }
 
 /** A click on a file: alone, added or taken away with Ctrl, up to there with Shift. */
