@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Project } from '../../shared/workspace'
 import { isRunning, reloadDownloads, useDownloads } from '../downloads'
 import {
@@ -22,6 +22,7 @@ import { forgetFiles, startTree } from './files'
 import { NewProjectDialog } from './NewProjectDialog'
 import { ProjectColumn } from './ProjectColumn'
 import {
+  followSelection,
   forgetProjects,
   handleImport,
   loadProjects,
@@ -68,21 +69,21 @@ export function WorkspaceView() {
 
 /** What the screen knows begins and ends with it. */
 function useLifeOfScreen() {
-  const projectId = useProjects((state) => selectedProject(state)?.id ?? null)
   useEffect(() => {
+    // Not when it is drawn: its files are on their way meanwhile, and no project is seen with another one's.
+    const unfollow = followSelection((id) => {
+      startTree(id)
+      closeDataset()
+    })
     loadProjects()
     reloadDownloads()
     return () => {
+      unfollow()
       forgetProjects()
       forgetFiles()
       forgetScans()
     }
   }, [])
-  // Before anything is drawn, so that no project is seen with another one's files.
-  useLayoutEffect(() => {
-    startTree(projectId)
-    closeDataset()
-  }, [projectId])
 }
 
 let handled: Route | null = null

@@ -36,6 +36,13 @@ export function selectedProject({
   return projects.find(({ id }) => id === selectedId) ?? projects[0] ?? null
 }
 
+/** Tells which project is looked at, now and whenever it is another one. Answers how to stop that. */
+export function followSelection(tell: (projectId: string | null) => void): () => void {
+  const idOf = (state: ProjectsState) => selectedProject(state)?.id ?? null
+  tell(idOf(useProjects.getState()))
+  return useProjects.subscribe((state, before) => idOf(state) !== idOf(before) && tell(idOf(state)))
+}
+
 /** Selected as soon as the list holds it. */
 let wantedId: string | null = null
 
