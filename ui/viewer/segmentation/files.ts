@@ -7,6 +7,7 @@ import type { VolumeView } from '../volume/view'
 import { bufferDaMascara, criarSegmentacao, totalVoxels } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
+import { mudarRevisao } from './review/actions'
 import { procurarAoLado } from './review/companions'
 import { ehMesmoArquivo } from './review/names'
 import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
@@ -115,7 +116,10 @@ export async function gravarSegmentacao(view: VolumeView) {
     )
     if (store.getState().estado?.rotulos === rotulos) {
       store.setState({ ultimaMascara: written.path, mudancasSalvas: mudancas })
-      procurarAoLado(view)
+      if (revisao) {
+        const companions = await procurarAoLado(revisao.proposta.caminho)
+        mudarRevisao(view, () => companions)
+      }
     }
     const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
     const title = t('nifti.segmentacao.salva', {

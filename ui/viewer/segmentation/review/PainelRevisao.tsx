@@ -389,7 +389,7 @@ function Save() {
   const view = useView()
   const { t } = useI18n()
   return (
-    <section className="sign">
+    <section className="signature">
       <Button
         variant="primary"
         loading={useEditor((state) => state.salvando)}

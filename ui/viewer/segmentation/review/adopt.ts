@@ -30,6 +30,7 @@ export async function editarComoSegmentos(view: VolumeView) {
     if (!(await mayReplace(view))) return
     const tabela = reconhecerTabelaDeRotulos(path, found.valores)
     const modelo = tabela && (await modelOf(tabela.modelo))
+    const companions = await procurarAoLado(path)
     if (view.ended.aborted) return
     const { dims, header } = view.volume
     const source = { dims: dims as Triple, pixDims: escalaSegura(header.pixDims), dados: volume.data }
@@ -37,7 +38,7 @@ export async function editarComoSegmentos(view: VolumeView) {
     trocarSegmentacao(view, proposal.estado, {
       segmentoAtivo: proposal.segmentos[0]?.id,
       foraDoLugar: misplaced && { path, misplaced },
-      revisao: iniciarRevisao(proposal, modelo),
+      revisao: iniciarRevisao(proposal, modelo, companions),
     })
     atualizarSobreposicao(view, { visivel: false })
     view.setState({
@@ -45,7 +46,6 @@ export async function editarComoSegmentos(view: VolumeView) {
       // Room for the review beside the editor, where that leaves enough for the planes.
       ...(innerWidth >= WIDE_WINDOW && { sideWidth: MAX_SIDE_WIDTH }),
     })
-    procurarAoLado(view)
     toast({
       kind: 'success',
       title: tn('mascara.editar.pronta', proposal.segmentos.length, { arquivo: baseName(path) }),

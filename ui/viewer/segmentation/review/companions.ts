@@ -1,30 +1,29 @@
+import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api } from '../../../shell'
-import { perView, type VolumeView } from '../../volume/view'
-import { editorOf } from '../state'
-import { mudarRevisao } from './actions'
 import { candidatosDeProbabilidade, nomesRevisados, separarExtensaoNifti } from './names'
-import type { EarlierReview } from './review'
 import { caminhoDaTabela } from './volume-table'
 
-const searches = perView(() => ({ newest: null as object | null }))
+/** What lies beside a proposal. */
+export interface Companions {
+  mapaProbabilidade: string | null
+  /** Where the next review is saved; null when all names are taken. */
+  sugestaoRevisao: string | null
+  anterior: EarlierReview | null
+}
 
-/** Looks beside the proposal: for its map of probabilities, for earlier reviews, and for a name for the next one. */
-export async function procurarAoLado(view: VolumeView) {
-  const { revisao } = editorOf(view).getState()
-  if (!revisao) return
-  const { caminho } = revisao.proposta
-  const search = {}
-  searches(view).newest = search
+export interface EarlierReview {
+  registro: MaskReviewRecord
+  /** null when nothing says which mask the record is of. */
+  mascara: string | null
+}
+
+export async function procurarAoLado(proposta: string): Promise<Companions> {
   const [mapaProbabilidade, sugestaoRevisao, anterior] = await Promise.all([
-    firstWhere(candidatosDeProbabilidade(caminho), existe),
-    destinoLivre(caminho),
-    revisaoAnterior(caminho),
+    firstWhere(candidatosDeProbabilidade(proposta), existe),
+    destinoLivre(proposta),
+    revisaoAnterior(proposta),
   ])
-  // It may have ended, or been saved, since.
-  const isCurrent = editorOf(view).getState().revisao?.proposta === revisao.proposta
-  if (isCurrent && searches(view).newest === search) {
-    mudarRevisao(view, () => ({ mapaProbabilidade, sugestaoRevisao, anterior }))
-  }
+  return { mapaProbabilidade, sugestaoRevisao, anterior }
 }
 
 /**

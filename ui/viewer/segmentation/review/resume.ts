@@ -8,8 +8,8 @@ import { corNova } from '../segments'
 import { editorOf, isBusy } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../steps'
 import { destravarProposta, mudarRevisao } from './actions'
+import type { EarlierReview } from './companions'
 import { decisoesDaRevisao } from './record'
-import type { EarlierReview } from './review'
 
 /** Takes up an earlier review where it was left: what was decided, and what was corrected. */
 export async function continuarRevisao(view: VolumeView, { registro, mascara }: EarlierReview) {

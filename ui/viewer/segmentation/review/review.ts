@@ -1,12 +1,12 @@
-import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { armazem, lerRevisor } from '../../../shell'
+import type { Companions } from './companions'
 import type { Decisions, EditCounts } from './measures'
 import type { MaskProposal } from './proposal'
 import type { ReviewModel } from './record'
 import type { CountDivergence, Nesting } from './volume-table'
 
 /** A model's proposal on its way to a mask that somebody answers for. It ends with the segmentation it belongs to. */
-export interface Review {
+export interface Review extends Companions {
   proposta: MaskProposal
   /** null when the file's name is no model's: then nobody could be told later what was reviewed. */
   modelo: ReviewModel | null
@@ -26,12 +26,6 @@ export interface Review {
   medidaPedida: number | null
   /** Between the last written file and what was measured here. */
   divergencias: CountDivergence[]
-
-  /** What lies beside the proposal. */
-  mapaProbabilidade: string | null
-  /** Where the next review is saved; null when all names are taken. */
-  sugestaoRevisao: string | null
-  anterior: EarlierReview | null
 }
 
 interface Verdict {
@@ -39,13 +33,11 @@ interface Verdict {
   observacao: string
 }
 
-export interface EarlierReview {
-  registro: MaskReviewRecord
-  /** null when nothing says which mask the record is of. */
-  mascara: string | null
-}
-
-export function iniciarRevisao(proposta: MaskProposal, modelo: ReviewModel | null): Review {
+export function iniciarRevisao(
+  proposta: MaskProposal,
+  modelo: ReviewModel | null,
+  companions: Companions,
+): Review {
   const { nome = '', email = '' } = lerRevisor(armazem()) ?? {}
   const parecer: Verdict = { decisoes: new Map(), observacao: '' }
   const nested = proposta.segmentos.filter(({ contem }) => contem.length > 0)
@@ -61,8 +53,6 @@ export function iniciarRevisao(proposta: MaskProposal, modelo: ReviewModel | nul
     contagem: null,
     medidaPedida: null,
     divergencias: [],
-    mapaProbabilidade: null,
-    sugestaoRevisao: null,
-    anterior: null,
+    ...companions,
   }
 }

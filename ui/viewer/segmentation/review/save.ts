@@ -102,8 +102,8 @@ async function write(view: VolumeView) {
     if (revisao.revisor.guardar) gravarRevisor(armazem(), revisor)
     store.setState({ ultimaMascara: mask.path, mudancasSalvas: mudancas })
     // The next record counts the time from here, beside that of this one.
-    mudarRevisao(view, () => ({ parecerGravado: parecer, inicio: now }))
-    await procurarAoLado(view)
+    const companions = await procurarAoLado(proposta.caminho)
+    mudarRevisao(view, () => ({ ...companions, parecerGravado: parecer, inicio: now }))
     toast({ kind: 'success', title: t('revisao.gravar.ok', { arquivo: baseName(mask.path) }) })
     if (!tabled.ok) {
       const message = `${tabled.error} ${t('revisao.gravar.sem_tabela')}`
