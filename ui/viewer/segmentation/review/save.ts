@@ -113,7 +113,9 @@ async function write(view: VolumeView) {
     const left = onDisk.length
       ? t('revisao.gravar.sem_registro', { arquivos: onDisk.join(', ') })
       : t('revisao.gravar.nada')
-    tellFailure('revisao.gravar.erro', `${errorMessage(error)} ${left}`)
+    // The system's own messages have no end.
+    const reason = errorMessage(error).replace(/[^.]$/, '$&.')
+    tellFailure('revisao.gravar.erro', `${reason} ${left}`)
   } finally {
     store.setState({ salvando: false })
   }
