@@ -70,9 +70,9 @@ export default textos({
     'La superposición no es un volumen de etiquetas',
   ],
   'mascara.gravar.derivado': [
-    'A revisão será gravada como',
-    'The review will be saved as',
-    'La revisión se guardará como',
+    'A máscara corrigida será gravada como',
+    'The corrected mask will be saved as',
+    'La máscara corregida se guardará como',
   ],
   'mascara.gravar.protegida': [
     '{arquivo} é a proposta do modelo e fica como está. Escolha outro nome.',

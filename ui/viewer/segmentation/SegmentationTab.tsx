@@ -5,6 +5,7 @@ import { useView } from '../volume/view'
 import { useToolOfAddress } from './choose'
 import { abrirMascara } from './files'
 import { followEditor } from './follow'
+import { destravarProposta, isLocked } from './review/actions'
 import { PainelRevisao } from './review/PainelRevisao'
 import { ProposalSection } from './review/ProposalSection'
 import { SegmentEditor } from './SegmentEditor'
@@ -33,12 +34,25 @@ export function SegmentationTab() {
 
 /** Why nothing can be signed here. */
 function NoReview({ hasProposal }: { hasProposal: boolean }) {
+  const view = useView()
+  const locked = useEditor(({ estado }) => estado !== null && isLocked(estado))
   const { t } = useI18n()
   return (
     <section>
       <h3>{t('revisao.titulo')}</h3>
       {hasProposal ? (
-        <Alert title={t('mascara.revisao.sem_modelo.titulo')}>{t('mascara.revisao.sem_modelo.texto')}</Alert>
+        <Alert
+          title={t('mascara.revisao.sem_modelo.titulo')}
+          action={
+            locked && (
+              <Button size="sm" onClick={() => destravarProposta(view)}>
+                {t('revisao.travada.destravar')}
+              </Button>
+            )
+          }
+        >
+          {t('mascara.revisao.sem_modelo.texto')}
+        </Alert>
       ) : (
         <p className="small dim">
           {t('mascara.revisao.ausente')} {t('mascara.revisao.ausente.como')}

@@ -22,7 +22,7 @@ export function ProposalSection({ review }: { review: Review }) {
       </p>
       {locked && <p className="small faint">{t('mascara.editar.bloqueada')}</p>}
       <Structures review={review} />
-      {locked && (
+      {locked && modelo && (
         <p className="small faint">
           {t('mascara.tabela.origem')}: {t('mascara.origem.modelo')} · {t('mascara.tabela.decisao')}:{' '}
           {t('mascara.decisao.pendente')}
@@ -30,7 +30,7 @@ export function ProposalSection({ review }: { review: Review }) {
       )}
       {proposta.semTotal && <p className="small dim">{t('mascara.tabela.sem_total')}</p>}
       {!proposta.tabela && <p className="small dim">{t('mascara.proposta.sem_tabela')}</p>}
-      {desconhecidos.length > 0 && (
+      {proposta.tabela && desconhecidos.length > 0 && (
         <p className="small dim">
           {t('mascara.aviso.desconhecidos', {
             quantos: number(desconhecidos.length),

@@ -6,6 +6,7 @@ import { connectBridge, useStore as useShell } from '../../../shell'
 import { sampleView, sampleVolume } from '../../volume/dev/sampleView'
 import { carregarSobreposicao } from '../../volume/overlay/state'
 import type { VolumeView } from '../../volume/view'
+import { gravarSegmentacao } from '../files'
 import { followEditor } from '../follow'
 import { alterarSegmento, criarSegmento } from '../segments'
 import { editorOf, isUnsaved } from '../state'
@@ -31,6 +32,7 @@ function folder() {
   connectBridge({
     models: { list: async () => [] },
     fs: {
+      saveDialog: async () => PROPOSAL,
       stat: async (path: string) => (files.has(path) && path !== fails.stat ? ok({}) : failed('', 'EREAD')),
       writeFile: async (path: string, text: string) => {
         if (fails.table) return failed(fails.table)
@@ -137,8 +139,11 @@ test('whatever fails, what is on the disk is told, and a mask never lies where n
   const { files, fails } = folder()
   const view = await openProposal()
   destravarProposta(view)
+  draw(view, 0, 1)
   decidir(view, 4, 'recusado')
   useShell.setState({ toasts: [] })
+  await gravarSegmentacao(view)
+  expect([...(files.get(PROPOSAL) as Uint8Array)]).toEqual(PROPOSED)
   fails.read = 'forbidden'
   await save(view)
   expect(files.size).toBe(1)
@@ -151,6 +156,7 @@ test('whatever fails, what is on the disk is told, and a mask never lies where n
   await save(view)
   expect(isUnsaved(stateOf(view))).toBe(false)
   expect(messages()).toEqual([
+    expect.stringContaining('glioma-rotulos.nii.gz é a proposta do modelo'),
     'error: forbidden. Nenhum arquivo foi gravado.',
     'error: full. Ficaram no disco, sem o registro da revisão: glioma-rotulos_revisada.nii.gz, glioma-rotulos_revisada_volumes.csv.',
     'success: undefined',
