@@ -1,36 +1,25 @@
-import { type CSSProperties, useEffect, useMemo, useRef } from 'react'
-import { DECISOES } from '../../../../shared/rigor'
+import { useEffect, useMemo, useRef } from 'react'
 import {
   Alert,
   Button,
-  type Cell,
-  DataTable,
   dateTime,
   duration,
   emailPlausivel,
   Field,
-  IconButton,
   number,
   Switch,
-  Tag,
   useI18n,
 } from '../../../shell'
-import { Choice } from '../../volume/Choice'
 import { useView } from '../../volume/view'
 import { isBusy, useEditor } from '../state'
-import {
-  decidir,
-  destravarProposta,
-  esvaziarSegmento,
-  isLocked,
-  mudarRevisao,
-  restaurarSegmento,
-} from './actions'
-import { houveEdicao, resumoDaEdicao, type SegmentEdit } from './measures'
-import { espacoDeclarado, isLive, isMeasured, type Outcome, outcomeOf, podeGravar } from './outcome'
+import { destravarProposta, isLocked, mudarRevisao } from './actions'
+import { Decisions } from './Decisions'
+import { resumoDaEdicao } from './measures'
+import { espacoDeclarado, isMeasured, outcomeOf, podeGravar } from './outcome'
 import { continuarRevisao } from './resume'
 import type { Review } from './review'
 import { gravarRevisao } from './save'
+import { Volumes } from './Volumes'
 import { volumeDoVoxelMm3 } from './volume-table'
 
 interface Props {
@@ -42,15 +31,15 @@ export function PainelRevisao({ review }: Props) {
   const view = useView()
   const measured = useEditor(isMeasured)
   const estado = useEditor((state) => state.estado!)
-  const { parecer, contem, contagem } = review
+  const { proposta, parecer, contem, contagem } = review
   const outcome = useMemo(
-    () => (measured && contagem ? outcomeOf(view, estado, { parecer, contem }, contagem) : null),
-    [view, estado, parecer, contem, contagem, measured],
+    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer, contem }, contagem) : null),
+    [view, estado, proposta, parecer, contem, contagem, measured],
   )
   return (
     <>
       <Beginning review={review} />
-      <Segments review={review} outcome={outcome} />
+      <Decisions review={review} outcome={outcome} />
       <WholeMask review={review} />
       <Grid />
       <Volumes review={review} outcome={outcome} />
@@ -66,9 +55,9 @@ function Beginning({ review: { proposta, modelo } }: Props) {
   const locked = useEditor(({ estado }) => isLocked(estado!))
   const section = useRef<HTMLElement>(null)
   // What the model proposed stands above it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each proposal
   useEffect(() => {
-    section.current?.scrollIntoView()
+    // Unless that holds a warning.
+    if (proposta.descartados.length === 0) section.current?.scrollIntoView()
   }, [proposta])
   return (
     <section ref={section}>
@@ -118,137 +107,6 @@ function Earlier() {
   )
 }
 
-interface OutcomeProps extends Props {
-  /** null while the segments aren't measured. */
-  outcome: Outcome | null
-}
-
-function Segments({ review, outcome }: OutcomeProps) {
-  const { t } = useI18n()
-  const count = useEditor(({ estado }) => estado!.segmentos.length)
-  return (
-    <section className={outcome ? 'decisions' : undefined}>
-      <h3>{t('revisao.segmentos.titulo')}</h3>
-      {count === 0 && <p className="small dim">{t('revisao.segmentos.vazio')}</p>}
-      {outcome ? (
-        <ul>
-          {outcome.edicoes.map((edit) => (
-            <Decision key={edit.id} edit={edit} review={review} outcome={outcome} />
-          ))}
-        </ul>
-      ) : (
-        <NotMeasured review={review} />
-      )}
-    </section>
-  )
-}
-
-function NotMeasured({ review: { contagem } }: Props) {
-  const view = useView()
-  const { t } = useI18n()
-  const live = useEditor(({ estado }) => isLive(estado!))
-  const count = useEditor(({ estado }) => estado!.segmentos.length)
-  const version = useEditor((state) => state.contador)
-  const measuring = useEditor((state) => state.statsSujas)
-  if (live) return <p className="small dim">{t('estado.carregando')}</p>
-  return (
-    <>
-      <p className="small dim">
-        {t('revisao.rodape.nao_medido')} {t('revisao.rodape.muitos_segmentos', { n: number(count) })}
-      </p>
-      <div>
-        <Button
-          size="sm"
-          loading={measuring || !contagem}
-          onClick={() => mudarRevisao(view, () => ({ medidaPedida: version }))}
-        >
-          {t('revisao.rodape.medir')}
-        </Button>
-      </div>
-    </>
-  )
-}
-
-interface DecisionProps extends Props {
-  edit: SegmentEdit
-  outcome: Outcome
-}
-
-function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }: DecisionProps) {
-  const view = useView()
-  const { t } = useI18n()
-  const { id, nome, atualVoxels } = edit
-  const segment = useEditor(({ estado }) => estado!.segmentos.find((one) => one.id === id))
-  const locked = useEditor(({ estado }) => isLocked(estado!))
-  const busy = useEditor(isBusy)
-  // Until a contour is applied or discarded, the labels that it was computed for stay.
-  const drawing = useEditor((state) => state.ferramenta === 'contorno')
-  const proposed = proposta.segmentos.some((one) => one.id === id)
-  const name = nome || String(id)
-  const resting = busy || segment?.bloqueado
-  const hint = segment?.bloqueado && t('segmentacao.segmento.travado_dica')
-  const parts = [
-    t('revisao.segmento.adicionados', { n: number(edit.adicionados) }),
-    t('revisao.segmento.removidos', { n: number(edit.removidos) }),
-    proposed
-      ? t('revisao.segmento.dice', { valor: number(edit.dice, 3) })
-      : t('revisao.segmento.dice_sem_proposta'),
-    t('revisao.segmento.volume', {
-      voxels: number(atualVoxels),
-      ml: number((atualVoxels * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2),
-    }),
-  ]
-  return (
-    <li className="decision" style={{ '--colour': segment?.cor } as CSSProperties}>
-      <i className="dot" />
-      <b title={name}>{name}</b>
-      {!proposed && <Tag variant="warn">{t('revisao.segmento.novo')}</Tag>}
-      <span className="acts">
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would need styles against its own */}
-        <span className="group" role="group" aria-label={t('revisao.decisao.aria', { nome: name })}>
-          {DECISOES.map((decisao) => {
-            const blocked = decisao === 'aceito' && houveEdicao(edit)
-            return (
-              <Choice
-                key={decisao}
-                chosen={decisoes.get(id) === decisao}
-                disabled={locked || blocked}
-                title={t(blocked ? 'revisao.decisao.aceito.bloqueado' : `revisao.decisao.${decisao}.ajuda`)}
-                onClick={() => decidir(view, id, decisao)}
-              >
-                {t(`revisao.decisao.${decisao}`)}
-              </Choice>
-            )
-          })}
-        </span>
-        {!locked && !drawing && (
-          <>
-            <IconButton
-              size="sm"
-              aria-label={t('revisao.acao.restaurar')}
-              title={hint || t('revisao.acao.restaurar.ajuda')}
-              disabled={resting}
-              onClick={() => restaurarSegmento(view, id)}
-            >
-              ⟲
-            </IconButton>
-            <IconButton
-              size="sm"
-              aria-label={t('revisao.acao.limpar')}
-              title={hint || t('revisao.acao.limpar.ajuda')}
-              disabled={resting || atualVoxels === 0}
-              onClick={() => esvaziarSegmento(view, id)}
-            >
-              ⌫
-            </IconButton>
-          </>
-        )}
-      </span>
-      <p className="small dim">{parts.join(' · ')}</p>
-    </li>
-  )
-}
-
 function WholeMask({ review: { contagem } }: Props) {
   const { t } = useI18n()
   const summary = useMemo(() => contagem && resumoDaEdicao(contagem), [contagem])
@@ -286,51 +144,6 @@ function Grid() {
         {t('revisao.espaco.grade', { espaco: rotulo ?? t('revisao.espaco.nativo') })}
       </p>
     </section>
-  )
-}
-
-function Volumes({ review: { divergencias }, outcome }: OutcomeProps) {
-  const { t, tn } = useI18n()
-  const rows = outcome?.linhas
-  const refused = outcome?.recusados.length ?? 0
-  return (
-    <section>
-      <h3>{t('revisao.tabela.titulo')}</h3>
-      {!rows && <p className="small dim">{t('revisao.rodape.nao_medido')}</p>}
-      {rows?.length === 0 && <p className="small dim">{t('revisao.tabela.vazia')}</p>}
-      {rows && rows.length > 0 && <VolumeTable rows={rows} />}
-      {rows?.some(({ sobreposto }) => sobreposto) && (
-        <p className="small faint">{t('revisao.tabela.sobrepostos')}</p>
-      )}
-      {refused > 0 && <p className="small faint">{tn('revisao.tabela.recusados', refused)}</p>}
-      {divergencias.length > 0 && (
-        <Alert kind="warning" title={t('revisao.divergencia.titulo')}>
-          {divergencias.map(({ id, campo, naTela, noArquivo }) => {
-            const decimals = campo === 'voxels' ? 0 : 1
-            const values = { id, tela: number(naTela, decimals), arquivo: number(noArquivo, decimals) }
-            return <p key={`${id} ${campo}`}>{t(`revisao.divergencia.${campo}`, values)}</p>
-          })}
-        </Alert>
-      )}
-    </section>
-  )
-}
-
-function VolumeTable({ rows }: { rows: Outcome['linhas'] }) {
-  const { t } = useI18n()
-  const cells = rows.map((row): Cell[] => [
-    row.nome || row.id,
-    t(`revisao.decisao.${row.decisao}`),
-    row.voxels,
-    row.volumeMm3,
-    row.volumeMl,
-  ])
-  const columns = (['segmento', 'decisao', 'voxels', 'mm3', 'ml'] as const).map((column) =>
-    t(`revisao.tabela.coluna.${column}`),
-  )
-  const write = (decimals: number) => (value: number) => number(value, decimals)
-  return (
-    <DataTable columns={columns} rows={cells} writers={[write(0), write(0), write(0), write(1), write(3)]} />
   )
 }
 

@@ -82,6 +82,13 @@ export function followAddress(view: VolumeView): () => void {
     editarComoSegmentos(view)
   }
   const unsubscribe = [view, overlayOf(view), editorOf(view)].map((store) => store.subscribe(follow))
+  unsubscribe.push(
+    view.subscribe(({ attachment }, before) => {
+      // To be compared with its correction, the proposal must be seen again.
+      if (attachment !== before.attachment && !attachment?.revisar)
+        atualizarSobreposicao(view, { visivel: true })
+    }),
+  )
   follow()
   return () => {
     for (const stop of unsubscribe) stop()

@@ -27,12 +27,16 @@ export interface Outcome {
 export function outcomeOf(
   view: VolumeView,
   { dims, pixDims, segmentos }: SegmentationState,
-  { parecer, contem }: Pick<Review, 'parecer' | 'contem'>,
+  { proposta, parecer, contem }: Pick<Review, 'proposta' | 'parecer' | 'contem'>,
   contagem: EditCounts,
 ): Outcome {
   const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.volume.filePath }
-  const edicoes = compararSegmentos(contagem, segmentos)
-  const decisoes = decisoesConferidas(edicoes, parecer.decisoes)
+  // Whoever deletes what was proposed refuses it, and the record must say so.
+  const deleted = proposta.segmentos.filter(({ id }) => !segmentos.some((segment) => segment.id === id))
+  const chosen = new Map(parecer.decisoes)
+  for (const { id } of deleted) chosen.set(id, 'recusado')
+  const edicoes = compararSegmentos(contagem, [...segmentos, ...deleted])
+  const decisoes = decisoesConferidas(edicoes, chosen)
   return {
     espaco,
     edicoes,

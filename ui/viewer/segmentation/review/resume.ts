@@ -22,7 +22,9 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
     destravarProposta(view)
     // Work that was begun meanwhile stays.
     if (labels && isUntouched(view)) bringBack(view, labels, registro)
-    mudarRevisao(view, ({ parecer, revisor }) => ({
+    mudarRevisao(view, ({ parecer, revisor, ferramentas }) => ({
+      // Its corrections were made with them.
+      ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
       parecer: {
         decisoes: decisoesDaRevisao(registro),
         observacao: registro.observacao || parecer.observacao,

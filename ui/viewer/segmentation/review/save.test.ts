@@ -8,7 +8,7 @@ import { carregarSobreposicao } from '../../volume/overlay/state'
 import type { VolumeView } from '../../volume/view'
 import { gravarSegmentacao } from '../files'
 import { followEditor } from '../follow'
-import { alterarSegmento, criarSegmento } from '../segments'
+import { alterarSegmento, apagarSegmento, criarSegmento } from '../segments'
 import { editorOf, isUnsaved } from '../state'
 import { abrirPasso, desfazer, fecharPasso, publicar } from '../steps'
 import { decidir, destravarProposta, mudarRevisao } from './actions'
@@ -106,19 +106,22 @@ test('mask, table and record are of one moment, and a review is taken up where i
   alterarSegmento(view, 3, { nome: 'Cisto' })
   draw(view, 6, 3)
   decidir(view, 4, 'recusado')
+  apagarSegmento(view, 1)
   // A disk that stumbles says nothing of what is there.
   fails.stat = `${NAME}.nii.gz`
-  whileWriting.mockImplementationOnce(() => draw(view, 0, 1))
+  whileWriting.mockImplementationOnce(() => draw(view, 0, 3))
   await save(view)
   expect(files.get(`${NAME}.nii.gz`)).toBe(other)
-  expect(files.get(`${NAME}-2.nii.gz`)).toEqual(Uint8Array.of(2, 2, 1, 1, 0, 0, 3))
-  expect(files.get(`${NAME}-2_volumes.csv`)).toMatch(/\n2,Tumor inteiro,aceito,4,2,.*\n1,.*,2,2,.*\n3,Cisto,/)
+  expect(files.get(`${NAME}-2.nii.gz`)).toEqual(Uint8Array.of(2, 2, 0, 0, 0, 0, 3))
+  expect(files.get(`${NAME}-2_volumes.csv`)).toMatch(
+    /\n2,Tumor inteiro,aceito,2,2,.*\n3,Cisto,corrigido,1,1,.*\n$/,
+  )
   const record = files.get(`${NAME}-2.revisao.json`) as MaskReviewRecord
   expect(record.segmentos.map(({ id, decisao, dice }) => [id, decisao, dice])).toEqual([
     [2, 'aceito', 1],
-    [1, 'aceito', 1],
     [4, 'recusado', 1],
     [3, 'corrigido', 0],
+    [1, 'recusado', 0],
   ])
   // What was drawn meanwhile is in no file.
   expect(isUnsaved(stateOf(view))).toBe(true)

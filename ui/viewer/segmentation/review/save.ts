@@ -102,8 +102,7 @@ async function write(view: VolumeView) {
     if (revisao.revisor.guardar) gravarRevisor(armazem(), revisor)
     store.setState({ ultimaMascara: mask.path, mudancasSalvas: mudancas })
     // The next record counts the time from here, beside that of this one.
-    const companions = await procurarAoLado(proposta.caminho)
-    mudarRevisao(view, () => ({ ...companions, parecerGravado: parecer, inicio: now }))
+    mudarRevisao(view, () => ({ parecerGravado: parecer, inicio: now }))
     toast({ kind: 'success', title: t('revisao.gravar.ok', { arquivo: baseName(mask.path) }) })
     if (!tabled.ok) {
       const message = `${tabled.error} ${t('revisao.gravar.sem_tabela')}`
@@ -117,6 +116,8 @@ async function write(view: VolumeView) {
     const reason = errorMessage(error).replace(/[^.]$/, '$&.')
     tellFailure('revisao.gravar.erro', `${reason} ${left}`)
   } finally {
+    const companions = await procurarAoLado(proposta.caminho)
+    mudarRevisao(view, () => companions)
     store.setState({ salvando: false })
   }
 }
