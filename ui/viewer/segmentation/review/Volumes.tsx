@@ -14,7 +14,7 @@ export function Volumes({ review: { divergencias }, outcome }: Props) {
   const rows = outcome?.linhas
   const refused = outcome?.recusados.length ?? 0
   return (
-    <section>
+    <section className="volumes">
       <h3>{t('revisao.tabela.titulo')}</h3>
       {!rows && <p className="small dim">{t('revisao.rodape.nao_medido')}</p>}
       {rows?.length === 0 && <p className="small dim">{t('revisao.tabela.vazia')}</p>}
