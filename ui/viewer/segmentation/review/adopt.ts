@@ -27,11 +27,11 @@ export async function editarComoSegmentos(view: VolumeView) {
     if (!found.ehRotulos) {
       return toast({ kind: 'warning', title: t('mascara.editar.recusa'), message: whyNot(found) })
     }
-    if (!(await mayReplace(view))) return
     const tabela = reconhecerTabelaDeRotulos(path, found.valores)
     const modelo = tabela && (await modelOf(tabela.modelo))
     const companions = await procurarAoLado(path)
-    if (view.ended.aborted) return
+    // Last, so that nothing is drawn between the answer and the change.
+    if (!(await mayReplace(view)) || view.ended.aborted) return
     const { dims, header } = view.volume
     const source = { dims: dims as Triple, pixDims: escalaSegura(header.pixDims), dados: volume.data }
     const proposal = sobreposicaoParaSegmentos(source, tabela, path)
