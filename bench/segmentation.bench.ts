@@ -7,6 +7,8 @@ type FromPage = Record<string, (...args: unknown[]) => unknown>
 const algorithms = './ui/viewer/segmentation/algorithms'
 const { edtQuadrada } = (await runnerImport<FromPage>(`${algorithms}/distances.ts`)).module
 const { rotularComponentes } = (await runnerImport<FromPage>(`${algorithms}/components.ts`)).module
+const measures = await runnerImport<FromPage>('./ui/viewer/segmentation/review/measures.ts')
+const { contarEdicao, compararSegmentos } = measures.module
 
 const SIZE = 256
 const DIMS = [SIZE, SIZE, SIZE]
@@ -14,6 +16,14 @@ const labels = Uint8Array.from({ length: SIZE ** 3 }, (_, i) => {
   const [x, y, z] = [i % SIZE, Math.floor(i / SIZE) % SIZE, Math.floor(i / SIZE ** 2)]
   return isInside(x, y, z) ? 1 : 0
 })
+
+/** What a review compares after part of the proposal was deleted. */
+function measure(segments: number) {
+  const proposed = labels.map((label, i) => label && 1 + (Math.floor(i / 4096) % segments))
+  const current = proposed.slice().fill(0, 0, labels.length / 2.5)
+  const list = Array.from({ length: segments }, (_, i) => ({ id: i + 1, nome: '' }))
+  return () => void compararSegmentos!(contarEdicao!(proposed, current), list)
+}
 
 /** A folded ball, with loose pieces around it. */
 function isInside(x: number, y: number, z: number): boolean {
@@ -54,5 +64,11 @@ export default [
     ours: () => void rotularComponentes!(labels, DIMS, 1, 26),
     beside: 'scipy: label; 3 times as long is allowed',
     theirs: () => scipyMilliseconds('ndimage.label(mask, np.ones((3, 3, 3)))'),
+  },
+  {
+    name: 'What a review changed in 30 segments there',
+    ours: measure(30),
+    beside: 'the same in one segment; 1.5 times as long is allowed',
+    theirs: measure(1),
   },
 ] satisfies Benchmark[]

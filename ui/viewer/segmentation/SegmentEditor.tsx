@@ -181,6 +181,8 @@ function Save() {
   const { dims, pixDims } = useEditor((state) => state.estado!)
   const saving = useEditor((state) => state.salvando)
   const busy = useEditor(isBusy)
+  // Beside a review, whose record tells more than the mask alone.
+  const isSecond = useEditor((state) => !!state.revisao?.modelo)
   const voxels = statistics.reduce((sum, label) => sum + label.voxels, 0)
   const total = { voxels: number(voxels), volume: number(mililitros(voxels, pixDims), 2) }
   const geometry = { dims: dims.join('×'), pix: pixDims.map((size) => number(size, 2)).join('×') }
@@ -208,7 +210,7 @@ function Save() {
         {t('segmentacao.gravar.aviso_ocultos')}
       </p>
       <Button
-        variant="primary"
+        variant={isSecond ? 'default' : 'primary'}
         loading={saving}
         disabled={busy || voxels === 0}
         onClick={() => gravarSegmentacao(view)}

@@ -1,23 +1,64 @@
 import { useEffect } from 'react'
-import { Button, ConfirmDialog, openLab, useI18n } from '../../shell'
+import { Alert, Button, ConfirmDialog, openLab, useI18n } from '../../shell'
 import { Slider } from '../volume/Slider'
 import { useView } from '../volume/view'
 import { useToolOfAddress } from './choose'
 import { abrirMascara } from './files'
 import { followEditor } from './follow'
+import { destravarProposta, isLocked } from './review/actions'
+import { PainelRevisao } from './review/PainelRevisao'
+import { ProposalSection } from './review/ProposalSection'
 import { SegmentEditor } from './SegmentEditor'
 import { editorOf, isBusy, useEditor } from './state'
+import './review/review.css'
 
 export function SegmentationTab() {
   const view = useView()
   useEffect(() => followEditor(view), [view])
   useToolOfAddress()
+  const review = useEditor((state) => state.revisao)
   return (
-    <>
-      <SegmentEditor />
-      <Mask />
+    <div className={review ? 'columns' : undefined}>
+      <div className="column">
+        <SegmentEditor />
+      </div>
+      <div className="column">
+        {review && <ProposalSection review={review} />}
+        {review?.modelo ? <PainelRevisao review={review} /> : <NoReview hasProposal={review !== null} />}
+        <Mask />
+      </div>
       <Question />
-    </>
+    </div>
+  )
+}
+
+/** Why nothing can be signed here. */
+function NoReview({ hasProposal }: { hasProposal: boolean }) {
+  const view = useView()
+  const locked = useEditor(({ estado }) => estado !== null && isLocked(estado))
+  const { t } = useI18n()
+  return (
+    <section>
+      <h3>{t('revisao.titulo')}</h3>
+      {hasProposal ? (
+        <Alert
+          title={t('mascara.revisao.sem_modelo.titulo')}
+          action={
+            locked && (
+              <Button size="sm" onClick={() => destravarProposta(view)}>
+                {t('revisao.travada.destravar')}
+              </Button>
+            )
+          }
+        >
+          {t('mascara.revisao.sem_modelo.texto')}
+        </Alert>
+      ) : (
+        <p className="small dim">
+          {t('mascara.revisao.ausente')} {t('mascara.revisao.ausente.como')}
+        </p>
+      )}
+    </section>
   )
 }
 
@@ -62,7 +103,7 @@ function Question() {
   return (
     <ConfirmDialog
       open={question !== null}
-      danger
+      danger={!question?.harmless}
       title={question && t(question.titulo)}
       message={question && t(question.texto, question.valores)}
       confirmLabel={question ? t(question.confirmar) : undefined}

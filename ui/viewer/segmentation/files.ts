@@ -7,6 +7,9 @@ import type { VolumeView } from '../volume/view'
 import { bufferDaMascara, criarSegmentacao, totalVoxels } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
+import { mudarRevisao } from './review/actions'
+import { procurarAoLado } from './review/companions'
+import { ehMesmoArquivo } from './review/names'
 import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
 import { trocarSegmentacao } from './steps'
 
@@ -30,11 +33,16 @@ function emptyMask({ volume: { dims, header } }: VolumeView) {
 }
 
 /** A mask that no file could hold must not be begun: people would find out after hours of work. */
-function isTooLarge({ volume: { dims } }: VolumeView): boolean {
+export function isTooLarge({ volume: { dims } }: VolumeView): boolean {
   if (totalVoxels(dims) <= MASK_MAX_VOXELS) return false
   const title = t('nifti.segmentacao.grande_demais', { dims: dims.join('×') })
   useShell.getState().toast({ kind: 'error', title })
   return true
+}
+
+/** Asks before unsaved work would go with the segments that there are. */
+export async function mayReplace(view: VolumeView): Promise<boolean> {
+  return !isUnsaved(editorOf(view).getState()) || (await ask(view, REPLACE))
 }
 
 /** Lets the person choose a file, whose labels take the place of those that there are. */
@@ -63,7 +71,7 @@ export async function abrirMascara(view: VolumeView) {
       visivel: true,
       bloqueado: false,
     }))
-    if (isUnsaved(store.getState()) && !(await ask(view, REPLACE))) return
+    if (!(await mayReplace(view))) return
     const misplaced = misplacementOf(view.volume, mask)
     trocarSegmentacao(view, estado, {
       segmentoAtivo: ids[0],
@@ -81,7 +89,7 @@ export async function abrirMascara(view: VolumeView) {
 
 export async function gravarSegmentacao(view: VolumeView) {
   const store = editorOf(view)
-  const { estado } = store.getState()
+  const { estado, revisao } = store.getState()
   const { toast } = useShell.getState()
   if (!estado || isBusy(store.getState())) return
   const { dims, pixDims, rotulos } = estado
@@ -90,9 +98,15 @@ export async function gravarSegmentacao(view: VolumeView) {
   }
   const { filePath } = view.volume
   try {
-    const name = `${stemOf(filePath)}_mascara.nii.gz`
+    const name = revisao?.sugestaoRevisao
+      ? baseName(revisao.sugestaoRevisao)
+      : `${stemOf(filePath)}_mascara.nii.gz`
     const destPath = await api.fs.saveDialog(name, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
     if (!destPath) return
+    if (revisao && ehMesmoArquivo(destPath, revisao.proposta.caminho)) {
+      const arquivo = baseName(revisao.proposta.caminho)
+      return tellFailure('nifti.segmentacao.erro_salvar', t('mascara.gravar.protegida', { arquivo }))
+    }
     store.setState({ salvando: true })
     // What is drawn while the file is written is not in it.
     const data = bufferDaMascara(rotulos)
@@ -102,6 +116,10 @@ export async function gravarSegmentacao(view: VolumeView) {
     )
     if (store.getState().estado?.rotulos === rotulos) {
       store.setState({ ultimaMascara: written.path, mudancasSalvas: mudancas })
+      if (revisao) {
+        const companions = await procurarAoLado(revisao.proposta.caminho)
+        mudarRevisao(view, () => companions)
+      }
     }
     const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
     const title = t('nifti.segmentacao.salva', {

@@ -2,6 +2,9 @@ import { baseName, t } from '../../shell'
 import { publicarMascara, retirarMascara } from '../kit'
 import type { VolumeView } from '../volume/view'
 import { estatisticas } from './algorithms/statistics'
+import { followUnlocking, mudarRevisao } from './review/actions'
+import { followAddress } from './review/adopt'
+import { contarEdicao } from './review/measures'
 import { editorOf, isUnsaved } from './state'
 import { followLimits } from './threshold'
 
@@ -10,7 +13,14 @@ const ATRASO_ESTATISTICAS = 220
 
 /** Keeps up to date what follows from the mask, until the answered function is called. */
 export function followEditor(view: VolumeView): () => void {
-  const unsubscribe = [followLabels(view), followUnsaved(view), followLimits(view), publish(view)]
+  const unsubscribe = [
+    followLabels(view),
+    followUnsaved(view),
+    followLimits(view),
+    publish(view),
+    followUnlocking(view),
+    followAddress(view),
+  ]
   return () => {
     for (const stop of unsubscribe) stop()
   }
@@ -20,10 +30,14 @@ function followLabels(view: VolumeView): () => void {
   const store = editorOf(view)
   let timer: ReturnType<typeof setTimeout> | undefined
   const count = () => {
-    const { estado } = store.getState()
+    const { estado, revisao } = store.getState()
     if (!estado) return
     const { rotulos, dims, pixDims } = estado
     store.setState({ estatisticas: estatisticas(rotulos, dims, pixDims), statsSujas: false })
+    if (revisao) {
+      const contagem = contarEdicao(revisao.proposta.proposta, rotulos)
+      mudarRevisao(view, () => ({ contagem }))
+    }
   }
   const unsubscribe = store.subscribe(({ contador, statsSujas }, before) => {
     if (contador === before.contador) return

@@ -1,6 +1,7 @@
 import { AXES } from '../kit'
 import { type PressAction, voxelDoPonto } from '../volume/press'
 import { controlsOf } from './gestures'
+import { registrarFerramenta } from './review/actions'
 import { editorOf, SEGMENTATION_TAB } from './state'
 
 /** A press on a plane draws with the chosen tool. */
@@ -16,6 +17,7 @@ export const drawSegment: PressAction = {
     const across = AXES[at.plane].slice
     let last = voxelDoPonto(view, at)
     controls.iniciarGesto()
+    registrarFerramenta(view, editorOf(view).getState().ferramenta)
     controls.traco(last, last, at.plane)
     return {
       move(at) {

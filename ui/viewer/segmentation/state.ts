@@ -7,6 +7,7 @@ import type { ClickSegmentOptions } from './algorithms/click'
 import type { SegmentationState } from './algorithms/labels'
 import type { LabelStatistics } from './algorithms/statistics'
 import { initialParameters, type ToolParameters } from './parameters'
+import type { Review } from './review/review'
 import type { Ferramenta } from './tools'
 
 export const SEGMENTATION_TAB = 'segmentacao'
@@ -55,6 +56,8 @@ export interface Editing {
   ultimaMascara: string | null
   /** The opened file lies elsewhere than the volume. */
   foraDoLugar: { path: string; misplaced: Misplacement } | null
+  /** When a model proposed the segments. */
+  revisao: Review | null
 
   /** Of the labels over the image, from 0 to 1. */
   opacidade: number
@@ -67,6 +70,8 @@ interface Question {
   texto: Chave
   valores?: Record<string, string>
   confirmar: Chave
+  /** Nothing is lost by a yes. */
+  harmless?: true
   answer(yes: boolean): void
 }
 
@@ -92,6 +97,7 @@ export const NO_MASK = {
   mudancasSalvas: 0,
   ultimaMascara: null,
   foraDoLugar: null,
+  revisao: null,
 } satisfies Partial<Editing>
 
 export const editorOf = perView((view) =>
@@ -139,8 +145,10 @@ export function ask(view: VolumeView, question: Omit<Question, 'answer'>): Promi
   })
 }
 
-/** There are changes that no file holds. Of an empty mask there is nothing to save. */
-export function isUnsaved({ mudancas, mudancasSalvas, statsSujas, estatisticas }: Editing): boolean {
+/** There are changes, or decisions, that no file holds. Of an empty mask there is nothing to save. */
+export function isUnsaved(state: Editing): boolean {
+  const { mudancas, mudancasSalvas, statsSujas, estatisticas, revisao } = state
+  if (revisao && revisao.parecer !== revisao.parecerGravado) return true
   return mudancas !== mudancasSalvas && (statsSujas || estatisticas.length > 0)
 }
 

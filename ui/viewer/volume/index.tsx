@@ -21,7 +21,15 @@ import { SOLID } from './places'
 import { SeriesStrip } from './SeriesStrip'
 import { SidePanel } from './SidePanel'
 import { Toolbar } from './Toolbar'
-import { createVolumeView, shownPlanes, useView, useViewState, ViewProvider, type VolumeView } from './view'
+import {
+  createVolumeView,
+  MAX_SIDE_WIDTH,
+  shownPlanes,
+  useView,
+  useViewState,
+  ViewProvider,
+  type VolumeView,
+} from './view'
 import './volume.css'
 
 type Opening =
@@ -100,7 +108,7 @@ async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView>
 function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path'>) {
   const view = useView()
   const { timePoints } = view.volume
-  const [sideWidth, setSideWidth] = useState(300)
+  const sideWidth = useViewState((state) => state.sideWidth)
   const playing = useViewState((state) => state.playing)
   useEffect(() => view.setState({ attachment, displayed, inUse }), [view, attachment, displayed, inUse])
   useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
@@ -129,7 +137,11 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
         </div>
         <Splitter
           direction="col"
-          onResize={(pixels) => setSideWidth((width) => Math.max(240, Math.min(560, width - pixels)))}
+          onResize={(pixels) =>
+            view.setState(({ sideWidth }) => ({
+              sideWidth: Math.max(240, Math.min(MAX_SIDE_WIDTH, sideWidth - pixels)),
+            }))
+          }
         />
         <SidePanel />
       </div>

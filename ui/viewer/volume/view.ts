@@ -49,6 +49,8 @@ export interface VolumeState {
   mode: 'ortho' | Plane | '3d'
   /** Of the side panel, by its `id` in `TABS`. */
   tab: string
+  /** The side panel's, in pixels. */
+  sideWidth: number
 
   window: Range
   colormap: ColormapName
@@ -74,6 +76,8 @@ export interface VolumeState {
   /** What would be lost with the viewer, by whose it is: "annotations". */
   marks: Record<string, PanelMark>
 }
+
+export const MAX_SIDE_WIDTH = 560
 
 export interface Frame {
   time: number
@@ -102,6 +106,7 @@ export function createVolumeView(volume: NiftiVolume, options: Options, ended: A
     activePlane: planes[0] ?? 'axial',
     mode: 'ortho',
     tab: 'imagem',
+    sideWidth: 300,
     window: initialWindow(volume.stats),
     projection: 'fatia',
     wholeVolume: true,

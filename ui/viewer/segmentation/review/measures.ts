@@ -18,7 +18,7 @@ export interface SegmentEdit {
 }
 
 /** Voxels by label: those proposed, the current ones, and those that are both. */
-interface EditCounts {
+export interface EditCounts {
   proposta: Uint32Array | null
   atual: Uint32Array
   ambos: Uint32Array

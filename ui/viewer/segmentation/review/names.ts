@@ -1,5 +1,7 @@
 const EXTENSOES = ['.nii.gz', '.nii', '.mgz', '.mgh', '.hdr', '.img']
 const TENTATIVAS = 999
+/** How often one proposal can be reviewed. */
+const TETO_SONDAGEM = 12
 
 /** `ext` is written as in the path, and empty for what is no volume. */
 export function separarExtensaoNifti(path: string): { base: string; ext: string } {
@@ -19,6 +21,16 @@ export function nomeDaMascaraRevisada(
     if (!ehMesmoArquivo(named(k), proposta) && !ocupado(named(k))) return named(k)
   }
   return named(Date.now())
+}
+
+/** The names of a proposal's reviews, in the order in which they are taken. All are of the kind that masks are written in. */
+export function nomesRevisados(proposta: string): string[] {
+  const seed = `${separarExtensaoNifti(proposta).base}.nii.gz`
+  const names: string[] = []
+  while (names.length < TETO_SONDAGEM) {
+    names.push(nomeDaMascaraRevisada(seed, (path) => names.includes(path)))
+  }
+  return names
 }
 
 /** Where a model's map of probabilities may lie beside its labels, the likeliest first. */

@@ -1,12 +1,10 @@
-import type { Chave } from '../../../../shared/i18n'
 import type { Triple } from '../../../../shared/imaging'
-import type { ReviewDecision } from '../../../../shared/rigor'
 import { t } from '../../../shell'
-import type { Segment } from '../../kit'
+import { corParaRgb, type Segment } from '../../kit'
 import { aroundSegment } from '../algorithms/around'
 import { rotularComponentes } from '../algorithms/components'
 import { criarSegmentacao, type SegmentationState } from '../algorithms/labels'
-import { estatisticas, type LabelStatistics } from '../algorithms/statistics'
+import type { LabelStatistics } from '../algorithms/statistics'
 import type { LabelItem, LabelTable } from './label-tables'
 
 export const CORES_PROPOSTA = [
@@ -33,19 +31,10 @@ const MAX_LESOES = 32
 
 /** A segment that a model proposed. */
 export interface ProposalSegment extends Segment {
-  origem: 'modelo' | 'manual'
   /** Whether its row counts voxels of others, or its voxels are counted in another's row. */
   sobreposto: boolean
-  chaveRotulo: Chave
-  /** The structure's name. */
-  estrutura: string
-  /** The value in the model's output. */
-  rotuloOrigem: number
   /** Ids of the segments inside it. */
   contem: number[]
-  /** 1 for the largest lesion. */
-  lesao?: number
-  decisao?: ReviewDecision
 }
 
 export interface MaskProposal {
@@ -53,8 +42,6 @@ export interface MaskProposal {
   /** As proposed; those of `estado` change. */
   segmentos: ProposalSegment[]
   tabela: LabelTable | null
-  modeloId: string
-  modeloTitulo: string
   /** The model's output. */
   caminho: string
   /** The rows can't be summed: some voxels are counted twice. */
@@ -113,17 +100,11 @@ interface Source {
   dados: Samples
 }
 
-interface Model {
-  modeloId: string
-  modeloTitulo: string
-  caminho?: string
-}
-
 /** Makes a model's output a segmentation that can be corrected: locked, named, and with its lesions apart. */
 export function sobreposicaoParaSegmentos(
   { dims, pixDims, dados }: Source,
   tabela: LabelTable | null,
-  { modeloId, modeloTitulo, caminho = '' }: Model,
+  caminho: string,
 ): MaskProposal {
   const estado = criarSegmentacao(dims, pixDims)
   const { rotulos } = estado
@@ -142,14 +123,12 @@ export function sobreposicaoParaSegmentos(
     ? splitLesions(estado, lesioned.id, () => freeId(taken))
     : { ids: [], lesoesAgrupadas: 0 }
   const lesionsOf = (one: ProposalClass) => (one === lesioned ? lesions.ids : [])
-  const segmentos = segmentsOf(classes, lesionsOf, tabela, modeloTitulo)
+  const segmentos = segmentsOf(classes, lesionsOf, tabela)
   estado.segmentos = [...segmentos]
   return {
     estado,
     segmentos,
     tabela,
-    modeloId,
-    modeloTitulo,
     caminho,
     semTotal: segmentos.some(({ contem }) => contem.length > 0),
     desconhecidos,
@@ -228,75 +207,66 @@ function segmentsOf(
   classes: ProposalClass[],
   lesionsOf: (one: ProposalClass) => number[],
   tabela: LabelTable | null,
-  modelo: string,
 ): ProposalSegment[] {
   let colours = 0
-  const nextColour = () => CORES_PROPOSTA[colours++ % CORES_PROPOSTA.length]!
   const contained = new Set(tabela?.sobrepostos ? classes.flatMap(({ contem = [] }) => contem) : [])
   return classes.flatMap((one) => {
-    const { id, valor, chave, cor } = one
-    const estrutura = t(chave, { valor })
+    const { id, valor, chave } = one
     const lesions = lesionsOf(one)
     const inside = (one.contem ?? []).flatMap(
       (value) => classes.find((other) => other.valor === value)?.id ?? [],
     )
     const contem = [...inside, ...lesions]
-    const common = { visivel: true, bloqueado: true, origem: 'modelo', chaveRotulo: chave } as const
-    const nameOf = (estrutura: string) => t('mascara.segmento.proposta', { estrutura, modelo })
     const whole: ProposalSegment = {
-      ...common,
       id,
-      nome: nameOf(estrutura),
-      cor: cor ?? nextColour(),
+      nome: t(chave, { valor }),
+      cor: one.cor ?? corDaProposta(colours++),
+      visivel: true,
+      bloqueado: true,
       sobreposto: contem.length > 0 || contained.has(valor),
-      estrutura,
-      rotuloOrigem: valor,
       contem,
     }
     return [
       whole,
       ...lesions.map((lesion, i): ProposalSegment => {
-        const name = t('mascara.segmento.lesao', { estrutura, n: i + 1 })
-        return {
-          ...common,
-          id: lesion,
-          nome: nameOf(name),
-          cor: nextColour(),
-          sobreposto: false,
-          estrutura: name,
-          rotuloOrigem: valor,
-          contem: [],
-          lesao: i + 1,
-        }
+        const nome = t('mascara.segmento.lesao', { n: i + 1 })
+        return { ...whole, id: lesion, nome, cor: corDaProposta(colours++), sobreposto: false, contem: [] }
       }),
     ]
   })
 }
 
-/** A segment with its volume, to which that of the segments inside it belongs. */
-export interface ProposalRow extends ProposalSegment {
-  /** Its own alone. */
-  voxelsProprios: number
+/** When the colours are used up they come again, first lighter, then darker: dozens of lesions can be told apart. */
+function corDaProposta(before: number): string {
+  const colour = CORES_PROPOSTA[before % CORES_PROPOSTA.length]!
+  const round = Math.floor(before / CORES_PROPOSTA.length) % 3
+  if (round === 0) return colour
+  const shade = corParaRgb(colour).map((channel) => Math.round((channel + (round === 1 ? 255 : 0)) / 2))
+  return `#${shade.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
+}
+
+/** A segment as it is now, with the volume of those inside it. */
+export interface ProposalRow extends Segment {
+  /** null for one that a person has added. */
+  proposto: ProposalSegment | null
   voxels: number
   volumeMm3: number
 }
 
 export function linhasDaProposta(
-  { rotulos, dims, pixDims }: SegmentationState,
-  segmentos: readonly ProposalSegment[],
+  segmentos: readonly Segment[],
+  propostos: readonly ProposalSegment[],
+  estatisticas: readonly LabelStatistics[],
 ): ProposalRow[] {
-  const byId = new Map(estatisticas(rotulos, dims, pixDims).map((one) => [one.id, one]))
-  return segmentos.map((segment) => ({ ...segment, ...volumeDeSegmento(segment, byId) }))
-}
-
-export function volumeDeSegmento(
-  { id, contem }: Pick<ProposalSegment, 'id' | 'contem'>,
-  byId: ReadonlyMap<number, LabelStatistics>,
-) {
-  const counted = [id, ...contem].map((each) => byId.get(each))
-  return {
-    voxelsProprios: counted[0]?.voxels ?? 0,
-    voxels: counted.reduce((sum, one) => sum + (one?.voxels ?? 0), 0),
-    volumeMm3: counted.reduce((sum, one) => sum + (one?.volumeMm3 ?? 0), 0),
-  }
+  return segmentos.map((segment) => {
+    const proposto = propostos.find(({ id }) => id === segment.id) ?? null
+    const counted = new Set([segment.id, ...(proposto?.contem ?? [])])
+    const inside = estatisticas.filter(({ id }) => counted.has(id))
+    return {
+      ...segment,
+      proposto,
+      voxels: inside.reduce((sum, { voxels }) => sum + voxels, 0),
+      volumeMm3: inside.reduce((sum, { volumeMm3 }) => sum + volumeMm3, 0),
+    }
+  })
 }

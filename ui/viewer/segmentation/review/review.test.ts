@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../../shared/imaging'
 import type { ReviewDecision } from '../../../../shared/rigor'
+import { estatisticas } from '../algorithms/statistics'
 import { limparSegmento, restaurarProposta } from './changes'
 import { reconhecerTabelaDeRotulos } from './label-tables'
 import {
@@ -15,11 +16,14 @@ import { linhasDaProposta, pareceVolumeDeRotulos, sobreposicaoParaSegmentos } fr
 import { decisoesDaRevisao, duracaoAcumulada, montarRevisao, resolverPesoSha256 } from './record'
 import { caminhoDaTabela, conferirContagem, tabelaDeVolumes, tabelaParaCsv } from './volume-table'
 
-const MODEL = { modeloId: 'm', modeloTitulo: 'Modelo' }
-
 function propose(dados: number[], name: string, dims: Triple = [dados.length, 1, 1]) {
   const tabela = reconhecerTabelaDeRotulos(name, pareceVolumeDeRotulos(dados).valores)
-  return sobreposicaoParaSegmentos({ dims, pixDims: [1, 1, 2], dados }, tabela, MODEL)
+  return sobreposicaoParaSegmentos({ dims, pixDims: [1, 1, 2], dados }, tabela, name)
+}
+
+function rowsOf({ estado, segmentos }: ReturnType<typeof propose>) {
+  const { rotulos, dims, pixDims } = estado
+  return linhasDaProposta(estado.segmentos, segmentos, estatisticas(rotulos, dims, pixDims))
 }
 
 const upTo = (n: number) => Array.from({ length: n }, (_, i) => i + 1)
@@ -47,17 +51,15 @@ test('a file is known by its name, unless it holds something else', () => {
 
 test('regions that lie in others are counted in them too', () => {
   const proposal = propose([2, 2, 2, 1, 1, 4, 0], 'glioma-rotulos.nii')
-  const rows = linhasDaProposta(proposal.estado, proposal.segmentos)
-  expect(
-    rows.map(({ id, voxels, voxelsProprios, volumeMm3 }) => [id, voxels, voxelsProprios, volumeMm3]),
-  ).toEqual([
-    [2, 6, 3, 12],
-    [1, 3, 2, 6],
-    [4, 1, 1, 2],
+  const rows = rowsOf(proposal)
+  expect(rows.map(({ id, voxels, volumeMm3 }) => [id, voxels, volumeMm3])).toEqual([
+    [2, 6, 12],
+    [1, 3, 6],
+    [4, 1, 2],
   ])
   expect(proposal).toMatchObject({ semTotal: true, desconhecidos: [] })
-  expect(rows.every(({ sobreposto, bloqueado }) => sobreposto && bloqueado)).toBe(true)
-  expect(rows[0]!.nome).toBe('Tumor inteiro (proposta de Modelo)')
+  expect(rows.every(({ proposto, bloqueado }) => proposto?.sobreposto && bloqueado)).toBe(true)
+  expect(rows[0]!.nome).toBe('Tumor inteiro')
   expect(propose([4], 'glioma-rotulos.nii')).toMatchObject({
     semTotal: false,
     segmentos: [{ sobreposto: false }],
@@ -67,8 +69,8 @@ test('regions that lie in others are counted in them too', () => {
 test('what no table knows is named by its value, and what has no room is told', () => {
   const few = propose([300, 5, 5], 'x.nii')
   expect(few.segmentos.map(({ id, nome }) => [id, nome])).toEqual([
-    [5, 'Valor 5 (proposta de Modelo)'],
-    [1, 'Valor 300 (proposta de Modelo)'],
+    [5, 'Valor 5'],
+    [1, 'Valor 300'],
   ])
   expect([...few.estado.rotulos]).toEqual([1, 5, 5])
   const many = propose([...upTo(256), 256], 'x.nii')
@@ -79,12 +81,13 @@ test('lesions come apart, the largest first, as long as there are not too many',
   // 40 metastases, each a voxel longer than the one before.
   const row = [...upTo(40).flatMap((length) => [...Array(length).fill(2), 0]), 1]
   const proposal = propose(row, 'aurora-rotulos.nii')
-  const [oedema, metastases, first, second] = linhasDaProposta(proposal.estado, proposal.segmentos)
-  expect(oedema).toMatchObject({ id: 1, contem: [], voxels: 1 })
-  expect(metastases).toMatchObject({ id: 2, voxels: 820, voxelsProprios: 36, sobreposto: true })
-  expect(metastases!.contem).toEqual(upTo(34).slice(2))
-  expect(first).toMatchObject({ id: 3, lesao: 1, voxels: 40, estrutura: 'Metástase com realce 1' })
-  expect(second).toMatchObject({ id: 4, lesao: 2, voxels: 39 })
+  const [oedema, metastases, first, second, ...others] = rowsOf(proposal)
+  expect(oedema).toMatchObject({ id: 1, voxels: 1 })
+  const contem = upTo(34).slice(2)
+  expect(metastases).toMatchObject({ id: 2, voxels: 820, proposto: { contem, sobreposto: true } })
+  expect(first).toMatchObject({ id: 3, voxels: 40, nome: 'Lesão 1' })
+  expect(second).toMatchObject({ id: 4, voxels: 39, nome: 'Lesão 2' })
+  expect(new Set(proposal.segmentos.map(({ cor }) => cor)).size).toBe(others.length + 4)
   expect(proposal.lesoesAgrupadas).toBe(8)
   // What touches at a corner is one lesion.
   expect(propose([2, 0, 0, 2], 'aurora-rotulos.nii', [2, 2, 1]).segmentos).toHaveLength(2)

@@ -1,5 +1,7 @@
 import { Button, baseName, getColormap, Switch, sci, Tag, useI18n } from '../../../shell'
 import { Colorbar, NumberField, valueAt } from '../../kit'
+import { editarComoSegmentos } from '../../segmentation/review/adopt'
+import { isBusy, useEditor } from '../../segmentation/state'
 import { ColormapSelect } from '../image/ColourSection'
 import { useProbe, valueText } from '../probe'
 import { Slider } from '../Slider'
@@ -46,6 +48,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
   const { t } = useI18n()
   const { path, volume, cmapNome, opacidade, limiarInf, limiarSup, visivel, probabilidade } = layer
   const { min, max } = volume.stats
+  const busy = useEditor(isBusy)
   const change = (values: Parameters<typeof atualizarSobreposicao>[1]) => atualizarSobreposicao(view, values)
   const range = { min, max, step: Math.max((max - min) / 1000, 1e-6) }
   return (
@@ -57,6 +60,19 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         <p className="small dim">
           <Tag>{t('mascara.probabilidade.rotulo')}</Tag> {t('mascara.probabilidade.ajuda')}
         </p>
+      )}
+      {!probabilidade && (
+        <div>
+          <Button
+            size="sm"
+            icon="✎"
+            title={t('mascara.editar.dica')}
+            disabled={busy}
+            onClick={() => editarComoSegmentos(view)}
+          >
+            {t('mascara.editar.botao')}
+          </Button>
+        </div>
       )}
       <div className="section-head">
         <Switch

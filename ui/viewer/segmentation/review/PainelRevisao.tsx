@@ -1,0 +1,217 @@
+import { useEffect, useMemo, useRef } from 'react'
+import {
+  Alert,
+  Button,
+  dateTime,
+  duration,
+  emailPlausivel,
+  Field,
+  number,
+  Switch,
+  useI18n,
+} from '../../../shell'
+import { useView } from '../../volume/view'
+import { isBusy, useEditor } from '../state'
+import { destravarProposta, isLocked, mudarRevisao } from './actions'
+import { Decisions } from './Decisions'
+import { resumoDaEdicao } from './measures'
+import { espacoDeclarado, isMeasured, outcomeOf, podeGravar } from './outcome'
+import { continuarRevisao } from './resume'
+import type { Review } from './review'
+import { gravarRevisao } from './save'
+import { Volumes } from './Volumes'
+import { volumeDoVoxelMm3 } from './volume-table'
+
+interface Props {
+  review: Review
+}
+
+/** Where a person says what becomes of a model's proposal, and signs it. */
+export function PainelRevisao({ review }: Props) {
+  const view = useView()
+  const measured = useEditor(isMeasured)
+  const estado = useEditor((state) => state.estado!)
+  const { proposta, parecer, contem, contagem } = review
+  const outcome = useMemo(
+    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer, contem }, contagem) : null),
+    [view, estado, proposta, parecer, contem, contagem, measured],
+  )
+  return (
+    <>
+      <Beginning review={review} />
+      <Decisions review={review} outcome={outcome} />
+      <WholeMask review={review} />
+      <Grid />
+      <Volumes review={review} outcome={outcome} />
+      <Reviewer review={review} />
+      <Save />
+    </>
+  )
+}
+
+function Beginning({ review: { proposta, modelo } }: Props) {
+  const view = useView()
+  const { t } = useI18n()
+  const locked = useEditor(({ estado }) => isLocked(estado!))
+  const section = useRef<HTMLElement>(null)
+  // What the model proposed stands above it.
+  useEffect(() => {
+    // Unless that holds a warning.
+    if (proposta.descartados.length === 0) section.current?.scrollIntoView()
+  }, [proposta])
+  return (
+    <section ref={section}>
+      <h3>{t('revisao.titulo')}</h3>
+      <p className="small dim">{t('revisao.modelo', { modelo: modelo!.titulo })}</p>
+      {!modelo!.pesoSha256 && <p className="small faint">{t('revisao.peso.sem_hash')}</p>}
+      <Earlier />
+      {locked ? (
+        <Alert
+          kind="warning"
+          title={t('revisao.travada.titulo')}
+          action={
+            <Button size="sm" variant="primary" onClick={() => destravarProposta(view)}>
+              {t('revisao.travada.destravar')}
+            </Button>
+          }
+        >
+          {t('revisao.travada.texto')}
+        </Alert>
+      ) : (
+        <p className="small faint">{t('revisao.destravada.aviso')}</p>
+      )}
+    </section>
+  )
+}
+
+function Earlier() {
+  const view = useView()
+  const { t } = useI18n()
+  const earlier = useEditor(({ revisao }) => revisao?.anterior)
+  const busy = useEditor(isBusy)
+  if (!earlier) return null
+  const { revisor, quando, duracaoS } = earlier.registro
+  const nome = revisor?.nome ?? t('revisao.anterior.sem_nome')
+  return (
+    <Alert
+      title={t('revisao.anterior.titulo')}
+      action={
+        <Button size="sm" disabled={busy} onClick={() => continuarRevisao(view, earlier)}>
+          {t('revisao.anterior.continuar')}
+        </Button>
+      }
+    >
+      {t('revisao.anterior.texto', { nome, quando: dateTime(quando) })}
+      {duracaoS ? ` · ${t('revisao.anterior.tempo', { tempo: duration(1000 * duracaoS) })}` : null}
+    </Alert>
+  )
+}
+
+function WholeMask({ review: { contagem } }: Props) {
+  const { t } = useI18n()
+  const summary = useMemo(() => contagem && resumoDaEdicao(contagem), [contagem])
+  return (
+    <section>
+      <h3>{t('revisao.rodape.titulo')}</h3>
+      <p className="small dim">
+        {summary
+          ? [
+              t('revisao.rodape.adicionados', { n: number(summary.adicionados) }),
+              t('revisao.rodape.removidos', { n: number(summary.removidos) }),
+              t('revisao.rodape.dice', { valor: number(summary.dice, 4) }),
+            ].join(' · ')
+          : t('estado.carregando')}
+      </p>
+    </section>
+  )
+}
+
+/** What the volumes are measured on. */
+function Grid() {
+  const { t } = useI18n()
+  const { dims, pixDims } = useEditor((state) => state.estado!)
+  const rotulo = espacoDeclarado(useView())
+  return (
+    <section>
+      <h3>{t('revisao.espaco.titulo')}</h3>
+      <p className="small dim">
+        {t('revisao.espaco.detalhe', {
+          dims: dims.join('×'),
+          pix: pixDims.map((size) => number(size, 2)).join('×'),
+          voxel: number(volumeDoVoxelMm3(pixDims), 4),
+        })}
+        <br />
+        {t('revisao.espaco.grade', { espaco: rotulo ?? t('revisao.espaco.nativo') })}
+      </p>
+    </section>
+  )
+}
+
+function Reviewer({ review: { revisor, parecer } }: Props) {
+  const view = useView()
+  const { t } = useI18n()
+  const change = (values: Partial<Review['revisor']>) =>
+    mudarRevisao(view, ({ revisor }) => ({ revisor: { ...revisor, ...values } }))
+  const isAddress = emailPlausivel(revisor.email)
+  return (
+    <section>
+      <h3>{t('revisao.revisor.titulo')}</h3>
+      {!revisor.nome.trim() && <Alert kind="warning">{t('revisao.revisor.falta')}</Alert>}
+      <Field label={t('revisao.revisor.nome')}>
+        <input
+          className="input"
+          maxLength={200}
+          value={revisor.nome}
+          onChange={(event) => change({ nome: event.target.value })}
+        />
+      </Field>
+      <Field
+        label={t('revisao.revisor.email')}
+        error={isAddress ? undefined : t('revisao.revisor.email_invalido')}
+      >
+        <input
+          className="input"
+          type="email"
+          maxLength={200}
+          value={revisor.email}
+          onChange={(event) => change({ email: event.target.value })}
+        />
+      </Field>
+      <Switch
+        label={t('revisao.revisor.guardar')}
+        checked={revisor.guardar}
+        onChange={(guardar) => change({ guardar })}
+      />
+      <p className="small faint">{t('revisao.revisor.origem')}</p>
+      <Field label={t('revisao.observacao')}>
+        <textarea
+          className="input"
+          rows={2}
+          maxLength={2000}
+          value={parecer.observacao}
+          onChange={({ target: { value: observacao } }) =>
+            mudarRevisao(view, ({ parecer }) => ({ parecer: { ...parecer, observacao } }))
+          }
+        />
+      </Field>
+    </section>
+  )
+}
+
+function Save() {
+  const view = useView()
+  const { t } = useI18n()
+  return (
+    <section className="signature">
+      <Button
+        variant="primary"
+        loading={useEditor((state) => state.salvando)}
+        disabled={!useEditor(podeGravar)}
+        onClick={() => gravarRevisao(view)}
+      >
+        {t('revisao.acao.gravar')}
+      </Button>
+      <p className="small faint">{t('revisao.aviso.uso')}</p>
+    </section>
+  )
+}

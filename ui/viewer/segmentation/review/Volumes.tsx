@@ -1,0 +1,55 @@
+import { Alert, type Cell, DataTable, number, useI18n } from '../../../shell'
+import type { Outcome } from './outcome'
+import type { Review } from './review'
+
+interface Props {
+  review: Review
+  /** null while the segments aren't measured. */
+  outcome: Outcome | null
+}
+
+/** The table as it will be saved, and where the last saved file holds something else. */
+export function Volumes({ review: { divergencias }, outcome }: Props) {
+  const { t, tn } = useI18n()
+  const rows = outcome?.linhas
+  const refused = outcome?.recusados.length ?? 0
+  return (
+    <section className="volumes">
+      <h3>{t('revisao.tabela.titulo')}</h3>
+      {!rows && <p className="small dim">{t('revisao.rodape.nao_medido')}</p>}
+      {rows?.length === 0 && <p className="small dim">{t('revisao.tabela.vazia')}</p>}
+      {rows && rows.length > 0 && <VolumeTable rows={rows} />}
+      {rows?.some(({ sobreposto }) => sobreposto) && (
+        <p className="small faint">{t('revisao.tabela.sobrepostos')}</p>
+      )}
+      {refused > 0 && <p className="small faint">{tn('revisao.tabela.recusados', refused)}</p>}
+      {divergencias.length > 0 && (
+        <Alert kind="warning" title={t('revisao.divergencia.titulo')}>
+          {divergencias.map(({ id, campo, naTela, noArquivo }) => {
+            const decimals = campo === 'voxels' ? 0 : 1
+            const values = { id, tela: number(naTela, decimals), arquivo: number(noArquivo, decimals) }
+            return <p key={`${id} ${campo}`}>{t(`revisao.divergencia.${campo}`, values)}</p>
+          })}
+        </Alert>
+      )}
+    </section>
+  )
+}
+
+function VolumeTable({ rows }: { rows: Outcome['linhas'] }) {
+  const { t } = useI18n()
+  const cells = rows.map((row): Cell[] => [
+    row.nome || row.id,
+    t(`revisao.decisao.${row.decisao}`),
+    row.voxels,
+    row.volumeMm3,
+    row.volumeMl,
+  ])
+  const columns = (['segmento', 'decisao', 'voxels', 'mm3', 'ml'] as const).map((column) =>
+    t(`revisao.tabela.coluna.${column}`),
+  )
+  const write = (decimals: number) => (value: number) => number(value, decimals)
+  return (
+    <DataTable columns={columns} rows={cells} writers={[write(0), write(0), write(0), write(1), write(3)]} />
+  )
+}

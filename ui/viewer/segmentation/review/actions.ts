@@ -1,0 +1,86 @@
+import type { Chave } from '../../../../shared/i18n'
+import type { ReviewDecision } from '../../../../shared/rigor'
+import type { VolumeView } from '../../volume/view'
+import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
+import { orPutBack } from '../heavy'
+import { type Editing, editorOf } from '../state'
+import { abrirPasso, fecharPasso, publicar } from '../steps'
+import type { Ferramenta } from '../tools'
+import { limparSegmento, restaurarProposta } from './changes'
+import type { Review } from './review'
+
+const OP_RESTAURAR = 'revisao:restaurar-proposta'
+const OP_LIMPAR = 'revisao:limpar-segmento'
+
+/** Changes the review that is open, if there is one. */
+export function mudarRevisao(view: VolumeView, change: (review: Review) => Partial<Review>) {
+  editorOf(view).setState(({ revisao }) => ({ revisao: revisao && { ...revisao, ...change(revisao) } }))
+}
+
+/** A proposal arrives so: nothing of it changes by accident. */
+export function isLocked({ segmentos }: SegmentationState): boolean {
+  return segmentos.length > 0 && segmentos.every(({ bloqueado }) => bloqueado)
+}
+
+export function destravarProposta(view: VolumeView) {
+  editorOf(view).setState(({ estado }) => ({
+    estado: estado && {
+      ...estado,
+      segmentos: estado.segmentos.map((segment) => ({ ...segment, bloqueado: false })),
+    },
+  }))
+}
+
+/** The time of a review counts from here on. */
+export function followUnlocking(view: VolumeView): () => void {
+  return editorOf(view).subscribe(({ estado, revisao }) => {
+    if (estado && revisao?.inicio === null && !isLocked(estado)) {
+      mudarRevisao(view, () => ({ inicio: Date.now() }))
+    }
+  })
+}
+
+export function decidir(view: VolumeView, id: number, decisao: ReviewDecision) {
+  mudarRevisao(view, ({ parecer }) => ({
+    parecer: { ...parecer, decisoes: new Map(parecer.decisoes).set(id, decisao) },
+  }))
+}
+
+export function registrarFerramenta(view: VolumeView, ferramenta: Ferramenta) {
+  // What is drawn for a contour is no label yet.
+  if (ferramenta !== 'contorno') noteUse(view, ferramenta)
+}
+
+function noteUse(view: VolumeView, name: string) {
+  if (editorOf(view).getState().revisao?.ferramentas.includes(name) === false) {
+    mudarRevisao(view, ({ ferramentas }) => ({ ferramentas: [...ferramentas, name] }))
+  }
+}
+
+export function restaurarSegmento(view: VolumeView, id: number) {
+  noteUse(view, OP_RESTAURAR)
+  aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) =>
+    restaurarProposta(rotulos, proposta.proposta, id, locked),
+  )
+}
+
+export function esvaziarSegmento(view: VolumeView, id: number) {
+  noteUse(view, OP_LIMPAR)
+  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => limparSegmento(rotulos, id, locked))
+}
+
+/** Changes the labels as one step. */
+function aplicarNaMascara(
+  view: VolumeView,
+  name: Chave,
+  change: (rotulos: Uint8Array, locked: LockedIds, review: Review) => void,
+) {
+  const { estado, revisao }: Editing = editorOf(view).getState()
+  if (!estado || !revisao) return
+  orPutBack(view, () => {
+    const step = abrirPasso(view, name)
+    change(estado.rotulos, rotulosBloqueados(estado.segmentos), revisao)
+    publicar(view)
+    fecharPasso(view, step)
+  })
+}

@@ -1,0 +1,77 @@
+import type { MaskReviewRecord } from '../../../../shared/rigor'
+import { api } from '../../../shell'
+import { candidatosDeProbabilidade, nomesRevisados, separarExtensaoNifti } from './names'
+import { caminhoDaTabela } from './volume-table'
+
+/** What lies beside a proposal. */
+export interface Companions {
+  mapaProbabilidade: string | null
+  /** Where the next review is saved; null when all names are taken. */
+  sugestaoRevisao: string | null
+  anterior: EarlierReview | null
+}
+
+export interface EarlierReview {
+  registro: MaskReviewRecord
+  /** null when nothing says which mask the record is of. */
+  mascara: string | null
+}
+
+export async function procurarAoLado(proposta: string): Promise<Companions> {
+  const [mapaProbabilidade, sugestaoRevisao, anterior] = await Promise.all([
+    firstWhere(candidatosDeProbabilidade(proposta), existe),
+    destinoLivre(proposta),
+    revisaoAnterior(proposta),
+  ])
+  return { mapaProbabilidade, sugestaoRevisao, anterior }
+}
+
+/**
+ * The first name of which neither the mask, nor its table, nor its record is there, other than those known to be
+ * taken. What can't be asked about counts as free: whoever writes there must not replace anything.
+ */
+export function destinoLivre(proposta: string, taken: readonly string[] = []): Promise<string | null> {
+  return firstWhere(nomesRevisados(proposta), async (mascara) => {
+    if (taken.includes(mascara)) return false
+    const files = [mascara, caminhoDaTabela(mascara), caminhoDoRegistro(mascara)]
+    return !(await Promise.all(files.map(existe))).includes(true)
+  })
+}
+
+/** The newest that there is of this proposal. */
+async function revisaoAnterior(proposta: string): Promise<EarlierReview | null> {
+  const reviews = await Promise.all(
+    nomesRevisados(proposta).map(async (mascara) => {
+      const isReviewed = (await existe(mascara)) && (await existe(caminhoDoRegistro(mascara)))
+      return isReviewed ? lerRevisao(mascara, mascara) : null
+    }),
+  )
+  const found = reviews.filter((review) => review !== null)
+  const newest = found.sort((a, b) => b.registro.quando.localeCompare(a.registro.quando))[0]
+  return newest ?? lerRevisao(proposta, null)
+}
+
+async function lerRevisao(path: string, mascara: string | null): Promise<EarlierReview | null> {
+  const answer = await api.mask.readReview(path)
+  if (!answer.ok || !answer.data) return null
+  // It may have been edited elsewhere.
+  const { segmentos, quando } = answer.data
+  const isWhole = Array.isArray(segmentos) && typeof quando === 'string'
+  return isWhole ? { registro: answer.data, mascara } : null
+}
+
+function caminhoDoRegistro(mascara: string): string {
+  return `${separarExtensaoNifti(mascara).base}.revisao.json`
+}
+
+async function existe(path: string): Promise<boolean> {
+  return (await api.fs.stat(path)).ok
+}
+
+async function firstWhere(
+  paths: readonly string[],
+  isIt: (path: string) => Promise<boolean>,
+): Promise<string | null> {
+  for (const path of paths) if (await isIt(path)) return path
+  return null
+}

@@ -1,0 +1,68 @@
+import { baseName, emailPlausivel } from '../../../shell'
+import type { VolumeView } from '../../volume/view'
+import type { SegmentationState } from '../algorithms/labels'
+import { type Editing, isBusy } from '../state'
+import { isLocked } from './actions'
+import {
+  compararSegmentos,
+  type Decisions,
+  decisoesConferidas,
+  type EditCounts,
+  type SegmentEdit,
+} from './measures'
+import type { Review } from './review'
+import { type MeasurementSpace, tabelaDeVolumes, type VolumeRow } from './volume-table'
+
+const LIMITE_SEGMENTOS_AO_VIVO = 8
+
+/** What a review comes to: on the screen, and in the files. */
+export interface Outcome {
+  espaco: MeasurementSpace
+  edicoes: SegmentEdit[]
+  decisoes: Decisions
+  linhas: VolumeRow[]
+  recusados: number[]
+}
+
+export function outcomeOf(
+  view: VolumeView,
+  { dims, pixDims, segmentos }: SegmentationState,
+  { proposta, parecer, contem }: Pick<Review, 'proposta' | 'parecer' | 'contem'>,
+  contagem: EditCounts,
+): Outcome {
+  const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.volume.filePath }
+  // Whoever deletes what was proposed refuses it, and the record must say so.
+  const deleted = proposta.segmentos.filter(({ id }) => !segmentos.some((segment) => segment.id === id))
+  const chosen = new Map(parecer.decisoes)
+  for (const { id } of deleted) chosen.set(id, 'recusado')
+  const edicoes = compararSegmentos(contagem, [...segmentos, ...deleted])
+  const decisoes = decisoesConferidas(edicoes, chosen)
+  return {
+    espaco,
+    edicoes,
+    decisoes,
+    linhas: tabelaDeVolumes(edicoes, decisoes, espaco, contem),
+    recusados: edicoes.map(({ id }) => id).filter((id) => decisoes.get(id) === 'recusado'),
+  }
+}
+
+/** The space that a volume's name declares, as BIDS has it. */
+export function espacoDeclarado({ volume: { filePath } }: VolumeView): string | undefined {
+  return /(?:^|_)space-([a-z0-9]+)/i.exec(baseName(filePath))?.[1]
+}
+
+/** Many segments at once are more than people follow while they draw: they ask for them. */
+export function isLive({ segmentos }: SegmentationState): boolean {
+  return segmentos.length <= LIMITE_SEGMENTOS_AO_VIVO
+}
+
+/** Whether the segments' measures are to be shown. */
+export function isMeasured({ estado, revisao, contador }: Editing): boolean {
+  return !!estado && !!revisao?.contagem && (isLive(estado) || revisao.medidaPedida === contador)
+}
+
+export function podeGravar(state: Editing): boolean {
+  const { estado, revisao } = state
+  if (!estado || !revisao?.modelo || isLocked(estado) || isBusy(state) || !isMeasured(state)) return false
+  return revisao.revisor.nome.trim() !== '' && emailPlausivel(revisao.revisor.email)
+}

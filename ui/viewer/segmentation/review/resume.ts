@@ -1,0 +1,98 @@
+import type { MaskReviewRecord } from '../../../../shared/rigor'
+import { api, t, tellFailure, unwrap } from '../../../shell'
+import type { Segment } from '../../kit'
+import type { VolumeView } from '../../volume/view'
+import { readLabels } from '../algorithms/reading'
+import { orPutBack } from '../heavy'
+import { corNova } from '../segments'
+import { editorOf, isBusy } from '../state'
+import { abrirPasso, fecharPasso, publicar } from '../steps'
+import { destravarProposta, mudarRevisao } from './actions'
+import type { EarlierReview } from './companions'
+import { decisoesDaRevisao } from './record'
+
+/** Takes up an earlier review where it was left: what was decided, and what was corrected. */
+export async function continuarRevisao(view: VolumeView, { registro, mascara }: EarlierReview) {
+  const store = editorOf(view)
+  if (isBusy(store.getState())) return
+  store.setState({ abrindo: true })
+  try {
+    const labels = mascara && isUntouched(view) ? await readRevised(view, mascara) : null
+    if (view.ended.aborted) return
+    destravarProposta(view)
+    // Work that was begun meanwhile stays.
+    if (labels && isUntouched(view)) bringBack(view, labels, registro)
+    mudarRevisao(view, ({ parecer, revisor, ferramentas }) => ({
+      // Its corrections were made with them.
+      ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
+      parecer: {
+        decisoes: decisoesDaRevisao(registro),
+        observacao: registro.observacao || parecer.observacao,
+      },
+      revisor: {
+        ...revisor,
+        nome: registro.revisor?.nome || revisor.nome,
+        email: registro.revisor?.email || revisor.email,
+      },
+    }))
+  } catch (error) {
+    tellFailure('revisao.anterior.erro', error)
+  } finally {
+    store.setState({ abrindo: false })
+  }
+}
+
+/** Whether the labels still are as proposed. */
+function isUntouched(view: VolumeView): boolean {
+  const { estado, revisao } = editorOf(view).getState()
+  if (!estado || !revisao) return false
+  const { rotulos } = estado
+  const { proposta } = revisao.proposta
+  for (let i = 0; i < rotulos.length; i++) if (rotulos[i] !== proposta[i]) return false
+  return true
+}
+
+async function readRevised({ volume }: VolumeView, mascara: string) {
+  const { dims, data } = unwrap(await api.img.nifti(mascara))
+  if (dims.some((count, axis) => count !== volume.dims[axis])) {
+    const sizes = { mascara: dims.join('×'), volume: volume.dims.join('×') }
+    throw new Error(t('nifti.segmentacao.incompativel', sizes))
+  }
+  const rotulos = new Uint8Array(data.length)
+  return { rotulos, ids: readLabels(data, rotulos).ids }
+}
+
+/** As one step. */
+function bringBack(
+  view: VolumeView,
+  { rotulos: revised, ids }: Awaited<ReturnType<typeof readRevised>>,
+  registro: MaskReviewRecord,
+) {
+  const { estado, revisao } = editorOf(view).getState()
+  if (!estado || !revisao) return
+  const { rotulos, segmentos } = estado
+  const { proposta } = revisao.proposta
+  const refused = new Uint8Array(256)
+  for (const [id, decisao] of decisoesDaRevisao(registro)) if (decisao === 'recusado') refused[id] = 1
+  const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
+  const added = ids.filter((id) => !segmentos.some((segment) => segment.id === id))
+  const segments: Segment[] = [
+    ...segmentos.map((segment) => ({ ...segment, nome: nameOf(segment.id) || segment.nome })),
+    ...added.map((id, i) => ({
+      id,
+      nome: nameOf(id) || t('rotulos.desconhecido', { valor: id }),
+      cor: corNova(segmentos.length + i),
+      visivel: true,
+      bloqueado: false,
+    })),
+  ]
+  orPutBack(view, () => {
+    const step = abrirPasso(view, 'revisao.anterior.continuar')
+    for (let i = 0; i < rotulos.length; i++) {
+      // The file lacks what was refused, which can still be taken up.
+      rotulos[i] = revised[i] || (refused[proposta[i]!] ? proposta[i]! : 0)
+    }
+    publicar(view, segments)
+    fecharPasso(view, step)
+  })
+}

@@ -1,0 +1,58 @@
+import { armazem, lerRevisor } from '../../../shell'
+import type { Companions } from './companions'
+import type { Decisions, EditCounts } from './measures'
+import type { MaskProposal } from './proposal'
+import type { ReviewModel } from './record'
+import type { CountDivergence, Nesting } from './volume-table'
+
+/** A model's proposal on its way to a mask that somebody answers for. It ends with the segmentation it belongs to. */
+export interface Review extends Companions {
+  proposta: MaskProposal
+  /** null when the file's name is no model's: then nobody could be told later what was reviewed. */
+  modelo: ReviewModel | null
+  contem: Nesting
+  parecer: Verdict
+  /** The one that the last record holds. */
+  parecerGravado: Verdict
+  revisor: { nome: string; email: string; guardar: boolean }
+  /** The tools used on the image, and what was done in the panel. */
+  ferramentas: string[]
+  /** When the time that counts began: as the proposal was unlocked, or last saved. */
+  inicio: number | null
+
+  /** Of the labels a moment ago, like the editor's statistics. */
+  contagem: EditCounts | null
+  /** The version of the labels for which all of many segments were asked to be shown. */
+  medidaPedida: number | null
+  /** Between the last written file and what was measured here. */
+  divergencias: CountDivergence[]
+}
+
+interface Verdict {
+  decisoes: Decisions
+  observacao: string
+}
+
+export function iniciarRevisao(
+  proposta: MaskProposal,
+  modelo: ReviewModel | null,
+  companions: Companions,
+): Review {
+  const { nome = '', email = '' } = lerRevisor(armazem()) ?? {}
+  const parecer: Verdict = { decisoes: new Map(), observacao: '' }
+  const nested = proposta.segmentos.filter(({ contem }) => contem.length > 0)
+  return {
+    proposta,
+    modelo,
+    contem: new Map(nested.map(({ id, contem }) => [id, contem])),
+    parecer,
+    parecerGravado: parecer,
+    revisor: { nome, email, guardar: true },
+    ferramentas: [],
+    inicio: null,
+    contagem: null,
+    medidaPedida: null,
+    divergencias: [],
+    ...companions,
+  }
+}

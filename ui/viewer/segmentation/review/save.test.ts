@@ -1,0 +1,168 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Lumacrest } from '../../../../bridge/lumacrest'
+import type { MaskWriteRequest, Triple } from '../../../../shared/imaging'
+import type { MaskReview, MaskReviewRecord } from '../../../../shared/rigor'
+import { connectBridge, useStore as useShell } from '../../../shell'
+import { sampleView, sampleVolume } from '../../volume/dev/sampleView'
+import { carregarSobreposicao } from '../../volume/overlay/state'
+import type { VolumeView } from '../../volume/view'
+import { gravarSegmentacao } from '../files'
+import { followEditor } from '../follow'
+import { alterarSegmento, apagarSegmento, criarSegmento } from '../segments'
+import { editorOf, isUnsaved } from '../state'
+import { abrirPasso, desfazer, fecharPasso, publicar } from '../steps'
+import { decidir, destravarProposta, mudarRevisao } from './actions'
+import { editarComoSegmentos } from './adopt'
+import { continuarRevisao } from './resume'
+import { gravarRevisao } from './save'
+
+const DIMS: Triple = [7, 1, 1]
+const PROPOSAL = '/d/glioma-rotulos.nii.gz'
+const PROPOSED = [2, 2, 1, 1, 4, 4, 0]
+const NAME = '/d/glioma-rotulos_revisada'
+const ok = <T>(data: T) => ({ ok: true, data })
+const failed = (error: string, code = '') => ({ ok: false, error, code })
+
+/** A folder, which fails as the test says. */
+function folder() {
+  const files = new Map<string, unknown>([[PROPOSAL, Uint8Array.from(PROPOSED)]])
+  const fails = { stat: '', read: '', table: '', record: '' }
+  const whileWriting = vi.fn()
+  const recordOf = (mask: string) => mask.replace('.nii.gz', '.revisao.json')
+  connectBridge({
+    models: { list: async () => [] },
+    fs: {
+      saveDialog: async () => PROPOSAL,
+      stat: async (path: string) => (files.has(path) && path !== fails.stat ? ok({}) : failed('', 'EREAD')),
+      writeFile: async (path: string, text: string) => {
+        if (fails.table) return failed(fails.table)
+        files.set(path, text)
+        return ok({ path })
+      },
+    },
+    img: {
+      nifti: async (path: string) =>
+        ok(sampleVolume({ dims: DIMS, data: Float32Array.from(files.get(path) as Uint8Array) })),
+      writeMask: async ({ destPath, data, somenteNovo }: MaskWriteRequest) => {
+        if (somenteNovo && files.has(destPath)) return failed('taken', 'EEXIST')
+        files.set(destPath, data)
+        whileWriting()
+        return ok({ path: destPath, bytes: 1, contagem: [] })
+      },
+    },
+    mask: {
+      readReview: async (mask: string) =>
+        fails.read ? failed(fails.read) : ok(files.get(recordOf(mask)) ?? null),
+      saveReview: async (mask: string, review: MaskReview) => {
+        if (fails.record) return failed(fails.record)
+        files.set(recordOf(mask), { ...review, quando: `${files.size}`, hashRevisada: '' })
+        return ok({ path: recordOf(mask) })
+      },
+    },
+  } as unknown as Lumacrest)
+  return { files, fails, whileWriting }
+}
+
+beforeEach(() => {
+  vi.stubGlobal('innerWidth', 1440)
+  useShell.setState({ toasts: [] })
+})
+const messages = () => useShell.getState().toasts.map(({ kind, message }) => `${kind}: ${message}`)
+const stateOf = (view: VolumeView) => editorOf(view).getState()
+const labelsOf = (view: VolumeView) => [...stateOf(view).estado!.rotulos]
+
+async function openProposal() {
+  const view = sampleView({ dims: DIMS })
+  followEditor(view)
+  await carregarSobreposicao(view, PROPOSAL)
+  await editarComoSegmentos(view)
+  mudarRevisao(view, ({ revisor }) => ({ revisor: { ...revisor, nome: 'Ana' } }))
+  return view
+}
+
+function draw(view: VolumeView, voxel: number, label: number) {
+  const step = abrirPasso(view, 'segmentacao.ferramenta.pincel')
+  stateOf(view).estado!.rotulos[voxel] = label
+  publicar(view)
+  fecharPasso(view, step)
+}
+
+async function save(view: VolumeView) {
+  await vi.waitFor(() => expect(stateOf(view).revisao!.contagem).not.toBeNull())
+  const saving = gravarRevisao(view)
+  stateOf(view).pergunta!.answer(true)
+  await saving
+}
+
+test('mask, table and record are of one moment, and a review is taken up where it was left', async () => {
+  const { files, fails, whileWriting } = folder()
+  const other = Uint8Array.of(9)
+  files.set(`${NAME}.nii.gz`, other)
+  const view = await openProposal()
+  await gravarRevisao(view)
+  expect(stateOf(view).pergunta).toBeNull()
+  destravarProposta(view)
+  criarSegmento(view)
+  alterarSegmento(view, 3, { nome: 'Cisto' })
+  draw(view, 6, 3)
+  decidir(view, 4, 'recusado')
+  apagarSegmento(view, 1)
+  // A disk that stumbles says nothing of what is there.
+  fails.stat = `${NAME}.nii.gz`
+  whileWriting.mockImplementationOnce(() => draw(view, 0, 3))
+  await save(view)
+  expect(files.get(`${NAME}.nii.gz`)).toBe(other)
+  expect(files.get(`${NAME}-2.nii.gz`)).toEqual(Uint8Array.of(2, 2, 0, 0, 0, 0, 3))
+  expect(files.get(`${NAME}-2_volumes.csv`)).toMatch(
+    /\n2,Tumor inteiro,aceito,2,2,.*\n3,Cisto,corrigido,1,1,.*\n$/,
+  )
+  const record = files.get(`${NAME}-2.revisao.json`) as MaskReviewRecord
+  expect(record.segmentos.map(({ id, decisao, dice }) => [id, decisao, dice])).toEqual([
+    [2, 'aceito', 1],
+    [4, 'recusado', 1],
+    [3, 'corrigido', 0],
+    [1, 'recusado', 0],
+  ])
+  // What was drawn meanwhile is in no file.
+  expect(isUnsaved(stateOf(view))).toBe(true)
+
+  const later = await openProposal()
+  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  expect(labelsOf(later)).toEqual([2, 2, 1, 1, 4, 4, 3])
+  expect(stateOf(later).estado!.segmentos.at(-1)).toMatchObject({ id: 3, nome: 'Cisto' })
+  expect(stateOf(later).revisao!.parecer.decisoes.get(4)).toBe('recusado')
+  desfazer(later)
+  expect(labelsOf(later)).toEqual(PROPOSED)
+  draw(later, 0, 0)
+  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  expect(labelsOf(later)).toEqual([0, ...PROPOSED.slice(1)])
+})
+
+test('whatever fails, what is on the disk is told, and a mask never lies where no record may', async () => {
+  const { files, fails } = folder()
+  const view = await openProposal()
+  destravarProposta(view)
+  draw(view, 0, 1)
+  decidir(view, 4, 'recusado')
+  useShell.setState({ toasts: [] })
+  await gravarSegmentacao(view)
+  expect([...(files.get(PROPOSAL) as Uint8Array)]).toEqual(PROPOSED)
+  fails.read = 'forbidden'
+  await save(view)
+  expect(files.size).toBe(1)
+  fails.read = ''
+  fails.record = 'full'
+  await save(view)
+  expect(isUnsaved(stateOf(view))).toBe(true)
+  fails.record = ''
+  fails.table = 'full.'
+  await save(view)
+  expect(isUnsaved(stateOf(view))).toBe(false)
+  expect(messages()).toEqual([
+    expect.stringContaining('glioma-rotulos.nii.gz é a proposta do modelo'),
+    'error: forbidden. Nenhum arquivo foi gravado.',
+    'error: full. Ficaram no disco, sem o registro da revisão: glioma-rotulos_revisada.nii.gz, glioma-rotulos_revisada_volumes.csv.',
+    'success: undefined',
+    'warning: full. A máscara e o registro da revisão estão gravados.',
+  ])
+})
