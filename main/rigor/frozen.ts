@@ -1,10 +1,30 @@
 import { join } from 'node:path'
 import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
 import type { FreezeCheckResult, FrozenWeightEntry } from '../../shared/rigor'
-import { createStore, digestOf, envelope, log, modelsDir, Refusal, t } from '../app'
+import {
+  createStore,
+  createTurns,
+  digestOf,
+  envelope,
+  type FileDigest,
+  log,
+  modelsDir,
+  Refusal,
+  t,
+} from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
 import { tamanhoDe } from './content'
 import { exigirProjeto, textoDe } from './values'
+
+/** By path, what is being read: several questions about one file cost one reading, and the disk reads one file at a time. */
+const digests = new Map<string, Promise<FileDigest>>()
+const inTurn = createTurns()
+
+function currentDigest(path: string): Promise<FileDigest> {
+  const asked = digests.get(path) ?? inTurn(() => digestOf(path)).finally(() => digests.delete(path))
+  digests.set(path, asked)
+  return asked
+}
 
 const store = createStore<{ projetos: Record<string, FrozenWeightEntry[]> }>('pesos-congelados.json', {
   projetos: {},
@@ -30,7 +50,7 @@ export function congelarPeso(projeto: unknown, modelo: unknown): Promise<IpcResu
       if ((await tamanhoDe(path)) < 0) {
         throw new Refusal('peso-ausente', t('erro.rigor.peso_ausente', { id: modelId, arquivo }))
       }
-      entries.push({ modelId, arquivo, ...(await digestOf(path)), congeladoEm })
+      entries.push({ modelId, arquivo, ...(await currentDigest(path)), congeladoEm })
     }
     const all = replace(id, (others) => [...others.filter((one) => one.modelId !== modelId), ...entries])
     log.info(`[rigor] ${modelId} congelado no projeto ${id}:`, entries.length, 'arquivo(s)')
@@ -70,7 +90,7 @@ export function conferirCongelamento(
     const { id: modelId } = exigirModelo(modelo)
     for (const { arquivo, sha256: esperado } of congeladosDe(id).filter((one) => one.modelId === modelId)) {
       const path = join(pastaDoModelo(modelId), arquivo)
-      const encontrado = (await tamanhoDe(path)) < 0 ? '' : (await digestOf(path)).sha256
+      const encontrado = (await tamanhoDe(path)) < 0 ? '' : (await currentDigest(path)).sha256
       if (encontrado !== esperado) return { ok: false, modelId, arquivo, esperado, encontrado }
     }
     return { ok: true, modelId }

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, isAbsolute, join } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
@@ -128,27 +128,38 @@ async function entradasDe({ id: jobId }: JobRecord): Promise<InputsRecord> {
   return answer.ok ? answer.data : { jobId, gravadoEm: '', arquivos: [], ausentes: [], tardio: true }
 }
 
-/** One lies on top; of several, two from different folders may have one name. */
+/** One lies on top. Of several, two from different folders may have one name, which the first keeps. */
 function nomearRevisoes(revisoes: Member[]): Member[] {
   if (revisoes.length === 1) return [{ ...revisoes[0]!, nome: 'revisao.json' }]
   const names = revisoes.map(({ nome }) => basename(nome))
-  return revisoes.map((review, i) => {
-    const isUnique = names.indexOf(names[i]!) === names.lastIndexOf(names[i]!)
-    return { ...review, nome: `revisoes/${isUnique ? names[i] : review.nome}` }
-  })
+  return revisoes.map((review, i) => ({
+    ...review,
+    nome: `revisoes/${names.indexOf(names[i]!) === i ? names[i] : review.nome}`,
+  }))
 }
 
 /** The models whose ids stand in the code, the generated input or the parameters. */
-async function modelosCitados({ params }: JobRecord, pasta: string): Promise<string[]> {
+async function modelosCitados({ params, inputFiles }: JobRecord, pasta: string): Promise<string[]> {
   const texts = [JSON.stringify(params)]
   for (const file of [JOB_SCRIPT_FILE, JOB_INPUT_FILE]) {
     const path = join(pasta, file)
     const bytes = await tamanhoDe(path)
     if (bytes >= 0 && bytes <= LIMITE_TEXTO_BYTES) texts.push(await readFile(path, 'utf8'))
   }
+  // Somebody's folder may have a model's name.
+  const given = Object.values(params)
+    .flat()
+    .filter((value) => typeof value === 'string' && isAbsolute(value))
+  const places = [pasta, ...inputFiles, ...(given as string[])].flatMap((path) => [
+    path,
+    JSON.stringify(path).slice(1, -1),
+  ])
+  const own = places
+    .sort((a, b) => b.length - a.length)
+    .reduce((text, path) => text.replaceAll(path, ''), texts.join('\n'))
   return definicoes()
     .map(({ id }) => id)
-    .filter((id) => texts.some((text) => text.includes(id)))
+    .filter((id) => new RegExp(`(?<![\\w-])${id}(?![\\w-])`).test(own))
 }
 
 async function reunirModelos(ids: string[]): Promise<Pick<PackageContent, 'membros' | 'modelos'>> {

@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { gunzipSync, gzipSync } from 'node:zlib'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { JobRecord } from '../../shared/jobs'
 import { dataOf, paths, useHost } from '../app'
@@ -30,6 +30,7 @@ import { conferirEntradas, gravarEntradas } from './inputs'
 import { conferirDestinoDeGravacao, desmarcarOriginais, marcarOriginais } from './originals'
 import { montarPacote } from './package'
 import { gravarValidacao, listarValidacoes } from './validations'
+import { EscritorZip } from './zip'
 
 const MODEL = 'synthstroke'
 const ID = '5f1c5a0e-0000-4000-8000-000000000001'
@@ -117,7 +118,7 @@ test('the package of a run holds all that there is, and names what it leaves out
     'execucao.json',
     'entradas.json',
     'saida/tabela.csv',
-    'revisoes/a/x.revisao.json',
+    'revisoes/x.revisao.json',
     'revisoes/b/x.revisao.json',
     `modelos/${MODEL}/ficha-modelo.json`,
     'validacao-local.json',
@@ -135,6 +136,22 @@ test('the package of a run holds all that there is, and names what it leaves out
   expect(texts['PROVENIENCIA.md']).toMatch(
     /`saida\/tabela.csv`.*\*\*synthstroke\*\*.*`grande.bin` — 536870913/s,
   )
+})
+
+test('a package leaves out what no longer fits, and models that only share their name with a folder', async () => {
+  const params = { pasta: '/dados/aurora', metodo: 'extrair-encefalo-synthstrip' }
+  const jobDir = job({ params, inputFiles: ['/dados/synthstroke/a.nii'] })
+  put(join(jobDir, 'input.R'), "arquivo <- '/dados/synthstroke/a.nii'; modelo('lst-ai')")
+  put(join(jobDir, 'out/a.csv'), 'a')
+  put(join(jobDir, 'out/b.csv'), 'bb')
+  const fits = vi.spyOn(EscritorZip.prototype, 'cabe').mockImplementation((bytes) => bytes !== 2)
+  const { names, texts } = await pack('job', ID)
+  fits.mockRestore()
+  expect(names.filter((name: string) => /^(saida|modelos)/.test(name))).toEqual([
+    'saida/a.csv',
+    'modelos/lst-ai/ficha-modelo.json',
+  ])
+  expect(JSON.parse(texts['omitidos.json'])).toMatchObject({ arquivos: [{ arquivo: 'b.csv', bytes: 2 }] })
 })
 
 test('nothing stays of a package that failed, nor of one that a crash cut short', async () => {

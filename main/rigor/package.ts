@@ -4,7 +4,8 @@ import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { PackagedFile, ProvenanceManifest, ProvenancePackage } from '../../shared/rigor'
-import { currentHost, diskReason, envelope, log, paths, Refusal, t } from '../app'
+import { currentHost, digestOf, diskReason, envelope, log, paths, Refusal, t } from '../app'
+import { tamanhoDe } from './content'
 import { montarDocumento } from './document'
 import { json, type Member, type PackageContent, reunirDaExecucao, reunirDoProjeto } from './package-content'
 import { exigirProjeto, textoDe } from './values'
@@ -50,8 +51,14 @@ async function escreverPacote(
   const zip = new EscritorZip(partial)
   try {
     const entradas: PackagedFile[] = []
-    const all = omitidos.length > 0 ? [...membros, json('omitidos.json', { arquivos: omitidos })] : membros
-    for (const member of all) entradas.push(await pack(zip, member))
+    for (const member of membros) {
+      // Outputs may be more than an archive holds; all else is small.
+      if ('path' in member && !zip.cabe(await tamanhoDe(member.path))) {
+        const digest = await digestOf(member.path)
+        omitidos.push({ arquivo: member.nome.replace(/^saida\//, ''), caminho: member.path, ...digest })
+      } else entradas.push(await pack(zip, member))
+    }
+    if (omitidos.length > 0) entradas.push(await pack(zip, json('omitidos.json', { arquivos: omitidos })))
     const manifesto: ProvenanceManifest = {
       escopo,
       id,

@@ -19,7 +19,9 @@ const FIRST: RunSnapshot = {
   arquivos: new Map([
     ['tabela.csv', 'a'],
     ['figuras/fig.PNG', 'b'],
+    ['nota.txt', 'n'],
   ]),
+  posteriores: new Set(['nota.txt']),
   scriptSha: 'c',
   entradas: null,
   ambiente: ENVIRONMENT,
@@ -27,6 +29,12 @@ const FIRST: RunSnapshot = {
 
 test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
   ['the same', {}, 'identico', []],
+  [
+    'a note that somebody added later',
+    { arquivos: new Map([...FIRST.arquivos].filter(([name]) => name !== 'nota.txt')) },
+    'identico',
+    [],
+  ],
   [
     'a number of the same value',
     { metricas: new Map([...FIRST.metricas, ['p', 0.1000000001]]) },

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { EnvironmentSnapshot } from '../../shared/environment'
@@ -64,6 +65,8 @@ export interface RunSnapshot {
   metricas: ReadonlyMap<string, Scalar>
   /** Digests of the outputs' contents. */
   arquivos: ReadonlyMap<string, string>
+  /** Those that somebody put there after the run had ended, such as reviews. */
+  posteriores: ReadonlySet<string>
   /** Empty when the code is gone. */
   scriptSha: string
   /** null without a record of the inputs. */
@@ -71,17 +74,21 @@ export interface RunSnapshot {
   ambiente: EnvironmentSnapshot | null
 }
 
-async function retratarExecucao({ id, state, jobDir }: JobRecord): Promise<RunSnapshot> {
+async function retratarExecucao({ id, state, jobDir, finishedAt }: JobRecord): Promise<RunSnapshot> {
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
   const arquivos = new Map<string, string>()
+  const posteriores = new Set<string>()
+  const ended = Date.parse(finishedAt ?? '')
   for (const { relativo, caminho } of folder ? await varrerSaida(folder) : []) {
     arquivos.set(relativo, await resumoDeDerivado(caminho))
+    if ((await stat(caminho)).mtimeMs > ended) posteriores.add(relativo)
   }
   return {
     estado: state,
     metricas: (await readJobResults(folder))?.metrics ?? new Map(),
     arquivos,
+    posteriores,
     scriptSha: (folder && (await digestOf(join(folder, JOB_SCRIPT_FILE)).catch(() => null))?.sha256) || '',
     entradas: inputs && new Map(inputs.arquivos.map(({ arquivo, sha256 }) => [arquivo, sha256])),
     ambiente: await lerAmbienteDaExecucao(folder),
@@ -118,8 +125,9 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   }
   for (const [nome, antes, depois] of differences(a.arquivos, b.arquivos)) {
     if (antes === undefined) grave.push(t('rigor.rerun.arquivo_novo', { nome }))
-    else if (depois === undefined) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
-    else {
+    else if (depois === undefined) {
+      if (!a.posteriores.has(nome)) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
+    } else {
       const isFigure = EXTENSOES_DE_FIGURA.includes(extname(nome).toLowerCase())
       const frase = t('rigor.rerun.arquivo', { nome, ...abreviados(antes, depois) })
       ;(isFigure ? light : grave).push(frase)

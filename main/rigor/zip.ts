@@ -4,6 +4,8 @@ import { pipeline } from 'node:stream/promises'
 import { crc32, createDeflateRaw } from 'node:zlib'
 
 const PIECE_BYTES = 256 * 1024
+/** Records and the directory. */
+const ROOM_FOR_THE_REST = 64 * 1024 * 1024
 const VERSAO = 20
 /** The sizes stand behind the data; names are UTF-8. */
 const MARCAS = 0x0808
@@ -32,6 +34,11 @@ export class EscritorZip {
     this.file = open(path, 'w')
     // The first member that needs the file tells it.
     this.file.catch(() => {})
+  }
+
+  /** Whether a member of that size leaves room for the rest, however little it shrinks. */
+  cabe(bytes: number): boolean {
+    return this.offset + bytes * 1.001 + ROOM_FOR_THE_REST < 2 ** 32
   }
 
   async acrescentar(nome: string, source: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Promise<void> {

@@ -1,4 +1,4 @@
-import type { EnvironmentDifference } from '../../../shared/environment'
+import type { EnvironmentDifference, EnvironmentPart } from '../../../shared/environment'
 import type { Chave } from '../../../shared/i18n'
 import { t } from '../../app'
 import { normalizarAmbiente } from './snapshot'
@@ -7,6 +7,8 @@ import { normalizarAmbiente } from './snapshot'
 export function compararAmbientes(earlier: unknown, later: unknown): EnvironmentDifference[] {
   const a = normalizarAmbiente(earlier)
   const b = normalizarAmbiente(later)
+  /** A package that nobody asked for isn't missing. */
+  const known = (part: EnvironmentPart) => ![a, b].some(({ naoConsultado }) => naoConsultado.includes(part))
   const engines: [EnvironmentDifference['escopo'], string, string, string, Chave][] = [
     ['app', 'Lumacrest', a.app, b.app, 'rigor.ambiente.app_versao'],
     ['plataforma', 'plataforma', a.plataforma, b.plataforma, 'rigor.ambiente.plataforma'],
@@ -23,8 +25,12 @@ export function compararAmbientes(earlier: unknown, later: unknown): Environment
         depois,
         frase: t(chave, { antes, depois }),
       })),
-    ...comparePackages('pacote-r', 'rigor.ambiente.pacote_r', a.pacotesR, b.pacotesR),
-    ...comparePackages('pacote-python', 'rigor.ambiente.pacote_py', a.pacotesPy, b.pacotesPy),
+    ...(known('pacotes-r')
+      ? comparePackages('pacote-r', 'rigor.ambiente.pacote_r', a.pacotesR, b.pacotesR)
+      : []),
+    ...(known('pacotes-python')
+      ? comparePackages('pacote-python', 'rigor.ambiente.pacote_py', a.pacotesPy, b.pacotesPy)
+      : []),
   ]
 }
 

@@ -35,6 +35,8 @@ test('two environments differ by their engines and packages', () => {
     'O pacote R boot 1.3 não está mais instalado.',
     'O pacote R car 3.1 não estava instalado antes.',
   ])
+  // What nobody asked for isn't missing.
+  expect(compararAmbientes({ app: '1.1', naoConsultado: ['pacotes-r'] }, after)).toEqual([])
 })
 
 test('inventory lines are found among others', () => {
