@@ -13,15 +13,22 @@ tv_bootstrap <- function(statistic, data, n, seed, level = 0.95, participant = N
     drawn <- rows[people]
     statistic(data[unlist(drawn), , drop = FALSE], rep(seq_along(drawn), lengths(drawn)))
   }
-  estimate <- of(seq_len(count))
   set.seed(seed)
-  resampled <- vapply(seq_len(n), function(i) of(sample.int(count, replace = TRUE)), estimate)
-  without_one <- vapply(seq_len(count), function(i) of(seq_len(count)[-i]), estimate)
-  each <- length(estimate)
-  limits <- vapply(seq_len(each), function(i) {
-    accelerated(estimate[i], matrix(resampled, each)[i, ], matrix(without_one, each)[i, ], level)
-  }, c(low = 0, high = 0))
-  cbind(estimate = estimate, t(limits))
+  with_limits(
+    of(seq_len(count)), function() of(sample.int(count, replace = TRUE)), function(i) of(seq_len(count)[-i]), count,
+    n, level
+  )
+}
+
+# The same, much faster, for a statistic that needs only sums over the participants: "sums" has a row for each of them,
+# and "statistic" takes its column sums. Below 5 participants there is no interval.
+tv_bootstrap_sums <- function(statistic, sums, n, seed, level = 0.95) {
+  count <- nrow(sums)
+  all <- colSums(sums)
+  if (count < 5) return(cbind(estimate = statistic(all), low = NA, high = NA))
+  drawn <- function() statistic(drop(tabulate(sample.int(count, replace = TRUE), count) %*% sums))
+  set.seed(seed)
+  with_limits(statistic(all), drawn, function(i) statistic(all - sums[i, ]), count, n, level)
 }
 
 # How often data shuffled by "shuffle" give a statistic as great as the data as they are. These count as one
@@ -51,6 +58,17 @@ tv_folds <- function(outcome, k, seed, participant = seq_along(outcome), site = 
   folds <- integer(length(first))
   folds[order] <- rep_len(sample.int(k), length(first))
   folds[person]
+}
+
+# The estimates with the limits that n resamples and leaving out each of "count" participants give them.
+with_limits <- function(estimate, drawn, without, count, n, level) {
+  each <- length(estimate)
+  resampled <- matrix(vapply(seq_len(n), function(i) drawn(), estimate), each)
+  without_one <- matrix(vapply(seq_len(count), without, estimate), each)
+  limits <- vapply(seq_len(each), function(i) {
+    accelerated(estimate[i], resampled[i, ], without_one[i, ], level)
+  }, c(low = 0, high = 0))
+  cbind(estimate = estimate, t(limits))
 }
 
 accelerated <- function(estimate, resampled, without_one, level) {
