@@ -119,10 +119,10 @@ read_ratings <- function(data) {
   if (sum(enough) < 3) too_few(sum(enough), own, needed)
   used <- occasions[enough]
   if (!all(enough)) {
+    left <- occasions[!enough]
     tv_warn(
-      if (own) "Unidades que ficaram de fora por terem uma só avaliação: " else {
-        "Unidades que ficaram de fora por não terem sido avaliadas por todos: "
-      }, sum(!enough), " (", paste(utils::head(occasions[!enough], 10), collapse = "; "), if (sum(!enough) > 10) "…", ")."
+      "Unidades que ficaram de fora por ", if (own) "terem uma só avaliação" else "não terem sido avaliadas por todos",
+      ": ", length(left), " (", paste(utils::head(left, 10), collapse = "; "), if (length(left) > 10) "…", ")."
     )
   }
   inside <- occasion %in% used
@@ -177,35 +177,40 @@ agreement_of_numbers <- function(ratings) {
   found <- tv_measurement_error(values, model, tv_param("reamostras"), tv_param("semente"), ratings$participant)
   pairs <- if (!ratings$own) differences_of(ratings)
 
-  tv_metric(ICC[[model]], found["icc", "estimate"], description = paste(c(MEANING[[model]], tv_interval(found["icc", ])), collapse = "; "))
+  tv_metric(ICC[[model]], found["icc", "estimate"], description = with_interval(MEANING[[model]], found["icc", ]))
   tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ]))
   tv_metric("SDC95", found["sdc", "estimate"], unit, description = tv_interval(found["sdc", ]))
   if (isTRUE(nrow(pairs) == 1)) {
-    tv_metric("Viés", pairs$bias, unit, description = paste(c(pairs$name, tv_interval(pairs)), collapse = "; "))
+    tv_metric("Viés", pairs$bias, unit, description = with_interval(pairs$name, pairs))
   }
   tell_size(ratings)
   tv_text("Resultado", report_numbers(found, model, pairs, unit))
   tv_text("Para a seção de métodos", methods_text(ratings, paste0(
     "pelo ", ICC[[model]], " (", MEANING[[model]], "), pelo erro-padrão da medida (SEM) e pela menor diferença ",
     "detectável (SDC95)", if (!ratings$own) {
-      paste0(", com os limites de concordância de 95% de Bland e Altman", if (ratings$sessions) " para medidas repetidas")
+      paste0(
+        ", com os limites de concordância de 95% de Bland e Altman", if (ratings$sessions) " para medidas repetidas"
+      )
     }
   )))
 
   widest <- if (!is.null(pairs)) pairs[which.max(pairs$upper - pairs$lower), ]
-  tv_plot("Bland-Altman", draw_differences(ratings, widest, found["sdc", "estimate"], unit), description = if (ratings$own) {
+  shown <- if (ratings$own) {
     "As duas primeiras avaliações de cada unidade"
   } else if (nrow(pairs) > 1) {
     "O par de avaliadores com os limites mais largos"
-  })
-  tv_table("Concordância", result_table(
-    ratings, c(ICC[[model]], "SEM", "SDC95"), MEANING[[model]], found, c("", rep(if (is.null(unit)) "a da medida" else unit, 2))
-  ))
+  }
+  tv_plot("Bland-Altman", draw_differences(ratings, widest, found["sdc", "estimate"], unit), shown)
+  units <- c("", rep(if (is.null(unit)) "a da medida" else unit, 2))
+  tv_table("Concordância", result_table(ratings, c(ICC[[model]], "SEM", "SDC95"), MEANING[[model]], found, units))
   if (!is.null(pairs)) {
     if (nrow(pairs) > 1) {
       tv_plot_rows(
         "Limites de concordância por par", pairs$upper - pairs$lower, "os pares com os limites mais largos",
-        function(i) tv_draw_intervals(pairs$name[i], pairs$bias[i], pairs$lower[i], pairs$upper[i], with_unit("Diferença", unit), 0)
+        function(i) {
+          pair <- pairs[i, ]
+          tv_draw_intervals(pair$name, pair$bias, pair$lower, pair$upper, with_unit("Diferença", unit), reference = 0)
+        }
       )
     }
     tv_table("Diferenças entre avaliadores", data.frame(
@@ -219,7 +224,8 @@ agreement_of_numbers <- function(ratings) {
   }
 }
 
-# For each pair of raters the mean difference with its interval, and the limits between which 95% of the differences lie.
+# For each pair of raters the mean difference with its interval, and the limits between which 95% of the differences
+# lie.
 differences_of <- function(ratings) {
   pairs <- utils::combn(ncol(ratings$values), 2)
   names <- colnames(ratings$values)
@@ -256,7 +262,8 @@ report_numbers <- function(found, model, pairs, unit) {
       ICC[[model]], " = ", tv_number(icc), ": ", tv_number(100 * max(0, icc), 2),
       "% da variação vem de diferenças entre as unidades, e o resto é erro",
       switch(model,
-        `1_1` = ", que inclui as diferenças entre avaliadores", `2_1` = ", contando a diferença sistemática entre avaliadores",
+        `1_1` = ", que inclui as diferenças entre avaliadores",
+        `2_1` = ", contando a diferença sistemática entre avaliadores",
         `3_1` = ", sem contar a diferença sistemática entre avaliadores"
       ), "."
     ),
@@ -327,7 +334,7 @@ agreement_of_categories <- function(ratings) {
     models <- models[-1]
   }
   for (i in seq_along(rows)) {
-    tv_metric(rows[[i]], kappa[i, "estimate"], description = paste(c(models[i], tv_interval(kappa[i, ])), collapse = "; "))
+    tv_metric(rows[[i]], kappa[i, "estimate"], description = with_interval(models[i], kappa[i, ]))
   }
   tell_size(ratings)
   tv_text("Resultado", report_categories(kappa, categories$ordered))
@@ -340,7 +347,8 @@ agreement_of_categories <- function(ratings) {
   tv_table("Concordância", result_table(ratings, rows, models, kappa))
   if (!ratings$own) {
     counts <- apply(places, 2, tabulate, length(categories$names))
-    tv_table("Categorias por avaliador", data.frame(Categoria = categories$names, counts, check.names = FALSE), size_of(ratings))
+    counts <- data.frame(Categoria = categories$names, counts, check.names = FALSE)
+    tv_table("Categorias por avaliador", counts, size_of(ratings))
     if (ncol(places) > 2) {
       each <- kappas(colSums(sums$rows), sums)
       table <- data.frame(Par = apply(sums$pairs, 2, function(pair) paste(colnames(places)[pair], collapse = " e ")))
@@ -360,8 +368,8 @@ categories_of <- function(ratings) {
   }
   if (length(used) > 30) {
     tv_fail(
-      "“", ratings$value, "” tem ", length(used), " valores diferentes e não parece uma lista de categorias. Escolha a ",
-      "escala contínua ou outra coluna."
+      "“", ratings$value, "” tem ", length(used), " valores diferentes e não parece uma lista de categorias. Escolha ",
+      "a escala contínua ou outra coluna."
     )
   }
   if (tv_param("escala") == "nominal") return(list(names = as.character(used), ordered = FALSE))
@@ -371,8 +379,8 @@ categories_of <- function(ratings) {
       gaps <- if (all(used == round(used))) setdiff(seq(used[1], used[length(used)]), used)
       if (length(gaps) && length(gaps) < 10) {
         tv_warn(
-          "Ninguém usou a categoria ", tv_enumeration(gaps), ", e ela não conta. Se a escala a tem, escreva a ordem das ",
-          "categorias com ela."
+          "Ninguém usou a categoria ", tv_enumeration(gaps), ", e ela não conta. Se a escala a tem, escreva a ordem ",
+          "das categorias com ela."
         )
       }
       return(list(names = as.character(used), ordered = TRUE))
@@ -409,7 +417,8 @@ kappa_sums <- function(places, categories, own) {
     disagreement <- lapply(weights, function(weight) rowSums((counts %*% weight) * counts) / (size * (size - 1)))
     pairs <- matrix(1, 2, 1)
   } else {
-    counts <- do.call(cbind, lapply(seq_len(ncol(places)), function(j) outer(places[, j], seq_len(categories), "==") + 0))
+    used_by <- function(rater) outer(places[, rater], seq_len(categories), "==") + 0
+    counts <- do.call(cbind, lapply(seq_len(ncol(places)), used_by))
     pairs <- utils::combn(ncol(places), 2)
     disagreement <- lapply(weights, function(weight) {
       matrix(weight[cbind(as.vector(places[, pairs[1, ]]), as.vector(places[, pairs[2, ]]))], nrow(places))
@@ -437,13 +446,14 @@ report_categories <- function(kappa, ordered) {
   percent <- function(value) paste0(tv_number(100 * value), "%")
   c(
     paste0(
-      "As avaliações são iguais em ", percent(kappa[["shared", "estimate"]]), " dos casos. Descontado o acaso, a concordância é ",
-      tv_number(kappa["simple", "estimate"]), " (kappa simples; 0 é o acaso, 1 é perfeita)."
+      "As avaliações são iguais em ", percent(kappa[["shared", "estimate"]]), " dos casos. Descontado o acaso, a ",
+      "concordância é ", tv_number(kappa["simple", "estimate"]), " (kappa simples; 0 é o acaso, 1 é perfeita)."
     ),
     if (ordered) {
       paste0(
-        "O kappa ponderado, ", tv_number(kappa["weighted", "estimate"]), ", conta menos um erro entre categorias vizinhas. Seus ",
-        "pesos são quadráticos, e por isso ele corresponde ao ICC (", tv_number(kappa["icc", "estimate"]), ")."
+        "O kappa ponderado, ", tv_number(kappa["weighted", "estimate"]), ", conta menos um erro entre categorias ",
+        "vizinhas. Seus pesos são quadráticos, e por isso ele corresponde ao ICC (",
+        tv_number(kappa["icc", "estimate"]), ")."
       )
     }
   )
@@ -459,7 +469,7 @@ draw_shared <- function(places, categories, own, kappa) {
     note <- "Pares de avaliações da mesma unidade"
   } else {
     pair <- utils::combn(ncol(places), 2)[, c(which.min(kappa), 1)[1]]
-    shared <- unclass(table(factor(places[, pair[1]], seq_along(categories)), factor(places[, pair[2]], seq_along(categories))))
+    shared <- table(factor(places[, pair[1]], seq_along(categories)), factor(places[, pair[2]], seq_along(categories)))
     note <- paste0("Linhas: ", colnames(places)[pair[1]], "; colunas: ", colnames(places)[pair[2]])
   }
   shared <- matrix(shared, length(categories), dimnames = list(categories, categories))
@@ -475,6 +485,8 @@ tell_size <- function(ratings) {
   people <- length(unique(ratings$participant))
   tv_metric("Unidades avaliadas", people, description = if (ratings$sessions) paste("em", ratings$used, "sessões"))
 }
+
+with_interval <- function(text, estimate) paste(c(text, tv_interval(estimate)), collapse = "; ")
 
 size_of <- function(ratings) {
   paste0(if (ratings$sessions) "Sessões" else "Unidades", " usadas: ", ratings$used, "; de fora: ", ratings$left)
@@ -494,11 +506,15 @@ methods_text <- function(ratings, by) {
   paste0(
     "A concordância em “", ratings$value, "” foi medida em ", people, " unidades",
     if (ratings$sessions) paste0(" (", ratings$used, " sessões)"),
-    if (ratings$own) ", cada uma com avaliadores próprios" else paste0(", todas avaliadas pelos mesmos ", ncol(ratings$values), " avaliadores"),
+    if (ratings$own) {
+      ", cada uma com avaliadores próprios"
+    } else {
+      paste0(", todas avaliadas pelos mesmos ", ncol(ratings$values), " avaliadores")
+    },
     ", ", by, ".", if (people >= 5) {
       paste0(
-        " Os intervalos de 95% vêm de ", tv_param("reamostras"), " reamostras de unidades inteiras (bootstrap BCa, semente ",
-        tv_param("semente"), ")."
+        " Os intervalos de 95% vêm de ", tv_param("reamostras"), " reamostras de unidades inteiras (bootstrap BCa, ",
+        "semente ", tv_param("semente"), ")."
       )
     }
   )

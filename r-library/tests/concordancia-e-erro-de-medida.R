@@ -21,7 +21,8 @@ expect_near(agreement(long(raters))$metrics$`ICC(2,1)`, 0.289763779528)
 expect_near(agreement(long(raters), efeito = "consistencia")$metrics$`ICC(3,1)`, 0.714840714841)
 expect_near(agreement(long(raters), desenho = "proprios")$metrics$`ICC(1,1)`, 0.165741768405)
 
-# The limits hold what varies between people and within them; values from nlme. Two equal sessions tell no more than one.
+# The limits hold what varies between people and within them; values from nlme. Two equal sessions
+# tell no more than one.
 differences <- function(results) table_named(results, "Diferenças entre avaliadores")
 expect_near(differences(example(col_valor = "lesao (mL)"))[5:6], c(-1.00661488279, 2.30661488279))
 once <- differences(agreement(long(raters)))
@@ -45,7 +46,9 @@ expect_near(agreement(long(own), escala = "nominal", desenho = "proprios")$metri
 
 # A unit that not all have rated falls out, and the table says so.
 gap <- agreement(sub("p2;c;3;1\n", "", long(raters), fixed = TRUE))
-stopifnot(table_named(gap, "Concordância")$`Ficaram de fora` == 1, grepl("não terem sido avaliadas.*p2", tv_warnings()[1]))
+stopifnot(
+  table_named(gap, "Concordância")$`Ficaram de fora` == 1, grepl("não terem sido avaliadas.*p2", tv_warnings()[1])
+)
 
 refuses <- function(pattern, table, ...) {
   expect_refusal(
