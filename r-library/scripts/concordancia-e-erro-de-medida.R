@@ -185,14 +185,6 @@ agreement_of_numbers <- function(ratings) {
   }
   tell_size(ratings)
   tv_text("Resultado", report_numbers(found, model, pairs, unit))
-  tv_text("Para a seção de métodos", methods_text(ratings, paste0(
-    "pelo ", ICC[[model]], " (", MEANING[[model]], "), pelo erro-padrão da medida (SEM) e pela menor diferença ",
-    "detectável (SDC95)", if (!ratings$own) {
-      paste0(
-        ", com os limites de concordância de 95% de Bland e Altman", if (ratings$sessions) " para medidas repetidas"
-      )
-    }
-  )))
 
   widest <- if (!is.null(pairs)) pairs[which.max(pairs$upper - pairs$lower), ]
   shown <- if (ratings$own) {
@@ -222,6 +214,14 @@ agreement_of_numbers <- function(ratings) {
       check.names = FALSE
     ), size_of(ratings))
   }
+  tv_text("Para a seção de métodos", methods_text(ratings, paste0(
+    "pelo ", ICC[[model]], " (", MEANING[[model]], "), pelo erro-padrão da medida (SEM) e pela menor diferença ",
+    "detectável (SDC95)", if (!ratings$own) {
+      paste0(
+        ", com os limites de concordância de 95% de Bland e Altman", if (ratings$sessions) " para medidas repetidas"
+      )
+    }
+  )))
 }
 
 # For each pair of raters the mean difference with its interval, and the limits between which 95% of the differences
@@ -338,11 +338,6 @@ agreement_of_categories <- function(ratings) {
   }
   tell_size(ratings)
   tv_text("Resultado", report_categories(kappa, categories$ordered))
-  tv_text("Para a seção de métodos", methods_text(ratings, paste0(
-    "pelo kappa ", kind, if (categories$ordered) {
-      paste0(", simples e com pesos quadráticos, e pelo ", ICC[[model]], " das posições das categorias")
-    }
-  )))
   draw_shared(places, categories$names, ratings$own, kappas(colSums(sums$rows), sums)["simple", ])
   tv_table("Concordância", result_table(ratings, rows, models, kappa))
   if (!ratings$own) {
@@ -358,6 +353,11 @@ agreement_of_categories <- function(ratings) {
       tv_table("Kappa por par", table, size_of(ratings))
     }
   }
+  tv_text("Para a seção de métodos", methods_text(ratings, paste0(
+    "pelo kappa ", kind, if (categories$ordered) {
+      paste0(", simples e com pesos quadráticos, e pelo ", ICC[[model]], " das posições das categorias")
+    }
+  )))
 }
 
 # The categories in their order, and whether they have one.
@@ -379,8 +379,8 @@ categories_of <- function(ratings) {
       gaps <- if (all(used == round(used))) setdiff(seq(used[1], used[length(used)]), used)
       if (length(gaps) && length(gaps) < 10) {
         tv_warn(
-          "Ninguém usou a categoria ", tv_enumeration(gaps), ", e ela não conta. Se a escala a tem, escreva a ordem ",
-          "das categorias com ela."
+          "Categorias que ninguém usou não contam: ", tv_enumeration(gaps), ". Se a escala as tem, escreva a ordem das ",
+          "categorias com elas."
         )
       }
       return(list(names = as.character(used), ordered = TRUE))

@@ -104,6 +104,7 @@ analysis <- function() {
     check.names = FALSE
   ), paste0(local, "; as duas colunas ficam próximas quando as curvas descrevem bem os controles"))
   tv_table("Modelo", model_table(people, model, found), local)
+  tv_text("Para a seção de métodos", methods_text(people, model, found))
 }
 
 asked_centiles <- function() {
@@ -232,11 +233,15 @@ build_model <- function(people) {
   model <- choose_flexibility(model, people$age[used])
   location <- location_terms(model, people$age, people$sex, people$site)
   dispersion <- dispersion_terms(model, people$age, people$sex)
-  if (qr(location[used, ])$rank < ncol(location)) {
+  if (qr(location[used, , drop = FALSE])$rank < ncol(location)) {
     tv_fail(
       "Na referência, sexo, sítio e idade andam juntos, como quando um sítio só tem homens, e não dá para separar o ",
       "que vem de cada um. Deixe uma das colunas de fora e execute de novo."
     )
+  }
+  rest <- stats::lm.fit(location[used, , drop = FALSE], value)$residuals
+  if (stats::sd(rest) < 1e-9 * stats::sd(value)) {
+    tv_fail("“", people$measure, "” segue exatamente a idade e os grupos, como uma coluna calculada. Confira a medida.")
   }
   model$location <- location
   model$dispersion <- dispersion
@@ -276,7 +281,7 @@ choose_flexibility <- function(model, age) {
   if (model$mean_df < asked) {
     tv_warn(
       "A flexibilidade da curva de idade baixou de ", asked, " para ", model$mean_df, ", porque a referência tem ",
-      model$controls, " controles."
+      model$controls, " controles e ", length(unique(age)), " idades diferentes."
     )
   }
   model$mean_knots <- knots_of(age, model$mean_df)
@@ -450,7 +455,6 @@ tell_people <- function(people, found, centiles, model, local) {
     if (any(asked & !placed)) paste0("Sem centil: ", sum(asked & !placed), ". A tabela diz por quê."),
     "Um centil baixo ou alto não é um diagnóstico."
   ))
-  tv_text("Para a seção de métodos", methods_text(people, model, found))
 }
 
 in_words <- function(found) {
@@ -524,14 +528,12 @@ draw_curves <- function(people, model, centiles, tail) {
   panels <- each_sex(model)
   lines <- lapply(panels, function(sex) curves(model, age, sex, centiles))
   # Each point keeps its centile when it moves to the mean of the sites.
-  at_mean <- tv_reference_value(
-    model$fit, tv_reference_w(model$fit, people$value, model$location, model$dispersion),
-    location_terms(model, people$age, people$sex), model$dispersion
-  )
+  w <- tv_reference_w(model$fit, people$value, model$location, model$dispersion)
+  at_mean <- tv_reference_value(model$fit, w, location_terms(model, people$age, people$sex), model$dispersion)
   seen <- is.finite(at_mean)
   if (length(panels) > 1) graphics::par(mfrow = c(1, length(panels)), cex = 0.9)
   for (i in seq_along(panels)) {
-    here <- seen & (is.null(panels[[i]]) | people$sex %in% panels[[i]])
+    here <- if (is.null(panels[[i]])) seen else seen & people$sex == panels[[i]]
     heights <- range(at_mean[seen], unlist(lines), finite = TRUE)
     tv_frame(range(people$age[seen]), heights, "Idade (anos)", people$measure)
     control <- here & people$control
@@ -539,6 +541,11 @@ draw_curves <- function(people, model, centiles, tail) {
     pale <- grDevices::adjustcolor(tv_palette()[1], 0.45)
     graphics::points(people$age[control], at_mean[control], cex = 0.6, col = pale)
     graphics::points(people$age[other], at_mean[other], pch = 17, cex = 0.8, col = tv_palette()[2])
+    if (people$named) {
+      far <- other[abs(w[other]) > max(abs(stats::qnorm(centiles / 100)))]
+      far <- utils::head(far[order(-abs(w[far]))], 10)
+      tv_name_points(people$age[far], at_mean[far], people$person[far], above = w[far] > 0)
+    }
     extrapolated <- pmin(centiles, 100 - centiles) < tail
     graphics::matlines(
       age, lines[[i]], col = tv_palette()[4], lty = ifelse(extrapolated, 2, 1), lwd = ifelse(centiles == 50, 2.5, 1)

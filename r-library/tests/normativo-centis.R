@@ -90,6 +90,7 @@ small <- function(data) {
 }
 refuses("só 8 controles", table = small(few[1:8, ]))
 refuses("não varia entre os controles", table = small(transform(few, x = 3)))
+refuses("segue exatamente a idade", table = small(transform(few, x = 2 * idade)))
 refuses("pede valores positivos", table = small(transform(few, x = x - 4)), transformacao = "log")
 refuses("andam juntos", table = small(transform(few, sitio = sexo)), col_sexo = "sexo", col_sitio = "sitio")
 refuses("modelo de 2[0-9] parâmetros", table = small(transform(few, sitio = rep(1:20, 3))), col_sitio = "sitio")
