@@ -132,7 +132,8 @@ read_ratings <- function(data) {
   matrix[cbind(match(occasion[inside], used), place)] <- values
   list(
     values = matrix, participant = participant[match(used, occasion)], own = own, used = length(used),
-    left = sum(!enough), value = value, sessions = !is.null(session)
+    left = sum(!enough), value = value, sessions = !is.null(session),
+    raters = if (!is.null(rater)) length(unique(data[[rater]][inside]))
   )
 }
 
@@ -379,8 +380,8 @@ categories_of <- function(ratings) {
       gaps <- if (all(used == round(used))) setdiff(seq(used[1], used[length(used)]), used)
       if (length(gaps) && length(gaps) < 10) {
         tv_warn(
-          "Categorias que ninguém usou não contam: ", tv_enumeration(gaps), ". Se a escala as tem, escreva a ordem das ",
-          "categorias com elas."
+          "Categorias que ninguém usou não contam: ", tv_enumeration(gaps), ". Se a escala as tem, escreva a ordem ",
+          "das categorias com elas."
         )
       }
       return(list(names = as.character(used), ordered = TRUE))
@@ -507,7 +508,7 @@ methods_text <- function(ratings, by) {
     "A concordância em “", ratings$value, "” foi medida em ", people, " unidades",
     if (ratings$sessions) paste0(" (", ratings$used, " sessões)"),
     if (ratings$own) {
-      ", cada uma com avaliadores próprios"
+      paste0(", cada uma com avaliadores próprios", if (!is.null(ratings$raters)) paste(", ao todo", ratings$raters))
     } else {
       paste0(", todas avaliadas pelos mesmos ", ncol(ratings$values), " avaliadores")
     },

@@ -136,7 +136,6 @@ read_people <- function(data) {
   people <- list(
     measure = measure, value = data[[measure]], age = data[[age]], control = control, left = sum(!complete),
     person = if (is.null(id)) line else ifelse(is.na(data[[id]]), line, trimws(data[[id]])), named = !is.null(id),
-    # A list drops what is NULL.
     sex = if (!is.null(sex)) categories(data, sex, 4), site = if (!is.null(site)) categories(data, site, 100),
     label = if (!is.null(tv_param("col_referencia"))) data[[tv_param("col_referencia")]]
   )
