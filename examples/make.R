@@ -462,3 +462,35 @@ tv_write_nifti(
 )
 write_tsv(blocks, "tarefa_events.tsv")
 write_tsv(data.frame(motion), "tarefa_movimento.tsv")
+
+# --- Two raters ---
+# Both measure each exam, and judge by eye how grave it is.
+set.seed(27)
+exams <- expand.grid(avaliador = c("Ana", "Bruno"), sessao = 1:2, person = 1:40)
+load <- 12 + rnorm(40, 0, 4)[exams$person] + rep(rnorm(80, 0, 1), each = 2)
+second <- exams$avaliador == "Bruno"
+seen <- load + rnorm(160, 0, 1.5)
+raters <- data.frame(
+  participant_id = sprintf("sub-%02d", exams$person), exams[c("sessao", "avaliador")],
+  `lesao (mL)` = round(pmax(0, load + 0.5 * second + rnorm(160, 0, 0.6)), 2),
+  gravidade = as.character(cut(seen, c(-Inf, 8, 12, 16, Inf), c("ausente", "leve", "moderada", "grave"))),
+  check.names = FALSE
+)
+write_tsv(raters, "avaliadores.tsv")
+
+# --- A reference for a measure that changes with age ---
+# Three scanners; the patients lie 1.5 standard deviations below the healthy people of their age.
+set.seed(28)
+count <- 280
+patient <- seq_len(count) > 240
+age <- round(runif(count, 20, 85), 1)
+site <- sample(c("A", "B", "C"), count, TRUE)
+sex <- sample(c("F", "M"), count, TRUE)
+expected <- 4.2 - 0.0003 * pmax(0, age - 40)^2 + 0.3 * (sex == "M") + c(A = 0, B = 0.1, C = -0.15)[site]
+spread <- 0.25 + 0.002 * (age - 20)
+reference <- data.frame(
+  participant_id = sprintf("sub-%03d", sample(count)), grupo = ifelse(patient, "Paciente", "Controle"),
+  sexo = sex, `idade (anos)` = age, scanner = site,
+  `hipocampo (mL)` = round(expected + spread * (rnorm(count) - 1.5 * patient), 2), check.names = FALSE
+)
+write_tsv(reference[order(reference$participant_id), ], "referencia.tsv")

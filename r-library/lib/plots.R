@@ -132,6 +132,22 @@ tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, 
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
 }
 
+# Small names above or below points, the most important first: one that would lie on an earlier one is left out.
+tv_name_points <- function(x, y, names, above) {
+  width <- graphics::strwidth(names, cex = 0.7)
+  height <- graphics::strheight("0", cex = 0.7)
+  written <- integer(0)
+  for (i in seq_along(names)) {
+    same_side <- written[above[written] == above[i]]
+    covered <- abs(x[same_side] - x[i]) < (width[same_side] + width[i]) / 2 & abs(y[same_side] - y[i]) < 1.3 * height
+    if (!any(covered)) written <- c(written, i)
+  }
+  if (length(written) == 0) return(invisible())
+  graphics::text(
+    x[written], y[written], names[written], pos = ifelse(above[written], 3, 1), offset = 0.4, cex = 0.7, xpd = NA
+  )
+}
+
 # A matrix as coloured cells with a text in each. Row and column names stand beside them, and a note that says
 # what the colours mean beside the title.
 tv_draw_cells <- function(colours, text, note, strong = FALSE) {

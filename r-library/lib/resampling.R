@@ -2,20 +2,33 @@
 
 # What a statistic gives on the data, with its interval from n resamples of the rows (bias-corrected and
 # accelerated). "statistic" takes a matrix or data frame like "data" and gives named numbers; the answer has a
-# row for each, with its estimate, low and high.
-tv_bootstrap <- function(statistic, data, n, seed, level = 0.95) {
-  rows <- nrow(data)
-  estimate <- statistic(data)
+# row for each, with its estimate, low and high. When several rows belong to one person, "participant" names each
+# row's: whole participants are drawn with all their rows, and "statistic" gets as its second argument a number for
+# each row's participant, in which somebody drawn twice is two people.
+tv_bootstrap <- function(statistic, data, n, seed, level = 0.95, participant = NULL) {
+  rows <- if (!is.null(participant)) split(seq_len(nrow(data)), match(participant, unique(participant)))
+  count <- if (is.null(rows)) nrow(data) else length(rows)
+  of <- function(people) {
+    if (is.null(rows)) return(statistic(data[people, , drop = FALSE]))
+    drawn <- rows[people]
+    statistic(data[unlist(drawn), , drop = FALSE], rep(seq_along(drawn), lengths(drawn)))
+  }
   set.seed(seed)
-  resampled <- vapply(
-    seq_len(n), function(i) statistic(data[sample.int(rows, replace = TRUE), , drop = FALSE]), estimate
+  with_limits(
+    of(seq_len(count)), function() of(sample.int(count, replace = TRUE)), function(i) of(seq_len(count)[-i]), count,
+    n, level
   )
-  without_one <- vapply(seq_len(rows), function(row) statistic(data[-row, , drop = FALSE]), estimate)
-  each <- length(estimate)
-  limits <- vapply(seq_len(each), function(i) {
-    accelerated(estimate[i], matrix(resampled, each)[i, ], matrix(without_one, each)[i, ], level)
-  }, c(low = 0, high = 0))
-  cbind(estimate = estimate, t(limits))
+}
+
+# The same, much faster, for a statistic that needs only sums over the participants: "sums" has a row for each of them,
+# and "statistic" takes its column sums. Below 5 participants there is no interval.
+tv_bootstrap_sums <- function(statistic, sums, n, seed, level = 0.95) {
+  count <- nrow(sums)
+  all <- colSums(sums)
+  if (count < 5) return(cbind(estimate = statistic(all), low = NA, high = NA))
+  drawn <- function() statistic(drop(tabulate(sample.int(count, replace = TRUE), count) %*% sums))
+  set.seed(seed)
+  with_limits(statistic(all), drawn, function(i) statistic(all - sums[i, ]), count, n, level)
 }
 
 # How often data shuffled by "shuffle" give a statistic as great as the data as they are. These count as one
@@ -29,13 +42,33 @@ tv_permutation_test <- function(statistic, data, shuffle, n, seed) {
   list(observed = observed, p = (1 + as_great) / (n + 1), shuffled = shuffled)
 }
 
-# A fold from 1 to k for each row, each fold with its share of every class of the outcome.
-tv_folds <- function(outcome, k, seed) {
+# A fold from 1 to k for each row, each fold with its share of every class of the outcome. "participant" names each
+# row's person, who lies in one fold with all their rows and counts with the class of the first; with "site" the folds
+# also share out the people of each site.
+tv_folds <- function(outcome, k, seed, participant = seq_along(outcome), site = NULL) {
+  person <- match(participant, unique(participant))
+  first <- which(!duplicated(person))
+  classes <- list(outcome[first])
+  # The site changes fastest, so that the classes stay as even as without it.
+  if (!is.null(site)) classes <- c(list(site[first]), classes)
   set.seed(seed)
-  order <- unlist(lapply(split(seq_along(outcome), outcome), function(rows) rows[sample.int(length(rows))]))
-  folds <- integer(length(outcome))
-  folds[order] <- rep_len(sample.int(k), length(outcome))
-  folds
+  order <- unlist(lapply(split(seq_along(first), classes, drop = TRUE), function(people) {
+    people[sample.int(length(people))]
+  }))
+  folds <- integer(length(first))
+  folds[order] <- rep_len(sample.int(k), length(first))
+  folds[person]
+}
+
+# The estimates with the limits that n resamples and leaving out each of "count" participants give them.
+with_limits <- function(estimate, drawn, without, count, n, level) {
+  each <- length(estimate)
+  resampled <- matrix(vapply(seq_len(n), function(i) drawn(), estimate), each)
+  without_one <- matrix(vapply(seq_len(count), without, estimate), each)
+  limits <- vapply(seq_len(each), function(i) {
+    accelerated(estimate[i], resampled[i, ], without_one[i, ], level)
+  }, c(low = 0, high = 0))
+  cbind(estimate = estimate, t(limits))
 }
 
 accelerated <- function(estimate, resampled, without_one, level) {

@@ -43,14 +43,11 @@ analysis <- function() {
   n <- nrow(measures)
   tv_log("Comparando ", ncol(measures), " medidas de ", n, " participantes.")
 
-  errors <- function(data) errors_of(data, absolute)
-  if (n >= 5) {
-    found <- tv_bootstrap(errors, measures, tv_param("reamostras"), seed = 1)
-  } else {
+  found <- tv_measurement_error(measures, tv_param("modelo"), tv_param("reamostras"), seed = 1)
+  if (n < 5) {
     tv_warn(
       "Com menos de 5 participantes não há intervalos de confiança, e o resultado é só uma primeira ideia."
     )
-    found <- cbind(estimate = errors(measures), low = NA, high = NA)
   }
   if (n >= 5 && n < 30) {
     tv_warn(
@@ -114,25 +111,6 @@ repeated_measures <- function(data) {
   measures
 }
 
-# From the mean squares of participants, sessions and what remains.
-errors_of <- function(measures, absolute) {
-  n <- nrow(measures)
-  k <- ncol(measures)
-  person <- rowMeans(measures)
-  session <- colMeans(measures)
-  all <- mean(person)
-  people <- k * sum((person - all)^2) / (n - 1)
-  sessions <- n * sum((session - all)^2) / (k - 1)
-  rest <- sum((measures - outer(person, session, "+") + all)^2) / ((n - 1) * (k - 1))
-  shift <- if (absolute) (sessions - rest) / n else 0
-  # Sessions that differ less than chance would have them do not make the error smaller.
-  sem <- sqrt(rest + max(shift, 0))
-  c(
-    icc = (people - rest) / (people + (k - 1) * rest + k * shift), sem = sem,
-    sdc = stats::qnorm(0.975) * sqrt(2) * sem
-  )
-}
-
 report <- function(found, icc, absolute, unit) {
   with_unit <- function(value) paste0(tv_number(value), if (!is.null(unit)) paste0(" ", unit))
   sdc <- found[["sdc", "estimate"]]
@@ -179,12 +157,9 @@ draw <- function(measures, sdc, unit) {
   )
   beyond <- which(abs(differences) > sdc, arr.ind = TRUE)
   beyond <- utils::head(beyond[order(-abs(differences[beyond])), , drop = FALSE], 10)
-  if (nrow(beyond)) {
-    graphics::text(
-      mean[beyond[, 1]], differences[beyond], rownames(measures)[beyond[, 1]],
-      pos = ifelse(differences[beyond] > 0, 3, 1), offset = 0.4, cex = 0.7, xpd = NA
-    )
-  }
+  tv_name_points(
+    mean[beyond[, 1]], differences[beyond], rownames(measures)[beyond[, 1]], above = differences[beyond] > 0
+  )
   side <- function(text, at, colour) {
     graphics::mtext(text, 4, 0.3, at = at, col = colour, cex = 0.8 * graphics::par("cex"))
   }

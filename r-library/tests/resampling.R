@@ -14,3 +14,23 @@ stopifnot(abs(tv_permutation_test(difference, values, base::sample, 20000, seed 
 outcome <- rep(c("a", "b"), c(23, 12))
 folds <- tv_folds(outcome, 5, seed = 1)
 stopifnot(table(folds) == 7, table(folds, outcome)[, "b"] %in% 2:3, folds == tv_folds(outcome, 5, seed = 1))
+
+# People with several rows are drawn whole: the mean of six visits each is no surer than that of one.
+visits <- sample[rep(1:10, 6), , drop = FALSE]
+person <- rep(letters[1:10], 6)
+mean_of <- function(x, person) c(mean = mean(x), people = max(person))
+whole <- tv_bootstrap(mean_of, visits, 2000, seed = 1, participant = person)
+stopifnot(
+  abs(whole["mean", ] / tv_bootstrap(function(x) c(mean = mean(x)), sample, 2000, seed = 1) - 1) < 1e-12,
+  whole["people", "estimate"] == 10, is.na(whole["people", "low"]) # never another number of people
+)
+
+# They lie in one fold, and each fold has its share of every class and site.
+person <- rep(1:60, each = 3)
+outcome <- rep(c("a", "b"), c(120, 60))
+site <- paste("site", person %% 4)
+folds <- tv_folds(outcome, 5, seed = 1, participant = person, site = site)
+stopifnot(
+  tapply(folds, person, function(own) length(unique(own))) == 1,
+  table(folds, outcome) == rep(c(24, 12), each = 5), table(folds, site) == 9
+)
