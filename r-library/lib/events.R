@@ -1,8 +1,8 @@
 # Events of a recording: files of them, and the stretches that they mark.
 
 # Events from a file for a recording: a table with onset, duration and trial_type, or BrainVision markers. A
-# relative path starts at the recording's folder.
-tv_read_events <- function(path, recording) {
+# relative path starts at the recording's folder. "also" names one more column of the table, which becomes "value".
+tv_read_events <- function(path, recording = NULL, also = NULL) {
   if (!file.exists(path)) path <- file.path(dirname(recording$path), path)
   name <- basename(path)
   if (!file.exists(path)) {
@@ -27,6 +27,12 @@ tv_read_events <- function(path, recording) {
     onset = onset, duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else 0,
     label = if (is.null(label)) "" else as.character(label)
   )
+  if (!is.null(also)) {
+    if (!also %in% names(table)) {
+      tv_fail("“", name, "” não tem a coluna “", also, "”. Escolha uma destas: ", paste(names(table), collapse = ", "), ".")
+    }
+    events$value <- table[[also]]
+  }
   events[order(events$onset, na.last = NA), ]
 }
 

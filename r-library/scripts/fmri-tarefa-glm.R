@@ -1,0 +1,608 @@
+#' id: fmri-tarefa-glm
+#' title: fMRI de tarefa: modelo linear de primeiro nível
+#' summary: Monta a matriz de desenho a partir dos eventos, ajusta o modelo linear a uma ou mais
+#'   corridas de um participante e entrega mapas de efeito, erro-padrão e t, sem limiar.
+#' description: Use séries já preparadas pelo cartão “Preparo da série funcional” e junte a tabela por volume que ele grava. Uma série que já passou pela regressão de confundidores não deve recebê-los de novo.
+#' Com várias corridas, cada uma tem seu modelo, e os efeitos são combinados com o peso de sua precisão. Os arquivos são reunidos pelas partes do nome (sub, ses, task, run) ou, quando elas faltam, pela ordem em que foram escolhidos.
+#' Os mapas não têm limiar: servem para levar o efeito de cada participante à análise de grupo, e não para declarar voxels ativos.
+#' category: estatistica
+#' inputs: nifti, table | 2 | * | A série 4D preparada de cada corrida, o arquivo de eventos dela
+#'   e, se houver, a tabela por volume com os confundidores
+#' param: condicoes | Condições | string |  | help=Valores da coluna trial_type a modelar,
+#'   separados por vírgula. Vazio usa todos, em ordem alfabética. As condições que ficam de fora
+#'   aparecem no resultado.
+#' param: contrastes | Contrastes | string |  | help=Um nome, o sinal de igual e uma soma de
+#'   condições com pesos, como “mao_visual = mao - visual; media = 0,5*mao + 0,5*visual”. Separe
+#'   vários por ponto e vírgula ou em linhas. Vazio compara cada condição com a linha de base. No
+#'   modelo FIR, “mao#3” é o terceiro compartimento.
+#' param: base | Forma da resposta | select | dupla_gama | options=dupla_gama:Dupla gama, dupla_gama_td:Dupla
+#'   gama e derivada temporal, dupla_gama_td_dd:Dupla gama, derivadas temporal e da dispersão, fir:FIR,
+#'   um coeficiente por compartimento, help=As derivadas deixam a resposta chegar um pouco antes ou
+#'   depois, ou durar mais. Cada uma custa uma coluna por condição e tem peso zero nos contrastes.
+#'   FIR não supõe forma alguma. Fonte: Friston et al. (1998).
+#' param: duracao | Duração dos eventos | select | arquivo | options=arquivo:A do arquivo, impulso:Todos
+#'   como impulsos, help=Com a do arquivo, o efeito é a altura que a resposta atinge num bloco
+#'   longo. Eventos sem duração contam como impulsos de área 1. O modelo FIR ignora as durações.
+#' param: modulador | Modulador | string |  | help=Nome de uma coluna numérica do arquivo de
+#'   eventos, como o tempo de resposta. Ela é centrada em cada condição e entra como uma coluna a
+#'   mais. Para ver o efeito dela, escreva um contraste com a condição, dois-pontos e o nome: “rt = mao:tempo”.
+#' param: fir_janela | FIR: janela (s) | number | 24 | min=2, max=120, step=1, help=Quanto tempo
+#'   depois do início do evento a resposta é estimada.
+#' param: fir_compartimentos | FIR: compartimentos | integer | 8 | min=1, max=60, help=Em quantas
+#'   partes a janela é dividida. Cada parte é uma coluna por condição e não deve ser mais curta do
+#'   que o TR.
+#' param: fir_pico | FIR: intervalo do pico (s) | string | 4, 8 | help=Dois números separados por
+#'   vírgula. O efeito de uma condição é a média dos compartimentos cujo centro cai neste
+#'   intervalo.
+#' param: confundidores | Confundidores da tabela | select | movimento |
+#'   options=movimento:Translações e rotações, todas:Todas as colunas numéricas, nenhum:Não usar a
+#'   tabela, help=O número do volume e as medidas de diagnóstico, como o deslocamento e o DVARS,
+#'   nunca entram.
+#' param: picos_censura | Descontar os volumes censurados | boolean | true | help=Cada volume com 1
+#'   na coluna Censurado ganha uma coluna própria e deixa de contar. Custa um grau de liberdade.
+#' param: tendencia | Deriva lenta | select | cosseno | options=cosseno:Cossenos (passa-alta), polinomio:Polinômio
+#'   no tempo, nenhuma:Só a constante, help=Como o modelo descreve as mudanças lentas do sinal que
+#'   não vêm da tarefa.
+#' param: corte_passa_alta | Período de corte do passa-alta (s) | number | 128 | min=10, max=10000,
+#'   step=1, help=Mudanças mais lentas do que isto saem do sinal. Use pelo menos o dobro do
+#'   intervalo entre duas vezes a mesma condição. Só vale para os cossenos.
+#' param: grau_polinomio | Grau do polinômio | integer | 2 | min=1, max=10, help=1 tira uma reta, 2
+#'   também uma curva. Só vale para a deriva em polinômio.
+#' param: ruido | Ruído no tempo | select | ar1 | options=ar1:AR(1), estimado na máscara, ar1_fixo:AR(1),
+#'   com o valor abaixo, ols:Independente, só para comparar, help=Volumes vizinhos se parecem. Sem
+#'   levar isso em conta, o erro-padrão sai pequeno demais e o t, grande demais.
+#' param: rho | Autocorrelação entre volumes vizinhos | number | 0.3 | min=0, max=0.95, step=0.01,
+#'   help=Só vale para o AR(1) com valor fixo. Use o que uma execução com o valor estimado mostrou.
+#' param: escala | Unidade do efeito | select | percentual | options=percentual:Mudança do sinal
+#'   (%), bruto:A unidade da série, help=Em porcentagem, cada voxel é dividido por sua média no
+#'   tempo, e participantes podem ser comparados. O t não muda.
+#' param: tr | Tempo de repetição, TR (s) | number | 0 | min=0, max=60, step=0.001, help=O tempo
+#'   entre dois volumes. 0 usa o do cabeçalho do arquivo.
+#' param: instante | Instante do volume | number | 0.5 | min=0, max=1, step=0.05, help=Que parte do
+#'   TR passou quando o volume conta como adquirido. Use 0,5 se o tempo de corte foi corrigido para
+#'   o meio do TR, e 0 se foi para o início.
+#' param: microtempo | Passos por TR | integer | 16 | min=1, max=200, help=Em quantos passos cada
+#'   TR é dividido para construir a resposta esperada.
+#' param: limiar_mascara | Limiar da máscara | number | 0.1 | min=0.02, max=0.9, step=0.01,
+#'   help=Fração da faixa de intensidades da imagem média (do percentil 2 ao 98) acima da qual um
+#'   voxel entra na conta. Nos outros os mapas são zero.
+#' param: salvar_por_corrida | Gravar os mapas de cada corrida | boolean | false | help=Além dos
+#'   mapas combinados, grava os de cada corrida.
+#' tags: fmri, bold, tarefa, glm
+#' estimatedTime: 1 minuto
+#' tempoLimiteMin: 120
+#' references: Friston KJ, Holmes AP, Worsley KJ, Poline JP, Frith CD, Frackowiak RSJ. Statistical parametric maps in functional imaging: a general linear approach. Human Brain Mapping. 1994;2(4):189-210.
+#' references: Friston KJ, Fletcher P, Josephs O, Holmes A, Rugg MD, Turner R. Event-related fMRI: characterizing differential responses. NeuroImage. 1998;7(1):30-40.
+#' references: Worsley KJ, Liao CH, Aston J, et al. A general statistical analysis for fMRI data. NeuroImage. 2002;15(1):1-15.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  runs <- chosen_runs()
+  for (i in seq_along(runs)) runs[[i]]$events <- tv_read_events(runs[[i]]$events_file, also = tv_param("modulador"))
+  conditions <- chosen_conditions(runs)
+  terms <- terms_of(conditions$used)
+  contrasts <- chosen_contrasts(terms)
+
+  # One run at a time is in memory; of each only its maps are kept.
+  for (i in seq_along(runs)) {
+    told <- function(share) tv_progress(90 * (i - 1 + share) / length(runs), "Ajustando o modelo")
+    runs[[i]] <- fit_run(runs[[i]], i, conditions$used, terms, contrasts, told)
+  }
+  tv_same_grid(lapply(runs, `[[`, "volume"))
+  check_answers(runs, contrasts)
+  whole <- combined(runs, contrasts)
+  peaks <- strongest(whole, contrasts)
+
+  tv_progress(90, "Desenhando")
+  unit <- if (tv_param("escala") == "percentual") "%" else NULL
+  for (k in seq_len(min(6, nrow(peaks)))) {
+    tv_metric(
+      paste0("Efeito onde o t é maior, ", peaks$Contraste[k]), peaks$effect[k], unit, paste("t =", tv_number(peaks$t[k]))
+    )
+  }
+  tv_metric("Graus de liberdade", whole$left)
+  tv_metric("Autocorrelação do ruído", mean(vapply(runs, `[[`, 0, "rho")))
+  tv_metric("Corridas", length(runs))
+  tv_text("Resultado", verdict(runs, conditions, whole, peaks, unit))
+
+  for (k in seq_len(min(6, nrow(peaks)))) {
+    map <- replace(whole$volume, "data", list(whole_map(whole, whole$effect[k, ] / whole$error[k, ])))
+    tv_plot(paste0("Mapa t, ", peaks$Contraste[k]), tv_draw_two_sided(map, unit = "valores t, sem limiar"))
+  }
+  tv_plot("Sinal e modelo no voxel de maior t", draw_voxel(runs[[1]]$shown), paste0(
+    "Primeira corrida, contraste ", peaks$Contraste[1], ". O voxel foi escolhido por se ajustar bem: serve para ver se o ",
+    "modelo acompanha os eventos, não como prova."
+  ))
+  tv_plot("Matriz de desenho", draw_design(runs[[1]]), height = 6, description = paste(
+    "Uma coluna para cada regressor: azul acima da média dele, laranja abaixo.", if (length(runs) > 1) "Primeira corrida."
+  ))
+
+  tv_table("Contrastes", data.frame(
+    Contraste = peaks$Contraste, Pesos = attr(contrasts, "sums"), Corridas = peaks$runs, `Maior t` = peaks$t,
+    `x (mm)` = peaks$x, `y (mm)` = peaks$y, `z (mm)` = peaks$z, Efeito = peaks$effect, `Erro-padrão` = peaks$error,
+    `Menor t` = peaks$least, check.names = FALSE
+  ), if (is.null(unit)) "Efeitos na unidade da série." else "Efeitos em % do sinal médio do voxel.")
+  tv_table("Condições por corrida", do.call(rbind, lapply(runs, `[[`, "conditions")), paste(
+    "A altura é a da resposta esperada: vezes o efeito, dá a maior mudança do sinal. A inflação diz quantas vezes a",
+    "variância do efeito cresce porque outras colunas se parecem com a condição."
+  ))
+  tv_table("Corridas", do.call(rbind, lapply(seq_along(runs), function(i) {
+    run <- runs[[i]]
+    data.frame(
+      Corrida = i, Série = basename(run$series_file), Eventos = basename(run$events_file),
+      `Tabela por volume` = if (is.null(run$table_file)) "" else basename(run$table_file), Volumes = nrow(run$design),
+      `TR (s)` = run$tr, `Volumes censurados` = run$censored, `Graus de liberdade` = run$left,
+      `Autocorrelação do ruído` = run$rho, check.names = FALSE
+    )
+  })))
+  for (i in seq_along(runs)) {
+    tv_table(paste0("Desenho", if (length(runs) > 1) paste0(", corrida ", i)), data.frame(
+      `tempo (s)` = runs[[i]]$times, runs[[i]]$design, check.names = FALSE
+    ), rows = 50)
+  }
+
+  tv_progress(95, "Gravando")
+  save_maps(whole, contrasts, sub("_run-[A-Za-z0-9]+", "", basename(runs[[1]]$series_file)))
+  if (tv_param("salvar_por_corrida") && length(runs) > 1) {
+    for (i in seq_along(runs)) save_maps(runs[[i]], contrasts, basename(runs[[i]]$series_file), i)
+  }
+}
+
+# --- Which files, conditions and contrasts ---
+
+# A list for each run: series_file, events_file and table_file.
+chosen_runs <- function() {
+  files <- tv_files()
+  is_volume <- grepl("\\.(nii|hdr|img)(\\.gz)?$", files, ignore.case = TRUE)
+  series <- files[is_volume]
+  tables <- files[!is_volume]
+  has_onsets <- vapply(tables, function(path) "onset" %in% tolower(names(tv_read_table(path))), NA)
+  if (length(series) == 0 || sum(has_onsets) == 0) {
+    tv_fail(
+      "Escolha a série funcional e o arquivo de eventos dela, uma tabela com as colunas onset, duration e trial_type. Falta ",
+      if (length(series) == 0) "a série." else "o arquivo de eventos."
+    )
+  }
+  people <- unique(stats::na.omit(tv_bids_entities(series)$sub))
+  if (length(people) > 1) {
+    tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez, ou use um lote.")
+  }
+  events <- paired(series, tables[has_onsets], "arquivos de eventos")
+  others <- if (tv_param("confundidores") != "nenhum" || tv_param("picos_censura")) tables[!has_onsets]
+  volumes <- if (length(others)) paired(series, others, "tabelas por volume")
+  lapply(seq_along(series), function(i) {
+    list(series_file = series[i], events_file = events[i], table_file = if (length(volumes)) volumes[i])
+  })
+}
+
+# The tables in the order of the series to which they belong: by the parts of their names, else as they were chosen.
+paired <- function(series, tables, what) {
+  if (length(tables) != length(series)) {
+    tv_fail(
+      "Cada corrida precisa de um arquivo seu: há ", length(series), if (length(series) == 1) " série e " else " séries e ",
+      length(tables), " ", what, ". Escolha os que faltam ou tire os que sobram."
+    )
+  }
+  key <- function(paths) do.call(paste, tv_bids_entities(paths)[c("sub", "ses", "task", "run")])
+  found <- match(key(series), key(tables))
+  if (anyNA(found) || anyDuplicated(found)) tables else tables[found]
+}
+
+# The conditions to model, and those left out.
+chosen_conditions <- function(runs) {
+  found <- unlist(lapply(runs, function(run) run$events$label))
+  found <- sort(unique(found[!is.na(found)]))
+  # Events without a column that tells them apart are all of one kind.
+  if (identical(found, "")) return(list(used = "evento", left = character(0)))
+  found <- found[nzchar(found)]
+  asked <- tv_param("condicoes")
+  if (is.null(asked)) return(list(used = found, left = character(0)))
+  asked <- unique(trimws(strsplit(asked, ",", fixed = TRUE)[[1]]))
+  asked <- asked[nzchar(asked)]
+  unknown <- setdiff(asked, found)
+  if (length(unknown)) {
+    tv_fail("Não há eventos da condição “", unknown[1], "”. As condições são: ", paste(utils::head(found, 20), collapse = ", "), ".")
+  }
+  list(used = asked, left = setdiff(found, asked))
+}
+
+# What can be named in a contrast: a matrix with a row for each column of the task and a column of weights for each term.
+terms_of <- function(conditions) {
+  kinds <- conditions
+  if (!is.null(tv_param("modulador"))) kinds <- c(rbind(conditions, paste0(conditions, ":", tv_param("modulador"))))
+  if (tv_param("base") != "fir") {
+    derivatives <- c(dupla_gama = 0, dupla_gama_td = 1, dupla_gama_td_dd = 2)[[tv_param("base")]]
+    added <- c("", " (derivada temporal)", " (derivada da dispersão)")[seq_len(1 + derivatives)]
+    columns <- paste0(rep(kinds, each = length(added)), added)
+    return(matrix(outer(columns, kinds, "==") + 0, length(columns), dimnames = list(columns, kinds)))
+  }
+  bins <- tv_param("fir_compartimentos")
+  peak <- tv_param_numbers("fir_pico", 2)
+  centre <- (seq_len(bins) - 0.5) * tv_param("fir_janela") / bins
+  inside <- centre >= min(peak) & centre <= max(peak)
+  if (!any(inside)) {
+    tv_fail(
+      "Nenhum compartimento tem o centro entre ", tv_number(min(peak)), " e ", tv_number(max(peak)),
+      " s. Alargue o intervalo do pico ou use mais compartimentos."
+    )
+  }
+  columns <- paste0(rep(kinds, each = bins), "#", seq_len(bins))
+  means <- kronecker(diag(length(kinds)), inside / sum(inside))
+  matrix(cbind(means, diag(length(columns))), length(columns), dimnames = list(columns, c(kinds, columns)))
+}
+
+# The questions, as a matrix with a row for each column of the task and a column for each question.
+chosen_contrasts <- function(terms) {
+  asked <- tv_param("contrastes")
+  lines <- if (!is.null(asked)) trimws(strsplit(gsub("\u2212", "-", asked), "[;\r\n]+")[[1]])
+  lines <- lines[nzchar(lines)]
+  if (length(lines) == 0) {
+    simple <- colnames(terms)[!grepl("#", colnames(terms), fixed = TRUE)]
+    modulated <- paste0(":", tv_param("modulador"))
+    if (!is.null(tv_param("modulador"))) simple <- simple[!endsWith(simple, modulated)]
+    return(structure(terms[, simple, drop = FALSE], sums = simple))
+  }
+  parts <- regmatches(lines, regexec("^([^=]*[^=[:space:]])\\s*=\\s*(.+)$", lines))
+  wrong <- which(lengths(parts) == 0)
+  if (length(wrong)) {
+    tv_fail("O contraste “", lines[wrong[1]], "” precisa de um nome, o sinal de igual e uma soma, como “diferenca = a - b”.")
+  }
+  names <- vapply(parts, `[[`, "", 2)
+  if (anyDuplicated(names)) tv_fail("Dois contrastes se chamam “", names[duplicated(names)][1], "”. Dê a cada um nome próprio.")
+  sums <- vapply(parts, `[[`, "", 3)
+  weights <- vapply(seq_along(sums), function(i) read_sum(sums[i], names[i], colnames(terms)), numeric(ncol(terms)))
+  contrasts <- terms %*% matrix(weights, ncol(terms))
+  colnames(contrasts) <- names
+  empty <- colSums(abs(contrasts)) < 1e-12
+  if (any(empty)) tv_fail("O contraste “", names[empty][1], "” soma zero em todas as condições e não pergunta nada. Corrija os pesos.")
+  structure(contrasts, sums = sums)
+}
+
+# The weights in "0,5*a + 0,5*b - c". A condition's name may hold blanks, signs and digits, so the longest name that fits
+# counts.
+read_sum <- function(text, contrast, names) {
+  weights <- stats::setNames(numeric(length(names)), names)
+  longest <- names[order(-nchar(names))]
+  name_at <- function(text) {
+    ends <- grepl("^\\s*([-+]|$)", substring(text, nchar(longest) + 1))
+    longest[startsWith(text, longest) & ends][1]
+  }
+  rest <- text
+  while (nzchar(rest)) {
+    signs <- regmatches(rest, regexpr("^[-+[:space:]]*", rest))
+    after <- substring(rest, nchar(signs) + 1)
+    weight <- (-1)^nchar(gsub("[^-]", "", signs))
+    name <- name_at(after)
+    if (is.na(name)) {
+      number <- regmatches(after, regexpr("^[0-9]*[.,]?[0-9]+\\s*[*]?\\s*", after))
+      if (length(number)) {
+        weight <- weight * as.numeric(sub(",", ".", gsub("[*[:space:]]", "", number), fixed = TRUE))
+        after <- substring(after, nchar(number) + 1)
+        name <- name_at(after)
+      }
+    }
+    if (is.na(name)) {
+      shown <- names[!grepl("#", names, fixed = TRUE)]
+      tv_fail(
+        "No contraste “", contrast, "” não entendi “", trimws(after), "”. Some condições com pesos, como “0,5*a - b”. As ",
+        "condições são: ", paste(utils::head(shown, 20), collapse = ", "), "."
+      )
+    }
+    weights[name] <- weights[name] + weight
+    rest <- trimws(substring(after, nchar(name) + 1))
+  }
+  weights
+}
+
+# --- The model of a run ---
+
+fit_run <- function(run, number, conditions, terms, contrasts, told) {
+  series <- tv_read_series(run$series_file, tv_param("limiar_mascara"), told = function(share) told(0.4 * share))
+  name <- basename(run$series_file)
+  count <- nrow(series$data)
+  run$volume <- series$volume
+  run$inside <- series$inside
+  run$tr <- tv_repetition_time(series$volume)
+  if (is.null(run$tr)) {
+    tv_fail("O cabeçalho de “", name, "” não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo.")
+  }
+  table <- if (!is.null(run$table_file)) tv_read_volume_table(run$table_file, count)
+  places <- places_of(table, count)
+  run$times <- (places - 1 + tv_param("instante")) * run$tr
+  run$events <- events_within(run$events, conditions, max(places) * run$tr, name, run$events_file)
+
+  task <- task_columns(run$events, conditions, run$times, run$tr)
+  colnames(task) <- rownames(terms)
+  nuisance <- cbind(confounds_of(table), drift(places, run$tr), constante = 1)
+  spikes <- censored_columns(table)
+  run$censored <- NCOL(spikes) * !is.null(spikes)
+  run$design <- cbind(task, nuisance, spikes)
+  spent <- qr(scale(run$design, center = FALSE, scale = pmax(sqrt(colSums(run$design^2)), 1e-300)))$rank
+  if (count - spent < 10) {
+    tv_fail(
+      "Em “", name, "” sobrariam só ", max(0, count - spent), " graus de liberdade: o modelo gasta ", spent, " de ", count,
+      " volumes. Use menos confundidores ou uma base com menos colunas."
+    )
+  }
+  run$conditions <- describe(run, number, conditions, task)
+
+  weights <- rbind(contrasts, matrix(0, ncol(run$design) - nrow(contrasts), ncol(contrasts)))
+  rho <- switch(tv_param("ruido"), ar1 = "ar1", ar1_fixo = tv_param("rho"), ols = 0)
+  fit <- tv_fit_series(series$data, run$design, weights, places, rho, function(share) told(0.4 + 0.6 * share))
+  scale <- rep(1, ncol(series$data))
+  if (tv_param("escala") == "percentual") {
+    mean <- colMeans(series$data)
+    if (stats::median(mean) <= 0.01 * stats::median(abs(series$data[1, ]))) {
+      tv_fail(
+        "“", name, "” já não tem o sinal médio, e a mudança em porcentagem não pode ser calculada. Escolha a unidade da série."
+      )
+    }
+    scale <- 100 / mean
+  }
+  run$effect <- sweep(fit$effect, 2, scale, "*")
+  run$error <- sweep(fit$error, 2, abs(scale), "*")
+  run[c("left", "rho")] <- fit[c("left", "rho")]
+  if (number == 1) run$shown <- best_voxel(series$data, run, ncol(task), scale)
+  run
+}
+
+# The volumes' numbers: those of the table, where a series from which volumes were removed has gaps.
+places_of <- function(table, count) {
+  told <- table[["volume"]]
+  if (!is.numeric(told) || anyNA(told) || any(told != round(told)) || any(diff(told) < 1)) return(seq_len(count))
+  if (told[1] == 0) told + 1 else told
+}
+
+# The events of the conditions that touch the series. Times in milliseconds or volumes would leave nearly all of them out.
+events_within <- function(events, conditions, end, name, file) {
+  if (identical(conditions, "evento")) events$label[events$label %in% ""] <- "evento"
+  events <- events[events$label %in% conditions, ]
+  outside <- events$onset < 0 | events$onset >= end
+  if (any(outside)) {
+    told <- table(events$label[outside])
+    sentence <- paste0(
+      "Em “", basename(file), "”, ", sum(outside), " de ", nrow(events), " eventos começam fora da série “", name, "”, que vai ",
+      "de 0 a ", tv_number(end), " s: ", tv_enumeration(paste0(names(told), " (", told, ")")), "."
+    )
+    if (mean(outside) > 0.5) tv_fail(sentence, " A coluna onset precisa estar em segundos desde o primeiro volume. Corrija-a.")
+    tv_warn(sentence)
+  }
+  # What began shortly before the first volume still answers in it.
+  events[events$onset < end & events$onset + events$duration > -tv_response_length(), ]
+}
+
+task_columns <- function(events, conditions, times, tr) {
+  columns <- function(events) {
+    if (tv_param("base") == "fir") {
+      tv_bin_columns(events, times, tv_param("fir_janela"), tv_param("fir_compartimentos"))
+    } else {
+      tv_response_columns(events, times, tv_param("base"), tr / tv_param("microtempo"))
+    }
+  }
+  if (tv_param("duracao") == "impulso") events$duration <- rep(0, nrow(events))
+  do.call(cbind, lapply(conditions, function(condition) {
+    some <- events[events$label == condition, ]
+    some$weight <- rep(1, nrow(some))
+    cbind(columns(some), if (!is.null(tv_param("modulador"))) columns(modulated(some, condition)))
+  }))
+}
+
+# Weighted by the modulator, centred so that the condition's own effect stays that of its mean event.
+modulated <- function(events, condition) {
+  value <- events$value
+  if (!is.numeric(value) && !all(is.na(value))) {
+    tv_fail("O modulador “", tv_param("modulador"), "” precisa ter só números, e em “", condition, "” há textos. Corrija os eventos.")
+  }
+  missing <- is.na(value)
+  if (any(missing)) {
+    tv_warn("Eventos de “", condition, "” sem valor em “", tv_param("modulador"), "”, que contam com a média: ", sum(missing), ".")
+  }
+  events$weight <- if (all(missing)) rep(0, nrow(events)) else ifelse(missing, 0, value - mean(value, na.rm = TRUE))
+  events
+}
+
+confounds_of <- function(table) {
+  if (is.null(table) || tv_param("confundidores") == "nenhum") return(NULL)
+  names <- if (tv_param("confundidores") == "movimento") intersect(tv_motion_names(), names(table)) else tv_numeric_cols(table)
+  names <- names[!tolower(names) %in% DIAGNOSTICS]
+  if (length(names) == 0) {
+    tv_fail(
+      "A tabela por volume não tem as colunas de movimento ", tv_enumeration(tv_motion_names()), ". Se elas têm outros nomes, ",
+      "use todas as colunas numéricas."
+    )
+  }
+  columns <- as.matrix(table[names])
+  # Derivatives have no value in the first volume.
+  columns <- apply(columns, 2, function(values) replace(values, is.na(values), mean(values, na.rm = TRUE)))
+  sweep(columns, 2, colMeans(columns))
+}
+
+DIAGNOSTICS <- c("volume", "fd", "framewise_displacement", "dvars", "std_dvars", "censurado", "constante")
+
+drift <- function(places, tr) {
+  switch(tv_param("tendencia"),
+    cosseno = tv_slow_cosines(places, max(places), tr, tv_param("corte_passa_alta")),
+    polinomio = {
+      powers <- stats::poly(places, tv_param("grau_polinomio"))
+      matrix(powers, length(places), dimnames = list(NULL, paste0("tendencia_", seq_len(ncol(powers)))))
+    }
+  )
+}
+
+# A column for each censored volume, which takes it out of the fit.
+censored_columns <- function(table) {
+  marked <- if (tv_param("picos_censura")) which(table[["Censurado"]] %in% 1)
+  if (length(marked) == 0) return(NULL)
+  spikes <- outer(seq_len(nrow(table)), marked, "==") + 0
+  colnames(spikes) <- paste0("censura_", marked)
+  spikes
+}
+
+# How many events each condition has, and how well it can be told from everything else in the model.
+describe <- function(run, number, conditions, task) {
+  first <- match(conditions, sub("#.*", "", colnames(task)))
+  rows <- lapply(seq_along(conditions), function(i) {
+    column <- task[, first[i]]
+    about <- column - mean(column)
+    others <- run$design[, -first[i], drop = FALSE]
+    inflation <- if (any(about != 0)) sum(about^2) / max(sum(tv_project_out(column, others)$data^2), 1e-12 * sum(about^2)) else NA
+    if (isTRUE(inflation > 5)) {
+      alike <- suppressWarnings(abs(stats::cor(column, others)))
+      tv_warn(
+        "Na corrida ", number, ", a condição “", conditions[i], "” quase não se distingue de outras colunas do modelo, sobretudo ",
+        "de “", colnames(others)[which.max(alike)], "”: seu efeito fica incerto."
+      )
+    }
+    data.frame(
+      Corrida = number, Condição = conditions[i], Eventos = sum(run$events$label == conditions[i]),
+      `Altura da resposta esperada` = max(abs(column)), `Inflação da variância` = inflation, check.names = FALSE
+    )
+  })
+  do.call(rbind, rows)
+}
+
+# The voxel that fits the first contrast best: its signal without confounds and drift, and what the task explains of it.
+best_voxel <- function(data, run, task, scale) {
+  t <- run$effect[1, ] / run$error[1, ]
+  if (!any(is.finite(t))) return(NULL)
+  at <- which.max(replace(t, !is.finite(t), -Inf))
+  fit <- stats::lm.fit(run$design, data[, at])
+  model <- drop(run$design[, seq_len(task), drop = FALSE] %*% ifelse(is.na(fit$coefficients), 0, fit$coefficients)[seq_len(task)])
+  list(times = run$times, signal = scale[at] * (model + fit$residuals), model = scale[at] * model, events = run$events)
+}
+
+# --- All runs ---
+
+check_answers <- function(runs, contrasts) {
+  for (k in seq_len(ncol(contrasts))) {
+    if (any(vapply(runs, function(run) !is.na(run$effect[k, 1]), NA))) next
+    design <- runs[[1]]$design
+    used <- rownames(contrasts)[contrasts[, k] != 0]
+    empty <- used[colSums(abs(design[, used, drop = FALSE])) == 0]
+    alike <- colnames(design)[!tv_answerable(design, diag(ncol(design)))]
+    tv_fail(
+      "O contraste “", colnames(contrasts)[k], "” não pode ser estimado: ",
+      if (length(empty)) {
+        paste0("nenhum evento dentro da série preenche ", tv_enumeration(utils::head(paste0("“", empty, "”"), 5)), ".")
+      } else {
+        paste0("os dados não separam ", tv_enumeration(utils::head(paste0("“", alike, "”"), 8)), ", que juntas dizem o mesmo.")
+      },
+      " Mude os contrastes, as condições ou a base."
+    )
+  }
+}
+
+# The mean of the runs' effects, each weighted by its precision, in the voxels that all of them have.
+combined <- function(runs, contrasts) {
+  inside <- Reduce(intersect, lapply(runs, `[[`, "inside"))
+  if (length(inside) == 0) tv_fail("As corridas não têm nenhum voxel em comum. Realinhe-as sobre a mesma referência.")
+  weight <- total <- matrix(0, ncol(contrasts), length(inside))
+  for (run in runs) {
+    some <- match(inside, run$inside)
+    effect <- run$effect[, some, drop = FALSE]
+    precision <- 1 / run$error[, some, drop = FALSE]^2
+    known <- is.finite(precision) & is.finite(effect)
+    weight <- weight + ifelse(known, precision, 0)
+    total <- total + ifelse(known, precision * effect, 0)
+  }
+  answers <- vapply(runs, function(run) !is.na(run$effect[, 1]), logical(ncol(contrasts)))
+  list(
+    volume = runs[[1]]$volume, inside = inside, effect = total / weight, error = 1 / sqrt(weight),
+    left = sum(vapply(runs, `[[`, 0, "left")), runs = rowSums(matrix(answers, ncol(contrasts)))
+  )
+}
+
+# Values of a fit's voxels as an array, with 0 elsewhere and where a voxel never changes.
+whole_map <- function(fit, values) tv_series_map(fit, ifelse(is.finite(values), values, 0))
+
+strongest <- function(whole, contrasts) {
+  rows <- lapply(seq_len(ncol(contrasts)), function(k) {
+    t <- whole$effect[k, ] / whole$error[k, ]
+    at <- which.max(t)
+    place <- whole$volume$affine %*% c(arrayInd(whole$inside[at], whole$volume$dim) - 1, 1)
+    data.frame(
+      Contraste = colnames(contrasts)[k], t = t[at], x = round(place[1]), y = round(place[2]), z = round(place[3]),
+      effect = whole$effect[k, at], error = whole$error[k, at], least = min(t, na.rm = TRUE), runs = whole$runs[k]
+    )
+  })
+  do.call(rbind, rows)
+}
+
+save_maps <- function(fit, contrasts, name, run = NULL) {
+  plain <- gsub("[^A-Za-z0-9]", "", iconv(colnames(contrasts), "UTF-8", "ASCII//TRANSLIT", sub = ""))
+  plain <- make.unique(ifelse(nzchar(plain), plain, paste0("contraste", seq_along(plain))), "x")
+  for (k in which(!is.na(fit$effect[, 1]) | is.null(run))) {
+    maps <- list(t = fit$effect[k, ] / fit$error[k, ], efeito = fit$effect[k, ], erro = fit$error[k, ])
+    titles <- c(t = "Mapa de t", efeito = "Mapa do efeito", erro = "Mapa do erro-padrão")
+    for (kind in names(maps)) {
+      tv_save_nifti(
+        paste0(titles[[kind]], ", ", colnames(contrasts)[k], if (!is.null(run)) paste0(", corrida ", run)),
+        whole_map(fit, maps[[kind]]), tv_derived_name(name, paste0(kind, toupper(substr(plain[k], 1, 1)), substring(plain[k], 2))),
+        fit$volume, type = "float32"
+      )
+    }
+  }
+}
+
+# --- What is shown ---
+
+verdict <- function(runs, conditions, whole, peaks, unit) {
+  first <- runs[[1]]
+  rho <- vapply(runs, `[[`, 0, "rho")
+  paste0(
+    "O modelo foi ajustado a ", if (length(runs) == 1) "uma corrida" else paste(length(runs), "corridas"), " com ",
+    tv_enumeration(vapply(runs, function(run) as.character(nrow(run$design)), "")), " volumes, TR de ", tv_number(first$tr), " s ",
+    if (tv_param("tr") > 0) "informado" else "do cabeçalho", ", em ", length(whole$inside), " voxels. ",
+    "Condições: ", tv_enumeration(conditions$used), ". ",
+    if (length(conditions$left)) paste0("Ficaram fora do modelo: ", tv_enumeration(conditions$left), ". "),
+    if (is.null(first$table_file)) "Nenhuma tabela de confundidores foi usada. ",
+    switch(tv_param("ruido"),
+      ar1 = paste0("O ruído de volumes vizinhos tem correlação de ", tv_enumeration(tv_number(rho, 2)), ", e o modelo a desconta. "),
+      ar1_fixo = paste0("A correlação entre volumes vizinhos foi fixada em ", tv_number(rho[1]), ". "),
+      "O ruído foi tomado como independente: os valores t são otimistas e não servem para concluir nada. "
+    ),
+    "Restam ", whole$left, " graus de liberdade.\n\n",
+    paste0(
+      peaks$Contraste, ": o maior t é ", tv_number(peaks$t), ", em (", tv_number(peaks$x), ", ", tv_number(peaks$y), ", ",
+      tv_number(peaks$z), ") mm, com efeito de ", tv_number(peaks$effect), if (!is.null(unit)) "% do sinal", ".", collapse = "\n"
+    ),
+    "\n\nOs mapas não têm limiar. Entre milhares de voxels alguns têm t alto por acaso, e o efeito no melhor voxel sai ",
+    "exagerado: leve os mapas de efeito de todos os participantes à análise de grupo para concluir algo."
+  )
+}
+
+draw_voxel <- function(shown) {
+  tv_frame(range(shown$times), range(shown$signal, shown$model), "Tempo (s)", if (tv_param("escala") == "percentual") "Sinal (%)" else "Sinal")
+  conditions <- unique(shown$events$label)
+  colours <- tv_palette(2 + length(conditions))[-(1:2)]
+  low <- graphics::par("usr")[3]
+  events <- shown$events
+  graphics::segments(
+    events$onset, low, events$onset + pmax(events$duration, 0.004 * diff(range(shown$times))), low, lwd = 8, lend = 1,
+    col = colours[match(events$label, conditions)], xpd = NA
+  )
+  graphics::lines(shown$times, shown$signal, col = "grey65")
+  graphics::lines(shown$times, shown$model, col = tv_palette(1), lwd = 2.5)
+  graphics::legend(
+    "top", c("sinal", "modelo", utils::head(conditions, 4)), col = c("grey65", tv_palette(1), utils::head(colours, 4)),
+    lwd = c(1.5, 2.5, rep(8, min(4, length(conditions)))), horiz = TRUE, bty = "n", cex = 0.75, inset = -0.06, xpd = NA
+  )
+}
+
+draw_design <- function(run) {
+  columns <- run$design[, colnames(run$design) != "constante", drop = FALSE]
+  columns <- sweep(columns, 2, colMeans(columns))
+  columns <- sweep(columns, 2, pmax(apply(abs(columns), 2, max), 1e-12), "/")
+  names <- colnames(columns)
+  many <- length(names) > 40
+  graphics::par(mar = c(if (many) 4.2 else 8, 4.6, 0.6, 1.2), cex.axis = 0.7)
+  graphics::plot.new()
+  graphics::plot.window(c(0, ncol(columns)), c(nrow(columns) + 0.5, 0.5), xaxs = "i", yaxs = "i")
+  graphics::rasterImage(tv_two_sided_colours(columns), 0, nrow(columns) + 0.5, ncol(columns), 0.5, interpolate = FALSE)
+  graphics::axis(2, lwd = 0, lwd.ticks = 1)
+  graphics::title(ylab = "Volume")
+  if (many) graphics::title(xlab = "Regressores") else graphics::axis(1, seq_along(names) - 0.5, names, lwd = 0, las = 2)
+}
+
+tv_run(analysis())

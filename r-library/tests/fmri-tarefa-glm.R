@@ -1,0 +1,92 @@
+source("support/run.R")
+source("support/python.R")
+
+folder <- tempfile("tarefa-")
+dir.create(folder)
+save <- function(data, name) utils::write.csv(data, file.path(folder, paste0(name, ".csv")), row.names = FALSE)
+
+# Blocks, impulses and weights at odd times, one of them before the first volume.
+set.seed(5)
+events <- data.frame(onset = c(-3.1, 12.3, 40, 61.7, 90.2), duration = c(2, 0, 15.5, 0.3, 0), weight = c(1, 1, 1, -0.5, 2))
+times <- (0:59 + 0.5) * 2.2
+save(events, "events")
+save(cbind(times, tv_response_columns(events, times, "dupla_gama_td_dd", 2.2 / 16)), "regressors")
+
+# The example, with the noise's memory known, a censored volume and a contrast over two conditions.
+motion <- tv_read_table(existing("tarefa_movimento.tsv"))
+motion$Censurado <- as.integer(seq_len(80) == 55)
+motion$framewise_displacement <- tv_displacement(as.matrix(motion[1:6]))$power
+table <- file.path(folder, "volumes.csv")
+utils::write.csv(motion, table, row.names = FALSE)
+files <- c("tarefa_bold.nii.gz", "tarefa_events.tsv", table)
+results <- run_card("fmri-tarefa-glm", files, ruido = "ar1_fixo", rho = 0.4, contrastes = "mais = mao; menos = 0,5*mao - visual")
+design <- table_named(results, "Desenho")
+stopifnot(names(design)[c(2:4, 9, 14)] == c("mao", "visual", "trans_x", "rot_z", "censura_55"), ncol(design) == 14)
+save(design[-1], "design")
+for (kind in c("efeito", "erro")) {
+  title <- c(efeito = "Mapa do efeito, menos", erro = "Mapa do erro-padrão, menos")[[kind]]
+  file.copy(Filter(function(a) a$title == title, results$artifacts)[[1]]$path, file.path(folder, paste0(kind, ".nii.gz")))
+}
+differences <- ask_python("task-glm.py", folder, existing("tarefa_bold.nii.gz"))
+if (!identical(differences, "compared")) stop("differs from NiPy or statsmodels: ", paste(differences, collapse = ", "))
+
+# The areas of the example are where they were put, also without an assumed shape.
+for (base in c("dupla_gama_td", "fir")) {
+  found <- table_named(run_card("fmri-tarefa-glm", files, base = base, fir_pico = "6, 20"), "Contrastes")
+  away <- as.matrix(found[c("x (mm)", "y (mm)", "z (mm)")]) - rbind(c(-34, -18, 44), c(0, -66, 4))
+  stopifnot(found$Contraste == c("mao", "visual"), sqrt(rowSums(away^2)) < 12)
+}
+
+# The same run twice: the same effect with an error smaller by the root of two.
+maps <- lapply(list(files[1:2], files[c(1, 1, 2, 2)]), function(files) {
+  results <- run_card("fmri-tarefa-glm", files)
+  lapply(c("Mapa do efeito, mao", "Mapa do erro-padrão, mao"), function(title) {
+    tv_read_nifti(Filter(function(a) a$title == title, results$artifacts)[[1]]$path)$data
+  })
+})
+inside <- maps[[1]][[2]] > 0
+ratio <- maps[[1]][[2]][inside] / maps[[2]][[2]][inside]
+stopifnot(abs(ratio - sqrt(2)) < 1e-5, abs(maps[[1]][[1]] - maps[[2]][[1]]) < 1e-5)
+
+# Noise with a memory of 0.4, in a series without every seventh volume: the memory is found, and a model with many columns
+# finds an effect by chance in 5 % of the voxels.
+places <- setdiff(1:140, seq(7, 140, 7))
+noise <- unclass(stats::filter(matrix(rnorm(190 * 20000), 190), 0.4, "recursive"))[50 + places, ]
+block <- tv_response_columns(data.frame(onset = c(20, 100, 180), duration = 20, weight = 1), places * 2, "dupla_gama", 0.1)
+design <- cbind(block, tv_slow_cosines(places, 140, 2, 40), matrix(rnorm(120 * 10), 120), 1)
+fit <- tv_fit_series(noise, design, diag(ncol(design))[, 1, drop = FALSE], places)
+found <- mean(abs(fit$effect / fit$error) > qt(0.975, fit$left))
+stopifnot(abs(fit$rho - 0.4) < 0.01, found > 0.045, found < 0.056)
+
+# Names with signs and digits, and a modulator whose effect is known.
+trials <- data.frame(onset = seq(5, 215, 14), trial_type = c("2", "2-back"), rt = c(1, 1, 2, 2, 3, 3, 1, 1))
+shape <- tv_response_columns(data.frame(onset = trials$onset, duration = 0, weight = trials$rt), (0:79 + 0.5) * 3, "dupla_gama", 0.1)
+small <- list(affine = diag(c(4, 4, 4, 1)), tr = 3)
+series <- array(rep(rep(c(100, 900), each = 108), 80), c(6, 6, 6, 80)) + rep(7 * shape, each = 216) + rnorm(216 * 80, 0, 0.01)
+path <- tv_write_nifti(series, tempfile(fileext = ".nii"), small, type = "float32")
+text <- function(events) paste(c(paste(names(events), collapse = ","), do.call(paste, c(events, sep = ","))), collapse = "\n")
+results <- run_card(
+  "fmri-tarefa-glm", c(path, text(trials)), modulador = "rt", escala = "bruto", contrastes = "a = 2-back:rt; b = 2-back - 2*2\nc = 2:rt"
+)
+expect_near(table_named(results, "Contrastes")$Efeito[c(1, 3)], c(7, 7), 0.02)
+expect_near(table_named(results, "Contrastes")$Efeito[2], -7 * mean(trials$rt), 0.02)
+
+blocks <- "onset,duration,trial_type\n10,20,a\n90,20,a\n50,20,b\n130,20,b\n"
+same <- paste0(blocks, "10,20,c\n90,20,c\n")
+cases <- list(
+  list("Falta o arquivo de eventos", "clinica.tsv"),
+  list("2 séries e 1 arquivos de eventos", c(files[1], blocks)),
+  list("fora da série", gsub("0,20", "0000,20", blocks)),
+  list("juntas dizem o mesmo", same),
+  list("não separam “a” e “c”", same, contrastes = "x = a - c"),
+  list("Não há eventos da condição “d”", blocks, condicoes = "a, d"),
+  list("não entendi “d”", blocks, contrastes = "x = a - 2*d"),
+  list("sinal de igual", blocks, contrastes = "a - b"),
+  list("não tem a coluna “rt”", blocks, modulador = "rt"),
+  list("nenhum evento dentro da série preenche", "onset,trial_type\n0,a\n30,a\n", base = "fir", contrastes = "x = a#1", fir_compartimentos = 24),
+  list("graus de liberdade", blocks, corte_passa_alta = 10, base = "fir", fir_compartimentos = 20),
+  list("120 linhas", c(blocks, "clinica.tsv"))
+)
+for (case in cases) {
+  do.call(expect_refusal, c(list(case[[1]], "fmri-tarefa-glm", c("tarefa_bold.nii.gz", case[[2]])), case[-(1:2)]))
+}
