@@ -192,15 +192,18 @@ tv_two_sided_colours <- function(values) {
 # threshold.
 tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Contagem", colour = tv_palette(1)) {
   counts <- tv_count_bins(values, bars)
-  tv_frame(range(counts$edges), c(0, max(counts$n) * 1.08), xlab, ylab)
+  ends <- range(counts$edges, marks)
+  tv_frame(ends, c(0, max(counts$n) * 1.08), xlab, ylab)
   graphics::rect(
     utils::head(counts$edges, -1), 0, counts$edges[-1], counts$n, col = pale(colour), border = NA
   )
   if (length(marks)) {
     graphics::abline(v = marks, col = tv_palette(5)[5], lwd = 1.5, lty = 2)
+    labels <- paste0(" ", names(marks))
+    # To the left of the line where there is no room on its right.
+    side <- ifelse(marks + graphics::strwidth(labels, cex = 0.8) > graphics::par("usr")[2], 2, 4)
     graphics::text(
-      marks, max(counts$n) * 1.06, paste0(" ", names(marks)), adj = 0, col = tv_palette(5)[5], cex = 0.8,
-      xpd = NA
+      marks, max(counts$n) * 1.06, labels, pos = side, offset = 0.1, col = tv_palette(5)[5], cex = 0.8, xpd = NA
     )
   }
 }
