@@ -110,8 +110,9 @@ analysis <- function() {
     map <- replace(whole$volume, "data", list(whole_map(whole, whole$effect[k, ] / whole$error[k, ])))
     tv_plot(paste0("Mapa t, ", peaks$Contraste[k]), tv_draw_two_sided(map, unit = "valores t, sem limiar"))
   }
-  tv_plot("Sinal e modelo no voxel de maior t", draw_voxel(runs[[1]]$shown), paste0(
-    "Primeira corrida, contraste ", peaks$Contraste[1], ". O voxel foi escolhido por se ajustar bem: serve para ver se o ",
+  shown <- Filter(Negate(is.null), lapply(runs, `[[`, "shown"))[[1]]
+  tv_plot("Sinal e modelo no voxel de maior t", draw_voxel(shown), paste0(
+    "Corrida ", shown$run, ", contraste ", peaks$Contraste[1], ". O voxel foi escolhido por se ajustar bem: serve para ver se o ",
     "modelo acompanha os eventos, não como prova."
   ))
   tv_plot("Matriz de desenho", draw_design(runs[[1]]), height = 6, description = paste(
@@ -169,10 +170,10 @@ chosen_runs <- function() {
     tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez, ou use um lote.")
   }
   events <- paired(series, tables[has_onsets], "arquivos de eventos")
-  others <- if (tv_param("confundidores") != "nenhum" || tv_param("picos_censura")) tables[!has_onsets]
-  volumes <- if (length(others)) paired(series, others, "tabelas por volume")
+  # Also without confounds the table tells which volumes were removed from the series.
+  volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], "tabelas por volume")
   lapply(seq_along(series), function(i) {
-    list(series_file = series[i], events_file = events[i], table_file = if (length(volumes)) volumes[i])
+    list(series_file = series[i], events_file = events[i], table_file = volumes[i])
   })
 }
 
@@ -343,7 +344,7 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
   run$effect <- sweep(fit$effect, 2, scale, "*")
   run$error <- sweep(fit$error, 2, abs(scale), "*")
   run[c("left", "rho")] <- fit[c("left", "rho")]
-  if (number == 1) run$shown <- best_voxel(series$data, run, ncol(task), scale)
+  run$shown <- best_voxel(series$data, run, number, ncol(task), scale)
   run
 }
 
@@ -463,20 +464,27 @@ describe <- function(run, number, conditions, task) {
 }
 
 # The voxel that fits the first contrast best: its signal without confounds and drift, and what the task explains of it.
-best_voxel <- function(data, run, task, scale) {
+# NULL when this run doesn't answer that contrast.
+best_voxel <- function(data, run, number, task, scale) {
   t <- run$effect[1, ] / run$error[1, ]
   if (!any(is.finite(t))) return(NULL)
   at <- which.max(replace(t, !is.finite(t), -Inf))
   fit <- stats::lm.fit(run$design, data[, at])
   model <- drop(run$design[, seq_len(task), drop = FALSE] %*% ifelse(is.na(fit$coefficients), 0, fit$coefficients)[seq_len(task)])
-  list(times = run$times, signal = scale[at] * (model + fit$residuals), model = scale[at] * model, events = run$events)
+  list(run = number, times = run$times, signal = scale[at] * (model + fit$residuals), model = scale[at] * model, events = run$events)
 }
 
 # --- All runs ---
 
 check_answers <- function(runs, contrasts) {
   for (k in seq_len(ncol(contrasts))) {
-    if (any(vapply(runs, function(run) !is.na(run$effect[k, 1]), NA))) next
+    answers <- vapply(runs, function(run) !is.na(run$effect[k, 1]), NA)
+    if (any(answers)) {
+      if (!all(answers)) {
+        tv_warn("O contraste “", colnames(contrasts)[k], "” só pôde ser estimado em ", sum(answers), " de ", length(runs), " corridas.")
+      }
+      next
+    }
     design <- runs[[1]]$design
     used <- rownames(contrasts)[contrasts[, k] != 0]
     empty <- used[colSums(abs(design[, used, drop = FALSE])) == 0]

@@ -91,7 +91,7 @@ analysis <- function() {
   tv_metric("Exemplos", length(class))
   tv_metric("Corridas", max(run))
   tv_metric("Voxels", ncol(patterns))
-  tv_text("Resultado", verdict(observed, chance, p, least, predicted[, 1], class, names, run, files, series, controls, light))
+  tv_text("Resultado", verdict(observed, chance, p, least, predicted[, 1], class, names, examples, files, series, controls, light))
 
   tv_progress(92, "Desenhando")
   tv_plot(
@@ -147,7 +147,7 @@ chosen_files <- function() {
 RUN <- c("run", "corrida", "run_id", "chunk", "chunks")
 CONDITION <- c("trial_type", "condition", "condicao", "condição", "condición", "label", "rotulo", "rótulo")
 
-# The volumes to use: a data frame of volume, run and condition.
+# The volumes to use: a data frame of volume, run and condition. Its attribute "left" names the conditions left out.
 read_examples <- function(files) {
   count <- tv_read_nifti(files$series, data = FALSE)$volumes
   table <- tv_read_volume_table(files$table, count)
@@ -168,9 +168,7 @@ read_examples <- function(files) {
     if (length(unknown)) {
       tv_fail("Nenhum volume tem a condição “", unknown[1], "”. As condições são: ", paste(utils::head(found, 20), collapse = ", "), ".")
     }
-    left <- setdiff(found, asked)
-    if (length(left)) tv_log("Condições que ficaram de fora: ", tv_enumeration(left), ".")
-    examples <- examples[examples$condition %in% asked, ]
+    examples <- structure(examples[examples$condition %in% asked, ], left = setdiff(found, asked))
   }
   check_design(examples)
   examples
@@ -355,7 +353,7 @@ around_each <- function(centres, patterns, labels, run, method, places, radius) 
 
 # --- What is shown ---
 
-verdict <- function(observed, chance, p, least, predicted, class, names, run, files, series, controls, light) {
+verdict <- function(observed, chance, p, least, predicted, class, names, examples, files, series, controls, light) {
   right <- tapply(predicted == class, class, mean)
   origin <- tv_param("origem_da_roi")
   paste0(
@@ -370,7 +368,8 @@ verdict <- function(observed, chance, p, least, predicted, class, names, run, fi
     if (least > 0.01) {
       paste0(" Com tão poucos exemplos por corrida, o p não poderia ser menor do que ", tv_number(least, 2), ".")
     },
-    "\n\nForam ", length(class), " volumes de ", max(run), " corridas, em ", ncol(series$data), " voxels. ",
+    "\n\nForam ", length(class), " volumes de ", length(unique(examples$run)), " corridas, em ", ncol(series$data), " voxels. ",
+    if (length(attr(examples, "left"))) paste0("Condições que ficaram de fora: ", tv_enumeration(attr(examples, "left")), ". "),
     if (is.null(files$mask)) {
       "Sem máscara, entrou todo o encéfalo acima do limiar."
     } else if (is.null(origin)) {

@@ -71,6 +71,13 @@ results <- run_card(
 expect_near(table_named(results, "Contrastes")$Efeito[c(1, 3)], c(7, 7), 0.02)
 expect_near(table_named(results, "Contrastes")$Efeito[2], -7 * mean(trials$rt), 0.02)
 
+# Volumes that were removed, as the table's numbers tell, leave the others at their times.
+kept <- setdiff(1:80, c(3, 30:41))
+path <- tv_write_nifti(series[, , , kept], tempfile(fileext = ".nii"), small, type = "float32")
+gaps <- text(data.frame(volume = kept, Censurado = 0))
+results <- run_card("fmri-tarefa-glm", c(path, text(trials), gaps), modulador = "rt", escala = "bruto", confundidores = "nenhum")
+expect_near(table_named(results, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1, 1), 0.02)
+
 blocks <- "onset,duration,trial_type\n10,20,a\n90,20,a\n50,20,b\n130,20,b\n"
 same <- paste0(blocks, "10,20,c\n90,20,c\n")
 cases <- list(
