@@ -471,7 +471,10 @@ best_voxel <- function(data, run, number, task, scale) {
   at <- which.max(replace(t, !is.finite(t), -Inf))
   fit <- stats::lm.fit(run$design, data[, at])
   model <- drop(run$design[, seq_len(task), drop = FALSE] %*% ifelse(is.na(fit$coefficients), 0, fit$coefficients)[seq_len(task)])
-  list(run = number, times = run$times, signal = scale[at] * (model + fit$residuals), model = scale[at] * model, events = run$events)
+  # A censored volume would lie on the model by itself.
+  censored <- rowSums(run$design[, startsWith(colnames(run$design), "censura_"), drop = FALSE]) > 0
+  signal <- replace(model + fit$residuals, censored, NA)
+  list(run = number, times = run$times, signal = scale[at] * signal, model = scale[at] * model, events = run$events)
 }
 
 # --- All runs ---
@@ -581,7 +584,7 @@ verdict <- function(runs, conditions, whole, peaks, unit) {
 }
 
 draw_voxel <- function(shown) {
-  tv_frame(range(shown$times), range(shown$signal, shown$model), "Tempo (s)", if (tv_param("escala") == "percentual") "Sinal (%)" else "Sinal")
+  tv_frame(range(shown$times), range(shown$signal, shown$model, na.rm = TRUE), "Tempo (s)", if (tv_param("escala") == "percentual") "Sinal (%)" else "Sinal")
   conditions <- unique(shown$events$label)
   colours <- tv_palette(2 + length(conditions))[-(1:2)]
   low <- graphics::par("usr")[3]
