@@ -82,7 +82,7 @@ analysis <- function() {
   for (i in seq_along(runs)) runs[[i]]$events <- tv_read_events(runs[[i]]$events_file, also = tv_param("modulador"))
   conditions <- chosen_conditions(runs)
   terms <- terms_of(conditions$used)
-  contrasts <- chosen_contrasts(terms)
+  contrasts <- chosen_contrasts(terms, conditions$used)
 
   # One run at a time is in memory; of each only its maps are kept.
   for (i in seq_along(runs)) {
@@ -234,16 +234,11 @@ terms_of <- function(conditions) {
 }
 
 # The questions, as a matrix with a row for each column of the task and a column for each question.
-chosen_contrasts <- function(terms) {
+chosen_contrasts <- function(terms, conditions) {
   asked <- tv_param("contrastes")
   lines <- if (!is.null(asked)) trimws(strsplit(gsub("\u2212", "-", asked), "[;\r\n]+")[[1]])
   lines <- lines[nzchar(lines)]
-  if (length(lines) == 0) {
-    simple <- colnames(terms)[!grepl("#", colnames(terms), fixed = TRUE)]
-    modulated <- paste0(":", tv_param("modulador"))
-    if (!is.null(tv_param("modulador"))) simple <- simple[!endsWith(simple, modulated)]
-    return(structure(terms[, simple, drop = FALSE], sums = simple))
-  }
+  if (length(lines) == 0) return(structure(terms[, conditions, drop = FALSE], sums = conditions))
   parts <- regmatches(lines, regexec("^([^=]*[^=[:space:]])\\s*=\\s*(.+)$", lines))
   wrong <- which(lengths(parts) == 0)
   if (length(wrong)) {
@@ -252,7 +247,7 @@ chosen_contrasts <- function(terms) {
   names <- vapply(parts, `[[`, "", 2)
   if (anyDuplicated(names)) tv_fail("Dois contrastes se chamam “", names[duplicated(names)][1], "”. Dê a cada um nome próprio.")
   sums <- vapply(parts, `[[`, "", 3)
-  weights <- vapply(seq_along(sums), function(i) read_sum(sums[i], names[i], colnames(terms)), numeric(ncol(terms)))
+  weights <- vapply(seq_along(sums), function(i) read_sum(sums[i], names[i], colnames(terms), conditions), numeric(ncol(terms)))
   contrasts <- terms %*% matrix(weights, ncol(terms))
   colnames(contrasts) <- names
   empty <- colSums(abs(contrasts)) < 1e-12
@@ -262,7 +257,7 @@ chosen_contrasts <- function(terms) {
 
 # The weights in "0,5*a + 0,5*b - c". A condition's name may hold blanks, signs and digits, so the longest name that fits
 # counts.
-read_sum <- function(text, contrast, names) {
+read_sum <- function(text, contrast, names, conditions) {
   weights <- stats::setNames(numeric(length(names)), names)
   longest <- names[order(-nchar(names))]
   name_at <- function(text) {
@@ -284,10 +279,9 @@ read_sum <- function(text, contrast, names) {
       }
     }
     if (is.na(name)) {
-      shown <- names[!grepl("#", names, fixed = TRUE)]
       tv_fail(
         "No contraste “", contrast, "” não entendi “", trimws(after), "”. Some condições com pesos, como “0,5*a - b”. As ",
-        "condições são: ", paste(utils::head(shown, 20), collapse = ", "), "."
+        "condições são: ", paste(utils::head(conditions, 20), collapse = ", "), "."
       )
     }
     weights[name] <- weights[name] + weight
@@ -309,6 +303,8 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
     tv_fail("O cabeçalho de “", name, "” não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo.")
   }
   table <- if (!is.null(run$table_file)) tv_read_volume_table(run$table_file, count)
+  mean <- colMeans(series$data)
+  if (stats::median(abs(mean)) < 0.01 * stats::median(abs(series$data[1, ]))) check_cleaned(name, table)
   places <- places_of(table, count)
   run$times <- (places - 1 + tv_param("instante")) * run$tr
   run$events <- events_within(run$events, conditions, max(places) * run$tr, name, run$events_file)
@@ -331,21 +327,25 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
   weights <- rbind(contrasts, matrix(0, ncol(run$design) - nrow(contrasts), ncol(contrasts)))
   rho <- switch(tv_param("ruido"), ar1 = "ar1", ar1_fixo = tv_param("rho"), ols = 0)
   fit <- tv_fit_series(series$data, run$design, weights, places, rho, function(share) told(0.4 + 0.6 * share))
-  scale <- rep(1, ncol(series$data))
-  if (tv_param("escala") == "percentual") {
-    mean <- colMeans(series$data)
-    if (stats::median(mean) <= 0.01 * stats::median(abs(series$data[1, ]))) {
-      tv_fail(
-        "“", name, "” já não tem o sinal médio, e a mudança em porcentagem não pode ser calculada. Escolha a unidade da série."
-      )
-    }
-    scale <- 100 / mean
-  }
+  scale <- if (tv_param("escala") == "percentual") 100 / mean else rep(1, length(mean))
   run$effect <- sweep(fit$effect, 2, scale, "*")
   run$error <- sweep(fit$error, 2, abs(scale), "*")
   run[c("left", "rho")] <- fit[c("left", "rho")]
   run$shown <- best_voxel(series$data, run, number, ncol(task), scale)
   run
+}
+
+# A series without its mean signal has been through the regression of confounds.
+check_cleaned <- function(name, table) {
+  if (tv_param("escala") == "percentual") {
+    tv_fail("“", name, "” já não tem o sinal médio, e a mudança em porcentagem não pode ser calculada. Escolha a unidade da série.")
+  }
+  if (!is.null(table) && tv_param("confundidores") != "nenhum") {
+    tv_warn(
+      "“", name, "” já não tem o sinal médio, como depois da regressão de confundidores, e eles entraram de novo no modelo. Se é ",
+      "o caso, escolha não usar a tabela."
+    )
+  }
 }
 
 # The volumes' numbers: those of the table, where a series from which volumes were removed has gaps.
@@ -442,7 +442,7 @@ censored_columns <- function(table) {
 
 # How many events each condition has, and how well it can be told from everything else in the model.
 describe <- function(run, number, conditions, task) {
-  first <- match(conditions, sub("#.*", "", colnames(task)))
+  first <- 1 + (seq_along(conditions) - 1) * ncol(task) / length(conditions)
   rows <- lapply(seq_along(conditions), function(i) {
     column <- task[, first[i]]
     about <- column - mean(column)
