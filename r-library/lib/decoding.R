@@ -37,9 +37,9 @@ tv_balanced_accuracy <- function(predicted, labels) {
   Reduce(`+`, shares) / length(classes)
 }
 
-# How often a searchlight tells the classes right: a sphere of "radius" mm around each voxel, with the balanced accuracy in
-# its middle, a number for each voxel. "inside" holds the places of the patterns' voxels in "volume". For the classifiers by class means; the
-# distances of all spheres come from sums over the whole brain at once.
+# The balanced accuracy in a sphere of "radius" mm around each voxel, for the classifiers by class means: the distances in
+# all spheres come from sums over the whole brain at once. "labels" holds the classes, "inside" the places of the patterns'
+# voxels in "volume".
 tv_searchlight <- function(patterns, labels, groups, classifier, normalise, volume, inside, radius,
                            told = function(share) NULL) {
   classes <- sort(unique(labels))

@@ -79,6 +79,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   runs <- chosen_runs()
+  tv_same_grid(lapply(runs, function(run) tv_read_nifti(run$series_file, data = FALSE)))
   for (i in seq_along(runs)) runs[[i]]$events <- tv_read_events(runs[[i]]$events_file, also = tv_param("modulador"))
   conditions <- chosen_conditions(runs)
   terms <- terms_of(conditions$used)
@@ -89,7 +90,6 @@ analysis <- function() {
     told <- function(share) tv_progress(90 * (i - 1 + share) / length(runs), "Ajustando o modelo")
     runs[[i]] <- fit_run(runs[[i]], i, conditions$used, terms, contrasts, told)
   }
-  tv_same_grid(lapply(runs, `[[`, "volume"))
   check_answers(runs, contrasts)
   whole <- combined(runs, contrasts)
   peaks <- strongest(whole, contrasts)
@@ -169,20 +169,21 @@ chosen_runs <- function() {
   if (length(people) > 1) {
     tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez, ou use um lote.")
   }
-  events <- paired(series, tables[has_onsets], "arquivos de eventos")
+  events <- paired(series, tables[has_onsets], c("arquivo de eventos", "arquivos de eventos"))
   # Also without confounds the table tells which volumes were removed from the series.
-  volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], "tabelas por volume")
+  volumes <- if (any(!has_onsets)) paired(series, tables[!has_onsets], c("tabela por volume", "tabelas por volume"))
   lapply(seq_along(series), function(i) {
     list(series_file = series[i], events_file = events[i], table_file = volumes[i])
   })
 }
 
 # The tables in the order of the series to which they belong: by the parts of their names, else as they were chosen.
+# "what" calls one of them, and several.
 paired <- function(series, tables, what) {
   if (length(tables) != length(series)) {
     tv_fail(
       "Cada corrida precisa de um arquivo seu: há ", length(series), if (length(series) == 1) " série e " else " séries e ",
-      length(tables), " ", what, ". Escolha os que faltam ou tire os que sobram."
+      length(tables), " ", what[1 + (length(tables) > 1)], ". Escolha os que faltam ou tire os que sobram."
     )
   }
   key <- function(paths) do.call(paste, tv_bids_entities(paths)[c("sub", "ses", "task", "run")])

@@ -138,7 +138,7 @@ chosen_files <- function() {
   if (length(series) != 1 || length(mask) > 1 || sum(!is_volume) != 1) {
     tv_fail(
       "Escolha uma série 4D de padrões, uma tabela com a corrida e a condição de cada volume e, se quiser, uma máscara 3D. ",
-      "Vieram ", length(series), " séries 4D, ", sum(!is_volume), " tabelas e ", length(mask), " volumes 3D."
+      "Vieram: séries 4D, ", length(series), "; tabelas, ", sum(!is_volume), "; volumes 3D, ", length(mask), "."
     )
   }
   list(series = series, table = files[!is_volume], mask = if (length(mask)) mask)

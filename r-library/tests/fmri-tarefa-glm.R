@@ -78,11 +78,15 @@ gaps <- text(data.frame(volume = kept, Censurado = 0))
 results <- run_card("fmri-tarefa-glm", c(path, text(trials), gaps), modulador = "rt", escala = "bruto", confundidores = "nenhum")
 expect_near(table_named(results, "Contrastes")$Efeito, 7 * mean(trials$rt) * c(1, 1), 0.02)
 
+# A series whose confounds were taken out, and its mean with them.
+cleaned <- tv_write_nifti(series - c(rowMeans(series, dims = 3)), tempfile(fileext = ".nii"), small, type = "float32")
+expect_refusal("já não tem o sinal médio", "fmri-tarefa-glm", c(cleaned, text(trials)))
+
 blocks <- "onset,duration,trial_type\n10,20,a\n90,20,a\n50,20,b\n130,20,b\n"
 same <- paste0(blocks, "10,20,c\n90,20,c\n")
 cases <- list(
   list("Falta o arquivo de eventos", "clinica.tsv"),
-  list("2 séries e 1 arquivos de eventos", c(files[1], blocks)),
+  list("2 séries e 1 arquivo de eventos", c(files[1], blocks)),
   list("fora da série", gsub("0,20", "0000,20", blocks)),
   list("juntas dizem o mesmo", same),
   list("não separam “a” e “c”", same, contrastes = "x = a - c"),
