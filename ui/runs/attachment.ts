@@ -22,11 +22,17 @@ const DIRETIVA_BASE_GLOBAL = /^[ \t]*@sobre.*\n?/gim
 
 /** What a path's name says of the kind of file. */
 export function tipoDoCaminho(path: string): ImageKind {
+  if (ehSinalConvertido(path)) return 'eeg'
   const name = baseName(path).toLowerCase()
   if (name.lastIndexOf('.') <= 0) return 'unknown'
   const parts = name.split('.')
   const pair = parts.length > 2 ? EXT_KIND.get(parts.slice(-2).join('.')) : undefined
   return pair ?? EXT_KIND.get(parts.at(-1)!) ?? 'unknown'
+}
+
+/** The header of a recording as conversions and analyses write it. */
+export function ehSinalConvertido(path: string): boolean {
+  return baseName(path) === 'sinal.json'
 }
 
 export function ehTsv(path: string): boolean {

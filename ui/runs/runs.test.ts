@@ -209,6 +209,7 @@ test('an output opens over the file that it belongs to', () => {
   expect(rotaDeAbertura(mask, null)).toEqual({ path: mask })
 
   const kinds = {
+    '/j/out/sinal.json': 'eeg',
     '/a/X.NII.GZ': 'nifti',
     'a.b.nii': 'nifti',
     'C:\\a.b\\leia-me': 'unknown',

@@ -1,5 +1,5 @@
 import type { ImageKind } from '../../shared/files'
-import { TIPOS_DE_SINAL } from '../runs'
+import { ehSinalConvertido, TIPOS_DE_SINAL } from '../runs'
 import { type Part, part } from '../shell'
 import type { ViewerProps } from './panel'
 
@@ -11,7 +11,7 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
   { shows: (kind) => kind === 'dicom', viewer: part(async () => (await import('./dicom')).DicomViewer) },
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
   {
-    shows: (kind) => TIPOS_DE_SINAL.has(kind),
+    shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || ehSinalConvertido(path),
     viewer: part(async () => (await import('./signals')).SignalViewer),
   },
   {
