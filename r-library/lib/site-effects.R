@@ -30,7 +30,7 @@ tv_site_tests <- function(measures, site, preserved = NULL) {
   each_pattern(measures, function(rows, columns) {
     values <- measures[rows, columns, drop = FALSE]
     site <- factor(site[rows])
-    base <- basis(cbind(1, preserved[rows, , drop = FALSE]))
+    base <- basis(cbind(rep(1, length(rows)), preserved[rows, , drop = FALSE]))
     full <- basis(cbind(base, indicators(site)))
     df <- ncol(full) - ncol(base)
     df_error <- nrow(full) - ncol(full)

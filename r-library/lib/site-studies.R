@@ -5,7 +5,8 @@ SITE_NAMES <- c("site", "sitio", "centro", "center", "scanner", "tomografo", "ma
 # What the parameters col_sitio, col_efeito, col_participante, covariaveis and medidas choose in a table. "also" names
 # further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
 # (columns), the rows that miss none of them (rows), and for those: site (a factor), effect, person, measures (a
-# matrix), covariates and wanted (numeric matrices, the latter of the effect of interest).
+# matrix), covariates and wanted (numeric matrices, the latter of the effect of interest). "note" is a sentence on
+# measures that nobody chose.
 tv_site_study <- function(data, also = NULL, beside = NULL) {
   site <- tv_columns(data, "col_sitio")
   if (is.null(site)) site <- recognised_site(data)
@@ -53,7 +54,8 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
     columns = list(site = site, effect = effect, person = person, covariates = covariates), rows = rows,
     site = factor(rep(names(places), lengths(places))[order(unlist(places))], names(places)),
     effect = if (!is.null(effect)) data[[effect]], person = if (!is.null(person)) data[[person]],
-    measures = measures, covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
+    measures = measures, note = if (is.null(tv_param("medidas"))) note_of(colnames(measures)),
+    covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
   )
   check_design(study)
   study
@@ -109,22 +111,26 @@ tv_plot_sites <- function(title, measures, site, after = NULL, most = 6) {
   row <- if (is.null(after)) 0.3 else 0.42
   fit <- 2 * max(1, floor(13 / (1 + row * sites)))
   shown <- seq_len(min(most, fit, ncol(measures)))
-  if (length(shown) == 0) return(invisible())
   lines <- ceiling(length(shown) / 2)
   height <- min(30, 0.5 + lines * (1 + row * sites))
   description <- paste(
     "A caixa vai do primeiro ao terceiro quartil, com a mediana; o traço contém 90% dos valores.",
-    if (!is.null(after)) "Caixa clara: antes. Caixa escura: depois."
+    if (!is.null(after)) "Caixa clara: antes. Caixa escura: depois.",
+    if (length(shown) < min(most, ncol(measures))) paste("Com tantos sítios couberam", length(shown), "medidas.")
   )
-  tv_plot(title, description = trimws(description), width = if (length(shown) > 1) 11 else 6, height = height, {
+  tv_plot(title, description = trimws(description), width = if (length(shown) > 1) 9 else 6, height = height, {
     graphics::par(mfrow = c(lines, min(2, length(shown))), cex = 1)
     for (i in shown) draw_sites(measures[, i], site, if (!is.null(after)) after[, i], colnames(measures)[i])
+    graphics::par(mfrow = c(1, 1))
   })
 }
 
 draw_sites <- function(values, site, after, name) {
   graphics::par(mar = c(3.6, 4.6, 0.6, 1), mgp = c(2.1, 0.5, 0))
-  tv_frame_rows(levels(site), range(values, after, na.rm = TRUE), name)
+  graphics::plot.new()
+  labels <- vapply(levels(site), function(label) tv_fit_text(label, 1.3)$text, "")
+  graphics::par(new = TRUE)
+  tv_frame_rows(labels, range(values, after, na.rm = TRUE), name)
   box <- function(values, middle, half, fill, line) {
     for (i in seq_len(nlevels(site))) {
       own <- values[as.integer(site) == i]
@@ -182,6 +188,13 @@ measures_of <- function(data, parts) {
   }
   if (!all(vary)) tv_warn("Medidas que não variam ficaram de fora: ", few(colnames(measures)[!vary]), ".")
   measures[, vary, drop = FALSE]
+}
+
+note_of <- function(names) {
+  paste0(
+    "Nenhuma medida foi escolhida, e entraram as colunas numéricas: ", few(names), ". Confira se todas são medidas, e ",
+    "não idade ou escolaridade."
+  )
 }
 
 NAMES_PEOPLE <- "(^|[^a-z])(id|ids|subject|sujeito|participant|participante|paciente|patient|prontuario)([^a-z]|$)"

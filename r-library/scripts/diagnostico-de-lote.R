@@ -180,7 +180,8 @@ report <- function(study, confounding, found, answer) {
         "O limiar usado é de ", percent(tv_param("limiar_bloqueio")), " (", confounding$name, "). Só dados em que os ",
         "sítios tenham todos os valores de “", effect, "” separam os dois."
       )
-    )
+    ),
+    study$note
   )
 }
 

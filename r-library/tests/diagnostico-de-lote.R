@@ -33,6 +33,7 @@ refuses <- function(pattern, table, ...) expect_refusal(pattern, "diagnostico-de
 refuses("Não reconheci a coluna do sítio", "clinica.tsv")
 refuses("tem um sítio só", "sitio,x\na,1\na,2\na,4\n")
 refuses("não parece separar sítios", "clinica.tsv", col_sitio = "participant_id")
+refuses("não tem colunas numéricas", "sitio,x\na,b\na,c\nb,b\nb,c\n")
 refuses("Nenhuma das medidas varia", "sitio,x\na,1\na,1\nb,1\nb,1\n", medidas = "x")
 refuses("Nenhuma linha tem valor em “sitio”", "sitio,x\n,1\n,2\nNA,1\n,3\n")
 refuses(
