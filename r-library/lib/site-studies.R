@@ -4,9 +4,9 @@ SITE_NAMES <- c("site", "sitio", "centro", "center", "scanner", "tomografo", "ma
 
 # What the parameters col_sitio, col_efeito, col_participante, covariaveis and medidas choose in a table. "also" names
 # further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
-# (columns), the rows that miss none of them (rows), and for those: site (a factor), effect, person, measures (a
-# matrix), covariates and wanted (numeric matrices, the latter of the effect of interest). "note" is a sentence on
-# measures that nobody chose.
+# (columns), the rows that miss none of them (rows) of all (total), and for those: site (a factor), effect, person,
+# measures (a matrix), covariates and wanted (numeric matrices, the latter of the effect of interest). "note" is a
+# sentence on measures that nobody chose.
 tv_site_study <- function(data, also = NULL, beside = NULL) {
   site <- tv_columns(data, "col_sitio")
   if (is.null(site)) site <- recognised_site(data)
@@ -34,6 +34,7 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
       tv_enumeration(paste0("“", parts[vapply(data[parts], anyNA, NA)], "”")), "."
     )
   }
+  total <- nrow(data)
   rows <- which(complete)
   data <- data[rows, , drop = FALSE]
   places <- tv_split_groups(seq_along(rows), data[[site]], site)
@@ -51,7 +52,8 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
   }
   measures <- measures_of(data, parts)
   study <- list(
-    columns = list(site = site, effect = effect, person = person, covariates = covariates), rows = rows,
+    columns = list(site = site, effect = effect, person = person, covariates = c(covariates, also)), rows = rows,
+    total = total,
     site = factor(rep(names(places), lengths(places))[order(unlist(places))], names(places)),
     effect = if (!is.null(effect)) data[[effect]], person = if (!is.null(person)) data[[person]],
     measures = measures, note = if (is.null(tv_param("medidas"))) note_of(colnames(measures)),
@@ -59,6 +61,15 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
   )
   check_design(study)
   study
+}
+
+# What stands beside a table of results: the model, and how many rows are in it and aren't.
+tv_site_model <- function(study, with_effect = TRUE) {
+  terms <- c(study$columns$covariates, if (with_effect) study$columns$effect, study$columns$site)
+  paste0(
+    "Modelo de cada medida: ", paste(terms, collapse = " + "), ". Linhas usadas: ", length(study$rows), "; de fora: ",
+    study$total - length(study$rows), "."
+  )
 }
 
 # The columns of a numeric matrix that the site and the columns before them determine, by the names they have in the

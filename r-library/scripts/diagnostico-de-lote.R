@@ -102,7 +102,10 @@ analysis <- function() {
     `Graus de liberdade` = effects$df, `Graus de liberdade do erro` = effects$df_error, p = effects$p,
     `p corrigido` = corrected[order, 1], `Razão entre desvios-padrão` = effects$spread,
     `p da dispersão` = effects$p_spread, `p da dispersão corrigido` = corrected[order, 2], check.names = FALSE
-  ), "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis.")
+  ), paste(
+    tv_site_model(study, !confounding$blocked),
+    "A razão é a do sítio de maior desvio-padrão para o de menor, depois das covariáveis."
+  ))
   tv_table("Sítios", tv_site_summary(study, tv_param("min_por_sitio")))
   write_record(study, confounding, found, answer)
 }

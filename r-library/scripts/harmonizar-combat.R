@@ -314,13 +314,13 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
     Medida = names, `Eta² parcial antes` = tests$eta, `Eta² parcial depois` = left$eta, `p antes` = tests$p,
     `p depois` = left$p, `Razão entre desvios-padrão antes` = tests$spread,
     `Razão entre desvios-padrão depois` = left$spread, check.names = FALSE
-  )[order, ], "Depois do ajuste, um p alto é o esperado e não prova nada.")
+  )[order, ], paste(tv_site_model(study), "Depois do ajuste, um p alto é o esperado e não prova nada."))
   sites <- nlevels(study$site)
   tv_table("O que saiu de cada sítio", data.frame(
     Medida = rep(names[order], each = sites), Sítio = levels(study$site),
     `Deslocamento (unidade da medida)` = as.vector(shifts[seq_len(sites), order]),
     `Dispersão (1 = a de todos)` = as.vector(shifts[-seq_len(sites), order]), check.names = FALSE
-  ), if (by_fold) "Média dos ajustes das dobras.")
+  ), paste0(tv_site_model(study), if (by_fold) " Média dos ajustes das dobras."))
   tv_table("Sítios", tv_site_summary(study, tv_param("min_por_sitio")))
 }
 
@@ -393,7 +393,7 @@ write_results <- function(data, study, confounding, after, folds, fits, shrink) 
   # A wide table would weigh down the results; the file has all of it.
   tv_table(
     if (leaked) "Tabela harmonizada (com vazamento)" else "Tabela harmonizada por dobra", data,
-    file = paste0(name, ".csv"), rows = min(500, max(5, 50000 %/% ncol(data)))
+    tv_site_model(study), paste0(name, ".csv"), rows = min(500, max(5, 50000 %/% ncol(data)))
   )
 
   record <- list(
