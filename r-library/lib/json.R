@@ -81,6 +81,7 @@ json_scalars <- function(x) {
 }
 
 json_text <- function(x) {
+  if (length(x) == 0) return(character(0))
   x <- enc2utf8(x)
   x[!validUTF8(x)] <- iconv(x[!validUTF8(x)], "latin1", "UTF-8")
   plain <- !grepl('[^ !#-[^-~]|\\]', x, perl = TRUE) & !grepl("\\", x, fixed = TRUE)

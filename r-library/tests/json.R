@@ -15,7 +15,8 @@ stopifnot(
   abs(back$third - 1 / 3) < 1e-15,
   tv_to_json(data.frame(a = 1:2, b = c("x", NA))) == '[{"a":1,"b":"x"},{"a":2,"b":null}]',
   tv_to_json(unname(data.frame(1:2, c("x", NA)))) == '[[1,"x"],[2,null]]',
-  tv_to_json(data.frame(a = 1)[0, , drop = FALSE]) == "[]"
+  tv_to_json(data.frame(a = 1)[0, , drop = FALSE]) == "[]",
+  tv_to_json(I(character(0))) == "[]"
 )
 
 escapes <- tv_from_json('{"a\\\\/b":"x\\/y \\ud83d\\ude00 \\u0041","":1}')

@@ -1,0 +1,256 @@
+# Tables of several sites: the columns that the cards on site effects ask for, and how they show sites.
+
+SITE_NAMES <- c("site", "sitio", "centro", "center", "scanner", "tomografo", "manufacturer", "lote", "batch")
+
+# What the parameters col_sitio, col_efeito, col_participante, covariaveis and medidas choose in a table. "also" names
+# further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
+# (columns), the rows that miss none of them (rows) of all (total), and for those: site (a factor), effect, person,
+# measures (a matrix), covariates and wanted (numeric matrices, the latter of the effect of interest). "note" is a
+# sentence on measures that nobody chose.
+tv_site_study <- function(data, also = NULL, beside = NULL) {
+  site <- tv_columns(data, "col_sitio")
+  if (is.null(site)) site <- recognised_site(data)
+  effect <- tv_columns(data, "col_efeito")
+  person <- tv_columns(data, "col_participante")
+  covariates <- setdiff(unique(tv_columns(data, "covariaveis")), effect)
+  parts <- c(site, effect, person, covariates, also, beside)
+  if (anyDuplicated(parts)) {
+    tv_fail(
+      "A coluna “", parts[duplicated(parts)][1], "” foi escolhida para dois papéis. Deixe-a em um só e execute de ",
+      "novo."
+    )
+  }
+
+  complete <- stats::complete.cases(data[parts])
+  if (!any(complete)) {
+    tv_fail(
+      "Nenhuma linha tem valor em ", tv_enumeration(paste0("“", parts, "”")), ". Complete a tabela ou escolha outras ",
+      "colunas."
+    )
+  }
+  if (!all(complete)) {
+    tv_warn(
+      sum(!complete), " de ", nrow(data), " linhas ficaram de fora por falta de ",
+      tv_enumeration(paste0("“", parts[vapply(data[parts], anyNA, NA)], "”")), "."
+    )
+  }
+  total <- nrow(data)
+  rows <- which(complete)
+  data <- data[rows, , drop = FALSE]
+  places <- tv_split_groups(seq_along(rows), data[[site]], site)
+  if (length(places) < 2) {
+    tv_fail(
+      "“", site, "” tem um sítio só, e para comparar são precisos dois. Escolha outra coluna ou junte as tabelas dos ",
+      "sítios."
+    )
+  }
+  if (length(places) > length(rows) / 2) {
+    tv_fail(
+      "“", site, "” tem ", length(places), " valores em ", length(rows), " linhas e não parece separar sítios. ",
+      "Escolha a coluna do sítio, do aparelho ou do lote."
+    )
+  }
+  measures <- measures_of(data, parts)
+  study <- list(
+    columns = list(site = site, effect = effect, person = person, covariates = c(covariates, also)), rows = rows,
+    total = total,
+    site = factor(rep(names(places), lengths(places))[order(unlist(places))], names(places)),
+    effect = if (!is.null(effect)) data[[effect]], person = if (!is.null(person)) data[[person]],
+    measures = measures, note = if (is.null(tv_param("medidas"))) note_of(colnames(measures)),
+    covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
+  )
+  check_design(study)
+  study
+}
+
+# What stands beside a table of results: the model, and how many rows are in it and aren't.
+tv_site_model <- function(study, with_effect = TRUE) {
+  terms <- c(study$columns$covariates, if (with_effect) study$columns$effect, study$columns$site)
+  paste0(
+    "Modelo de cada medida: ", paste(terms, collapse = " + "), ". Linhas usadas: ", length(study$rows), "; de fora: ",
+    study$total - length(study$rows), "."
+  )
+}
+
+# The columns of a numeric matrix that the site and the columns before them determine, by the names they have in the
+# table: nobody can tell their effect from the site's.
+tv_told_by_site <- function(site, preserved) {
+  found <- qr(cbind(stats::model.matrix(~site), preserved))
+  told <- setdiff(found$pivot[-seq_len(found$rank)] - nlevels(site), 0)
+  unique(sub(" = .*", "", colnames(preserved)[told]))
+}
+
+# From which share of the effect of interest, explained by the site, on people are warned (warn) and harmonisation is
+# refused (block).
+tv_site_limits <- function() {
+  limits <- list(warn = tv_param("limiar_aviso"), block = tv_param("limiar_bloqueio"))
+  if (limits$warn > limits$block) {
+    tv_fail("O confundimento que pede aviso precisa ser menor que o que impede harmonizar. Corrija os dois limiares.")
+  }
+  limits
+}
+
+# By what a record knows the table that it speaks of.
+tv_table_mark <- function(path) list(arquivo = basename(path), md5 = unname(tools::md5sum(path)))
+
+# Who stands at each site: rows, participants, the effect of interest, and whether there are enough.
+tv_site_summary <- function(study, least) {
+  by_site <- function(values, f) vapply(split(values, study$site), f, 0)
+  n <- tabulate(study$site)
+  found <- data.frame(Sítio = levels(study$site), Linhas = n, check.names = FALSE)
+  if (!is.null(study$person)) {
+    found$Participantes <- by_site(study$person, function(people) length(unique(people[!is.na(people)])))
+  }
+  effect <- study$effect
+  name <- study$columns$effect
+  if (is.numeric(effect) && length(unique(effect)) > 2) {
+    found[[paste0(name, ": média")]] <- by_site(effect, mean)
+    found[[paste0(name, ": desvio-padrão")]] <- by_site(effect, stats::sd)
+  } else if (!is.null(effect)) {
+    for (level in utils::head(sort(unique(effect)), 10)) {
+      found[[paste(name, "=", level)]] <- by_site(effect == level, sum)
+    }
+  }
+  found[[paste("Menos de", least, "linhas")]] <- ifelse(n < least, "sim", "não")
+  found
+}
+
+# How measures lie at each site, a panel for each: quartiles as a box, the median as a line, and what holds the middle
+# 90 %. "after" draws the measures as they have become, dark, below the pale boxes of what they were.
+tv_plot_sites <- function(title, measures, site, after = NULL, most = 6) {
+  sites <- nlevels(site)
+  row <- if (is.null(after)) 0.3 else 0.42
+  fit <- 2 * max(1, floor(13 / (1 + row * sites)))
+  shown <- seq_len(min(most, fit, ncol(measures)))
+  lines <- ceiling(length(shown) / 2)
+  height <- min(30, 0.5 + lines * (1 + row * sites))
+  description <- paste(
+    "A caixa vai do primeiro ao terceiro quartil, com a mediana; o traço contém 90% dos valores.",
+    if (!is.null(after)) "Caixa clara: antes. Caixa escura: depois.",
+    if (length(shown) < min(most, ncol(measures))) paste("Com tantos sítios couberam", length(shown), "medidas.")
+  )
+  tv_plot(title, description = trimws(description), width = if (length(shown) > 1) 9 else 6, height = height, {
+    graphics::par(mfrow = c(lines, min(2, length(shown))), cex = 1)
+    for (i in shown) draw_sites(measures[, i], site, if (!is.null(after)) after[, i], colnames(measures)[i])
+    graphics::par(mfrow = c(1, 1))
+  })
+}
+
+draw_sites <- function(values, site, after, name) {
+  graphics::par(mar = c(3.6, 4.6, 0.6, 1), mgp = c(2.1, 0.5, 0))
+  graphics::plot.new()
+  labels <- vapply(levels(site), function(label) tv_fit_text(label, 1.3)$text, "")
+  graphics::par(new = TRUE)
+  tv_frame_rows(labels, range(values, after, na.rm = TRUE), name)
+  box <- function(values, middle, half, fill, line) {
+    for (i in seq_len(nlevels(site))) {
+      own <- values[as.integer(site) == i]
+      if (all(is.na(own))) next
+      at <- nlevels(site) + 1 - i + middle
+      places <- stats::quantile(own, c(0.05, 0.25, 0.5, 0.75, 0.95), na.rm = TRUE, names = FALSE)
+      graphics::segments(places[1], at, places[5], at, col = INK)
+      graphics::rect(places[2], at - half, places[4], at + half, col = fill, border = INK, lwd = 1)
+      graphics::segments(places[3], at - half, places[3], at + half, col = line, lwd = 3, lend = 1)
+    }
+  }
+  if (is.null(after)) {
+    box(values, 0, 0.25, PALE, INK)
+  } else {
+    box(values, 0.2, 0.15, PALE, INK)
+    box(after, -0.2, 0.15, tv_palette(1), "white")
+  }
+}
+
+PALE <- "#cfe3ee"
+INK <- "#16202e"
+
+recognised_site <- function(data) {
+  found <- match(SITE_NAMES, plain(names(data)))
+  found <- found[!is.na(found)]
+  if (length(found) == 0) {
+    tv_fail(
+      "Não reconheci a coluna do sítio. Escolha em “Coluna do sítio” a que diz o centro, o aparelho ou o lote de cada ",
+      "linha."
+    )
+  }
+  names(data)[found[1]]
+}
+
+# The chosen measures; without a choice every numeric column that is no part of the design and names nobody.
+measures_of <- function(data, parts) {
+  chosen <- unique(tv_columns(data, "medidas", numeric = TRUE))
+  twice <- intersect(chosen, parts)
+  if (length(twice)) {
+    tv_fail("“", twice[1], "” não pode ser medida e parte do modelo ao mesmo tempo. Tire-a das medidas.")
+  }
+  candidates <- if (is.null(chosen)) setdiff(tv_numeric_cols(data), parts) else chosen
+  measures <- as.matrix(data[candidates])
+  if (is.null(chosen)) {
+    codes <- vapply(candidates, function(name) is_code(measures[, name], name), NA)
+    if (any(codes)) tv_log("Não entraram por parecerem códigos: ", few(candidates[codes]), ".")
+    measures <- measures[, !codes, drop = FALSE]
+  }
+  vary <- apply(measures, 2, function(values) isTRUE(stats::sd(values, na.rm = TRUE) > 0))
+  if (ncol(measures) == 0 || !any(vary)) {
+    tv_fail(
+      if (ncol(measures)) "Nenhuma das medidas varia" else "A tabela não tem colunas numéricas que sirvam de medida",
+      ". Escolha em “Medidas” as colunas a examinar."
+    )
+  }
+  if (!all(vary)) tv_warn("Medidas que não variam ficaram de fora: ", few(colnames(measures)[!vary]), ".")
+  measures[, vary, drop = FALSE]
+}
+
+note_of <- function(names) {
+  paste0(
+    "Nenhuma medida foi escolhida, e entraram as colunas numéricas: ", few(names), ". Confira se todas são medidas, e ",
+    "não idade ou escolaridade."
+  )
+}
+
+NAMES_PEOPLE <- "(^|[^a-z])(id|ids|subject|sujeito|participant|participante|paciente|patient|prontuario)([^a-z]|$)"
+
+# Two values are a code such as 0 and 1. Whole numbers in an unbroken row count people or lines.
+is_code <- function(values, name) {
+  if (grepl(NAMES_PEOPLE, plain(name))) return(TRUE)
+  values <- values[!is.na(values)]
+  different <- unique(values)
+  length(different) == 2 || (length(different) == length(values) && length(values) > 2 &&
+    all(values == trunc(values)) && diff(range(values)) == length(values) - 1)
+}
+
+# Numbers as they are; an indicator for each category but the first.
+design_of <- function(data, columns) {
+  parts <- lapply(columns, function(name) {
+    values <- data[[name]]
+    levels <- sort(unique(values))
+    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
+    indicators <- outer(values, levels[-1], "==") + 0
+    colnames(indicators) <- paste(rep(name, ncol(indicators)), "=", levels[-1])
+    indicators
+  })
+  do.call(cbind, c(list(matrix(0, nrow(data), 0)), parts))
+}
+
+check_design <- function(study) {
+  asked <- nlevels(study$site) + ncol(study$covariates) + ncol(study$wanted)
+  if (length(study$rows) <= asked + 1) {
+    tv_fail(
+      "O modelo pede ", asked, " parâmetros, e só ", length(study$rows), " linhas estão completas. Use menos ",
+      "covariáveis ou categorias, ou complete a tabela."
+    )
+  }
+  told <- tv_told_by_site(study$site, study$covariates)
+  if (length(told)) {
+    tv_fail(
+      "A covariável “", told[1], "” não varia além do que o sítio ou outra covariável já diz, e o efeito dela não se ",
+      "separa do deles. Tire-a das covariáveis."
+    )
+  }
+}
+
+plain <- function(names) tolower(iconv(names, "UTF-8", "ASCII//TRANSLIT", sub = ""))
+
+few <- function(names) {
+  tv_enumeration(c(paste0("“", utils::head(names, 8), "”"), if (length(names) > 8) paste("mais", length(names) - 8)))
+}

@@ -1,0 +1,45 @@
+source("support/run.R")
+diagnose <- function(table, ...) run_card("diagnostico-de-lote", table, ...)
+
+# Norte measures volumes too large, Sul has larger errors, and cortex is alike everywhere but for those.
+design <- list(col_efeito = "diagnostico", covariaveis = c("idade (anos)", "sexo"), col_participante = "participant_id")
+found <- do.call(diagnose, c("multicentrico.tsv", design))
+table <- table_named(found, "Efeito do sítio")
+stopifnot(
+  found$metrics$Harmonização == "indicada",
+  grepl("mL", table$Medida[1:5]), grepl("mm", table$Medida[6:8]),
+  (table$`p corrigido` < 0.05) == grepl("mL", table$Medida), table$`p da dispersão corrigido` < 0.05
+)
+
+# One row for each person, whose group the site tells more or less, and measures that know of nothing.
+study <- function(patients, ...) {
+  set.seed(8)
+  n <- 20 * length(patients)
+  group <- unlist(lapply(patients, function(k) rep(c("caso", "controle"), c(k, 20 - k))))
+  rows <- data.frame(scanner = rep(seq_along(patients), each = 20), grupo = group, x = rnorm(n), y = rnorm(n), ...)
+  paste(c(paste(names(rows), collapse = ","), do.call(paste, c(rows, sep = ","))), collapse = "\n")
+}
+answer <- function(...) diagnose(study(...), col_efeito = "grupo")$metrics$Harmonização
+stopifnot(
+  answer(c(10, 10, 10)) == "não indicada", answer(c(2, 18)) == "recusada", answer(c(0, 20)) == "recusada"
+)
+open <- diagnose(study(c(0, 20)))
+stopifnot(
+  is.null(open$metrics$`Efeito de interesse explicado pelo sítio (%)`),
+  table_named(open, "Sítios")$Sítio == c("scanner = 1", "scanner = 2")
+)
+
+refuses <- function(pattern, table, ...) expect_refusal(pattern, "diagnostico-de-lote", table, ...)
+refuses("Não reconheci a coluna do sítio", "clinica.tsv")
+refuses("tem um sítio só", "sitio,x\na,1\na,2\na,4\n")
+refuses("não parece separar sítios", "clinica.tsv", col_sitio = "participant_id")
+refuses("não tem colunas numéricas", "sitio,x\na,b\na,c\nb,b\nb,c\n")
+refuses("Nenhuma das medidas varia", "sitio,x\na,1\na,1\nb,1\nb,1\n", medidas = "x")
+refuses("Nenhuma linha tem valor em “sitio”", "sitio,x\n,1\n,2\nNA,1\n,3\n")
+refuses(
+  "pede 6 parâmetros, e só 6 linhas", "sitio,c,x\na,1x,1\na,2x,3\na,3x,1\nb,4x,2\nb,5x,2\nb,1x,3\n", covariaveis = "c"
+)
+fields <- study(c(10, 10, 10), campo = rep(c("1.5T", "3T"), c(20, 40)))
+refuses("covariável “campo” não varia além", fields, covariaveis = "campo")
+refuses("dois papéis", "multicentrico.tsv", col_efeito = "sitio")
+refuses("precisa ser menor", "multicentrico.tsv", col_efeito = "sexo", limiar_aviso = 0.6)
