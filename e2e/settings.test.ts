@@ -103,7 +103,7 @@ test('a model leaves the list only when it was removed', async () => {
 })
 
 test('news of a model outlives an answer that was on its way before', async () => {
-  const page = await ui.open('#/painel')
+  const page = await ui.open('#/explorar')
   await page.evaluate(`fake.answer({
     async modelsStatus() {
       const before = { id: 'sleepfm-stager', state: 'baixando', bytesTotal: 9, bytesProntos: 8 }

@@ -32,7 +32,7 @@ test('a person signs in, goes to a screen by keyboard alone, and signs out', asy
   await page.keyboard.press('Enter')
   await page.locator('.shell').waitFor()
   await page.keyboard.press('Control+K')
-  await page.getByRole('combobox').waitFor()
+  await page.getByRole('combobox', { name: 'What to search for' }).waitFor()
   await page.keyboard.type('historial')
   await page.getByRole('option').first().waitFor()
   await page.keyboard.press('Enter')

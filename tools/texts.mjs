@@ -10,6 +10,8 @@ const KEY = /^[a-z][a-z0-9_]*(\.[a-z0-9_-]+)+$/
 const NOT_PLURAL = new Set([
   'aplicar_ia.secao.outros',
   'laboratorio.categoria.outros',
+  'painel.categoria.outros',
+  'painel.ia.familia.outros',
   'trabalho.modalidade.outros',
   'catalogo.eeg-localizacao-de-fonte.param.ajuste_dipolo.opcao.um',
 ])

@@ -15,6 +15,7 @@ export {
 } from './marks'
 export * from './progress'
 export * from './sequence'
+export * from './suggestions'
 export * from './terms'
 export * from './useModelos'
 export * from './usePesos'
