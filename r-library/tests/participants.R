@@ -1,0 +1,44 @@
+source("support/run.R")
+
+# What tv_participants() makes of files and a table: the rows, or the sentence with which it stops.
+folder <- tempfile("estudo-")
+pair <- function(table, files, ...) {
+  files <- file.path(folder, files)
+  for (file in files) dir.create(dirname(file), recursive = TRUE, showWarnings = FALSE)
+  file.create(files)
+  writeLines(table, file.path(folder, "participants.tsv"))
+  tv_init(list(inputs = files, params = list()))
+  tryCatch(tv_participants(...)$data$n, error = conditionMessage)
+}
+id <- function(..., column = "participant_id") c(paste0(column, "\tn"), paste(c(...), seq_along(c(...)), sep = "\t"))
+visits <- c("participant_id\tsession_id\tn", "sub-1\tses-2\t1", "sub-1\tses-1\t2", "sub-2\tses-1\t3")
+
+cases <- list(
+  list(id("sub-01", "sub-02", "sub-10"), c("sub-10_bold.nii", "sub-01_run-2_bold.nii"), expected = c(3, 1)),
+  # Identifiers as Excel leaves them; a folder tells whose the file is.
+  list(id(1, 2, 10), c("sub-010/func/rest.nii", "sub-002/func/rest.nii"), expected = c(3, 2)),
+  list(id("P_01", "P_1b", "01"), c("con-p01/a.nii", "P-01_T1.nii", "x_01.nii"), expected = "con-p01|a\\.nii"),
+  list(id("P_01", "01", "HC7"), c("T1 hc7.nii", "P-01_T1.nii", "x_01.nii"), expected = c(3, 1, 2)),
+  list(id(2, 3), c("rest_2_3.nii"), expected = "mais de um participante"),
+  list(id("01", "1"), "sub-01.nii", expected = "parecidos demais"),
+  # Somebody else's table: its order must not count.
+  list(id("sub-01", "sub-02"), c("sub-03.nii", "sub-04.nii"), by_order = TRUE, expected = "sub-03"),
+  list(id("a", "b"), c("um.nii", "dois.nii"), by_order = TRUE, expected = 1:2),
+  list(id("a", "b"), c("um.nii", "dois.nii"), expected = "Não achei"),
+  list(id("a", "b", "c"), c("um.nii", "dois.nii"), by_order = TRUE, expected = "2 arquivos e 3 linhas"),
+  # Several visits of one person.
+  list(visits, c("sub-1_ses-1.nii", "sub-1_ses-2.nii", "sub-2_ses-1.nii"), expected = c(2, 1, 3)),
+  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_a.nii", "sub-2.nii", "sub-1_b.nii"), expected = c(1, 2, 3)),
+  list(id("sub-1", "sub-2", "sub-1"), c("sub-1_b.nii", "sub-2.nii"), expected = "2 linhas para 1 arquivo"),
+  list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), expected = "1 linha para 2 arquivos"),
+  list(id("sub-1", "sub-2"), c("sub-1_run-1.nii", "sub-1_run-2.nii"), shared = TRUE, expected = c(1, 1)),
+  list(id("k", "j", column = "codigo"), c("j.nii", "k.nii"), column = "codigo", expected = c(2, 1)),
+  list(id("k"), "k.nii", column = "codigo", expected = "não tem a coluna “codigo”")
+)
+for (case in cases) {
+  found <- do.call(pair, case[names(case) != "expected"])
+  same <- if (is.character(case$expected)) grepl(case$expected, found[1]) else identical(found + 0, case$expected + 0)
+  if (!isTRUE(same)) {
+    stop(toString(case[[2]]), "\nexpected ", toString(case$expected), "\n   found ", toString(found), call. = FALSE)
+  }
+}
