@@ -80,7 +80,7 @@ runs_of <- function(mask, connectivity) {
     touching(1, 0, edges), touching(0, 1, edges), if (edges) touching(1, 1, corners),
     if (edges) touching(-1, 1, corners)
   )
-  part <- join(length(start), pairs[, 1], pairs[, 2])
+  part <- tv_join(length(start), pairs[, 1], pairs[, 2])
   list(
     first = x + size[1] * row + 1, lengths = lengths, x = x, y = row %% size[2], z = row %/% size[2],
     part = match(part, unique(part))
@@ -246,7 +246,7 @@ put <- function(data, bounds, part) {
 }
 
 # For each of "count" things the first one that it hangs together with through the pairs "from", "to".
-join <- function(count, from, to) {
+tv_join <- function(count, from, to) {
   root <- seq_len(count)
   repeat {
     from <- root[from]

@@ -83,6 +83,8 @@ tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
 tv_serve <- function(folder) {
   file.create(file.path(folder, paste0("pid-", Sys.getpid())))
   if (file.exists(file.path(folder, "over"))) return(invisible())
+  # Work that would spread itself stays in its process.
+  options(mc.cores = 1)
   given <- readRDS(file.path(folder, "work.rds"))
   work <- unbundle(given$work)
   orders <- file("stdin", "r")
@@ -145,7 +147,7 @@ numbers_in <- function(folder, kind) {
 bundle <- function(work) {
   found <- list()
   gather <- function(code, around) {
-    for (name in setdiff(all.names(code, unique = TRUE), names(found))) {
+    for (name in setdiff(all.names(code, unique = TRUE), c("...", names(found)))) {
       place <- around
       while (!exists(name, place, inherits = FALSE) && !is_known(place)) place <- parent.env(place)
       if (is_known(place)) next

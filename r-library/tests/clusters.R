@@ -1,0 +1,25 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+source("support/python.R")
+
+# scipy does the clusters and their enhancement again, on a sponge of noise with a broad hill and a hollow in it.
+set.seed(5)
+folder <- tempfile("clusters-")
+dir.create(folder)
+size <- c(14, 12, 9)
+mask <- array(runif(prod(size)) < 0.8, size)
+place <- arrayInd(which(mask), size)
+hill <- function(x, y, z) exp(-((place[, 1] - x)^2 + (place[, 2] - y)^2 + (place[, 3] - z)^2) / 8)
+values <- rnorm(sum(mask)) + 4 * hill(4, 4, 4) - 3 * hill(10, 8, 5)
+save <- function(data, name) writeLines(format(data, digits = 16, trim = TRUE), file.path(folder, name))
+save(which(mask) - 1, "places")
+save(values, "values")
+for (connectivity in c(6, 18, 26)) {
+  pairs <- tv_neighbours(mask, connectivity)
+  clusters <- tv_clusters(values, 1, pairs)
+  save(c(0, clusters$extent)[clusters$label + 1], paste0("extent-", connectivity))
+  save(c(0, clusters$mass)[clusters$label + 1], paste0("mass-", connectivity))
+  save(tv_enhance(values, pairs, 0.5, 2, 50), paste0("tfce-", connectivity))
+}
+save(tv_enhance(values, pairs, 1.2, 0.7, 7), "tfce-other")
+differences <- ask_python("clusters.py", folder, paste(size, collapse = " "))
+if (!identical(differences, "compared")) stop("differs from SciPy: ", paste(differences, collapse = ", "))
