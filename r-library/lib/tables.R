@@ -45,9 +45,8 @@ tv_read_table <- function(path) {
 tv_numeric_cols <- function(data) names(data)[vapply(data, is.numeric, NA)]
 
 # The column or columns that the person chose in a parameter, checked against the table. NULL when none was
-# chosen.
-tv_columns <- function(data, parameter, numeric = FALSE) {
-  chosen <- tv_param(parameter)
+# chosen. "chosen" are the names, where a parameter holds them in one text.
+tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(parameter)) {
   unknown <- setdiff(chosen, names(data))
   if (length(unknown)) {
     tv_fail(

@@ -1,0 +1,256 @@
+# Maps of a group: a volume of each participant, and the linear model that is fitted at every voxel.
+
+# The volumes, the rows of the participants' table that belong to them, and the model that the parameters coluna_grupo,
+# covariaveis and (with "blocked") coluna_blocos ask for. Volumes whose row lacks one of these values stay out, with a
+# warning. Shows which row each volume got. Gives files, blocks (a text for each file, or NULL) and what design_of() says of
+# the model.
+tv_group <- function(blocked = FALSE) {
+  files <- tv_files()
+  asked <- c(
+    tv_param("coluna_grupo"), names_in(tv_param("covariaveis")), if (blocked) tv_param("coluna_blocos")
+  )
+  # Whoever only asks about the mean needs no table.
+  found <- if (length(asked)) {
+    tv_participants(files, by_order = TRUE)
+  } else {
+    list(data = data.frame(row.names = seq_along(files)))
+  }
+  group <- tv_columns(found$data, "coluna_grupo")
+  covariates <- tv_columns(found$data, "covariaveis", chosen = names_in(tv_param("covariaveis")))
+  block <- if (blocked) tv_columns(found$data, "coluna_blocos")
+  if (anyDuplicated(asked)) {
+    tv_fail("A coluna “", asked[duplicated(asked)][1], "” foi escolhida duas vezes. Deixe-a em um só lugar do modelo.")
+  }
+  used <- found$data[c(group, covariates, block)]
+  complete <- rowSums(is.na(used)) == 0
+  if (!all(complete)) {
+    tv_warn(
+      sum(!complete), " de ", length(files), " volumes ficaram de fora porque a linha deles não tem todos estes valores: ",
+      paste(names(used), collapse = ", "), "."
+    )
+  }
+  used <- used[complete, , drop = FALSE]
+  if (length(asked)) {
+    tv_table(
+      "Volumes e suas linhas na tabela",
+      data.frame(
+        Arquivo = basename(files[complete]), Participante = found$person[complete], used, check.names = FALSE
+      ),
+      paste0("Lidas de ", basename(found$path), ". Confira: uma linha trocada dá mapas convincentes e falsos.")
+    )
+  }
+  c(
+    list(files = files[complete], blocks = if (!is.null(block)) as.character(used[[block]])),
+    design_of(used, group, covariates, block)
+  )
+}
+
+names_in <- function(text) {
+  names <- trimws(strsplit(paste0(text, ""), "[,;]")[[1]])
+  if (any(nzchar(names))) names[nzchar(names)]
+}
+
+# The model's columns by the names of their coefficients, as R forms them ("grupoPaciente"): the matrix "design", and for
+# each column its "term" and "meaning". Covariates are centred, so that the intercept is the mean of the group. Columns of
+# blocks have the term NA: nobody asks about them.
+design_of <- function(data, group, covariates, block) {
+  count <- nrow(data)
+  if (!is.null(block) && !is.null(group)) {
+    inside <- match(data[[block]], unique(data[[block]]))
+    if (all(tapply(match(data[[group]], unique(data[[group]])), inside, function(x) length(unique(x)) == 1))) {
+      tv_fail(
+        "Os rearranjos ficam dentro de cada bloco de “", block, "”, e ali “", group, "” nunca muda: não há o que ",
+        "embaralhar. Deixe o bloco vazio ou, se cada participante tem vários volumes, use a média deles."
+      )
+    }
+    blocks <- outer(inside, seq_len(max(inside))[-1], `==`) + 0
+  } else {
+    blocks <- matrix(0, count, 0)
+  }
+  parts <- lapply(c(group, covariates), function(name) columns_of(data[[name]], name))
+  for (i in seq_along(parts)) {
+    if (i > length(group)) parts[[i]]$values <- scale(parts[[i]]$values, scale = FALSE)
+  }
+  design <- do.call(cbind, c(list(rep(1, count), blocks), lapply(parts, `[[`, "values")))
+  terms <- c("intercepto", rep(NA, ncol(blocks)), rep(c(group, covariates), vapply(parts, function(x) ncol(x$values), 0)))
+  names <- c("intercepto", rep("", ncol(blocks)), unlist(lapply(parts, function(x) colnames(x$values))))
+  dimnames(design) <- list(NULL, names)
+  if (count - ncol(design) < 3) {
+    tv_fail(
+      "São ", count, " volumes para ", ncol(design), " coeficientes, e sobra pouco para medir o erro. Inclua mais ",
+      "participantes ou tire covariáveis."
+    )
+  }
+  parts_of <- qr(sweep(design, 2, sqrt(colSums(design^2)), "/"))
+  if (parts_of$rank < ncol(design)) {
+    tv_fail(
+      "O modelo não separa “", names[parts_of$pivot[parts_of$rank + 1]], "” do resto: essa coluna segue das outras. ",
+      "Tire uma das colunas que dizem a mesma coisa."
+    )
+  }
+  list(
+    design = design, terms = terms,
+    meaning = c("média do grupo", rep("", ncol(blocks)), unlist(lapply(parts, `[[`, "meaning")))
+  )
+}
+
+# A column of the table as columns of a model: numbers as they are, texts against the first of them.
+columns_of <- function(values, name) {
+  if (is.numeric(values)) {
+    if (length(unique(values)) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
+    return(list(values = matrix(values, dimnames = list(NULL, name)), meaning = paste0("mudança por unidade de ", name)))
+  }
+  levels <- sort(unique(values), method = "radix")
+  if (length(levels) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
+  if (length(levels) > length(values) / 2) {
+    tv_fail(
+      "A coluna “", name, "” tem ", length(levels), " textos diferentes em ", length(values),
+      " linhas e não parece separar grupos. Escolha outra ou corrija os números que viraram texto."
+    )
+  }
+  others <- outer(values, levels[-1], `==`) + 0
+  colnames(others) <- paste0(name, levels[-1])
+  list(values = others, meaning = paste(levels[-1], "menos", levels[1]))
+}
+
+# What the parameter "contraste" asks of the model: "weights", a number for each column of the design, with its "name" and
+# "meaning". Empty is the first coefficient but the intercept. The name of a column with several coefficients asks about all
+# of them at once, where "several" allows it: "weights" then has a row for each.
+tv_contrast <- function(group, several = FALSE) {
+  asked <- tv_param("contraste")
+  names <- colnames(group$design)
+  free <- which(!is.na(group$terms))
+  listed <- paste(names[free], collapse = ", ")
+  single <- function(i) {
+    list(weights = replace(numeric(length(names)), i, 1), name = names[i], meaning = group$meaning[i])
+  }
+  if (is.null(asked)) return(single(utils::head(c(free[-1], 1), 1)))
+  for (same in list(names, tolower(names))) {
+    found <- match(if (identical(same, names)) asked else tolower(asked), same)
+    if (!is.na(found)) return(single(found))
+  }
+  found <- which(tolower(group$terms) == tolower(asked))
+  if (length(found) == 1) return(single(found))
+  if (length(found) > 1 && several) {
+    return(list(
+      weights = diag(length(names))[found, ], name = asked,
+      meaning = paste("qualquer diferença entre os grupos de", asked)
+    ))
+  }
+  if (!grepl("^[-+\u2212.,;0-9eE[:space:]]+$", asked)) {
+    tv_fail("O modelo não tem o coeficiente “", asked, "”. Escolha um destes para o contraste: ", listed, ".")
+  }
+  weights <- tryCatch(tv_param_numbers("contraste", length(free)), error = function(e) {
+    tv_fail("O contraste precisa de um número para cada coeficiente, nesta ordem: ", listed, ".")
+  })
+  if (all(weights == 0)) tv_fail("O contraste só tem zeros e não compara nada. Os coeficientes são: ", listed, ".")
+  used <- weights != 0
+  list(
+    weights = replace(numeric(length(names)), free, weights), name = paste(weights, collapse = ", "),
+    meaning = paste(tv_number(weights[used]), "×", names[free][used], collapse = " + ")
+  )
+}
+
+# Reads one volume of each participant, all on one grid. Voxels count where every volume has a value other than 0 and, for
+# images without negative values, the mean is brighter than the background. Gives volume (the grid), mean (an array), inside
+# (the places of these voxels) and data (a row for each volume).
+tv_read_maps <- function(files, told = function(share) NULL) {
+  grid <- tv_read_nifti(files[1], data = FALSE)
+  total <- present <- 0
+  negative <- FALSE
+  # Twice, since the mask is known only after the first time: so air never fills the memory.
+  for (i in seq_along(files)) {
+    volume <- tv_read_nifti(files[i])
+    if (volume$volumes > 1) {
+      tv_fail(
+        "“", basename(files[i]), "” é uma série de ", volume$volumes, " volumes, e aqui cada participante entra com um ",
+        "mapa só, como o do efeito da tarefa. Gere esse mapa antes."
+      )
+    }
+    tv_same_grid(list(grid, volume))
+    known <- is.finite(volume$data) & volume$data != 0
+    present <- present + known
+    total <- total + replace(volume$data, !known, 0)
+    negative <- negative || any(volume$data[known] < 0)
+    told(0.5 * i / length(files))
+  }
+  mean <- array(total / pmax(present, 1), grid$dim)
+  usual <- present > length(files) / 2
+  if (!negative && any(usual)) usual <- usual & tv_bright(mean, 0.1)
+  inside <- which(usual & present == length(files))
+  if (length(inside) == 0) {
+    tv_fail("Não há nenhum voxel com valor em todos os volumes. Confira se todos estão no mesmo espaço e na mesma grade.")
+  }
+  data <- matrix(0, length(files), length(inside))
+  lost <- numeric(length(files))
+  usual <- which(usual)
+  for (i in seq_along(files)) {
+    values <- tv_read_nifti(files[i])$data
+    data[i, ] <- values[inside]
+    lost[i] <- mean(!is.finite(values[usual]) | values[usual] == 0)
+    told(0.5 + 0.5 * i / length(files))
+  }
+  if (max(lost) > 0.05) {
+    tv_warn(
+      "Em “", basename(files[which.max(lost)]), "” faltam ", tv_number(100 * max(lost), 2), "% dos voxels que os outros ",
+      "volumes têm, e eles ficaram de fora para todos. Confira esse volume."
+    )
+  }
+  varies <- logical(length(inside))
+  for (i in seq_along(files)) varies <- varies | data[i, ] != data[1, ]
+  if (!any(varies)) tv_fail("Os volumes são todos iguais. Confira se escolheu um de cada participante.")
+  list(volume = grid, mean = mean, inside = inside[varies], data = data[, varies, drop = FALSE], negative = negative)
+}
+
+# Values of the voxels as a volume, with "fill" elsewhere.
+tv_map_volume <- function(maps, values, fill = 0) {
+  volume <- maps$volume
+  volume$data <- replace(array(fill, volume$dim), maps$inside, values)
+  volume
+}
+
+# Writes values of the voxels as a volume of the run.
+tv_save_map <- function(title, maps, values, file, fill = 0, description = NULL) {
+  data <- tv_map_volume(maps, values, fill)$data
+  tv_save_nifti(title, data, file, maps$volume, type = "float32", description = description)
+}
+
+# The clusters of the voxels that were found ("found", TRUE and FALSE), the strongest first: where their peak lies, and what
+# the columns of "values" say there.
+tv_map_peaks <- function(maps, found, statistic, pairs, values) {
+  clusters <- tv_clusters(replace(statistic, !found, 0), 0, pairs)
+  peak <- order(-abs(statistic))
+  peak <- peak[clusters$label[peak] > 0]
+  peak <- peak[!duplicated(clusters$label[peak])]
+  places <- arrayInd(maps$inside[peak], maps$volume$dim) - 1
+  world <- round(cbind(places, rep(1, length(peak))) %*% t(maps$volume$affine)[, 1:3], 1)
+  extent <- clusters$extent[clusters$label[peak]]
+  data.frame(
+    `x (mm)` = world[, 1], `y (mm)` = world[, 2], `z (mm)` = world[, 3], values[peak, , drop = FALSE],
+    Voxels = extent, `Volume (mL)` = extent * abs(det(maps$volume$affine[1:3, 1:3])) / 1000, check.names = FALSE
+  )
+}
+
+# The voxels that were found, in one colour for each sign, over the mean of the volumes. Means of effects show no anatomy:
+# there the brain is plain.
+tv_draw_found <- function(maps, found, statistic, n, legend = c("efeito positivo", "efeito negativo")) {
+  background <- tv_map_volume(maps, 0.4)
+  if (!maps$negative) background$data <- maps$mean
+  side <- tv_map_volume(maps, found * ifelse(statistic > 0, 1L, 2L))
+  shown <- which(apply(tv_to_ras(side)$data > 0, 3, any))
+  shown <- shown[unique(round(seq(1, length(shown), length.out = min(n, length(shown)))))]
+  tv_draw_slices(
+    background, overlay = side$data, colours = c("#2fb4e8", "#f59e3d"), legend = legend,
+    places = shown, window = if (maps$negative) c(0, 1), opacity = if (maps$negative) 1 else 0.7
+  )
+}
+
+# Warns when the question can't have another answer: whether a mean of images without negative values is 0.
+tv_check_question <- function(maps, contrast) {
+  if (!maps$negative && identical(contrast$name, "intercepto")) {
+    tv_warn(
+      "Os volumes não têm valores negativos, e a média deles difere de zero em toda parte: isso não diz nada. Escolha um ",
+      "grupo ou preditor, ou use mapas de diferença."
+    )
+  }
+}
