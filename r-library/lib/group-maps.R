@@ -96,12 +96,17 @@ design_of <- function(data, group, covariates, block) {
 
 # A column of the table as columns of a model: numbers as they are, texts against the first of them.
 columns_of <- function(values, name) {
+  if (length(unique(values)) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
   if (is.numeric(values)) {
-    if (length(unique(values)) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
+    if (length(unique(values)) %in% 3:5 && length(values) > 10) {
+      tv_warn(
+        "A coluna “", name, "” só tem os valores ", tv_enumeration(sort(unique(values))), " e entrou como um número que ",
+        "cresce. Se são códigos de grupos, escreva-os como texto."
+      )
+    }
     return(list(values = matrix(values, dimnames = list(NULL, name)), meaning = paste0("mudança por unidade de ", name)))
   }
   levels <- sort(unique(values), method = "radix")
-  if (length(levels) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
   if (length(levels) > length(values) / 2) {
     tv_fail(
       "A coluna “", name, "” tem ", length(levels), " textos diferentes em ", length(values),
@@ -209,11 +214,25 @@ tv_map_volume <- function(maps, values, fill = 0) {
   volume
 }
 
-# Writes values of the voxels as a volume of the run.
-tv_save_map <- function(title, maps, values, file, fill = 0, description = NULL) {
-  data <- tv_map_volume(maps, values, fill)$data
+# Writes values of the voxels as a volume of the run, which opens over the first participant's.
+tv_save_map <- function(title, maps, values, file, description = NULL) {
+  data <- tv_map_volume(maps, values)$data
   tv_save_nifti(title, data, file, maps$volume, type = "float32", description = description)
 }
+
+# The same of p, which is 1 elsewhere and would cover what lies below it.
+tv_save_p_map <- function(title, maps, p, file) {
+  data <- tv_map_volume(maps, p, 1)$data
+  tv_save_nifti(title, data, file, maps$volume, type = "float32", description = "1 fora do cérebro.", over = NULL)
+}
+
+# Where something was found, as labels for the viewer and for cards that take a mask.
+tv_save_found <- function(title, maps, found, statistic, file, legend = SIGNS) {
+  data <- tv_map_volume(maps, found * ifelse(statistic > 0, 1, 2))$data
+  tv_save_nifti(title, data, file, maps$volume, description = paste0(seq_along(legend), ": ", legend, collapse = "; "))
+}
+
+SIGNS <- c("efeito positivo", "efeito negativo")
 
 # The clusters of the voxels that were found ("found", TRUE and FALSE), the strongest first: where their peak lies, and what
 # the columns of "values" say there.
@@ -233,10 +252,10 @@ tv_map_peaks <- function(maps, found, statistic, pairs, values) {
 
 # The voxels that were found, in one colour for each sign, over the mean of the volumes. Means of effects show no anatomy:
 # there the brain is plain.
-tv_draw_found <- function(maps, found, statistic, n, legend = c("efeito positivo", "efeito negativo")) {
+tv_draw_found <- function(maps, found, statistic, n, legend = SIGNS) {
   background <- tv_map_volume(maps, 0.4)
   if (!maps$negative) background$data <- maps$mean
-  side <- tv_map_volume(maps, found * ifelse(statistic > 0, 1L, 2L))
+  side <- tv_map_volume(maps, found * ifelse(statistic > 0, 1, 2))
   shown <- which(apply(tv_to_ras(side)$data > 0, 3, any))
   shown <- shown[unique(round(seq(1, length(shown), length.out = min(n, length(shown)))))]
   tv_draw_slices(

@@ -64,13 +64,13 @@ analysis <- function() {
 
   tv_progress(75, "Desenhando")
   n <- tv_param("n_cortes")
+  signs <- if (several) "há diferença" else c("efeito positivo", "efeito negativo")
   tv_plot(
     paste("Cortes do mapa de", fit$symbol), tv_draw_two_sided(tv_map_volume(maps, fit$statistic), n, fit$symbol),
     contrast$meaning
   )
   if (any(found)) {
-    legend <- if (several) "há diferença" else c("efeito positivo", "efeito negativo")
-    tv_plot("Voxels significativos", tv_draw_found(maps, found, fit$statistic, n, legend))
+    tv_plot("Voxels significativos", tv_draw_found(maps, found, fit$statistic, n, signs))
     values <- data.frame(fit$estimate, fit$statistic, corrected)
     names(values) <- c("Efeito", fit$symbol, if (correction == "nenhuma") "p sem correção" else "p corrigido")
     if (several) values$Efeito <- NULL
@@ -81,10 +81,11 @@ analysis <- function() {
   tv_progress(85, "Gravando os mapas")
   if (!several) tv_save_map("Mapa do efeito", maps, fit$estimate, "efeito.nii.gz", description = contrast$meaning)
   tv_save_map(paste("Mapa de", fit$symbol), maps, fit$statistic, paste0(tolower(fit$symbol), ".nii.gz"))
-  tv_save_map("Mapa de p sem correção", maps, fit$p, "p.nii.gz", 1, "1 fora do cérebro.")
+  tv_save_p_map("Mapa de p sem correção", maps, fit$p, "p.nii.gz")
   if (correction != "nenhuma") {
-    tv_save_map("Mapa de p corrigido", maps, corrected, "p-corrigido.nii.gz", 1, "1 fora do cérebro.")
+    tv_save_p_map("Mapa de p corrigido", maps, corrected, "p-corrigido.nii.gz")
   }
+  if (any(found)) tv_save_found("Máscara dos achados", maps, found, fit$statistic, "achados.nii.gz", signs)
 }
 
 fit_one <- function(data, design, contrast) {

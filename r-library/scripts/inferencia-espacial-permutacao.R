@@ -172,8 +172,13 @@ analysis <- function() {
     "Mapa da incerteza", maps, half, "incerteza.nii.gz", description = paste0("Meia largura do ", level, " de cada voxel.")
   )
   tv_save_map("Mapa de t", maps, fit$t, "t.nii.gz")
-  for (test in tests) {
-    tv_save_map(paste("Mapa de p corrigido,", test$name), maps, test$p, test$file, 1, "1 fora do cérebro.")
+  for (i in seq_along(tests)) {
+    name <- tests[[i]]$name
+    file <- paste0(tests[[i]]$file, ".nii.gz")
+    tv_save_p_map(paste("Mapa de p corrigido,", name), maps, tests[[i]]$p, paste0("p-", file))
+    if (any(found[[i]])) {
+      tv_save_found(paste("Máscara dos achados,", name), maps, found[[i]], fit$t, paste0("achados-", file))
+    }
   }
 }
 
@@ -194,18 +199,18 @@ suitable_scheme <- function(group, contrast) {
 
 # The p of each voxel by each statistic; voxels of a cluster share the cluster's.
 corrected_maps <- function(t, maxima, pairs, chosen) {
-  tests <- list(list(name = "max-T", p = tv_corrected_p(abs(t), maxima[, "maxt"]), file = "p-max-t.nii.gz"))
+  tests <- list(list(name = "max-T", p = tv_corrected_p(abs(t), maxima[, "maxt"]), file = "max-t"))
   if ("cluster" %in% chosen$methods) {
     clusters <- tv_clusters(t, chosen$threshold, pairs)
     shared <- function(values, column) c(1, tv_corrected_p(values, maxima[, column]))[clusters$label + 1]
     tests <- c(tests, list(
-      list(name = "extensão do cluster", p = shared(clusters$extent, "extent"), file = "p-extensao.nii.gz"),
-      list(name = "massa do cluster", p = shared(clusters$mass, "mass"), file = "p-massa.nii.gz")
+      list(name = "extensão do cluster", p = shared(clusters$extent, "extent"), file = "extensao"),
+      list(name = "massa do cluster", p = shared(clusters$mass, "mass"), file = "massa")
     ))
   }
   if ("tfce" %in% chosen$methods) {
     enhanced <- abs(tv_enhance(t, pairs, chosen$e, chosen$h, chosen$steps))
-    tests <- c(tests, list(list(name = "TFCE", p = tv_corrected_p(enhanced, maxima[, "tfce"]), file = "p-tfce.nii.gz")))
+    tests <- c(tests, list(list(name = "TFCE", p = tv_corrected_p(enhanced, maxima[, "tfce"]), file = "tfce")))
   }
   tests
 }
@@ -221,7 +226,7 @@ measure_error <- function(maps, fit, group, contrast, scheme, count, alpha, conn
   kept <- 1 - rowSums(qr.Q(qr(group$design))^2)
   spread <- sqrt(rowMeans((fit$rest - fit$effect %o% as.vector(crossprod(fit$rest, fit$effect)))^2) / pmax(kept, 1e-6))
   # More rearrangements would tell smaller p apart, not change how often one passes.
-  count <- min(count, max(200, ceiling(10 / alpha)))
+  count <- min(count, max(100, ceiling(5 / alpha)))
   tries <- tv_param("n_simulacoes")
   parts <- split(seq_len(tries), ceiling(seq_len(tries) / 5))
   found <- tv_parallel(

@@ -16,6 +16,11 @@ stopifnot(sqrt(sum((unlist(peak[1:3]) - c(-34, -18, 44))^2)) < 10)
 judge <- summary(lm(at(peak) ~ grupo + idade + sexo, people))$coefficients["grupopaciente", ]
 expect_near(c(peak$Efeito, peak$t), judge[c(1, 3)], 1e-10)
 
+# What was found lies there in the written mask too.
+mask <- tv_read_nifti(Filter(function(output) output$title == "Máscara dos achados", results$artifacts)[[1]]$path)
+centre <- mask$affine %*% c(colMeans(which(mask$data == 2, arr.ind = TRUE)) - 1, 1)
+stopifnot(sqrt(sum((centre[1:3] - c(-34, -18, 44))^2)) < 10)
+
 # A term with several coefficients: an F for all of them. The table is another one, named by its path.
 people$lugar <- rep(c("a", "b", "c", "b"), 4)
 table <- tempfile(fileext = ".csv")
