@@ -10,7 +10,8 @@
 # used at most, fewer when the option mc.cores says so. "told" hears how much is done, from 0 to 1. A few parts
 # for each core, of some seconds each, are best: starting a process takes about half a second.
 tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
-  workers <- min(length(parts), cores())
+  # Asking for the cores starts a program, which small work would feel.
+  workers <- if (length(parts) < 2) 1 else min(length(parts), cores())
   if (workers < 2) {
     return(lapply(seq_along(parts), function(i) {
       answer <- work(parts[[i]], ...)
