@@ -51,8 +51,8 @@ names_in <- function(text) {
 }
 
 # The model's columns by the names of their coefficients, as R forms them ("grupoPaciente"): the matrix "design", and for
-# each column its "term" and "meaning". Covariates are centred, so that the intercept is the mean of the group. Columns of
-# blocks have the term NA: nobody asks about them.
+# each column its "term" and "meaning". All but the groups' columns are centred, so that the intercept is a mean of people as
+# they are, not of newborns. Columns of blocks have the term NA: nobody asks about them.
 design_of <- function(data, group, covariates, block) {
   count <- nrow(data)
   if (!is.null(block) && !is.null(group)) {
@@ -63,13 +63,13 @@ design_of <- function(data, group, covariates, block) {
         "embaralhar. Deixe o bloco vazio ou, se cada participante tem vários volumes, use a média deles."
       )
     }
-    blocks <- outer(inside, seq_len(max(inside))[-1], `==`) + 0
+    blocks <- scale(outer(inside, seq_len(max(inside))[-1], `==`) + 0, scale = FALSE)
   } else {
     blocks <- matrix(0, count, 0)
   }
   parts <- lapply(c(group, covariates), function(name) columns_of(data[[name]], name))
   for (i in seq_along(parts)) {
-    if (i > length(group)) parts[[i]]$values <- scale(parts[[i]]$values, scale = FALSE)
+    if (i > length(group) || is.numeric(data[[group]])) parts[[i]]$values <- scale(parts[[i]]$values, scale = FALSE)
   }
   design <- do.call(cbind, c(list(rep(1, count), blocks), lapply(parts, `[[`, "values")))
   terms <- c("intercepto", rep(NA, ncol(blocks)), rep(c(group, covariates), vapply(parts, function(x) ncol(x$values), 0)))
@@ -90,7 +90,7 @@ design_of <- function(data, group, covariates, block) {
   }
   list(
     design = design, terms = terms,
-    meaning = c("média do grupo", rep("", ncol(blocks)), unlist(lapply(parts, `[[`, "meaning")))
+    meaning = c(paste("média de", c(if (length(group)) parts[[1]]$first, "todos")[1]), rep("", ncol(blocks)), unlist(lapply(parts, `[[`, "meaning")))
   )
 }
 
@@ -115,7 +115,7 @@ columns_of <- function(values, name) {
   }
   others <- outer(values, levels[-1], `==`) + 0
   colnames(others) <- paste0(name, levels[-1])
-  list(values = others, meaning = paste(levels[-1], "menos", levels[1]))
+  list(values = others, meaning = paste(levels[-1], "menos", levels[1]), first = levels[1])
 }
 
 # What the parameter "contraste" asks of the model: "weights", a number for each column of the design, with its "name" and
