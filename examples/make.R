@@ -486,6 +486,16 @@ tv_write_nifti(
 write_tsv(blocks, "tarefa_events.tsv")
 write_tsv(data.frame(motion), "tarefa_movimento.tsv")
 
+# How much of each voxel is fluid and white matter, in %.
+labels <- tv_read_nifti(path("cabeca-rotulos.nii.gz"))
+for (tissue in list(list("liquor", c(1, 4)), list("branca", 3))) {
+  part <- replace(labels, "data", list(array(labels$data %in% tissue[[2]], labels$dim) + 0))
+  tv_write_nifti(
+    round(100 * tv_resample(part, bold, method = "media")$data), path(paste0("tarefa_", tissue[[1]], ".nii.gz")), bold,
+    type = "uint8", scale = c(0.01, 0)
+  )
+}
+
 # --- Two raters ---
 # Both measure each exam, and judge by eye how grave it is.
 set.seed(27)

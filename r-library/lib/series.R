@@ -1,7 +1,8 @@
 # Functional series: a matrix with a row for each volume and a column for each voxel of a mask.
 
 # Reads a series. The mask holds the voxels whose mean is brighter than a part ("threshold") of the robust range,
-# from the 2nd to the 98th percentile; "grow" adds so many voxels around it, and what it surrounds. Gives
+# from the 2nd to the 98th percentile; "grow" adds so many voxels around it, and what it surrounds. In a series without
+# its means, as cleaned ones are, the mask holds all voxels that change, and "mean" tells how much. Gives
 #
 #   volume   the series without its data
 #   mean     its mean over time, an array
@@ -17,19 +18,21 @@ tv_read_series <- function(path = tv_file(), threshold = 0.1, grow = 0, least = 
     )
   }
   # Twice through the file, since the mask is known only after the first time: so air never fills the memory.
-  total <- 0
+  total <- size <- 0
   tv_each_volume(volume, function(values, i) {
     total <<- total + values
+    size <<- size + abs(values)
     told(0.5 * i / volume$volumes)
   })
-  mean <- array(total / volume$volumes, volume$dim)
+  centred <- max(abs(total), na.rm = TRUE) < 0.01 * max(size, na.rm = TRUE)
+  mean <- array((if (centred) size else total) / volume$volumes, volume$dim)
   known <- is.finite(mean)
   if (!all(known)) {
     tv_warn(
       "Em “", name, "”, ", sum(!known), " voxels têm em algum volume um valor que não é um número e ficam fora das contas."
     )
   }
-  mask <- tv_bright(mean, threshold)
+  mask <- if (centred) known & mean > 0 else tv_bright(mean, threshold)
   if (!any(mask)) tv_fail("Todos os voxels de “", name, "” têm a mesma média. Exporte ou baixe o arquivo de novo.")
   if (grow > 0) mask <- tv_fill_holes(tv_dilate(mask, grow))
   inside <- which(mask & known)
@@ -136,6 +139,23 @@ tv_shift_in_time <- function(data, by) {
     spectrum <- stats::mvfft(rbind(some, some[count:1, , drop = FALSE])) * turn
     Re(stats::mvfft(spectrum, inverse = TRUE))[seq_len(count), , drop = FALSE] / (2 * count)
   })
+}
+
+# The series with its censored volumes on the straight line between the nearest kept ones; at the ends, like the nearest.
+tv_bridge <- function(data, censored) {
+  kept <- which(!censored)
+  for (i in which(censored)) {
+    before <- max(kept[kept < i], -Inf)
+    after <- min(kept[kept > i], Inf)
+    data[i, ] <- if (is.infinite(before)) {
+      data[after, ]
+    } else if (is.infinite(after)) {
+      data[before, ]
+    } else {
+      ((after - i) * data[before, ] + (i - before) * data[after, ]) / (after - before)
+    }
+  }
+  data
 }
 
 # How much the signal changes from each volume to the next (DVARS): the root mean square over the voxels, in % of their

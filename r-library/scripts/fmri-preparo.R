@@ -134,7 +134,7 @@ analysis <- function() {
   }
   volumes <- tv_volume_table(motion, displacement$power, dvars, censored)
   treatment <- if (any(censored)) tv_param("tratamento") else "marcar"
-  if (treatment == "interpolar") series$data <- bridged(series$data, censored)
+  if (treatment == "interpolar") series$data <- tv_bridge(series$data, censored)
   if (treatment == "remover") {
     series$data <- series$data[!censored, , drop = FALSE]
     volumes <- volumes[!censored, ]
@@ -223,23 +223,6 @@ slice_timing <- function(volume) {
 with_neighbours <- function(marked) {
   around <- outer(which(marked), -tv_param("vizinhos_antes"):tv_param("vizinhos_depois"), `+`)
   seq_along(marked) %in% around
-}
-
-# Censored volumes on the straight line between the nearest kept ones; at the ends, like the nearest.
-bridged <- function(data, censored) {
-  kept <- which(!censored)
-  for (i in which(censored)) {
-    before <- max(kept[kept < i], -Inf)
-    after <- min(kept[kept > i], Inf)
-    data[i, ] <- if (is.infinite(before)) {
-      data[after, ]
-    } else if (is.infinite(after)) {
-      data[before, ]
-    } else {
-      ((after - i) * data[before, ] + (i - before) * data[after, ]) / (after - before)
-    }
-  }
-  data
 }
 
 verdict <- function(marked, censored, treatment, timing, before, after, lost) {
