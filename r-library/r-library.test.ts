@@ -16,7 +16,9 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
 
 /** What the program printed when it failed; nothing when it passed. */
 function run(file: string): Promise<string> {
-  const env = { ...process.env, TV_LIB_DIR: join(folder, '../lib'), LC_ALL: 'C.UTF-8' }
+  // Many programs run side by side: threads of the linear algebra would only wait for each other.
+  const threads = { OPENBLAS_NUM_THREADS: '1', OMP_NUM_THREADS: '1' }
+  const env = { ...process.env, ...threads, TV_LIB_DIR: join(folder, '../lib'), LC_ALL: 'C.UTF-8' }
   const child = spawn('Rscript', ['--no-save', file], { cwd: folder, env })
   let output = ''
   for (const stream of [child.stdout, child.stderr]) {

@@ -45,22 +45,40 @@ tv_read_atlas <- function(path, volume) {
   list(map = replace(atlas$data, is.na(atlas$data), 0), names = tv_label_names(path), moved = moved)
 }
 
-# The regions of a map within a series: "courses", the mean signal of each (a column named by its label), and "table",
-# with the label, how many voxels it has and where its middle lies in the world (mm), which also names it if "names" don't.
-tv_region_courses <- function(series, map, names = character(0)) {
+# The regions of a map, in the order of their labels: how many voxels each has and where its middle lies in the world (mm),
+# which also names it if "names" (by label) don't.
+tv_region_table <- function(map, volume, names = character(0)) {
+  inside <- which(map > 0)
+  labels <- map[inside]
+  size <- table(labels)
+  middle <- rowsum(arrayInd(inside, volume$dim) - 1, labels) / as.vector(size)
+  middle <- round((cbind(middle, 1) %*% t(volume$affine))[, 1:3, drop = FALSE])
+  placed <- paste0(names(size), " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
+  known <- unname(names[names(size)])
+  data.frame(
+    Região = ifelse(is.na(known), placed, known), Número = as.numeric(names(size)), Voxels = as.vector(size),
+    `x (mm)` = middle[, 1], `y (mm)` = middle[, 2], `z (mm)` = middle[, 3], check.names = FALSE, row.names = NULL
+  )
+}
+
+# The mean signal of each region of a map within a series: a row for each volume, a column for each label.
+tv_region_courses <- function(series, map) {
   labels <- map[series$inside]
-  members <- split(seq_along(labels)[labels > 0], labels[labels > 0])
-  if (length(members) == 0) {
-    tv_fail("Nenhuma região do atlas cai dentro do encéfalo da série. Traga o atlas para o espaço da série.")
-  }
-  courses <- vapply(members, function(some) rowMeans(series$data[, some, drop = FALSE]), numeric(nrow(series$data)))
-  middle <- t(vapply(members, function(some) colMeans(arrayInd(series$inside[some], series$volume$dim)), numeric(3)))
-  middle <- round((cbind(middle - 1, 1) %*% t(series$volume$affine))[, 1:3, drop = FALSE])
-  known <- names[names(members)]
-  placed <- paste0(names(members), " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
-  list(courses = courses, table = data.frame(
-    Região = ifelse(is.na(known), placed, known), Número = as.numeric(names(members)),
-    Voxels = lengths(members), `x (mm)` = middle[, 1], `y (mm)` = middle[, 2], `z (mm)` = middle[, 3],
-    check.names = FALSE, row.names = NULL
-  ))
+  members <- split(which(labels > 0), labels[labels > 0])
+  vapply(members, function(some) rowMeans(series$data[, some, drop = FALSE]), numeric(nrow(series$data)))
+}
+
+# The same from a series' file, read volume by volume, so that many series don't fill the memory. The labels are 1, 2…
+tv_read_regions <- function(path, map) {
+  volume <- tv_read_nifti(path, data = FALSE)
+  inside <- which(map > 0)
+  labels <- map[inside]
+  size <- tabulate(labels)
+  courses <- matrix(0, volume$volumes, length(size))
+  tv_each_volume(volume, function(values, i) {
+    values <- values[inside]
+    values[!is.finite(values)] <- 0
+    courses[i, ] <<- rowsum(values, labels) / size
+  })
+  courses
 }

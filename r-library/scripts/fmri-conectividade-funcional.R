@@ -51,22 +51,29 @@ analysis <- function() {
   } else {
     tv_read_atlas(files$atlas, series$volume)
   }
-  regions <- tv_region_courses(series, atlas$map, atlas$names)
-  lost <- setdiff(unique(atlas$map[atlas$map > 0]), regions$table$Número)
+  # Only what lies within the brain counts.
+  map <- replace(array(0L, dim(atlas$map)), series$inside, atlas$map[series$inside])
+  regions <- tv_region_table(map, series$volume, atlas$names)
+  lost <- setdiff(unique(atlas$map[atlas$map > 0]), regions$Número)
+  if (nrow(regions) < 3) {
+    tv_fail(
+      "Só ", nrow(regions), " regiões do atlas caem dentro do encéfalo da série, e são precisas três. Traga o atlas para o ",
+      "espaço da série."
+    )
+  }
   if (length(lost)) {
     tv_warn("Regiões do atlas que ficaram de fora por não terem voxels dentro do encéfalo da série: ", length(lost), ".")
   }
-  if (ncol(regions$courses) < 3) tv_fail("São precisas pelo menos três regiões, e o atlas tem ", ncol(regions$courses), " dentro da série.")
 
   tv_progress(60, "Medindo a conectividade")
   confounds <- cbind(
     tv_trend(count, 1), if (!is.null(table)) tv_motion_columns(table), if (tv_param("remover_global")) rowMeans(series$data)
   )
   # Averaging and filtering can change places, so only the regions' means need to be filtered.
-  rest <- tv_without_confounds(regions$courses, confounds, censored, tr, c(tv_param("banda_min"), tv_param("banda_max")))
+  rest <- tv_without_confounds(tv_region_courses(series, map), confounds, censored, tr, c(tv_param("banda_min"), tv_param("banda_max")))
   courses <- rest$data[!censored, , drop = FALSE]
   matrix <- tv_connectivity(courses, tv_param("tipo"), rest$left)
-  names <- regions$table$Região
+  names <- regions$Região
   dimnames(matrix) <- list(names, names)
   edges <- abs(matrix) > tv_param("limiar_grafo") & !diag(nrow(matrix))
   network <- tv_network(edges)
@@ -82,30 +89,30 @@ analysis <- function() {
   tv_text("Resultado", verdict(matrix, pairs, network, rest, atlas, tr))
 
   tv_progress(70, "Desenhando")
-  short <- if (length(atlas$names)) names else regions$table$Número
+  short <- if (length(atlas$names)) names else regions$Número
   tv_plot("Matriz de conectividade", height = 7, tv_draw_connectivity(matrix, short))
   strong <- utils::head(pairs[abs(pairs$value) > tv_param("limiar_grafo"), ], 200)
-  places <- as.matrix(regions$table[c("x (mm)", "y (mm)", "z (mm)")])
+  places <- as.matrix(regions[c("x (mm)", "y (mm)", "z (mm)")])
   tv_plot(
     "Rede", tv_draw_network(places, strong, network$nodes$grau),
     paste0("As ", nrow(strong), " ligações mais fortes: azul positivas, laranja negativas. Círculos maiores têm mais ligações.")
   )
-  tv_plot("Regiões", height = 6, tv_draw_slices(
-    replace(series$volume, "data", list(series$mean)), overlay = ifelse(atlas$map > 0, (atlas$map - 1) %% 10 + 1, 0),
+  tv_plot("Lugar das regiões", height = 6, tv_draw_slices(
+    replace(series$volume, "data", list(series$mean)), overlay = ifelse(map > 0, (map - 1) %% 10 + 1, 0),
     colours = tv_label_colours(10)
   ))
   tv_table("Conexões mais fortes", data.frame(
     `Região A` = names[pairs$from], `Região B` = names[pairs$to], Correlação = pairs$value, check.names = FALSE
   ))
   tv_table("Medidas por região", data.frame(
-    regions$table, Ligações = network$nodes$grau, Força = rowSums(abs(matrix) * edges),
+    regions, Ligações = network$nodes$grau, Força = rowSums(abs(matrix) * edges),
     Agrupamento = network$nodes$agrupamento, Eficiência = network$nodes$eficiencia, check.names = FALSE
   ))
   tv_table("Valores da matriz de conectividade", data.frame(Região = names, matrix, check.names = FALSE))
   colnames(courses) <- names
   tv_table("Sinal das regiões", data.frame(Volume = which(!censored), courses, check.names = FALSE))
   if (is.null(files$atlas)) {
-    tv_save_nifti("Mapa das regiões", atlas$map, tv_derived_name(series$volume$path, "regioes"), series$volume, type = "int16")
+    tv_save_nifti("Mapa das regiões", map, tv_derived_name(series$volume$path, "regioes"), series$volume, type = "int16")
   }
 }
 
@@ -147,8 +154,9 @@ verdict <- function(matrix, pairs, network, rest, atlas, tr) {
     if (network$parts > 1) paste0(", que se parte em ", network$parts, " pedaços sem ligação entre si"), ". ",
     "Dos ", nrow(rest$data), " volumes restam ", rest$left, " graus de liberdade: a censura gastou ", rest$spent[["censura"]],
     ", o filtro de ", tv_number(tv_param("banda_min")), " a ", tv_number(tv_param("banda_max")), " Hz (TR de ", tv_number(tr),
-    " s) ", rest$spent[["filtro"]], " e a deriva", if (!is.null(tv_param("arquivo_movimento"))) ", o movimento",
-    if (tv_param("remover_global")) ", o sinal global", " ", rest$spent[["confundidores"]], ". ",
+    " s) ", rest$spent[["filtro"]], ", e ", tv_enumeration(c(
+      "a deriva", if (!is.null(tv_param("arquivo_movimento"))) "o movimento", if (tv_param("remover_global")) "o sinal global"
+    )), " ", rest$spent[["confundidores"]], ". ",
     if (partial) {
       paste0(
         "As correlações parciais vêm de uma covariância encolhida em ", tv_number(100 * attr(matrix, "shrinkage"), 2),

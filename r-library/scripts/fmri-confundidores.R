@@ -2,7 +2,7 @@
 #' title: Regressão de confundidores em fMRI: movimento expandido e aCompCor
 #' summary: Tira de uma série funcional o que vem do movimento, do liquor, da substância branca e
 #'   da deriva, e conta os graus de liberdade que isso gasta.
-#' description: Cada voxel fica com o que os confundidores não explicam dele. A série gravada tem média zero dentro da cabeça e zero fora dela; os cartões de conectividade a leem assim.
+#' description: Cada voxel fica com o que os confundidores não explicam dele. A série gravada tem média zero dentro do encéfalo e zero fora dele; os cartões de conectividade a leem assim.
 #' Filtro e regressão são feitos de uma vez: os confundidores passam pelo mesmo filtro que os dados. Não filtre a série de novo em outra banda depois disso.
 #' Cada volume censurado, cada frequência filtrada e cada confundidor gasta um grau de liberdade. Uma receita mais completa só ajuda enquanto sobra sinal para analisar.
 #' category: preparacao
@@ -62,7 +62,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   files <- chosen_files()
   tv_progress(2, "Lendo")
-  series <- tv_read_series(files$series, told = function(share) tv_progress(2 + 28 * share, "Lendo"))
+  series <- tv_read_series(files$series, 0.3, told = function(share) tv_progress(2 + 28 * share, "Lendo"))
   count <- nrow(series$data)
   table <- if (!is.null(files$table)) tv_read_volume_table(files$table, count)
   censored <- if (tv_param("usar_censura") && !is.null(table)) tv_censored(table) else logical(count)
@@ -226,7 +226,7 @@ read_tissue <- function(path, series) {
   found <- which(inside[series$inside])
   if (length(found) < max(10, tv_param("n_componentes"))) {
     tv_fail(
-      "Da máscara “", basename(path), "” restam ", length(found), " voxels dentro da cabeça, pouco para os componentes. Use ",
+      "Da máscara “", basename(path), "” restam ", length(found), " voxels dentro do encéfalo, pouco para os componentes. Use ",
       "menos erosões ou uma probabilidade mínima menor, e confira se a máscara está no mesmo espaço da série."
     )
   }
@@ -262,7 +262,7 @@ verdict <- function(confounds, rest, removed, chance, files, tissues, band, tr) 
   )
 }
 
-# A row for each voxel, from the bottom of the head to its top: what runs through all of them at once is no activity.
+# A row for each voxel, from the bottom of the brain to its top: what runs through all of them at once is no activity.
 draw_carpet <- function(carpet, size, censored) {
   graphics::par(mfrow = c(2, 1), mar = c(4.2, 2.4, 1.6, 1.2))
   size <- pmax(size / sqrt(sum(!censored)), 1e-12)

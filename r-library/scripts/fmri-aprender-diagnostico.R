@@ -1,0 +1,423 @@
+#' id: fmri-aprender-diagnostico
+#' title: Aprender o diagnóstico a partir da fMRI de repouso
+#' summary: Mede a conectividade funcional de cada participante, treina um classificador com os
+#'   diagnósticos e diz, por um teste de permutação, se o achado se sustenta.
+#' description: Cada participante é classificado por um modelo que não o viu. Padronização e escolha das conexões usam só os participantes de treino de cada dobra, e o teste de permutação refaz tudo com os diagnósticos embaralhados.
+#' Prepare as séries antes: se um grupo se mexe mais do que o outro no aparelho, o classificador aprende o movimento. O mesmo vale para grupos de aparelhos diferentes.
+#' O resultado vale para pessoas como as do estudo, e não é um exame.
+#' category: machine-learning
+#' optionalPackages: glmnet, e1071
+#' inputs: nifti | 10 | * | Uma série funcional 4D por participante, todas no mesmo espaço e na
+#'   mesma grade
+#' param: coluna_rotulo | Coluna do diagnóstico | column |  | required=true, help=Duas ou mais
+#'   categorias. Com mais de duas, cada uma é aprendida contra as outras.
+#' param: arquivo_tabela | Tabela dos participantes | string |  | help=Caminho da tabela CSV ou TSV
+#'   com o diagnóstico de cada participante. Vazio: procura um participants.tsv na pasta do
+#'   primeiro volume e em até três pastas acima dela.
+#' param: coluna_id | Coluna da identificação | column | participant_id | help=O valor dela aparece
+#'   no nome do arquivo ou na pasta do participante, como sub-01.
+#' param: via | De onde vêm as características | select | conectividade |
+#'   options=conectividade:Conectividade funcional, extrator:Extrator pré-treinado, help=A
+#'   conectividade é o caminho clássico: não baixa nenhum modelo e serve de régua para os outros. O
+#'   catálogo de modelos ainda não tem um extrator treinado para fMRI.
+#' param: tipo | Medida da conectividade | select | pearson | options=pearson:Correlação de Pearson
+#'   com z de Fisher, parcial:Correlação parcial, help=Calculada em cada participante sem nada do
+#'   grupo. A parcial tira a influência das outras regiões e é estabilizada pelo método de
+#'   Ledoit-Wolf.
+#' param: arquivo_atlas | Atlas de regiões | string |  | help=Caminho de um atlas com o número da
+#'   região em cada voxel, na mesma grade das séries. Vazio: o encéfalo é dividido por uma grade
+#'   regular, comparável entre participantes só num espaço comum.
+#' param: n_parcelas | Regiões sem atlas | integer | 32 | min=4, max=300, help=Cada par de regiões
+#'   é uma característica: 32 regiões dão 496, e 64 dão 2.016.
+#' param: modelo | Classificador | select | ridge | options=ridge:Ridge (L2), lasso:Lasso (L1), elastic_net:Elastic
+#'   net (L1 + L2), svm_linear:SVM linear, help=O ridge é o recomendado: não precisa de pacote e
+#'   torna o teste de permutação imediato. Lasso e elastic net usam o pacote glmnet; o SVM, o
+#'   e1071. Sem o pacote o cartão usa o ridge e avisa.
+#' param: selecionar | Conexões mantidas | integer | 0 | min=0, max=5000, help=Acima de zero, só
+#'   tantas conexões, as mais associadas ao diagnóstico, entram no modelo. São escolhidas só entre
+#'   os participantes de treino de cada dobra, e de novo em cada permutação. 0 mantém todas.
+#' param: n_folds | Dobras | integer | 5 | min=2, max=20, help=Partes em que os participantes são
+#'   divididos, cada uma com a mesma proporção de cada diagnóstico. Todas as séries de uma pessoa
+#'   ficam na mesma.
+#' param: n_permutacoes | Permutações | integer | 1000 | min=0, max=20000, help=Quantas vezes os
+#'   diagnósticos são embaralhados e todo o treino é refeito. Menos de 200 dão um p grosseiro
+#'   demais; 0 desliga o teste.
+#' param: remover_global | Tirar o sinal global | boolean | false | help=Tira da série a média do
+#'   encéfalo em cada volume.
+#' param: banda_min | Início da banda (Hz) | number | 0.01 | min=0, max=10, step=0.001,
+#'   help=Frequências abaixo desta saem da série.
+#' param: banda_max | Fim da banda (Hz) | number | 0.1 | min=0.001, max=10, step=0.01, help=Precisa
+#'   ficar abaixo de 1 / (2 × TR).
+#' param: tr | Tempo de repetição, TR (s) | number | 0 | min=0, max=60, step=0.001, help=O tempo
+#'   entre dois volumes. 0 usa o do cabeçalho de cada arquivo.
+#' param: motor | Quem calcula a conectividade | select | auto | options=auto:Automático, nilearn:nilearn
+#'   (Python), r:R, help=Esta versão calcula em R: tira a deriva, filtra e, na correlação parcial,
+#'   estabiliza pelo método de Ledoit-Wolf. O pacote nilearn, do Python, ainda não pode ser usado.
+#'   O resultado registra quem calculou.
+#' param: seed | Semente | integer | 1 | min=0, help=O mesmo grupo dá sempre as mesmas dobras e
+#'   permutações.
+#' tags: fmri, bold, repouso, conectividade, diagnóstico
+#' estimatedTime: de 1 minuto a 1 hora
+#' tempoLimiteMin: 360
+#' references: Varoquaux G, Raamana PR, Engemann DA, Hoyos-Idrobo A, Schwartz Y, Thirion B. Assessing and tuning brain decoders: cross-validation, caveats, and guidelines. NeuroImage. 2017;145:166-179.
+#' references: Ojala M, Garriga GC. Permutation tests for studying classifier performance. J Mach Learn Res. 2010;11:1833-1863.
+#' references: Ledoit O, Wolf M. A well-conditioned estimator for large-dimensional covariance matrices. J Multivar Anal. 2004;88(2):365-411.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  refuse_missing_ways()
+  files <- tv_files()
+  people <- tv_participants(files, tv_param("coluna_id"), shared = TRUE)
+  column <- tv_columns(people$data, "coluna_rotulo")
+  told <- !is.na(people$data[[column]])
+  if (!all(told)) {
+    tv_warn("Séries que ficaram de fora por não terem diagnóstico em “", column, "”: ", sum(!told), " de ", length(told), ".")
+    files <- files[told]
+  }
+  person <- factor(people$person[told], unique(people$person[told]))
+  first <- match(levels(person), person)
+  groups <- diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
+  class <- groups$class
+  folds <- min(tv_param("n_folds"), min(table(class)))
+  if (folds < tv_param("n_folds")) {
+    tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
+  }
+  fold <- tv_folds(class, folds, tv_param("seed"))
+  method <- list(model = available_model(), keep = tv_param("selecionar"), classes = length(groups$names))
+
+  tv_progress(2, "Procurando o encéfalo")
+  regions <- common_regions(files)
+  connections <- connectivity_of(files, regions)
+  # A person's series count once, as their mean.
+  connections <- rowsum(connections, as.integer(person)) / tabulate(person)
+  if (method$keep >= ncol(connections)) method$keep <- 0
+
+  tv_progress(70, "Treinando e testando")
+  scores <- cross_validate(matrix(class), connections, fold, method)
+  predicted <- max.col(matrix(scores, length(class)), "first")
+  observed <- mean(tapply(predicted == class, class, mean))
+  shuffled <- shuffled_accuracies(class, connections, fold, method)
+  p <- if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))
+
+  tv_metric("Acurácia balanceada", 100 * observed, "%", paste0("O acaso dá ", tv_number(100 / method$classes), "%."))
+  if (!is.null(p)) tv_metric("p do teste de permutação", p)
+  case <- class == 2
+  if (method$classes == 2) {
+    score <- (scores[, 1, 2] - scores[, 1, 1]) / 2
+    auc <- tv_auc(score, case)
+    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+  }
+  tv_metric("Participantes", length(class))
+  tv_metric("Conexões", ncol(connections))
+  tv_text("Resultado", verdict(observed, p, shuffled, predicted, class, groups$names, method, regions))
+
+  tv_progress(95, "Desenhando")
+  if (length(shuffled)) {
+    tv_plot(
+      "Acerto com os diagnósticos embaralhados",
+      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
+    )
+  }
+  if (method$classes == 2) {
+    tv_plot_groups(
+      "Escore dado a quem o modelo não viu", split(score, factor(groups$names[class], groups$names)),
+      paste("Escore de", groups$names[2]), 0
+    )
+  }
+  pairs <- which(upper.tri(diag(nrow(regions$table))), arr.ind = TRUE)
+  strongest <- most_associated(connections, class, groups$names)
+  top <- utils::head(strongest$order, 40)
+  places <- as.matrix(regions$table[c("x (mm)", "y (mm)", "z (mm)")])
+  edges <- data.frame(from = pairs[top, 1], to = pairs[top, 2], value = strongest$effect[top])
+  tv_plot(
+    "Conexões que mais mudam com o diagnóstico", tv_draw_network(places, edges, tabulate(unlist(edges[1:2]), nrow(places))),
+    if (method$classes == 2) {
+      paste0("As 40 maiores diferenças: azul, mais forte em ", groups$names[2], "; laranja, em ", groups$names[1], ".")
+    }
+  )
+
+  names <- regions$table$Região
+  tv_table("Previsão por participante", data.frame(
+    Participante = levels(person), Diagnóstico = groups$names[class], Previsto = groups$names[predicted], Dobra = fold,
+    Séries = tabulate(person), stats::setNames(data.frame(matrix(scores, length(class))), paste("Escore de", groups$names)),
+    check.names = FALSE
+  ))
+  tv_table("Diagnósticos previstos", data.frame(
+    Diagnóstico = groups$names, unclass(table(factor(groups$names[class], groups$names), factor(groups$names[predicted], groups$names))),
+    check.names = FALSE, row.names = NULL
+  ))
+  tv_table(
+    "Conexões e diagnóstico",
+    data.frame(
+      `Região A` = names[pairs[, 1]], `Região B` = names[pairs[, 2]], strongest$table, check.names = FALSE
+    )[strongest$order, ],
+    "Com todos os participantes, para olhar: as maiores diferenças entre tantas conexões são em parte acaso."
+  )
+  colnames(connections) <- paste(regions$table$Número[pairs[, 1]], regions$table$Número[pairs[, 2]], sep = "-")
+  tv_table("Conectividade por participante", data.frame(
+    Participante = levels(person), Diagnóstico = groups$names[class], connections, check.names = FALSE
+  ), rows = 20)
+  if (is.null(tv_param("arquivo_atlas"))) {
+    tv_save_nifti(
+      "Mapa das regiões", regions$map * (regions$map <= nrow(regions$table)), "regioes.nii.gz", regions$volume, type = "int16"
+    )
+  }
+}
+
+refuse_missing_ways <- function() {
+  if (tv_param("via") == "extrator") {
+    tv_fail(
+      "O catálogo de modelos ainda não tem um extrator treinado para fMRI, de que esta via precisa. Escolha a via da ",
+      "conectividade funcional, que não baixa nenhum modelo."
+    )
+  }
+  if (tv_param("motor") == "nilearn") {
+    tv_fail("Esta versão não calcula a conectividade com o nilearn. Escolha “Automático” ou “R” em “Quem calcula a conectividade”.")
+  }
+}
+
+# The diagnosis of each participant as a number, and the names. Of two, the patients come second.
+diagnoses <- function(data, column) {
+  label <- trimws(as.character(data[[column]]))
+  names <- sort(unique(label))
+  if (length(names) == 2) {
+    two <- tv_two_classes(data, column)
+    names <- c(two$no, two$yes)
+  }
+  class <- match(label, names)
+  size <- tabulate(class, length(names))
+  if (length(names) < 2 || min(size) < 5) {
+    tv_fail(
+      "São precisos pelo menos dois diagnósticos com 5 participantes cada, e “", column, "” tem ",
+      tv_enumeration(utils::head(paste0(names, " (", size, ")"), 10)), ". Escolha mais séries, ou outra coluna."
+    )
+  }
+  list(class = class, names = names)
+}
+
+available_model <- function() {
+  model <- tv_param("modelo")
+  package <- c(lasso = "glmnet", elastic_net = "glmnet", svm_linear = "e1071")[model]
+  if (is.na(package) || tv_has(package)) return(model)
+  tv_warn("O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo.")
+  "ridge"
+}
+
+# The regions that all series share, as labels 1, 2… The last label is the rest of the brain, for the global signal.
+common_regions <- function(files) {
+  headers <- lapply(files, tv_read_nifti, data = FALSE)
+  short <- which(vapply(headers, `[[`, 0, "volumes") < 10)
+  if (length(short)) tv_fail("“", basename(files[short[1]]), "” não é uma série funcional 4D. Escolha só séries.")
+  tv_same_grid(headers)
+  volume <- headers[[1]]
+  seen <- 0
+  for (i in seq_along(files)) {
+    seen <- seen + in_brain(tv_read_nifti(files[i], volume = 1)$data)
+    tv_progress(2 + 18 * i / length(files), "Procurando o encéfalo")
+  }
+  # A voxel that one head just misses may stay.
+  brain <- seen >= 0.8 * length(files)
+  if (is.null(tv_param("arquivo_atlas"))) {
+    atlas <- list(map = tv_parcels(brain, volume, tv_param("n_parcelas")), names = character(0))
+  } else {
+    atlas <- tv_read_atlas(tv_param("arquivo_atlas"), volume)
+    if (atlas$moved) tv_warn("O atlas estava em outra grade e foi trazido para a das séries. Confira se está no mesmo espaço.")
+  }
+  map <- atlas$map * brain
+  table <- tv_region_table(map, volume, atlas$names)
+  if (nrow(table) < 3) tv_fail("Menos de três regiões do atlas caem dentro do encéfalo das séries. Traga-o para o espaço delas.")
+  map[] <- match(map, table$Número, 0L)
+  map[brain & map == 0] <- nrow(table) + 1L
+  list(map = map, table = table, volume = volume)
+}
+
+# In a series without its means, the brain is what changes.
+in_brain <- function(data) {
+  centred <- mean(data < 0, na.rm = TRUE) > 0.1 * mean(data != 0, na.rm = TRUE)
+  if (centred) !is.na(data) & data != 0 else tv_bright(data, 0.3)
+}
+
+# The connections of each series in a row.
+connectivity_of <- function(files, regions) {
+  settings <- list(
+    tr = tv_param("tr"), band = c(tv_param("banda_min"), tv_param("banda_max")), kind = tv_param("tipo"),
+    global = tv_param("remover_global"), count = nrow(regions$table), size = tabulate(regions$map[regions$map > 0])
+  )
+  found <- tv_parallel(
+    files, connections_in, map = regions$map, settings = settings,
+    told = function(share) tv_progress(20 + 50 * share, "Medindo a conectividade")
+  )
+  tr <- vapply(found, `[[`, 0, "tr")
+  if (max(tr) - min(tr) > 0.001) {
+    tv_warn(
+      "As séries têm TR de ", tv_number(min(tr)), " a ", tv_number(max(tr)), " s. Se ele muda com o diagnóstico, o modelo pode ",
+      "aprender o protocolo no lugar da doença."
+    )
+  }
+  do.call(rbind, lapply(found, `[[`, "connections"))
+}
+
+connections_in <- function(path, map, settings) {
+  tr <- if (settings$tr > 0) settings$tr else tv_read_nifti(path, data = FALSE)$tr
+  if (is.null(tr)) {
+    tv_fail("O cabeçalho de “", basename(path), "” não diz o tempo entre volumes. Escreva-o no parâmetro TR e execute de novo.")
+  }
+  courses <- tv_read_regions(path, map)
+  confounds <- cbind(tv_trend(nrow(courses), 1), if (settings$global) courses %*% settings$size)
+  rest <- tv_without_confounds(courses[, seq_len(settings$count)], confounds, tr = tr, band = settings$band)
+  if (any(colSums(rest$data^2) < 1e-12)) {
+    tv_fail("Em “", basename(path), "” uma região não tem sinal. Confira se a série cobre todo o encéfalo e está no espaço das outras.")
+  }
+  matrix <- tv_connectivity(rest$data, settings$kind, rest$left)
+  connections <- matrix[upper.tri(matrix)]
+  if (settings$kind == "pearson") connections <- atanh(pmax(-0.999999, pmin(0.999999, connections)))
+  list(connections = connections, tr = tr)
+}
+
+# --- Learning ---
+
+# The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
+# labelling in each column, such as the diagnoses and shuffles of them.
+cross_validate <- function(labels, features, fold, method) {
+  scores <- array(0, c(dim(labels), method$classes))
+  for (k in unique(fold)) {
+    test <- fold == k
+    middle <- colMeans(features[!test, ])
+    spread <- sqrt(colMeans(sweep(features[!test, ], 2, middle)^2))
+    standard <- sweep(sweep(features, 2, middle), 2, ifelse(spread > 0, spread, Inf), "/")
+    scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
+      ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
+    } else {
+      against <- function(class) {
+        vapply(seq_len(ncol(labels)), function(i) {
+          one_against_rest(standard[!test, ], standard[test, , drop = FALSE], labels[!test, i], class, method)
+        }, numeric(sum(test)))
+      }
+      # Of two, one against the rest says all.
+      if (method$classes == 2) c(-(second <- against(2)), second) else unlist(lapply(seq_len(method$classes), against))
+    }
+  }
+  scores
+}
+
+# Measured from the mean of the training labels, so that a rarer diagnosis has the same chance. The penalty equals the
+# number of features, which all have the same spread.
+ridge_scores <- function(train, test, labels, classes) {
+  targets <- do.call(cbind, lapply(seq_len(classes), function(class) ifelse(labels == class, 1, -1)))
+  sweep(tv_ridge_predict(tv_ridge(train, test), targets, ncol(train)), 2, colMeans(targets))
+}
+
+one_against_rest <- function(train, test, labels, class, method) {
+  if (method$keep > 0) {
+    kept <- utils::head(order(association(train, labels), decreasing = TRUE), method$keep)
+    train <- train[, kept, drop = FALSE]
+    test <- test[, kept, drop = FALSE]
+  }
+  is <- labels == class
+  if (method$model == "ridge") return(ridge_scores(train, test, matrix(ifelse(is, 1, 2)), 1))
+  weight <- ifelse(is, 0.5 / mean(is), 0.5 / mean(!is))
+  if (method$model == "svm_linear") {
+    fit <- e1071::svm(
+      train, factor(is), kernel = "linear", scale = FALSE, class.weights = c(`TRUE` = weight[is][1], `FALSE` = weight[!is][1])
+    )
+    value <- attr(stats::predict(fit, test, decision.values = TRUE), "decision.values")
+    return(if (colnames(value) == "TRUE/FALSE") value[, 1] else -value[, 1])
+  }
+  # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
+  fit <- glmnet::glmnet(
+    train, is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
+    lambda.min.ratio = 0.2
+  )
+  stats::predict(fit, test, s = min(fit$lambda))[, 1]
+}
+
+# How much of each standardised feature's variance lies between the diagnoses.
+association <- function(features, labels) {
+  size <- table(labels)
+  colSums(rowsum(features, labels)^2 / as.vector(size)) / length(labels)
+}
+
+# For each labelling, the mean of how often each of its classes was recognised.
+balanced_accuracy <- function(scores, labels) {
+  right <- max.col(matrix(scores, length(labels)), "first") == labels
+  classes <- dim(scores)[3]
+  Reduce(`+`, lapply(seq_len(classes), function(class) colSums(right & labels == class) / colSums(labels == class))) / classes
+}
+
+# The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
+# therefore keep their share of each diagnosis.
+shuffled_accuracies <- function(class, features, fold, method) {
+  count <- tv_param("n_permutacoes")
+  if (count < 200) {
+    tv_warn(
+      if (count == 0) "O teste de permutação está desligado: nada diz se o acerto passa do acaso." else
+        "Menos de 200 permutações dão um p grosseiro.", " Use 1000 para o resultado final."
+    )
+  }
+  if (count == 0) return(numeric(0))
+  set.seed(tv_param("seed"))
+  shuffled <- matrix(class, length(class), count)
+  for (k in unique(fold)) {
+    rows <- which(fold == k)
+    shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
+  }
+  quick <- method$model == "ridge" && method$keep == 0
+  parts <- lapply(split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10), function(some) shuffled[, some, drop = FALSE])
+  told <- function(share) tv_progress(72 + 23 * share, "Embaralhando os diagnósticos")
+  unlist((if (quick) in_this_process else tv_parallel)(
+    parts, accuracies, features = features, fold = fold, method = method, told = told
+  ))
+}
+
+in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
+
+accuracies <- function(labels, features, fold, method) {
+  balanced_accuracy(cross_validate(labels, features, fold, method), labels)
+}
+
+# --- What is shown ---
+
+# Each connection's mean in each diagnosis and how far they differ: between two in standard deviations, else as the share of
+# the variance.
+most_associated <- function(connections, class, names) {
+  means <- t(rowsum(connections, class) / tabulate(class))
+  colnames(means) <- paste("Média em", names)
+  within <- sqrt(colSums((connections - t(means)[class, ])^2) / (length(class) - length(names)))
+  if (length(names) == 2) {
+    effect <- (means[, 2] - means[, 1]) / pmax(within, 1e-12)
+    table <- data.frame(means, `Diferença (desvios-padrão)` = effect, check.names = FALSE)
+  } else {
+    effect <- association(scale(connections), class)
+    table <- data.frame(means, `Variância explicada (%)` = 100 * effect, check.names = FALSE)
+  }
+  list(effect = effect, order = order(-abs(effect)), table = table)
+}
+
+verdict <- function(observed, p, shuffled, predicted, class, names, method, regions) {
+  right <- tapply(predicted == class, class, mean)
+  model <- c(ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear")[[method$model]]
+  paste0(
+    "Entre participantes que não viu, o modelo (", model, ") acertou ",
+    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", names)), ": acurácia balanceada de ", tv_number(100 * observed, 2),
+    "%, quando o acaso dá ", tv_number(100 / length(names)), "%. ",
+    if (is.null(p)) {
+      "Sem o teste de permutação não se sabe se isso passa do acaso. "
+    } else {
+      paste0(
+        "Com os diagnósticos embaralhados, ", sum(shuffled >= observed - 1e-9), " de ", length(shuffled),
+        " treinos acertaram tanto (", tv_p(p), "). ",
+        if (p < 0.05) {
+          "O achado se sustenta neste grupo; falta confirmá-lo em outro."
+        } else {
+          "O achado não se distingue do acaso: estas séries não mostram que a conectividade separa os diagnósticos."
+        }, " "
+      )
+    },
+    "A conectividade entre ", nrow(regions$table), " regiões foi calculada em R",
+    if (tv_param("tipo") == "parcial") ", por correlação parcial com Ledoit-Wolf" else ", por correlação de Pearson",
+    if (method$keep > 0) paste0("; em cada dobra entraram as ", method$keep, " conexões mais associadas ao diagnóstico no treino"), "."
+  )
+}
+
+tv_run(analysis())
