@@ -24,7 +24,7 @@ tv_read_series <- function(path = tv_file(), threshold = 0.1, grow = 0, least = 
     size <<- size + abs(values)
     told(0.5 * i / volume$volumes)
   })
-  centred <- max(abs(total), na.rm = TRUE) < 0.01 * max(size, na.rm = TRUE)
+  centred <- sum(abs(total), na.rm = TRUE) < 0.5 * sum(size, na.rm = TRUE)
   mean <- array((if (centred) size else total) / volume$volumes, volume$dim)
   known <- is.finite(mean)
   if (!all(known)) {

@@ -72,6 +72,13 @@ analysis <- function() {
   # Averaging and filtering can change places, so only the regions' means need to be filtered.
   rest <- tv_without_confounds(tv_region_courses(series, map), confounds, censored, tr, c(tv_param("banda_min"), tv_param("banda_max")))
   courses <- rest$data[!censored, , drop = FALSE]
+  silent <- colSums(courses^2) < 1e-12 * max(colSums(courses^2))
+  if (any(silent)) {
+    tv_fail(
+      "Sem sinal que varie: ", tv_enumeration(utils::head(regions$Região[silent], 5)), ". Confira se a série cobre todo o encéfalo, ",
+      "ou use um atlas sem essas regiões."
+    )
+  }
   matrix <- tv_connectivity(courses, tv_param("tipo"), rest$left)
   names <- regions$Região
   dimnames(matrix) <- list(names, names)

@@ -57,6 +57,11 @@ voxels <- matrix(series$data, ncol = 70)
 voxels <- voxels[rowSums(abs(voxels)) > 0, ]
 stopifnot(nrow(voxels) > 10000, abs(stats::cor(t(voxels[1:2000, ]), used[, 4:38])) < 1e-3)
 
+# The connectivity card finds the brain in what is left, though it has no brightness any more.
+network <- run_card("fmri-conectividade-funcional", series$path, n_parcelas = 30)
+map <- tv_read_nifti(Filter(function(a) a$title == "Mapa das regiões", network$artifacts)[[1]]$path)
+stopifnot(sum(map$data > 0) == nrow(voxels))
+
 # Masks are told apart by their names or by their places, also when they lie on a finer grid.
 head <- tv_read_nifti(existing("cabeca-rotulos.nii.gz"))
 fine <- file.path(tempdir(), c("um.nii.gz", "dois.nii.gz"))
