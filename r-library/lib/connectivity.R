@@ -26,9 +26,10 @@ tv_shrunk_covariance <- function(data, effective = nrow(data)) {
   list(covariance = (1 - shrinkage) * covariance + shrinkage * middle * diag(ncol(data)), shrinkage = shrinkage)
 }
 
-# Measures of a network given by its edges, a symmetric matrix of TRUE and FALSE with FALSE along the diagonal. For each node: grau (how many edges),
-# agrupamento (which share of its neighbours' pairs are joined too) and eficiencia (the mean of 1 / steps to each other
-# node). For all: density, clustering, efficiency, path (mean steps between joined nodes) and parts that don't touch.
+# Measures of a network given by its edges, a symmetric matrix of TRUE and FALSE with FALSE along the diagonal. For each
+# node: grau (how many edges), agrupamento (which share of its neighbours' pairs are joined too) and eficiencia (the mean of
+# 1 / steps to each other node). For all: density, clustering, efficiency, path (mean steps between joined nodes) and parts
+# that don't touch.
 tv_network <- function(edges) {
   edges <- edges + 0
   count <- nrow(edges)
@@ -77,7 +78,8 @@ tv_draw_connectivity <- function(matrix, names = rownames(matrix)) {
   edges <- graphics::par("usr")
   left <- edges[2] + 0.04 * count
   graphics::par(xpd = NA)
-  graphics::rasterImage(tv_two_sided_colours(cbind(seq(1, -1, length.out = 100))), left, edges[3], left + 0.04 * count, edges[4])
+  ramp <- tv_two_sided_colours(cbind(seq(1, -1, length.out = 100)))
+  graphics::rasterImage(ramp, left, edges[3], left + 0.04 * count, edges[4])
   graphics::text(
     left + 0.05 * count, seq(edges[4], edges[3], length.out = 3), tv_number(c(reach, 0, -reach)), adj = c(0, 0.5), cex = 0.8
   )
@@ -96,10 +98,12 @@ tv_draw_network <- function(places, edges, degree) {
     half <- max(diff(range(x)), diff(range(y))) / 2 + 8
     graphics::plot.new()
     graphics::plot.window(mean(range(x)) + c(-half, half), mean(range(y)) + c(-half, half))
-    graphics::segments(
-      x[edges$from], y[edges$from], x[edges$to], y[edges$to], lwd = 0.5 + 2.5 * abs(edges$value) / reach,
-      col = grDevices::adjustcolor(colours, 0.5)
-    )
+    if (nrow(edges)) {
+      graphics::segments(
+        x[edges$from], y[edges$from], x[edges$to], y[edges$to], lwd = 0.5 + 2.5 * abs(edges$value) / reach,
+        col = grDevices::adjustcolor(colours, 0.5)
+      )
+    }
     graphics::points(x, y, pch = 21, bg = "white", cex = 0.6 + 1.4 * degree / max(degree, 1))
     graphics::mtext(view[[1]], 3, 0.2, font = 2, cex = 0.9)
     for (end in 1:2) graphics::mtext(view[[4]][end], 1, -0.2, adj = end - 1, cex = 0.8)

@@ -7,7 +7,8 @@ tv_parcels <- function(mask, volume, count) {
   inside <- which(mask)
   if (length(inside) < 4 * count) {
     tv_fail(
-      "O encéfalo tem ", length(inside), " voxels nesta grade, pouco para ", count, " regiões. Peça menos regiões ou dê um atlas."
+      "O encéfalo tem ", length(inside), " voxels nesta grade, pouco para ", count, " regiões. Peça menos regiões ou ",
+      "dê um atlas."
     )
   }
   place <- sweep(arrayInd(inside, volume$dim) - 0.5, 2, volume$spacing, "*")

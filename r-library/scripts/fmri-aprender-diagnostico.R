@@ -77,6 +77,11 @@ analysis <- function() {
   }
   person <- factor(people$person[told], unique(people$person[told]))
   first <- match(levels(person), person)
+  label <- trimws(as.character(people$data[[column]][told]))
+  changed <- person[label != label[first][person]]
+  if (length(changed)) {
+    tv_fail("“", changed[1], "” tem mais de um diagnóstico na tabela. Escolha só as séries de uma visita de cada participante.")
+  }
   groups <- diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
   class <- groups$class
   folds <- min(tv_param("n_folds"), min(table(class)))
@@ -144,8 +149,8 @@ analysis <- function() {
     check.names = FALSE
   ))
   tv_table("Diagnósticos previstos", data.frame(
-    Diagnóstico = groups$names, unclass(table(factor(groups$names[class], groups$names), factor(groups$names[predicted], groups$names))),
-    check.names = FALSE, row.names = NULL
+    Diagnóstico = groups$names, unclass(table(class, factor(groups$names[predicted], groups$names))), check.names = FALSE,
+    row.names = NULL
   ))
   tv_table(
     "Conexões e diagnóstico",
@@ -173,7 +178,9 @@ refuse_missing_ways <- function() {
     )
   }
   if (tv_param("motor") == "nilearn") {
-    tv_fail("Esta versão não calcula a conectividade com o nilearn. Escolha “Automático” ou “R” em “Quem calcula a conectividade”.")
+    tv_fail(
+      "Esta versão não calcula a conectividade com o nilearn. Escolha “Automático” ou “R” em “Quem calcula a conectividade”."
+    )
   }
 }
 
@@ -200,7 +207,9 @@ available_model <- function() {
   model <- tv_param("modelo")
   package <- c(lasso = "glmnet", elastic_net = "glmnet", svm_linear = "e1071")[model]
   if (is.na(package) || tv_has(package)) return(model)
-  tv_warn("O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo.")
+  tv_warn(
+    "O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo."
+  )
   "ridge"
 }
 
@@ -226,7 +235,9 @@ common_regions <- function(files) {
   }
   map <- atlas$map * brain
   table <- tv_region_table(map, volume, atlas$names)
-  if (nrow(table) < 3) tv_fail("Menos de três regiões do atlas caem dentro do encéfalo das séries. Traga-o para o espaço delas.")
+  if (nrow(table) < 3) {
+    tv_fail("Menos de três regiões do atlas caem dentro do encéfalo das séries. Traga-o para o espaço delas.")
+  }
   map[] <- match(map, table$Número, 0L)
   map[brain & map == 0] <- nrow(table) + 1L
   list(map = map, table = table, volume = volume)
@@ -267,7 +278,9 @@ connections_in <- function(path, map, settings) {
   confounds <- cbind(tv_trend(nrow(courses), 1), if (settings$global) courses %*% settings$size)
   rest <- tv_without_confounds(courses[, seq_len(settings$count)], confounds, tr = tr, band = settings$band)
   if (any(colSums(rest$data^2) < 1e-12)) {
-    tv_fail("Em “", basename(path), "” uma região não tem sinal. Confira se a série cobre todo o encéfalo e está no espaço das outras.")
+    tv_fail(
+      "Em “", basename(path), "” uma região não tem sinal. Confira se a série cobre todo o encéfalo e está no espaço das outras."
+    )
   }
   matrix <- tv_connectivity(rest$data, settings$kind, rest$left)
   connections <- matrix[upper.tri(matrix)]
@@ -342,7 +355,8 @@ association <- function(features, labels) {
 balanced_accuracy <- function(scores, labels) {
   right <- max.col(matrix(scores, length(labels)), "first") == labels
   classes <- dim(scores)[3]
-  Reduce(`+`, lapply(seq_len(classes), function(class) colSums(right & labels == class) / colSums(labels == class))) / classes
+  share <- function(class) colSums(right & labels == class) / colSums(labels == class)
+  Reduce(`+`, lapply(seq_len(classes), share)) / classes
 }
 
 # The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
@@ -363,7 +377,8 @@ shuffled_accuracies <- function(class, features, fold, method) {
     shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
   }
   quick <- method$model == "ridge" && method$keep == 0
-  parts <- lapply(split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10), function(some) shuffled[, some, drop = FALSE])
+  shares <- split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10)
+  parts <- lapply(shares, function(some) shuffled[, some, drop = FALSE])
   told <- function(share) tv_progress(72 + 23 * share, "Embaralhando os diagnósticos")
   unlist((if (quick) in_this_process else tv_parallel)(
     parts, accuracies, features = features, fold = fold, method = method, told = told

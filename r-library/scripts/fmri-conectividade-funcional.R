@@ -70,13 +70,14 @@ analysis <- function() {
     tv_trend(count, 1), if (!is.null(table)) tv_motion_columns(table), if (tv_param("remover_global")) rowMeans(series$data)
   )
   # Averaging and filtering can change places, so only the regions' means need to be filtered.
-  rest <- tv_without_confounds(tv_region_courses(series, map), confounds, censored, tr, c(tv_param("banda_min"), tv_param("banda_max")))
+  band <- c(tv_param("banda_min"), tv_param("banda_max"))
+  rest <- tv_without_confounds(tv_region_courses(series, map), confounds, censored, tr, band)
   courses <- rest$data[!censored, , drop = FALSE]
   silent <- colSums(courses^2) < 1e-12 * max(colSums(courses^2))
   if (any(silent)) {
     tv_fail(
-      "Sem sinal que varie: ", tv_enumeration(utils::head(regions$Região[silent], 5)), ". Confira se a série cobre todo o encéfalo, ",
-      "ou use um atlas sem essas regiões."
+      "Sem sinal que varie: ", tv_enumeration(utils::head(regions$Região[silent], 5)), ". Confira se a série cobre todo o ",
+      "encéfalo, ou use um atlas sem essas regiões."
     )
   }
   matrix <- tv_connectivity(courses, tv_param("tipo"), rest$left)
@@ -87,10 +88,11 @@ analysis <- function() {
   pairs <- strongest(matrix)
 
   tv_metric(paste(measure(), "média entre regiões"), mean(pairs$value))
-  tv_metric("Densidade da rede", 100 * network$density, "%", paste0("Pares com correlação acima de ", tv_number(tv_param("limiar_grafo")), " em módulo."))
+  threshold <- tv_number(tv_param("limiar_grafo"))
+  tv_metric("Densidade da rede", 100 * network$density, "%", paste0("Pares acima de ", threshold, " em módulo."))
   tv_metric("Eficiência global da rede", network$efficiency, NULL, "1 quando todas as regiões se ligam diretamente.")
   tv_metric("Agrupamento médio", network$clustering, NULL, "Com que frequência dois vizinhos de uma região também se ligam.")
-  tv_metric("Caminho médio", network$path, "ligações")
+  if (any(edges)) tv_metric("Caminho médio", network$path, "ligações")
   tv_metric("Graus de liberdade", rest$left)
   tv_metric("Regiões", nrow(matrix))
   tv_text("Resultado", verdict(matrix, pairs, network, rest, atlas, tr))
@@ -158,7 +160,9 @@ verdict <- function(matrix, pairs, network, rest, atlas, tr) {
     "A ligação mais forte é entre ", names[pairs$from[1]], " e ", names[pairs$to[1]], " (", tv_number(pairs$value[1], 2), "). ",
     "Em média a ", tolower(measure()), " entre duas regiões é ", tv_number(mean(pairs$value), 2), ". Com o limiar de ",
     tv_number(tv_param("limiar_grafo")), ", ", tv_number(100 * network$density, 2), "% dos pares formam a rede",
-    if (network$parts > 1) paste0(", que se parte em ", network$parts, " pedaços sem ligação entre si"), ". ",
+    if (network$density > 0 && network$parts > 1) {
+      paste0(", que se parte em ", network$parts, " pedaços sem ligação entre si")
+    }, ". ",
     "Dos ", nrow(rest$data), " volumes restam ", rest$left, " graus de liberdade: a censura gastou ", rest$spent[["censura"]],
     ", o filtro de ", tv_number(tv_param("banda_min")), " a ", tv_number(tv_param("banda_max")), " Hz (TR de ", tv_number(tr),
     " s) ", rest$spent[["filtro"]], ", e ", tv_enumeration(c(
@@ -167,14 +171,19 @@ verdict <- function(matrix, pairs, network, rest, atlas, tr) {
     if (partial) {
       paste0(
         "As correlações parciais vêm de uma covariância encolhida em ", tv_number(100 * attr(matrix, "shrinkage"), 2),
-        "% rumo à independência (Ledoit-Wolf)", if (rest$left <= nrow(matrix)) ", sem o que tão poucos pontos para tantas regiões não dariam resultado", "."
+        "% rumo à independência (Ledoit-Wolf)",
+        if (rest$left <= nrow(matrix)) ", sem o que tão poucos pontos para tantas regiões não dariam resultado", "."
       )
     } else {
       paste0("Assim, uma correlação isolada abaixo de ", tv_number(least, 2), " em módulo não se distingue do acaso (p > 0,05).")
     },
-    if (is.null(tv_param("arquivo_movimento"))) " O movimento não foi tirado: se a série ainda o tem, regiões vizinhas parecem ligadas.",
+    if (is.null(tv_param("arquivo_movimento"))) {
+      " O movimento não foi tirado: se a série ainda o tem, regiões vizinhas parecem ligadas."
+    },
     if (isTRUE(atlas$moved)) " O atlas estava em outra grade e foi trazido para a da série; confira o lugar dele na figura.",
-    if (tv_param("remover_global")) " Sem o sinal global, correlações negativas aparecem por construção e não mostram inibição."
+    if (tv_param("remover_global")) {
+      " Sem o sinal global, correlações negativas aparecem por construção e não mostram inibição."
+    }
   )
 }
 

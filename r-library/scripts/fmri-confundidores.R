@@ -108,7 +108,9 @@ analysis <- function() {
   }
   carpet$depois <- series$data[, shown, drop = FALSE]
   removed <- 100 * stats::median(1 - (after / before)[before > 0]^2)
-  chance <- 100 * (rest$spent[["confundidores"]] - is.null(band)) / (rest$left + rest$spent[["confundidores"]] - is.null(band))
+  # The constant takes no variance; a filter has taken it before.
+  telling <- rest$spent[["confundidores"]] - is.null(band)
+  chance <- 100 * telling / (rest$left + telling)
 
   tv_metric("Graus de liberdade restantes", rest$left)
   tv_metric("Variância tirada dos voxels, mediana", removed, "%", paste0("Por acaso seriam ", tv_number(chance, 2), "%."))
@@ -119,7 +121,10 @@ analysis <- function() {
 
   tv_progress(75, "Desenhando")
   tv_plot("Sinal dos voxels antes e depois", draw_carpet(carpet, before[shown], censored), height = 7)
-  tv_plot("Matriz de confundidores", draw_columns(confounds), "Uma coluna para cada confundidor: azul acima da média dele, laranja abaixo.")
+  tv_plot(
+    "Matriz de confundidores", draw_columns(confounds),
+    "Uma coluna para cada confundidor: azul acima da média dele, laranja abaixo."
+  )
   if (length(tissues)) {
     map <- array(0L, series$volume$dim)
     for (i in seq_along(tissues)) map[series$inside[tissues[[i]]]] <- i
@@ -226,8 +231,8 @@ read_tissue <- function(path, series) {
   found <- which(inside[series$inside])
   if (length(found) < max(10, tv_param("n_componentes"))) {
     tv_fail(
-      "Da máscara “", basename(path), "” restam ", length(found), " voxels dentro do encéfalo, pouco para os componentes. Use ",
-      "menos erosões ou uma probabilidade mínima menor, e confira se a máscara está no mesmo espaço da série."
+      "Da máscara “", basename(path), "” restam ", length(found), " voxels dentro do encéfalo, pouco para os componentes. ",
+      "Use menos erosões ou uma probabilidade mínima menor, e confira se a máscara está no mesmo espaço da série."
     )
   }
   found
