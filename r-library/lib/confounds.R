@@ -67,7 +67,7 @@ tv_shared_courses <- function(data, count, trend = tv_trend(nrow(data), 0)) {
 }
 
 # Takes confounds out of signals (matrices with a row for each volume). Censored volumes are first put on the straight
-# line between their neighbours, and tell nothing of the fit. With a "band" (two frequencies in Hz), signals and confounds
+# line between their neighbours, and have no part in the fit. With a "band" (two frequencies in Hz), signals and confounds
 # go through the same filter, else the confounds would fill the band again. Gives
 #
 #   data      what remains, a row for each volume
@@ -78,10 +78,12 @@ tv_without_confounds <- function(data, confounds, censored = logical(nrow(data))
   count <- nrow(data)
   filtered <- 0
   data <- tv_bridge(data, censored)
+  # So must the confounds be: a fit that never saw a jerk would answer it with nonsense.
+  confounds <- tv_bridge(confounds, censored)
   if (!is.null(band)) {
     data <- tv_band_pass(data, tr, band[1], band[2])
     size <- sqrt(colSums(confounds^2))
-    confounds <- tv_band_pass(tv_bridge(confounds, censored), tr, band[1], band[2])
+    confounds <- tv_band_pass(confounds, tr, band[1], band[2])
     # What the filter took away whole, such as the constant, leaves only rounding errors.
     confounds <- confounds[, sqrt(colSums(confounds^2)) > 1e-9 * size, drop = FALSE]
     filtered <- count - tv_band_size(count, tr, band[1], band[2])

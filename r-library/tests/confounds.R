@@ -24,6 +24,8 @@ band <- tv_without_confounds(data, columns, tr = 2, band = c(0.01, 0.1))
 save(band$data, "band")
 rest <- tv_without_confounds(data, columns, censored)
 save(rest$data, "censored")
+# What is left at a censored volume lies between its neighbours, however the head jerked there.
+stopifnot(abs(tv_bridge(rest$data, censored) - rest$data) < 1e-9)
 save(t(c(band$left, rest$left)), "left")
 differences <- ask_python("confounds.py", folder)
 if (!identical(differences, "compared")) stop("differs from NumPy: ", paste(differences, collapse = ", "))
