@@ -8,6 +8,7 @@
 #   mean     its mean over time, an array
 #   inside   the places (from 1, along the array) of the mask's voxels
 #   data     their values, a row for each volume
+#   centred  whether the means were taken from it before
 tv_read_series <- function(path = tv_file(), threshold = 0.1, grow = 0, least = 10, told = function(share) NULL) {
   volume <- tv_read_nifti(path, data = FALSE)
   name <- basename(path)
@@ -41,7 +42,7 @@ tv_read_series <- function(path = tv_file(), threshold = 0.1, grow = 0, least = 
     data[i, ] <<- values[inside]
     told(0.5 + 0.5 * i / volume$volumes)
   })
-  list(volume = volume, mean = replace(mean, !known, 0), inside = inside, data = data)
+  list(volume = volume, mean = replace(mean, !known, 0), inside = inside, data = data, centred = centred)
 }
 
 # The voxels of an array that are brighter than a part of its robust range.

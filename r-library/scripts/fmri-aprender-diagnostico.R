@@ -100,8 +100,8 @@ analysis <- function() {
 
   tv_progress(70, "Treinando e testando")
   scores <- cross_validate(matrix(class), connections, fold, method)
-  predicted <- max.col(matrix(scores, length(class)), "first")
-  observed <- mean(tapply(predicted == class, class, mean))
+  predicted <- classes_of(scores)
+  observed <- tv_balanced_accuracy(predicted, matrix(class))
   shuffled <- shuffled_accuracies(class, connections, fold, method)
   p <- if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))
 
@@ -296,9 +296,7 @@ cross_validate <- function(labels, features, fold, method) {
   scores <- array(0, c(dim(labels), method$classes))
   for (k in unique(fold)) {
     test <- fold == k
-    middle <- colMeans(features[!test, ])
-    spread <- sqrt(colMeans(sweep(features[!test, ], 2, middle)^2))
-    standard <- sweep(sweep(features, 2, middle), 2, ifelse(spread > 0, spread, Inf), "/")
+    standard <- tv_standard(features[!test, ])(features)
     scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
       ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
     } else {
@@ -351,14 +349,6 @@ association <- function(features, labels) {
   colSums(rowsum(features, labels)^2 / as.vector(size)) / length(labels)
 }
 
-# For each labelling, the mean of how often each of its classes was recognised.
-balanced_accuracy <- function(scores, labels) {
-  right <- max.col(matrix(scores, length(labels)), "first") == labels
-  classes <- dim(scores)[3]
-  share <- function(class) colSums(right & labels == class) / colSums(labels == class)
-  Reduce(`+`, lapply(seq_len(classes), share)) / classes
-}
-
 # The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
 # therefore keep their share of each diagnosis.
 shuffled_accuracies <- function(class, features, fold, method) {
@@ -388,7 +378,12 @@ shuffled_accuracies <- function(class, features, fold, method) {
 in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
 
 accuracies <- function(labels, features, fold, method) {
-  balanced_accuracy(cross_validate(labels, features, fold, method), labels)
+  tv_balanced_accuracy(classes_of(cross_validate(labels, features, fold, method)), labels)
+}
+
+# The class with the highest score, participant × labelling.
+classes_of <- function(scores) {
+  matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
 }
 
 # --- What is shown ---

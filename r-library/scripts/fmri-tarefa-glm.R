@@ -305,7 +305,7 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
   }
   table <- if (!is.null(run$table_file)) tv_read_volume_table(run$table_file, count)
   mean <- colMeans(series$data)
-  if (stats::median(abs(mean)) < 0.01 * stats::median(abs(series$data[1, ]))) check_cleaned(name, table)
+  if (series$centred) check_cleaned(name, table)
   places <- places_of(table, count)
   run$times <- (places - 1 + tv_param("instante")) * run$tr
   run$events <- events_within(run$events, conditions, max(places) * run$tr, name, run$events_file)
