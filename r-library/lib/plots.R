@@ -122,11 +122,18 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
 }
 
 # A row for each label with its estimate as a point and, when given, its interval as a line; the first row on
-# top. "reference" is a vertical line such as no effect.
+# top. "reference" is a vertical line such as no effect. With "ratios" all are ratios above 0: half lies as far from one
+# as twice.
 tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, reference = NULL,
-                              colours = tv_palette(1)) {
+                              colours = tv_palette(1), ratios = FALSE) {
   rows <- rev(seq_along(labels))
-  tv_frame_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab)
+  if (ratios) {
+    estimates <- log10(estimates)
+    low <- if (!is.null(low)) log10(low)
+    high <- if (!is.null(high)) log10(high)
+    reference <- if (!is.null(reference)) log10(reference)
+  }
+  tv_frame_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab, ratios)
   if (!is.null(reference)) graphics::abline(v = reference, col = DIM, lwd = 1.5, lty = 2)
   if (!is.null(low)) graphics::segments(low, rows, high, rows, col = colours, lwd = 2)
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
@@ -306,17 +313,30 @@ tv_draw_labels <- function(map, colours = tv_label_colours(), legend = NULL) {
 }
 
 # An empty plot with a labelled row for each thing, the first on top: the i-th of n rows lies at the height n + 1 - i.
-tv_frame_rows <- function(labels, xlim, xlab) {
+# With "ratios" it is drawn in decimal logarithms, and the axis names the ratios.
+tv_frame_rows <- function(labels, xlim, xlab, ratios = FALSE) {
   graphics::plot.new()
   room <- max(graphics::strwidth(labels, "inches", cex = 0.85)) + 0.3
   graphics::par(mai = replace(graphics::par("mai"), 2, room), new = TRUE)
   graphics::plot.new()
   graphics::plot.window(xlim, c(0.5, length(labels) + 0.5))
-  marks <- pretty(graphics::par("usr")[1:2])
-  graphics::abline(v = marks, col = LINE, lwd = 1)
-  graphics::axis(1, marks, decimal_comma(marks), lwd = 0)
+  ends <- graphics::par("usr")[1:2]
+  marks <- if (ratios) ratio_marks(10^ends) else pretty(ends)
+  places <- if (ratios) log10(marks) else marks
+  graphics::abline(v = places, col = LINE, lwd = 1)
+  graphics::axis(1, places, if (ratios) vapply(marks, decimal_comma, "") else decimal_comma(marks), lwd = 0)
   graphics::mtext(labels, 2, 0.5, at = rev(seq_along(labels)), col = INK, cex = 0.85 * graphics::par("cex"))
   tv_axis_titles(xlab)
+}
+
+# Ratios to name on an axis between two others: round ones, about evenly far from each other.
+ratio_marks <- function(ends) {
+  for (round in list(1, c(1, 3), c(1, 2, 5), c(1, 1.5, 2, 3, 5, 7))) {
+    marks <- as.vector(outer(round, 10^(-9:9)))
+    marks <- marks[marks >= ends[1] & marks <= ends[2]]
+    if (length(marks) >= 4) return(marks)
+  }
+  pretty(ends)
 }
 
 # A bar of colours below the slices, with the values that they stand for.

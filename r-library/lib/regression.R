@@ -1,0 +1,111 @@
+# Regression of outcomes that are not means: events that happen or not, and counts. Gives what tv_cox() gives, so that
+# cards show all of them alike.
+
+# Fits the log odds of an event ("binomial", y is TRUE and FALSE) or the log of a count's mean ("poisson", and
+# "negative" for counts that vary more) on the columns of a matrix. "offset" is the log of each count's exposure. With
+# "weights" or a "cluster" of rows that are not independent the variance is robust.
+# Gives coefficients and variance (without the intercept), loglik, infinite (which coefficients have no end, because a
+# column tells the outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits) and theta (of
+# "negative").
+tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster = NULL) {
+  robust <- !is.null(weights) || !is.null(cluster)
+  if (is.null(weights)) weights <- rep(1, length(y))
+  if (is.null(offset)) offset <- rep(0, length(y))
+  y <- as.numeric(y)
+  centre <- colMeans(x)
+  scale <- apply(x, 2, stats::sd)
+  design <- cbind(rep(1, length(y)), scale(x, centre, scale))
+  fit <- function(family, start = NULL, rounds = 15) {
+    # R warns of fitted values of 0 and 1; "infinite" says so to people.
+    suppressWarnings(stats::glm.fit(
+      design, y, weights, start, offset = offset, family = family, control = list(epsilon = 1e-14, maxit = rounds)
+    ))
+  }
+  kind <- if (family == "binomial") stats::quasibinomial() else stats::quasipoisson()
+  found <- fit(kind)
+  # An estimate without end grows by as much in each round; any other stands still by now.
+  later <- fit(kind, found$coefficients, 5)
+  infinite <- abs(later$coefficients - found$coefficients) > 0.01
+  theta <- Inf
+  if (family == "negative") {
+    spread <- alternate(y, found, function(theta, start) fit(negative_binomial(theta), start, 50))
+    found <- spread$found
+    theta <- spread$theta
+  }
+
+  mean <- found$fitted.values
+  slope <- if (family == "binomial") mean * (1 - mean) else mean / (1 + mean / theta)
+  variance <- solve(crossprod(design, weights * slope * design))
+  if (robust) {
+    moved <- weights * (y - mean) * (slope / found$family$variance(mean)) * design
+    variance <- variance %*% crossprod(if (is.null(cluster)) moved else rowsum(moved, cluster)) %*% variance
+  }
+  expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
+  coefficients <- found$coefficients[-1] / scale
+  list(
+    coefficients = stats::setNames(coefficients, colnames(x)),
+    variance = variance[-1, -1, drop = FALSE] / outer(scale, scale), infinite = unname(infinite[-1]),
+    intercept = found$coefficients[[1]] - sum(coefficients * centre), theta = theta,
+    loglik = sum(weights * log_density(y, mean, family, theta)), fitted = mean,
+    dispersion = sum(weights * (y - mean)^2 / expected) / (length(y) - ncol(design))
+  )
+}
+
+# Theta, the smaller the more counts vary, and the coefficients, each in turn with the other held.
+alternate <- function(y, found, fit) {
+  theta <- Inf
+  for (round in 1:100) {
+    before <- theta
+    likelihood <- function(log_theta) sum(log_density(y, found$fitted.values, "negative", exp(log_theta)))
+    # Beyond e^12 the counts are Poisson's for all that can be seen.
+    theta <- exp(stats::optimize(likelihood, c(-8, 12), maximum = TRUE, tol = 1e-9)$maximum)
+    found <- fit(theta, found$coefficients)
+    if (abs(log(theta / before)) < 1e-7) break
+  }
+  list(found = found, theta = theta)
+}
+
+negative_binomial <- function(theta) {
+  family <- stats::quasipoisson()
+  family$variance <- function(mu) mu + mu^2 / theta
+  family$dev.resids <- function(y, mu, wt) {
+    2 * wt * (y * log(pmax(1, y) / mu) - (y + theta) * log((y + theta) / (mu + theta)))
+  }
+  family
+}
+
+log_density <- function(y, mean, family, theta) {
+  switch(family,
+    binomial = stats::dbinom(y, 1, mean, log = TRUE), poisson = stats::dpois(y, mean, log = TRUE),
+    negative = stats::dnbinom(y, size = theta, mu = mean, log = TRUE)
+  )
+}
+
+# The same with a random intercept for each cluster, by the package lme4. "spread" is the clusters' standard deviation on
+# the log scale.
+tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
+  if (is.null(offset)) offset <- rep(0, length(y))
+  plain <- tv_fit_outcome(y, x, if (family == "negative") "poisson" else family, offset)
+  centre <- colMeans(x)
+  scale <- apply(x, 2, stats::sd)
+  data <- list(y = as.numeric(y), x = scale(x, centre, scale), cluster = factor(cluster), offset = offset)
+  formula <- stats::as.formula("y ~ x + offset(offset) + (1 | cluster)", list2env(data, parent = globalenv()))
+  # What lme4 warns of is looked at below.
+  fit <- suppressMessages(suppressWarnings(switch(family,
+    binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10),
+    # Laplace, as glmer.nb() has it: their likelihoods are compared.
+    poisson = lme4::glmer(formula, family = stats::poisson()),
+    negative = lme4::glmer.nb(formula)
+  )))
+  coefficients <- lme4::fixef(fit)[-1] / scale
+  mean <- stats::fitted(fit)
+  theta <- if (family == "negative") lme4::getME(fit, "glmer.nb.theta") else Inf
+  expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
+  list(
+    coefficients = stats::setNames(coefficients, colnames(x)),
+    variance = as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE] / outer(scale, scale), infinite = plain$infinite,
+    theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
+    dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
+    spread = attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]]
+  )
+}

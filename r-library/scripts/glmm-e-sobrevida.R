@@ -1,0 +1,746 @@
+#' id: glmm-e-sobrevida
+#' title: Desfechos binários, de contagem e de tempo até o evento
+#' summary: Modela desfechos que não são médias: uma proporção, uma contagem com a exposição
+#'   declarada ou o tempo até um evento. O escore de propensão torna comparáveis dois grupos que
+#'   não foram sorteados.
+#' description: Desfecho binário: razões de chances, por regressão logística. Contagem: razões de taxas, por regressão de Poisson ou binomial negativa. Tempo até o evento: curvas de Kaplan-Meier, teste de log-rank e regressão de Cox.
+#' O escore de propensão é a probabilidade de tratamento que as covariáveis dão a cada pessoa. Com ele o cartão pondera ou pareia os grupos, mostra se ficaram parecidos e, se houver um desfecho, estima o efeito do tratamento. Ele só equilibra o que foi medido.
+#' Quando as observações vêm em conjuntos (sessões, centros), proporções e contagens ganham um efeito aleatório, o que pede o pacote lme4; no tempo até o evento e no escore de propensão, os erros contam com a dependência dentro de cada conjunto.
+#' category: estatistica
+#' optionalPackages: lme4
+#' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante ou observação
+#' param: analise | Análise | select | glmm_binario | options=glmm_binario:Desfecho binário
+#'   (chances e razões de chances), glmm_contagem:Contagem com exposição (taxas e razões de taxas), sobrevida:Tempo
+#'   até o evento (Kaplan-Meier, log-rank, Cox), escore_propensao:Escore de propensão (equilíbrio,
+#'   ponderação, pareamento), help=Define que colunas são necessárias.
+#' param: desfecho | Desfecho | column |  | help=Binário: 0/1 ou dois níveis quaisquer. Contagem:
+#'   inteiros a partir de 0. Tempo até o evento: o indicador do evento (1 ocorreu, 0 censurado). No
+#'   escore de propensão é opcional: com ele sai também o efeito do tratamento.
+#' param: nivel_positivo | Valor que conta como evento | string |  | help=Valor do desfecho que
+#'   conta como evento. Vazio, é o segundo nível em ordem alfabética, e o resultado diz qual foi.
+#' param: preditores | Preditores | columns |  | help=Uma ou mais colunas; textos entram como
+#'   categorias. O resultado começa pelo primeiro. No escore de propensão, as covariáveis a
+#'   equilibrar.
+#' param: grupo_aleatorio | Conjunto das observações | column |  | help=Para observações que não
+#'   são independentes: participante com várias sessões, centro, aparelho, ninhada. Vazio, todas
+#'   contam como independentes.
+#' param: exposicao | Exposição | column |  | help=Só para contagens: o tempo ou a quantidade
+#'   observada em cada linha. Entra como log(exposição), e as contagens viram taxas. Sem ela são
+#'   comparadas as contagens brutas.
+#' param: familia_contagem | Distribuição das contagens | select | auto | options=auto:Automática, poisson:Poisson, binomial_negativa:Binomial
+#'   negativa, help=A binomial negativa serve quando as contagens variam mais do que a de Poisson
+#'   permite (sobredispersão). A dispersão é sempre medida e mostrada.
+#' param: tempo | Tempo de seguimento | column |  | help=Só para tempo até o evento, em qualquer unidade:
+#'   ela aparece apenas nos rótulos.
+#' param: empates | Eventos no mesmo tempo | select | efron | options=efron:Efron, breslow:Breslow, exact:Exato,
+#'   help=Como o modelo de Cox trata empates. Efron serve quase sempre. O teste de escore do método
+#'   exato reproduz a estatística do log-rank.
+#' param: tratamento | Tratamento | column |  | help=Só para o escore de propensão: coluna com os
+#'   dois grupos que se comparam.
+#' param: estimando | Efeito estimado | select | ate | options=ate:Efeito médio na população
+#'   inteira (ATE), att:Efeito médio nos tratados (ATT), help=Só para o escore de propensão. Nos
+#'   tratados, só os controles recebem novos pesos.
+#' param: pareamento | Pareamento | select | nenhum | options=nenhum:Nenhum, só ponderação, vizinho:Vizinho
+#'   mais próximo, um para um, sem reposição, help=Só para o escore de propensão. Cada tratado
+#'   recebe o controle mais próximo ainda livre; quem não tem par dentro do calibre fica de fora, e
+#'   o resultado conta quantos.
+#' param: calibre | Calibre do pareamento | number | 0.2 | min=0.01, max=2, step=0.05, help=Maior
+#'   distância aceita em um par, em desvios-padrão do logit do escore. Só para o escore de
+#'   propensão com pareamento. Fonte: Austin (2011).
+#' param: alfa | Alfa | number | 0.05 | min=0.001, max=0.2, step=0.005, help=Os intervalos são os
+#'   de 1 − α: com 0,05, de 95%.
+#' tags: regressão logística, contagens, sobrevida, Kaplan-Meier, Cox, escore de propensão, tabela
+#' estimatedTime: poucos segundos
+#' references: Cox DR. Regression models and life-tables. J R Stat Soc B. 1972;34(2):187-220.
+#' references: Grambsch PM, Therneau TM. Proportional hazards tests and diagnostics based on weighted residuals. Biometrika. 1994;81(3):515-526.
+#' references: Austin PC. An introduction to propensity score methods for reducing the effects of confounding in observational studies. Multivariate Behav Res. 2011;46(3):399-424.
+#' references: Austin PC. Optimal caliper widths for propensity-score matching when estimating differences in means and differences in proportions in observational studies. Pharm Stat. 2011;10(2):150-161.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  data <- tv_read_table(tv_file())
+  switch(tv_param("analise"),
+    glmm_binario = regress(data, "binomial"), glmm_contagem = regress(data, "poisson"),
+    sobrevida = regress(data, "cox"), escore_propensao = compare_treatments(data)
+  )
+}
+
+# What people call the three kinds of outcome, and the ratio that compares them.
+RATIOS <- c(binomial = "Razão de chances", poisson = "Razão de taxas", cox = "Hazard ratio")
+MULTIPLIED <- c(binomial = "as chances", poisson = "a taxa", cox = "o risco a cada instante")
+
+# --- Input ---
+
+# The column chosen in a parameter that this analysis can't do without.
+needed <- function(data, parameter, label, ...) {
+  column <- tv_columns(data, parameter, ...)
+  if (is.null(column)) tv_fail("Esta análise precisa do parâmetro “", label, "”. Preencha-o e execute de novo.")
+  column
+}
+
+# An outcome: list(kind, column, y, time, exposure, event), with a value for each row of the table, and the columns that
+# it needs.
+read_outcome <- function(data, kind) {
+  column <- needed(data, "desfecho", "Desfecho", numeric = kind == "poisson")
+  outcome <- list(kind = kind, column = column, columns = column)
+  if (kind == "poisson") {
+    outcome$y <- data[[column]]
+    odd <- outcome$y[!is.na(outcome$y) & (outcome$y < 0 | outcome$y != round(outcome$y))]
+    if (length(odd)) {
+      tv_fail("Uma contagem tem só inteiros a partir de 0, e “", column, "” tem ", tv_number(odd[1]), ". Escolha outra coluna.")
+    }
+    exposure <- tv_columns(data, "exposicao", numeric = TRUE)
+    if (is.null(exposure)) {
+      tv_warn("Sem a coluna de exposição são comparadas as contagens brutas: isso só vale se todos foram observados por igual.")
+      outcome$exposure <- rep(1, nrow(data))
+    } else {
+      outcome$exposure <- data[[exposure]]
+      if (any(outcome$exposure <= 0, na.rm = TRUE)) {
+        tv_fail("A exposição precisa ser maior que 0 em todas as linhas. Corrija “", exposure, "” ou tire essas linhas.")
+      }
+      outcome$columns <- c(column, exposure)
+    }
+    return(outcome)
+  }
+  if (kind == "cox") {
+    time <- needed(data, "tempo", "Tempo de seguimento", numeric = TRUE)
+    if (any(data[[time]] < 0, na.rm = TRUE)) tv_fail("“", time, "” tem tempos negativos. Corrija a tabela e execute de novo.")
+    outcome$time <- data[[time]]
+    outcome$time_name <- time
+    outcome$columns <- c(column, time)
+  }
+  complete <- stats::complete.cases(data[outcome$columns])
+  outcome$event <- event_level(data[complete, , drop = FALSE], column, kind == "cox")
+  outcome$y <- trimws(as.character(data[[column]])) == outcome$event
+  outcome
+}
+
+# The value that counts as the event: the chosen one, or the second of the two.
+event_level <- function(data, column, censored) {
+  labels <- unique(data[[column]])
+  levels <- trimws(as.character(sort(labels)))
+  chosen <- tv_param("nivel_positivo")
+  if (length(levels) == 0) tv_fail("Nenhuma linha tem valor em “", column, "”. Confira a coluna escolhida.")
+  if (!is.null(chosen) && !chosen %in% levels) {
+    tv_fail("“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", paste(utils::head(levels, 10), collapse = ", "), ".")
+  }
+  # Everybody may have had the event before anybody was lost.
+  if (length(levels) == 1 && censored && (!is.null(chosen) || levels == "1")) return(levels)
+  if (length(levels) != 2) {
+    tv_fail(
+      "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ",
+      paste(utils::head(levels, 6), collapse = ", "), if (length(levels) > 6) "…", ". Filtre a tabela ou escolha outra coluna."
+    )
+  }
+  if (is.null(chosen)) levels[2] else chosen
+}
+
+only <- function(outcome, rows) {
+  for (part in intersect(c("y", "time", "exposure"), names(outcome))) outcome[[part]] <- outcome[[part]][rows]
+  outcome
+}
+
+# The rows with a value in all columns.
+complete_rows <- function(data, columns) {
+  complete <- stats::complete.cases(data[unique(columns)])
+  if (!all(complete)) {
+    tv_warn(sum(!complete), " de ", length(complete), " linhas ficaram de fora por falta de algum valor.")
+  }
+  if (!any(complete)) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(unique(columns)), ".")
+  which(complete)
+}
+
+# The predictors as a matrix: numbers as they are, categories as a column for each level but the reference. "of" tells the
+# predictor of each column, and "label" how people read it.
+design_of <- function(data, predictors) {
+  parts <- lapply(predictors, function(name) {
+    values <- data[[name]]
+    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
+    values <- trimws(values)
+    levels <- sort(unique(values))
+    if (length(levels) > 20) {
+      tv_fail(
+        "“", name, "” tem ", length(levels), " categorias, demais para um preditor. Escolha outra coluna, ou use-a como ",
+        "conjunto das observações."
+      )
+    }
+    reference <- tv_reference_level(levels)
+    others <- setdiff(levels, reference)
+    matrix(
+      as.numeric(outer(values, others, "==")), length(values),
+      dimnames = list(NULL, sprintf("%s: %s contra %s", rep(name, length(others)), others, reference))
+    )
+  })
+  x <- do.call(cbind, parts)
+  of <- rep(predictors, vapply(parts, ncol, 0L))
+  constant <- c(setdiff(predictors, of), of[apply(x, 2, function(column) all(column == column[1]))])
+  if (length(constant)) {
+    tv_fail("“", constant[1], "” tem um valor só nas linhas completas, e não explica nada. Tire-a dos preditores.")
+  }
+  if (nrow(x) <= ncol(x) + 1) {
+    tv_fail(
+      "O modelo tem ", ncol(x) + 1, " coeficientes, e só há ", nrow(x), " linhas completas. Escolha menos preditores ou ",
+      "complete a tabela."
+    )
+  }
+  found <- qr(cbind(1, scale(x)))
+  if (found$rank <= ncol(x)) {
+    same <- of[found$pivot[found$rank + 1] - 1]
+    tv_fail("“", same, "” repete o que os outros preditores já dizem, e os efeitos não se separam. Tire um deles.")
+  }
+  list(x = x, of = of, label = colnames(x))
+}
+
+# The clusters of the rows, or NULL.
+clusters_of <- function(data) {
+  column <- tv_columns(data, "grupo_aleatorio")
+  if (is.null(column)) return(NULL)
+  cluster <- as.character(data[[column]])
+  count <- length(unique(cluster))
+  if (count < 2 || count == length(cluster)) {
+    tv_fail(
+      "“", column, "” ", if (count < 2) "tem um valor só" else "tem um valor diferente em cada linha",
+      ", e não forma conjuntos de observações. Deixe o parâmetro vazio ou escolha outra coluna."
+    )
+  }
+  if (count < 10) {
+    tv_warn("Com só ", count, " conjuntos em “", column, "” os erros-padrão saem pequenos demais. Leia os intervalos com cautela.")
+  }
+  cluster
+}
+
+# --- Regression ---
+
+fit_outcome <- function(outcome, x, weights = NULL, cluster = NULL, family = outcome$kind) {
+  if (outcome$kind == "cox") {
+    ties <- tv_param("empates")
+    if (ties == "exact" && (!is.null(weights) || !is.null(cluster))) ties <- "efron"
+    return(tv_cox(outcome$time, outcome$y, x, ties, weights, cluster))
+  }
+  tv_fit_outcome(outcome$y, x, family, if (!is.null(outcome$exposure)) log(outcome$exposure), weights, cluster)
+}
+
+regress <- function(data, kind) {
+  outcome <- read_outcome(data, kind)
+  predictors <- if (kind == "cox") tv_columns(data, "preditores") else needed(data, "preditores", "Preditores")
+  again <- intersect(predictors, c(outcome$columns, tv_param("grupo_aleatorio")))
+  if (length(again)) tv_fail("“", again[1], "” já tem outro papel nesta análise. Tire-a dos preditores.")
+  total <- nrow(data)
+  rows <- complete_rows(data, c(outcome$columns, predictors, tv_columns(data, "grupo_aleatorio")))
+  data <- data[rows, , drop = FALSE]
+  outcome <- only(outcome, rows)
+  cluster <- clusters_of(data)
+  check_outcome(outcome)
+  tv_log("Analisando “", outcome$column, "” em ", nrow(data), " linhas.")
+
+  if (is.null(predictors)) return(show_all_together(outcome, total))
+  design <- design_of(data, predictors)
+  few <- if (kind == "poisson") Inf else min(sum(outcome$y), if (kind == "binomial") sum(!outcome$y) else Inf)
+  if (few / ncol(design$x) < 10) {
+    tv_warn(
+      "Há ", few, if (kind == "cox") " eventos" else " linhas no desfecho mais raro", " para ", ncol(design$x),
+      " coeficientes. Com menos de 10 para cada um as estimativas são instáveis: prefira menos preditores."
+    )
+  }
+  model <- choose_model(outcome, design, cluster)
+  told <- told_of(model$name, nrow(data), total)
+  ratios <- ratios_of(model$fit, design$label)
+  tests <- do.call(rbind, lapply(predictors, function(name) test_of(name, model, design)))
+  warn_of_infinite(ratios, model$fit$infinite, kind, outcome)
+
+  show_ratio(ratios[1, ], RATIOS[[kind]])
+  if (!is.na(tests$p[1])) tv_metric("Valor de p", tests$p[1], description = paste0(predictors[1], "; ", tests$Teste[1]))
+  if (kind == "poisson") {
+    tv_metric("Dispersão de Pearson", model$dispersion, description = "1 é o que a distribuição de Poisson espera")
+  }
+  if (kind == "cox") tv_metric("Eventos", sum(outcome$y))
+  tv_metric("Observações", nrow(data))
+  sentences <- c(
+    sentences_of(ratios, kind),
+    paste0("Testes de cada preditor (", tests$Teste[1], "): ", paste0(tests$Preditor, ", ", p_of(tests$p), collapse = "; "), "."),
+    model$sentences
+  )
+  curves <- NULL
+  if (kind == "cox") {
+    curves <- curves_by(data, outcome, predictors)
+    sentences <- c(sentences, vapply(curves, `[[`, "", "sentence"))
+    if (length(curves) && !is.null(cluster)) {
+      sentences <- c(sentences, "O log-rank conta as observações como independentes; com conjuntos, prefira os testes da regressão.")
+    }
+    moved <- which(model$fit$proportional < 0.05 & !model$fit$infinite)
+    if (length(moved)) {
+      tv_warn(
+        "O efeito muda ao longo do tempo (riscos não proporcionais) em: ", paste(design$label[moved], collapse = "; "),
+        ". O hazard ratio é uma média desse efeito; olhe também as curvas."
+      )
+    }
+  }
+  tv_text("Resultado", sentences)
+  tv_text("Para a seção de métodos", c(model$methods, told))
+  draw_ratios(RATIOS[[kind]], ratios, told)
+  for (each in curves) plot_curves(paste("Sobrevida por", each$name), each$curves, outcome, told)
+  table <- ratio_table(ratios, RATIOS[[kind]])
+  if (kind == "cox") table$`p de riscos proporcionais` <- model$fit$proportional
+  tv_table(paste0(RATIOS[[kind]], " de cada preditor"), table, told)
+  tv_table("Teste de cada preditor", tests, told)
+  if (kind != "cox") tv_table("Desfecho por categoria", observed(data, outcome, predictors), told)
+  if (length(curves)) {
+    tv_table("Teste de log-rank", do.call(rbind, lapply(curves, `[[`, "test")), told)
+    tv_table("Curvas de Kaplan-Meier", do.call(rbind, lapply(curves, function(each) {
+      curve_table(stats::setNames(each$curves, paste0(each$name, ": ", names(each$curves))), outcome)
+    })), told)
+  }
+}
+
+check_outcome <- function(outcome) {
+  if (outcome$kind == "cox" && !any(outcome$y)) tv_fail("Ninguém teve o evento, então não há o que analisar. Confira “", outcome$column, "”.")
+  if (outcome$kind != "cox" && length(unique(outcome$y)) < 2) {
+    tv_fail("“", outcome$column, "” tem um valor só nas linhas completas, então não há o que analisar.")
+  }
+}
+
+told_of <- function(model, used, total) {
+  paste0(model, "; ", used, " linhas; de fora: ", total - used, " de ", total, ".")
+}
+
+# The model that suits the outcome: list(fit, name, methods, sentences, likelihood). "likelihood" refits without some
+# columns; it is missing where the fit allows only Wald's test.
+choose_model <- function(outcome, design, cluster) {
+  column <- tv_param("grupo_aleatorio")
+  if (outcome$kind == "cox") {
+    fit <- fit_outcome(outcome, design$x, cluster = cluster)
+    ties <- tv_param("empates")
+    if (ties == "exact" && !is.null(cluster)) {
+      tv_warn("O método exato não aceita conjuntos de observações, e os empates foram tratados pelo de Efron.")
+      ties <- "efron"
+    }
+    return(list(
+      fit = fit, name = "Regressão de Cox",
+      likelihood = if (is.null(cluster)) {
+        function(x) if (ncol(x)) fit_outcome(outcome, x)$loglik[2] else fit$loglik[1]
+      },
+      methods = paste0(
+        "O tempo até “", outcome$column, " = ", outcome$event, "” foi analisado com curvas de Kaplan-Meier, o teste de ",
+        "log-rank e uma regressão de Cox (R ", getRversion(), ", empates pelo método ",
+        c(efron = "de Efron", breslow = "de Breslow", exact = "exato")[[ties]], ")",
+        if (!is.null(cluster)) paste0(", com erros robustos à dependência dentro de “", column, "”"), "."
+      )
+    ))
+  }
+
+  offset <- if (!is.null(outcome$exposure)) log(outcome$exposure)
+  if (!is.null(cluster)) tv_require("lme4")
+  fit <- function(x, family) {
+    if (is.null(cluster)) return(fit_outcome(outcome, x, family = family))
+    tv_fit_clustered_outcome(outcome$y, x, family, cluster, offset)
+  }
+  family <- outcome$kind
+  found <- fit(design$x, family)
+  dispersion <- found$dispersion
+  sentences <- NULL
+  if (family == "poisson") {
+    df <- length(outcome$y) - ncol(design$x) - 1
+    too_wide <- stats::pchisq(dispersion * df, df, lower.tail = FALSE) < 0.05
+    chosen <- tv_param("familia_contagem")
+    if (chosen == "binomial_negativa" || (chosen == "auto" && too_wide)) {
+      family <- "negative"
+      found <- fit(design$x, family)
+    } else if (too_wide) {
+      tv_warn("As contagens variam mais do que a distribuição de Poisson permite, e os intervalos saem estreitos demais. Prefira a binomial negativa.")
+    }
+    sentences <- paste0(
+      "As contagens variam ", tv_number(dispersion), " vezes o que a distribuição de Poisson espera, e o modelo é ",
+      if (family == "negative") "o binomial negativo." else "o de Poisson."
+    )
+  }
+  if (!is.null(cluster)) {
+    sentences <- c(sentences, if (found$spread < 1e-3) {
+      paste0("Os conjuntos de “", column, "” não diferem além do acaso.")
+    } else {
+      paste0(
+        "Os conjuntos de “", column, "” diferem com desvio-padrão de ", tv_number(found$spread), " em escala logarítmica: ",
+        "um conjunto típico multiplica ou divide ", MULTIPLIED[[outcome$kind]], " por ", tv_number(exp(found$spread)), "."
+      )
+    })
+  }
+  name <- c(binomial = "logística", poisson = "de Poisson", negative = "binomial negativa")[[family]]
+  list(
+    fit = found, dispersion = dispersion, sentences = sentences,
+    name = paste0("Regressão ", name, if (!is.null(cluster)) " com efeito aleatório"),
+    likelihood = if (is.null(cluster)) function(x) fit(x, family)$loglik,
+    methods = paste0(
+      "“", outcome$column, "”", if (!is.null(outcome$event)) paste0(" (evento: “", outcome$event, "”)"), " foi analisado com uma regressão ",
+      name, " (R ", getRversion(),
+      if (!is.null(cluster)) paste0(", lme4 ", utils::packageVersion("lme4")), ")",
+      if (length(outcome$columns) > 1) paste0(", com o logaritmo de “", outcome$columns[2], "” como offset"),
+      if (!is.null(cluster)) paste0(", com intercepto aleatório por “", column, "”"), "."
+    )
+  )
+}
+
+# Ratios with their intervals; those that have no end keep neither.
+ratios_of <- function(fit, label) {
+  error <- sqrt(diag(fit$variance))
+  reach <- stats::qnorm(1 - tv_param("alfa") / 2) * error
+  estimate <- ifelse(fit$infinite, NA, fit$coefficients)
+  data.frame(
+    label, estimate = exp(estimate), low = exp(estimate - reach), high = exp(estimate + reach),
+    p = 2 * stats::pnorm(-abs(estimate / error)), row.names = NULL
+  )
+}
+
+# Whether a predictor matters, all its categories together: by the likelihood without it, else by Wald's test.
+test_of <- function(name, model, design) {
+  own <- design$of == name
+  df <- sum(own)
+  if (!is.null(model$likelihood)) {
+    full <- utils::tail(model$fit$loglik, 1)
+    statistic <- 2 * max(0, full - model$likelihood(design$x[, !own, drop = FALSE]))
+  } else {
+    coefficients <- model$fit$coefficients[own]
+    statistic <- sum(coefficients * solve(model$fit$variance[own, own, drop = FALSE], coefficients))
+    if (any(model$fit$infinite[own])) statistic <- NA
+  }
+  data.frame(
+    Preditor = name, Teste = if (is.null(model$likelihood)) "Wald" else "razão de verossimilhança",
+    `Qui-quadrado` = statistic, `Graus de liberdade` = df, p = stats::pchisq(statistic, df, lower.tail = FALSE),
+    check.names = FALSE
+  )
+}
+
+warn_of_infinite <- function(ratios, infinite, kind, outcome) {
+  if (!any(infinite)) return(invisible())
+  tv_warn(
+    "Não há estimativa de ", tolower(RATIOS[[kind]]), " para: ", paste(ratios$label[infinite], collapse = "; "),
+    ". Esses preditores separam por completo o desfecho (uma categoria em que ninguém, ou todos, tiveram o evento), e a razão ",
+    "cresceria sem fim. Junte categorias ou descreva essa diferença com a tabela."
+  )
+}
+
+interval_name <- function() paste0("IC ", tv_number(100 * (1 - tv_param("alfa"))), "%")
+
+show_ratio <- function(ratio, title) {
+  value <- if (is.na(ratio$estimate)) "sem estimativa" else ratio$estimate
+  tv_metric(title, value, description = paste(c(ratio$label, tv_interval(ratio, interval_name())), collapse = "; "))
+}
+
+sentences_of <- function(ratios, kind) {
+  shown <- utils::head(ratios[!is.na(ratios$estimate), ], 8)
+  sentences <- vapply(seq_len(nrow(shown)), function(i) {
+    category <- grepl(" contra ", shown$label[i], fixed = TRUE)
+    paste0(
+      shown$label[i], if (!category) ", por unidade", ": multiplica ", MULTIPLIED[[kind]], " por ", tv_number(shown$estimate[i]),
+      " (", tv_interval(shown[i, ], interval_name()), ")."
+    )
+  }, "")
+  c(sentences, if (nrow(ratios) > 8) "Os outros preditores estão na tabela.")
+}
+
+ratio_table <- function(ratios, name) {
+  table <- data.frame(ratios$label, ratios$estimate, ratios$low, ratios$high, ratios$p)
+  stats::setNames(table, c("Preditor", name, paste(interval_name(), c("de", "até")), "p (Wald)"))
+}
+
+p_of <- function(p) ifelse(is.na(p), "sem teste", tv_p(p))
+
+draw_ratios <- function(name, ratios, told) {
+  known <- ratios[is.finite(ratios$high) & ratios$low > 0, ]
+  if (nrow(known) == 0) return(invisible())
+  tv_plot_rows(
+    paste0(name, " com intervalo"), abs(log(known$estimate)), "as razões mais distantes de 1",
+    function(shown) {
+      tv_draw_intervals(
+        known$label[shown], known$estimate[shown], known$low[shown], known$high[shown],
+        paste0(name, " (", interval_name(), ")"), 1, ratios = TRUE
+      )
+    },
+    0.4, description = told
+  )
+}
+
+# Odds or rates as they were seen, in all rows and in each category.
+observed <- function(data, outcome, predictors) {
+  categories <- predictors[!predictors %in% tv_numeric_cols(data)]
+  parts <- c(list(todos = seq_len(nrow(data))), unlist(lapply(categories, function(name) {
+    rows <- split(seq_len(nrow(data)), trimws(data[[name]]))
+    stats::setNames(rows, paste0(name, ": ", names(rows)))
+  }), recursive = FALSE))
+  sum_of <- function(values) vapply(parts, function(rows) sum(values[rows]), 0, USE.NAMES = FALSE)
+  table <- data.frame(Categoria = names(parts), Linhas = lengths(parts, FALSE))
+  if (outcome$kind == "binomial") {
+    table$Eventos <- sum_of(outcome$y)
+    table$Proporção <- table$Eventos / table$Linhas
+    table$Chances <- table$Eventos / (table$Linhas - table$Eventos)
+  } else {
+    table$Contagem <- sum_of(outcome$y)
+    table$Exposição <- sum_of(outcome$exposure)
+    table$Taxa <- table$Contagem / table$Exposição
+  }
+  table
+}
+
+# --- Survival curves ---
+
+# Without predictors there is one curve.
+show_all_together <- function(outcome, total) {
+  told <- told_of("Kaplan-Meier", length(outcome$y), total)
+  curves <- list(todos = tv_survival_curve(outcome$time, outcome$y, 1 - tv_param("alfa")))
+  median <- tv_median_time(curves$todos)
+  reached <- !is.na(median[["estimate"]])
+  tv_metric(
+    "Tempo mediano", if (reached) median[["estimate"]] else "não alcançado",
+    description = paste(c(outcome$time_name, tv_interval(median, interval_name())), collapse = "; ")
+  )
+  tv_metric("Eventos", sum(outcome$y))
+  tv_metric("Observações", length(outcome$y))
+  tv_text("Resultado", if (reached) {
+    paste0("Metade teve o evento até ", tv_number(median[["estimate"]]), ", na unidade de “", outcome$time_name, "”.")
+  } else {
+    "Mais da metade não teve o evento durante o seguimento, e por isso não há tempo mediano."
+  })
+  tv_text("Para a seção de métodos", c(
+    paste0("O tempo até “", outcome$column, " = ", outcome$event, "” foi descrito com a curva de Kaplan-Meier (R ", getRversion(), ")."), told
+  ))
+  plot_curves("Curva de sobrevida", curves, outcome, told)
+  tv_table("Curvas de Kaplan-Meier", curve_table(curves, outcome), told)
+}
+
+# The curves of each category of the text predictors (three of them at most), with their log-rank test.
+curves_by <- function(data, outcome, predictors) {
+  lapply(utils::head(predictors[!predictors %in% tv_numeric_cols(data)], 3), function(name) {
+    group <- trimws(data[[name]])
+    curves <- lapply(split(seq_along(group), group), function(rows) {
+      tv_survival_curve(outcome$time[rows], outcome$y[rows], 1 - tv_param("alfa"))
+    })
+    medians <- vapply(curves, function(curve) tv_median_time(curve)[["estimate"]], 0)
+    test <- tv_log_rank(outcome$time, outcome$y, group)
+    list(
+      name = name, curves = curves,
+      sentence = paste0(
+        name, ": o tempo mediano até o evento é ",
+        paste0(ifelse(is.na(medians), "maior que o seguimento", tv_number(medians)), " em “", names(curves), "”", collapse = ", "),
+        " (log-rank, χ²(", test$df, ") = ", tv_number(test$statistic), ", ", tv_p(test$p), ")."
+      ),
+      test = data.frame(
+        Preditor = name, `Qui-quadrado` = test$statistic, `Graus de liberdade` = test$df, p = test$p, check.names = FALSE
+      )
+    )
+  })
+}
+
+curve_table <- function(curves, outcome) {
+  table <- do.call(rbind, Map(function(name, curve) data.frame(name, curve), names(curves), curves))
+  rownames(table) <- NULL
+  stats::setNames(
+    table, c("Curva", outcome$time_name, "Em risco", "Eventos", "Sobrevida", paste(interval_name(), c("de", "até")))
+  )
+}
+
+# The numbers at risk stand below the axis, a line for each curve.
+plot_curves <- function(title, curves, outcome, told) {
+  tv_plot(title, draw_curves(curves, outcome), told, height = 5 + 0.25 * length(curves))
+}
+
+draw_curves <- function(curves, outcome) {
+  end <- max(outcome$time)
+  count <- length(curves)
+  graphics::par(mar = replace(graphics::par("mar"), 1, 5.4 + count))
+  tv_frame(c(0, end), c(0, 1), outcome$time_name, "Proporção sem o evento")
+  colours <- tv_palette(count)
+  marks <- pretty(c(0, end))
+  marks <- marks[marks <= end]
+  small <- 0.75 * graphics::par("cex")
+  graphics::mtext("em risco", 1, 4.2, at = 0, adj = 1.1, cex = small)
+  for (i in seq_len(count)) {
+    curve <- curves[[i]]
+    graphics::lines(c(0, curve$time), c(1, curve$survival), type = "s", col = colours[i], lty = i, lwd = 2.5)
+    lost <- curve$at_risk - curve$events > c(curve$at_risk[-1], 0)
+    graphics::points(curve$time[lost], curve$survival[lost], pch = 3, cex = 0.5, col = colours[i])
+    at_risk <- c(curve$at_risk, 0)[findInterval(marks, curve$time, left.open = TRUE) + 1]
+    graphics::mtext(at_risk, 1, 4.2 + i, at = marks, cex = small, col = colours[i])
+    graphics::mtext(names(curves)[i], 1, 4.2 + i, at = graphics::par("usr")[1], adj = 1.2, cex = small, col = colours[i])
+  }
+  if (count > 1) {
+    graphics::legend(
+      "topright", names(curves), col = colours, lty = seq_len(count), lwd = 2.5, bty = "n", horiz = count < 5, cex = 0.85,
+      xpd = NA, inset = c(0, -0.06), seg.len = 3
+    )
+  }
+}
+
+# --- Propensity score ---
+
+compare_treatments <- function(data) {
+  column <- needed(data, "tratamento", "Tratamento")
+  predictors <- needed(data, "preditores", "Preditores")
+  outcome <- treated_outcome(data)
+  again <- intersect(predictors, c(column, outcome$columns))
+  if (length(again)) tv_fail("“", again[1], "” já tem outro papel nesta análise. Tire-a dos preditores.")
+  rows <- complete_rows(data, c(column, predictors, outcome$columns, tv_columns(data, "grupo_aleatorio")))
+  used <- data[rows, , drop = FALSE]
+  classes <- tv_two_classes(used, column)
+  treated <- classes$is
+  if (min(sum(treated), sum(!treated)) < 2) {
+    tv_fail("Para comparar são precisas pelo menos 2 pessoas em cada grupo de “", column, "”. Confira a coluna ou complete a tabela.")
+  }
+  names <- paste0(column, ": ", c(classes$yes, classes$no))
+  design <- design_of(used, predictors)
+  cluster <- clusters_of(used)
+  score <- tv_fit_outcome(treated, design$x, "binomial")
+  if (any(score$infinite)) {
+    tv_fail(
+      "As covariáveis dizem por si quem foi tratado (", paste(design$label[score$infinite], collapse = "; "),
+      "), e não há pessoas comparáveis nos dois grupos. Tire essa covariável ou restrinja a tabela a quem poderia estar nos dois."
+    )
+  }
+
+  matching <- tv_param("pareamento") == "vizinho"
+  target <- if (matching) "att" else tv_param("estimando")
+  pair <- if (matching) tv_match_pairs(score$fitted, treated, tv_param("calibre"))
+  weights <- if (matching) as.numeric(!is.na(pair)) else tv_propensity_weights(score$fitted, treated, target)
+  if (matching && sum(weights) < 6) {
+    tv_fail("Só ", sum(weights) / 2, " pares couberam no calibre. Aumente o calibre, ou pondere em vez de parear.")
+  }
+  balance <- data.frame(
+    label = design$label, before = tv_standardised_differences(design$x, treated),
+    after = tv_standardised_differences(design$x, treated, weights), row.names = NULL
+  )
+  sizes <- sample_sizes(treated, weights, names)
+  name <- if (matching) {
+    paste0("Pareamento 1:1 pelo escore de propensão (", sum(weights) / 2, " pares)")
+  } else {
+    paste0("Ponderação pelo escore de propensão (", toupper(target), ")")
+  }
+  told <- told_of(name, sum(weights > 0), nrow(data))
+  warn_of_balance(balance, sizes, matching, treated, pair)
+
+  effect <- NULL
+  if (!is.null(outcome)) {
+    outcome <- only(outcome, rows)
+    kept <- weights > 0
+    check_outcome(only(outcome, kept))
+    x <- matrix(as.numeric(treated), dimnames = list(NULL, paste(names, collapse = " contra ")))
+    x <- x[kept, , drop = FALSE]
+    colnames(x) <- sprintf("%s: %s contra %s", column, classes$yes, classes$no)
+    units <- if (!is.null(cluster)) cluster else if (matching) pair else seq_along(treated)
+    fit <- fit_outcome(only(outcome, kept), x, if (matching) NULL else weights, units[kept])
+    effect <- ratios_of(fit, colnames(x))
+    warn_of_infinite(effect, fit$infinite, outcome$kind, outcome)
+    show_ratio(effect, RATIOS[[outcome$kind]])
+    if (!is.na(effect$p)) tv_metric("Valor de p", effect$p, description = "teste de Wald com erros robustos")
+  }
+  worst <- which.max(abs(balance$after))
+  tv_metric("Maior desequilíbrio depois", abs(balance$after[worst]), "desvios-padrão", description = balance$label[worst])
+  if (matching) tv_metric("Pares", sum(weights) / 2)
+  tv_metric("Observações", sum(weights > 0))
+  tv_text("Resultado", c(
+    if (!is.null(effect)) sentences_of(effect, outcome$kind),
+    paste0(
+      "Antes, os grupos diferiam em até ", tv_number(max(abs(balance$before))), " desvios-padrão; depois, em até ",
+      tv_number(abs(balance$after[worst])), "."
+    ),
+    if (matching) {
+      paste0(
+        sum(treated & is.na(pair)), " tratados e ", sum(!treated & is.na(pair)), " controles ficaram sem par. O efeito vale para os ",
+        "tratados que acharam par."
+      )
+    },
+    "O escore só equilibra as covariáveis escolhidas: diferenças que não foram medidas continuam lá."
+  ))
+  tv_text("Para a seção de métodos", c(methods_of(column, predictors, matching, target, outcome, !is.null(cluster)), told))
+
+  draw_balance(balance, told)
+  groups <- stats::setNames(list(score$fitted[treated], score$fitted[!treated]), names)
+  tv_plot_groups("Escore de propensão por grupo", groups, "Probabilidade de tratamento")
+  if (!is.null(effect)) tv_table("Efeito do tratamento", ratio_table(effect, RATIOS[[outcome$kind]]), told)
+  tv_table("Equilíbrio das covariáveis", data.frame(
+    Covariável = balance$label, `Diferença antes (desvios-padrão)` = balance$before,
+    `Diferença depois (desvios-padrão)` = balance$after, check.names = FALSE
+  ), told)
+  tv_table("Tamanho dos grupos", sizes, told)
+  everybody <- function(values) replace(rep(NA_real_, nrow(data)), rows, values)
+  data$escore_propensao <- everybody(score$fitted)
+  data$peso <- everybody(weights)
+  if (matching) data$par <- everybody(pair)
+  tv_table("Tabela com escore e peso", data, "A tabela de entrada, para usar os pesos em outra análise. Linhas sem escore ficaram de fora.")
+}
+
+# The outcome that the treatment may change, if one was chosen: its columns tell its kind.
+treated_outcome <- function(data) {
+  column <- tv_columns(data, "desfecho")
+  if (is.null(column)) return(NULL)
+  if (!is.null(tv_param("tempo"))) return(read_outcome(data, "cox"))
+  counts <- is.numeric(data[[column]]) && length(unique(stats::na.omit(data[[column]]))) > 2
+  read_outcome(data, if (counts || !is.null(tv_param("exposicao"))) "poisson" else "binomial")
+}
+
+# Of unequal weights few people carry most: they tell as much as so many with equal ones.
+sample_sizes <- function(treated, weights, names) {
+  parts <- list(weights[treated], weights[!treated])
+  data.frame(
+    Grupo = names, Linhas = lengths(parts), `Linhas usadas` = vapply(parts, function(w) sum(w > 0), 0),
+    `Tamanho efetivo` = vapply(parts, function(w) sum(w)^2 / sum(w^2), 0), `Maior peso` = vapply(parts, max, 0), check.names = FALSE
+  )
+}
+
+warn_of_balance <- function(balance, sizes, matching, treated, pair) {
+  left <- abs(balance$after) > 0.1
+  if (any(left)) {
+    tv_warn(
+      "Os grupos ainda diferem em mais de 0,1 desvio-padrão em: ", paste(balance$label[left], collapse = "; "),
+      ". O efeito pode vir daí: reveja as covariáveis, ou ", if (matching) "diminua o calibre." else "tente o pareamento."
+    )
+  }
+  thin <- sizes$`Tamanho efetivo` < 0.5 * sizes$`Linhas usadas`
+  if (any(thin)) {
+    tv_warn(
+      "Poucas linhas carregam quase todo o peso em “", sizes$Grupo[thin][1], "”: valem como ",
+      tv_number(sizes$`Tamanho efetivo`[thin][1], 2), " das ", sizes$`Linhas usadas`[thin][1], ". Os grupos se sobrepõem pouco."
+    )
+  }
+}
+
+methods_of <- function(column, predictors, matching, target, outcome, clustered) {
+  paste0(
+    "O escore de propensão de “", column, "” veio de uma regressão logística com ", tv_enumeration(predictors), " (R ", getRversion(), "). ",
+    if (matching) {
+      paste0(
+        "Cada tratado, do maior escore ao menor, foi pareado 1:1 sem reposição ao controle mais próximo, com calibre de ",
+        tv_number(tv_param("calibre")), " desvios-padrão do logit do escore."
+      )
+    } else if (target == "ate") {
+      "Cada pessoa pesou o inverso da probabilidade do tratamento que recebeu (ATE)."
+    } else {
+      "Os tratados pesaram 1, e os controles a chance de tratamento que o escore lhes dá (ATT)."
+    },
+    " O equilíbrio foi julgado por diferenças padronizadas, e não por valores de p.",
+    if (!is.null(outcome)) {
+      paste0(
+        " O efeito em “", outcome$column, "” foi estimado por regressão ",
+        c(binomial = "logística", poisson = "de Poisson", cox = "de Cox")[[outcome$kind]], ", com erros robustos",
+        if (clustered) " à dependência dentro dos conjuntos" else if (matching) " à dependência dentro dos pares", "."
+      )
+    }
+  )
+}
+
+draw_balance <- function(balance, told) {
+  tv_plot_rows(
+    "Equilíbrio antes e depois", abs(balance$before), "as covariáveis que mais diferiam",
+    function(shown) {
+      part <- balance[shown, ]
+      rows <- rev(seq_len(nrow(part)))
+      values <- abs(c(part$before, part$after))
+      tv_frame_rows(part$label, c(0, max(values, 0.2)), "Diferença entre os grupos (desvios-padrão)")
+      graphics::abline(v = 0.1, lty = 2, col = tv_palette()[5])
+      graphics::segments(abs(part$before), rows, abs(part$after), rows, col = "#9aa7b8")
+      graphics::points(abs(part$before), rows, pch = 1, cex = 1.3, lwd = 2, col = tv_palette()[2])
+      graphics::points(abs(part$after), rows, pch = 16, cex = 1.3, col = tv_palette()[1])
+      graphics::mtext("\u25cb antes   \u25cf depois", 3, 0.2, adj = 1, cex = 0.8 * graphics::par("cex"))
+    },
+    0.4, description = told
+  )
+}
+
+tv_run(analysis())
