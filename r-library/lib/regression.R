@@ -60,7 +60,7 @@ alternate <- function(y, found, fit) {
     # Beyond e^12 the counts are Poisson's for all that can be seen.
     theta <- exp(stats::optimize(likelihood, c(-8, 12), maximum = TRUE, tol = 1e-9)$maximum)
     found <- fit(theta, found$coefficients)
-    if (abs(log(theta / before)) < 1e-7) break
+    if (abs(1 / theta - 1 / before) < 1e-7) break
   }
   list(found = found, theta = theta)
 }
@@ -81,11 +81,10 @@ log_density <- function(y, mean, family, theta) {
   )
 }
 
-# The same with a random intercept for each cluster, by the package lme4. "spread" is the clusters' standard deviation on
-# the log scale.
+# The same with a random intercept for each cluster, by the package lme4, for predictors whose coefficients have an end.
+# "spread" is the clusters' standard deviation on the log scale.
 tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   if (is.null(offset)) offset <- rep(0, length(y))
-  plain <- tv_fit_outcome(y, x, if (family == "negative") "poisson" else family, offset)
   centre <- colMeans(x)
   scale <- apply(x, 2, stats::sd)
   data <- list(y = as.numeric(y), x = scale(x, centre, scale), cluster = factor(cluster), offset = offset)
@@ -103,7 +102,7 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   expected <- if (family == "binomial") mean * (1 - mean) else mean + mean^2 / theta
   list(
     coefficients = stats::setNames(coefficients, colnames(x)),
-    variance = as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE] / outer(scale, scale), infinite = plain$infinite,
+    variance = as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE] / outer(scale, scale), infinite = rep(FALSE, ncol(x)),
     theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
     dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
     spread = attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]]

@@ -125,8 +125,9 @@ event_level <- function(data, column, censored) {
   if (!is.null(chosen) && !chosen %in% levels) {
     tv_fail("“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", paste(utils::head(levels, 10), collapse = ", "), ".")
   }
-  # Everybody may have had the event before anybody was lost.
-  if (length(levels) == 1 && censored && (!is.null(chosen) || levels == "1")) return(levels)
+  # Everybody may have had the event before anybody was lost, or nobody.
+  if (length(levels) == 1 && censored && !is.null(chosen)) return(chosen)
+  if (length(levels) == 1 && censored && levels %in% 0:1) return("1")
   if (length(levels) != 2) {
     tv_fail(
       "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ",
@@ -223,7 +224,7 @@ fit_outcome <- function(outcome, x, weights = NULL, cluster = NULL, family = out
 
 regress <- function(data, kind) {
   outcome <- read_outcome(data, kind)
-  predictors <- if (kind == "cox") tv_columns(data, "preditores") else needed(data, "preditores", "Preditores")
+  predictors <- unique(if (kind == "cox") tv_columns(data, "preditores") else needed(data, "preditores", "Preditores"))
   again <- intersect(predictors, c(outcome$columns, tv_param("grupo_aleatorio")))
   if (length(again)) tv_fail("“", again[1], "” já tem outro papel nesta análise. Tire-a dos preditores.")
   total <- nrow(data)
@@ -239,8 +240,8 @@ regress <- function(data, kind) {
   few <- if (kind == "poisson") Inf else min(sum(outcome$y), if (kind == "binomial") sum(!outcome$y) else Inf)
   if (few / ncol(design$x) < 10) {
     tv_warn(
-      "Há ", few, if (kind == "cox") " eventos" else " linhas no desfecho mais raro", " para ", ncol(design$x),
-      " coeficientes. Com menos de 10 para cada um as estimativas são instáveis: prefira menos preditores."
+      if (kind == "cox") "Eventos: " else "Linhas no desfecho mais raro: ", few, "; coeficientes: ", ncol(design$x),
+      ". Com menos de 10 para cada coeficiente as estimativas são instáveis: prefira menos preditores."
     )
   }
   model <- choose_model(outcome, design, cluster)
@@ -330,7 +331,16 @@ choose_model <- function(outcome, design, cluster) {
   }
 
   offset <- if (!is.null(outcome$exposure)) log(outcome$exposure)
-  if (!is.null(cluster)) tv_require("lme4")
+  if (!is.null(cluster)) {
+    endless <- fit_outcome(outcome, design$x)$infinite
+    if (any(endless)) {
+      tv_fail(
+        "Estes preditores separam por completo o desfecho, e com conjuntos de observações o modelo não se ajusta: ",
+        paste(design$label[endless], collapse = "; "), ". Junte categorias ou tire-os."
+      )
+    }
+    tv_require("lme4")
+  }
   fit <- function(x, family) {
     if (is.null(cluster)) return(fit_outcome(outcome, x, family = family))
     tv_fit_clustered_outcome(outcome$y, x, family, cluster, offset)
@@ -573,7 +583,7 @@ draw_curves <- function(curves, outcome) {
 
 compare_treatments <- function(data) {
   column <- needed(data, "tratamento", "Tratamento")
-  predictors <- needed(data, "preditores", "Preditores")
+  predictors <- unique(needed(data, "preditores", "Preditores"))
   outcome <- treated_outcome(data)
   again <- intersect(predictors, c(column, outcome$columns))
   if (length(again)) tv_fail("“", again[1], "” já tem outro papel nesta análise. Tire-a dos preditores.")

@@ -195,12 +195,17 @@ mixed_model <- function(visits) {
   random <- random_part(data, fixed)
   fit <- fit_mixed(data, fixed, random$formula, TRUE)
   spread <- stats::sigma(fit)
+  if (spread < 1e-6 * stats::sd(data$value)) {
+    tv_fail(
+      "“", visits$outcome, "” segue o tempo sem nenhum erro, como um valor calculado e não medido. Confira a coluna escolhida."
+    )
+  }
   far <- which(abs(stats::resid(fit)) > 5 * spread)
   if (length(far)) {
     worst <- far[which.max(abs(stats::resid(fit)[far]))]
     tv_warn(
-      length(far), " medidas estão a mais de 5 desvios-padrão do que o modelo espera, a maior em “", data$subject[worst],
-      "” (", tv_number(data$value[worst]), "). Confira se não são erros de digitação ou de segmentação."
+      "Medidas a mais de 5 desvios-padrão do que o modelo espera: ", length(far), ". A mais distante é a de “",
+      data$subject[worst], "” (", tv_number(data$value[worst]), "). Confira se não há erro de digitação ou de segmentação."
     )
   }
 
@@ -547,7 +552,8 @@ draw_courses <- function(visits, result) {
   if (visits$grouped) {
     graphics::legend(
       "topright", levels(group), col = colours, lty = seq_along(colours), pch = marks, lwd = 2, bty = "n", horiz = TRUE,
-      cex = 0.85, xpd = NA, inset = c(0, -0.06), seg.len = 3
+      cex = 0.85, xpd = NA, inset = c(0, -0.06), seg.len = 3,
+      text.width = 1.2 * max(graphics::strwidth(levels(group), cex = 0.85))
     )
   }
 }

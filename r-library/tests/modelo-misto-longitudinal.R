@@ -1,0 +1,59 @@
+source("support/run.R")
+model <- function(table, ...) {
+  run_card("modelo-misto-longitudinal", table, desfecho = "y", tempo = "t", sujeito = "id", ...)
+}
+as_csv <- function(data) {
+  paste0(paste(c(paste(names(data), collapse = ","), do.call(paste, c(unname(data), sep = ","))), collapse = "\n"), "\n")
+}
+
+# Where nobody misses a visit the mixed model says what each person's own line says.
+set.seed(3)
+people <- 40
+visits <- expand.grid(t = c(0, 6, 12, 24), id = seq_len(people))
+visits$g <- ifelse(visits$id <= 20, "Controle", "CCL")
+slope <- stats::rnorm(people, 0.1, 0.08)[visits$id] + 0.05 * (visits$g == "CCL")
+visits$y <- round(10 + stats::rnorm(people)[visits$id] + slope * visits$t + stats::rnorm(4 * people, 0, 0.3), 4)
+slopes <- vapply(split(visits, visits$id), function(own) stats::coef(stats::lm(y ~ t, own))[[2]], 0)
+judge <- stats::t.test(slopes[21:40], slopes[1:20], var.equal = TRUE)
+found <- table_named(model(as_csv(visits), grupo = "g"), "Mudanças")
+stopifnot(found$Grupo == c("Controle", "CCL", "CCL \u2212 Controle"))
+expect_near(found[3, 3:5], c(-diff(judge$estimate[1:2]), judge$conf.int), 1e-4)
+
+# Of two visits, the likelihoods with and without the interaction differ only in the changes.
+two <- visits[visits$t %in% c(0, 24), ]
+two$t <- ifelse(two$t == 0, "T2", "T10")
+change <- two$y[two$t == "T10"] - two$y[two$t == "T2"]
+group <- two$g[two$t == "T2"]
+statistic <- people * log(sum((change - mean(change))^2) / sum(stats::resid(stats::lm(change ~ group))^2))
+result <- model(as_csv(two), grupo = "g")
+expect_near(result$metrics$`Valor de p (tempo × grupo)`, stats::pchisq(statistic, 1, lower.tail = FALSE), 1e-4)
+stopifnot(table_named(result, "Mudanças")$Mudança == "de T2 a T10")
+
+# The classical analysis of variance, and Greenhouse and Geisser's correction as R has it.
+anova <- table_named(model(as_csv(visits), grupo = "g", metodo = "anova_medidas_repetidas"), "Testes")
+factors <- transform(visits, t = factor(t), id = factor(id))
+judge <- summary(stats::aov(y ~ g * t + Error(id / t), factors))
+expect_near(anova$F, c(judge[[1]][[1]]$`F value`[1], judge[[2]][[1]]$`F value`[1:2]))
+wide <- matrix(visits$y, people, byrow = TRUE)
+corrected <- utils::capture.output(stats::anova(stats::lm(wide ~ factors$g[factors$t == 0]), X = ~1, test = "Spherical"))
+epsilon <- as.numeric(sub(".*: *", "", grep("Greenhouse-Geisser", corrected, value = TRUE)))
+expect_near(anova$`Épsilon de Greenhouse-Geisser`[2], epsilon, 1e-3)
+
+# People who all change alike: a slope of their own is too much for the data, and the card says so.
+alike <- transform(visits, y = round(10 + stats::rnorm(people)[id] + 0.1 * t + stats::rnorm(4 * people), 3))
+alike <- model(as_csv(alike))
+stopifnot(any(grepl("O modelo foi simplificado", tv_warnings())))
+
+refuses <- function(pattern, data, ...) {
+  table <- if (is.data.frame(data)) as_csv(data) else data
+  expect_refusal(pattern, "modelo-misto-longitudinal", table, desfecho = "y", tempo = "t", sujeito = "id", ...)
+}
+refuses("uma vez só", transform(visits[visits$t == 0, ], t = id))
+refuses("um momento só", rbind(visits[visits$t == 0, ], visits[visits$t == 0, ]))
+refuses("“y” não varia", transform(visits, y = 1))
+refuses("Nenhuma linha tem valor", "id,t,y\n1,0,\n1,1,\n2,,1\n2,,2\n")
+refuses("“1” muda de grupo", transform(visits, g = ifelse(t > 6, "a", "b")), grupo = "g")
+refuses("tem um grupo só", transform(visits, g = "a"), grupo = "g")
+refuses("ninguém foi medido em “T24”", transform(visits, t = paste0("T", t))[!(visits$t == 24 & visits$g == "CCL"), ], grupo = "g")
+refuses("estima 8 médias, e há só 6 participantes", transform(visits, t = paste0("T", t))[visits$id %in% c(1:3, 21:23), ], grupo = "g")
+refuses("mais de uma medida em “0”", rbind(visits, visits[1, ]), metodo = "anova_medidas_repetidas")
