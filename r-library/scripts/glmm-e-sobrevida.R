@@ -280,17 +280,18 @@ regress <- function(data, kind) {
   tv_text("Resultado", sentences)
   tv_text("Para a seção de métodos", c(model$methods, told))
   draw_ratios(RATIOS[[kind]], ratios, told)
-  for (each in curves) plot_curves(paste("Sobrevida por", each$name), each$curves, outcome, told)
+  of_curves <- told_of("Kaplan-Meier e log-rank", nrow(data), total)
+  for (each in curves) plot_curves(paste("Sobrevida por", each$name), each$curves, outcome, of_curves)
   table <- ratio_table(ratios, RATIOS[[kind]])
   if (kind == "cox") table$`p de riscos proporcionais` <- model$fit$proportional
   tv_table(paste0(RATIOS[[kind]], " de cada preditor"), table, told)
   tv_table("Teste de cada preditor", tests, told)
   if (kind != "cox") tv_table("Desfecho por categoria", observed(data, outcome, predictors), told)
   if (length(curves)) {
-    tv_table("Teste de log-rank", do.call(rbind, lapply(curves, `[[`, "test")), told)
+    tv_table("Teste de log-rank", do.call(rbind, lapply(curves, `[[`, "test")), of_curves)
     tv_table("Curvas de Kaplan-Meier", do.call(rbind, lapply(curves, function(each) {
       curve_table(stats::setNames(each$curves, paste0(each$name, ": ", names(each$curves))), outcome)
-    })), told)
+    })), of_curves)
   }
 }
 
