@@ -28,7 +28,8 @@ tv_match_pairs <- function(score, treated, caliper) {
 # How far the treated lie above the others in each column of a matrix, in standard deviations (the groups' variances
 # averaged, before any weighting, so that before and after have one measure).
 tv_standardised_differences <- function(x, treated, weights = rep(1, length(treated))) {
-  spread <- sqrt((apply(x[treated, , drop = FALSE], 2, stats::var) + apply(x[!treated, , drop = FALSE], 2, stats::var)) / 2)
+  variance <- function(rows) apply(x[rows, , drop = FALSE], 2, stats::var)
+  spread <- sqrt((variance(treated) + variance(!treated)) / 2)
   mean <- function(rows) colSums(weights[rows] * x[rows, , drop = FALSE]) / sum(weights[rows])
   (mean(treated) - mean(!treated)) / spread
 }

@@ -35,7 +35,10 @@ tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster 
 
   mean <- found$fitted.values
   slope <- if (family == "binomial") mean * (1 - mean) else mean / (1 + mean / theta)
-  variance <- solve(crossprod(design, weights * slope * design))
+  information <- crossprod(design, weights * slope * design)
+  # What is added lets the others' variances be computed, and leaves them as they are.
+  if (any(infinite)) information <- information + diag(1e-9 * max(diag(information)), ncol(design))
+  variance <- solve(information)
   if (robust) {
     moved <- weights * (y - mean) * (slope / found$family$variance(mean)) * design
     variance <- variance %*% crossprod(if (is.null(cluster)) moved else rowsum(moved, cluster)) %*% variance

@@ -19,6 +19,37 @@ tv_survival_curve <- function(time, event, level = 0.95) {
   )
 }
 
+# Such curves, by their names, with a mark where somebody was lost to follow-up. Below the axis stands how many are at
+# risk.
+tv_draw_survival <- function(curves, xlab) {
+  end <- max(vapply(curves, function(curve) max(curve$time), 0))
+  count <- length(curves)
+  graphics::par(mar = replace(graphics::par("mar"), 1, 5.4 + count))
+  tv_frame(c(0, end), c(0, 1), xlab, "Proporção sem o evento")
+  colours <- tv_palette(count)
+  marks <- pretty(c(0, end))
+  marks <- marks[marks <= end]
+  small <- 0.75 * graphics::par("cex")
+  graphics::mtext("em risco", 1, 4.2, at = 0, adj = 1.1, cex = small)
+  for (i in seq_len(count)) {
+    curve <- curves[[i]]
+    graphics::lines(c(0, curve$time), c(1, curve$survival), type = "s", col = colours[i], lty = i, lwd = 2.5)
+    lost <- curve$at_risk - curve$events > c(curve$at_risk[-1], 0)
+    graphics::points(curve$time[lost], curve$survival[lost], pch = 3, cex = 0.5, col = colours[i])
+    at_risk <- c(curve$at_risk, 0)[findInterval(marks, curve$time, left.open = TRUE) + 1]
+    graphics::mtext(at_risk, 1, 4.2 + i, at = marks, cex = small, col = colours[i])
+    graphics::mtext(
+      names(curves)[i], 1, 4.2 + i, at = graphics::par("usr")[1], adj = 1.2, cex = small, col = colours[i]
+    )
+  }
+  if (count > 1) {
+    graphics::legend(
+      "topright", names(curves), col = colours, lty = seq_len(count), lwd = 2.5, bty = "n", horiz = count < 5,
+      cex = 0.85, xpd = NA, inset = c(0, -0.06), seg.len = 3
+    )
+  }
+}
+
 # When half of the people have had the event, with the interval; NA where a curve does not come down so far.
 tv_median_time <- function(curve) {
   # A curve of thirds and sevenths may stand at a half but for its last digits.
@@ -26,8 +57,8 @@ tv_median_time <- function(curve) {
   c(estimate = first(curve$survival), low = first(curve$low), high = first(curve$high))
 }
 
-# The log-rank test: whether groups have the event at the same rate. Also how many events each had, and how many it would
-# have had at the rate of all.
+# The log-rank test: whether groups have the event at the same rate. Also how many events each had, and how many it
+# would have had at the rate of all.
 tv_log_rank <- function(time, event, group) {
   group <- factor(group)
   times <- sort(unique(time[event]))
@@ -42,9 +73,11 @@ tv_log_rank <- function(time, event, group) {
   expected <- colSums(events * share)
   spread <- events * (all - events) / pmax(all - 1, 1)
   variance <- diag(colSums(spread * share), nlevels(group)) - crossprod(share, spread * share)
-  df <- nlevels(group) - 1
-  difference <- (observed - expected)[seq_len(df)]
-  statistic <- sum(difference * solve(variance[seq_len(df), seq_len(df), drop = FALSE], difference))
+  # A group that nobody of was left at the first event says nothing; the last one follows from the others.
+  told <- which(expected > 0)[-1]
+  df <- length(told)
+  difference <- (observed - expected)[told]
+  statistic <- if (df) sum(difference * solve(variance[told, told, drop = FALSE], difference)) else NA
   list(
     statistic = statistic, df = df, p = stats::pchisq(statistic, df, lower.tail = FALSE),
     observed = observed, expected = expected
@@ -52,11 +85,11 @@ tv_log_rank <- function(time, event, group) {
 }
 
 # Cox's regression of the hazard on the columns of a matrix. "ties" is how events at the same time count: "efron",
-# "breslow" or "exact" (the conditional likelihood, whose score test is the log-rank test also with ties). With "weights"
-# or with a "cluster" of people who are not independent the variance is robust; "exact" takes neither.
-# Gives coefficients, variance, loglik, score (the test that no column matters) and infinite: which coefficients have no
-# end, because the events tell a column apart wholly. "proportional" has a test for each column: whether its effect stays
-# the same over time (Grambsch and Therneau, on the scale of the survival curve).
+# "breslow" or "exact" (the conditional likelihood, whose score test is the log-rank test also with ties). With
+# "weights" or with a "cluster" of people who are not independent the variance is robust; "exact" takes neither. Gives
+# coefficients, variance, loglik, score (the test that no column matters) and infinite: which coefficients have no end,
+# because the events tell a column apart wholly. "proportional" has a test for each column: whether its effect stays the
+# same over time (Grambsch and Therneau, on the scale of the survival curve).
 tv_cox <- function(time, event, x, ties = "efron", weights = NULL, cluster = NULL) {
   robust <- !is.null(weights) || !is.null(cluster)
   if (is.null(weights)) weights <- rep(1, length(time))
@@ -71,9 +104,17 @@ tv_cox <- function(time, event, x, ties = "efron", weights = NULL, cluster = NUL
   beta <- numeric(count)
   found <- null <- at(beta)
   sums <- totals(null)
+  if (rcond(sums$information) < 1e-10) {
+    tv_fail(
+      "Entre as pessoas ainda em risco quando houve eventos, os preditores não variam ou repetem uns aos outros. Tire um ",
+      "deles ou junte categorias raras."
+    )
+  }
   score <- sum(sums$score * solve(sums$information, sums$score))
   for (round in 1:20) {
     sums <- totals(found)
+    # Along a coefficient without end the likelihood grows flat.
+    if (rcond(sums$information) < 1e-10) break
     step <- solve(sums$information, sums$score)
     # A step that leads down, far from the top, is halved.
     while ((trial <- at(beta + step))$loglik < found$loglik - 1e-9 && max(abs(step)) > 1e-10) step <- step / 2
@@ -81,7 +122,10 @@ tv_cox <- function(time, event, x, ties = "efron", weights = NULL, cluster = NUL
     found <- trial
     if (max(abs(step)) < 1e-9) break
   }
+  infinite <- abs(step) > 0.01
   information <- totals(found)$information
+  # What is added lets the others' variances be computed, and leaves them as they are.
+  if (any(infinite)) information <- information + diag(1e-9 * max(diag(information)), count)
   variance <- solve(information)
   if (robust) {
     moved <- weights[order] * residuals_of(risk, beta, found) %*% variance
@@ -89,20 +133,19 @@ tv_cox <- function(time, event, x, ties = "efron", weights = NULL, cluster = NUL
   }
   list(
     coefficients = stats::setNames(beta / scale, colnames(x)), variance = variance / outer(scale, scale),
-    loglik = c(null$loglik, found$loglik), infinite = abs(step) > 0.01,
+    loglik = c(null$loglik, found$loglik), infinite = infinite,
     score = list(statistic = score, df = count, p = stats::pchisq(score, count, lower.tail = FALSE)),
     proportional = proportional(found, information, tv_survival_curve(time, event), risk$times)
   )
 }
 
-# Those at risk at a time are all rows up to "last", since the rows come by falling time. "squares" holds the products of
-# each two columns.
+# Those at risk at a time are all rows up to "last", since the rows come by falling time. "squares" holds the products
+# of each two columns.
 risk_sets <- function(time, event, x, weights) {
   times <- unique(time[event])
-  columns <- seq_len(ncol(x))
   list(
-    x = x, squares = x[, rep(columns, length(columns)), drop = FALSE] * x[, rep(columns, each = length(columns)), drop = FALSE],
-    time = time, event = event, weights = weights, times = times, last = findInterval(-times, -time),
+    x = x, squares = products(x), time = time, event = event, weights = weights, times = times,
+    last = findInterval(-times, -time),
     own = match(time[event], times), deaths = tabulate(match(time[event], times), length(times))
   )
 }
@@ -167,9 +210,9 @@ exact_likelihood <- function(risk, beta, ...) {
   )
 }
 
-products <- function(mean) {
-  columns <- seq_len(ncol(mean))
-  mean[, rep(columns, length(columns)), drop = FALSE] * mean[, rep(columns, each = length(columns)), drop = FALSE]
+products <- function(x) {
+  columns <- seq_len(ncol(x))
+  x[, rep(columns, length(columns)), drop = FALSE] * x[, rep(columns, each = length(columns)), drop = FALSE]
 }
 
 totals <- function(likelihood) {
@@ -177,7 +220,8 @@ totals <- function(likelihood) {
   list(score = score, information = matrix(colSums(likelihood$information), length(score)))
 }
 
-# How much each person pulls at the coefficients: the event that they had, less what was expected while they were at risk.
+# How much each person pulls at the coefficients: the event that they had, less what was expected while they were at
+# risk.
 residuals_of <- function(risk, beta, found) {
   rise <- cbind(found$rise, found$rise * found$mean)
   by_time <- rowsum(rise, found$each)

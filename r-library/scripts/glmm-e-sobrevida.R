@@ -88,16 +88,24 @@ read_outcome <- function(data, kind) {
     outcome$y <- data[[column]]
     odd <- outcome$y[!is.na(outcome$y) & (outcome$y < 0 | outcome$y != round(outcome$y))]
     if (length(odd)) {
-      tv_fail("Uma contagem tem só inteiros a partir de 0, e “", column, "” tem ", tv_number(odd[1]), ". Escolha outra coluna.")
+      tv_fail(
+        "Uma contagem tem só inteiros a partir de 0, e “", column, "” tem ", tv_number(odd[1]),
+        ". Escolha outra coluna."
+      )
     }
     exposure <- tv_columns(data, "exposicao", numeric = TRUE)
     if (is.null(exposure)) {
-      tv_warn("Sem a coluna de exposição são comparadas as contagens brutas: isso só vale se todos foram observados por igual.")
+      tv_warn(
+        "Sem a coluna de exposição são comparadas as contagens brutas: isso só vale se todos foram observados por ",
+        "igual."
+      )
       outcome$exposure <- rep(1, nrow(data))
     } else {
       outcome$exposure <- data[[exposure]]
       if (any(outcome$exposure <= 0, na.rm = TRUE)) {
-        tv_fail("A exposição precisa ser maior que 0 em todas as linhas. Corrija “", exposure, "” ou tire essas linhas.")
+        tv_fail(
+          "A exposição precisa ser maior que 0 em todas as linhas. Corrija “", exposure, "” ou tire essas linhas."
+        )
       }
       outcome$columns <- c(column, exposure)
     }
@@ -105,7 +113,9 @@ read_outcome <- function(data, kind) {
   }
   if (kind == "cox") {
     time <- needed(data, "tempo", "Tempo de seguimento", numeric = TRUE)
-    if (any(data[[time]] < 0, na.rm = TRUE)) tv_fail("“", time, "” tem tempos negativos. Corrija a tabela e execute de novo.")
+    if (any(data[[time]] < 0, na.rm = TRUE)) {
+      tv_fail("“", time, "” tem tempos negativos. Corrija a tabela e execute de novo.")
+    }
     outcome$time <- data[[time]]
     outcome$time_name <- time
     outcome$columns <- c(column, time)
@@ -123,7 +133,10 @@ event_level <- function(data, column, censored) {
   chosen <- tv_param("nivel_positivo")
   if (length(levels) == 0) tv_fail("Nenhuma linha tem valor em “", column, "”. Confira a coluna escolhida.")
   if (!is.null(chosen) && !chosen %in% levels) {
-    tv_fail("“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", paste(utils::head(levels, 10), collapse = ", "), ".")
+    tv_fail(
+      "“", column, "” não tem o valor “", chosen, "”. Escolha entre: ", paste(utils::head(levels, 10), collapse = ", "),
+      "."
+    )
   }
   # Everybody may have had the event before anybody was lost, or nobody.
   if (length(levels) == 1 && censored && !is.null(chosen)) return(chosen)
@@ -131,7 +144,8 @@ event_level <- function(data, column, censored) {
   if (length(levels) != 2) {
     tv_fail(
       "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ",
-      paste(utils::head(levels, 6), collapse = ", "), if (length(levels) > 6) "…", ". Filtre a tabela ou escolha outra coluna."
+      paste(utils::head(levels, 6), collapse = ", "), if (length(levels) > 6) "…",
+      ". Filtre a tabela ou escolha outra coluna."
     )
   }
   if (is.null(chosen)) levels[2] else chosen
@@ -152,47 +166,6 @@ complete_rows <- function(data, columns) {
   which(complete)
 }
 
-# The predictors as a matrix: numbers as they are, categories as a column for each level but the reference. "of" tells the
-# predictor of each column, and "label" how people read it.
-design_of <- function(data, predictors) {
-  parts <- lapply(predictors, function(name) {
-    values <- data[[name]]
-    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
-    values <- trimws(values)
-    levels <- sort(unique(values))
-    if (length(levels) > 20) {
-      tv_fail(
-        "“", name, "” tem ", length(levels), " categorias, demais para um preditor. Escolha outra coluna, ou use-a como ",
-        "conjunto das observações."
-      )
-    }
-    reference <- tv_reference_level(levels)
-    others <- setdiff(levels, reference)
-    matrix(
-      as.numeric(outer(values, others, "==")), length(values),
-      dimnames = list(NULL, sprintf("%s: %s contra %s", rep(name, length(others)), others, reference))
-    )
-  })
-  x <- do.call(cbind, parts)
-  of <- rep(predictors, vapply(parts, ncol, 0L))
-  constant <- c(setdiff(predictors, of), of[apply(x, 2, function(column) all(column == column[1]))])
-  if (length(constant)) {
-    tv_fail("“", constant[1], "” tem um valor só nas linhas completas, e não explica nada. Tire-a dos preditores.")
-  }
-  if (nrow(x) <= ncol(x) + 1) {
-    tv_fail(
-      "O modelo tem ", ncol(x) + 1, " coeficientes, e só há ", nrow(x), " linhas completas. Escolha menos preditores ou ",
-      "complete a tabela."
-    )
-  }
-  found <- qr(cbind(1, scale(x)))
-  if (found$rank <= ncol(x)) {
-    same <- of[found$pivot[found$rank + 1] - 1]
-    tv_fail("“", same, "” repete o que os outros preditores já dizem, e os efeitos não se separam. Tire um deles.")
-  }
-  list(x = x, of = of, label = colnames(x))
-}
-
 # The clusters of the rows, or NULL.
 clusters_of <- function(data) {
   column <- tv_columns(data, "grupo_aleatorio")
@@ -206,7 +179,10 @@ clusters_of <- function(data) {
     )
   }
   if (count < 10) {
-    tv_warn("Com só ", count, " conjuntos em “", column, "” os erros-padrão saem pequenos demais. Leia os intervalos com cautela.")
+    tv_warn(
+      "Com só ", count, " conjuntos em “", column, "” os erros-padrão saem pequenos demais. Leia os intervalos com ",
+      "cautela."
+    )
   }
   cluster
 }
@@ -236,7 +212,7 @@ regress <- function(data, kind) {
   tv_log("Analisando “", outcome$column, "” em ", nrow(data), " linhas.")
 
   if (is.null(predictors)) return(show_all_together(outcome, total))
-  design <- design_of(data, predictors)
+  design <- tv_design(data, predictors)
   few <- if (kind == "poisson") Inf else min(sum(outcome$y), if (kind == "binomial") sum(!outcome$y) else Inf)
   if (few / ncol(design$x) < 10) {
     tv_warn(
@@ -248,7 +224,7 @@ regress <- function(data, kind) {
   told <- told_of(model$name, nrow(data), total)
   ratios <- ratios_of(model$fit, design$label)
   tests <- do.call(rbind, lapply(predictors, function(name) test_of(name, model, design)))
-  warn_of_infinite(ratios, model$fit$infinite, kind, outcome)
+  warn_of_infinite(ratios, model$fit$infinite, kind)
 
   show_ratio(ratios[1, ], RATIOS[[kind]])
   if (!is.na(tests$p[1])) tv_metric("Valor de p", tests$p[1], description = paste0(predictors[1], "; ", tests$Teste[1]))
@@ -259,7 +235,10 @@ regress <- function(data, kind) {
   tv_metric("Observações", nrow(data))
   sentences <- c(
     sentences_of(ratios, kind),
-    paste0("Testes de cada preditor (", tests$Teste[1], "): ", paste0(tests$Preditor, ", ", p_of(tests$p), collapse = "; "), "."),
+    paste0(
+      "Testes de cada preditor (", tests$Teste[1], "): ", paste0(tests$Preditor, ", ", p_of(tests$p), collapse = "; "),
+      "."
+    ),
     model$sentences
   )
   curves <- NULL
@@ -267,7 +246,9 @@ regress <- function(data, kind) {
     curves <- curves_by(data, outcome, predictors)
     sentences <- c(sentences, vapply(curves, `[[`, "", "sentence"))
     if (length(curves) && !is.null(cluster)) {
-      sentences <- c(sentences, "O log-rank conta as observações como independentes; com conjuntos, prefira os testes da regressão.")
+      sentences <- c(
+        sentences, "O log-rank conta as observações como independentes; com conjuntos, prefira os testes da regressão."
+      )
     }
     moved <- which(model$fit$proportional < 0.05 & !model$fit$infinite)
     if (length(moved)) {
@@ -296,7 +277,9 @@ regress <- function(data, kind) {
 }
 
 check_outcome <- function(outcome) {
-  if (outcome$kind == "cox" && !any(outcome$y)) tv_fail("Ninguém teve o evento, então não há o que analisar. Confira “", outcome$column, "”.")
+  if (outcome$kind == "cox" && !any(outcome$y)) {
+    tv_fail("Ninguém teve o evento, então não há o que analisar. Confira “", outcome$column, "”.")
+  }
   if (outcome$kind != "cox" && length(unique(outcome$y)) < 2) {
     tv_fail("“", outcome$column, "” tem um valor só nas linhas completas, então não há o que analisar.")
   }
@@ -323,8 +306,9 @@ choose_model <- function(outcome, design, cluster) {
         function(x) if (ncol(x)) fit_outcome(outcome, x)$loglik[2] else fit$loglik[1]
       },
       methods = paste0(
-        "O tempo até “", outcome$column, " = ", outcome$event, "” foi analisado com curvas de Kaplan-Meier, o teste de ",
-        "log-rank e uma regressão de Cox (R ", getRversion(), ", empates pelo método ",
+        "O tempo até “", outcome$column, " = ", outcome$event,
+        "” foi analisado com curvas de Kaplan-Meier, o teste de log-rank e uma regressão de Cox (R ",
+        getRversion(), ", empates pelo método ",
         c(efron = "de Efron", breslow = "de Breslow", exact = "exato")[[ties]], ")",
         if (!is.null(cluster)) paste0(", com erros robustos à dependência dentro de “", column, "”"), "."
       )
@@ -358,7 +342,10 @@ choose_model <- function(outcome, design, cluster) {
       family <- "negative"
       found <- fit(design$x, family)
     } else if (too_wide) {
-      tv_warn("As contagens variam mais do que a distribuição de Poisson permite, e os intervalos saem estreitos demais. Prefira a binomial negativa.")
+      tv_warn(
+        "As contagens variam mais do que a distribuição de Poisson permite, e os intervalos saem estreitos demais. ",
+        "Prefira a binomial negativa."
+      )
     }
     sentences <- paste0(
       "As contagens variam ", tv_number(dispersion), " vezes o que a distribuição de Poisson espera, e o modelo é ",
@@ -370,8 +357,9 @@ choose_model <- function(outcome, design, cluster) {
       paste0("Os conjuntos de “", column, "” não diferem além do acaso.")
     } else {
       paste0(
-        "Os conjuntos de “", column, "” diferem com desvio-padrão de ", tv_number(found$spread), " em escala logarítmica: ",
-        "um conjunto típico multiplica ou divide ", MULTIPLIED[[outcome$kind]], " por ", tv_number(exp(found$spread)), "."
+        "Os conjuntos de “", column, "” diferem com desvio-padrão de ", tv_number(found$spread),
+        " em escala logarítmica: um conjunto típico multiplica ou divide ", MULTIPLIED[[outcome$kind]], " por ",
+        tv_number(exp(found$spread)), "."
       )
     })
   }
@@ -381,8 +369,8 @@ choose_model <- function(outcome, design, cluster) {
     name = paste0("Regressão ", name, if (!is.null(cluster)) " com efeito aleatório"),
     likelihood = if (is.null(cluster)) function(x) fit(x, family)$loglik,
     methods = paste0(
-      "“", outcome$column, "”", if (!is.null(outcome$event)) paste0(" (evento: “", outcome$event, "”)"), " foi analisado com uma regressão ",
-      name, " (R ", getRversion(),
+      "“", outcome$column, "”", if (!is.null(outcome$event)) paste0(" (evento: “", outcome$event, "”)"),
+      " foi analisado com uma regressão ", name, " (R ", getRversion(),
       if (!is.null(cluster)) paste0(", lme4 ", utils::packageVersion("lme4")), ")",
       if (length(outcome$columns) > 1) paste0(", com o logaritmo de “", outcome$columns[2], "” como offset"),
       if (!is.null(cluster)) paste0(", com intercepto aleatório por “", column, "”"), "."
@@ -410,8 +398,11 @@ test_of <- function(name, model, design) {
     statistic <- 2 * max(0, full - model$likelihood(design$x[, !own, drop = FALSE]))
   } else {
     coefficients <- model$fit$coefficients[own]
-    statistic <- sum(coefficients * solve(model$fit$variance[own, own, drop = FALSE], coefficients))
-    if (any(model$fit$infinite[own])) statistic <- NA
+    statistic <- if (any(model$fit$infinite[own])) {
+      NA
+    } else {
+      sum(coefficients * solve(model$fit$variance[own, own, drop = FALSE], coefficients))
+    }
   }
   data.frame(
     Preditor = name, Teste = if (is.null(model$likelihood)) "Wald" else "razão de verossimilhança",
@@ -420,12 +411,12 @@ test_of <- function(name, model, design) {
   )
 }
 
-warn_of_infinite <- function(ratios, infinite, kind, outcome) {
+warn_of_infinite <- function(ratios, infinite, kind) {
   if (!any(infinite)) return(invisible())
   tv_warn(
     "Não há estimativa de ", tolower(RATIOS[[kind]]), " para: ", paste(ratios$label[infinite], collapse = "; "),
-    ". Esses preditores separam por completo o desfecho (uma categoria em que ninguém, ou todos, tiveram o evento), e a razão ",
-    "cresceria sem fim. Junte categorias ou descreva essa diferença com a tabela."
+    ". Esses preditores separam por completo o desfecho (uma categoria em que ninguém, ou todos, tiveram o evento), e ",
+    "a razão cresceria sem fim. Junte categorias ou descreva essa diferença com a tabela."
   )
 }
 
@@ -441,8 +432,8 @@ sentences_of <- function(ratios, kind) {
   sentences <- vapply(seq_len(nrow(shown)), function(i) {
     category <- grepl(" contra ", shown$label[i], fixed = TRUE)
     paste0(
-      shown$label[i], if (!category) ", por unidade", ": multiplica ", MULTIPLIED[[kind]], " por ", tv_number(shown$estimate[i]),
-      " (", tv_interval(shown[i, ], interval_name()), ")."
+      shown$label[i], if (!category) ", por unidade", ": multiplica ", MULTIPLIED[[kind]], " por ",
+      tv_number(shown$estimate[i]), " (", tv_interval(shown[i, ], interval_name()), ")."
     )
   }, "")
   c(sentences, if (nrow(ratios) > 8) "Os outros preditores estão na tabela.")
@@ -511,7 +502,11 @@ show_all_together <- function(outcome, total) {
     "Mais da metade não teve o evento durante o seguimento, e por isso não há tempo mediano."
   })
   tv_text("Para a seção de métodos", c(
-    paste0("O tempo até “", outcome$column, " = ", outcome$event, "” foi descrito com a curva de Kaplan-Meier (R ", getRversion(), ")."), told
+    paste0(
+      "O tempo até “", outcome$column, " = ", outcome$event, "” foi descrito com a curva de Kaplan-Meier (R ",
+      getRversion(), ")."
+    ),
+    told
   ))
   plot_curves("Curva de sobrevida", curves, outcome, told)
   tv_table("Curvas de Kaplan-Meier", curve_table(curves, outcome), told)
@@ -530,11 +525,15 @@ curves_by <- function(data, outcome, predictors) {
       name = name, curves = curves,
       sentence = paste0(
         name, ": o tempo mediano até o evento é ",
-        paste0(ifelse(is.na(medians), "maior que o seguimento", tv_number(medians)), " em “", names(curves), "”", collapse = ", "),
-        " (log-rank, χ²(", test$df, ") = ", tv_number(test$statistic), ", ", tv_p(test$p), ")."
+        paste0(
+          ifelse(is.na(medians), "maior que o seguimento", tv_number(medians)), " em “", names(curves), "”",
+          collapse = ", "
+        ),
+        " (log-rank, χ²(", test$df, ") = ", tv_number(test$statistic), ", ", p_of(test$p), ")."
       ),
       test = data.frame(
-        Preditor = name, `Qui-quadrado` = test$statistic, `Graus de liberdade` = test$df, p = test$p, check.names = FALSE
+        Preditor = name, `Qui-quadrado` = test$statistic, `Graus de liberdade` = test$df, p = test$p,
+        check.names = FALSE
       )
     )
   })
@@ -548,36 +547,9 @@ curve_table <- function(curves, outcome) {
   )
 }
 
-# The numbers at risk stand below the axis, a line for each curve.
+# The taller, the more curves there are: each has a line of numbers below the axis.
 plot_curves <- function(title, curves, outcome, told) {
-  tv_plot(title, draw_curves(curves, outcome), told, height = 5 + 0.25 * length(curves))
-}
-
-draw_curves <- function(curves, outcome) {
-  end <- max(outcome$time)
-  count <- length(curves)
-  graphics::par(mar = replace(graphics::par("mar"), 1, 5.4 + count))
-  tv_frame(c(0, end), c(0, 1), outcome$time_name, "Proporção sem o evento")
-  colours <- tv_palette(count)
-  marks <- pretty(c(0, end))
-  marks <- marks[marks <= end]
-  small <- 0.75 * graphics::par("cex")
-  graphics::mtext("em risco", 1, 4.2, at = 0, adj = 1.1, cex = small)
-  for (i in seq_len(count)) {
-    curve <- curves[[i]]
-    graphics::lines(c(0, curve$time), c(1, curve$survival), type = "s", col = colours[i], lty = i, lwd = 2.5)
-    lost <- curve$at_risk - curve$events > c(curve$at_risk[-1], 0)
-    graphics::points(curve$time[lost], curve$survival[lost], pch = 3, cex = 0.5, col = colours[i])
-    at_risk <- c(curve$at_risk, 0)[findInterval(marks, curve$time, left.open = TRUE) + 1]
-    graphics::mtext(at_risk, 1, 4.2 + i, at = marks, cex = small, col = colours[i])
-    graphics::mtext(names(curves)[i], 1, 4.2 + i, at = graphics::par("usr")[1], adj = 1.2, cex = small, col = colours[i])
-  }
-  if (count > 1) {
-    graphics::legend(
-      "topright", names(curves), col = colours, lty = seq_len(count), lwd = 2.5, bty = "n", horiz = count < 5, cex = 0.85,
-      xpd = NA, inset = c(0, -0.06), seg.len = 3
-    )
-  }
+  tv_plot(title, tv_draw_survival(curves, outcome$time_name), told, height = 5 + 0.25 * length(curves))
 }
 
 # --- Propensity score ---
@@ -593,16 +565,20 @@ compare_treatments <- function(data) {
   classes <- tv_two_classes(used, column)
   treated <- classes$is
   if (min(sum(treated), sum(!treated)) < 2) {
-    tv_fail("Para comparar são precisas pelo menos 2 pessoas em cada grupo de “", column, "”. Confira a coluna ou complete a tabela.")
+    tv_fail(
+      "Para comparar são precisas pelo menos 2 pessoas em cada grupo de “", column, "”. Confira a coluna ou complete ",
+      "a tabela."
+    )
   }
   names <- paste0(column, ": ", c(classes$yes, classes$no))
-  design <- design_of(used, predictors)
+  design <- tv_design(used, predictors)
   cluster <- clusters_of(used)
   score <- tv_fit_outcome(treated, design$x, "binomial")
   if (any(score$infinite)) {
     tv_fail(
       "As covariáveis dizem por si quem foi tratado (", paste(design$label[score$infinite], collapse = "; "),
-      "), e não há pessoas comparáveis nos dois grupos. Tire essa covariável ou restrinja a tabela a quem poderia estar nos dois."
+      "), e não há pessoas comparáveis nos dois grupos. Tire essa covariável ou restrinja a tabela a quem poderia ",
+      "estar nos dois."
     )
   }
 
@@ -624,25 +600,26 @@ compare_treatments <- function(data) {
     paste0("Ponderação pelo escore de propensão (", toupper(target), ")")
   }
   told <- told_of(name, sum(weights > 0), nrow(data))
-  warn_of_balance(balance, sizes, matching, treated, pair)
+  warn_of_balance(balance, sizes, matching)
 
   effect <- NULL
   if (!is.null(outcome)) {
     outcome <- only(outcome, rows)
     kept <- weights > 0
     check_outcome(only(outcome, kept))
-    x <- matrix(as.numeric(treated), dimnames = list(NULL, paste(names, collapse = " contra ")))
-    x <- x[kept, , drop = FALSE]
-    colnames(x) <- sprintf("%s: %s contra %s", column, classes$yes, classes$no)
+    label <- sprintf("%s: %s contra %s", column, classes$yes, classes$no)
+    x <- matrix(as.numeric(treated[kept]), dimnames = list(NULL, label))
     units <- if (!is.null(cluster)) cluster else if (matching) pair else seq_along(treated)
-    fit <- fit_outcome(only(outcome, kept), x, if (matching) NULL else weights, units[kept])
-    effect <- ratios_of(fit, colnames(x))
-    warn_of_infinite(effect, fit$infinite, outcome$kind, outcome)
+    fit <- fit_outcome(only(outcome, kept), x, if (!matching) weights, units[kept])
+    effect <- ratios_of(fit, label)
+    warn_of_infinite(effect, fit$infinite, outcome$kind)
     show_ratio(effect, RATIOS[[outcome$kind]])
     if (!is.na(effect$p)) tv_metric("Valor de p", effect$p, description = "teste de Wald com erros robustos")
   }
   worst <- which.max(abs(balance$after))
-  tv_metric("Maior desequilíbrio depois", abs(balance$after[worst]), "desvios-padrão", description = balance$label[worst])
+  tv_metric(
+    "Maior desequilíbrio depois", abs(balance$after[worst]), "desvios-padrão", description = balance$label[worst]
+  )
   if (matching) tv_metric("Pares", sum(weights) / 2)
   tv_metric("Observações", sum(weights > 0))
   tv_text("Resultado", c(
@@ -653,13 +630,15 @@ compare_treatments <- function(data) {
     ),
     if (matching) {
       paste0(
-        sum(treated & is.na(pair)), " tratados e ", sum(!treated & is.na(pair)), " controles ficaram sem par. O efeito vale para os ",
-        "tratados que acharam par."
+        sum(treated & is.na(pair)), " tratados e ", sum(!treated & is.na(pair)),
+        " controles ficaram sem par. O efeito vale para os tratados que acharam par."
       )
     },
     "O escore só equilibra as covariáveis escolhidas: diferenças que não foram medidas continuam lá."
   ))
-  tv_text("Para a seção de métodos", c(methods_of(column, predictors, matching, target, outcome, !is.null(cluster)), told))
+  tv_text(
+    "Para a seção de métodos", c(methods_of(column, predictors, matching, target, outcome, !is.null(cluster)), told)
+  )
 
   draw_balance(balance, told)
   groups <- stats::setNames(list(score$fitted[treated], score$fitted[!treated]), names)
@@ -674,7 +653,10 @@ compare_treatments <- function(data) {
   data$escore_propensao <- everybody(score$fitted)
   data$peso <- everybody(weights)
   if (matching) data$par <- everybody(pair)
-  tv_table("Tabela com escore e peso", data, "A tabela de entrada, para usar os pesos em outra análise. Linhas sem escore ficaram de fora.")
+  tv_table(
+    "Tabela com escore e peso", data,
+    "A tabela de entrada, para usar os pesos em outra análise. Linhas sem escore ficaram de fora."
+  )
 }
 
 # The outcome that the treatment may change, if one was chosen: its columns tell its kind.
@@ -691,34 +673,38 @@ sample_sizes <- function(treated, weights, names) {
   parts <- list(weights[treated], weights[!treated])
   data.frame(
     Grupo = names, Linhas = lengths(parts), `Linhas usadas` = vapply(parts, function(w) sum(w > 0), 0),
-    `Tamanho efetivo` = vapply(parts, function(w) sum(w)^2 / sum(w^2), 0), `Maior peso` = vapply(parts, max, 0), check.names = FALSE
+    `Tamanho efetivo` = vapply(parts, function(w) sum(w)^2 / sum(w^2), 0), `Maior peso` = vapply(parts, max, 0),
+    check.names = FALSE
   )
 }
 
-warn_of_balance <- function(balance, sizes, matching, treated, pair) {
+warn_of_balance <- function(balance, sizes, matching) {
   left <- abs(balance$after) > 0.1
   if (any(left)) {
     tv_warn(
       "Os grupos ainda diferem em mais de 0,1 desvio-padrão em: ", paste(balance$label[left], collapse = "; "),
-      ". O efeito pode vir daí: reveja as covariáveis, ou ", if (matching) "diminua o calibre." else "tente o pareamento."
+      ". O efeito pode vir daí: reveja as covariáveis, ou ",
+      if (matching) "diminua o calibre." else "tente o pareamento."
     )
   }
   thin <- sizes$`Tamanho efetivo` < 0.5 * sizes$`Linhas usadas`
   if (any(thin)) {
     tv_warn(
       "Poucas linhas carregam quase todo o peso em “", sizes$Grupo[thin][1], "”: valem como ",
-      tv_number(sizes$`Tamanho efetivo`[thin][1], 2), " das ", sizes$`Linhas usadas`[thin][1], ". Os grupos se sobrepõem pouco."
+      tv_number(sizes$`Tamanho efetivo`[thin][1], 2), " das ", sizes$`Linhas usadas`[thin][1],
+      ". Os grupos se sobrepõem pouco."
     )
   }
 }
 
 methods_of <- function(column, predictors, matching, target, outcome, clustered) {
   paste0(
-    "O escore de propensão de “", column, "” veio de uma regressão logística com ", tv_enumeration(predictors), " (R ", getRversion(), "). ",
+    "O escore de propensão de “", column, "” veio de uma regressão logística com ", tv_enumeration(predictors), " (R ",
+    getRversion(), "). ",
     if (matching) {
       paste0(
-        "Cada tratado, do maior escore ao menor, foi pareado 1:1 sem reposição ao controle mais próximo, com calibre de ",
-        tv_number(tv_param("calibre")), " desvios-padrão do logit do escore."
+        "Cada tratado, do maior escore ao menor, foi pareado 1:1 sem reposição ao controle mais próximo, com calibre ",
+        "de ", tv_number(tv_param("calibre")), " desvios-padrão do logit do escore."
       )
     } else if (target == "ate") {
       "Cada pessoa pesou o inverso da probabilidade do tratamento que recebeu (ATE)."

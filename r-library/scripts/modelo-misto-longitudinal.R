@@ -32,7 +32,10 @@ analysis <- function() {
   if (method == "auto") {
     method <- if (tv_has("lme4")) "modelo_misto" else "anova_medidas_repetidas"
     if (method != "modelo_misto") {
-      tv_warn("O pacote lme4 não está instalado, e a análise é a ANOVA de medidas repetidas, só com quem tem todos os momentos.")
+      tv_warn(
+        "O pacote lme4 não está instalado, e a análise é a ANOVA de medidas repetidas, só com quem tem todos os ",
+        "momentos."
+      )
     }
   }
   tv_log("Acompanhando “", visits$outcome, "” em ", length(unique(visits$data$subject)), " participantes.")
@@ -44,7 +47,10 @@ analysis <- function() {
 
   headline <- headline_of(result$changes, visits)
   for (i in seq_len(nrow(headline))) {
-    tv_metric(headline$title[i], headline$estimate[i], description = paste0(headline$who[i], " ", headline$when[i], "; ", tv_interval(headline[i, ])))
+    tv_metric(
+      headline$title[i], headline$estimate[i],
+      description = paste(c(trimws(paste(headline$who[i], headline$when[i])), tv_interval(headline[i, ])), collapse = "; ")
+    )
   }
   main <- utils::tail(result$tests, 1)
   tv_metric(if (visits$grouped) "Valor de p (tempo × grupo)" else "Valor de p (tempo)", main$p, description = main$told)
@@ -54,14 +60,16 @@ analysis <- function() {
 
   tv_plot("Evolução de cada participante", draw_courses(visits, result), told)
   forest <- result$changes
-  label <- if (visits$numeric) forest$who else paste0(forest$who, ifelse(nzchar(forest$who), ": ", ""), sub("^de ", "", forest$when))
+  label <- forest$who
+  if (!visits$numeric) label <- paste0(label, ifelse(nzchar(label), ": ", ""), sub("^de ", "", forest$when))
   if (nrow(forest) > 1) {
     tv_plot_rows(
       "Mudanças com IC 95%", abs(forest$estimate), "as maiores mudanças",
       function(shown) {
         tv_draw_intervals(
           label[shown], forest$estimate[shown], forest$low[shown], forest$high[shown],
-          paste("Mudança de", visits$outcome, if (visits$numeric) forest$when[1]), 0, ifelse(forest$difference[shown], tv_palette()[2], tv_palette()[1])
+          paste("Mudança de", visits$outcome, if (visits$numeric) forest$when[1]), 0,
+          tv_palette()[1 + forest$difference[shown]]
         )
       },
       0.4, description = told
@@ -69,11 +77,13 @@ analysis <- function() {
   }
   tv_table("Testes", result$tests[names(result$tests) != "told"], told)
   tv_table("Mudanças", data.frame(
-    Grupo = if (visits$grouped) forest$who else "todos", Mudança = forest$when, Estimativa = forest$estimate, `IC 95% de` = forest$low, `IC 95% até` = forest$high,
-    check.names = FALSE
+    Grupo = if (visits$grouped) forest$who else "todos", Mudança = forest$when, Estimativa = forest$estimate,
+    `IC 95% de` = forest$low, `IC 95% até` = forest$high, check.names = FALSE
   ), told)
   if (!is.null(result$variation)) tv_table("Variação", result$variation, told)
-  tv_table("Medidas por momento", summary_of(visits), "Todas as medidas da tabela, também as que ficaram fora do modelo.")
+  tv_table(
+    "Medidas por momento", summary_of(visits), "Todas as medidas da tabela, também as que ficaram fora do modelo."
+  )
 }
 
 # One row for each measure: value, subject, time (a number, or a factor in the order of the visits), and group.
@@ -122,7 +132,9 @@ ordered_times <- function(label, column) {
 group_of <- function(label, subject, column) {
   parts <- tv_split_groups(seq_along(label), as.character(label), column)
   reference <- tv_reference_level(names(parts))
-  group <- factor(rep(names(parts), lengths(parts))[order(unlist(parts))], c(reference, setdiff(names(parts), reference)))
+  group <- factor(
+    rep(names(parts), lengths(parts))[order(unlist(parts))], c(reference, setdiff(names(parts), reference))
+  )
   people <- unique(data.frame(subject, group))
   changed <- people$subject[duplicated(people$subject)]
   if (length(changed)) {
@@ -137,8 +149,8 @@ group_of <- function(label, subject, column) {
   }
   if (any(sizes < 2)) {
     tv_fail(
-      "O grupo “", names(sizes)[sizes < 2][1], "” tem um participante só. Junte-o a outro ou tire-o da tabela e execute ",
-      "de novo."
+      "O grupo “", names(sizes)[sizes < 2][1],
+      "” tem um participante só. Junte-o a outro ou tire-o da tabela e execute de novo."
     )
   }
   group
@@ -150,11 +162,13 @@ check_visits <- function(visits) {
   if (stats::var(data$value) %in% c(0, NA)) {
     tv_fail("“", visits$outcome, "” não varia, então não há o que analisar. Confira a coluna escolhida.")
   }
-  if (length(unique(data$time)) < 2) tv_fail("A coluna “", visits$time, "” tem um momento só. Confira a coluna escolhida.")
+  if (length(unique(data$time)) < 2) {
+    tv_fail("A coluna “", visits$time, "” tem um momento só. Confira a coluna escolhida.")
+  }
   if (people == nrow(data)) {
     tv_fail(
-      "Cada participante aparece uma vez só, e a análise pede medidas repetidas. Deixe na tabela uma linha por visita, ou ",
-      "confira a coluna do participante."
+      "Cada participante aparece uma vez só, e a análise pede medidas repetidas. Deixe na tabela uma linha por ",
+      "visita, ou confira a coluna do participante."
     )
   }
   group <- if (visits$grouped) data$group else rep("todos", nrow(data))
@@ -164,7 +178,8 @@ check_visits <- function(visits) {
     if (missing) {
       tv_fail(
         "No grupo “", name, "” ",
-        if (visits$numeric) "há medidas de um momento só" else paste0("ninguém foi medido em “", names(which(table(times) == 0))[1], "”"),
+        if (visits$numeric) "há medidas de um momento só" else "ninguém foi medido em “",
+        if (!visits$numeric) paste0(names(which(table(times) == 0))[1], "”"),
         ", e assim não se vê como ele muda. Complete a tabela ou tire dela esse grupo ou momento."
       )
     }
@@ -172,8 +187,8 @@ check_visits <- function(visits) {
   cells <- (if (visits$numeric) 2 else nlevels(data$time)) * length(unique(group))
   if (people <= cells) {
     tv_fail(
-      "O modelo estima ", cells, " médias, e há só ", people, " participantes. Inclua mais participantes ou junte grupos ou ",
-      "momentos."
+      "O modelo estima ", cells, " médias, e há só ", people,
+      " participantes. Inclua mais participantes ou junte grupos ou momentos."
     )
   }
   if (people < 30) {
@@ -197,7 +212,8 @@ mixed_model <- function(visits) {
   spread <- stats::sigma(fit)
   if (spread < 1e-6 * stats::sd(data$value)) {
     tv_fail(
-      "“", visits$outcome, "” segue o tempo sem nenhum erro, como um valor calculado e não medido. Confira a coluna escolhida."
+      "“", visits$outcome,
+      "” segue o tempo sem nenhum erro, como um valor calculado e não medido. Confira a coluna escolhida."
     )
   }
   far <- which(abs(stats::resid(fit)) > 5 * spread)
@@ -205,7 +221,8 @@ mixed_model <- function(visits) {
     worst <- far[which.max(abs(stats::resid(fit)[far]))]
     tv_warn(
       "Medidas a mais de 5 desvios-padrão do que o modelo espera: ", length(far), ". A mais distante é a de “",
-      data$subject[worst], "” (", tv_number(data$value[worst]), "). Confira se não há erro de digitação ou de segmentação."
+      data$subject[worst], "” (", tv_number(data$value[worst]),
+      "). Confira se não há erro de digitação ou de segmentação."
     )
   }
 
@@ -233,11 +250,13 @@ mixed_model <- function(visits) {
   people <- length(unique(data$subject))
   list(
     name = "Modelo linear misto", people = people, rows = nrow(data), tests = tests,
-    changes = model_changes(visits, fit, fixed, unit, people), means = model_means(visits, fit, fixed, first, unit, people),
+    changes = model_changes(visits, fit, fixed, unit, people),
+    means = model_means(visits, fit, fixed, first, unit, people),
     variation = variation_of(fit, unit, visits),
     methods = paste0(
       "“", visits$outcome, "” foi analisado com um modelo linear misto (R ", getRversion(), ", lme4 ",
-      utils::packageVersion("lme4"), "), com ", if (visits$grouped) "tempo, grupo e sua interação como efeitos fixos" else "o tempo como efeito fixo",
+      utils::packageVersion("lme4"), "), com ",
+      if (visits$grouped) "tempo, grupo e sua interação como efeitos fixos" else "o tempo como efeito fixo",
       " e ", random$told, " por participante. Os efeitos fixos foram testados por razão de ",
       "verossimilhança entre modelos ajustados por máxima verossimilhança; as estimativas são do ajuste por REML, com ",
       "intervalos de 95% pela distribuição t com ", people - groups_in(visits), " graus de liberdade."
@@ -261,12 +280,13 @@ random_part <- function(data, fixed) {
   }
   if (!sound) {
     tv_warn(
-      "O ajuste é singular: os participantes não diferem entre si além do ruído, e o modelo vale como uma regressão comum."
+      "O ajuste é singular: os participantes não diferem entre si além do ruído, e o modelo vale como uma regressão ",
+      "comum."
     )
   } else if (!identical(part, parts[[1]])) {
     tv_warn(
-      "O modelo foi simplificado, porque com ", parts[[1]]$told, " o ajuste é singular ou não converge nestes dados: ficou ",
-      "com ", part$told, " por participante."
+      "O modelo foi simplificado, porque com ", parts[[1]]$told,
+      " o ajuste é singular ou não converge nestes dados: ficou com ", part$told, " por participante."
     )
   }
   part
@@ -298,8 +318,7 @@ design_at <- function(visits, fixed, times) {
 model_changes <- function(visits, fit, fixed, unit, people) {
   times <- if (visits$numeric) c(0, 1) else factor(levels(visits$data$time), levels(visits$data$time))
   at <- design_at(visits, fixed, times)
-  first <- as.integer(at$places$time) == as.integer(times[1])
-  if (visits$numeric) first <- at$places$time == 0
+  first <- at$places$time == times[1]
   own <- match(at$places$group, at$places$group[first])
   sums <- (at$columns - at$columns[first, , drop = FALSE][own, , drop = FALSE])[!first, , drop = FALSE]
   if (visits$numeric) sums <- sums / unit
@@ -310,7 +329,9 @@ model_changes <- function(visits, fit, fixed, unit, people) {
     paste("de", times[1], "a", place$time)
   }
   changes <- cbind(
-    data.frame(who = if (visits$grouped) as.character(place$group) else "", when, difference = FALSE, time = place$time),
+    data.frame(
+      who = if (visits$grouped) as.character(place$group) else "", when, difference = FALSE, time = place$time
+    ),
     estimates_of(fit, sums, people, visits)
   )
   if (!visits$grouped) return(changes)
@@ -340,7 +361,9 @@ variation_of <- function(fit, unit, visits) {
   slope <- parts$var1 %in% "trend"
   data.frame(
     `O que varia` = ifelse(
-      slope, paste0("mudança entre participantes, por ", if (visits$numeric) paste0("unidade de “", visits$time, "”") else "momento"),
+      slope, paste0(
+        "mudança entre participantes, por ", if (visits$numeric) paste0("unidade de “", visits$time, "”") else "momento"
+      ),
       ifelse(is.na(parts$var1), "resíduo", "início entre participantes")
     ),
     `Desvio-padrão` = ifelse(slope, parts$sdcor / unit, parts$sdcor), check.names = FALSE
@@ -361,8 +384,8 @@ repeated_anova <- function(visits) {
   twice <- which(duplicated(data.frame(data$subject, time)))
   if (length(twice)) {
     tv_fail(
-      "O participante “", data$subject[twice[1]], "” tem mais de uma medida em “", time[twice[1]], "”. Deixe uma linha por ",
-      "participante e momento, ou escolha o modelo misto."
+      "O participante “", data$subject[twice[1]], "” tem mais de uma medida em “", time[twice[1]],
+      "”. Deixe uma linha por participante e momento, ou escolha o modelo misto."
     )
   }
   people <- unique(data$subject)
@@ -380,8 +403,9 @@ repeated_anova <- function(visits) {
   group <- if (visits$grouped) data$group[match(rownames(wide), data$subject)] else factor(rep("todos", nrow(wide)))
   if (nrow(wide) < 3 || any(table(group) < 2)) {
     tv_fail(
-      "Só ", nrow(wide), " participantes têm todos os ", ncol(wide), " momentos, e são precisos pelo menos 3, com 2 em cada ",
-      "grupo. Escolha o modelo misto, que aproveita também os outros."
+      "Só ", nrow(wide), " participantes têm todos os ", ncol(wide),
+      " momentos, e são precisos pelo menos 3, com 2 em cada grupo. Escolha o modelo misto, que aproveita também os ",
+      "outros."
     )
   }
   if (all(abs(wide - rowMeans(wide)) < 1e-12 * max(abs(wide)))) {
@@ -389,13 +413,15 @@ repeated_anova <- function(visits) {
   }
 
   list(
-    name = "ANOVA de medidas repetidas", people = nrow(wide), rows = length(wide), tests = anova_tests(wide, group, visits),
+    name = "ANOVA de medidas repetidas", people = nrow(wide), rows = length(wide),
+    tests = anova_tests(wide, group, visits),
     changes = paired_changes(wide, group, visits), means = observed_means(wide, group, visits),
     methods = paste0(
       "“", visits$outcome, "” foi analisado com uma ANOVA de medidas repetidas (R ", getRversion(), "), com o tempo (",
       ncol(wide), " momentos) como fator dentro dos participantes",
-      if (visits$grouped) " e o grupo entre eles", ". Os graus de liberdade dos efeitos do tempo foram corrigidos pelo ",
-      "épsilon de Greenhouse-Geisser. Entraram só os participantes com todos os momentos."
+      if (visits$grouped) " e o grupo entre eles",
+      ". Os graus de liberdade dos efeitos do tempo foram corrigidos pelo épsilon de Greenhouse-Geisser. ",
+      "Entraram só os participantes com todos os momentos."
     )
   )
 }
@@ -416,7 +442,8 @@ anova_tests <- function(wide, group, visits) {
   if (visits$grouped) {
     between <- stats::anova(stats::lm(rowMeans(wide) ~ group))
     tests <- rbind(data.frame(
-      Efeito = "grupo", F = between$F[1], df = between$Df[1], error = between$Df[2], epsilon = NA, p = between$`Pr(>F)`[1]
+      Efeito = "grupo", F = between$F[1], df = between$Df[1], error = between$Df[2], epsilon = NA,
+      p = between$`Pr(>F)`[1]
     ), tests)
   }
   corrected <- ifelse(is.na(tests$epsilon), 1, tests$epsilon)
@@ -466,7 +493,9 @@ observed_means <- function(wide, group, visits) {
   do.call(rbind, lapply(split(seq_len(nrow(wide)), group), function(rows) {
     own <- wide[rows, , drop = FALSE]
     reach <- stats::qt(0.975, length(rows) - 1) * apply(own, 2, stats::sd) / sqrt(length(rows))
-    data.frame(place, group = group[rows[1]], estimate = colMeans(own), low = colMeans(own) - reach, high = colMeans(own) + reach)
+    data.frame(
+      place, group = group[rows[1]], estimate = colMeans(own), low = colMeans(own) - reach, high = colMeans(own) + reach
+    )
   }))
 }
 
@@ -520,7 +549,7 @@ summary_of <- function(visits) {
   names(table)[ncol(table)] <- "Medidas"
   table$Média <- measures(mean)$x
   table$`Desvio-padrão` <- measures(stats::sd)$x
-  table[do.call(order, table[rev(names(by))[length(by):1]]), ]
+  table[do.call(order, unname(table[names(by)])), ]
 }
 
 # Thin lines are participants, thick ones the groups' means with their intervals.
@@ -537,7 +566,9 @@ draw_courses <- function(visits, result) {
   colours <- tv_palette(nlevels(group))
   for (rows in split(seq_along(place), data$subject)) {
     rows <- rows[order(place[rows])]
-    graphics::lines(place[rows], data$value[rows], col = grDevices::adjustcolor(colours[group[rows[1]]], 0.3), lwd = 0.8)
+    graphics::lines(
+      place[rows], data$value[rows], col = grDevices::adjustcolor(colours[group[rows[1]]], 0.3), lwd = 0.8
+    )
   }
   # Groups are told apart without colour too: by their lines and points.
   marks <- rep(c(16, 17, 15, 18, 8), length.out = nlevels(group))

@@ -1,12 +1,16 @@
 source("support/run.R")
 card <- function(table = "tratamento.tsv", ...) run_card("glmm-e-sobrevida", table, ...)
 everything <- c("tratamento", "idade (anos)", "gravidade (pontos)")
-ratios <- function(results) Filter(function(each) grepl("de cada preditor$", each$title), results$artifacts)[[1]]$data[[2]]
+ratios <- function(results) {
+  Filter(function(each) grepl("de cada preditor$", each$title), results$artifacts)[[1]]$data[[2]]
+}
 
 # Values from the R packages lme4 1.1 (ten quadrature points) and MASS 7.3.
 mixed <- card(desfecho = "melhora", preditores = everything, grupo_aleatorio = "centro")
 expect_near(ratios(mixed), c(2.01674058719, 1.00970137672, 0.764877622917), 1e-5)
-counts <- card(analise = "glmm_contagem", desfecho = "quedas", exposicao = "seguimento (meses)", preditores = everything)
+counts <- card(
+  analise = "glmm_contagem", desfecho = "quedas", exposicao = "seguimento (meses)", preditores = everything
+)
 expect_near(ratios(counts), c(0.625828950264, 1.0652276941, 1.19813247893), 1e-4)
 expect_near(counts$metrics$`Dispersão de Pearson`, 1.98448559, 1e-6)
 
@@ -17,7 +21,8 @@ expect_near(plain(nivel_positivo = "não"), 1 / plain())
 
 # Everybody in one category had the event: no ratio, a warning, and a p value all the same.
 separated <- card(
-  "y,g,x\n1,a,1\n1,a,2\n1,a,3\n1,a,4\n0,b,1\n1,b,2\n0,b,3\n0,b,2.5\n1,b,4\n0,b,1.5\n", desfecho = "y", preditores = c("g", "x")
+  "y,g,x\n1,a,1\n1,a,2\n1,a,3\n1,a,4\n0,b,1\n1,b,2\n0,b,3\n0,b,2.5\n1,b,4\n0,b,1.5\n", desfecho = "y",
+  preditores = c("g", "x")
 )
 stopifnot(separated$metrics$`Razão de chances` == "sem estimativa", any(grepl("separam por completo.*", tv_warnings())))
 expect_near(separated$metrics$`Valor de p`, 0.0124113842)
@@ -58,17 +63,25 @@ refuses <- function(pattern, table = "tratamento.tsv", ...) expect_refusal(patte
 refuses("precisa do parâmetro “Desfecho”", preditores = "centro")
 refuses("precisa do parâmetro “Tempo de seguimento”", analise = "sobrevida", desfecho = "converteu")
 refuses("precisa ter dois níveis.*e tem 12", desfecho = "centro", preditores = "tratamento")
-refuses("não tem o valor “talvez”. Escolha entre: não, sim", desfecho = "melhora", nivel_positivo = "talvez", preditores = "centro")
+refuses(
+  "não tem o valor “talvez”. Escolha entre: não, sim", desfecho = "melhora", nivel_positivo = "talvez",
+  preditores = "centro"
+)
 refuses("só inteiros a partir de 0", analise = "glmm_contagem", desfecho = "gravidade (pontos)", preditores = "centro")
 refuses("“melhora” já tem outro papel", desfecho = "melhora", preditores = "melhora")
 refuses("240|20 categorias|demais para um preditor", desfecho = "melhora", preditores = "participant_id")
-refuses("valor diferente em cada linha", desfecho = "melhora", preditores = "tratamento", grupo_aleatorio = "participant_id")
-refuses("repete o que os outros", "y,a,b\n1,1,2\n0,2,4\n1,3,6\n0,4,8\n1,5,10\n", desfecho = "y", preditores = c("a", "b"))
+refuses(
+  "valor diferente em cada linha", desfecho = "melhora", preditores = "tratamento", grupo_aleatorio = "participant_id"
+)
+refuses(
+  "repete o que os outros", "y,a,b\n1,1,2\n0,2,4\n1,3,6\n0,4,8\n1,5,10\n", desfecho = "y", preditores = c("a", "b")
+)
 refuses("3 coeficientes, e só há 3 linhas", "y,a,b\n1,1,2\n0,2,3\n1,3,6\n", desfecho = "y", preditores = c("a", "b"))
 refuses("um valor só nas linhas completas", "y,a\n1,1\n0,1\n1,1\n0,1\n", desfecho = "y", preditores = "a")
 refuses("Nenhuma linha tem valor", "y,a\n1,\n0,\n,1\n,2\n", desfecho = "y", preditores = "a")
 refuses("Ninguém teve o evento", "t,e\n1,0\n2,0\n3,NA\n", analise = "sobrevida", tempo = "t", desfecho = "e")
 refuses(
-  "dizem por si quem foi tratado", "t,x\n1,5\n1,6\n1,7\n0,1\n0,2\n0,3\n", analise = "escore_propensao", tratamento = "t",
+  "dizem por si quem foi tratado", "t,x\n1,5\n1,6\n1,7\n0,1\n0,2\n0,3\n", analise = "escore_propensao",
+  tratamento = "t",
   preditores = "x"
 )

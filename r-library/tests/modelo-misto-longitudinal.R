@@ -3,7 +3,9 @@ model <- function(table, ...) {
   run_card("modelo-misto-longitudinal", table, desfecho = "y", tempo = "t", sujeito = "id", ...)
 }
 as_csv <- function(data) {
-  paste0(paste(c(paste(names(data), collapse = ","), do.call(paste, c(unname(data), sep = ","))), collapse = "\n"), "\n")
+  paste0(
+    paste(c(paste(names(data), collapse = ","), do.call(paste, c(unname(data), sep = ","))), collapse = "\n"), "\n"
+  )
 }
 
 # Where nobody misses a visit the mixed model says what each person's own line says.
@@ -35,7 +37,9 @@ factors <- transform(visits, t = factor(t), id = factor(id))
 judge <- summary(stats::aov(y ~ g * t + Error(id / t), factors))
 expect_near(anova$F, c(judge[[1]][[1]]$`F value`[1], judge[[2]][[1]]$`F value`[1:2]))
 wide <- matrix(visits$y, people, byrow = TRUE)
-corrected <- utils::capture.output(stats::anova(stats::lm(wide ~ factors$g[factors$t == 0]), X = ~1, test = "Spherical"))
+corrected <- utils::capture.output(
+  stats::anova(stats::lm(wide ~ factors$g[factors$t == 0]), X = ~1, test = "Spherical")
+)
 epsilon <- as.numeric(sub(".*: *", "", grep("Greenhouse-Geisser", corrected, value = TRUE)))
 expect_near(anova$`Épsilon de Greenhouse-Geisser`[2], epsilon, 1e-3)
 
@@ -54,6 +58,12 @@ refuses("“y” não varia", transform(visits, y = 1))
 refuses("Nenhuma linha tem valor", "id,t,y\n1,0,\n1,1,\n2,,1\n2,,2\n")
 refuses("“1” muda de grupo", transform(visits, g = ifelse(t > 6, "a", "b")), grupo = "g")
 refuses("tem um grupo só", transform(visits, g = "a"), grupo = "g")
-refuses("ninguém foi medido em “T24”", transform(visits, t = paste0("T", t))[!(visits$t == 24 & visits$g == "CCL"), ], grupo = "g")
-refuses("estima 8 médias, e há só 6 participantes", transform(visits, t = paste0("T", t))[visits$id %in% c(1:3, 21:23), ], grupo = "g")
+refuses(
+  "ninguém foi medido em “T24”", transform(visits, t = paste0("T", t))[!(visits$t == 24 & visits$g == "CCL"), ],
+  grupo = "g"
+)
+refuses(
+  "estima 8 médias, e há só 6 participantes", transform(visits, t = paste0("T", t))[visits$id %in% c(1:3, 21:23), ],
+  grupo = "g"
+)
 refuses("mais de uma medida em “0”", rbind(visits, visits[1, ]), metodo = "anova_medidas_repetidas")

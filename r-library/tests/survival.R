@@ -30,8 +30,12 @@ stopifnot(spared$infinite == c(TRUE, FALSE, FALSE))
 
 # The score test of the exact method is the log-rank test, ties or not.
 expect_near(tv_log_rank(time, event, people$centro)$statistic, 5.56766650546)
-expect_near(tv_cox(time, event, x[, 1, drop = FALSE], "exact")$score$statistic, tv_log_rank(time, event, x[, 1])$statistic)
+expect_near(
+  tv_cox(time, event, x[, 1, drop = FALSE], "exact")$score$statistic, tv_log_rank(time, event, x[, 1])$statistic
+)
 
 curve <- tv_survival_curve(time, event)
-expect_near(unlist(curve[curve$time == 5, c("survival", "low", "high")]), c(0.695833333333, 0.633354849267, 0.749802895396))
+expect_near(
+  unlist(curve[curve$time == 5, c("survival", "low", "high")]), c(0.695833333333, 0.633354849267, 0.749802895396)
+)
 expect_near(tv_median_time(curve), c(10, 8, 15))
