@@ -85,14 +85,14 @@ log_density <- function(y, mean, family, theta) {
 }
 
 # The same with a random intercept for each cluster, by the package lme4, for predictors whose coefficients have an end.
-# "spread" is the clusters' standard deviation on the log scale.
+# "spread" is the clusters' standard deviation on the log scale, and "converged" whether the best fit was found.
 tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
   if (is.null(offset)) offset <- rep(0, length(y))
   centre <- colMeans(x)
   scale <- apply(x, 2, stats::sd)
   data <- list(y = as.numeric(y), x = scale(x, centre, scale), cluster = factor(cluster), offset = offset)
   formula <- stats::as.formula("y ~ x + offset(offset) + (1 | cluster)", list2env(data, parent = globalenv()))
-  # What lme4 warns of is looked at below.
+  # What lme4 warns of is told in "converged".
   fit <- suppressMessages(suppressWarnings(switch(family,
     binomial = lme4::glmer(formula, family = stats::binomial(), nAGQ = 10),
     # Laplace, as glmer.nb() has it: their likelihoods are compared.
@@ -108,6 +108,7 @@ tv_fit_clustered_outcome <- function(y, x, family, cluster, offset = NULL) {
     variance = as.matrix(stats::vcov(fit))[-1, -1, drop = FALSE] / outer(scale, scale), infinite = rep(FALSE, ncol(x)),
     theta = theta, loglik = as.numeric(stats::logLik(fit)), fitted = mean,
     dispersion = sum((data$y - mean)^2 / expected) / (length(y) - ncol(x) - 2),
-    spread = attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]]
+    spread = attr(lme4::VarCorr(fit)$cluster, "stddev")[[1]],
+    converged = !any(grepl("failed to converge", unlist(fit@optinfo$conv$lme4$messages)))
   )
 }

@@ -106,8 +106,8 @@ tv_cox <- function(time, event, x, ties = "efron", weights = NULL, cluster = NUL
   sums <- totals(null)
   if (rcond(sums$information) < 1e-10) {
     tv_fail(
-      "Entre as pessoas ainda em risco quando houve eventos, os preditores não variam ou repetem uns aos outros. Tire um ",
-      "deles ou junte categorias raras."
+      "Entre as pessoas ainda em risco quando houve eventos, os preditores não variam ou repetem uns aos outros. Tire ",
+      "um deles ou junte categorias raras."
     )
   }
   score <- sum(sums$score * solve(sums$information, sums$score))

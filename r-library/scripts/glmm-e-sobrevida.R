@@ -353,6 +353,9 @@ choose_model <- function(outcome, design, cluster) {
     )
   }
   if (!is.null(cluster)) {
+    if (!found$converged) {
+      tv_warn("O ajuste não convergiu bem, e as estimativas são incertas. Use menos preditores ou junte categorias raras.")
+    }
     sentences <- c(sentences, if (found$spread < 1e-3) {
       paste0("Os conjuntos de “", column, "” não diferem além do acaso.")
     } else {

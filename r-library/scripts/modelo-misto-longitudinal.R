@@ -47,9 +47,9 @@ analysis <- function() {
 
   headline <- headline_of(result$changes, visits)
   for (i in seq_len(nrow(headline))) {
+    change <- trimws(paste(headline$who[i], headline$when[i]))
     tv_metric(
-      headline$title[i], headline$estimate[i],
-      description = paste(c(trimws(paste(headline$who[i], headline$when[i])), tv_interval(headline[i, ])), collapse = "; ")
+      headline$title[i], headline$estimate[i], description = paste(c(change, tv_interval(headline[i, ])), collapse = "; ")
     )
   }
   main <- utils::tail(result$tests, 1)
