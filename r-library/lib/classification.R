@@ -30,6 +30,9 @@ tv_two_classes <- function(data, column) {
   list(is = ifelse(is.na(label), NA, label %in% yes), yes = yes, no = setdiff(levels, yes), sure = sure)
 }
 
+# The category that others are compared with: one that says itself that it is the control, else the first.
+tv_reference_level <- function(levels) c(levels[tolower(levels) %in% NO], levels)[1]
+
 # The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.
 tv_auc <- function(score, case, level = 0.95) {
   (1 + tv_rank_biserial(score[case], score[!case], level)) / 2
