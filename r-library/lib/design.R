@@ -23,3 +23,27 @@ tv_design <- function(data, columns) {
   })
   do.call(cbind, c(list(matrix(0, nrow(data), 0)), parts))
 }
+
+# The matrix "x" of predictors that a model can bear: each varies, none repeats the others, and the rows suffice. "of"
+# tells the predictor of each column, and "label" how people read it.
+tv_predictors <- function(data, predictors) {
+  parts <- lapply(predictors, function(name) tv_design(data, name))
+  x <- do.call(cbind, parts)
+  of <- rep(predictors, vapply(parts, ncol, 0L))
+  constant <- c(setdiff(predictors, of), of[apply(x, 2, function(column) all(column == column[1]))])
+  if (length(constant)) {
+    tv_fail("“", constant[1], "” tem um valor só nas linhas completas, e não explica nada. Tire-a dos preditores.")
+  }
+  if (nrow(x) <= ncol(x) + 1) {
+    tv_fail(
+      "O modelo tem ", ncol(x) + 1, " coeficientes, e só há ", nrow(x), " linhas completas. Escolha menos preditores ",
+      "ou complete a tabela."
+    )
+  }
+  found <- qr(cbind(1, scale(x)))
+  if (found$rank <= ncol(x)) {
+    same <- of[found$pivot[found$rank + 1] - 1]
+    tv_fail("“", same, "” repete o que os outros preditores já dizem, e os efeitos não se separam. Tire um deles.")
+  }
+  list(x = x, of = of, label = colnames(x))
+}

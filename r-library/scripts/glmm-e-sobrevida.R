@@ -212,7 +212,7 @@ regress <- function(data, kind) {
   tv_log("Analisando “", outcome$column, "” em ", nrow(data), " linhas.")
 
   if (is.null(predictors)) return(show_all_together(outcome, total))
-  design <- tv_design(data, predictors)
+  design <- tv_predictors(data, predictors)
   few <- if (kind == "poisson") Inf else min(sum(outcome$y), if (kind == "binomial") sum(!outcome$y) else Inf)
   if (few / ncol(design$x) < 10) {
     tv_warn(
@@ -574,7 +574,7 @@ compare_treatments <- function(data) {
     )
   }
   names <- paste0(column, ": ", c(classes$yes, classes$no))
-  design <- tv_design(used, predictors)
+  design <- tv_predictors(used, predictors)
   cluster <- clusters_of(used)
   score <- tv_fit_outcome(treated, design$x, "binomial")
   if (any(score$infinite)) {

@@ -69,7 +69,7 @@ refuses(
 )
 refuses("só inteiros a partir de 0", analise = "glmm_contagem", desfecho = "gravidade (pontos)", preditores = "centro")
 refuses("“melhora” já tem outro papel", desfecho = "melhora", preditores = "melhora")
-refuses("240|20 categorias|demais para um preditor", desfecho = "melhora", preditores = "participant_id")
+refuses("240 valores diferentes", desfecho = "melhora", preditores = "participant_id")
 refuses(
   "valor diferente em cada linha", desfecho = "melhora", preditores = "tratamento", grupo_aleatorio = "participant_id"
 )
