@@ -90,6 +90,7 @@ function draw(view: VolumeView, voxel: number, label: number) {
 async function save(view: VolumeView) {
   await vi.waitFor(() => expect(stateOf(view).revisao!.contagem).not.toBeNull())
   const saving = gravarRevisao(view)
+  await vi.waitFor(() => expect(stateOf(view).pergunta).not.toBeNull())
   stateOf(view).pergunta!.answer(true)
   await saving
 }
