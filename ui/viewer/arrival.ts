@@ -23,7 +23,7 @@ export function useArrival(displayed: boolean) {
     if (!displayed || route.path !== ROUTES.viewer || route === handled) return
     handled = route
     const request = viewerRequest(route)
-    if (request) open(request)
+    if (request) open(request, route.revisited)
     if (route.params.acao) act(route.params.acao)
   }, [route, displayed])
 }
@@ -37,12 +37,12 @@ function act(action: string) {
 
 let newest: object | null = null
 
-async function open(request: NonNullable<ReturnType<typeof viewerRequest>>) {
+async function open(request: NonNullable<ReturnType<typeof viewerRequest>>, revisited?: boolean) {
   const { path, overlay, annotations, review } = request
   newest = request
   const anexo = { overlay, annotations, revisar: review || undefined }
   if (openPaths().includes(path)) {
-    attach(path, anexo)
+    attach(path, anexo, revisited)
     useStore.getState().setActiveDoc(path)
     return
   }

@@ -92,10 +92,11 @@ export function openEntry(entry: FileEntry, anexo?: DocAttachment) {
   useStore.getState().openDoc({ path: entry.path, name: entry.name, kind: entry.kind })
 }
 
-/** Without changing the record when it says the same, so that nothing is drawn again. */
-export function attach(path: string, anexo: DocAttachment) {
+/** @param revisited When the record says the same already it stays, so that nothing is asked for again. */
+export function attach(path: string, anexo: DocAttachment, revisited?: boolean) {
   const { overlay, annotations, revisar } = useViewer.getState().anexos[path] ?? {}
-  if (overlay === anexo.overlay && annotations === anexo.annotations && revisar === anexo.revisar) return
+  const isSame = overlay === anexo.overlay && annotations === anexo.annotations && revisar === anexo.revisar
+  if (isSame && revisited) return
   useViewer.setState(({ anexos }) => ({ anexos: { ...anexos, [path]: anexo } }))
 }
 

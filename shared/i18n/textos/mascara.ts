@@ -74,6 +74,11 @@ export default textos({
     'The corrected mask will be saved as',
     'La máscara corregida se guardará como',
   ],
+  'mascara.gravar.proibida': [
+    'Nesta pasta não se pode gravar uma revisão. Antes de começar, copie a proposta para um projeto.',
+    'No review can be saved in this folder. Before you begin, copy the proposal into a project.',
+    'En esta carpeta no se puede guardar una revisión. Antes de empezar, copie la propuesta a un proyecto.',
+  ],
   'mascara.gravar.protegida': [
     '{arquivo} é a proposta do modelo e fica como está. Escolha outro nome.',
     '{arquivo} is the model’s proposal and stays as it is. Choose another name.',

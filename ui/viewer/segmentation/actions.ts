@@ -10,7 +10,7 @@ import { type PropagationStop, propagarPorIntensidade } from './algorithms/propa
 import { suavizar } from './algorithms/smoothing'
 import { separarEmComponentes } from './algorithms/split'
 import { executarPesado, runOnTarget } from './heavy'
-import { corNova } from './segments'
+import { acrescentar } from './segments'
 import { ask, editorOf, otherSegment } from './state'
 import { abrirPasso, fecharPasso, publicar } from './steps'
 import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
@@ -131,14 +131,8 @@ function aplicarComponentes(view: VolumeView) {
     const base = segmentos.find(({ id }) => id === alvo)?.nome ?? ''
     const created = split.componentes
       .filter(({ id }) => id !== alvo)
-      .map(({ id }, k) => ({
-        id,
-        nome: t('ferramentas.componentes.nome', { base, n: k + 2 }),
-        cor: corNova(segmentos.length + k),
-        visivel: true,
-        bloqueado: false,
-      }))
-    if (created.length) publicar(view, [...segmentos, ...created])
+      .map(({ id }, k) => ({ id, nome: t('ferramentas.componentes.nome', { base, n: k + 2 }) }))
+    if (created.length) publicar(view, acrescentar(segmentos, created))
     const { descartados: n, semIdentificador } = split
     return (changed) => {
       if (!split.componentes.length && !n) return t('ferramentas.componentes.vazio')

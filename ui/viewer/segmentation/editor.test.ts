@@ -100,6 +100,19 @@ test('a long session is taken back to its beginning and done again to its end', 
   expect(store.getState().historico.podeRefazer).toBe(false)
 })
 
+test('a new segment is told apart from those that there are', () => {
+  const view = edited()
+  criarSegmento(view)
+  apagarSegmento(view, 1)
+  criarSegmento(view)
+  const { segments } = stateOf(view)
+  expect(segments.map(({ id, nome }) => [id, nome])).toEqual([
+    [2, 'Segmento 2'],
+    [1, 'Segmento 3'],
+  ])
+  expect(segments[0]!.cor).not.toBe(segments[1]!.cor)
+})
+
 test('when the steps leave their room, the lists of segments go with them', () => {
   const view = edited([128, 128, 128])
   const { rotulos } = editorOf(view).getState().estado!

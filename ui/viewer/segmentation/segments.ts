@@ -27,9 +27,19 @@ export const PALETA = [
   ['#cbd5e1', 'segmentacao.cor.cinza'],
 ] as const satisfies [string, Chave][]
 
-/** Of a segment that follows so many others. */
-export function corNova(before: number): string {
-  return PALETA[before % PALETA.length]![0]
+/** Puts new segments behind the others, in colours that none has as long as there are such. */
+export function acrescentar(
+  segmentos: readonly Segment[],
+  novos: readonly Pick<Segment, 'id' | 'nome'>[],
+): Segment[] {
+  const all = [...segmentos]
+  for (const { id, nome } of novos) all.push({ id, nome, cor: corNova(all), visivel: true, bloqueado: false })
+  return all
+}
+
+function corNova(segmentos: readonly Segment[]): string {
+  const next = PALETA.map((_, i) => PALETA[(segmentos.length + i) % PALETA.length]![0])
+  return next.find((colour) => !segmentos.some(({ cor }) => cor === colour)) ?? next[0]!
 }
 
 export function criarSegmento(view: VolumeView) {
@@ -39,13 +49,19 @@ export function criarSegmento(view: VolumeView) {
   const { segmentos } = estado
   const id = proximoIdLivre(segmentos)
   if (id === 0) return store.setState({ aviso: t('segmentacao.segmentos.limite') })
-  const nome = t('segmentacao.segmento.nome_padrao', { n: segmentos.length + 1 })
-  const segment = { id, nome, cor: corNova(segmentos.length), visivel: true, bloqueado: false }
   store.setState({
-    estado: { ...estado, segmentos: [...segmentos, segment] },
+    estado: { ...estado, segmentos: acrescentar(segmentos, [{ id, nome: nomeNovo(segmentos) }]) },
     segmentoAtivo: id,
     aviso: null,
   })
+}
+
+/** Numbered by its place in the list, or by the next number that none bears. */
+function nomeNovo(segmentos: readonly Segment[]): string {
+  for (let n = segmentos.length + 1; ; n++) {
+    const name = t('segmentacao.segmento.nome_padrao', { n })
+    if (!segmentos.some(({ nome }) => nome === name)) return name
+  }
 }
 
 /** Changes no voxel. */

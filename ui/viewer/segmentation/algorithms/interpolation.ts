@@ -1,6 +1,7 @@
 import type { Triple } from '../../../../shared/imaging'
 import { edtQuadrada, INF_DT, meioVoxel } from './distances'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
+import { type Slices, slicesAcross } from './slices'
 
 /** How far each pixel of a slice lies from the mask's border: negative inside, never more than the slice's diagonal. */
 export function sdfFatia(
@@ -25,16 +26,6 @@ export function sdfFatia(
   }
 }
 
-/** How the slices across an axis lie in the label array: pixel (a, b) of slice s at s·across + a·alongA + b·alongB. */
-interface Slicing {
-  count: number
-  na: number
-  nb: number
-  across: number
-  alongA: number
-  alongB: number
-}
-
 /** A slice on which the segment is drawn. */
 interface Drawing {
   slice: number
@@ -57,53 +48,42 @@ export function preencherEntreFatias(
 ): number {
   const locked = tabelaBloqueio(bloqueados)
   if (!isWritable(rotulos, dims, alvo, locked)) return 0
-  const slicing = slicingAcross(eixo, dims)
-  const drawn = drawnSlices(rotulos, totalVoxels(dims), alvo, slicing)
+  const slices = slicesAcross(dims, eixo)
+  const drawn = drawnSlices(rotulos, totalVoxels(dims), alvo, slices)
   let filled = 0
   let to: Drawing | undefined
   for (const [i, end] of drawn.entries()) {
     const start = drawn[i - 1]
     if (start === undefined || end - start === 1) continue
-    const from: Drawing = to?.slice === start ? to : drawingOn(rotulos, alvo, slicing, start)
-    to = drawingOn(rotulos, alvo, slicing, end)
+    const from: Drawing = to?.slice === start ? to : drawingOn(rotulos, alvo, slices, start)
+    to = drawingOn(rotulos, alvo, slices, end)
     for (let slice = start + 1; slice < end; slice++) {
-      if (fillSlice(rotulos, alvo, locked, slicing, slice, from, to)) filled++
+      if (fillSlice(rotulos, alvo, locked, slices, slice, from, to)) filled++
     }
   }
   return filled
 }
 
-function slicingAcross(axis: 0 | 1 | 2, dims: Triple): Slicing {
-  const strides = [1, dims[0], dims[0] * dims[1]] as const
-  const [a, b] = ([0, 1, 2] as const).filter((other) => other !== axis) as [0 | 1, 1 | 2]
-  return {
-    count: dims[axis],
-    na: dims[a],
-    nb: dims[b],
-    across: strides[axis],
-    alongA: strides[a],
-    alongB: strides[b],
-  }
-}
-
-function drawnSlices(labels: Uint8Array, n: number, alvo: number, { across, count }: Slicing): number[] {
+function drawnSlices(labels: Uint8Array, n: number, alvo: number, { step, count }: Slices): number[] {
   const isDrawn = new Uint8Array(count)
-  for (let i = 0; i < n; i++) if (labels[i] === alvo) isDrawn[Math.floor(i / across) % count] = 1
+  for (let i = 0; i < n; i++) if (labels[i] === alvo) isDrawn[Math.floor(i / step) % count] = 1
   return [...isDrawn.keys()].filter((slice) => isDrawn[slice])
 }
 
-function drawingOn(labels: Uint8Array, alvo: number, slicing: Slicing, slice: number): Drawing {
-  const { na, nb, across, alongA, alongB } = slicing
-  const mask = new Uint8Array(na * nb)
+function drawingOn(
+  labels: Uint8Array,
+  alvo: number,
+  { size: [na, nb], voxels, step }: Slices,
+  slice: number,
+): Drawing {
+  const mask = new Uint8Array(voxels.length)
   let [count, sumA, sumB] = [0, 0, 0]
-  for (let b = 0; b < nb; b++) {
-    for (let a = 0; a < na; a++) {
-      if (labels[slice * across + a * alongA + b * alongB] !== alvo) continue
-      mask[a + na * b] = 1
-      count++
-      sumA += a
-      sumB += b
-    }
+  for (let at = 0; at < mask.length; at++) {
+    if (labels[voxels[at]! + slice * step] !== alvo) continue
+    mask[at] = 1
+    count++
+    sumA += at % na
+    sumB += Math.floor(at / na)
   }
   const distances = new Float32Array(mask.length)
   // In pixels, whatever their sizes.
@@ -116,7 +96,7 @@ function fillSlice(
   labels: Uint8Array,
   alvo: number,
   locked: Uint8Array,
-  { na, nb, across, alongA, alongB }: Slicing,
+  { size: [na, nb], voxels, step }: Slices,
   slice: number,
   from: Drawing,
   to: Drawing,
@@ -136,7 +116,7 @@ function fillSlice(
       const before = distanceAt(from.distances, Math.round(a - way * moveA), fromB)
       const after = distanceAt(to.distances, Math.round(a + (1 - way) * moveA), toB)
       if ((1 - way) * before + way * after > 0) continue
-      const at = slice * across + a * alongA + b * alongB
+      const at = voxels[a + na * b]! + slice * step
       const label = labels[at]!
       if (label === alvo || locked[label]) continue
       labels[at] = alvo

@@ -3,6 +3,7 @@ import { FLOODED, flood, OPEN } from './flood'
 import { isWritable, type LockedIds, tabelaBloqueio, totalVoxels } from './labels'
 import { montarVizinhanca } from './neighbours'
 import { faixaRobusta, type RobustRange } from './range'
+import { slicesAcross } from './slices'
 
 export interface PropagationOptions {
   /** The axis across the slices. */
@@ -47,9 +48,8 @@ export function propagarPorIntensidade(
   opcoes: PropagationOptions,
 ): PropagationResult {
   const { eixo, fatiaInicial = -1, sentido = 0, tolerancia = 2.5, bloqueados } = opcoes
-  const count = dims[eixo]
   const allowed = Math.max(0, opcoes.variacaoMaxima)
-  const most = Math.max(1, Math.floor(opcoes.maxFatias ?? count))
+  const most = Math.max(1, Math.floor(opcoes.maxFatias ?? dims[eixo]))
   const locked = tabelaBloqueio(bloqueados)
   const result: PropagationResult = {
     fatiaInicial: -1,
@@ -63,7 +63,7 @@ export function propagarPorIntensidade(
   }
   if (!isWritable(rotulos, dims, alvo, locked) || volume.length < totalVoxels(dims)) return result
 
-  const { size, voxels, step } = slicesAcross(dims, eixo)
+  const { count, size, voxels, step } = slicesAcross(dims, eixo)
   const neighbours = montarVizinhanca(26, size)
   const drawnOn = (slice: number) => positions(voxels, (voxel) => rotulos[voxel + slice * step] === alvo)
   const isSlice = Number.isInteger(fatiaInicial) && fatiaInicial >= 0 && fatiaInicial < count
@@ -112,23 +112,6 @@ export function propagarPorIntensidade(
   if (sentido !== -1) result.paradaMais = march(1)
   if (sentido !== 1) result.paradaMenos = march(-1)
   return result
-}
-
-/** The size of a slice, as a grid of its own, the voxels of the first one, and how far apart those of the next are. */
-function slicesAcross(dims: Triple, axis: 0 | 1 | 2) {
-  const strides = [1, dims[0], dims[0] * dims[1]] as const
-  const [a, b] = (
-    [
-      [1, 2],
-      [0, 2],
-      [0, 1],
-    ] as const
-  )[axis]
-  const voxels = new Int32Array(dims[a] * dims[b])
-  for (let at = 0; at < voxels.length; at++) {
-    voxels[at] = (at % dims[a]) * strides[a] + Math.floor(at / dims[a]) * strides[b]
-  }
-  return { size: [dims[a], dims[b], 1] as Triple, voxels, step: strides[axis] }
 }
 
 function positions(values: Int32Array | Uint8Array, isWanted: (value: number) => boolean): Int32Array {

@@ -49,7 +49,7 @@ export function PainelRevisao({ review }: Props) {
   )
 }
 
-function Beginning({ review: { proposta, modelo } }: Props) {
+function Beginning({ review: { proposta, modelo, proibida } }: Props) {
   const view = useView()
   const { t } = useI18n()
   const locked = useEditor(({ estado }) => isLocked(estado!))
@@ -64,6 +64,7 @@ function Beginning({ review: { proposta, modelo } }: Props) {
       <h3>{t('revisao.titulo')}</h3>
       <p className="small dim">{t('revisao.modelo', { modelo: modelo!.titulo })}</p>
       {!modelo!.pesoSha256 && <p className="small faint">{t('revisao.peso.sem_hash')}</p>}
+      {proibida && <Alert kind="warning">{t('mascara.gravar.proibida')}</Alert>}
       <Earlier />
       {locked ? (
         <Alert

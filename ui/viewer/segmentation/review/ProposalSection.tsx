@@ -11,7 +11,7 @@ export function ProposalSection({ review }: { review: Review }) {
   const view = useView()
   const { t, tn } = useI18n()
   const locked = useEditor(({ estado }) => isLocked(estado!))
-  const { proposta, modelo, mapaProbabilidade, sugestaoRevisao } = review
+  const { proposta, modelo, mapaProbabilidade, sugestaoRevisao, proibida } = review
   const { caminho, desconhecidos, descartados, voxelsDescartados, lesoesAgrupadas } = proposta
   const arquivo = baseName(caminho)
   return (
@@ -50,7 +50,7 @@ export function ProposalSection({ review }: { review: Review }) {
       {lesoesAgrupadas > 0 && (
         <p className="small dim">{tn('mascara.aviso.lesoes_agrupadas', lesoesAgrupadas)}</p>
       )}
-      {sugestaoRevisao && (
+      {sugestaoRevisao && !proibida && (
         <p className="small dim">
           {t('mascara.gravar.derivado')}
           <br />

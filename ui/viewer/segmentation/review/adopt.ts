@@ -1,6 +1,7 @@
 import type { Triple } from '../../../../shared/imaging'
 import { api, baseName, number, t, tellFailure, tn, useStore as useShell } from '../../../shell'
 import { escalaSegura } from '../../kit'
+import type { DocAttachment } from '../../panel'
 import { atualizarSobreposicao, overlayOf } from '../../volume/overlay/state'
 import { MAX_SIDE_WIDTH, type VolumeView } from '../../volume/view'
 import { isTooLarge, mayReplace } from '../files'
@@ -70,16 +71,20 @@ async function modelOf(id: string): Promise<ReviewModel> {
   return { id, titulo: entry?.titulo ?? id, ...(pesoSha256 && { pesoSha256 }) }
 }
 
-/** Does so by itself, once, with the overlay whose review the Viewer's address asks for. */
+/** Does so by itself with the overlay whose review the Viewer's address asks for, once each time it is asked for. */
 export function followAddress(view: VolumeView): () => void {
-  let asked: string | undefined
+  let asked: DocAttachment | undefined
   const follow = () => {
-    const { overlay, revisar } = view.getState().attachment ?? {}
+    const { attachment } = view.getState()
     const { layer } = overlayOf(view).getState()
-    if (!revisar || !overlay || overlay === asked || layer?.path !== overlay || layer.probabilidade) return
-    if (isBusy(editorOf(view).getState())) return
-    asked = overlay
-    editarComoSegmentos(view)
+    if (!attachment?.revisar || attachment === asked) return
+    if (!layer || layer.path !== attachment.overlay || layer.probabilidade) return
+    const state = editorOf(view).getState()
+    if (isBusy(state)) return
+    asked = attachment
+    // A review that is under way goes on.
+    if (state.revisao?.proposta.caminho === layer.path) view.setState({ tab: SEGMENTATION_TAB })
+    else editarComoSegmentos(view)
   }
   const unsubscribe = [view, overlayOf(view), editorOf(view)].map((store) => store.subscribe(follow))
   unsubscribe.push(

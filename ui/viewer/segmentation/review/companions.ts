@@ -8,6 +8,8 @@ export interface Companions {
   mapaProbabilidade: string | null
   /** Where the next review is saved; null when all names are taken. */
   sugestaoRevisao: string | null
+  /** No record may be kept in this folder, so no review either. */
+  proibida: boolean
   anterior: EarlierReview | null
 }
 
@@ -18,12 +20,13 @@ export interface EarlierReview {
 }
 
 export async function procurarAoLado(proposta: string): Promise<Companions> {
-  const [mapaProbabilidade, sugestaoRevisao, anterior] = await Promise.all([
+  const [mapaProbabilidade, sugestaoRevisao, { ok }, anterior] = await Promise.all([
     firstWhere(candidatosDeProbabilidade(proposta), existe),
     destinoLivre(proposta),
+    api.mask.readReview(proposta),
     revisaoAnterior(proposta),
   ])
-  return { mapaProbabilidade, sugestaoRevisao, anterior }
+  return { mapaProbabilidade, sugestaoRevisao, proibida: !ok, anterior }
 }
 
 /**

@@ -1,10 +1,9 @@
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api, t, tellFailure, unwrap } from '../../../shell'
-import type { Segment } from '../../kit'
 import type { VolumeView } from '../../volume/view'
 import { readLabels } from '../algorithms/reading'
 import { orPutBack } from '../heavy'
-import { corNova } from '../segments'
+import { acrescentar } from '../segments'
 import { editorOf, isBusy } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../steps'
 import { destravarProposta, mudarRevisao } from './actions'
@@ -76,16 +75,10 @@ function bringBack(
   for (const [id, decisao] of decisoesDaRevisao(registro)) if (decisao === 'recusado') refused[id] = 1
   const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
   const added = ids.filter((id) => !segmentos.some((segment) => segment.id === id))
-  const segments: Segment[] = [
-    ...segmentos.map((segment) => ({ ...segment, nome: nameOf(segment.id) || segment.nome })),
-    ...added.map((id, i) => ({
-      id,
-      nome: nameOf(id) || t('rotulos.desconhecido', { valor: id }),
-      cor: corNova(segmentos.length + i),
-      visivel: true,
-      bloqueado: false,
-    })),
-  ]
+  const segments = acrescentar(
+    segmentos.map((segment) => ({ ...segment, nome: nameOf(segment.id) || segment.nome })),
+    added.map((id) => ({ id, nome: nameOf(id) || t('rotulos.desconhecido', { valor: id }) })),
+  )
   orPutBack(view, () => {
     const step = abrirPasso(view, 'revisao.anterior.continuar')
     for (let i = 0; i < rotulos.length; i++) {

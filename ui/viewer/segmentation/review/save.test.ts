@@ -6,7 +6,7 @@ import { connectBridge, useStore as useShell } from '../../../shell'
 import { sampleView, sampleVolume } from '../../volume/dev/sampleView'
 import { carregarSobreposicao } from '../../volume/overlay/state'
 import type { VolumeView } from '../../volume/view'
-import { gravarSegmentacao } from '../files'
+import { criarMascaraVazia, gravarSegmentacao } from '../files'
 import { followEditor } from '../follow'
 import { alterarSegmento, apagarSegmento, criarSegmento } from '../segments'
 import { editorOf, isUnsaved } from '../state'
@@ -90,6 +90,7 @@ function draw(view: VolumeView, voxel: number, label: number) {
 async function save(view: VolumeView) {
   await vi.waitFor(() => expect(stateOf(view).revisao!.contagem).not.toBeNull())
   const saving = gravarRevisao(view)
+  await vi.waitFor(() => expect(stateOf(view).pergunta).not.toBeNull())
   stateOf(view).pergunta!.answer(true)
   await saving
 }
@@ -165,4 +166,25 @@ test('whatever fails, what is on the disk is told, and a mask never lies where n
     'success: undefined',
     'warning: full. A máscara e o registro da revisão estão gravados.',
   ])
+})
+
+test('a review that was declined can be asked for again', async () => {
+  folder()
+  const view = sampleView({ dims: DIMS })
+  followEditor(view)
+  criarMascaraVazia(view)
+  criarSegmento(view)
+  draw(view, 0, 1)
+  for (const answer of [false, true]) {
+    view.setState({ attachment: { overlay: PROPOSAL, revisar: true } })
+    await vi.waitFor(() => expect(stateOf(view).pergunta).not.toBeNull())
+    stateOf(view).pergunta!.answer(answer)
+    await vi.waitFor(() => expect(stateOf(view).abrindo).toBe(false))
+  }
+  expect(labelsOf(view)).toEqual(PROPOSED)
+  destravarProposta(view)
+  draw(view, 0, 1)
+  // It goes on where it was.
+  view.setState({ attachment: { overlay: PROPOSAL, revisar: true } })
+  expect(stateOf(view).abrindo).toBe(false)
 })

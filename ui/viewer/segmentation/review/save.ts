@@ -16,7 +16,6 @@ import { ask, editorOf } from '../state'
 import { mudarRevisao } from './actions'
 import { destinoLivre, procurarAoLado } from './companions'
 import { contarEdicao, mascaraPublicavel } from './measures'
-import { nomesRevisados } from './names'
 import { outcomeOf, podeGravar } from './outcome'
 import { duracaoAcumulada, montarRevisao } from './record'
 import { caminhoDaTabela, conferirContagem, tabelaParaCsv } from './volume-table'
@@ -29,11 +28,13 @@ export async function gravarRevisao(view: VolumeView) {
   const { estado, revisao } = state
   if (!estado || !revisao?.contagem || !podeGravar(state)) return
   const { linhas, recusados } = outcomeOf(view, estado, revisao, revisao.contagem)
+  const mascara = await destinoLivre(revisao.proposta.caminho)
+  if (!mascara) return tellFailure('revisao.gravar.erro', t('revisao.gravar.sem_nome_livre'))
   const confirmed = await ask(view, {
     titulo: 'revisao.gravar.titulo',
     texto: 'revisao.gravar.mensagem',
     valores: {
-      mascara: baseName(revisao.sugestaoRevisao ?? nomesRevisados(revisao.proposta.caminho)[0]),
+      mascara: baseName(mascara),
       n: number(linhas.length),
       recusados: number(recusados.length),
     },
