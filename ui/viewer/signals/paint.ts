@@ -84,7 +84,7 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
     context.fillStyle = color('--plot-focus')
     context.fillRect(0, top, place.width, lane)
   }
-  if (i > 0 && tracos[i - 1]!.tipo !== trace.tipo) {
+  if (i > 0 && !belongTogether(tracos[i - 1]!, trace)) {
     context.fillStyle = color('--plot-axis')
     context.fillRect(0, Math.round(top), place.width, 1)
   }
@@ -126,6 +126,11 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
     context.stroke()
   }
   context.restore()
+}
+
+/** Traces of one kind, and both haemoglobins of two optodes. */
+function belongTogether(above: DisplayTrace, below: DisplayTrace): boolean {
+  return above.tipo === below.tipo || (above.tipo === 'NIRS_HBO' && below.tipo === 'NIRS_HBR')
 }
 
 /** A line through all samples; of more than the display can tell apart, through each pixel's lowest and highest. */
@@ -205,14 +210,25 @@ function paintTime(context: Context, marks: number[], place: Place, color: Colou
   context.fillStyle = color('--faint')
   context.fillText(truncateToWidth(context, t('sinal.eixo.tempo'), LABEL_W - 40), 8, bottom + 17)
   context.fillStyle = color('--dim')
+  writeTimes(context, marks, place.x, bottom + 17, width - 2)
+}
+
+/** The last one moves in from the edge, and none is written over another. */
+export function writeTimes(
+  context: Context,
+  marks: number[],
+  xOf: (seconds: number) => number,
+  baseline: number,
+  edge: number,
+) {
+  context.textAlign = 'left'
   let free = 0
   for (const time of marks) {
     const text = clock(time)
     const textWidth = context.measureText(text).width
-    // The last one moves in from the edge, and none is written over another.
-    const x = Math.min(place.x(time) - textWidth / 2, width - textWidth - 2)
+    const x = Math.min(xOf(time) - textWidth / 2, edge - textWidth)
     if (x < free) continue
-    context.fillText(text, x, bottom + 17)
+    context.fillText(text, x, baseline)
     free = x + textWidth + 8
   }
 }

@@ -122,3 +122,14 @@ test('at most 64 channels are read, in their order', () => {
   setLane(view, 1000)
   expect(view.getState().lane).toBe(180)
 })
+
+test('both haemoglobins of two optodes are drawn together, also when the file has them apart', () => {
+  const channels = ['HBO', 'HBR'].flatMap((kind) =>
+    Array.from({ length: 100 }, (_, i) => ({ label: `S${i}_D1 ${kind}`, type: `NIRS_${kind}` })),
+  )
+  const recording = { channels, annotations: [], durationSeconds: 9 } as unknown as SignalRecording
+  const view = createSignalView('/d/a.snirf', { recording, origem: '/d/a.snirf', conversao: null })
+  expect(view.drawn().slice(-4)).toEqual([10, 110, 11, 111])
+  setSelection(view, [...channels.keys()])
+  expect(view.drawn().slice(-4)).toEqual([30, 130, 31, 131])
+})

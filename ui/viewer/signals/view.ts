@@ -1,6 +1,11 @@
 import { createContext, use } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import type { SignalAnnotation, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
+import type {
+  SignalAnnotation,
+  SignalChannel,
+  SignalWindow,
+  SignalWindowRequest,
+} from '../../../shared/signals'
 import { idiomaDaTela, t } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, FILTROS_DESLIGADOS } from './filters'
 import {
@@ -115,9 +120,10 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   const contagemPorTipo = new Map<ChannelKind, number>()
   for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
   const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
+  const ordem = drawingOrder(channels, tipos)
 
   const store = createStore<SignalState>(() => ({
-    selected: firstSelection(tipos),
+    selected: firstSelection(ordem, tipos),
     start: 0,
     windowSeconds: 10,
     traces: { ...NOTHING_READ, loading: true },
@@ -137,7 +143,10 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   }))
   const { getState } = store
 
-  const drawnOf = derived((selected: readonly number[]) => selected.slice(0, MAX_DRAWN_CHANNELS))
+  const drawnOf = derived((selected: readonly number[]) => {
+    const chosen = new Set(selected)
+    return ordem.filter((index) => chosen.has(index)).slice(0, MAX_DRAWN_CHANNELS)
+  })
   const drawn = () => drawnOf(getState().selected)
 
   const coloursOf = derived((drawn: readonly number[]) => {
@@ -272,11 +281,25 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
 
 const MAX_EVENT_TYPES = 80
 
+/**
+ * As in the file, but what was measured between the same two optodes stands together: many programs write all channels
+ * of one wavelength or haemoglobin before those of the next.
+ */
+function drawingOrder(channels: readonly SignalChannel[], kinds: ReadonlyMap<number, ChannelKind>): number[] {
+  const groups = new Map<string | number, number[]>()
+  for (const [index, kind] of kinds) {
+    // "S1_D2 HbO"
+    const group = kind.startsWith('NIRS_') ? channels[index]!.label.replace(/\s+\S+$/, '') : index
+    groups.set(group, [...(groups.get(group) ?? []), index])
+  }
+  return [...groups.values()].flat()
+}
+
 /** All that are no annotations, as far as one can look at them together. */
-function firstSelection(kinds: ReadonlyMap<number, ChannelKind>): number[] {
-  const all = [...kinds.keys()]
-  const signals = all.filter((index) => kinds.get(index) !== 'ANNOT')
-  return (signals.length > 0 ? signals : all).slice(0, DEFAULT_SELECTED_CHANNELS)
+function firstSelection(order: readonly number[], kinds: ReadonlyMap<number, ChannelKind>): number[] {
+  const signals = order.filter((index) => kinds.get(index) !== 'ANNOT')
+  const shown = signals.length > 0 ? signals : order
+  return shown.slice(0, DEFAULT_SELECTED_CHANNELS).sort((a, b) => a - b)
 }
 
 /** Two for each pixel, in steps, so that a window that is being resized isn't read at every pixel. */
