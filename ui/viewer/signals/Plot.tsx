@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { Button, Empty, useI18n } from '../../shell'
 import { useCanvas } from '../kit'
+import type { ViewerProps } from '../panel'
 import { ajustarGanho, fitAll, gotoTime, irParaEvento, setSelection, stepWindow } from './moves'
 import { contentHeight, laneAt, paintTraces } from './paint'
 import type { DisplayTrace } from './traces'
@@ -16,7 +17,7 @@ import {
 } from './view'
 
 /** The traces, and the keys that lead through them. */
-export function Plot() {
+export function Plot({ inUse }: Pick<ViewerProps, 'inUse'>) {
   const view = useSignal()
   const { t, idioma } = useI18n()
   const [scrolled, setScrolled] = useState(0)
@@ -38,7 +39,10 @@ export function Plot() {
     [tracos, foco, lane, gains, annotations, viewStart, viewDuration, scrolled, idioma],
   )
 
-  useEffect(() => view.setState({ size }), [view, size])
+  useEffect(() => {
+    // Hidden, it has none, and would ask for other samples.
+    if (size.height > 0) view.setState({ size })
+  }, [view, size])
   const [fitted, setFitted] = useState(false)
   const canFit = size.height > 0 && tracos.length > 0
   useEffect(() => {
@@ -49,8 +53,11 @@ export function Plot() {
 
   // So that the keys work at once, unless somebody is at work elsewhere.
   useEffect(() => {
-    if (document.activeElement === document.body) area.current?.focus({ preventScroll: true })
-  }, [])
+    const active = document.activeElement
+    // A button that opened the recording has done its work, and what was hidden just now still counts as active.
+    const isFree = !active?.checkVisibility() || active.matches('body, a, button:not([role=tab])')
+    if (inUse && isFree) area.current?.focus({ preventScroll: true })
+  }, [inUse])
 
   const focus = (event: MouseEvent<HTMLElement>) => {
     const { top } = event.currentTarget.getBoundingClientRect()

@@ -20,7 +20,7 @@ type Opening =
   { state: OpeningStep } | { state: 'falhou'; reason: string } | { state: 'aberta'; view: SignalView }
 
 /** A recording of electric, magnetic or optical signals, page by page. */
-export function SignalViewer({ path, attachment, displayed }: ViewerProps) {
+export function SignalViewer({ path, attachment, displayed, inUse }: ViewerProps) {
   const { t } = useI18n()
   const [opening, setOpening] = useState<Opening>({ state: 'abrindo' })
   useEffect(() => {
@@ -50,7 +50,7 @@ export function SignalViewer({ path, attachment, displayed }: ViewerProps) {
     case 'aberta':
       return (
         <SignalProvider value={opening.view}>
-          <Recording annotations={attachment?.annotations} />
+          <Recording annotations={attachment?.annotations} inUse={inUse} />
         </SignalProvider>
       )
     default:
@@ -58,7 +58,7 @@ export function SignalViewer({ path, attachment, displayed }: ViewerProps) {
   }
 }
 
-function Recording({ annotations }: { annotations: string | undefined }) {
+function Recording({ annotations, inUse }: { annotations: string | undefined; inUse: boolean }) {
   const view = useSignal()
   const [dialog, setDialog] = useState<'csv' | 'r' | null>(null)
   const [csvOptions, setCsvOptions] = useState<CsvOptions>({ decimalVirgula: false, incluirTempo: true })
@@ -76,7 +76,7 @@ function Recording({ annotations }: { annotations: string | undefined }) {
       <Alerts />
       <div className="recording">
         <div className="traces">
-          <Plot />
+          <Plot inUse={inUse} />
           {hasSpectrum && <PainelEspectro />}
         </div>
         <SidePanel />
