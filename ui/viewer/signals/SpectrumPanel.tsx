@@ -73,7 +73,7 @@ export function PainelEspectro() {
   return (
     <section className="spectrum">
       <div className="tools">
-        <div>
+        <div className="wrap">
           <Icon>📉</Icon>
           <span>{t('sinal.espectro.foco_rotulo')}</span>
           <Focus traco={traco} />

@@ -1,7 +1,7 @@
 import { decimalDaTela, getColormap, sci, t } from '../../shell'
 import { createLayer, sliceToImageData } from '../kit'
-import { type Colours, colours, MONO_FONT } from './paint'
-import { clock, niceValue, tickStep, ticks } from './scale'
+import { type Colours, colours, MONO_FONT, writeTimes } from './paint'
+import { niceValue, tickStep, ticks } from './scale'
 import { BANDAS, type Spectrogram, type WelchSpectrum } from './spectrum'
 import type { DisplayTrace } from './traces'
 
@@ -88,8 +88,8 @@ export function paintSpectrum(
     context.beginPath()
     context.arc(peak.x, peak.y, 3, 0, 2 * Math.PI)
     context.fill()
-    const atRight = peak.x > plot.left + 0.7 * plot.width
     const text = t('sinal.espectro.pico', { valor: sci(picoFreq, 3) })
+    const atRight = peak.x + 6 + context.measureText(text).width > plot.left + plot.width
     // Below the names of the bands.
     const baseline = Math.max(peak.y - 6, plot.top + 24)
     write(context, text, peak.x + (atRight ? -6 : 6), baseline, atRight ? 'right' : 'left')
@@ -143,11 +143,10 @@ export function paintSpectrogram(
     context.fillRect(plot.left - 4, Math.round(y), 4, 1)
     write(context, sci(frequency, 3), plot.left - 7, y + 4, 'right')
   }
-  for (const time of ticks(startSeconds, startSeconds + durationSeconds, tickStep(durationSeconds))) {
-    const x = plot.left + ((time - startSeconds) / durationSeconds) * plot.width
-    context.fillRect(Math.round(x), bottom, 1, 4)
-    write(context, clock(time), x, bottom + 15, 'center')
-  }
+  const times = ticks(startSeconds, startSeconds + durationSeconds, tickStep(durationSeconds))
+  const xOf = (time: number) => plot.left + ((time - startSeconds) / durationSeconds) * plot.width
+  for (const time of times) context.fillRect(Math.round(xOf(time)), bottom, 1, 4)
+  writeTimes(context, times, xOf, bottom + 15, width)
 
   const barLeft = plot.left + plot.width + 14
   const cell = plot.height / BAR_CELLS
