@@ -34,16 +34,16 @@ export default textos({
     'This is needed only once: next time the recording opens from the copy.',
     'Solo hace falta una vez: la próxima, el registro se abre desde la copia.',
   ],
-  'sinal.conversao.toast_titulo': ['Lido por {leitor}', 'Read by {leitor}', 'Leído por {leitor}'],
+  'sinal.conversao.toast_titulo': ['Lido pelo {leitor}', 'Converted: {leitor}', 'Convertido: {leitor}'],
   'sinal.conversao.tipo_inesperado': [
     'O arquivo, em {formato}, não contém um registro de sinais, mas outro tipo de dados ({tipo}).',
     'The file, in {formato}, doesn’t contain a recording of signals, but another kind of data ({tipo}).',
     'El archivo, en {formato}, no contiene un registro de señales, sino otro tipo de datos ({tipo}).',
   ],
   'sinal.conversao.canonico_ilegivel': [
-    'O leitor {leitor} converteu o arquivo, mas a cópia não pôde ser lida: {erro}',
-    'The reader {leitor} converted the file, but its copy could not be read: {erro}',
-    'El lector {leitor} convirtió el archivo, pero la copia no se pudo leer: {erro}',
+    'O arquivo foi convertido pelo {leitor}, mas a cópia não pôde ser lida: {erro}',
+    'The file was converted ({leitor}), but its copy could not be read: {erro}',
+    'El archivo se convirtió ({leitor}), pero la copia no se pudo leer: {erro}',
   ],
 
   'sinal.csv.modal_titulo': ['Exportar os traços', 'Export the traces', 'Exportar los trazos'],
@@ -138,9 +138,9 @@ export default textos({
   ],
   'sinal.r.codigo_rotulo': ['Trecho na tela, em R', 'Window on the screen, in R', 'Tramo en pantalla, en R'],
   'sinal.r.convertido': [
-    'O arquivo entregue é a cópia convertida de {origem} pelo leitor {leitor}.',
-    'The file handed over is the copy converted from {origem} by the reader {leitor}.',
-    'El archivo entregado es la copia convertida de {origem} por el lector {leitor}.',
+    'O arquivo entregue é a cópia convertida de {origem} pelo {leitor}.',
+    'The file handed over is the copy converted from {origem} ({leitor}).',
+    'El archivo entregado es la copia convertida de {origem} ({leitor}).',
   ],
   'sinal.r.abrir': ['Abrir no Laboratório', 'Open in the Lab', 'Abrir en el Laboratorio'],
 })

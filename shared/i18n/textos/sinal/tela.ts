@@ -20,11 +20,11 @@ export default textos({
 
   'sinal.cabecalho.formato_titulo': ['Formato do arquivo', 'File format', 'Formato del archivo'],
   'sinal.cabecalho.modalidade_titulo': ['Tipo de registro', 'Kind of recording', 'Tipo de registro'],
-  'sinal.cabecalho.convertido': ['Lido por {leitor}', 'Read by {leitor}', 'Leído por {leitor}'],
+  'sinal.cabecalho.convertido': ['Lido pelo {leitor}', 'Converted: {leitor}', 'Convertido: {leitor}'],
   'sinal.cabecalho.convertido_titulo': [
-    'O original está em {origem} e foi convertido pelo leitor {leitor}.',
-    'The original is in {origem} and was converted by the reader {leitor}.',
-    'El original está en {origem} y lo convirtió el lector {leitor}.',
+    'O original está em {origem} e foi convertido pelo {leitor}.',
+    'The original is in {origem} and was converted ({leitor}).',
+    'El original está en {origem} y se convirtió ({leitor}).',
   ],
   'sinal.cabecalho.convertido_cache': [
     'A conversão já estava guardada.',
