@@ -24,7 +24,7 @@ const ANSWERS = `fake.answer({
     const data = Float32Array.from({ length: 1000 }, (_, i) => 50 * Math.sin(i / 5))
     return { ok: true, data: {
       startSeconds, durationSeconds, samplingRate: 100,
-      channels: channels.map((index) => ({ index, label: '', data, min: -50, max: 50 })),
+      channels: channels.map((index) => ({ index, label: ['Fp1', 'F3', 'Pulso'][index], data, min: -50, max: 50 })),
     } }
   },
   fsSaveDialog: () => null,

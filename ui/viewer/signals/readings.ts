@@ -36,7 +36,7 @@ function followTraces(view: SignalView): () => void {
       () => view.setState(({ traces }) => ({ traces: { ...traces, loading: true } })),
       SIGN_AFTER_MS,
     )
-    const traces = await read(request)
+    const traces = await read(view, request)
     clearTimeout(sign)
     reading = false
     if (!stopped) view.setState({ traces })
@@ -60,7 +60,7 @@ function followSpectrum(view: SignalView): () => void {
     clearTimeout(timer)
     if (!request) return view.setState({ spectrum: { window: null, loading: false, error: null } })
     timer = setTimeout(async () => {
-      const spectrum = await read(request)
+      const spectrum = await read(view, request)
       if (request === last) view.setState({ spectrum })
     }, SPECTRUM_DEBOUNCE_MS)
     view.setState(({ spectrum }) => ({ spectrum: { ...spectrum, loading: true } }))
@@ -73,9 +73,13 @@ function followSpectrum(view: SignalView): () => void {
   }
 }
 
-async function read(request: SignalWindowRequest): Promise<Reading> {
+async function read({ recording }: SignalView, request: SignalWindowRequest): Promise<Reading> {
   try {
-    return { window: unwrap(await api.img.signalWindow(request)), loading: false, error: null }
+    const window = unwrap(await api.img.signalWindow(request))
+    // Another file in the place of the opened one: its samples would stand under the names of the first.
+    const isOther = window.channels.some(({ index, label }) => label !== recording.channels[index]?.label)
+    if (isOther) throw new Error(t('sinal.erro.arquivo_mudou'))
+    return { window, loading: false, error: null }
   } catch (error) {
     return { window: null, loading: false, error: errorMessage(error) }
   }

@@ -33,7 +33,7 @@ function answerTo(view: SignalView, amplitudes = [1, 1]): SignalWindow {
     channels: channels.map((index) => {
       const data = new Float32Array(length).fill(0)
       data[0] = 2 * (amplitudes[index] ?? 1)
-      return { index, label: '', data, min: 0, max: 0 }
+      return { index, label: `E${index}`, data, min: 0, max: 0 }
     }),
   }
 }
@@ -62,6 +62,18 @@ test('while pages are turned, one request is under way, and the next is for the 
     expect(view.getState().traces).toMatchObject({ loading: false, window: { startSeconds: 30 } }),
   )
   expect(asked).toHaveLength(2)
+  stop()
+})
+
+test('samples of another file that took the place of the opened one are not shown under its names', async () => {
+  const view = open()
+  const { channels, ...window } = answerTo(view)
+  const data = { ...window, channels: channels.map((channel) => ({ ...channel, label: 'ECG' })) }
+  connectBridge({ img: { signalWindow: async () => ({ ok: true, data }) } } as unknown as Lumacrest)
+  const stop = followWindows(view)
+  await vi.waitFor(() =>
+    expect(view.getState().traces).toMatchObject({ window: null, error: expect.stringContaining('mudou') }),
+  )
   stop()
 })
 

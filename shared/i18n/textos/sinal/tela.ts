@@ -285,4 +285,9 @@ export default textos({
     'Hay {n} canales elegidos. En pantalla están los {maximo} primeros.',
   ],
   'sinal.erro.trecho_titulo': ['O trecho não foi lido', 'The window was not read', 'El tramo no se leyó'],
+  'sinal.erro.arquivo_mudou': [
+    'O arquivo mudou desde que foi aberto, e tem outros canais. Feche-o e abra-o de novo.',
+    'The file has changed since it was opened, and has other channels. Close it and open it again.',
+    'El archivo cambió desde que se abrió y tiene otros canales. Ciérrelo y ábralo de nuevo.',
+  ],
 })
