@@ -1,4 +1,4 @@
-import { Refusal, t } from '../../app'
+import { pause, Refusal, t } from '../../app'
 import type { H5DatasetImpl, H5FileImpl, H5Values } from '../hdf5'
 import type { WindowPlan } from '../source'
 import type { LightChannel } from './channels'
@@ -57,9 +57,9 @@ async function readByRows(
     const rows = Math.min(rowsOfBlock, count - done)
     const block = numbersOf(await dataset.readRows(startSample + done, rows))
     for (const { index, decimator } of plans) {
-      const { scale } = channels[index]!
-      for (let row = 0; row < rows; row++) run[row] = block[row * width + index]! * scale
-      decimator.pushRun(run.subarray(0, rows))
+      const values = run.subarray(0, rows)
+      take(block, index, width, channels[index]!.scale, values)
+      decimator.pushRun(values)
     }
   }
 }
@@ -69,11 +69,18 @@ async function readByChannels(
   channels: LightChannel[],
   plans: WindowPlan[],
 ): Promise<void> {
-  for (const { index, startSample, count, decimator } of plans) {
+  const values = new Float64Array(plans[0]!.count)
+  for (const { index, startSample, decimator } of plans) {
     const row = numbersOf(await dataset.readRows(index, 1))
-    const { scale } = channels[index]!
-    decimator.pushRun(Float64Array.from({ length: count }, (_, i) => row[startSample + i]! * scale))
+    take(row, startSample, 1, channels[index]!.scale, values)
+    decimator.pushRun(values)
+    await pause.ifDue()
   }
+}
+
+/** Fills `values` from the first one on, each so many further than the last. */
+function take(stored: ArrayLike<number>, first: number, step: number, scale: number, values: Float64Array) {
+  for (let i = 0, at = first; i < values.length; i++, at += step) values[i] = stored[at]! * scale
 }
 
 /** Without a copy, but for the kinds that are no plain numbers. */
