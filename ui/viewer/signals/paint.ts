@@ -210,10 +210,13 @@ function paintTime(context: Context, marks: number[], place: Place, color: Colou
   context.fillStyle = color('--faint')
   context.fillText(truncateToWidth(context, t('sinal.eixo.tempo'), LABEL_W - 40), 8, bottom + 17)
   context.fillStyle = color('--dim')
-  writeTimes(context, marks, place.x, bottom + 17, width - 2)
+  writeTimes(context, marks, place.x, bottom + 17, width - 4)
 }
 
-/** The last one moves in from the edge, and none is written over another. */
+/**
+ * The last one moves in from the edge, and none is written over another. The clock shows tenths: a mark between them
+ * stands without a text, which would be that of another moment.
+ */
 export function writeTimes(
   context: Context,
   marks: number[],
@@ -227,7 +230,8 @@ export function writeTimes(
     const text = clock(time)
     const textWidth = context.measureText(text).width
     const x = Math.min(xOf(time) - textWidth / 2, edge - textWidth)
-    if (x < free) continue
+    const isBetweenTenths = Math.abs(10 * time - Math.round(10 * time)) > 1e-6
+    if (x < free || isBetweenTenths) continue
     context.fillText(text, x, baseline)
     free = x + textWidth + 8
   }
