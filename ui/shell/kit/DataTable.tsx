@@ -17,15 +17,16 @@ export interface DataTableProps {
   selectedRow?: number | null
 }
 
-/** From here on the browser skips rows out of sight, and column widths come from a sample of the texts. */
+/** With more rows or cells the browser skips rows out of sight, and column widths come from a sample of the texts. */
 const LONG = 200
+const MANY_CELLS = 3000
 const BLOCK = 50
 /** A longer text is more than a name: where there is room for it, it may wrap. */
 const SENTENCE = 40
 
 export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selectedRow }: DataTableProps) {
   const { local, t } = useI18n()
-  const long = rows.length > LONG
+  const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
   const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
   const heads = useMemo(
     () =>
