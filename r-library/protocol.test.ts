@@ -94,12 +94,14 @@ test.concurrent('an interrupted run ends and leaves no unfinished file', async (
   expect(readdirSync(join(folder, 'out'))).toEqual([])
 })
 
-test.concurrent("a model's only weight file is found among its terms and its record", async () => {
+test.concurrent("a model's only weight file is found among its terms and its record, once all has come", async () => {
   const { results } = await run(`tv_run({
     Sys.setenv(TV_MODELOS_DIR = tempdir())
-    dir.create(file.path(tempdir(), "um"))
+    for (id in c("um", "meio")) dir.create(file.path(tempdir(), id))
     file.create(file.path(tempdir(), "um", c("LICENCA.txt", "model.safetensors", "procedencia.json")))
+    file.create(file.path(tempdir(), "meio", c("a.safetensors", "b.safetensors.part")))
     tv_metric("Peso", basename(tv_modelo_arquivo("um")))
+    tv_metric("Incompleto", tryCatch(tv_modelo("meio"), error = function(e) "ausente"))
   })`)
-  expect(results).toMatchObject({ metrics: { Peso: 'model.safetensors' } })
+  expect(results).toMatchObject({ metrics: { Peso: 'model.safetensors', Incompleto: 'ausente' } })
 })

@@ -2,12 +2,15 @@
 # weights before the run begins, so the model's id stands in the call as a plain text:
 # tv_modelo("wmh-synthseg").
 
+# What a model's folder says of its weights. A download writes it last: without it, files are missing.
+MODEL_RECORDS <- c("procedencia.json", "provenance.json")
+
 # The folder with the model's weights.
 tv_modelo <- function(id) {
   folder <- tv_input("models")[[id]]
-  if (is.null(folder)) {
+  if (is.null(folder) && nzchar(Sys.getenv("TV_MODELOS_DIR"))) {
     stored <- file.path(Sys.getenv("TV_MODELOS_DIR"), id)
-    if (nzchar(Sys.getenv("TV_MODELOS_DIR")) && dir.exists(stored)) folder <- stored
+    if (any(file.exists(file.path(stored, MODEL_RECORDS)))) folder <- stored
   }
   if (is.null(folder)) {
     reason <- tv_input("models_errors")[[id]]
@@ -22,7 +25,7 @@ tv_modelo <- function(id) {
 # One file of the model. Without a name, the only one that is no record of its origin or terms.
 tv_modelo_arquivo <- function(id, file = NULL) {
   folder <- tv_modelo(id)
-  if (is.null(file)) file <- setdiff(list.files(folder), c("procedencia.json", "provenance.json", "LICENCA.txt"))
+  if (is.null(file)) file <- setdiff(list.files(folder), c(MODEL_RECORDS, "LICENCA.txt"))
   path <- file.path(folder, file)
   if (length(path) != 1 || !file.exists(path)) {
     tv_fail(
@@ -35,7 +38,7 @@ tv_modelo_arquivo <- function(id, file = NULL) {
 
 # Where the weights came from, as the application recorded it; NULL without a record.
 tv_modelo_procedencia <- function(id) {
-  records <- file.path(tv_modelo(id), c("procedencia.json", "provenance.json"))
+  records <- file.path(tv_modelo(id), MODEL_RECORDS)
   records <- records[file.exists(records)]
   if (length(records)) tv_read_json(records[1])
 }
