@@ -154,7 +154,7 @@ test("a stranger's document can neither run, ask, restyle nor fetch anything", a
   const html = await page.evaluate<string>(`${code}; markdown.renderMarkdown(${JSON.stringify(HOSTILE)})`)
   expect(html.replaceAll('\n', '')).toBe(
     '<h1>Dados</h1>' +
-      '<p><a href="https://exemplo.br/a" target="_blank" rel="noopener noreferrer">link</a> <a>mau</a> <img alt="rastro"> ' +
+      '<p><a href="https://exemplo.br/a" target="_blank" rel="noopener noreferrer">link</a> <a>mau</a> rastro ' +
       '<img src="data:image/png;base64,AAAA" alt="figura"></p>' +
       '<ul><li>☑ feito</li></ul><p>fim</p>',
   )

@@ -41,9 +41,11 @@ function purifier() {
     instance = DOMPurify(window)
     instance.addHook('afterSanitizeAttributes', (element) => {
       const source = element.getAttribute('src')
-      if (source !== null && !source.startsWith('data:image/')) element.removeAttribute('src')
+      const words = element.getAttribute('alt') ?? ''
+      // What is not fetched leaves its words: an empty frame would look like a fault.
+      if (source !== null && !source.startsWith('data:image/')) element.replaceWith(words)
       // A picture without words for it is decoration.
-      if (element.tagName === 'IMG' && !element.hasAttribute('alt')) element.setAttribute('alt', '')
+      if (element.tagName === 'IMG') element.setAttribute('alt', words)
       // A click that nobody handles must not replace the application.
       if (element.tagName === 'A' && element.hasAttribute('href')) {
         element.setAttribute('target', '_blank')
