@@ -37,9 +37,9 @@ export default textos({
     'Elija la carpeta de destino por su ruta completa.',
   ],
   'erro.download.desvio': [
-    'o servidor encaminhou o pedido para um endereço que não é seguro ou não existe.',
-    'the server sent the request on to an address that is not secure or does not exist.',
-    'el servidor desvió la solicitud a una dirección que no es segura o no existe.',
+    'o servidor encaminhou o pedido vezes demais, ou para um endereço que não é seguro ou não existe.',
+    'the server sent the request on too many times, or to an address that is not secure or does not exist.',
+    'el servidor desvió la solicitud demasiadas veces, o a una dirección que no es segura o no existe.',
   ],
   'erro.download.endereco_invalido': [
     'Este arquivo não tem um endereço de download do próprio OpenNeuro. Recarregue a página do conjunto de dados.',

@@ -3,9 +3,9 @@ import { textos } from '../../familia'
 /** The AI models that an analysis uses. */
 export default textos({
   'laboratorio.ia.baixar_antes': [
-    'Baixe o peso antes de executar: ele nunca é baixado no meio de uma execução.',
-    'Download the weight before running: it is never downloaded in the middle of a run.',
-    'Descargue el peso antes de ejecutar: nunca se descarga en medio de una ejecución.',
+    'A análise só começa quando os pesos do modelo estão neste computador.',
+    "The analysis begins only when the model's weights are on this computer.",
+    'El análisis solo empieza cuando los pesos del modelo están en este equipo.',
   ],
   'laboratorio.ia.estado.ausente': [
     'Modelo de IA ainda não baixado: {modelos}',
