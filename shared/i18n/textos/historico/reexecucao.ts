@@ -58,9 +58,9 @@ export default textos({
     'Una medida, una tabla, una entrada o el código no es el mismo',
   ],
   'historico.reexecucao.resultado.diferente_texto': [
-    'O resultado não se repetiu. Comece pela primeira linha: é a que mais pesa. Uma análise que sorteia números sem semente fixa difere sempre.',
-    'The result was not reproduced. Begin with the first line: it weighs most. An analysis that draws random numbers without a fixed seed always differs.',
-    'El resultado no se repitió. Empiece por la primera línea: es la que más pesa. Un análisis que sortea números sin semilla fija siempre difiere.',
+    'O resultado não se repetiu. Veja abaixo se o código ou uma entrada mudou: isso explica o resto. Uma análise que sorteia números sem semente fixa difere sempre.',
+    'The result was not reproduced. See below whether the code or an input has changed: that explains the rest. An analysis that draws random numbers without a fixed seed always differs.',
+    'El resultado no se repitió. Vea abajo si cambió el código o una entrada: eso explica lo demás. Un análisis que sortea números sin semilla fija siempre difiere.',
   ],
   'historico.reexecucao.resultado.equivalente': ['Equivalente', 'Equivalent', 'Equivalente'],
   'historico.reexecucao.resultado.equivalente_dica': [
