@@ -13,6 +13,10 @@ export function diskReason(error: unknown): string {
     case 'EACCES':
     case 'EPERM':
       return t('erro.disco.sem_permissao')
+    case 'ENOENT': {
+      const { path: caminho } = error as NodeJS.ErrnoException
+      return caminho ? t('erro.disco.sumiu', { caminho }) : messageOf(error)
+    }
     default:
       return messageOf(error)
   }

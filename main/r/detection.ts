@@ -77,8 +77,10 @@ export function rInstallUrl(): string {
 }
 
 onSettingsChanged((next, previous) => {
-  if (next.rscriptPath === previous.rscriptPath) return
   const { known } = state()
+  // Why there is no R was told in the language used until now.
+  const toTellAgain = next.language !== previous.language && known?.available === false
+  if (next.rscriptPath === previous.rscriptPath && !toTellAgain) return
   if (known?.available && known.rscriptPath === next.rscriptPath) return
   redetect().catch((error: Error) =>
     log.warn('[R] Redetecção após mudança de preferências falhou:', error.message),

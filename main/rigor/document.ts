@@ -1,20 +1,32 @@
+import { basename } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
+import type { JobRecord } from '../../shared/jobs'
 import type { ProvenanceManifest } from '../../shared/rigor'
 import { t } from '../app'
+import { nomeDoProjeto } from './frozen'
+import type { PackageContent } from './package-content'
+
+const NAMED_INPUTS = 10
 
 /** What a package holds and how to check it, for somebody who has nothing but the package. */
-export function montarDocumento(manifesto: ProvenanceManifest, ambiente: EnvironmentSnapshot | null): string {
-  const { escopo, id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [] } = manifesto
-  const scope = t(escopo === 'job' ? 'rigor.doc.escopo_execucao' : 'rigor.doc.escopo_projeto')
+export function montarDocumento(
+  manifesto: ProvenanceManifest,
+  { ambiente, execucao }: Pick<PackageContent, 'ambiente' | 'execucao'>,
+): string {
+  const { id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [] } = manifesto
+  const about = execucao || nomeDoProjeto(id) === id ? code(id) : `${nomeDoProjeto(id)} (${code(id)})`
+  const scope = t(execucao ? 'rigor.doc.escopo_execucao' : 'rigor.doc.escopo_projeto')
   const lines = [
     `# ${t('rigor.doc.titulo')}`,
     '',
-    t('rigor.doc.intro'),
+    t(execucao ? 'rigor.doc.intro' : 'rigor.doc.intro_projeto'),
     '',
-    `- ${t('rigor.doc.escopo')}: ${scope} ${code(id)}`,
+    `- ${t('rigor.doc.escopo')}: ${scope} ${about}`,
+    ...(execucao ? runLines(execucao) : []),
     `- ${t('rigor.doc.gerado_em')}: ${criadoEm}`,
     ...(appVersao ? [`- ${t('rigor.doc.versao_app')}: ${appVersao}`] : []),
     '',
+    ...(execucao ? [t('rigor.doc.onde_ler'), ''] : []),
     `## ${t('rigor.doc.secao_arquivos')}`,
     '',
     t('rigor.doc.como_conferir'),
@@ -25,7 +37,9 @@ export function montarDocumento(manifesto: ProvenanceManifest, ambiente: Environ
     '',
     `## ${t('rigor.doc.secao_modelos')}`,
     '',
-    ...(modelos.length > 0 ? [t('rigor.doc.aviso_licenca'), ''] : [t('rigor.doc.sem_modelos')]),
+    ...(modelos.length > 0
+      ? [t('rigor.doc.aviso_licenca'), '']
+      : [t(execucao ? 'rigor.doc.sem_modelos' : 'rigor.doc.sem_congelados')]),
     ...modelos.flatMap(({ id, licenca, licencaUrl = '', sha256 }) => [
       `- **${id}** — ${licenca} ${licencaUrl}`.trimEnd(),
       ...(sha256 ? [`  - SHA-256: ${code(sha256)}`] : []),
@@ -44,12 +58,21 @@ export function montarDocumento(manifesto: ProvenanceManifest, ambiente: Environ
     '',
     `## ${t('rigor.doc.secao_entradas')}`,
     '',
-    t('rigor.doc.aviso_entradas'),
+    t(execucao ? 'rigor.doc.aviso_entradas' : 'rigor.doc.aviso_execucoes'),
     ...(omitidos.length > 0 ? ['', t('rigor.doc.aviso_omitidos')] : []),
     ...omitidos.map(({ arquivo, bytes, sha256 }) => `- ${code(arquivo)} — ${bytes} — ${code(sha256)}`),
     '',
   ]
   return lines.join('\n')
+}
+
+function runLines({ scriptTitle, label, inputFiles }: JobRecord): string[] {
+  const names = inputFiles.slice(0, NAMED_INPUTS).map((path) => code(basename(path)))
+  const more = inputFiles.length > NAMED_INPUTS ? ', …' : ''
+  return [
+    `- ${t('rigor.doc.analise')}: ${[...new Set([scriptTitle, label])].filter(Boolean).join(' — ')}`,
+    ...(names.length > 0 ? [`- ${t('rigor.doc.entradas')}: ${names.join(', ')}${more}`] : []),
+  ]
 }
 
 function environmentLines({ r, python, plataforma, pacotesR, pacotesPy }: EnvironmentSnapshot): string[] {

@@ -30,6 +30,13 @@ const store = createStore<{ projetos: Record<string, FrozenWeightEntry[]> }>('pe
   projetos: {},
 })
 
+/** What people call a project: its id, until the workspace says more at start-up. */
+export let nomeDoProjeto = (id: string): string => id
+
+export function nomearProjetos(nome: typeof nomeDoProjeto): void {
+  nomeDoProjeto = nome
+}
+
 export function listarCongelados(projeto: unknown): Promise<IpcResult<FrozenWeightEntry[]>> {
   return envelope(() => [...congeladosDe(exigirProjeto(projeto))])
 }
@@ -116,7 +123,7 @@ export function resumosCongelados(modelo: string): { arquivo: string; sha256: st
 export function bloqueioDeRemocao(modelo: unknown): IpcFailure | null {
   const { congelado, projetos } = pesoEstaCongelado(modelo)
   if (!congelado) return null
-  const valores = { id: textoDe(modelo), projetos: projetos.join(', ') }
+  const valores = { id: textoDe(modelo), projetos: projetos.map(nomeDoProjeto).join(', ') }
   return failure('peso-congelado', t('erro.rigor.peso_congelado', valores))
 }
 

@@ -38,6 +38,8 @@ export interface PackageContent {
   modelos: ProvenanceManifest['modelos']
   motores: ProvenanceManifest['motores']
   ambiente: EnvironmentSnapshot | null
+  /** null for a project. */
+  execucao: JobRecord | null
 }
 
 export async function reunirDaExecucao(id: string): Promise<PackageContent> {
@@ -82,6 +84,7 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     modelos,
     motores: motoresDe((await readJobResults(pasta))?.rVersion),
     ambiente,
+    execucao: job,
   }
 }
 
@@ -100,6 +103,7 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     modelos,
     motores: motoresDe(),
     ambiente: null,
+    execucao: null,
   }
 }
 

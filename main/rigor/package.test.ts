@@ -134,7 +134,7 @@ test('the package of a run holds all that there is, and names what it leaves out
     arquivos: [{ arquivo: 'grande.bin', caminho: large }],
   })
   expect(texts['PROVENIENCIA.md']).toMatch(
-    /`saida\/tabela.csv`.*\*\*synthstroke\*\*.*`grande.bin` — 536870913/s,
+    /: Lesões\n.*`a.nii.gz`, `gone.nii`\n.*`saida\/tabela.csv`.*\*\*synthstroke\*\*.*`grande.bin` — 536870913/s,
   )
 })
 

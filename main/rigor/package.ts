@@ -39,8 +39,9 @@ export function montarPacote(escopo: unknown, alvo: unknown): Promise<IpcResult<
 async function escreverPacote(
   escopo: ProvenanceManifest['escopo'],
   id: string,
-  { membros, omitidos, modelos, motores, ambiente }: PackageContent,
+  content: PackageContent,
 ): Promise<ProvenancePackage> {
+  const { membros, omitidos, modelos, motores } = content
   const folder = join(paths.workspaceDir(), PASTA_PACOTES)
   await mkdir(folder, { recursive: true })
   await removeLeftovers(folder)
@@ -69,7 +70,7 @@ async function escreverPacote(
       motores,
       ...(omitidos.length > 0 && { omitidos }),
     }
-    const document = Buffer.from(montarDocumento(manifesto, ambiente))
+    const document = Buffer.from(montarDocumento(manifesto, content))
     entradas.push(await pack(zip, { nome: ARQUIVO_DOCUMENTO, bytes: document }))
     await pack(zip, json(ARQUIVO_MANIFESTO, manifesto))
     await zip.fechar()

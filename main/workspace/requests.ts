@@ -13,6 +13,7 @@ import {
   presentes,
   textoOpcional,
 } from '../app/requests/validators'
+import { nomearProjetos } from '../rigor'
 import {
   createProject,
   gravarArquivo,
@@ -25,8 +26,11 @@ import {
   scanBids,
   statFile,
 } from '.'
+import { findProject } from './projects'
 
 export function registrarWorkspace(): void {
+  nomearProjetos((id) => findProject(id)?.name ?? id)
+
   registrarValor(CHANNELS.projectsList, listProjects, () => [])
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
   registrarResult(CHANNELS.projectImport, importProject)

@@ -196,6 +196,7 @@ function NoR({ error, searching, onSearch }: NoRProps) {
       <div className="quick">
         <Button
           size="sm"
+          variant="primary"
           title={t('painel.r_alerta.baixar_titulo')}
           onClick={() => openExternal(CRAN_URL, 'painel.toast.navegador_falhou')}
         >

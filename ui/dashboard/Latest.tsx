@@ -173,7 +173,7 @@ function ScriptRow({ card }: { card: RScriptMeta }) {
   return (
     <button
       type="button"
-      className="item entry"
+      className="item entry card"
       title={t('painel.script.abrir', { titulo })}
       onClick={() => openLab({ card: card.id })}
     >
@@ -181,9 +181,11 @@ function ScriptRow({ card }: { card: RScriptMeta }) {
         <Icon>{icon}</Icon>
         {titulo}
       </b>
-      <Tag variant="violet">{t(label)}</Tag>
       <span className="faint small cut">{resumoDoScript(t, card)}</span>
-      {card.estimatedTime && <Tag>{card.estimatedTime}</Tag>}
+      <span className="tags">
+        <Tag variant="violet">{t(label)}</Tag>
+        {card.estimatedTime && <Tag>{card.estimatedTime}</Tag>}
+      </span>
     </button>
   )
 }

@@ -36,9 +36,9 @@ export default textos({
   'pacote.dado.sem_versao': ['não registrada', 'not recorded', 'no registrada'],
   'pacote.dado.versao': ['Versão', 'Version', 'Versión'],
   'pacote.entradas.texto': [
-    'O pacote guarda nome, tamanho e SHA-256 de cada uma. Quem tiver os originais confere que são os mesmos.',
-    'The package keeps the name, size and SHA-256 of each. Whoever has the originals can check that they are the same.',
-    'El paquete guarda el nombre, el tamaño y el SHA-256 de cada uno. Quien tenga los originales comprueba que son los mismos.',
+    'O pacote de uma execução guarda nome, tamanho e SHA-256 de cada um. Quem tiver os originais confere que são os mesmos.',
+    'The package of a run keeps the name, size and SHA-256 of each. Whoever has the originals can check that they are the same.',
+    'El paquete de una ejecución guarda el nombre, el tamaño y el SHA-256 de cada uno. Quien tenga los originales comprueba que son los mismos.',
   ],
   'pacote.entradas.titulo': [
     'Os arquivos de entrada não vão',

@@ -33,9 +33,9 @@ export default textos({
   'config.rigor.projeto.vazio.acao': ['Ir para Meus dados', 'Go to My data', 'Ir a Mis datos'],
   'config.rigor.pacote.titulo': ['Pacote de proveniência', 'Provenance package', 'Paquete de procedencia'],
   'config.rigor.pacote.texto': [
-    'Um só arquivo com o que outra pessoa precisa para conferir e repetir as análises do projeto.',
-    "One file with what somebody else needs to check and repeat the project's analyses.",
-    'Un solo archivo con lo que otra persona necesita para comprobar y repetir los análisis del proyecto.',
+    'Um só arquivo com os pesos congelados do projeto: o SHA-256, os termos e a origem de cada um.',
+    "One file with the project's frozen weights: the SHA-256, terms and origin of each.",
+    'Un solo archivo con los pesos congelados del proyecto: el SHA-256, los términos y el origen de cada uno.',
   ],
   'config.rigor.pacote.execucao': [
     'O pacote de uma única execução está no Histórico.',

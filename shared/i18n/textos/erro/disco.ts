@@ -12,6 +12,11 @@ export default textos({
     'the disk can only be read.',
     'el disco es de solo lectura.',
   ],
+  'erro.disco.sumiu': [
+    '{caminho} não existe mais.',
+    '{caminho} no longer exists.',
+    '{caminho} ya no existe.',
+  ],
   'erro.disco.preferencias': [
     'A mudança não foi guardada: {detalhe}',
     'The change was not saved: {detalhe}',

@@ -67,9 +67,9 @@ export default textos({
     'Indique en cuántos casos se evaluó el modelo: un número desde 0.',
   ],
   'erro.rigor.pacote_falhou': [
-    'O pacote não foi gravado, e nada ficou pela metade: {detalhe}',
-    'The package was not written, and no part of it was left behind: {detalhe}',
-    'El paquete no se guardó, y nada quedó a medias: {detalhe}',
+    'Nada ficou pela metade. O motivo: {detalhe}',
+    'No part of it was left behind. The reason: {detalhe}',
+    'Nada quedó a medias. El motivo: {detalhe}',
   ],
   'erro.rigor.peso_ausente': [
     'O modelo {id} não está completo neste computador: falta o arquivo {arquivo}. Baixe o modelo e congele-o depois.',

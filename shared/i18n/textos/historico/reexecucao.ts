@@ -41,7 +41,11 @@ export default textos({
     'The analysis could not be repeated',
     'No se pudo repetir el análisis',
   ],
-  'historico.reexecucao.mudou': ['O que mudou', 'What changed', 'Lo que cambió'],
+  'historico.reexecucao.mudou': [
+    'O que a comparação notou',
+    'What the comparison noted',
+    'Lo que notó la comparación',
+  ],
   'historico.reexecucao.nova_execucao': [
     'A nova execução está na lista.',
     'The new run is in the list.',
@@ -54,9 +58,9 @@ export default textos({
     'Una medida, una tabla, una entrada o el código no es el mismo',
   ],
   'historico.reexecucao.resultado.diferente_texto': [
-    'O resultado não se repetiu. Comece pela primeira linha: é a que mais pesa.',
-    'The result was not reproduced. Begin with the first line: it weighs most.',
-    'El resultado no se repitió. Empiece por la primera línea: es la que más pesa.',
+    'O resultado não se repetiu. Veja abaixo se o código ou uma entrada mudou: isso explica o resto. Uma análise que sorteia números sem semente fixa difere sempre.',
+    'The result was not reproduced. See below whether the code or an input has changed: that explains the rest. An analysis that draws random numbers without a fixed seed always differs.',
+    'El resultado no se repitió. Vea abajo si cambió el código o una entrada: eso explica lo demás. Un análisis que sortea números sin semilla fija siempre difiere.',
   ],
   'historico.reexecucao.resultado.equivalente': ['Equivalente', 'Equivalent', 'Equivalente'],
   'historico.reexecucao.resultado.equivalente_dica': [
@@ -65,9 +69,9 @@ export default textos({
     'Solo cambió lo que no altera conclusiones, como los bytes de una figura',
   ],
   'historico.reexecucao.resultado.equivalente_texto': [
-    'O resultado se repetiu: medidas e dados saíram iguais.',
-    'The result was reproduced: measures and data came out the same.',
-    'El resultado se repitió: medidas y datos salieron iguales.',
+    'O resultado se repetiu: medidas e dados saíram iguais. O que está abaixo não os altera.',
+    'The result was reproduced: measures and data came out the same. What stands below does not alter them.',
+    'El resultado se repitió: medidas y datos salieron iguales. Lo que sigue no los altera.',
   ],
   'historico.reexecucao.resultado.identico': ['Idêntico', 'Identical', 'Idéntico'],
   'historico.reexecucao.resultado.identico_dica': [

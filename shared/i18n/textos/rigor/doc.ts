@@ -2,15 +2,21 @@ import { textos } from '../../familia'
 
 /** The document in a provenance package, for readers who have nothing else. */
 export default textos({
+  'rigor.doc.analise': ['Análise', 'Analysis', 'Análisis'],
   'rigor.doc.aviso_entradas': [
-    'Os arquivos de entrada não estão neste pacote: eles podem conter dados de pessoas. O arquivo `entradas.json` traz o caminho e o SHA-256 do conteúdo de cada um, já descompactado. Quem tem os arquivos pode conferir com eles se são os mesmos.',
-    'The input files are not in this package: they may hold data of people. The file `entradas.json` gives the path and the SHA-256 of the uncompressed content of each. Whoever has the files can tell with it whether they are the same.',
-    'Los archivos de entrada no están en este paquete: pueden contener datos de personas. El archivo `entradas.json` da la ruta y el SHA-256 del contenido ya descomprimido de cada uno. Quien tenga los archivos puede comprobar con él si son los mismos.',
+    'Os arquivos de entrada não estão neste pacote: eles podem conter dados de pessoas. O arquivo `entradas.json` traz o caminho e o SHA-256 do conteúdo de cada um, já descompactado. Quem tem os arquivos pode conferir com ele se são os mesmos. A biblioteca de funções que `script.R` carrega também não está aqui: ela vem com o aplicativo, na versão acima.',
+    'The input files are not in this package: they may hold data of people. The file `entradas.json` gives the path and the SHA-256 of the uncompressed content of each. Whoever has the files can tell with it whether they are the same. Nor is the library of functions that `script.R` loads: it comes with the application, in the version above.',
+    'Los archivos de entrada no están en este paquete: pueden contener datos de personas. El archivo `entradas.json` da la ruta y el SHA-256 del contenido ya descomprimido de cada uno. Quien tenga los archivos puede comprobar con él si son los mismos. Tampoco está la biblioteca de funciones que carga `script.R`: viene con la aplicación, en la versión indicada arriba.',
+  ],
+  'rigor.doc.aviso_execucoes': [
+    'As análises e os dados do projeto não estão neste pacote. Cada análise tem um pacote próprio, com o código, os parâmetros e os resultados.',
+    'The analyses and the data of the project are not in this package. Each analysis has a package of its own, with its code, parameters and results.',
+    'Los análisis y los datos del proyecto no están en este paquete. Cada análisis tiene su propio paquete, con el código, los parámetros y los resultados.',
   ],
   'rigor.doc.aviso_licenca': [
-    'Os pesos dos modelos não estão neste pacote. Cada modelo tem termos próprios: leia-os antes de usar os pesos ou os resultados.',
-    'The weights of the models are not in this package. Each model has terms of its own: read them before using its weights or results.',
-    'Los pesos de los modelos no están en este paquete. Cada modelo tiene sus propios términos: léalos antes de usar sus pesos o resultados.',
+    'Os pesos dos modelos não estão neste pacote; `ficha-modelo.json` traz o SHA-256 de cada arquivo deles. Cada modelo tem termos próprios: leia-os antes de usar os pesos ou os resultados.',
+    'The weights of the models are not in this package; `ficha-modelo.json` gives the SHA-256 of each of their files. Each model has terms of its own: read them before using its weights or results.',
+    'Los pesos de los modelos no están en este paquete; `ficha-modelo.json` da el SHA-256 de cada uno de sus archivos. Cada modelo tiene sus propios términos: léalos antes de usar sus pesos o resultados.',
   ],
   'rigor.doc.aviso_omitidos': [
     'Estes resultados eram grandes demais para o pacote. Peça-os a quem o gerou e confira o tamanho em bytes e o SHA-256:',
@@ -25,6 +31,7 @@ export default textos({
     'Unpack the package and compute the SHA-256 of each file (`sha256sum` on Linux, `shasum -a 256` on macOS, `Get-FileHash` on Windows). If the result is that of the table, the file is as it left the application. The same list stands in `manifesto.json`, for programs.',
     'Descomprima el paquete y calcule el SHA-256 de cada archivo (`sha256sum` en Linux, `shasum -a 256` en macOS, `Get-FileHash` en Windows). Si el resultado es el de la tabla, el archivo está como salió de la aplicación. La misma lista está en `manifesto.json`, para programas.',
   ],
+  'rigor.doc.entradas': ['Entradas', 'Inputs', 'Entradas'],
   'rigor.doc.escopo': ['Conteúdo', 'Content', 'Contenido'],
   'rigor.doc.escopo_execucao': ['uma análise', 'one analysis', 'un análisis'],
   'rigor.doc.escopo_projeto': [
@@ -38,6 +45,16 @@ export default textos({
     'This package gathers what is needed to know how a result came about and to obtain it again: the code, the parameters, the digests of inputs and weights, the versions of the programs, and the results.',
     'Este paquete reúne lo necesario para saber cómo se obtuvo un resultado y para obtenerlo de nuevo: el código, los parámetros, los resúmenes de las entradas y de los pesos, las versiones de los programas y los resultados.',
   ],
+  'rigor.doc.intro_projeto': [
+    'Este pacote diz quais pesos de modelos de IA um projeto congelou, para que se possa conferir depois se as análises usaram os mesmos. Eles estão em `pesos-congelados.json`, cada arquivo com o seu SHA-256.',
+    'This package tells which weights of AI models a project has frozen, so that anybody can check later whether its analyses used the same. They are listed in `pesos-congelados.json`, each file with its SHA-256.',
+    'Este paquete dice qué pesos de modelos de IA congeló un proyecto, para poder comprobar después si sus análisis usaron los mismos. Están en `pesos-congelados.json`, cada archivo con su SHA-256.',
+  ],
+  'rigor.doc.onde_ler': [
+    'Por onde começar: `execucao.json` diz qual análise rodou e como terminou, `parametros.json` o que foi escolhido, `entradas.json` de quais arquivos ela partiu e `resultados/results.json` o que saiu. As tabelas e figuras estão em `saida/`, o código em `script.R`.',
+    'Where to begin: `execucao.json` tells which analysis ran and how it ended, `parametros.json` what was chosen, `entradas.json` which files it started from, and `resultados/results.json` what came out. Tables and figures are in `saida/`, the code is in `script.R`.',
+    'Por dónde empezar: `execucao.json` dice qué análisis se ejecutó y cómo terminó, `parametros.json` qué se eligió, `entradas.json` de qué archivos partió y `resultados/results.json` qué salió. Las tablas y figuras están en `saida/`, el código en `script.R`.',
+  ],
   'rigor.doc.secao_ambiente': [
     'Versões do R, do Python e dos pacotes',
     'Versions of R, Python and packages',
@@ -47,6 +64,11 @@ export default textos({
   'rigor.doc.secao_entradas': ['O que não está aqui', 'What is not here', 'Lo que no está aquí'],
   'rigor.doc.secao_modelos': ['Modelos de IA', 'AI models', 'Modelos de IA'],
   'rigor.doc.secao_motores': ['Programas', 'Programs', 'Programas'],
+  'rigor.doc.sem_congelados': [
+    'Nenhum modelo de IA está congelado.',
+    'No AI model is frozen.',
+    'Ningún modelo de IA está congelado.',
+  ],
   'rigor.doc.sem_modelos': [
     'Nenhum modelo de IA foi usado.',
     'No AI model was used.',
