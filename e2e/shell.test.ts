@@ -34,7 +34,7 @@ test('a person signs in, goes to a screen by keyboard alone, and signs out', asy
   await page.keyboard.press('Control+K')
   await page.getByRole('combobox', { name: 'What to search for' }).waitFor()
   await page.keyboard.type('historial')
-  await page.getByRole('option').first().waitFor()
+  await page.getByRole('listbox').getByRole('option').first().waitFor()
   await page.keyboard.press('Enter')
   await expect.poll(() => new URL(page.url()).hash).toBe('#/historico')
   // The menu's key for the console, which is not the palette's.
