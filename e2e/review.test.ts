@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { MaskReview } from '../shared/rigor'
 import { seriousFaults } from './accessibility'
 import { type Interface, startInterface } from './interface'
+import { answerVolumes } from './volumes'
 
 let ui: Interface
 beforeAll(async () => {
@@ -11,21 +12,11 @@ beforeAll(async () => {
 afterAll(() => ui?.close())
 
 /** A scan of one grey, and over it a tumour with its core. */
-const ANSWERS = `fake.answer({
-  imgNifti(path) {
-    const dims = [20, 20, 20]
-    const label = (i) => (i % 20 > 14 ? 1 : i % 20 > 10 ? 2 : 0)
-    const data = Float32Array.from({ length: 8000 }, (_, i) => (path.includes('rotulos') ? label(i) : 5))
-    const affine = [[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]]
-    const header = {
-      dims: [...dims, 1], pixDims: [1, 1, 1, 0], datatypeCode: 4, datatypeName: 'int16', units: 'mm',
-      scl_slope: 1, scl_inter: 0, calMin: 0, calMax: 0, description: '', qformCode: 0, sformCode: 1,
-      affine, orientation: ['R', 'A', 'S'], littleEndian: true, voxOffset: 352,
-    }
-    const histogram = { bins: [1, 5, 9], counts: [0, 8000, 0] }
-    const stats = { min: 0, max: 9, p2: 1, p98: 9, mean: 5, std: 4, histogram, nonZeroVoxels: 8000 }
-    return { ok: true, data: { filePath: path, header, stats, dims, timePoints: 1, data } }
-  },
+const ANSWERS = `${answerVolumes({
+  dims: [20, 20, 20],
+  value: `path.includes('rotulos') ? (i % 20 > 14 ? 1 : i % 20 > 10 ? 2 : 0) : 5`,
+})}
+fake.answer({
   fsStat: (path) => /revisada|probabilidade/.test(path)
     ? { ok: false, error: '', code: 'EREAD' }
     : { ok: true, data: { path, name: path.slice(3), kind: 'nifti', isDir: false, size: 1, mtime: 0, ext: '.nii' } },

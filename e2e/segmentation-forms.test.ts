@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { seriousFaults } from './accessibility'
 import { type Interface, startInterface } from './interface'
+import { answerVolumes } from './volumes'
 
 let ui: Interface
 beforeAll(async () => {
@@ -10,21 +11,17 @@ beforeAll(async () => {
 afterAll(() => ui?.close())
 
 /** Stored so that the slices across its second axis are the axial ones: 30 of them, where there are 40 sagittal ones. */
-const ANSWERS = `fake.answer({
-  imgNifti(path) {
-    const dims = [20, 30, 40]
-    const data = Float32Array.from({ length: 24000 }, (_, i) => i % 20)
-    const affine = [[0, 0, 3, 0], [1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 0, 1]]
-    const header = {
-      dims: [...dims, 1], pixDims: [1, 1, 3, 0], datatypeCode: 4, datatypeName: 'int16', units: 'mm',
-      scl_slope: 1, scl_inter: 0, calMin: 0, calMax: 0, description: '', qformCode: 0, sformCode: 1,
-      affine, orientation: ['A', 'S', 'R'], littleEndian: true, voxOffset: 352,
-    }
-    const histogram = { bins: [0, 10, 19], counts: [8000, 8000, 8000] }
-    const stats = { min: 0, max: 19, p2: 0, p98: 19, mean: 9.5, std: 5.77, histogram, nonZeroVoxels: 22800 }
-    return { ok: true, data: { filePath: path, header, stats, dims, timePoints: 1, data } }
-  },
-})`
+const ANSWERS = answerVolumes({
+  dims: [20, 30, 40],
+  value: 'i % 20',
+  affine: [
+    [0, 0, 3, 0],
+    [1, 0, 0, 0],
+    [0, 1, 0, 0],
+    [0, 0, 0, 1],
+  ],
+  orientation: ['A', 'S', 'R'],
+})
 
 async function openEditor(page: Page) {
   await page.evaluate(ANSWERS)

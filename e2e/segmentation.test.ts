@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Interface, startInterface } from './interface'
+import { answerVolumes } from './volumes'
 
 let ui: Interface
 beforeAll(async () => {
@@ -8,21 +9,7 @@ beforeAll(async () => {
 afterAll(() => ui?.close())
 
 /** Dark to the left of the middle, bright to its right. */
-const ANSWERS = `fake.answer({
-  imgNifti(path) {
-    const dims = [20, 20, 20]
-    const data = Float32Array.from({ length: 8000 }, (_, i) => (i % 20 < 10 ? 1 : 9))
-    const affine = [[1, 0, 0, 0], [0, 1, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]]
-    const header = {
-      dims: [...dims, 1], pixDims: [1, 1, 1, 0], datatypeCode: 4, datatypeName: 'int16', units: 'mm',
-      scl_slope: 1, scl_inter: 0, calMin: 0, calMax: 0, description: '', qformCode: 0, sformCode: 1,
-      affine, orientation: ['R', 'A', 'S'], littleEndian: true, voxOffset: 352,
-    }
-    const histogram = { bins: [1, 5, 9], counts: [4000, 0, 4000] }
-    const stats = { min: 1, max: 9, p2: 1, p98: 9, mean: 5, std: 4, histogram, nonZeroVoxels: 8000 }
-    return { ok: true, data: { filePath: path, header, stats, dims, timePoints: 1, data } }
-  },
-})`
+const ANSWERS = answerVolumes({ dims: [20, 20, 20], value: 'i % 20 < 10 ? 1 : 9' })
 
 test('segments are drawn and taken back in the viewer in use, and never lost without a question', async () => {
   const page = await ui.open('#/visualizador')

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { seriousFaults } from './accessibility'
 import { type Interface, startInterface } from './interface'
+import { answerVolumes } from './volumes'
 
 let ui: Interface
 beforeAll(async () => {
@@ -10,24 +11,18 @@ beforeAll(async () => {
 afterAll(() => ui?.close())
 
 /** Every volume has 20 × 30 × 40 voxels, each with its x as its value. */
-const ANSWERS = `fake.answer({
-  imgNifti(path) {
-    const dims = [20, 30, 40]
-    const data = Float32Array.from({ length: 24000 }, (_, i) => i % 20)
-    const affine = [[2, 0, 0, -20], [0, 2, 0, -30], [0, 0, 2, -40], [0, 0, 0, 1]]
-    const header = {
-      dims: [...dims, 1], pixDims: [2, 2, 2, 0], datatypeCode: 4, datatypeName: 'int16', units: 'mm',
-      scl_slope: 1, scl_inter: 0, calMin: 0, calMax: 0, description: '', qformCode: 0, sformCode: 1,
-      affine, orientation: ['R', 'A', 'S'], littleEndian: true, voxOffset: 352,
-    }
-    const histogram = { bins: [0, 10, 19], counts: [8000, 8000, 8000] }
-    // Its limits differ only in digits that no field shows.
-    const fine = { min: 100000, max: 100001, p2: 100000.4, p98: 100001 }
-    const range = path.includes('fine') ? fine : { min: 0, max: 19, p2: 0, p98: 19 }
-    const stats = { ...range, mean: 9.5, std: 5.77, histogram, nonZeroVoxels: 22800 }
-    return { ok: true, data: { filePath: path, header, stats, dims, timePoints: 1, data } }
-  },
-})`
+const ANSWERS = answerVolumes({
+  dims: [20, 30, 40],
+  value: 'i % 20',
+  affine: [
+    [2, 0, 0, -20],
+    [0, 2, 0, -30],
+    [0, 0, 2, -40],
+    [0, 0, 0, 1],
+  ],
+  // Its limits differ only in digits that no field shows.
+  range: `path.includes('fine') && { min: 100000, max: 100001, p2: 100000.4, p98: 100001 }`,
+})
 
 async function openVolume(page: Page, path: string) {
   await page.evaluate(`location.hash = '#/visualizador?path=' + encodeURIComponent('${path}')`)

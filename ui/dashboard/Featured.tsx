@@ -1,5 +1,5 @@
 import type { PublicDatasetNode } from '../../shared/openneuro'
-import { datasetSize, datasetTitle } from '../openneuro'
+import { datasetSize, datasetTitle, ModalityTags } from '../openneuro'
 import { Alert, Button, fileSize, navigate, type Reading, ROUTES, Section, Tag, useI18n } from '../shell'
 import { Link } from './Link'
 import { authorsLine } from './summary'
@@ -80,12 +80,7 @@ function DatasetCard({ node }: { node: PublicDatasetNode }) {
         {authors}
       </span>
       <span className="tags">
-        {modalities.slice(0, MAX_MODALITY_TAGS).map((modality) => (
-          <span key={modality} className="tag mod exact">
-            {modality}
-          </span>
-        ))}
-        {modalities.length > MAX_MODALITY_TAGS && <Tag>+{modalities.length - MAX_MODALITY_TAGS}</Tag>}
+        <ModalityTags modalities={modalities} most={MAX_MODALITY_TAGS} />
         <Tag>{tn('painel.card.sujeitos', subjects.length)}</Tag>
         <Tag>{fileSize(datasetSize(node))}</Tag>
       </span>

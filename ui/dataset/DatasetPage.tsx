@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { PublicDatasetNode } from '../../shared/openneuro'
-import { datasetSize, datasetTitle } from '../openneuro'
+import { datasetSize, datasetTitle, ModalityTags } from '../openneuro'
 import {
   Button,
   dateShort,
@@ -119,11 +119,7 @@ function About({ dataset, modalities }: { dataset: PublicDatasetNode; modalities
   return (
     <div className="about">
       <div className="marks">
-        {modalities.map((modality) => (
-          <span key={modality} className="tag mod exact">
-            {modality}
-          </span>
-        ))}
+        <ModalityTags modalities={modalities} />
         <Tag variant="violet" title={t('dataset.meta.licenca_titulo')}>
           {/* The repository publishes under it unless a dataset says otherwise. */}
           {t('dataset.meta.licenca', { licenca: License?.trim() || 'CC0' })}

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { PublicDatasetNode } from '../../shared/openneuro'
-import { datasetSize, datasetTitle } from '../openneuro'
+import { datasetSize, datasetTitle, ModalityTags } from '../openneuro'
 import { dateShort, fileSize, Icon, number, Tag, useI18n } from '../shell'
 
 const MAX_MODALITY_TAGS = 4
@@ -32,14 +32,7 @@ export const DatasetCard = memo(function DatasetCard({ node, onOpen }: DatasetCa
         </span>
       )}
       <span className="tags">
-        {modalities.slice(0, MAX_MODALITY_TAGS).map((modality) => (
-          <span key={modality} className="tag mod exact">
-            {modality}
-          </span>
-        ))}
-        {modalities.length > MAX_MODALITY_TAGS && (
-          <Tag title={modalities.join(', ')}>+{modalities.length - MAX_MODALITY_TAGS}</Tag>
-        )}
+        <ModalityTags modalities={modalities} most={MAX_MODALITY_TAGS} />
         <Tag title={t('explorar.card.sujeitos_titulo')}>{tn('explorar.card.sujeitos', subjects.length)}</Tag>
         {tasks.length > 0 && (
           <Tag title={t('explorar.card.tarefas_titulo')}>{tn('explorar.card.tarefas', tasks.length)}</Tag>
