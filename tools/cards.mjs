@@ -70,7 +70,7 @@ export function catalogEntry(card) {
       ...(options ? { options: options.map((option) => ({ ...option, label: option.label[0] })) } : {}),
     })),
     ...list('tags'),
-    ...(card.estimatedTime ? { estimatedTime: card.estimatedTime } : {}),
+    ...(card.estimatedTime ? { estimatedTime: card.estimatedTime[0] } : {}),
     ...(card.tempoLimiteMin ? { tempoLimiteMin: Number(card.tempoLimiteMin) } : {}),
     ...(card.references.length ? { references: card.references } : {}),
   }
@@ -87,7 +87,7 @@ export function headerOf(card) {
     ...LINES.filter((key) => card[key]).map((key) => `${key}: ${items(card[key]).join(', ')}`),
     ...wrap(`inputs: ${kinds.join(', ')} | ${min} | ${max ?? '*'} | ${label}`),
     ...(entry.params.length ? entry.params.flatMap((param) => wrap(paramLine(param))) : ['params: nenhum']),
-    ...OTHER_LINES.filter((key) => card[key]).map((key) => `${key}: ${card[key]}`),
+    ...OTHER_LINES.filter((key) => entry[key]).map((key) => `${key}: ${[entry[key]].flat().join(', ')}`),
     ...card.references.map((reference) => `references: ${reference}`),
   ]
   return lines.map((line) => `#' ${line}`).join('\n')
@@ -129,6 +129,7 @@ export function textsOf(card) {
     [`${key}title`]: card.title,
     [`${key}summary`]: card.summary,
     [`${key}input.label`]: card.inputs.label,
+    ...(card.estimatedTime ? { [`${key}tempo`]: card.estimatedTime } : {}),
   }
   for (const param of card.params) {
     const base = `${key}param.${param.name}.`
@@ -171,6 +172,7 @@ function readBlock(card, block) {
   const text = block.lines.map((line) => line.trim())
   if (key === 'title' || key === 'summary') card[key] = translations(block).map((lines) => lines.join(' '))
   else if (key === 'description') card.description = paragraphs(text).join('\n')
+  else if (key === 'estimatedTime') card.estimatedTime = inThreeLanguages(value, fail)
   else if (key === 'references') card.references = text.filter(Boolean)
   else if (key === 'inputs') card.inputs = readInputs(block)
   else if (key === 'param') card.params.push(readParam(block))
@@ -209,10 +211,12 @@ function readParam(block) {
   const options = block.lines.flatMap((line) => {
     const [, option, labels] = /^ {2}- ([^:]+):\s*(.*)/.exec(line) ?? []
     if (!option) return []
-    const texts = labels.split(' | ').map((label) => label.trim())
-    if (texts.length !== 1 && texts.length !== 3)
-      fail(`option ${option} needs one text, or three divided by " | "`)
-    return [{ value: option, label: texts.length === 1 ? [texts[0], texts[0], texts[0]] : texts }]
+    return [
+      {
+        value: option,
+        label: labels.includes(' | ') ? inThreeLanguages(labels, fail) : [labels, labels, labels],
+      },
+    ]
   })
   const param = { name, label: blocks.map(([label]) => label), type }
   if (options.length) param.options = options
@@ -223,6 +227,11 @@ function readParam(block) {
   if (required) param.required = true
   if (written !== undefined) param.default = readDefault(type, written)
   return param
+}
+
+function inThreeLanguages(value, fail) {
+  const texts = value.split(' | ').map((text) => text.trim())
+  return texts.length === 3 ? texts : fail(`"${value}" must be three texts divided by " | "`)
 }
 
 function readDefault(type, text) {

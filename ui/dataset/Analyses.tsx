@@ -8,6 +8,7 @@ import {
   ROUTES,
   resumoDoScript,
   Tag,
+  tempoDoScript,
   tituloDoScript,
   useI18n,
   useStore,
@@ -81,7 +82,7 @@ export function Analyses({ modalities }: { modalities: string[] }) {
                   {card.estimatedTime && (
                     <Tag title={t('dataset.analise.tempo_titulo')}>
                       <Icon>⏱</Icon>
-                      {card.estimatedTime}
+                      {tempoDoScript(t, card)}
                     </Tag>
                   )}
                 </span>

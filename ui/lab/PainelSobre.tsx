@@ -15,6 +15,7 @@ import {
   rotuloDaEntrada,
   Scroll,
   Tag,
+  tempoDoScript,
   tituloDoScript,
   useI18n,
 } from '../shell'
@@ -75,7 +76,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
           )}
           {meta.estimatedTime && (
             <Tag title={t('laboratorio.sobre.tempo_estimado')}>
-              <Icon>⏱</Icon> {meta.estimatedTime}
+              <Icon>⏱</Icon> {tempoDoScript(t, meta)}
             </Tag>
           )}
           {meta.updatedAt && (

@@ -15,6 +15,13 @@ export function resumoDoScript(t: Traduzir, card: Card): string {
   return ouOriginal(t, `${card.id}.summary`, card.summary)
 }
 
+export function tempoDoScript(
+  t: Traduzir,
+  card: Pick<RScriptMeta, 'id' | 'estimatedTime'>,
+): string | undefined {
+  return card.estimatedTime && ouOriginal(t, `${card.id}.tempo`, card.estimatedTime)
+}
+
 export function rotuloDaEntrada(t: Traduzir, cardId: string, inputs: ScriptInputs): string {
   return ouOriginal(t, `${cardId}.input.label`, inputs.label)
 }
@@ -55,6 +62,7 @@ export function traduzirMeta(t: Traduzir, card: RScriptMeta): RScriptMeta {
     ...card,
     title: tituloDoScript(t, card),
     summary: resumoDoScript(t, card),
+    estimatedTime: tempoDoScript(t, card),
     inputs: traduzirEntrada(t, card.id, card.inputs),
     params: card.params.map((param) => traduzirParam(t, card.id, param)),
   }
