@@ -46,7 +46,7 @@ tv_open_brainvision <- function(path) {
     breaks = events$onset[grepl("^New Segment", events$label) & events$onset > 0],
     channels = data.frame(
       label = channels$label, unit = channels$unit, type = tv_channel_type(channels$label), rate = rate,
-      samples = samples
+      samples = samples, describe_places(header, number)
     ),
     read = function(columns, from, count) {
       values <- if (by_channel) {
@@ -139,6 +139,18 @@ describe_channels <- function(header, number) {
     resolution = ifelse(is.na(resolution) | resolution == 0, 1, resolution),
     unit = ifelse(nzchar(part(4)), part(4), "µV")
   )
+}
+
+# "Ch1=1,-90,-72": radius (1 on a model head, 0 where nothing is known), the angle from the vertex, and the angle
+# around it.
+describe_places <- function(header, number) {
+  lines <- vapply(paste0("ch", seq_len(number)), function(key) value_of(header, "coordinates", key, ""), "")
+  parts <- strsplit(paste0(lines, ",,,"), ",", fixed = TRUE)
+  part <- function(k) leading_number(trimws(vapply(parts, `[`, "", k)))
+  radius <- part(1)
+  down <- part(2) * pi / 180
+  around <- part(3) * pi / 180
+  tv_positions(radius * sin(down) * cos(around), radius * sin(down) * sin(around), radius * cos(down))
 }
 
 # A frame holds one sample of each channel.

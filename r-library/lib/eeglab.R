@@ -5,8 +5,8 @@ tv_open_eeglab <- function(path) {
   if (grepl("\\.fdt$", path, ignore.case = TRUE)) path <- described_by(path)
   name <- basename(path)
   eeg <- tv_read_matlab(path, c(
-    "EEG", "data", "nbchan", "pnts", "trials", "srate", "chanlocs", "labels", "type", "event", "latency",
-    "duration", "subject", "setname"
+    "EEG", "data", "nbchan", "pnts", "trials", "srate", "chanlocs", "labels", "type", "X", "Y", "Z", "event",
+    "latency", "duration", "subject", "setname"
   ))
   # Newer versions save the fields without the structure around them.
   if (!is.null(eeg$EEG)) eeg <- eeg$EEG
@@ -25,7 +25,7 @@ tv_open_eeglab <- function(path) {
     path = path, events = events, breaks = events$onset[events$label == "boundary"],
     channels = data.frame(
       label = labels, unit = "µV", type = types_of(labels, texts_of(eeg$chanlocs$type, eeg$nbchan)),
-      rate = eeg$srate, samples = samples
+      rate = eeg$srate, samples = samples, places_of(eeg)
     ),
     read = reader_of(eeg, samples, path), patient = eeg$subject, description = eeg$setname
   )
@@ -86,8 +86,18 @@ texts_of <- function(values, count) {
   if (length(texts) == count) unname(texts) else rep("", count)
 }
 
+# The first axis leads to the nose, the second to the left.
+places_of <- function(eeg) {
+  axis <- function(name) {
+    values <- numbers(eeg$chanlocs[[name]])
+    if (length(values) == eeg$nbchan) values else rep(NA_real_, eeg$nbchan)
+  }
+  tv_positions(-axis("Y"), axis("X"), axis("Z"))
+}
+
+numbers <- function(values) vapply(as.list(values), function(value) c(as.numeric(value), NA)[1], 0)
+
 events_of <- function(eeg, trials) {
-  numbers <- function(values) vapply(as.list(values), function(value) c(as.numeric(value), NA)[1], 0)
   latency <- numbers(eeg$event$latency)
   duration <- numbers(eeg$event$duration)
   if (length(duration) != length(latency)) duration <- rep(0, length(latency))

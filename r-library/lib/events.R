@@ -56,15 +56,19 @@ LABEL <- c(
   "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor"
 )
 
+# Which events have a label, as people write it: "S 1" finds "Stimulus/S  1".
+tv_same_label <- function(labels, label) {
+  plain <- function(text) gsub("\\s+", " ", trimws(tolower(text)))
+  plain(labels) == plain(label) | plain(sub("^[^/]*/", "", labels)) == plain(label)
+}
+
 marked <- function(recording, label, end) {
   events <- recording$events
   name <- basename(recording$path)
   if (nrow(events) == 0) {
     tv_fail("“", name, "” não tem eventos. Informe um arquivo de eventos ou deixe o rótulo do evento vazio.")
   }
-  # "S 1" finds "Stimulus/S  1".
-  plain <- function(text) gsub("\\s+", " ", trimws(tolower(text)))
-  same <- plain(events$label) == plain(label) | plain(sub("^[^/]*/", "", events$label)) == plain(label)
+  same <- tv_same_label(events$label, label)
   if (!any(same)) {
     found <- unique(events$label)
     tv_fail(

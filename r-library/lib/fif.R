@@ -25,7 +25,9 @@ tv_open_fif <- function(path) {
   date <- seconds_of(value(tags, 101, 204))
   list(
     path = path, events = events_of(tags, pieces, rate, date, before), breaks = numeric(0),
-    channels = data.frame(channels[c("label", "unit", "type")], rate = rate, samples = sum(pieces$samples)),
+    channels = data.frame(
+      channels[c("label", "unit", "type", "x", "y", "z")], rate = rate, samples = sum(pieces$samples)
+    ),
     read = tv_read_pieces(pieces, factors),
     patient = trimws(paste(c(value(tags, 106, 401), value(tags, 106, 403)), collapse = " ")),
     date = if (!is.null(date)) format(as.POSIXct(date, origin = "1970-01-01"), "%Y-%m-%dT%H:%M:%S"),
@@ -138,7 +140,9 @@ channels_of <- function(tags) {
   if (length(names) != ncol(records)) names <- apply(records[81:96, , drop = FALSE], 2, latin1)
   data.frame(
     label = names, type = kind, unit = units, range = field(13:16, "float32"),
-    calibration = field(17:20, "float32") * ifelse(small, 1e6, 1)
+    calibration = field(17:20, "float32") * ifelse(small, 1e6, 1),
+    # In metres: of an electrode in the head's axes, of an MEG sensor in the machine's.
+    tv_positions(1000 * field(25:28, "float32"), 1000 * field(29:32, "float32"), 1000 * field(33:36, "float32"))
   )
 }
 

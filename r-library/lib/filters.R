@@ -5,6 +5,89 @@
 # of their frequency, at least 2 Hz, and a notch over 1 Hz.
 tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL) {
   data <- as.matrix(data)
+  check_band(rate, low, high, notch)
+  edges <- fir_edges(rate, low, high)
+  for (frequency in notch) {
+    reach <- frequency / 400 + 0.5
+    edges <- rbind(edges, data.frame(frequency = frequency + c(-reach, reach), width = 1, sign = c(1, -1)))
+  }
+  if (nrow(edges) == 0) return(data)
+  kernel <- fir_kernel(edges, rate, open = is.null(high))
+  if (nrow(data) < length(kernel)) {
+    tv_warn(
+      "O sinal é mais curto que o filtro, de ", tv_number(length(kernel) / rate), " s: as bordas pesam ",
+      "no resultado."
+    )
+  }
+  convolve(data, kernel)
+}
+
+# A filter as a card declares it, for tv_apply_filter(). Of "low" and "high" (Hz) one may be NULL. "type" is "fir", a
+# windowed sinc ("window": hamming, hann or blackman; "width" Hz from pass to stop, NULL for the usual rule), or
+# "butterworth", of "order" poles on each side. Every "notch" (Hz) has a zero there and is "notch_width" Hz wide at
+# -3 dB. Nothing moves in time unless it is "causal". The design tells kernel, sections (a row b0, b1, b2, a1, a2 for
+# each) and edges.
+tv_design_filter <- function(rate, low = NULL, high = NULL, notch = NULL, type = "fir", window = "hamming",
+                             width = NULL, order = 4, notch_width = 2, causal = FALSE) {
+  check_band(rate, low, high, notch)
+  edges <- fir_edges(rate, low, high, width)
+  sections <- matrix(0, 0, 5)
+  if (type == "butterworth") {
+    sections <- rbind(
+      if (!is.null(low)) butterworth(low, rate, order, TRUE), if (!is.null(high)) butterworth(high, rate, order, FALSE)
+    )
+  }
+  for (frequency in notch) sections <- rbind(sections, notch_section(frequency, notch_width, rate, causal))
+  colnames(sections) <- c("b0", "b1", "b2", "a1", "a2")
+  # A pole on or outside the circle would let the signal grow without end.
+  unstable <- abs(sections[, "a2"]) >= 1 | abs(sections[, "a1"]) >= 1 + sections[, "a2"]
+  if (any(unstable)) {
+    tv_fail(
+      "O filtro recursivo fica instável: a frequência de corte é baixa demais para ", tv_number(rate, 6),
+      " amostras por segundo. Escolha o filtro FIR ou um corte mais alto."
+    )
+  }
+  list(
+    rate = rate, causal = causal, sections = sections, edges = edges, slowest = min(low, high, notch_width, 1),
+    kernel = if (type == "fir" && nrow(edges)) fir_kernel(edges, rate, window, is.null(high))
+  )
+}
+
+# Signals, a column each, through a filter that tv_design_filter() made.
+tv_apply_filter <- function(design, data) {
+  data <- as.matrix(data)
+  if (!is.null(design$kernel)) data <- convolve(data, design$kernel, design$causal)
+  if (nrow(design$sections) == 0) return(data)
+  samples <- nrow(data)
+  # The filter settles on the signal's own reflection before it begins.
+  margin <- if (design$causal) 0 else min(samples - 1, ceiling(3 * design$rate / design$slowest))
+  for (k in seq_len(ncol(data))) {
+    signal <- data[, k]
+    if (margin > 0) signal <- with_reflections(signal, margin)
+    signal <- run_sections(signal, design$sections)
+    if (!design$causal) signal <- rev(run_sections(rev(signal), design$sections))
+    data[, k] <- signal[margin + seq_len(samples)]
+  }
+  data
+}
+
+# What a filter does in the end, measured with an impulse: a data frame of frequency (Hz), gain (dB) and delay (s).
+tv_filter_response <- function(design) {
+  rate <- design$rate
+  half <- max(ceiling(20 * rate / design$slowest), length(design$kernel), 10 * rate)
+  size <- stats::nextn(2 * half)
+  impulse <- replace(numeric(size), size %/% 2, 1)
+  answer <- drop(tv_apply_filter(design, impulse))
+  kept <- seq_len(size %/% 2 + 1)
+  spectrum <- stats::fft(answer)[kept]
+  centre <- stats::fft(answer * (seq_len(size) - size %/% 2))[kept]
+  data.frame(
+    frequency = (kept - 1) * rate / size, gain = 20 * log10(pmax(Mod(spectrum), 1e-10)),
+    delay = ifelse(Mod(spectrum) > 1e-3, Re(centre / spectrum) / rate, NA)
+  )
+}
+
+check_band <- function(rate, low, high, notch) {
   limit <- rate / 2
   wrong <- Filter(function(frequency) frequency >= limit, c(low, high, notch))
   if (length(wrong)) {
@@ -19,64 +102,110 @@ tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL) {
       " Hz. Troque as duas frequências."
     )
   }
-  # Every edge is a low-pass that adds or takes away all below it.
+}
+
+# The edges of a band: every one is a low-pass that adds or takes away all below it.
+fir_edges <- function(rate, low = NULL, high = NULL, width = NULL) {
   edges <- data.frame(frequency = numeric(0), width = numeric(0), sign = numeric(0))
-  edge <- function(frequency, width, sign) edges[nrow(edges) + 1, ] <<- list(frequency, width, sign)
+  usual <- function(frequency) if (is.null(width)) max(0.25 * frequency, 2) else width
   if (!is.null(high)) {
-    width <- min(max(0.25 * high, 2), limit - high)
-    edge(high + width / 2, width, 1)
+    reach <- min(usual(high), rate / 2 - high)
+    edges[1, ] <- list(high + reach / 2, reach, 1)
   }
   if (!is.null(low)) {
-    width <- min(max(0.25 * low, 2), low)
-    edge(low - width / 2, width, -1)
+    reach <- min(usual(low), low)
+    edges[nrow(edges) + 1, ] <- list(low - reach / 2, reach, -1)
   }
-  for (frequency in notch) {
-    reach <- frequency / 400 + 0.5
-    edge(frequency - reach, 1, 1)
-    edge(frequency + reach, 1, -1)
-  }
-  if (nrow(edges) == 0) return(data)
-  half <- half_length(min(edges$width), rate)
+  edges
+}
+
+# All edges in one symmetric kernel; an open one lets all higher frequencies through.
+fir_kernel <- function(edges, rate, window = "hamming", open = FALSE) {
+  half <- half_length(min(edges$width), rate, window)
   kernel <- numeric(2 * half + 1)
-  if (is.null(high)) kernel[half + 1] <- 1
+  if (open) kernel[half + 1] <- 1
   for (i in seq_len(nrow(edges))) {
-    part <- low_pass(edges$frequency[i], half_length(edges$width[i], rate), rate)
+    part <- low_pass(edges$frequency[i], half_length(edges$width[i], rate, window), rate, window)
     place <- half + 1 + seq_along(part) - (length(part) + 1) / 2
     kernel[place] <- kernel[place] + edges$sign[i] * part
   }
-  if (nrow(data) <= 2 * half) {
-    tv_warn(
-      "O sinal é mais curto que o filtro, de ", tv_number(2 * half / rate), " s: as bordas pesam ",
-      "no resultado."
-    )
-  }
-  convolve(data, kernel, half)
+  kernel
 }
 
-half_length <- function(width, rate) max(1, round(3.3 * rate / width) %/% 2)
+# How long a window has to be for a transition, and its shape as a sum of cosines.
+WINDOWS <- list(
+  hamming = list(length = 3.3, shape = c(0.54, 0.46)), hann = list(length = 3.1, shape = c(0.5, 0.5)),
+  blackman = list(length = 5, shape = c(0.42, 0.5, 0.08))
+)
 
-# A sinc under a Hamming window, with gain one at 0 Hz.
-low_pass <- function(frequency, half, rate) {
+half_length <- function(width, rate, window) max(1, round(WINDOWS[[window]]$length * rate / width) %/% 2)
+
+# A sinc under a window, with gain one at 0 Hz.
+low_pass <- function(frequency, half, rate, window) {
   time <- -half:half
   cut <- 2 * frequency / rate
   sinc <- ifelse(time == 0, cut, sin(pi * cut * time) / (pi * time))
-  kernel <- sinc * (0.54 + 0.46 * cos(pi * time / half))
+  shape <- WINDOWS[[window]]$shape
+  kernel <- sinc * drop(cos(outer(pi * time / half, seq_along(shape) - 1)) %*% shape)
   kernel / sum(kernel)
 }
 
-# Beyond its ends a signal goes on as its own reflection through the end point, so that no step rings there.
-convolve <- function(data, kernel, half) {
+# Second-order sections by the bilinear transform; an odd order has a section of the first.
+butterworth <- function(frequency, rate, order, high) {
+  k <- tan(pi * frequency / rate)
+  sections <- lapply(seq_len(order %/% 2), function(pair) {
+    damping <- 2 * sin(pi * (2 * pair - 1) / (2 * order))
+    norm <- 1 + damping * k + k^2
+    c((if (high) c(1, -2, 1) else k^2 * c(1, 2, 1)), 2 * (k^2 - 1), 1 - damping * k + k^2) / norm
+  })
+  single <- if (order %% 2) c((if (high) c(1, -1, 0) else k * c(1, 1, 0)), k - 1, 0) / (1 + k)
+  do.call(rbind, c(sections, list(single)))
+}
+
+# Two passes square the response, so that each may take only half of the 3 dB at the notch's edges.
+notch_section <- function(frequency, width, rate, causal) {
+  gain <- if (causal) 2^-0.5 else 2^-0.25
+  norm <- 1 / (1 + sqrt(1 - gain^2) / gain * tan(pi * width / rate))
+  turn <- -2 * cos(2 * pi * frequency / rate)
+  c(norm, norm * turn, norm, norm * turn, 2 * norm - 1)
+}
+
+# Before its first sample the signal is taken to have stood there for ever.
+run_sections <- function(signal, sections) {
+  samples <- length(signal)
+  for (i in seq_len(nrow(sections))) {
+    b <- sections[i, 1:3]
+    a <- sections[i, 4:5]
+    first <- signal[1]
+    before <- c(first, signal[-samples])
+    forward <- b[1] * signal + b[2] * before + b[3] * c(first, before[-samples])
+    steady <- first * sum(b) / (1 + sum(a))
+    signal <- as.numeric(stats::filter(forward, -a, "recursive", init = rep(steady, 2)))
+  }
+  signal
+}
+
+# Beyond its ends a signal goes on as its own reflection through the end point, so that no step rings there. A causal
+# filter knows only what was before: there the signal stood at its first value.
+convolve <- function(data, kernel, causal = FALSE) {
+  half <- (length(kernel) - 1) / 2
   samples <- nrow(data)
-  margin <- min(half, samples - 1)
+  margin <- if (causal) 2 * half else min(half, samples - 1)
   size <- stats::nextn(samples + 2 * margin + 2 * half)
   response <- stats::fft(c(kernel, numeric(size - length(kernel))))
-  inside <- half + margin + seq_len(samples)
+  inside <- (if (causal) 0 else half) + margin + seq_len(samples)
   for (k in seq_len(ncol(data))) {
     signal <- data[, k]
-    before <- 2 * signal[1] - signal[1 + rev(seq_len(margin))]
-    after <- 2 * signal[samples] - signal[samples - seq_len(margin)]
-    padded <- c(before, signal, after, numeric(size - samples - 2 * margin))
+    padded <- if (causal) c(rep(signal[1], margin), signal) else with_reflections(signal, margin)
+    padded <- c(padded, numeric(size - length(padded)))
     data[, k] <- Re(stats::fft(stats::fft(padded) * response, inverse = TRUE))[inside] / size
   }
   data
+}
+
+with_reflections <- function(signal, margin) {
+  samples <- length(signal)
+  before <- 2 * signal[1] - signal[1 + rev(seq_len(margin))]
+  after <- 2 * signal[samples] - signal[samples - seq_len(margin)]
+  c(before, signal, after)
 }

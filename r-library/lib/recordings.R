@@ -20,7 +20,8 @@ tv_open_foreign <- function(path) {
 
 # Takes what tv_read_signal() gives, changed or not, or what a format's module opened (see signals.R). The
 # latter may also know date (as "2024-05-31T14:00:00"), patient and description, and may be larger than the
-# memory.
+# memory. What a recording went through is kept in its lists preprocessamento (canaisRepostos, postoNumericoDepois,
+# referencia with tipo) and correcaoOcular (piscadasDetectadas, reducaoMedianaPct).
 tv_write_signal <- function(recording, folder = tv_out_dir()) {
   data <- recording$data
   channels <- recording$channels
@@ -29,16 +30,19 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
     rate <- recording$rate
     labels <- colnames(data)
     of <- function(texts) unname(texts[labels])
-    channels <- data.frame(label = labels, unit = of(recording$units), type = of(recording$types))
+    places <- channels[match(labels, channels$label), c("x", "y", "z")]
+    channels <- data.frame(label = labels, unit = of(recording$units), type = of(recording$types), places)
   }
   number <- nrow(channels)
+  # Of a recording opened with only some channels, "column" tells which they are.
+  numbers <- if (is.null(channels$column)) seq_len(number) else channels$column
   samples <- if (is.null(data)) recording$channels$samples[1] else nrow(data)
   con <- file(file.path(folder, "sinal.f32"), "wb")
   on.exit(close(con))
   # Up to 800 MB at a time.
   for (columns in split(seq_len(number), (seq_len(number) - 1) %/% max(1, floor(1e8 / samples)))) {
     tv_progress(5 + 90 * (columns[1] - 1) / number, "Gravando o sinal")
-    block <- if (is.null(data)) recording$read(columns, 0, samples) else data[, columns]
+    block <- if (is.null(data)) recording$read(numbers[columns], 0, samples) else data[, columns]
     dim(block) <- NULL
     writeBin(as.numeric(block), con, 4, endian = "little")
   }
@@ -46,13 +50,23 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   events <- recording$events
   header <- list(
     samplingRate = rate, nChannels = number, nSamples = samples,
-    channels = channels[c("label", "unit", "type")],
+    channels = lapply(seq_len(number), function(i) describe_channel(channels[i, ])),
     annotations = events[order(events$onset), c("onset", "duration", "label")],
-    patient = recording$patient, recording = recording$description, startDateTime = recording$date
+    patient = recording$patient, recording = recording$description, startDateTime = recording$date,
+    preprocessamento = recording$preprocessamento, correcaoOcular = recording$correcaoOcular
   )
   path <- file.path(folder, "sinal.json")
   writeLines(tv_to_json(Filter(Negate(is.null), header)), path, useBytes = TRUE)
   invisible(path)
+}
+
+# A table doesn't tell what its channels are, but their names do.
+describe_channel <- function(channel) {
+  type <- if (is.na(channel$type)) tv_channel_type(channel$label) else channel$type
+  described <- list(label = channel$label, unit = channel$unit, type = type)
+  place <- c(channel$x, channel$y, channel$z)
+  if (length(place) == 3 && all(is.finite(place))) described$position <- round(place, 4)
+  described
 }
 
 # Makes the read() of a recording whose samples lie in stretches, one after the other. "pieces" has a row for

@@ -25,12 +25,17 @@ tv_open_converted <- function(path) {
   events <- data.frame(
     onset = onset, duration = as.numeric(member(events, "duration", "0")), label = member(events, "label", "")
   )
+  places <- vapply(channels, function(channel) {
+    place <- suppressWarnings(as.numeric(channel$position))
+    if (length(place) == 3) place else rep(NA_real_, 3)
+  }, numeric(3))
   list(
     path = path, events = events[is.finite(onset), ], breaks = numeric(0),
+    preprocessamento = header$preprocessamento, correcaoOcular = header$correcaoOcular,
     channels = data.frame(
       label = ifelse(nzchar(label), label, paste("Canal", seq_along(label))),
       unit = member(channels, "unit", ""), type = member(channels, "type", "MISC"), rate = rate,
-      samples = samples
+      samples = samples, tv_positions(places[1, ], places[2, ], places[3, ])
     ),
     read = function(columns, from, count) {
       file <- file(data, "rb")

@@ -3,7 +3,8 @@
 # A recording is a list: data (a matrix with a row for each sample and a named column for each channel), rate
 # (samples a second), units and types (texts named by channel), events (a data frame of onset and duration in
 # seconds and label), breaks (seconds at which the recorder had paused), samples (the length of the whole
-# recording), start (the second of the first row of data), path and native (false for a table).
+# recording), start (the second of the first row of data), path and native (false for a table). Its channels also
+# have x, y and z, where the electrode lies in mm (right, front, up), or NA.
 
 # Reads EDF, EDF+, BDF, BrainVision, the formats of recordings.R, a converted sinal.json or a table. "channels"
 # are names and "types" kinds such as "EEG"; a table needs the name of its time column, or its rate. A long
@@ -105,6 +106,7 @@ open_recording <- function(path, time, rate) {
   }
   opened$channels$label <- make.unique(opened$channels$label, "-")
   opened$channels$column <- seq_len(nrow(opened$channels))
+  if (is.null(opened$channels$x)) opened$channels[c("x", "y", "z")] <- NA_real_
   opened$native <- !table
   opened
 }

@@ -1,0 +1,104 @@
+# Epochs: pieces of a recording around its events, and the averages that they give.
+#
+# Epochs are a list: data (an array of samples, channels and epochs), time (seconds from the event, a number for each
+# sample), condition and onset (of each epoch), rate, units and lost (how many events lay too near an end or a pause).
+
+# Cuts a recording, opened with or without its samples, around its events. "labels" are the conditions, as the events
+# name them or with their first part left out ("S 1" finds "Stimulus/S  1"); without them all events count. "from" and
+# "to" are seconds around the event.
+tv_epochs <- function(recording, labels = NULL, from = -0.2, to = 0.8) {
+  rate <- recording$rate
+  events <- events_named(recording, labels)
+  place <- seq(round(from * rate), round(to * rate))
+  at <- round(events$onset * rate)
+  first <- at + place[1]
+  last <- at + place[length(place)]
+  begins <- round(recording$start * rate)
+  if (is.null(recording$data)) begins <- 0
+  ends <- if (is.null(recording$data)) recording$samples else begins + nrow(recording$data)
+  breaks <- round(recording$breaks * rate)
+  whole <- first >= begins & last < ends
+  if (length(breaks)) whole <- whole & findInterval(first, breaks) == findInterval(last, breaks)
+  if (!any(whole)) {
+    tv_fail(
+      "Nenhum evento tem em volta os ", tv_number(to - from), " s de registro que a época pede. Escolha uma época ",
+      "mais curta ou confira os eventos."
+    )
+  }
+  read <- function(from) {
+    if (is.null(recording$data)) return(recording$read(recording$channels$column, from, length(place)))
+    recording$data[from - begins + seq_along(place), , drop = FALSE]
+  }
+  data <- vapply(first[whole], read, matrix(0, length(place), nrow(recording$channels)))
+  dim(data) <- c(length(place), nrow(recording$channels), sum(whole))
+  dimnames(data) <- list(NULL, recording$channels$label, NULL)
+  list(
+    data = data, time = place / rate, condition = events$label[whole], onset = events$onset[whole], rate = rate,
+    units = recording$units, lost = sum(!whole)
+  )
+}
+
+# The epochs less each one's mean between two times, both included.
+tv_baseline <- function(epochs, from = -Inf, to = 0) {
+  inside <- epochs$time >= from - 1e-9 & epochs$time <= to + 1e-9
+  if (!any(inside)) tv_fail("A linha de base fica fora da época. Escolha uma que comece antes do evento.")
+  level <- colMeans(epochs$data[inside, , , drop = FALSE])
+  epochs$data <- epochs$data - rep(level, each = length(epochs$time))
+  epochs
+}
+
+# The epochs without those in which some channel spans more than "limit" from its lowest to its highest value, or has
+# missing values; "rejected" tells which channel was the worst in each epoch that went, by its name.
+tv_reject <- function(epochs, limit, channels = dimnames(epochs$data)[[2]]) {
+  data <- epochs$data[, channels, , drop = FALSE]
+  span <- apply(data, c(2, 3), function(values) if (anyNA(values)) Inf else max(values) - min(values))
+  worst <- apply(span, 2, which.max)
+  kept <- apply(span, 2, max) <= limit
+  rejected <- data.frame(
+    onset = epochs$onset[!kept], condition = epochs$condition[!kept], channel = channels[worst[!kept]]
+  )
+  epochs <- tv_some_epochs(epochs, kept)
+  epochs$rejected <- rejected
+  epochs
+}
+
+# Only some of the epochs ("which", as numbers or as TRUE and FALSE).
+tv_some_epochs <- function(epochs, which) {
+  epochs$data <- epochs$data[, , which, drop = FALSE]
+  epochs$condition <- epochs$condition[which]
+  epochs$onset <- epochs$onset[which]
+  epochs
+}
+
+# The mean over the epochs of each condition: an array of samples, channels and conditions.
+tv_average <- function(epochs) {
+  conditions <- unique(epochs$condition)
+  means <- vapply(conditions, function(condition) {
+    rowMeans(epochs$data[, , epochs$condition == condition, drop = FALSE], dims = 2)
+  }, matrix(0, dim(epochs$data)[1], dim(epochs$data)[2]))
+  dim(means) <- c(dim(epochs$data)[1:2], length(conditions))
+  dimnames(means) <- list(NULL, dimnames(epochs$data)[[2]], conditions)
+  means
+}
+
+# The events of some conditions, labelled as the person wrote them.
+events_named <- function(recording, labels) {
+  events <- recording$events
+  name <- basename(recording$path)
+  if (nrow(events) == 0) {
+    tv_fail("“", name, "” não tem eventos. Informe um arquivo de eventos.")
+  }
+  if (is.null(labels)) return(events)
+  found <- lapply(labels, function(label) which(tv_same_label(events$label, label)))
+  missing <- lengths(found) == 0
+  if (any(missing)) {
+    known <- unique(events$label)
+    tv_fail(
+      "Não há evento “", labels[missing][1], "” em “", name, "”. Corrija o rótulo. Os eventos são: ",
+      paste(utils::head(known, 20), collapse = ", "), if (length(known) > 20) "…", "."
+    )
+  }
+  events <- events[unlist(found), ]
+  events$label <- rep(labels, lengths(found))
+  events[order(events$onset), ]
+}

@@ -1,0 +1,87 @@
+# Where electrodes lie, and what is computed from it, against MNE; filters and epochs against MNE and scipy.
+source("support/python.R")
+source("support/run.R")
+folder <- tempfile("eletrodos-")
+dir.create(folder)
+at <- function(name) file.path(folder, name)
+ask <- function(...) {
+  lines <- strsplit(ask_python("electrodes.py", folder, ...), " ")
+  stats::setNames(lapply(lines, function(line) as.numeric(line[-1])), vapply(lines, `[`, "", 1))
+}
+judge <- ask()
+places <- function(recording) as.vector(t(recording$channels[c("x", "y", "z")]))
+close_to <- function(found, expected, tolerance) {
+  found <- as.vector(found)
+  stopifnot(length(found) == length(expected), max(abs(found - expected)) <= tolerance)
+}
+
+raw <- tv_read_signal(at("cap_raw.fif"))
+close_to(places(raw), judge$fif, 1e-3)
+close_to(places(tv_read_signal(at("cap.set"))), judge$set, 1e-3)
+simple <- tv_read_signal(at("cap.vhdr"))
+close_to(places(simple)[1:6], judge$vhdr, 1e-9)
+stopifnot(is.na(simple$channels$x[3]))
+
+# Names alone give the places of a cap made by nearly the same rule: its ring lies 2° lower.
+names <- raw$channels$label
+close_to(t(tv_standard_positions(names)) / 95, judge$easycap, 0.06)
+stopifnot(
+  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'")), c("Fp1", "T7", "Cz", "FCz")),
+  is.na(tv_standard_positions("EOG")[1])
+)
+
+few <- c("Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "T7", "C3", "Cz", "C4", "T8", "P7", "P3", "Pz", "P4", "P8", "O1", "O2")
+pairs <- tv_electrode_pairs(tv_standard_positions(few))
+beside <- function(name) few[setdiff(pairs[rowSums(pairs == match(name, few)) > 0, ], match(name, few))]
+stopifnot(setequal(beside("Cz"), c("Fz", "C3", "C4", "Pz")), setequal(beside("T7"), c("F7", "C3", "P7")))
+
+# A recording keeps places and history when an analysis writes it.
+raw$preprocessamento <- list(canaisRepostos = I("Oz"), postoNumericoDepois = 28, referencia = list(tipo = "media"))
+written <- tv_read_signal(tv_write_signal(raw, folder))
+close_to(places(written), judge$fif, 1e-3)
+stopifnot(
+  all.equal(written$data, raw$data, tolerance = 1e-6), written$preprocessamento$canaisRepostos == "Oz",
+  written$preprocessamento$referencia$tipo == "media"
+)
+
+head <- tv_head(raw$channels)
+judge <- ask(head$centre, head$radius)
+bad <- match(c("C3", "Oz"), names)
+weights <- tv_spline_weights(head$places[-bad, ], head$places[bad, ])
+close_to(tcrossprod(raw$data[, -bad], weights)[seq(1, 4000, 500), ], judge$mended, 1e-6)
+# Volts a square metre.
+density <- tv_current_density(head$places, head$radius) %*% raw$data[101, ]
+close_to(density, judge$density, 1e-9 * max(abs(judge$density)))
+# A missing place is taken from the name, on the recording's own sphere.
+holes <- raw$channels
+holes$x[14] <- NA
+stopifnot(tv_head(holes)$source[13:15] == c("arquivo", "nome", "arquivo"))
+stopifnot(sqrt(sum((tv_head(holes)$places["Cz", ] - head$places["Cz", ])^2)) < 20)
+
+epochs <- tv_baseline(tv_epochs(raw, c("a", "b")), -0.2, 0)
+stopifnot(length(epochs$onset) == judge$count, epochs$lost == 2)
+close_to(aperm(tv_average(epochs)[seq(1, 201, 50), , ], c(2, 1, 3)), judge$averages, 1e-6)
+span <- function(i) max(apply(epochs$data[, , i], 2, function(values) diff(range(values))))
+limit <- mean(c(span(1), span(2)))
+stopifnot(identical(tv_reject(epochs, limit)$onset, epochs$onset[vapply(1:4, span, 0) <= limit]))
+
+uneven <- (0:3999)^2 %% 101 + 50
+for (window in c("hamming", "hann", "blackman")) {
+  design <- tv_design_filter(200, high = 10, width = 2.5, window = window)
+  close_to(design$kernel[seq(1, length(design$kernel), 30)], judge[[window]], 1e-12)
+}
+for (order in 4:3) {
+  design <- function(causal) tv_design_filter(200, 0.5, 30, type = "butterworth", order = order, causal = causal)
+  close_to(tv_apply_filter(design(FALSE), uneven)[seq(1501, 2500, 100)], judge[[paste0("butterworth", order)]], 1e-5)
+  close_to(tv_apply_filter(design(TRUE), uneven)[seq(1, 4000, 400)], judge[[paste0("causal", order)]], 1e-8)
+}
+# What is printed of a filter is what it does: two passes halve the amplitude at the edge, a notch keeps its width.
+response <- tv_filter_response(tv_design_filter(200, 1, 40, type = "butterworth"))
+gain <- function(response, frequency) stats::approx(response$frequency, response$gain, frequency)$y
+close_to(gain(response, c(1, 10, 40)), c(-6.02, 0, -6.02), 0.05)
+notch <- tv_filter_response(tv_design_filter(200, notch = 50, notch_width = 2))
+close_to(gain(notch, c(49, 51)), c(-3.01, -3.01), 0.1)
+stopifnot(gain(notch, 50) < -60)
+late <- tv_design_filter(200, high = 30, causal = TRUE)
+delay <- tv_filter_response(late)
+close_to(stats::approx(delay$frequency, delay$delay, 10)$y, (length(late$kernel) - 1) / 400, 1e-6)
