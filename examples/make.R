@@ -233,7 +233,8 @@ write_edf <- function(file, signals, rate, events, patient = "X X X X") {
   }, "")
   note_size <- 60
   count <- nrow(signals) + 1
-  labels <- c(paste("EEG", rownames(signals)), "EDF Annotations")
+  kind <- ifelse(grepl("EOG", rownames(signals)), "", "EEG ")
+  labels <- c(paste0(kind, rownames(signals)), "EDF Annotations")
   each <- function(eeg, note, width) field(c(rep(eeg, count - 1), note), width)
   header <- c(
     field("0", 8), field(patient, 80), field("Startdate 02-JAN-2024 X X X", 80), "02.01.24", "10.00.00",
@@ -325,6 +326,39 @@ for (i in seq_len(nrow(people))) {
     )
   }
 }
+
+# --- An EEG with stimuli, blinks and a dead electrode ---
+set.seed(35)
+time <- seq_len(90 * rate) / rate
+stimuli <- data.frame(onset = round(seq(1.5, 88, by = 0.9) + runif(97, 0, 0.1), 2), duration = 0)
+stimuli$trial_type <- ifelse(seq_len(97) %% 4 == 3, "alvo", "padrao")
+bumps <- function(at, width, height = 1) {
+  rowSums(vapply(seq_along(at), function(i) height * exp(-0.5 * ((time - at[i]) / width)^2), time))
+}
+blinks <- 160 * bumps(cumsum(c(2.2, runif(21, 3, 4.9))), 0.06)
+# The eyes look to one side and back.
+looks <- 60 * rowSums(vapply(seq(5.3, 85, by = 8), function(from) (time > from & time < from + 1.1) + 0, time))
+evoked <- -6 * bumps(stimuli$onset + 0.1, 0.02)
+target <- stimuli$trial_type == "alvo"
+late <- 12 * bumps(stimuli$onset[target] + 0.38, 0.06) + 3 * bumps(stimuli$onset[!target] + 0.38, 0.06)
+places <- tv_standard_positions(channels) / 95
+near <- function(electrode) exp(-rowSums(sweep(places, 2, places[electrode, ])^2) / 0.8)
+upwards <- near("Fp1") + near("Fp2")
+upwards <- 0.6 * upwards / max(upwards)
+sideways <- 0.4 * (near("F8") - near("F7"))
+# Neighbours share their background.
+shared <- exp(-as.matrix(dist(places))^2 / 0.5)
+background <- t(vapply(channels, function(name) {
+  as.numeric(stats::filter(rnorm(length(time)), 0.95, "recursive"))
+}, time))
+evoked_eeg <- 2.2 * (shared / sqrt(rowSums(shared^2))) %*% background + outer(near("Cz"), evoked) +
+  outer(near("Pz"), late) + outer(upwards, blinks) + outer(sideways, looks) +
+  matrix(rnorm(length(background), 0, 0.7), nrow(background))
+rownames(evoked_eeg) <- channels
+evoked_eeg["T5", ] <- 0
+eyes <- rbind(VEOG = blinks, HEOG = looks) + rnorm(2 * length(time), 0, 1.5)
+write_edf(path("estimulos.edf"), rbind(evoked_eeg, eyes), rate, stimuli)
+write_tsv(stimuli, "estimulos_events.tsv")
 
 # --- A diffusion series ---
 # Fibre bundles in a ball of grey matter: which run through a place of the world (mm), and in which direction.
