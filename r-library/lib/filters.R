@@ -6,13 +6,14 @@
 tv_filter <- function(data, rate, low = NULL, high = NULL, notch = NULL) {
   data <- as.matrix(data)
   check_band(rate, low, high, notch)
-  edges <- fir_edges(rate, low, high)
-  for (frequency in notch) {
-    reach <- frequency / 400 + 0.5
-    edges <- rbind(edges, data.frame(frequency = frequency + c(-reach, reach), width = 1, sign = c(1, -1)))
+  if (is.null(c(low, high, notch))) return(data)
+  kernel <- fir_kernel(fir_edges(rate, low, high), rate, open = is.null(high))
+  if (length(notch)) {
+    reach <- notch / 400 + 0.5
+    edges <- data.frame(frequency = c(notch - reach, notch + reach), width = 1, sign = rep(c(1, -1), each = length(notch)))
+    # One after the other: a notch above the band would bring back with the opposite sign what is gone already.
+    kernel <- stats::convolve(kernel, rev(fir_kernel(edges, rate, open = TRUE)), type = "open")
   }
-  if (nrow(edges) == 0) return(data)
-  kernel <- fir_kernel(edges, rate, open = is.null(high))
   if (nrow(data) < length(kernel)) {
     tv_warn(
       "O sinal é mais curto que o filtro, de ", tv_number(length(kernel) / rate), " s: as bordas pesam ",
@@ -121,7 +122,7 @@ fir_edges <- function(rate, low = NULL, high = NULL, width = NULL) {
 
 # All edges in one symmetric kernel; an open one lets all higher frequencies through.
 fir_kernel <- function(edges, rate, window = "hamming", open = FALSE) {
-  half <- half_length(min(edges$width), rate, window)
+  half <- if (nrow(edges)) half_length(min(edges$width), rate, window) else 0
   kernel <- numeric(2 * half + 1)
   if (open) kernel[half + 1] <- 1
   for (i in seq_len(nrow(edges))) {

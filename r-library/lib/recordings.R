@@ -60,10 +60,8 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   invisible(path)
 }
 
-# A table doesn't tell what its channels are, but their names do.
 describe_channel <- function(channel) {
-  type <- if (is.na(channel$type)) tv_channel_type(channel$label) else channel$type
-  described <- list(label = channel$label, unit = channel$unit, type = type)
+  described <- list(label = channel$label, unit = channel$unit, type = tv_types_of(channel))
   place <- c(channel$x, channel$y, channel$z)
   if (length(place) == 3 && all(is.finite(place))) described$position <- round(place, 4)
   described

@@ -64,6 +64,12 @@ tv_channel_type <- function(labels) {
   type
 }
 
+# Which channels (a recording's "channels") carry brain signals, by their types or, in a table, by their names.
+tv_is_brain <- function(channels) tv_types_of(channels) %in% BRAIN
+
+# The channels' types; a table doesn't tell them, but its names do.
+tv_types_of <- function(channels) ifelse(is.na(channels$type), tv_channel_type(channels$label), channels$type)
+
 BRAIN <- c("EEG", "SEEG", "ECOG", "MEG_MAG", "MEG_GRAD")
 
 ELECTRODES <- strsplit(

@@ -45,8 +45,10 @@ uneven <- (0:1499)^2 %% 101
 expect_near(tv_filter(uneven, 250, 1, 40)[c(6, 701, 1491)], c(18.1917253, 5.80288257, -13.7675533))
 expect_near(tv_filter(uneven, 250, high = 30)[c(6, 701, 1491)], c(28.4615966, 54.5706036, 43.9658669))
 time <- seq_len(5000) / 250
-hum <- tv_filter(sin(2 * pi * 10 * time) + sin(2 * pi * 60 * time), 250, notch = 60)
-stopifnot(max(abs(hum - sin(2 * pi * 10 * time))[1000:4000]) < 0.01)
+for (high in list(NULL, 45)) {
+  hum <- tv_filter(sin(2 * pi * 10 * time) + sin(2 * pi * 60 * time), 250, high = high, notch = 60)
+  stopifnot(max(abs(hum - sin(2 * pi * 10 * time))[1000:4000]) < 0.01)
+}
 
 refuses <- function(pattern, file, ...) expect_refusal(pattern, "eeg-espectro-bandas", file, ...)
 refuses("não tem o canal “O9”.*EEG O1", "repouso.edf", canais = "O9")

@@ -1,0 +1,41 @@
+# Maps of the head from above, nose up.
+
+# One map in the current panel: the values of electrodes, whose "places" tv_head() gives, in colours from -limit (amber)
+# over 0 (white) to limit (blue). Between electrodes the colours follow spherical splines. "marks" are drawn larger.
+tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na.rm = TRUE), marks = FALSE) {
+  known <- !is.na(places[, 1]) & !is.na(values)
+  at <- flat_places(places)
+  graphics::par(mar = c(0.3, 0.3, 1.6, 0.3))
+  graphics::plot.new()
+  graphics::plot.window(c(-1.3, 1.3), c(-1.25, 1.35), asp = 1)
+  if (sum(known) >= 4) {
+    side <- seq(-REACH, REACH, length.out = 120)
+    grid <- expand.grid(x = side, y = rev(side))
+    far <- sqrt(grid$x^2 + grid$y^2)
+    inside <- far <= REACH
+    down <- far[inside] * pi / 2
+    around <- atan2(grid$x[inside], grid$y[inside])
+    to <- cbind(sin(down) * sin(around), sin(down) * cos(around), cos(down))
+    colours <- rep("#FFFFFF00", nrow(grid))
+    between <- tv_spline_weights(places[known, , drop = FALSE], to) %*% values[known]
+    colours[inside] <- tv_two_sided_colours(between / max(limit, 1e-300))
+    picture <- matrix(colours, length(side), byrow = TRUE)
+    graphics::rasterImage(picture, -REACH, -REACH, REACH, REACH)
+  }
+  ink <- graphics::par("fg")
+  turn <- seq(0, 2 * pi, length.out = 200)
+  graphics::lines(REACH * cos(turn), REACH * sin(turn), col = ink, lwd = 1.5)
+  graphics::lines(c(-0.12, 0, 0.12), REACH * c(0.995, 1.1, 0.995), col = ink, lwd = 1.5)
+  graphics::points(at[, 1], at[, 2], pch = 16, cex = ifelse(marks, 1, 0.35), col = ink)
+  graphics::mtext(title, 3, 0.2, cex = 0.9 * graphics::par("cex"))
+}
+
+# The edge of the map: a little below the ring through Fpz and Oz, where the distance from the vertex is 1.
+REACH <- 1.12
+
+# Each place at its angle from the vertex, so that the map keeps distances from there.
+flat_places <- function(places) {
+  down <- acos(places[, 3] / sqrt(rowSums(places^2))) / (pi / 2)
+  across <- pmax(sqrt(places[, 1]^2 + places[, 2]^2), 1e-9)
+  cbind(down * places[, 1] / across, down * places[, 2] / across)
+}

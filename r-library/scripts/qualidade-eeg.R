@@ -1,0 +1,250 @@
+#' id: qualidade-eeg
+#' title: Qualidade do sinal de EEG
+#' summary: Encontra os canais parados, saturados, com amplitude fora da faixa, sem relação com os
+#'   outros, ruidosos ou cheios de zumbido da rede, e diz por quê.
+#' description: Use antes de filtrar, para saber quais canais repor. O cartão mede e não muda o registro. A tabela por canal que ele grava entra no cartão “Higiene de M/EEG” como segundo arquivo.
+#' Os canais são medidos em janelas de 1 s e comparados só com os do mesmo tipo. São graves: canal parado, saturado, com amplitude fora da faixa ou sem correlação com os outros. Ruído rápido e zumbido da rede pedem atenção.
+#' category: qualidade
+#' inputs: eeg, json, table | 1 | 1 | Registro de M/EEG (EDF, BDF ou BrainVision .vhdr), sinal
+#'   convertido (sinal.json) ou tabela com um canal por coluna
+#' param: canais | Canais | columns |  | help=Canais avaliados, separados por vírgula. Vazio avalia
+#'   todos os de sinal cerebral.
+#' param: limite_correlacao | Correlação mínima | number | 0.4 | min=0, max=1, step=0.05, help=Um
+#'   canal acompanha os vizinhos. Uma janela conta como ruim quando a maior correlação com outro
+#'   canal fica abaixo deste valor. Com poucos eletrodos, distantes entre si, use um valor menor. Fonte:
+#'   Bigdely-Shamlo (2015).
+#' param: limite_janelas | Janelas ruins toleradas (%) | number | 1 | min=0, max=100, step=0.5,
+#'   help=Um canal é marcado quando está parado, saturado ou sem correlação em mais do que esta
+#'   parte das janelas de 1 s. Uma janela só nunca basta. Fonte: Bigdely-Shamlo (2015).
+#' param: limite_z | Limite do desvio (z robusto) | number | 5 | min=2, max=20, step=0.5, help=A
+#'   quantos desvios-padrão robustos da mediana dos canais a amplitude está fora da faixa, e o
+#'   ruído rápido é demais. Fonte: Bigdely-Shamlo (2015).
+#' param: limite_rede | Limite do zumbido da rede (% do sinal) | number | 50 | min=1, max=1000,
+#'   step=5, help=O zumbido de 50 ou 60 Hz pede atenção quando passa desta parte do sinal cerebral
+#'   do mesmo canal. O valor é uma convenção deste cartão: o filtro notch tira o zumbido, mas muito
+#'   zumbido denuncia um eletrodo mal apoiado.
+#' param: taxa_amostragem | Taxa de amostragem (Hz) | number | 0 | min=0, help=Só para tabelas sem
+#'   coluna do tempo; 0 usa a taxa do próprio registro.
+#' param: coluna_tempo | Coluna do tempo | column |  | help=Só para tabelas: a coluna com o tempo
+#'   de cada amostra, em segundos. Fica fora dos canais.
+#' tags: eeg, meg, ieeg, sinais, qualidade, canais ruins, artefato
+#' estimatedTime: poucos segundos
+#' tempoLimiteMin: 60
+#' references: Bigdely-Shamlo N, Mullen T, Kothe C, Su KM, Robbins KA. The PREP pipeline: standardized preprocessing for large-scale EEG analysis. Front Neuroinform. 2015;9:16.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  recording <- tv_chosen_signal()
+  if (is.null(tv_param("canais"))) {
+    brain <- tv_is_brain(recording$channels)
+    if (!any(brain)) {
+      tv_fail("Nenhum canal foi reconhecido como sinal cerebral. Escreva os nomes dos canais que quer avaliar.")
+    }
+    recording$channels <- recording$channels[brain, ]
+  }
+  channels <- recording$channels
+  windows <- measure_windows(recording, function(share) tv_progress(85 * share, "Medindo os canais"))
+  table <- do.call(rbind, lapply(split(seq_len(nrow(channels)), tv_types_of(channels)), function(own) {
+    judge(lapply(windows, function(values) values[, own, drop = FALSE]), channels[own, ])
+  }))
+  table <- table[match(channels$label, table$canal), ]
+  severe <- table$classe == "grave"
+  attention <- table$classe == "atencao"
+  if (mean(table$unrelated) > 0.5) {
+    tv_warn(
+      "Mais da metade dos canais parece sem relação com os outros. Com poucos eletrodos isso é comum: diminua a ",
+      "correlação mínima antes de repor canais por este motivo."
+    )
+  }
+
+  tv_metric("Canais graves", sum(severe), description = listed(table$canal[severe]))
+  tv_metric("Canais que pedem atenção", sum(attention), description = listed(table$canal[attention]))
+  tv_metric("Canais avaliados", nrow(table))
+  tv_text("Resultado", report(table, severe, attention, windows))
+
+  tv_progress(90, "Desenhando")
+  tv_plot_rows("Canais ao longo do registro", severe + attention / 2, "os canais marcados", row = 0.22, function(shown) {
+    draw_windows(windows, table, shown)
+  })
+  shown <- setdiff(names(table), "unrelated")
+  tv_table("Qualidade por canal", table[shown], paste(
+    "Junte esta tabela ao registro no cartão “Higiene de M/EEG”. A amplitude é o desvio-padrão mediano das janelas de 1 s",
+    "entre 1 e 45 Hz, na unidade do canal; z é a distância à mediana dos canais do mesmo tipo."
+  ))
+}
+
+HUM <- c(50, 60)
+
+# What each second of each channel shows, as matrices with a row for each window: still and clipped (TRUE or FALSE),
+# spread (of the signal from 1 to 45 Hz), related (the highest correlation with another channel of its type), noise
+# (above 50 Hz) and hum, both as parts of the spread.
+measure_windows <- function(recording, told) {
+  rate <- recording$rate
+  size <- round(rate)
+  count <- recording$samples %/% size
+  channels <- recording$channels
+  if (count < 10) tv_fail("O registro tem menos de 10 s, e isso não basta para julgar os canais.")
+  at_once <- max(10, floor(4e6 / (nrow(channels) * size)))
+  starts <- seq(0, count - 1, by = at_once)
+  # Clipped samples lie at the highest or lowest value of the whole recording.
+  ends <- do.call(rbind, lapply(starts, function(start) {
+    apply(recording$read(channels$column, start * size, min(at_once, count - start) * size), 2, range, na.rm = TRUE)
+  }))
+  low <- apply(ends, 2, min)
+  high <- apply(ends, 2, max)
+  kinds <- split(seq_len(nrow(channels)), tv_types_of(channels))
+
+  blocks <- lapply(starts, function(start) {
+    told(start / count)
+    number <- min(at_once, count - start)
+    # Filters need something on both sides.
+    from <- max(0, (start - 4) * size)
+    to <- min(recording$samples, (start + number + 4) * size)
+    raw <- recording$read(channels$column, from, to - from)
+    raw[!is.finite(raw)] <- 0
+    inside <- start * size - from + seq_len(number * size)
+    hums <- HUM[HUM < rate / 2 - 2]
+    slow <- tv_filter(raw, rate, 1, if (rate > 100) 45, hums)[inside, , drop = FALSE]
+    fast <- if (rate >= 150) tv_filter(raw, rate, 50, notch = hums)[inside, , drop = FALSE]
+    raw <- raw[inside, , drop = FALSE]
+    each <- function(data) matrix(data, size)
+    by_window <- function(values) matrix(values, number)
+    spread <- function(data) by_window(sqrt(colMeans(each(data)^2)))
+    edge <- raw == rep(low, each = nrow(raw)) | raw == rep(high, each = nrow(raw))
+    still <- by_window(colSums(abs(each(rbind(raw[-1, , drop = FALSE], raw[nrow(raw), ]) - raw)[-size, ])) == 0)
+    own <- spread(slow)
+    safe <- pmax(own, 1e-300)
+    list(
+      still = still, clipped = by_window(colMeans(each(edge)) > 0.05) & !still, spread = own,
+      related = relation(slow, still, size, kinds), noise = if (is.null(fast)) own * NA else spread(fast) / safe,
+      hum = hum_of(each(raw), hums, rate, by_window) / safe
+    )
+  })
+  windows <- lapply(stats::setNames(names(blocks[[1]]), names(blocks[[1]])), function(name) {
+    do.call(rbind, lapply(blocks, `[[`, name))
+  })
+  windows
+}
+
+# The highest correlation of each channel with another of its kind, window by window. Where there are many, the highest
+# 2 % don't count: bridged electrodes would vouch for each other.
+relation <- function(data, still, size, kinds) {
+  found <- matrix(NA_real_, nrow(still), ncol(still))
+  for (own in kinds[lengths(kinds) > 1]) {
+    rank <- ceiling(0.02 * (length(own) - 1))
+    for (window in seq_len(nrow(still))) {
+      alive <- own[!still[window, own]]
+      if (length(alive) < 2) next
+      likeness <- abs(suppressWarnings(stats::cor(data[(window - 1) * size + seq_len(size), alive])))
+      diag(likeness) <- -1
+      likeness[is.na(likeness)] <- 0
+      found[window, alive] <- if (rank == 1 || length(alive) <= rank) {
+        likeness[cbind(seq_along(alive), max.col(likeness, "first"))]
+      } else {
+        apply(likeness, 2, function(values) sort(values, decreasing = TRUE)[rank])
+      }
+    }
+  }
+  found
+}
+
+# The standard deviation of the mains hum, at the stronger of its two frequencies, above what lies beside it.
+hum_of <- function(pieces, hums, rate, by_window) {
+  time <- (seq_len(nrow(pieces)) - 1) / rate
+  taper <- 0.5 - 0.5 * cos(2 * pi * (seq_along(time) - 0.5) / length(time))
+  height <- function(frequency) {
+    colSums(pieces * taper * cos(2 * pi * frequency * time))^2 + colSums(pieces * taper * sin(2 * pi * frequency * time))^2
+  }
+  power <- lapply(hums, function(hum) pmax(0, height(hum) - (height(hum - 3) + height(hum + 3)) / 2))
+  if (length(power) == 0) return(by_window(rep(NA_real_, ncol(pieces))))
+  by_window(sqrt(2 * do.call(pmax, power)) / sum(taper))
+}
+
+# The table of channels of one type.
+judge <- function(windows, channels) {
+  share <- function(bad) 100 * colMeans(bad, na.rm = TRUE)
+  # One window alone never condemns a channel.
+  often <- function(bad) colSums(bad, na.rm = TRUE) > 1 & share(bad) > tv_param("limite_janelas")
+  middle <- function(values) apply(values, 2, stats::median, na.rm = TRUE)
+  still <- share(windows$still)
+  clipped <- share(windows$clipped)
+  dead <- still > 50
+  typical <- function(values) {
+    values[dead] <- NA
+    (values - stats::median(values, na.rm = TRUE)) / (stats::IQR(values, na.rm = TRUE) / 1.349)
+  }
+  spread <- middle(windows$spread)
+  noise <- middle(windows$noise)
+  hum <- 100 * middle(windows$hum)
+  unrelated <- windows$related < tv_param("limite_correlacao")
+  z <- typical(spread)
+  z_noise <- typical(noise)
+  over <- function(values, limit) !is.na(values) & is.finite(values) & values > limit
+  severe <- cbind(
+    parado = often(windows$still), saturado = often(windows$clipped),
+    `amplitude fora da faixa` = over(abs(z), tv_param("limite_z")),
+    `sem correlação com os outros` = !dead & often(unrelated)
+  )
+  mild <- cbind(
+    `ruído rápido` = !dead & over(z_noise, tv_param("limite_z")),
+    `zumbido da rede` = !dead & over(hum, tv_param("limite_rede"))
+  )
+  all <- cbind(severe, mild)
+  data.frame(
+    canal = channels$label, classe = ifelse(rowSums(severe) > 0, "grave", ifelse(rowSums(mild) > 0, "atencao", "")),
+    motivos = apply(all, 1, function(found) paste(colnames(all)[found], collapse = ", ")),
+    `parado (% das janelas)` = still, `saturado (% das janelas)` = clipped, amplitude = spread, unidade = channels$unit,
+    `amplitude (z)` = z, `sem correlação (% das janelas)` = share(unrelated), `correlação mediana` = middle(windows$related),
+    `ruído rápido (% do sinal)` = 100 * noise, `ruído rápido (z)` = z_noise, `zumbido da rede (% do sinal)` = hum,
+    unrelated = severe[, 4], check.names = FALSE
+  )
+}
+
+report <- function(table, severe, attention, windows) {
+  reasons <- function(rows) paste0("• ", table$canal[rows], ": ", table$motivos[rows])
+  number <- sum(severe)
+  c(
+    if (number == 0) {
+      paste0("Nenhum dos ", nrow(table), " canais está ruim a ponto de precisar ser reposto.")
+    } else {
+      paste0(
+        number, " de ", nrow(table), if (number == 1) " canais deve ser reposto" else " canais devem ser repostos",
+        " antes de calcular uma referência média:"
+      )
+    },
+    if (number) reasons(severe),
+    if (any(attention)) c("Pedem atenção, e um filtro pode bastar:", reasons(attention)),
+    if (number > 0.2 * nrow(table)) {
+      "Com tantos canais ruins, a reposição inventa boa parte do mapa: veja o registro antes de continuar."
+    },
+    paste0("Foram avaliados ", nrow(windows$still), " s, em janelas de 1 s.")
+  )
+}
+
+listed <- function(names) if (length(names)) paste(names, collapse = ", ")
+
+# A row for each channel and a cell for each second, coloured where something is wrong.
+draw_windows <- function(windows, table, shown) {
+  colours <- c(tv_palette(5)[c(2, 3, 5)])
+  state <- matrix(0, nrow(windows$still), length(shown))
+  state[windows$related[, shown] < tv_param("limite_correlacao")] <- 1
+  state[windows$clipped[, shown]] <- 2
+  state[windows$still[, shown]] <- 3
+  graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+  tv_frame_rows(table$canal[shown], c(0, nrow(state)), "Tempo (s)")
+  fill <- t(matrix(c("#00000012", colours)[state + 1], nrow(state)))
+  heights <- rev(seq_along(shown))
+  for (i in seq_along(shown)) {
+    graphics::rasterImage(fill[i, , drop = FALSE], 0, heights[i] - 0.4, nrow(state), heights[i] + 0.4, interpolate = FALSE)
+  }
+  flagged <- table$classe[shown] == "grave"
+  graphics::points(rep(nrow(state) * 1.012, sum(flagged)), heights[flagged], pch = 17, xpd = NA, cex = 0.7)
+  graphics::legend(
+    nrow(state) / 2, graphics::par("usr")[4], c("sem correlação", "saturado", "parado", "canal grave"),
+    fill = c(colours, NA), border = NA, pch = c(NA, NA, NA, 17), bty = "n", horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA,
+    cex = 0.8
+  )
+}
+
+tv_run(analysis())
