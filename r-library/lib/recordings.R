@@ -48,16 +48,32 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   }
 
   events <- recording$events
+  history <- recording$preprocessamento
+  # A list also when it names only one.
+  if (!is.null(history)) history$canaisRepostos <- I(as.character(history$canaisRepostos))
   header <- list(
     samplingRate = rate, nChannels = number, nSamples = samples,
     channels = lapply(seq_len(number), function(i) describe_channel(channels[i, ])),
     annotations = events[order(events$onset), c("onset", "duration", "label")],
     patient = recording$patient, recording = recording$description, startDateTime = recording$date,
-    preprocessamento = recording$preprocessamento, correcaoOcular = recording$correcaoOcular
+    preprocessamento = history, correcaoOcular = recording$correcaoOcular
   )
   path <- file.path(folder, "sinal.json")
   writeLines(tv_to_json(Filter(Negate(is.null), header)), path, useBytes = TRUE)
   invisible(path)
+}
+
+# Writes a recording as an output of the run, for the signal viewer and the other cards; a short one also as CSV.
+tv_save_signal <- function(title, recording, description = NULL) {
+  tv_save_file(title, tv_write_signal(recording), description)
+  channels <- recording$channels
+  if (nrow(channels) * recording$samples > 2e6) return(invisible())
+  data <- if (is.null(recording$data)) recording$read(channels$column, 0, recording$samples) else recording$data
+  table <- data.frame(round((seq_len(nrow(data)) - 1) / recording$rate, 6), signif(data, 7))
+  names(table) <- c("tempo", paste0(channels$label, ifelse(nzchar(channels$unit), paste0(" [", channels$unit, "]"), "")))
+  path <- file.path(tv_out_dir(), "sinal.csv")
+  utils::write.table(table, path, sep = ",", qmethod = "double", na = "", row.names = FALSE, fileEncoding = "UTF-8")
+  tv_save_file(paste(title, "em tabela"), path)
 }
 
 describe_channel <- function(channel) {

@@ -1,20 +1,7 @@
 # Where electrodes lie, and what is computed from it, against MNE; filters and epochs against MNE and scipy.
-source("support/python.R")
-source("support/run.R")
-folder <- tempfile("eletrodos-")
-dir.create(folder)
-at <- function(name) file.path(folder, name)
-ask <- function(...) {
-  lines <- strsplit(ask_python("electrodes.py", folder, ...), " ")
-  stats::setNames(lapply(lines, function(line) as.numeric(line[-1])), vapply(lines, `[`, "", 1))
-}
+source("support/electrodes.R")
 judge <- ask()
 places <- function(recording) as.vector(t(recording$channels[c("x", "y", "z")]))
-close_to <- function(found, expected, tolerance) {
-  found <- as.vector(found)
-  stopifnot(length(found) == length(expected), max(abs(found - expected)) <= tolerance)
-}
-
 raw <- tv_read_signal(at("cap_raw.fif"))
 close_to(places(raw), judge$fif, 1e-3)
 close_to(places(tv_read_signal(at("cap.set"))), judge$set, 1e-3)

@@ -1,4 +1,4 @@
-"""Writes a recording of 30 electrodes in four formats, and prints what MNE and scipy make of it, a name and numbers a line."""
+"""Writes a recording of 30 electrodes in four formats, and prints what MNE and scipy make of it: a name and numbers a line."""
 import sys, warnings
 import mne
 import numpy as np
@@ -75,6 +75,11 @@ if sphere is not None:
     mended.info['bads'] = ['C3', 'Oz']
     mended.interpolate_bads(origin=sphere[:3])
     show('mended', mended.get_data(['C3', 'Oz'])[:, ::500] * 1e6)
+    prepared = raw.copy().filter(0.5, 45)
+    prepared.info['bads'] = ['C3', 'Oz']
+    good = prepared.get_data([name for name in names if name not in ['C3', 'Oz']]).mean(0)
+    prepared.interpolate_bads(origin=sphere[:3])
+    show('prepared', (prepared.get_data() - good)[:, ::500] * 1e6)
     density = mne.preprocessing.compute_current_source_density(raw, sphere=tuple(sphere))
     show('density', density.get_data()[:, 100])
 

@@ -1,0 +1,56 @@
+source("support/electrodes.R")
+invisible(ask())
+whole <- tv_read_signal(at("cap_raw.fif"))
+sphere <- tv_head(whole$channels)
+judge <- ask(sphere$centre, sphere$radius)
+prepare <- function(files, ...) {
+  results <- run_card("eeg-higiene", files, ...)
+  list(results = results, signal = tv_read_signal(file.path(tv_out_dir(), "sinal.json")))
+}
+
+# The whole road against MNE: filter, then replace, then the mean of the intact channels.
+quality <- "canal,classe\nC3,grave\nOz,grave\nFp1,atencao\nCz,\n"
+prepared <- prepare(c(quality, at("cap_raw.fif")))$signal
+close_to(prepared$data[seq(1, 4000, 500), ], judge$prepared, 1e-4)
+stopifnot(
+  setequal(prepared$preprocessamento$canaisRepostos, c("C3", "Oz")), prepared$preprocessamento$postoNumericoDepois == 27,
+  prepared$preprocessamento$referencia$tipo == "media", nrow(prepared$events) == 6,
+  max(abs(prepared$channels$x - whole$channels$x)) < 1e-3
+)
+
+# What each reference does to a signal whose filter is off.
+raw <- whole$data
+plain <- function(...) prepare(at("cap_raw.fif"), tipo_filtro = "nenhum", interpolar = "nenhum", ...)$signal$data
+expected <- list(
+  vertice = raw - raw[, "Cz"], mastoides = raw - (raw[, "T7"] + raw[, "T8"]) / 2,
+  laplaciano_hjorth = raw[, "Cz"] - rowMeans(raw[, c("FC1", "FC2", "CP1", "CP2")])
+)
+close_to(plain(referencia = "vertice"), expected$vertice, 1e-4)
+close_to(plain(referencia = "mastoides", canais_referencia = "T7, T4"), expected$mastoides, 1e-4)
+close_to(plain(referencia = "laplaciano_hjorth")[, "Cz"], expected$laplaciano_hjorth, 1e-4)
+pairs <- plain(referencia = "bipolar", pares_bipolares = "Fp1-F7, T3-T5, Fp1-X1")
+close_to(pairs, c(raw[, "Fp1"] - raw[, "F7"], raw[, "T7"] - raw[, "P7"]), 1e-4)
+# Volts a square metre are microvolts a square millimetre.
+density <- plain(referencia = "laplaciano_esferico")[101, ]
+close_to(density / 100, judge$density, 1e-5 * max(abs(judge$density)))
+
+# Eyes are filtered with the rest, but keep their reference; triggers stay as they are; holes are bridged.
+time <- seq_len(2000) / 200
+table <- data.frame(Fz = sin(time), Cz = cos(9 * time), Pz = sin(7 * time), VEOG = 3 + sin(60 * time), TRIG = time > 5)
+table$TRIG <- table$TRIG + 0
+table$Fz[700:702] <- NA
+path <- tempfile(fileext = ".csv")
+write.csv(table, path, row.names = FALSE, na = "")
+found <- prepare(path, taxa_amostragem = 200, passa_alta_hz = 1, duracao_maxima_s = 8)
+stopifnot(
+  nrow(found$signal$data) == 1600, all(is.finite(found$signal$data)), max(abs(found$signal$data[, 5] - table$TRIG[1:1600])) == 0,
+  max(abs(found$signal$data[400:1200, 4] - sin(60 * time)[400:1200])) < 0.02,
+  max(abs(rowSums(found$signal$data[, 1:3]))) < 1e-5, any(grepl("Faltavam 3 valores", tv_warnings()))
+)
+
+refuses <- function(pattern, ...) expect_refusal(pattern, "eeg-higiene", ...)
+refuses("o limite é 100 Hz", at("cap_raw.fif"), passa_baixa_hz = 120)
+refuses("M1 e M2, nem A1 e A2", at("cap_raw.fif"), referencia = "mastoides")
+refuses("não tem o canal “X9”", at("cap_raw.fif"), interpolar = "lista", canais_ruins = "Fp1, X9")
+refuses("de outro registro", c(at("cap_raw.fif"), "canal,classe\nE1,grave\n"))
+refuses("Troque os arquivos", c(at("cap_raw.fif"), "a,b\n1,2\n"))
