@@ -81,6 +81,13 @@ tv_average <- function(epochs) {
   means
 }
 
+# The epochs less the average of their condition: what isn't locked to the event.
+tv_without_evoked <- function(epochs) {
+  means <- tv_average(epochs)
+  epochs$data <- epochs$data - means[, , match(epochs$condition, dimnames(means)[[3]]), drop = FALSE]
+  epochs
+}
+
 # The events of some conditions, labelled as the person wrote them.
 events_named <- function(recording, labels) {
   events <- recording$events

@@ -195,11 +195,17 @@ convolve <- function(data, kernel, causal = FALSE) {
   size <- stats::nextn(samples + 2 * margin + 2 * half)
   response <- stats::fft(c(kernel, numeric(size - length(kernel))))
   inside <- (if (causal) 0 else half) + margin + seq_len(samples)
-  for (k in seq_len(ncol(data))) {
-    signal <- data[, k]
-    padded <- if (causal) c(rep(signal[1], margin), signal) else with_reflections(signal, margin)
-    padded <- c(padded, numeric(size - length(padded)))
-    data[, k] <- Re(stats::fft(stats::fft(padded) * response, inverse = TRUE))[inside] / size
+  padded <- function(signal) {
+    signal <- if (causal) c(rep(signal[1], margin), signal) else with_reflections(signal, margin)
+    c(signal, numeric(size - length(signal)))
+  }
+  # A second signal travels as the imaginary part of the first, which halves the work.
+  for (k in seq(1, ncol(data), by = 2)) {
+    pair <- k < ncol(data)
+    signals <- if (pair) complex(real = padded(data[, k]), imaginary = padded(data[, k + 1])) else padded(data[, k])
+    found <- stats::fft(stats::fft(signals) * response, inverse = TRUE)[inside] / size
+    data[, k] <- Re(found)
+    if (pair) data[, k + 1] <- Im(found)
   }
   data
 }

@@ -39,8 +39,8 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   samples <- if (is.null(data)) recording$channels$samples[1] else nrow(data)
   con <- file(file.path(folder, "sinal.f32"), "wb")
   on.exit(close(con))
-  # Up to 800 MB at a time.
-  for (columns in split(seq_len(number), (seq_len(number) - 1) %/% max(1, floor(1e8 / samples)))) {
+  # Up to 320 MB at a time.
+  for (columns in split(seq_len(number), (seq_len(number) - 1) %/% max(1, floor(4e7 / samples)))) {
     tv_progress(5 + 90 * (columns[1] - 1) / number, "Gravando o sinal")
     block <- if (is.null(data)) recording$read(numbers[columns], 0, samples) else data[, columns]
     dim(block) <- NULL

@@ -45,6 +45,15 @@ tv_chosen_signal <- function(path = tv_file()) {
   recording
 }
 
+# The first seconds of a recording opened without its samples; 0 keeps all of it.
+tv_first_seconds <- function(recording, seconds) {
+  if (seconds == 0) return(recording)
+  recording$samples <- min(recording$samples, round(seconds * recording$rate))
+  recording$channels$samples <- recording$samples
+  recording$events <- recording$events[recording$events$onset < recording$samples / recording$rate, ]
+  recording
+}
+
 # The kind that a channel's name tells, as the signal viewer sees it: EEG, EOG, ECG, EMG or MISC.
 tv_channel_type <- function(labels) {
   n <- trimws(tolower(labels))

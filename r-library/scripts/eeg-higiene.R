@@ -89,8 +89,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   inputs <- sort_inputs(tv_files())
   recording <- tv_chosen_signal(inputs$recording)
-  seconds <- tv_param("duracao_maxima_s")
-  if (seconds > 0) recording <- shorten(recording, seconds)
+  recording <- tv_first_seconds(recording, tv_param("duracao_maxima_s"))
   plan <- plan_of(recording$rate)
   channels <- recording$channels
   kind <- tv_types_of(channels)
@@ -159,13 +158,6 @@ sort_inputs <- function(paths) {
     )
   }
   list(recording = paths[!quality], quality = tables[[which(quality)]])
-}
-
-shorten <- function(recording, seconds) {
-  recording$samples <- min(recording$samples, round(seconds * recording$rate))
-  recording$channels$samples <- recording$samples
-  recording$events <- recording$events[recording$events$onset < recording$samples / recording$rate, ]
-  recording
 }
 
 # What the parameters and the preset ask for: the design of the filter with its sheet, and the reference.
@@ -312,8 +304,8 @@ named_channels <- function(text, channels) {
 }
 
 # Filters the channels into a file, some at a time, and gives a read() of all of them.
-filter_channels <- function(recording, design, which) {
-  if (is.null(design)) return(list(read = recording$read, columns = recording$channels$column, which = which & FALSE))
+filter_channels <- function(recording, design, filtered) {
+  if (is.null(design)) return(list(read = recording$read, columns = recording$channels$column, which = filtered & FALSE))
   samples <- recording$samples
   if (samples < 3 * length(design$kernel)) {
     tv_warn("O registro é curto para este filtro: o começo e o fim pesam no resultado.")
@@ -323,25 +315,21 @@ filter_channels <- function(recording, design, which) {
   on.exit(close(file))
   count <- nrow(recording$channels)
   gaps <- 0
-  for (some in split(seq_len(count), (seq_len(count) - 1) %/% max(1, floor(2.5e7 / samples)))) {
+  for (some in split(seq_len(count), (seq_len(count) - 1) %/% max(1, floor(1e7 / samples)))) {
+    tv_progress(60 * (some[1] - 1) / count, "Filtrando")
     data <- recording$read(recording$channels$column[some], 0, samples)
-    for (i in seq_along(some)) {
-      tv_progress(60 * (some[i] - 1) / count, "Filtrando")
-      signal <- data[, i]
-      if (which[some[i]]) {
-        missing <- !is.finite(signal)
-        if (any(missing)) {
-          gaps <- gaps + sum(missing)
-          signal <- if (all(missing)) numeric(samples) else fill(signal, missing)
-        }
-        signal <- tv_apply_filter(design, signal)
-      }
-      writeBin(as.vector(signal), file, 8, endian = "little")
+    own <- filtered[some]
+    missing <- !is.finite(data) & rep(own, each = samples)
+    for (i in which(colSums(missing) > 0)) {
+      gaps <- gaps + sum(missing[, i])
+      data[, i] <- if (all(missing[, i])) 0 else fill(data[, i], missing[, i])
     }
+    if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
+    writeBin(as.vector(data), file, 8, endian = "little")
   }
   if (gaps > 0) tv_warn("Faltavam ", gaps, " valores; foram ligados em linha reta antes de filtrar.")
   piece <- data.frame(path = path, at = 0, type = "float64", samples = samples, stride = 8 * samples)
-  list(read = tv_read_pieces(piece, rep(1, count), "little"), columns = seq_len(count), which = which)
+  list(read = tv_read_pieces(piece, rep(1, count), "little"), columns = seq_len(count), which = filtered)
 }
 
 fill <- function(signal, missing) {
