@@ -48,6 +48,11 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   }
 
   events <- recording$events
+  # What was read from the middle of a recording begins at 0 in its own file.
+  if (!is.null(data)) {
+    events$onset <- events$onset - recording$start
+    events <- events[events$onset >= 0 & events$onset < samples / rate, ]
+  }
   history <- recording$preprocessamento
   # A list also when it names only one.
   if (!is.null(history)) history$canaisRepostos <- I(as.character(history$canaisRepostos))
@@ -66,6 +71,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
 # Writes a recording as an output of the run, for the signal viewer and the other cards; a short one also as CSV.
 tv_save_signal <- function(title, recording, description = NULL) {
   tv_save_file(title, tv_write_signal(recording), description)
+  tv_save_file(paste0(title, ", amostras"), "sinal.f32", "Os valores que sinal.json descreve: guarde os dois juntos.")
   channels <- recording$channels
   if (nrow(channels) * recording$samples > 2e6) return(invisible())
   data <- if (is.null(recording$data)) recording$read(channels$column, 0, recording$samples) else recording$data

@@ -347,7 +347,6 @@ compare_blinks <- function(recording, clean, blinks, corrected) {
 }
 
 report <- function(recording, eyes, model, check, blinks) {
-  reference <- recording$preprocessamento$referencia$tipo
   c(
     if (length(blinks)) {
       paste0(
@@ -376,9 +375,7 @@ report <- function(recording, eyes, model, check, blinks) {
     } else {
       "Os fatores foram medidos no registro inteiro."
     },
-    paste0(
-      "Eles valem só para a referência deste registro", if (!is.null(reference)) paste0(" (", reference, ")"), "."
-    )
+    "Eles valem só para a referência deste registro."
   )
 }
 

@@ -31,6 +31,9 @@ stopifnot(
   written$preprocessamento$referencia$tipo == "media"
 )
 
+part <- tv_read_signal(tv_write_signal(tv_read_signal(at("cap_raw.fif"), "Cz", from = 4, to = 8), tempdir()))
+stopifnot(all.equal(part$events$onset, c(1.003, 3.5), tolerance = 1e-3))
+
 head <- tv_head(raw$channels)
 judge <- ask(head$centre, head$radius)
 bad <- match(c("C3", "Oz"), names)
