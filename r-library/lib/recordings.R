@@ -76,7 +76,9 @@ tv_save_signal <- function(title, recording, description = NULL) {
   if (nrow(channels) * recording$samples > 2e6) return(invisible())
   data <- if (is.null(recording$data)) recording$read(channels$column, 0, recording$samples) else recording$data
   table <- data.frame(round((seq_len(nrow(data)) - 1) / recording$rate, 6), signif(data, 7))
-  names(table) <- c("tempo", paste0(channels$label, ifelse(nzchar(channels$unit), paste0(" [", channels$unit, "]"), "")))
+  # Channels of a table have their unit in their name already.
+  unit <- ifelse(nzchar(channels$unit) & !grepl("]$", channels$label), paste0(" [", channels$unit, "]"), "")
+  names(table) <- c("tempo", paste0(channels$label, unit))
   path <- file.path(tv_out_dir(), "sinal.csv")
   utils::write.table(table, path, sep = ",", qmethod = "double", na = "", row.names = FALSE, fileEncoding = "UTF-8")
   tv_save_file(paste(title, "em tabela"), path)

@@ -42,7 +42,8 @@ tv_open_converted <- function(path) {
       on.exit(close(file))
       values <- vapply(columns, function(column) {
         seek(file, ((column - 1) * samples + from) * 4)
-        readBin(file, "numeric", count, size = 4, endian = "little")
+        # From a file R would take the numbers one by one.
+        readBin(readBin(file, "raw", 4 * count), "numeric", count, size = 4, endian = "little")
       }, numeric(count))
       matrix(values, count)
     }

@@ -174,6 +174,13 @@ plan_of <- function(rate) {
     high <- 100
     reference <- "media"
   }
+  if (preset != "personalizado" && high >= rate / 2) {
+    tv_warn(
+      "O preparo pede um passa-baixa de ", tv_number(high), " Hz, mas com ", tv_number(rate, 6), " amostras por segundo o ",
+      "registro só alcança ", tv_number(rate / 2, 6), " Hz. Ele não foi aplicado."
+    )
+    high <- 0
+  }
   plan <- list(reference = reference, preset = preset, rate = rate)
   type <- tv_param("tipo_filtro")
   hum <- tv_param("notch_hz")

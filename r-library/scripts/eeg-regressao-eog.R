@@ -258,7 +258,7 @@ estimate <- function(recording, eyes, ocular, blinking, corrected) {
   sets <- if (separate) list(blink = inside, rest = !inside) else list(all = rep(TRUE, nrow(regressors)))
 
   factors <- lapply(sets, function(set) matrix(0, nrow(eyes), length(corrected)))
-  groups <- split(seq_along(corrected), (seq_along(corrected) - 1) %/% max(1, floor(2.5e7 / nrow(regressors))))
+  groups <- split(seq_along(corrected), (seq_along(corrected) - 1) %/% max(1, floor(1e7 / nrow(regressors))))
   for (some in groups) {
     tv_progress(10 + 40 * some[1] / length(corrected), "Medindo os fatores")
     data <- pick$read(corrected[some])
@@ -310,9 +310,10 @@ correct <- function(recording, ocular, blinking, corrected, model) {
     if (length(own) == 0 || count == 0) return(data)
     rows <- from + seq_len(count)
     for (set in c("blink", "rest")) {
-      inside <- blinking[rows] == (set == "blink")
-      leaked <- ocular[rows[inside], , drop = FALSE] %*% model[[set]][, place[own], drop = FALSE]
-      data[inside, own] <- data[inside, own] - leaked
+      inside <- which(blinking[rows] == (set == "blink"))
+      eyes <- ocular[from + inside, , drop = FALSE]
+      # One by one: all at once would need the memory of a long recording several times.
+      for (k in own) data[inside, k] <- data[inside, k] - eyes %*% model[[set]][, place[k]]
     }
     data
   }

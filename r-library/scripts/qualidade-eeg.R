@@ -154,7 +154,7 @@ hum_of <- function(pieces, hums, rate, by_window) {
   time <- (seq_len(nrow(pieces)) - 1) / rate
   taper <- 0.5 - 0.5 * cos(2 * pi * (seq_along(time) - 0.5) / length(time))
   height <- function(frequency) {
-    colSums(pieces * taper * cos(2 * pi * frequency * time))^2 + colSums(pieces * taper * sin(2 * pi * frequency * time))^2
+    colSums(crossprod(taper * cbind(cos(2 * pi * frequency * time), sin(2 * pi * frequency * time)), pieces)^2)
   }
   power <- lapply(hums, function(hum) pmax(0, height(hum) - (height(hum - 3) + height(hum + 3)) / 2))
   if (length(power) == 0) return(by_window(rep(NA_real_, ncol(pieces))))
@@ -208,15 +208,14 @@ report <- function(table, severe, attention, windows) {
     if (number == 0) {
       paste0("Nenhum dos ", nrow(table), " canais está ruim a ponto de precisar ser reposto.")
     } else {
-      paste0(
-        number, " de ", nrow(table), if (number == 1) " canais deve ser reposto" else " canais devem ser repostos",
-        " antes de calcular uma referência média:"
-      )
+      paste0(number, " de ", nrow(table), if (number == 1) " canais tem falha grave:" else " canais têm falhas graves:")
     },
     if (number) reasons(severe),
     if (any(attention)) c("Pedem atenção, e um filtro pode bastar:", reasons(attention)),
     if (number > 0.2 * nrow(table)) {
-      "Com tantos canais ruins, a reposição inventa boa parte do mapa: veja o registro antes de continuar."
+      "Com tantos canais marcados, a reposição inventaria boa parte do mapa: veja o registro antes de continuar."
+    } else if (number) {
+      "Reponha-os no cartão de higiene antes de calcular uma referência média."
     },
     paste0("Foram avaliados ", nrow(windows$still), " s, em janelas de 1 s.")
   )

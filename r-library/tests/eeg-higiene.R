@@ -48,6 +48,10 @@ stopifnot(
   max(abs(rowSums(found$signal$data[, 1:3]))) < 1e-5, any(grepl("Faltavam 3 valores", tv_warnings()))
 )
 
+# A preset may ask for more than the recording holds.
+ready <- prepare(at("cap_raw.fif"), preparo = "ica_iclabel", referencia = "vertice")$signal$preprocessamento
+stopifnot(ready$referencia$tipo == "media", ready$filtro$passaAltaHz == 1, is.null(ready$filtro$passaBaixaHz))
+
 refuses <- function(pattern, ...) expect_refusal(pattern, "eeg-higiene", ...)
 refuses("o limite é 100 Hz", at("cap_raw.fif"), passa_baixa_hz = 120)
 refuses("M1 e M2, nem A1 e A2", at("cap_raw.fif"), referencia = "mastoides")
