@@ -14,10 +14,11 @@ tv_positions <- function(x, y, z) {
 # The radius of the model head in mm.
 HEAD <- 95
 
-# An electrode's name in today's spelling, without what stands around it: "EEG FP1-REF" is Fp1, and T3 is T7.
+# An electrode's name in today's spelling, without its kind, reference and unit: "EEG FP1-REF" is Fp1, and T3 is T7. A
+# pair such as Fp1-F7 is no electrode and stays as it is.
 tv_electrode <- function(labels) {
-  names <- sub("^(eeg|seeg|ieeg|ecog)[ _-]+", "", trimws(tolower(labels)))
-  names <- gsub("['`\u2019]", "", sub("[-_ /\\[].*", "", names))
+  names <- sub("^(eeg|seeg|ieeg|ecog|meg)[ _-]+", "", sub("\\s*\\[.*", "", trimws(tolower(labels))))
+  names <- gsub("['`\u2019]", "", sub("[-_ /](ref|le|re|av|avg|ar|car|[am][12]|a1\\+?a2|m1\\+?m2)$", "", names))
   old <- c(t3 = "t7", t4 = "t8", t5 = "p7", t6 = "p8")
   replaced <- names %in% names(old)
   names[replaced] <- old[names[replaced]]
@@ -183,6 +184,20 @@ find_ends <- function(pair, labels) {
     if (!anyNA(found)) return(found)
   }
   c(NA_integer_, NA_integer_)
+}
+
+# The numbers of the channels in a text such as "T7, O2". A name that isn't there stops the run.
+tv_listed_channels <- function(text, labels) {
+  names <- trimws(strsplit(text, "[,;]")[[1]])
+  names <- names[nzchar(names)]
+  found <- tv_find_channels(names, labels)
+  if (anyNA(found)) {
+    tv_fail(
+      "O registro não tem o canal “", names[is.na(found)][1], "”. Corrija o nome. Os canais são: ",
+      paste(labels, collapse = ", "), "."
+    )
+  }
+  found
 }
 
 # The numbers of channels by their names, as people write them: T3 also finds "EEG T7-Ref". NA for what isn't there.

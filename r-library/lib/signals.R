@@ -159,12 +159,7 @@ with_channels <- function(recording, names, types) {
 
 # People write O1 for the channel "EEG O1-Ref".
 find_channels <- function(names, labels, file) {
-  short <- function(text) {
-    gsub("^(eeg|seeg|ieeg|ecog|meg)\\s+|[- ](ref|le|avg)$", "", trimws(tolower(text)))
-  }
-  found <- match(names, labels)
-  loose <- is.na(found)
-  found[loose] <- match(short(names[loose]), short(labels))
+  found <- tv_find_channels(names, labels)
   if (anyNA(found)) {
     tv_fail(
       "“", file, "” não tem o canal “", names[is.na(found)][1], "”. Corrija o nome e execute de novo. Os ",

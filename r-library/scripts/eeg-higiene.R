@@ -289,25 +289,12 @@ bad_channels <- function(quality, channels, electrode) {
     }
     bad[found] <- TRUE
   }
-  if (wanted %in% c("lista", "marcados_e_lista") && !is.null(list)) bad[named_channels(list, channels)] <- TRUE
+  if (wanted %in% c("lista", "marcados_e_lista") && !is.null(list)) bad[tv_listed_channels(list, channels$label)] <- TRUE
   if (wanted == "lista" && is.null(list)) tv_warn("A lista de canais ruins está vazia, e nenhum canal foi reposto.")
   if (wanted %in% c("marcados", "nenhum") && !is.null(list)) {
     tv_warn("A lista de canais ruins não foi usada, porque “Canais a repor” não a inclui.")
   }
   bad & electrode
-}
-
-named_channels <- function(text, channels) {
-  names <- trimws(strsplit(text, "[,;]")[[1]])
-  names <- names[nzchar(names)]
-  found <- tv_find_channels(names, channels$label)
-  if (anyNA(found)) {
-    tv_fail(
-      "O registro não tem o canal “", names[is.na(found)][1], "”. Corrija o nome. Os canais são: ",
-      paste(channels$label, collapse = ", "), "."
-    )
-  }
-  found
 }
 
 # Filters the channels into a file, some at a time, and gives a read() of all of them.
@@ -419,7 +406,7 @@ head_names <- function(head) rownames(head$places)
 
 reference_electrodes <- function(kind, channels) {
   chosen <- tv_param("canais_referencia")
-  if (!is.null(chosen)) return(named_channels(chosen, channels))
+  if (!is.null(chosen)) return(tv_listed_channels(chosen, channels$label))
   options <- if (kind == "vertice") list("Cz") else list(c("M1", "M2"), c("A1", "A2"))
   for (names in options) {
     found <- tv_find_channels(names, channels$label)

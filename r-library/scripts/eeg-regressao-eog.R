@@ -178,14 +178,7 @@ ocular_channels <- function(channels) {
 
 channels_to_correct <- function(channels, eyes) {
   ignored <- tv_param("canais_ignorados")
-  out <- integer(0)
-  if (!is.null(ignored)) {
-    names <- trimws(strsplit(ignored, "[,;]")[[1]])
-    out <- tv_find_channels(names[nzchar(names)], channels$label)
-    if (anyNA(out)) {
-      tv_fail("O registro não tem o canal “", names[is.na(out)][1], "”, que não se deveria corrigir. Corrija o nome.")
-    }
-  }
+  out <- if (!is.null(ignored)) tv_listed_channels(ignored, channels$label)
   # A single electrode explains itself wholly: nothing would be left of it.
   own <- c(eyes$first[is.na(eyes$second)], ocular_channels(channels), out)
   corrected <- setdiff(which(tv_is_brain(channels)), own)

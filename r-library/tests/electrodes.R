@@ -13,8 +13,9 @@ stopifnot(is.na(simple$channels$x[3]))
 names <- raw$channels$label
 close_to(t(tv_standard_positions(names)) / 95, judge$easycap, 0.06)
 stopifnot(
-  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'")), c("Fp1", "T7", "Cz", "FCz")),
-  is.na(tv_standard_positions("EOG")[1])
+  identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'", "C4-A1")), c("Fp1", "T7", "Cz", "FCz", "C4")),
+  # What lies between two electrodes has no place of its own, and a sensor with another number is another sensor.
+  is.na(tv_standard_positions(c("EOG", "Fp1-F7"))), is.na(tv_find_channels("MEG 0112", c("MEG 0111", "MEG 0113")))
 )
 
 few <- c("Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "T7", "C3", "Cz", "C4", "T8", "P7", "P3", "Pz", "P4", "P8", "O1", "O2")
