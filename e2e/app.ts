@@ -29,7 +29,8 @@ export async function openApp({ signedIn = true, environment = {} } = {}): Promi
   }
   try {
     browser = await chromium.connectOverCDP(launched.debugAddress)
-    const page = browser.contexts()[0]!.pages()[0]!
+    const [context] = browser.contexts()
+    const page = context!.pages()[0] ?? (await context!.waitForEvent('page'))
     page.setDefaultTimeout(ACTION_LIMIT_MS)
     // Asked from here: the page's content policy stops what would wait inside it. Until its start is over,
     // the page changes under the question.
