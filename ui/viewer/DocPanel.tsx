@@ -55,7 +55,10 @@ export const DocPanel = memo(function DocPanel({ doc, arquivo, anexo, displayed,
   }
 
   const converted = fase.state === 'pronto' ? fase.result : null
-  const gated = !converted && fase.state !== 'dispensado' && precisaConverter(doc.path, doc.kind, entry)
+  // A surface stays one when it is converted: without a viewer for it, that would be in vain.
+  const inVain = doc.kind === 'surface' && !viewerOf(doc.kind, doc.path)
+  const gated =
+    !converted && !inVain && fase.state !== 'dispensado' && precisaConverter(doc.path, doc.kind, entry)
   return (
     <>
       {gated && !arquivo ? (

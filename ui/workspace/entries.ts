@@ -1,21 +1,11 @@
-import type { ImageKind } from '../../shared/files'
+import { IMAGE_KINDS, type ImageKind } from '../../shared/files'
 import type { BidsEntities, FileEntry } from '../../shared/workspace'
 import { t } from '../shell'
 
 /** What the Viewer takes. */
-export const OPENABLE_KINDS: ReadonlySet<ImageKind> = new Set<ImageKind>([
-  'nifti',
-  'dicom',
-  'eeg',
-  'meg',
-  'fnirs',
-  'surface',
-  'tract',
-  'raster',
-  'table',
-  'json',
-  'text',
-])
+export const OPENABLE_KINDS: ReadonlySet<ImageKind> = new Set(
+  IMAGE_KINDS.filter((kind) => kind !== 'archive' && kind !== 'unknown'),
+)
 
 /** The `ext` of a plain folder. A recording that is a folder, as CTF writes them, counts as a file. */
 const DIR_EXT = 'dir'
