@@ -48,6 +48,33 @@ tv_stretches <- function(recording, label = NULL) {
   do.call(rbind, cuts)
 }
 
+# Saves marks (onset and duration in seconds, label) as a table in the form of BIDS, which Results opens over the
+# recording at the path "over" and tv_read_events() reads again. Further columns go with them.
+tv_save_events <- function(title, events, over, description = NULL, file = "marcacoes_events.tsv") {
+  table <- data.frame(onset = events$onset, duration = events$duration, trial_type = events$label)
+  table <- cbind(table, events[setdiff(names(events), c("onset", "duration", "label"))])
+  path <- file.path(tv_out_dir(), file)
+  utils::write.table(
+    table[order(table$onset), ], path, sep = "\t", qmethod = "double", na = "n/a", row.names = FALSE, quote = FALSE,
+    fileEncoding = "UTF-8"
+  )
+  tv_save_file(title, path, description, over)
+}
+
+# Compares marks with others of the same things, both as onsets in seconds. Two belong together when each is the
+# other's nearest and they lie within "tolerance" seconds: "pairs" has their numbers. "missed" are the numbers of the
+# others that no mark found, "extra" those of the marks without another; then the sensitivity and the precision.
+tv_compare_events <- function(found, others, tolerance) {
+  theirs <- nearest(found, others)
+  mine <- nearest(others, found)
+  which <- which(!is.na(theirs) & mine[theirs] == seq_along(found) & abs(found - others[theirs]) <= tolerance)
+  pairs <- cbind(found = which, others = theirs[which])
+  list(
+    pairs = pairs, missed = setdiff(seq_along(others), pairs[, 2]), extra = setdiff(seq_along(found), which),
+    sensitivity = length(which) / length(others), precision = length(which) / length(found)
+  )
+}
+
 # The signal viewer knows event tables by the same columns.
 ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
 DURATION <- c("duration", "duracao", "duração", "dur", "length")
@@ -94,4 +121,12 @@ marked <- function(recording, label, end) {
   to <- cummax(to[inside])
   opens <- c(TRUE, from[-1] > utils::head(to, -1) + 0.5 / recording$rate)
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)])
+}
+
+# For each time the number of the nearest among others, the earlier one of two as near; NA when there are none.
+nearest <- function(times, others) {
+  if (length(others) == 0) return(rep(NA_integer_, length(times)))
+  sorted <- order(others)
+  middles <- (others[sorted][-1] + others[sorted][-length(others)]) / 2
+  sorted[findInterval(times, middles, left.open = TRUE) + 1]
 }

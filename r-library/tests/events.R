@@ -1,0 +1,22 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# Marks come back as they were saved, in the order of time.
+marks <- data.frame(
+  onset = c(36000.123456, 1.5), duration = c(0.07, 0), label = c("espícula, C3", "batimento"), canal = c("C3", NA)
+)
+tv_save_events("Marcações de teste", marks, "/dados/registro.edf")
+saved <- tv_read_events(file.path(tv_out_dir(), "marcacoes_events.tsv"), also = "canal")
+stopifnot(
+  all.equal(saved$onset, c(1.5, 36000.123456), tolerance = 1e-12), identical(saved$duration, c(0, 0.07)),
+  identical(saved$label, c("batimento", "espícula, C3")), identical(saved$value, c(NA, "C3"))
+)
+
+# A mark that was found twice counts once, by the nearer of the two; what lies too far away is not the same.
+compared <- tv_compare_events(c(9.98, 1, 10.01, 30), c(10, 1.04, 20, 31), 0.05)
+stopifnot(
+  identical(unname(compared$pairs[order(compared$pairs[, 1]), ]), cbind(c(2L, 3L), c(2L, 1L))),
+  identical(compared$missed, 3:4), identical(compared$extra, c(1L, 4L)),
+  compared$sensitivity == 0.5, compared$precision == 0.5
+)
+none <- tv_compare_events(numeric(), c(1, 2), 1)
+stopifnot(nrow(none$pairs) == 0, identical(none$missed, 1:2), none$sensitivity == 0, is.nan(none$precision))
