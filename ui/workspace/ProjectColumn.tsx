@@ -108,6 +108,8 @@ const ProjectRow = memo(function ProjectRow({ project, selected, onRemove }: Pro
     <li
       className={classes('item project', selected && 'active')}
       title={rootPath}
+      // While the mouse button goes up again, the files are already being read.
+      onMouseDown={() => selectProject(id)}
       onClick={() => selectProject(id)}
     >
       <button type="button" className="choose cut" aria-current={selected || undefined}>
@@ -115,7 +117,11 @@ const ProjectRow = memo(function ProjectRow({ project, selected, onRemove }: Pro
       </button>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the row */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
-      <span className="act" onClick={(event) => event.stopPropagation()}>
+      <span
+        className="act"
+        onMouseDown={(event) => event.stopPropagation()}
+        onClick={(event) => event.stopPropagation()}
+      >
         <IconButton
           size="sm"
           title={t('trabalho.projeto.mostrar_pasta')}

@@ -56,8 +56,10 @@ export const useFiles = create<FilesState>()(() => ({
 
 /** Begins a tree at a folder, with everything read anew. */
 export function startTree(projectId: string | null, cwd = '') {
+  // Asked before anything is drawn: the answer is on its way meanwhile.
+  const answer = projectId !== null && askLevel(projectId, cwd)
   useFiles.setState(({ treeToken }) => ({ treeToken: treeToken + 1, projectId, cwd, ...EMPTY_TREE }))
-  if (projectId !== null) readLevel(projectId, cwd)
+  if (answer) takeLevel(cwd, answer)
 }
 
 export function forgetFiles() {
@@ -77,10 +79,12 @@ export function enterFolder(rel: string) {
   if (rel !== cwd) startTree(projectId, rel)
 }
 
-async function readLevel(projectId: string, rel: string) {
+const askLevel = (projectId: string, rel: string) => api.projects.files(projectId, rel || null)
+
+async function takeLevel(rel: string, asked: ReturnType<typeof askLevel>) {
   const { treeToken } = useFiles.getState()
   setLevel(rel, { state: 'reading' })
-  const answer = await api.projects.files(projectId, rel || null)
+  const answer = await asked
   if (treeToken !== useFiles.getState().treeToken) return
   setLevel(
     rel,
@@ -114,7 +118,7 @@ export function toggleFolder(rel: string) {
   }
   useFiles.setState({ expanded: others.add(rel) })
   const level = children.get(rel)
-  if (projectId !== null && (!level || level.state === 'failed')) readLevel(projectId, rel)
+  if (projectId !== null && (!level || level.state === 'failed')) takeLevel(rel, askLevel(projectId, rel))
 }
 
 export interface VisibleLevel {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import type { Project } from '../../shared/workspace'
 import { isRunning, reloadDownloads, useDownloads } from '../downloads'
 import {
@@ -69,8 +69,9 @@ export function WorkspaceView() {
 
 /** What the screen knows begins and ends with it. */
 function useLifeOfScreen() {
-  useEffect(() => {
-    // Not when it is drawn: its files are on their way meanwhile, and no project is seen with another one's.
+  // Hears of another project before what is drawn does: its files are on their way meanwhile, and no project is seen
+  // with another one's.
+  useLayoutEffect(() => {
     const unfollow = followSelection((id) => {
       startTree(id)
       closeDataset()
