@@ -8,7 +8,10 @@ const folder = join(root, 'r-library/lib')
 const words = process.argv.slice(2).map((word) => word.toLowerCase())
 const shown = (text) => words.every((word) => text.toLowerCase().includes(word))
 
-for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
+const files = readdirSync(folder, { recursive: true }).filter((file) =>
+  /^(?!leitores).+[\\/].+\.R$/.test(file),
+)
+for (const file of files.sort()) {
   const code = readFileSync(join(folder, file), 'utf8')
   const subject = textOf(/^(?:#.*\n)+/.exec(code)?.[0])
   const functions = [...code.matchAll(/^((?:#.*\n)*)(tv_\w+) <- function/gm)]

@@ -4,7 +4,7 @@ import { toRLiteral } from './literal'
 
 /**
  * What the back end and an R script say to each other: the input file, the call, and the marked lines that
- * come back. The other side is r-library/lib/job.R. Nothing here needs the application, so that the tools try
+ * come back. The other side is r-library/lib/run/job.R. Nothing here needs the application, so that the tools try
  * cards on the same road.
  */
 

@@ -2,8 +2,9 @@
 #
 #   source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 #
-# Every other .R file of this folder is a module. A module's functions that begin with "tv_" are for
-# everybody; its other names stay its own, so that two modules may use the same short word. Base R only.
+# The .R files of the folders beside it are modules, but for leitores/, which holds programs. A module's functions that
+# begin with "tv_" are for everybody; its other names stay its own, so that two modules may use the same short word.
+# Base R only.
 
 local({
   folder <- Sys.getenv("TV_LIB_DIR")
@@ -14,7 +15,7 @@ local({
   # Above the library stand the search path's packages, never the objects of the script: a script that calls
   # its own variable or function "mean" does not change what the library does.
   library <- new.env(parent = parent.env(globalenv()))
-  modules <- setdiff(list.files(folder, "\\.R$"), c("trevalion.R", "sessao.R", "playground.R"))
+  modules <- grep("^(?!leitores/|trevalion)", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
   for (module in modules) {
     own <- new.env(parent = library)
     eval(parse(file.path(folder, module), encoding = "UTF-8", keep.source = FALSE), own)

@@ -103,8 +103,7 @@ tv_erode <- function(mask, radius) {
   put(mask, around, !unpack(grow(pack(outside, radius), radius)))
 }
 
-# Without what is thinner than the ball; with the gaps filled that are thinner than the ball.
-tv_open <- function(mask, radius) tv_dilate(tv_erode(mask, radius), radius)
+# With the gaps filled that are thinner than the ball.
 tv_close <- function(mask, radius) {
   if (radius < 1 || !any(mask)) return(mask)
   around <- tv_bounds(mask)
