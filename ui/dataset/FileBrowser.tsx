@@ -50,15 +50,7 @@ export function FileBrowser({ datasetId, version }: FileBrowserProps) {
       />
       {reading.state === 'reading' && <Loading text={t('dataset.arquivos.carregando')} />}
       {reading.state === 'failed' && (
-        <Alert
-          kind="error"
-          title={t('dataset.arquivos.erro_titulo')}
-          action={
-            <Button size="sm" onClick={readAgain}>
-              {t('acao.tentar_novamente')}
-            </Button>
-          }
-        >
+        <Alert kind="error" title={t('dataset.arquivos.erro_titulo')} onRetry={readAgain}>
           {reading.reason}
         </Alert>
       )}

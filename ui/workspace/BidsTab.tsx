@@ -91,15 +91,7 @@ function Dataset({ project: { name, rootPath } }: { project: Project }) {
   if (bidsError)
     return (
       <div className="dataset scroll">
-        <Alert
-          kind="error"
-          title={t('trabalho.bids.erro_titulo')}
-          action={
-            <Button size="sm" onClick={rescan}>
-              {t('acao.tentar_novamente')}
-            </Button>
-          }
-        >
+        <Alert kind="error" title={t('trabalho.bids.erro_titulo')} onRetry={rescan}>
           {bidsError}
         </Alert>
       </div>

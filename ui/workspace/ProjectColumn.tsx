@@ -66,15 +66,7 @@ export function ProjectColumn({ onNew, onRemove }: ProjectColumnProps) {
       <div className="scroll">
         {projectsLoading && <Loading text={t('trabalho.projetos.carregando')} />}
         {!projectsLoading && projectsError && (
-          <Alert
-            kind="error"
-            title={t('trabalho.projetos.erro_titulo')}
-            action={
-              <Button size="sm" onClick={loadProjects}>
-                {t('acao.tentar_novamente')}
-              </Button>
-            }
-          >
+          <Alert kind="error" title={t('trabalho.projetos.erro_titulo')} onRetry={loadProjects}>
             {projectsError}
           </Alert>
         )}

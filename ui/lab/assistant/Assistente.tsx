@@ -76,15 +76,7 @@ function Situacao() {
       </div>
       <p className="dim">{t('laboratorio.assistente.subtitulo')}</p>
       {erro && (
-        <Alert
-          kind="error"
-          title={t('laboratorio.assistente.status.erro')}
-          action={
-            <Button size="sm" onClick={consultarAssistente}>
-              {t('acao.tentar_novamente')}
-            </Button>
-          }
-        >
+        <Alert kind="error" title={t('laboratorio.assistente.status.erro')} onRetry={consultarAssistente}>
           {erro}
         </Alert>
       )}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
-import { classes } from './Button'
+import { useI18n } from '../i18n'
+import { Button, classes } from './Button'
 import { Icon } from './Icon'
 
 export const KIND_SIGN = { error: '⛔', warning: '⚠️', success: '✅', info: 'ℹ️' } as const
@@ -10,10 +11,20 @@ export interface AlertProps {
   title?: ReactNode
   /** Buttons at the end. */
   action?: ReactNode
+  /** Gives it a button to try again. */
+  onRetry?: () => void
   children?: ReactNode
 }
 
-export function Alert({ kind = 'info', title, action, children }: AlertProps) {
+export function Alert({ kind = 'info', title, action, onRetry, children }: AlertProps) {
+  const { t } = useI18n()
+  const buttons = onRetry ? (
+    <Button size="sm" onClick={onRetry}>
+      {t('acao.tentar_novamente')}
+    </Button>
+  ) : (
+    action
+  )
   return (
     <div className={classes('alert', kind !== 'info' && kind)} role={kind === 'error' ? 'alert' : 'note'}>
       <Icon>{KIND_SIGN[kind]}</Icon>
@@ -21,7 +32,7 @@ export function Alert({ kind = 'info', title, action, children }: AlertProps) {
         {title && <b>{title}</b>}
         {children}
       </div>
-      {action && <div className="actions">{action}</div>}
+      {buttons && <div className="actions">{buttons}</div>}
     </div>
   )
 }
