@@ -36,7 +36,7 @@ export function LabView() {
 
   return (
     <div
-      className="lab"
+      className="lab side-by-side"
       ref={box}
       style={{ gridTemplateColumns: `${left}px 5px minmax(0, 1fr) 5px ${right}px` }}
     >

@@ -51,7 +51,10 @@ export function WorkspaceView() {
   return (
     <>
       <Bar />
-      <div className="workspace" style={{ gridTemplateColumns: `${leftWidth}px 5px minmax(0, 1fr)` }}>
+      <div
+        className="workspace side-by-side"
+        style={{ gridTemplateColumns: `${leftWidth}px 5px minmax(0, 1fr)` }}
+      >
         <ProjectColumn onNew={openNewModal} onRemove={setRemoveTarget} />
         <Splitter
           direction="col"
