@@ -215,11 +215,14 @@ write_json(list(
 ), "cabeca-t2-para-t1.json")
 
 # --- An EEG recording ---
-# EDF+ with one second a record; the last signal carries the events.
-write_edf <- function(file, signals, rate, events, patient = "X X X X") {
-  seconds <- ncol(signals) / rate
-  limit <- 400
-  digital <- matrix(as.integer(round(signals / limit * 32767)), nrow(signals))
+# EDF+ with one second a record; the last signal carries the events. The signals are rows of a matrix, or a list when
+# their rates differ.
+write_edf <- function(file, signals, rate, events, patient = "X X X X", unit = "uV", limit = 400) {
+  if (is.matrix(signals)) signals <- stats::setNames(split(signals, row(signals)), rownames(signals))
+  rate <- rep_len(rate, length(signals))
+  limit <- rep_len(limit, length(signals))
+  seconds <- length(signals[[1]]) / rate[1]
+  digital <- Map(function(signal, limit) as.integer(round(signal / limit * 32767)), signals, limit)
   field <- function(values, width) formatC(as.character(values), width = -width)
   notes <- vapply(seq_len(seconds) - 1, function(second) {
     here <- events[floor(events$onset) == second, ]
@@ -232,15 +235,15 @@ write_edf <- function(file, signals, rate, events, patient = "X X X X") {
     )
   }, "")
   note_size <- 60
-  count <- nrow(signals) + 1
-  kind <- ifelse(grepl("EOG", rownames(signals)), "", "EEG ")
-  labels <- c(paste0(kind, rownames(signals)), "EDF Annotations")
-  each <- function(eeg, note, width) field(c(rep(eeg, count - 1), note), width)
+  count <- length(signals) + 1
+  kind <- ifelse(grepl("EOG|ECG|EMG|EDA|Resp", names(signals)), "", "EEG ")
+  labels <- c(paste0(kind, names(signals)), "EDF Annotations")
+  each <- function(signal, note, width) field(c(rep_len(signal, count - 1), note), width)
   header <- c(
     field("0", 8), field(patient, 80), field("Startdate 02-JAN-2024 X X X", 80), "02.01.24", "10.00.00",
     field(256 * (count + 1), 8), field("EDF+C", 44), field(seconds, 8), field(1, 8), field(count, 4),
-    field(labels, 16), each("AgAgCl electrode", "", 80), each("uV", "", 8), each(-limit, -1, 8),
-    each(limit, 1, 8),
+    field(labels, 16), each(ifelse(names(signals) == "Resp", "belt", "AgAgCl electrode"), "", 80), each(unit, "", 8),
+    each(-limit, -1, 8), each(limit, 1, 8),
     each(-32767, -32768, 8), each(32767, 32767, 8), each("", "", 80), each(rate, note_size, 8),
     each("", "", 32)
   )
@@ -248,8 +251,8 @@ write_edf <- function(file, signals, rate, events, patient = "X X X X") {
   on.exit(close(out))
   writeBin(charToRaw(paste(header, collapse = "")), out)
   for (second in seq_len(seconds)) {
-    samples <- (second - 1) * rate + seq_len(rate)
-    writeBin(as.vector(t(digital[, samples])), out, size = 2, endian = "little")
+    samples <- Map(function(signal, rate) signal[(second - 1) * rate + seq_len(rate)], digital, rate)
+    writeBin(unlist(samples, use.names = FALSE), out, size = 2, endian = "little")
     note <- charToRaw(notes[second])
     note[note == 1] <- as.raw(0)
     writeBin(c(note, raw(2 * note_size - length(note))), out)
@@ -359,6 +362,43 @@ evoked_eeg["T5", ] <- 0
 eyes <- rbind(VEOG = blinks, HEOG = looks) + rnorm(2 * length(time), 0, 1.5)
 write_edf(path("estimulos.edf"), rbind(evoked_eeg, eyes), rate, stimuli)
 write_tsv(stimuli, "estimulos_events.tsv")
+
+# --- A body at rest ---
+# The heart beats faster while the chest fills; two beats come too early. Sweat glands answer six times, and a muscle
+# contracts three times.
+set.seed(32)
+seconds <- 180
+clock <- function(rate) (seq_len(seconds * rate) - 1) / rate
+breath <- function(time) 2 * pi * (0.25 * time + 0.4 * sin(2 * pi * time / 60))
+beats <- 0.5
+while (max(beats) < seconds - 1.2) {
+  last <- max(beats)
+  beats <- c(beats, last + 0.86 - 0.04 * sin(breath(last)) + 0.03 * sin(2 * pi * 0.1 * last) + rnorm(1, 0, 0.008))
+}
+early <- c(71, 150)
+beats[early] <- beats[early] - 0.33
+beats <- round(beats, 4)
+time <- clock(200)
+wave <- function(at, width, height) {
+  rowSums(vapply(at, function(at) height * exp(-0.5 * ((time - at) / width)^2), time))
+}
+regular <- beats[-early]
+ecg <- wave(regular - 0.16, 0.02, 0.12) + wave(regular, 0.011, 1.1) + wave(regular + 0.036, 0.01, -0.2) +
+  wave(regular + 0.28, 0.045, 0.28) + wave(beats[early], 0.028, 1.5) + wave(beats[early] + 0.3, 0.06, -0.5) +
+  0.3 * sin(breath(time)) + 0.4 * sin(2 * pi * time / 37) + rnorm(length(time), 0, 0.02)
+tension <- rowSums(vapply(c(30, 80, 130), function(from) (time > from & time < from + 5) + 0, time))
+emg <- rnorm(length(time)) * (5 + 75 * tension)
+belt <- sin(breath(clock(20))) * (1 + 0.2 * sin(2 * pi * clock(20) / 45)) + rnorm(seconds * 20, 0, 0.03)
+sweat <- 5 + 0.4 * sin(2 * pi * clock(10) / 200) + rnorm(seconds * 10, 0, 0.001)
+for (i in 1:6) {
+  since <- pmax(0, clock(10) - 27 * i)
+  sweat <- sweat + 0.1 * i * (exp(-since / 4) - exp(-since / 0.8)) / 0.535
+}
+write_edf(
+  path("fisiologia.edf"), list(ECG = ecg, Resp = belt, EDA = sweat, `EMG antebraco` = emg), c(200, 20, 10, 200),
+  data.frame(onset = 4, duration = 0, trial_type = "gatilho"), unit = c("mV", "a.u.", "uS", "uV"), limit = c(5, 3, 20, 1000)
+)
+write_tsv(data.frame(onset = beats, duration = 0, trial_type = "batimento"), "fisiologia_batimentos.tsv")
 
 # --- A diffusion series ---
 # Fibre bundles in a ball of grey matter: which run through a place of the world (mm), and in which direction.

@@ -12,7 +12,7 @@
 # to = 120).
 tv_read_signal <- function(path, channels = NULL, types = NULL, from = 0, to = Inf, data = TRUE, time = NULL,
                            rate = NULL) {
-  recording <- if (is.list(path)) path else open_recording(path, time, rate)
+  recording <- if (is.list(path)) path else tv_open_signal(path, time, rate)
   recording <- with_channels(recording, channels, types)
   if (!data) return(recording)
   first <- min(max(0, round(from * recording$rate)), recording$samples)
@@ -90,9 +90,10 @@ NOT_BRAIN <- paste0(
   "flow|cpap|leg|activity|sound|photic|battery"
 )
 
-# Each format's module opens a file as a list of path, events, breaks, channels (a data frame of label, unit,
+# Opens a recording with all its channels, also where their rates differ; tv_read_signal() takes from it those that it is
+# told. Each format's module opens a file as a list of path, events, breaks, channels (a data frame of label, unit,
 # type, rate and samples) and read, a function of channel numbers, first sample (from 0) and sample count.
-open_recording <- function(path, time, rate) {
+tv_open_signal <- function(path, time = NULL, rate = NULL) {
   name <- basename(path)
   if (!file.exists(path)) {
     tv_fail("Não encontrei o registro “", name, "”. Confira se ele foi movido ou renomeado.")
