@@ -17,6 +17,7 @@ tv_find_breaths <- function(breathing, least = 1.5) {
   beyond <- 0.25 * stats::median(abs(values))
   side <- (values > beyond) - (values < -beyond)
   where <- which(side != 0)
+  if (length(where) == 0) return(numeric(0))
   run <- cumsum(c(TRUE, diff(side[where]) != 0))
   above <- side[where] > 0
   tops <- vapply(split(where[above], run[above]), function(places) places[which.max(values[places])], 0, USE.NAMES = FALSE)

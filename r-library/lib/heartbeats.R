@@ -17,6 +17,7 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
     place <- tv_local_maxima(energy)
     place <- place[tv_keep_apart(place / rate, energy[place], refractory)]
     place <- place[place >= own[1] & place <= own[length(own)]]
+    if (length(place) == 0) return(NULL)
     up <- raw_peaks(signal, place, round(window / 2 * rate), near)
     down <- raw_peaks(-signal, place, round(window / 2 * rate), near)
     data.frame(
@@ -25,10 +26,12 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
     )
   }, told)
   found <- do.call(rbind, pieces)
+  none <- data.frame(time = numeric(0), height = numeric(0))
+  if (is.null(found)) return(none)
   # Where the recorder paused the trace jumps, which looks like a beat.
   for (pause in recording$breaks) found <- found[abs(found$centre - pause) > window, ]
   found <- found[are_beats(found$centre, found$energy), ]
-  if (length(found$centre) == 0) return(data.frame(time = numeric(0), height = numeric(0)))
+  if (nrow(found) == 0) return(none)
 
   # All beats are taken at the same wave, except those that clearly point the other way.
   upwards <- stats::median(found$height) >= stats::median(found$depth)
@@ -40,14 +43,15 @@ tv_find_beats <- function(recording, band = c(5, 15), window = 0.15, refractory 
 }
 
 # The intervals that end at each beat but the first: "time" (s) of that beat, "interval" (ms) and whether it is "suspect",
-# by departing more than "tolerance" % from the median of the five around it. Over a pause of the recorder there is none.
+# by departing more than "tolerance" % from the median of the five around it. There is none over a pause of the recorder, nor
+# where it would be three times as long as usual: there beats were lost with the signal.
 tv_beat_intervals <- function(beats, tolerance = 20, breaks = numeric(0)) {
   beats <- sort(beats)
   whole <- diff(findInterval(beats, sort(breaks))) == 0
   intervals <- data.frame(time = beats[-1], interval = 1000 * diff(beats))[whole, ]
   usual <- running_median(intervals$interval, 5)
   intervals$suspect <- abs(intervals$interval / usual - 1) > tolerance / 100
-  intervals
+  intervals[intervals$interval < 3 * usual, ]
 }
 
 # What the intervals tell in time (Task Force 1996): the mean rate (a minute), the mean interval, sdnn and rmssd (ms), and
@@ -136,7 +140,6 @@ vertex <- function(rows) {
 # Which peaks of energy are beats. The whole recording is here, so the level of the beats is what is usual around: unlike a
 # level carried from beat to beat, a burst of movement doesn't raise it.
 are_beats <- function(time, energy) {
-  if (length(time) == 0) return(logical(0))
   block <- time %/% 2
   blocks <- unique(block)
   around <- function(values, of) running_median(vapply(split(values, factor(of, blocks)), max, 0), 15)[match(block, blocks)]

@@ -2,13 +2,15 @@
 # volume was acquired (RETROICOR, Glover 2000).
 
 # The phase of the heart at some times (s): it grows by 2π from each beat to the next. Beyond the first and the last beat it
-# goes on at the pace of the nearest interval, for one beat at most; further out it is NA.
+# goes on at the pace of the nearest interval, for one beat at most. Further out it is NA, and where beats were lost.
 tv_heart_phase <- function(beats, times) {
   beats <- sort(beats)
   count <- length(beats)
   if (count < 2) return(rep(NA_real_, length(times)))
   beats <- c(2 * beats[1] - beats[2], beats, 2 * beats[count] - beats[count - 1])
-  2 * pi * (stats::approx(beats, seq_along(beats), times)$y %% 1)
+  phase <- 2 * pi * (stats::approx(beats, seq_along(beats), times)$y %% 1)
+  pace <- diff(beats)
+  replace(phase, which(pace[findInterval(times, beats, all.inside = TRUE)] > 3 * stats::median(pace)), NA)
 }
 
 # The phase of the breathing that tv_read_breathing() prepared: π times the share of the recording in which the chest was

@@ -126,7 +126,7 @@ analysis <- function() {
   }
   collect <- function(name) do.call(rbind, lapply(unname(parts), `[[`, name))
   marks <- collect("marks")
-  save_marks <- tv_param("salvar_marcacoes") && nrow(marks) > 0
+  save_marks <- tv_param("salvar_marcacoes") && length(marks$onset) > 0
   volumes <- if (tv_param("salvar_regressores")) volume_times(recording)
 
   tv_progress(80, "Escrevendo os resultados")
@@ -157,7 +157,8 @@ HOW_TO_REVIEW <- c(
   paste0(
     "Para conferir, abra “Marcações” sobre o traçado. O visualizador mostra as marcas, mas não as muda: corrija a tabela em uma ",
     "planilha. Apague as linhas falsas, acrescente as que faltam (onset em segundos, trial_type “", BEAT, "”) e execute esta ",
-    "análise de novo, com o registro e a tabela."
+    "análise de novo, com o registro e a tabela. Uma extrassístole é um batimento: deixe a linha dela e, para que não pese nos ",
+    "índices, exclua os intervalos suspeitos."
   )
 )
 
@@ -245,7 +246,7 @@ unit_of <- function(channel, parameter, units, level) {
 
 describe_channel_used <- function(channel, use, unit, source) {
   data.frame(
-    Canal = channel$channels$label, Uso = use, `Taxa (Hz)` = channel$rate, Unidade = unit, `Origem da unidade` = source,
+    Canal = channel$channels$label, Uso = use, `Taxa (Hz)` = channel$rate, Unidade = sub("^u", "µ", unit), `Origem da unidade` = source,
     check.names = FALSE
   )
 }
@@ -324,6 +325,7 @@ heart_indices <- function(beats, breaks, seconds) {
 say_heart <- function(label, beats, now, seconds) {
   index <- function(name, digits = 3) tv_number(now$indices[[name]], digits)
   suspects <- sum(now$intervals$suspect)
+  lost <- diff(range(beats)) - sum(now$intervals$interval) / 1000
   minutes <- tv_param("duracao_minima_freq")
   c(
     paste0(
@@ -339,6 +341,9 @@ say_heart <- function(label, beats, now, seconds) {
           "estão nos índices. Poucos bastam para aumentar muito a variabilidade: confira-os ou exclua-os."
         }
       )
+    },
+    if (lost > 0.01) {
+      paste0("• Trechos sem batimentos reconhecíveis, ", tv_number(lost), " s ao todo, ficaram fora dos índices.")
     },
     if (!is.null(now$spectrum)) {
       paste0(
@@ -491,7 +496,7 @@ measure_skin <- function(recording, reviewed) {
   }
   if (assumed) {
     tv_warn(
-      "O arquivo não diz a unidade de ", label, ". Pelo nível, a análise supôs ", unit$name, ". Se não for, escolha a unidade: ela ",
+      "O arquivo não dá a unidade de ", label, " em siemens. Pelo nível, a análise supôs ", unit$name, ". Se não for, escolha a unidade: ela ",
       "muda o número de respostas."
     )
   }
@@ -559,6 +564,10 @@ measure_muscles <- function(recording, reviewed) {
     envelope <- tv_muscle_envelope(channel, band, window, function(share) {
       tv_progress(60 + 20 * (i - 1 + share) / length(chosen), "Medindo os músculos")
     })
+    if (max(envelope$values) == 0) {
+      tv_warn(labels[chosen[i]], " está sem sinal e ficou de fora.")
+      return(NULL)
+    }
     detected <- if (threshold > 0) tv_activations(envelope, threshold, window)
     given <- if (threshold > 0) marks_of(reviewed, paste(ACTIVATION, labels[chosen[i]]))
     active <- if (is.null(given)) detected else given[c("onset", "duration")]
@@ -585,8 +594,10 @@ measure_muscles <- function(recording, reviewed) {
     table$`Ativações` <- each(function(one) nrow(one$active))
     table$`Tempo ativo (s)` <- each(function(one) sum(one$active$duration))
   }
+  indices <- indices_of("active")
   list(
-    indices = indices_of("active"), before = if (length(reviewed_ones)) indices_of("detected"),
+    first = utils::head(grep("^Ativações", names(indices), value = TRUE), 3), indices = indices,
+    before = if (length(reviewed_ones)) indices_of("detected"),
     compared = lapply(stats::setNames(reviewed_ones, paste0("Ativações de ", names(reviewed_ones), recycle0 = TRUE)), function(one) {
       list(found = one$detected$onset, given = one$given$onset, within = 0.25)
     }),
@@ -619,7 +630,7 @@ muscle_band <- function(channel) {
   }
   if (high > reach) {
     tv_warn(
-      "Com ", tv_number(channel$rate, 6), " amostras por segundo, o EMG de ", label, " foi medido só até ", tv_number(reach, 4), " Hz, e não até ",
+      "Com ", tv_number(channel$rate, 6), " amostras por segundo, ", label, " foi medido só até ", tv_number(reach, 4), " Hz, e não até ",
       tv_number(high, 4), " Hz."
     )
   }
@@ -749,8 +760,8 @@ save_regressors <- function(parts, times) {
   missing <- sum(!stats::complete.cases(columns))
   if (missing) {
     tv_warn(
-      "Para ", missing, " volumes falta a fisiologia, porque o registro não os cobre: as linhas deles têm “n/a”. Retire esses volumes da ",
-      "análise ou confira o início da série."
+      "Para ", missing, " volumes falta a fisiologia, porque o registro não os cobre ou perdeu os batimentos ali: as linhas deles têm ",
+      "“n/a”. Retire esses volumes da análise ou confira o início da série."
     )
   }
   utils::write.table(
