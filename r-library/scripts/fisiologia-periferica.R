@@ -94,7 +94,7 @@
 #'   com cada batimento, ciclo respiratório e resposta eletrodérmica. O visualizador a mostra sobre
 #'   o traçado, e ela volta corrigida como segundo arquivo.
 #' param: salvar_regressores | Gravar os regressores | boolean | true | help=Uma tabela com uma
-#'   linha por volume, que os cartões de fMRI aceitam junto com a série. Precisa do TR.
+#'   linha por volume, que o cartão do GLM da tarefa aceita junto com a série. Precisa do TR.
 #' param: taxa_amostragem | Taxa de amostragem (Hz) | number | 0 | min=0, help=Só para tabelas sem
 #'   coluna do tempo; 0 usa a taxa do próprio registro.
 #' tags: sinais, ECG, VFC, respiração, EDA, EMG, RETROICOR, fisiologia
@@ -535,7 +535,9 @@ draw_skin <- function(conductance, responses) {
   tv_plot("Condutância da pele", height = 4, {
     some <- unique(round(seq(1, length(conductance$values), length.out = 4000)))
     time <- time_axis((some - 1) / conductance$rate)
-    tv_frame(range(time$at), range(conductance$values), time$label, "Condutância (µS)")
+    # Above the highest peak there is room for the legend.
+    limits <- range(conductance$values)
+    tv_frame(range(time$at), limits + c(0, 0.12) * diff(limits), time$label, "Condutância (µS)")
     graphics::lines(time$at, conductance$values[some], col = tv_palette(1), lwd = 1.6)
     graphics::lines(time$at, conductance$tonic[some], col = tv_palette(2)[2], lwd = 1.6, lty = 2)
     peaks <- pmin(length(conductance$values), round((responses$onset + responses$duration) * conductance$rate) + 1)
