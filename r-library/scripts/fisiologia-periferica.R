@@ -94,7 +94,8 @@
 #'   com cada batimento, ciclo respiratório e resposta eletrodérmica. O visualizador a mostra sobre
 #'   o traçado, e ela volta corrigida como segundo arquivo.
 #' param: salvar_regressores | Gravar os regressores | boolean | true | help=Uma tabela com uma
-#'   linha por volume, que o cartão do GLM da tarefa aceita junto com a série. Precisa do TR.
+#'   linha por volume. Para o GLM da tarefa, junte as colunas dela às de movimento em uma tabela só
+#'   e use lá todas as colunas numéricas. Precisa do TR.
 #' param: taxa_amostragem | Taxa de amostragem (Hz) | number | 0 | min=0, help=Só para tabelas sem
 #'   coluna do tempo; 0 usa a taxa do próprio registro.
 #' tags: sinais, ECG, VFC, respiração, EDA, EMG, RETROICOR, fisiologia
@@ -192,6 +193,7 @@ open_body <- function(path) {
 read_review <- function(path, recording) {
   if (is.null(path)) return(NULL)
   marks <- tv_read_events(path)
+  marks$label[is.na(marks$label)] <- "sem rótulo"
   if (any(marks$onset < 0 | marks$onset > recording$seconds)) {
     tv_fail(
       "A tabela de marcações tem instantes fora do registro, que dura ", tv_number(recording$seconds, 6), " s. Confira se ela ",
@@ -283,7 +285,8 @@ measure_heart <- function(recording, reviewed) {
   at <- beats %in% now$intervals$time[suspect]
   list(
     first = intersect(c("Frequência cardíaca (bpm)", "RMSSD (ms)", "SDNN (ms)"), names(now$indices)),
-    indices = now$indices, before = if (!is.null(given) && nrow(found) >= 5) heart_indices(found$time, channel$breaks, recording$seconds)$indices,
+    indices = now$indices,
+    before = if (!is.null(given) && nrow(found) >= 5) heart_indices(found$time, channel$breaks, recording$seconds)$indices,
     compared = if (!is.null(given)) list(Batimentos = list(found = found$time, given = beats, within = 0.1)),
     marks = data.frame(onset = beats, duration = 0, label = ifelse(at, SUSPECT, BEAT)),
     channels = describe_channel_used(channel, "ECG", unit$name, unit$source),
@@ -425,7 +428,10 @@ measure_breathing <- function(recording, reviewed) {
   given <- marks_of(reviewed, BREATH)
   tops <- if (is.null(given)) found else given$onset
   if (length(tops) < 3) {
-    tv_warn("O canal ", label, " tem menos de três ciclos respiratórios reconhecíveis e ficou de fora. Confira se ele é mesmo a respiração.")
+    tv_warn(
+      "O canal ", label, " tem menos de três ciclos respiratórios reconhecíveis e ficou de fora. Confira se ele é mesmo a ",
+      "respiração."
+    )
     return(NULL)
   }
   indices_of <- function(tops) {
@@ -489,15 +495,15 @@ measure_skin <- function(recording, reviewed) {
   assumed <- unit$source == "suposta pela amplitude"
   if (assumed && level <= 0) {
     tv_warn(
-      "Não sei em que unidade está ", label, ": o arquivo não diz, e o nível não é o de uma condutância. A atividade eletrodérmica ",
-      "ficou de fora. Escolha a unidade e execute de novo."
+      "Não sei em que unidade está ", label, ": o arquivo não diz, e o nível não é o de uma condutância. A atividade ",
+      "eletrodérmica ficou de fora. Escolha a unidade e execute de novo."
     )
     return(NULL)
   }
   if (assumed) {
     tv_warn(
-      "O arquivo não dá a unidade de ", label, " em siemens. Pelo nível, a análise supôs ", unit$name, ". Se não for, escolha a unidade: ela ",
-      "muda o número de respostas."
+      "O arquivo não dá a unidade de ", label, " em siemens. Pelo nível, a análise supôs ", unit$name, ". Se não for, escolha a ",
+      "unidade: ela muda o número de respostas."
     )
   }
   conductance$values <- unit$factor * conductance$values
@@ -581,7 +587,8 @@ measure_muscles <- function(recording, reviewed) {
   indices_of <- function(which) {
     unlist(lapply(names(found), function(name) {
       active <- found[[name]][[which]]
-      if (!is.null(active)) stats::setNames(c(nrow(active), sum(active$duration)), paste0(c("Ativações de ", "Tempo ativo (s) de "), name))
+      if (is.null(active)) return(NULL)
+      stats::setNames(c(nrow(active), sum(active$duration)), paste(c("Ativações de", "Tempo ativo (s) de"), name))
     }))
   }
   reviewed_ones <- Filter(function(one) !is.null(one$given), found)
@@ -626,14 +633,15 @@ muscle_band <- function(channel) {
   reach <- 0.45 * channel$rate
   if (low >= reach) {
     tv_warn(
-      label, " ficou de fora: com ", tv_number(channel$rate, 6), " amostras por segundo não se mede EMG a partir de ", tv_number(low), " Hz."
+      label, " ficou de fora: com ", tv_number(channel$rate, 6), " amostras por segundo não se mede EMG a partir de ",
+      tv_number(low), " Hz."
     )
     return(NULL)
   }
   if (high > reach) {
     tv_warn(
-      "Com ", tv_number(channel$rate, 6), " amostras por segundo, ", label, " foi medido só até ", tv_number(reach, 4), " Hz, e não até ",
-      tv_number(high, 4), " Hz."
+      "Com ", tv_number(channel$rate, 6), " amostras por segundo, ", label, " foi medido só até ", tv_number(reach, 4),
+      " Hz, e não até ", tv_number(high, 4), " Hz."
     )
   }
   c(low, min(high, reach))
@@ -679,20 +687,23 @@ show_review <- function(parts, reviewed) {
     }
     moved <- sum(abs(one$given[pairs$pairs[, 1]] - one$found[pairs$pairs[, 2]]) > 0.001)
     paste0(
-      "• ", kind, ": de ", length(one$found), " detectados, a revisão tirou ", length(pairs$missed), ", acrescentou ", length(pairs$extra),
-      " e deslocou ", moved, "."
+      "• ", kind, ": de ", length(one$found), " detectados, a revisão tirou ", length(pairs$missed), ", acrescentou ",
+      length(pairs$extra), " e deslocou ", moved, "."
     )
   }, "")
   known <- unique(unlist(lapply(parts, function(part) part$marks$label)))
   lost <- !Reduce(`|`, lapply(c(known, BEAT, SUSPECT), function(label) tv_same_label(reviewed$label, label)))
   if (any(lost)) {
-    tv_warn(sum(lost), " linhas da tabela revisada não foram usadas, por terem outro rótulo: ", tv_enumeration(utils::head(unique(reviewed$label[lost]), 5)), ".")
+    tv_warn(
+      "Linhas da tabela revisada que não foram usadas, por terem outro rótulo: ", sum(lost), " (",
+      tv_enumeration(utils::head(unique(reviewed$label[lost]), 5)), ")."
+    )
   }
   table <- do.call(rbind, lapply(unname(parts), function(part) {
     same <- intersect(names(part$before), names(part$indices))
     data.frame(
-      `Índice` = same, Detectado = part$before[same], Revisado = part$indices[same], `Diferença` = part$indices[same] - part$before[same],
-      check.names = FALSE, row.names = NULL
+      `Índice` = same, Detectado = part$before[same], Revisado = part$indices[same],
+      `Diferença` = part$indices[same] - part$before[same], check.names = FALSE, row.names = NULL
     )
   }))
   tv_text("Revisão", c(
@@ -771,7 +782,10 @@ save_regressors <- function(parts, times) {
   )
   tv_save_file(
     "Regressores fisiológicos", "regressores_fisiologicos.tsv",
-    "Uma linha por volume: RETROICOR (cosseno e seno de cada fase) e volume respiratório por tempo (rvt)."
+    paste(
+      "Uma linha por volume: RETROICOR (cosseno e seno de cada fase) e volume respiratório por tempo (rvt). Para o GLM da tarefa,",
+      "junte estas colunas às de movimento em uma tabela só e use lá todas as colunas numéricas."
+    )
   )
 }
 

@@ -84,6 +84,8 @@ stopifnot(nrow(regressors) == 88, ncol(regressors) == 9, !anyNA(regressors))
 phase <- 2 * pi * stats::approx(known, seq_along(known), 5)$y
 near(unlist(regressors[1, 1:4]), c(cos(phase), sin(phase), cos(2 * phase), sin(2 * phase)), 0.05)
 
+warned <- function(pattern) stopifnot(any(grepl(pattern, tv_warnings())))
+
 # The table comes back: as it was, it changes nothing; without the two early beats, what they changed is told.
 again <- function(marks) {
   path <- file.path(tempdir(), "revisada.csv")
@@ -95,7 +97,9 @@ again <- function(marks) {
 same <- table_named(again(marks), "Efeito da revisão")
 stopifnot(nrow(same) > 10, all(abs(same$`Diferença`) < 1e-6))
 early <- known[c(71, 150)]
-reviewed <- again(marks[!vapply(marks$onset, function(onset) any(abs(onset - early) < 0.01), NA), ])
+kept <- marks[!vapply(marks$onset, function(onset) any(abs(onset - early) < 0.01), NA), ]
+reviewed <- again(rbind(kept, data.frame(onset = 10, duration = 0, label = NA)))
+warned("não foram usadas, por terem outro rótulo: 1 .sem rótulo")
 effect <- table_named(reviewed, "Efeito da revisão")
 said <- Filter(function(artifact) artifact$title == "Revisão", reviewed$artifacts)[[1]]$content
 stopifnot(
@@ -103,7 +107,6 @@ stopifnot(
   abs(effect$Revisado[2] - rmssd(setdiff(known, early))) < 0.5, effect$Detectado[2] == results$metrics$`RMSSD (ms)`
 )
 
-warned <- function(pattern) stopifnot(any(grepl(pattern, tv_warnings())))
 expect_refusal("nenhum canal de ECG", "fisiologia-periferica", "repouso.edf")
 expect_refusal("o limite é 100 Hz", "fisiologia-periferica", "fisiologia.edf", banda_ecg_max = 120)
 expect_refusal("Escolha também o registro", "fisiologia-periferica", "fisiologia_batimentos.tsv")
