@@ -146,31 +146,62 @@ open_snirf <- function(path, group) {
     vapply(lists, function(list) as.character(read(list, name, default)[1]), "")
   }
   wavelengths <- read(group, "probe/wavelengths")[as.numeric(of("wavelengthIndex"))]
-  channels <- light_channels(of("sourceIndex"), of("detectorIndex"), wavelengths)
+  source <- as.numeric(of("sourceIndex"))
+  detector <- as.numeric(of("detectorIndex"))
+  channels <- light_channels(source, detector, wavelengths)
+  channels$distance <- distances(group, source, detector)
   # Processed data name what they are.
-  what <- of("dataTypeLabel", "")
-  for (kind in c("HbO", "HbR")) {
-    found <- tolower(what) == tolower(kind)
-    channels$type[found] <- paste0("NIRS_", toupper(kind))
-    channels$unit[found] <- "µM"
-    channels$label[found] <- sub("( .*)?$", paste0(" ", kind), channels$label[found])
-  }
+  what <- gsub("[ _-]", "", tolower(of("dataTypeLabel", "")))
   unit <- of("dataUnit", "")
   channels$unit[unit != ""] <- unit[unit != ""]
+  channels$unit[what %in% c("dod", "od")] <- "DO"
+  scale <- rep(1, length(what))
+  for (kind in names(HAEMOGLOBIN)) {
+    found <- what %in% HAEMOGLOBIN[[kind]]
+    # Total haemoglobin has no type of its own.
+    channels$type[found] <- if (kind == "HbR") "NIRS_HBR" else "NIRS_HBO"
+    channels$label[found] <- sub("( .*)?$", paste0(" ", kind), channels$label[found])
+    # Writers that leave the unit out store moles a litre.
+    stored <- match(unit[found], c("", "M", "mM"), 4)
+    scale[found] <- c(1e6, 1e6, 1e3, 1)[stored]
+    channels$unit[found] <- ifelse(stored == 4, unit[found], "µM")
+  }
 
   # HDF5 counts its dimensions the other way round.
   series <- t(data[["dataTimeSeries"]]$read())
   if (ncol(series) != length(lists)) series <- t(series)
+  if (any(scale != 1)) series <- series * rep(scale, each = nrow(series))
   time <- read(data, "time")
   # Two numbers are the start and the step.
   step <- if (length(time) == 2 && nrow(series) > 2) time[2] else step_of(time)
-  if (isTRUE(read(group, "metaDataTags/TimeUnit") == "ms")) step <- step / 1000
+  second <- if (isTRUE(read(group, "metaDataTags/TimeUnit") == "ms")) 1000 else 1
   events <- do.call(rbind, lapply(own(group, "^stim[0-9]*$"), function(name) {
-    rows <- as.matrix(group[[name]][["data"]]$read())
-    data.frame(onset = rows[1, ], duration = rows[2, ], label = read(group[[name]], "name", name))
+    rows <- tv_hdf5_at(group[[name]], "data")
+    if (is.null(rows) || length(rows <- as.matrix(rows$read())) == 0) return(NULL)
+    data.frame(onset = rows[1, ] / second, duration = rows[2, ] / second, label = read(group[[name]], "name", name))
   }))
   opened(
-    path, series, channels, 1 / step, if (is.null(events)) no_marks else events,
+    path, series, channels, second / step, if (is.null(events)) no_marks else events,
     patient = read(group, "metaDataTags/SubjectID", NULL), description = "SNIRF"
   )
+}
+
+HAEMOGLOBIN <- list(HbO = c("hbo", "hbo2", "oxyhb"), HbR = c("hbr", "hb", "hhb", "deoxyhb"), HbT = c("hbt", "totalhb"))
+
+# How far each channel's source and detector are from each other, in cm, or NA.
+distances <- function(group, source, detector) {
+  places <- function(kind, indices) {
+    for (name in paste0("probe/", kind, c("Pos3D", "Pos2D"))) {
+      found <- tv_hdf5_at(group, name)
+      if (is.null(found)) next
+      found <- as.matrix(found$read())
+      return(found[, match(indices, seq_len(ncol(found))), drop = FALSE])
+    }
+  }
+  from <- places("source", source)
+  to <- places("detector", detector)
+  unit <- tv_hdf5_at(group, "metaDataTags/LengthUnit")
+  centimetres <- c(m = 100, cm = 1, mm = 0.1)[if (is.null(unit)) "" else as.character(unit$read())[1]]
+  if (is.null(from) || is.null(to) || nrow(from) != nrow(to)) return(rep(NA_real_, length(source)))
+  unname(sqrt(colSums((from - to)^2)) * centimetres)
 }

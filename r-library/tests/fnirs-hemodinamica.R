@@ -1,0 +1,104 @@
+source("support/python.R")
+source("support/run.R")
+
+folder <- tempfile("luz-")
+dir.create(folder)
+lines <- strsplit(ask_python("fnirs-hemodinamica.py", folder), ";")
+judge <- vapply(lines, function(line) as.numeric(line[-1]), numeric(90))
+at <- function(name) file.path(folder, paste0(name, ".snirf"))
+near <- function(found, expected, tolerance) max(abs(found - expected)) <= tolerance * max(abs(expected))
+
+# MNE takes one factor for all wavelengths, and 2.303 for the logarithm of 10.
+light <- tv_read_signal(at("light"))
+stopifnot(identical(unname(light$units), rep("u.a.", 4)), all.equal(light$channels$distance, rep(3, 4)))
+density <- tv_optical_density(light$data)
+for (pair in 1:2) {
+  own <- 2 * pair - 1:0
+  stopifnot(near(tv_haemoglobin(density[, own], c(760, 850), 3 * 6)[1 + 0:89 * 10, ], judge[, own], 3e-4))
+}
+
+# Duncan's equation of 1996 holds for 807 nm.
+ages <- c(5, 30, 50)
+stopifnot(abs(tv_light_path(807, ages) - (4.99 + 0.067 * ages^0.814)) < 0.1)
+
+haemoglobin <- function(file, ...) {
+  results <- run_card("fnirs-hemodinamica", file, ...)
+  list(results = results, data = tv_read_signal(file.path(tv_out_dir(), "sinal.json"))$data, warnings = tv_warnings())
+}
+plain <- function(name, ...) haemoglobin(at(name), banda_min = 0, banda_max = 0, limiar_artefato = 0, ...)
+
+# Light and optical density of the same head give the same; finished haemoglobin stays as it is.
+from_light <- plain("light")
+stopifnot(
+  near(plain("density")$data, from_light$data, 1e-6), near(plain("blood")$data[1 + 0:89 * 10, ], judge, 1e-6),
+  identical(colnames(from_light$data), c("S1_D1 HbO", "S1_D1 HbR", "S2_D1 HbO", "S2_D1 HbR")),
+  near(2 * plain("light", distancia_cm = 6)$data, from_light$data, 1e-6),
+  any(grepl("S1_D1 \\(3 cm\\)", plain("light", distancia_cm = 6)$warnings))
+)
+
+# The example's hands answer on the opposite side, and only there.
+example <- normalizePath("../../examples/luz/sinal.json")
+usual <- haemoglobin(example, idade_anos = 25)
+responses <- table_named(usual$results, "Resposta por par")
+peak <- function(hand, pair) responses$`Pico de HbO (µM)`[responses$Evento == hand & responses$Par == pair]
+typical <- responses$`HbO, de` > 0 & responses$`HbR, até` < 0
+stopifnot(
+  abs(peak("mao_direita", "S1_D1") - 1.1) < 0.15, abs(peak("mao_esquerda", "S3_D3") - 0.95) < 0.15,
+  typical[responses$Par == "S1_D1"] == (responses$Evento == "mao_direita")[responses$Par == "S1_D1"],
+  table_named(usual$results, "Pares")$`Trechos com movimento` == c(2, 2, 2, 0, 0, 0)
+)
+
+# A cap that is knocked and then slips changes little of what is left after the correction.
+recording <- tv_read_signal(example)
+time <- seq_len(nrow(recording$data)) / recording$rate
+right <- grep("S3_D3", colnames(recording$data))
+recording$data[, right] <- recording$data[, right] * exp(-0.5 * exp(-abs(time - 62) / 0.5) - 0.3 * (time > 130.1))
+other <- tempfile("mexido-")
+dir.create(other)
+shaken <- tv_write_signal(recording, other)
+error_of <- function(...) {
+  found <- haemoglobin(shaken, idade_anos = 25, ...)$data[, "S3_D3 HbO"]
+  stats::sd(found - usual$data[, "S3_D3 HbO"]) / stats::sd(usual$data[, "S3_D3 HbO"])
+}
+stopifnot(error_of() < 0.5, error_of(limiar_artefato = 0) > 2, error_of(correcao = "interpolacao") > 2)
+
+# The steep rise of each heartbeat is no movement; a step three times as high is one.
+seconds <- seq_len(3000) / 10
+beat <- (1.2 * seconds) %% 1
+pulse <- 0.01 * pmin(beat / 0.18, (1 - beat) / 0.82) + 0.004 * sin(2 * pi * 0.1 * seconds)
+slipped <- which(tv_find_motion(cbind(pulse + 0.03 * (seconds > 150)), 10, 6)) / 10
+stopifnot(!any(tv_find_motion(cbind(pulse), 10, 6)), min(slipped) > 148, max(slipped) < 152, 150 %in% round(slipped, 1))
+
+# Without a correction, only the pairs that moved lose epochs.
+marked <- table_named(haemoglobin(shaken, correcao = "nenhuma")$results, "Resposta por par")
+lost <- tapply(12 / 2 - marked$`Épocas`, marked$Par, sum)
+stopifnot(lost[c("S1_D1", "S3_D3")] > 0, lost[c("S3_D4", "S4_D4")] == 0)
+
+# A table, whose values alone tell what they are; a recording without events is converted all the same.
+table <- function(data, ...) {
+  path <- tempfile(fileext = ".csv")
+  write.csv(data, path, row.names = FALSE)
+  invisible(run_card("fnirs-hemodinamica", path, taxa_amostragem = 10, ...))
+}
+alone <- table(as.data.frame(light$data))
+stopifnot(any(grepl("não tem eventos", tv_warnings())), !any(grepl("^HbO", names(alone$metrics))))
+text <- function(results) Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
+stopifnot(
+  grepl("intensidade da luz", text(alone)), grepl("densidade óptica", text(table(as.data.frame(density))))
+)
+# Haemoglobin in moles a litre, with the names that others use.
+finished <- tv_read_signal(at("blood"))$data / 1e6
+colnames(finished) <- paste(rep(c("S1-D1", "S2-D1"), each = 2), c("oxy_Hb [M]", "deoxy_Hb [M]"))
+table(as.data.frame(finished), banda_min = 0, banda_max = 0, limiar_artefato = 0)
+stopifnot(near(tv_read_signal(file.path(tv_out_dir(), "sinal.json"))$data[1 + 0:89 * 10, ], judge, 1e-6))
+
+dark <- cbind(light$data[, 1:2], replace(light$data[, 3:4], 7, 0))
+stopifnot(identical(table_named(table(dark), "Pares")$Par, "S1_D1"), any(grepl("a luz chega a zero.*S2_D1", tv_warnings())))
+
+refuses <- function(pattern, ...) {
+  sentence <- tryCatch({ table(...); "" }, error = conditionMessage)
+  if (!grepl(pattern, sentence)) stop("expected ", pattern, "\n   found ", sentence)
+}
+refuses("precisa de dois comprimentos de onda", light$data[, c(1, 3)])
+refuses("não dizem o comprimento de onda", data.frame(a = 1:9 + 0, b = 1:9))
+refuses("precisa de HbO e HbR", light$data, tipo_dado = "hemoglobina")
