@@ -23,7 +23,7 @@ const MISSING = /^(n\/a|na|nan|null|nil)?$/i
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
 // Excel in Portuguese and Spanish writes 1480.58 as 1480,58 or 1.480,58.
-const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+$/
+const WITH_COMMA = /^[+-]?(?!0\d)\d+,\d+([eE][+-]?\d+)?$/
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
 
 type Cell = string | number | null

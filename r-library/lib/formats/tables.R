@@ -185,7 +185,7 @@ with_point <- function(cells, separator) {
   if (clear && !any(thousands)) sub(",", ".", cells, fixed = TRUE)
 }
 
-has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+$", cells, perl = TRUE)
+has_comma <- function(cells) grepl("^[+-]?(?!0[0-9])[0-9]+,[0-9]+([eE][+-]?[0-9]+)?$", cells, perl = TRUE)
 
 # A number with leading zeros is a code, such as a participant's 007. So is a whole number that R can't hold exactly:
 # rounding would merge people.
