@@ -46,7 +46,7 @@ stopifnot(identical(
 kinds <- c(
   "EEG Fpz-Cz" = "EEG", "Fp1-F7" = "EEG", Cz = "EEG", Ch12 = "EEG", "EOG horizontal" = "EOG", LOC = "EOG",
   "ECG II" = "ECG", "EMG chin" = "EMG", "Resp oro-nasal" = "MISC", SpO2 = "MISC", Status = "MISC",
-  T = "MISC", X1 = "MISC"
+  T = "MISC", X1 = "MISC", EXG1 = "MISC"
 )
 stopifnot(identical(tv_channel_type(names(kinds)), unname(kinds)))
 
@@ -80,6 +80,7 @@ cut <- function(name, bytes) {
 }
 refuses("ritmo", written("Cz,Oz", "1,2", "3,4"))
 refuses("1000 amostras.*200 Hz", written("t,Cz", "0,1", "0.001,2", "0.002,3"), rate = 200)
+refuses("informe a taxa de amostragem, 250 Hz", milliseconds, time = "ms")
 refuses("sempre crescente", written("t,Cz", "0,1", "0,2", "1,3"))
 refuses("truncado: tem 4 s dos 9 s", cut("plain.edf", 7000))
 refuses("truncado", cut("wide.bdf", 700))

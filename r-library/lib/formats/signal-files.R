@@ -103,6 +103,12 @@ read_clock <- function(clock, column, declared, name) {
   step <- stats::median(steps)
   gaps <- which(steps > 1.5 * step)
   rate <- (length(steps) - length(gaps)) / sum(steps[steps <= 1.5 * step])
+  if (is.null(declared) && rate < 1.0001) {
+    tv_fail(
+      "A coluna “", column, "” de “", name, "” dá só ", tv_number(rate), " amostras por segundo. Se ela está em milissegundos, ",
+      "informe a taxa de amostragem, ", tv_number(1000 * rate, 6), " Hz; se está mesmo em segundos, informe ", tv_number(rate, 6), " Hz."
+    )
+  }
   if (!is.null(declared)) {
     # A column in milliseconds is taken at the declared rate.
     if (min(abs(c(rate, 1000 * rate) / declared - 1)) > 0.01) {

@@ -62,7 +62,7 @@ tv_channel_type <- function(labels) {
   numbered <- prefix != electrode
   named <- grepl("^[a-z]+$", prefix)
   known <- prefix %in% ELECTRODES & (numbered | endsWith(prefix, "z"))
-  other <- numbered & nchar(prefix) <= 4 & !prefix %in% c("x", "y", "z", "dc", "ev", "tr", "bp", "hr")
+  other <- numbered & nchar(prefix) <= 4 & !prefix %in% c("x", "y", "z", "dc", "ev", "tr", "bp", "hr", BODY)
 
   type <- ifelse(named & (known | other), "EEG", "MISC")
   type[grepl(NOT_BRAIN, n)] <- "MISC"
@@ -78,6 +78,10 @@ tv_is_brain <- function(channels) tv_types_of(channels) %in% BRAIN
 
 # The channels' types; a table doesn't tell them, but its names do.
 tv_types_of <- function(channels) ifelse(is.na(channels$type), tv_channel_type(channels$label), channels$type)
+
+# BioSemi's inputs for eyes, ears, heart and skin. The viewer draws them as EEG, but in an average reference they would
+# reach every channel.
+BODY <- c("exg", "gsr", "erg")
 
 BRAIN <- c("EEG", "SEEG", "ECOG", "MEG_MAG", "MEG_GRAD")
 
