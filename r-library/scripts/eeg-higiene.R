@@ -316,7 +316,7 @@ filter_channels <- function(recording, design, filtered) {
     missing <- !is.finite(data) & rep(own, each = samples)
     for (i in which(colSums(missing) > 0)) {
       gaps <- gaps + sum(missing[, i])
-      data[, i] <- if (all(missing[, i])) 0 else fill(data[, i], missing[, i])
+      data[, i] <- tv_fill_gaps(data[, i])
     }
     if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
     writeBin(as.vector(data), file, 8, endian = "little")
@@ -324,11 +324,6 @@ filter_channels <- function(recording, design, filtered) {
   if (gaps > 0) tv_warn("Faltavam ", gaps, " valores; foram ligados em linha reta antes de filtrar.")
   piece <- data.frame(path = path, at = 0, type = "float64", samples = samples, stride = 8 * samples)
   list(read = tv_read_pieces(piece, rep(1, count), "little"), columns = seq_len(count), which = filtered)
-}
-
-fill <- function(signal, missing) {
-  known <- which(!missing)
-  stats::approx(known, signal[known], seq_along(signal), rule = 2)$y
 }
 
 # How each channel is made of the others once the bad ones are replaced.

@@ -128,7 +128,7 @@ analysis <- function() {
   collect <- function(name) do.call(rbind, lapply(unname(parts), `[[`, name))
   marks <- collect("marks")
   save_marks <- tv_param("salvar_marcacoes") && length(marks$onset) > 0
-  volumes <- if (tv_param("salvar_regressores")) volume_times(recording)
+  volumes <- if (tv_param("salvar_regressores")) volume_times(recording, parts)
 
   tv_progress(80, "Escrevendo os resultados")
   for (part in parts) for (name in part$first) tv_metric(name, part$indices[[name]])
@@ -157,7 +157,7 @@ HOW_TO_REVIEW <- c(
   "",
   paste0(
     "Para conferir, abra “Marcações” sobre o traçado. O visualizador mostra as marcas, mas não as muda: corrija a tabela em uma ",
-    "planilha. Apague as linhas falsas, acrescente as que faltam (onset em segundos, trial_type “", BEAT, "”) e execute esta ",
+    "planilha. Apague as linhas falsas, acrescente as que faltam (onset em segundos, trial_type como nas outras) e execute esta ",
     "análise de novo, com o registro e a tabela. Uma extrassístole é um batimento: deixe a linha dela e, para que não pese nos ",
     "índices, exclua os intervalos suspeitos."
   )
@@ -187,6 +187,12 @@ open_body <- function(path) {
   recording <- tv_open_signal(path, rate = if (rate > 0) rate)
   if (recording$native && rate > 0) tv_warn("A taxa de amostragem informada não foi usada: o registro traz a sua.")
   recording$seconds <- max(recording$channels$samples / recording$channels$rate)
+  if (recording$seconds < 2) {
+    tv_fail(
+      "O registro dura só ", tv_number(recording$seconds), " s, e nisso não cabe nada que se possa medir. Confira se ele está inteiro e, ",
+      "em uma tabela, se a taxa de amostragem está certa."
+    )
+  }
   recording
 }
 
@@ -273,7 +279,9 @@ measure_heart <- function(recording, reviewed) {
     tv_warn("O canal ", label, " tem menos de cinco batimentos reconhecíveis. Confira se ele é mesmo o ECG.")
     return(NULL)
   }
-  now <- heart_indices(beats, channel$breaks, recording$seconds)
+  # Five minutes are often a few samples short.
+  seconds <- round(recording$seconds)
+  now <- heart_indices(beats, channel$breaks, seconds)
   suspect <- now$intervals$suspect
   if (mean(suspect) > 0.2 || now$indices[[1]] < 25 || now$indices[[1]] > 250) {
     tv_warn(
@@ -286,11 +294,11 @@ measure_heart <- function(recording, reviewed) {
   list(
     first = intersect(c("Frequência cardíaca (bpm)", "RMSSD (ms)", "SDNN (ms)"), names(now$indices)),
     indices = now$indices,
-    before = if (!is.null(given) && nrow(found) >= 5) heart_indices(found$time, channel$breaks, recording$seconds)$indices,
+    before = if (!is.null(given) && nrow(found) >= 5) heart_indices(found$time, channel$breaks, seconds)$indices,
     compared = if (!is.null(given)) list(Batimentos = list(found = found$time, given = beats, within = 0.1)),
     marks = data.frame(onset = beats, duration = 0, label = ifelse(at, SUSPECT, BEAT)),
     channels = describe_channel_used(channel, "ECG", unit$name, unit$source),
-    says = say_heart(label, beats, now, recording$seconds), beats = beats,
+    says = say_heart(label, beats, now, seconds), beats = beats,
     draw = function() {
       draw_beats(channel, beats, at, unit$factor)
       draw_intervals(now$intervals)
@@ -716,17 +724,20 @@ show_review <- function(parts, reviewed) {
 # --- Regressors for functional MRI ---
 
 # When each volume was acquired, in seconds of the recording, or why that isn't known.
-volume_times <- function(recording) {
+volume_times <- function(recording, parts) {
   tr <- tv_param("tr")
   if (tr == 0) return(list(says = "Regressores para a fMRI não foram gravados, porque o TR não foi informado."))
-  start <- switch(tv_param("sincronismo"), inicio = 0, manual = tv_param("atraso_s"), evento = first_trigger(recording$events))
   without <- function(...) {
     tv_warn("Os regressores para a fMRI não foram gravados: ", ...)
     NULL
   }
+  if (is.null(parts$heart) && is.null(parts$breathing)) return(without("eles pedem o ECG ou a respiração."))
+  start <- switch(tv_param("sincronismo"), inicio = 0, manual = tv_param("atraso_s"), evento = first_trigger(recording$events))
   if (is.na(start)) {
+    events <- unique(recording$events$label)
     return(without(
-      "o registro não tem um evento de gatilho. Escreva o rótulo dele, ou escolha outro início da série funcional."
+      "não se sabe qual evento é o gatilho. Escreva o rótulo dele, ou escolha outro início da série funcional. ",
+      if (length(events)) c("Os eventos são: ", paste(utils::head(events, 20), collapse = ", "), ".") else "O registro não tem eventos."
     ))
   }
   if (any(recording$breaks > start)) {
@@ -738,7 +749,8 @@ volume_times <- function(recording) {
   list(
     times = start + (seq_len(count) - 1 + tv_param("instante")) * tr,
     says = paste0(
-      "Regressores para a fMRI: ", count, " volumes de ", tv_number(tr, 4), " s, o primeiro aos ", tv_number(start, 5), " s do registro."
+      "Regressores para a fMRI: ", count, if (count == 1) " volume de " else " volumes de ", tv_number(tr, 4),
+      " s, o primeiro aos ", tv_number(start, 5), " s do registro."
     )
   )
 }
@@ -757,10 +769,6 @@ save_regressors <- function(parts, times) {
   order <- tv_param("retroicor_ordem")
   heart <- parts$heart
   breathing <- parts$breathing
-  if (is.null(heart) && is.null(breathing)) {
-    tv_warn("Os regressores para a fMRI não foram gravados: eles pedem o ECG ou a respiração.")
-    return(invisible())
-  }
   columns <- cbind(
     if (!is.null(heart)) tv_retroicor(tv_heart_phase(heart$beats, times), order, "cardiaco"),
     if (!is.null(breathing)) tv_retroicor(tv_breath_phase(breathing$breathing, times), order, "respiratorio"),

@@ -66,6 +66,10 @@ near(tops, 1 + 4 * 0:74, 0.05)
 near(mean(tv_breath_volumes(chest, tops)$volume), 2 * sqrt(2) / 4, 0.01)
 near(tv_heart_phase(c(1, 2, 4), c(0.5, 1.25, 3, 5)), c(pi, pi / 2, pi, pi), 1e-12)
 
+# The skin's level may rise as much as a response does, but not as fast.
+level <- tv_read_conductance(open(written_csv(GSR = 4 + 0.2 * sin(2 * pi * time / 40) + 0.5 * (time > 150) * exp(-(time - 150) / 4))), 10)
+near(tv_skin_responses(level, 0.01)$onset, 150, 0.5)
+
 # The example, whose answers are written beside it.
 results <- run_card("fisiologia-periferica", "fisiologia.edf", tr = 2, emg_limiar = 30, emg_janela_ms = 250)
 folder <- tv_out_dir()
@@ -116,5 +120,5 @@ ohms <- paste0("ECG [mV],GSR [kOhm]\n", paste(ecg[1:30000], 200, sep = ",", coll
 expect_refusal("é resistência", "fisiologia-periferica", ohms, taxa_amostragem = 250, canal_eda = "GSR")
 short <- run_card("fisiologia-periferica", ohms, taxa_amostragem = 250, tr = 2, duracao_minima_freq = 150)
 warned("é resistência")
-warned("não tem um evento de gatilho")
+warned("qual evento é o gatilho")
 stopifnot(!any(vapply(short$artifacts, function(artifact) artifact$title == "Espectro dos intervalos", NA)))

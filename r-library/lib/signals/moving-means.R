@@ -23,18 +23,31 @@ tv_by_pieces <- function(recording, margin, work, told = function(share) NULL, s
   rate <- recording$rate
   size <- ceiling(600 * rate / step) * step
   margin <- round(margin * rate)
-  lapply(seq(0, recording$samples - 1, by = size), function(start) {
+  missing <- 0
+  answers <- lapply(seq(0, recording$samples - 1, by = size), function(start) {
     told(start / recording$samples)
     from <- max(0, start - margin)
     end <- min(recording$samples, start + size)
     signal <- drop(recording$read(recording$channels$column, from, min(recording$samples, end + margin) - from))
-    known <- which(is.finite(signal))
-    if (length(known) == 0) signal[] <- 0
-    if (length(known) > 0 && length(known) < length(signal)) {
-      signal <- stats::approx(known, signal[known], seq_along(signal), rule = 2)$y
-    }
-    work(signal, start - from + seq_len(end - start), from / rate)
+    own <- start - from + seq_len(end - start)
+    missing <<- missing + sum(!is.finite(signal[own]))
+    work(tv_fill_gaps(signal), own, from / rate)
   })
+  if (missing > 0) {
+    tv_warn(
+      "Em ", recording$channels$label, " faltam valores, ", tv_number(missing / rate), " s ao todo. Esses trechos foram ligados em ",
+      "linha reta, e o que se mede neles não vale."
+    )
+  }
+  answers
+}
+
+# A signal whose missing values lie on a straight line between their neighbours; 0 when all are missing.
+tv_fill_gaps <- function(signal) {
+  known <- which(is.finite(signal))
+  if (length(known) == length(signal)) return(signal)
+  if (length(known) < 2) return(rep(if (length(known)) signal[known] else 0, length(signal)))
+  stats::approx(known, signal[known], seq_along(signal), rule = 2)$y
 }
 
 # A channel at about "rate" samples a second, each the mean around it: a list of values and rate.

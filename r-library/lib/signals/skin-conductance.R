@@ -9,12 +9,12 @@ tv_read_conductance <- function(recording, window) {
 }
 
 # The responses: "onset" (s), "duration" until the top (s) and "amplitude" (µS) of each rise of at least "threshold". The
-# phasic part tells where they are, since slow rises of the level are none. The amplitude is that of the conductance itself:
-# the phasic part also rises when an earlier response leaves the window of the mean.
+# phasic part tells where they are, since slow rises of the level are none. It also rises when an earlier response leaves
+# the window of the mean: so the amplitude is that of the conductance itself, and none takes longer than five seconds.
 tv_skin_responses <- function(conductance, threshold) {
   rises <- find_rises(conductance$values - conductance$tonic, threshold)
   responses <- tv_measure_responses(conductance, (rises$from - 1) / conductance$rate, (rises$to - rises$from) / conductance$rate)
-  responses[responses$amplitude >= threshold, ]
+  responses[responses$amplitude >= threshold & responses$duration <= 5, ]
 }
 
 # Responses whose onset and duration are known, with their amplitudes. Where a person wrote no duration, the top is the
