@@ -99,14 +99,15 @@ HAEMOGLOBIN <- c("HbO", "HbR")
 parse_labels <- function(channels) {
   label <- sub("\\s*\\[[^]]*\\]$", "", channels$label)
   light <- "^(.*?)[ _-]*([6-9][0-9]{2}([.][0-9]+)?) ?(nm)?$"
-  blood <- "^(.*?)[ _-]*(hbo2?|hbr|hhb|(de)?oxy[ _-]?hb|hb)$"
+  # Total haemoglobin ("tHb") is neither.
+  blood <- "^(.*?)[ _-]*(o2hb|hbo2?|hbr|hhb|(de)?oxy[ _-]?hb|(?<![a-z])hb)$"
   is_light <- grepl(light, label, ignore.case = TRUE, perl = TRUE)
   is_blood <- grepl(blood, label, ignore.case = TRUE, perl = TRUE)
   part <- function(pattern, number, which) {
     ifelse(which, sub(pattern, paste0("\\", number), label, ignore.case = TRUE, perl = TRUE), NA)
   }
   name <- ifelse(is_light, part(light, 1, is_light), part(blood, 1, is_blood))
-  oxygen <- grepl("^(hbo|oxy)", part(blood, 2, is_blood), ignore.case = TRUE)
+  oxygen <- grepl("^(o2|hbo|oxy)", part(blood, 2, is_blood), ignore.case = TRUE)
   data.frame(
     label = channels$label, column = channels$column, unit = channels$unit, name = ifelse(name %in% "", "par", name),
     colour = as.numeric(part(light, 2, is_light)), blood = ifelse(oxygen, "HbO", ifelse(is_blood, "HbR", NA))
@@ -184,6 +185,12 @@ convert <- function(recording, pairs, kind) {
   filter <- if (low > 0 || high > 0) {
     tv_design_filter(rate, if (low > 0) low, if (high > 0) high, type = "butterworth", order = 3)
   }
+  if (low > 0 && recording$samples / rate < 1 / low) {
+    tv_warn(
+      "O registro dura só ", tv_number(recording$samples / rate), " s, e um filtro a partir de ", tv_number(low), " Hz pede pelo menos ",
+      tv_number(1 / low), " s: o começo e o fim pesam no resultado. Aumente a frequência mínima."
+    )
+  }
   # What lies before and after a pause doesn't belong together.
   stretches <- tv_stretches(recording)
   stretches <- Map(function(from, to) seq(round(from * rate) + 1, round(to * rate)), stretches$from, stretches$to)
@@ -191,9 +198,10 @@ convert <- function(recording, pairs, kind) {
     tv_progress(5 + 75 * i / length(pairs), "Convertendo")
     pair <- pairs[[i]]
     data <- recording$read(pair$column, 0, recording$samples)
-    problem <- problem_of(data, kind)
+    missing <- rowSums(!is.finite(data)) > 0
+    problem <- problem_of(data, missing, kind)
     if (!is.null(problem)) return(problem)
-    convert_pair(data, pair, kind, rate, stretches, filter)
+    convert_pair(apply(data, 2, tv_fill_gaps), missing, pair, kind, rate, stretches, filter)
   })
   sound <- vapply(found, is.list, NA)
   problems <- stats::setNames(as.character(unlist(found[!sound])), names(pairs)[!sound])
@@ -204,6 +212,13 @@ convert <- function(recording, pairs, kind) {
 
   found <- found[sound]
   names <- names(pairs)[sound]
+  gaps <- vapply(found, `[[`, 0, "missing")
+  if (any(gaps > 0)) {
+    tv_warn(
+      "Faltam valores em ", tv_enumeration(paste0(names, " (", tv_number(gaps / rate, 2), " s)")[gaps > 0]), ". Esses trechos contam ",
+      "como movimento."
+    )
+  }
   data <- do.call(cbind, lapply(found, `[[`, "blood"))
   colnames(data) <- paste(rep(names, each = 2), HAEMOGLOBIN)
   moved <- vapply(found, `[[`, logical(recording$samples), "moved")
@@ -227,13 +242,14 @@ convert <- function(recording, pairs, kind) {
   )
 }
 
-problem_of <- function(data, kind) {
-  if (!all(is.finite(data))) return("faltam valores")
-  if (any(apply(data, 2, stats::mad) == 0)) return("um canal está sem sinal")
-  if (kind == "intensidade" && any(data <= 0)) return("a luz chega a zero ou a valores negativos")
+problem_of <- function(data, missing, kind) {
+  if (mean(missing) > 0.1) return("faltam mais de 10% dos valores")
+  if (any(apply(data, 2, stats::mad, na.rm = TRUE) == 0)) return("um canal está sem sinal")
+  if (kind == "intensidade" && any(data <= 0, na.rm = TRUE)) return("a luz chega a zero ou a valores negativos")
 }
 
-convert_pair <- function(data, pair, kind, rate, stretches, filter) {
+# "missing" are the samples that a straight line replaces: nobody knows what was there, as in a movement.
+convert_pair <- function(data, missing, pair, kind, rate, stretches, filter) {
   if (kind == "intensidade") data <- tv_optical_density(data)
   if (kind == "hemoglobina") {
     order <- match(HAEMOGLOBIN, pair$blood)
@@ -243,12 +259,12 @@ convert_pair <- function(data, pair, kind, rate, stretches, filter) {
   moved <- logical(nrow(data))
   for (rows in stretches) {
     part <- data[rows, , drop = FALSE]
-    moved[rows] <- tv_find_motion(part, rate, tv_param("limiar_artefato"))
+    moved[rows] <- missing[rows] | tv_find_motion(part, rate, tv_param("limiar_artefato"))
     if (tv_param("correcao") != "nenhuma") data[rows, ] <- tv_mend_motion(part, moved[rows], rate, tv_param("correcao"))
   }
   if (kind != "hemoglobina") data <- tv_haemoglobin(data, pair$colour, tv_param("distancia_cm") * path_of(pair$colour))
   if (!is.null(filter)) for (rows in stretches) data[rows, ] <- tv_apply_filter(filter, data[rows, , drop = FALSE])
-  list(blood = data, moved = moved)
+  list(blood = data, moved = moved, missing = sum(missing))
 }
 
 path_of <- function(colours) {
@@ -297,6 +313,14 @@ measure_responses <- function(blood) {
   }
 
   epochs <- tv_baseline(tv_epochs(blood, NULL, -before, after), -before, 0)
+  lost <- epochs$lost + sum(!events$label %in% names(common))
+  if (lost > 0) {
+    tv_warn(
+      lost, if (lost == 1) " evento ficou" else " eventos ficaram", " de fora, por não ter em volta os ", tv_number(before + after),
+      " s de registro que a época pede. Janelas mais curtas aproveitam mais eventos."
+    )
+  }
+  conditions <- intersect(conditions, epochs$condition)
   if (tv_param("correcao") == "nenhuma") epochs <- without_moved(epochs, blood)
   lapply(conditions, function(condition) {
     duration <- stats::median(blood$events$duration[blood$events$label == condition])
@@ -328,7 +352,9 @@ without_moved <- function(epochs, blood) {
 warn_of_pace <- function(events) {
   pace <- min(unlist(lapply(split(events$onset, events$label), function(onset) if (length(onset) > 1) stats::median(diff(onset)))), Inf)
   low <- tv_param("banda_min")
-  if (is.finite(pace) && pace * low > 1) {
+  # Brief responses far apart are no slow wave.
+  brief <- all(events$duration > 0) && 2 * (max(events$duration) + 10) * low < 1
+  if (is.finite(pace) && pace * low > 1 && !brief) {
     tv_warn(
       "Cada tipo de evento volta só a cada ", tv_number(pace), " s, e o filtro tira o que é mais lento que ", tv_number(1 / low),
       " s: parte da resposta se perde. Diminua a frequência mínima."

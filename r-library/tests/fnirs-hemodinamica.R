@@ -88,12 +88,16 @@ stopifnot(
 )
 # Haemoglobin in moles a litre, with the names that others use.
 finished <- tv_read_signal(at("blood"))$data / 1e6
-colnames(finished) <- paste(rep(c("S1-D1", "S2-D1"), each = 2), c("oxy_Hb [M]", "deoxy_Hb [M]"))
-table(as.data.frame(finished), banda_min = 0, banda_max = 0, limiar_artefato = 0)
+colnames(finished) <- paste(rep(c("S1-D1", "S2-D1"), each = 2), c("oxy_Hb [M]", "deoxy_Hb [M]", "O2Hb [M]", "HHb [M]"))
+table(data.frame(finished, `S2-D1 tHb [M]` = 1, check.names = FALSE), banda_min = 0, banda_max = 0, limiar_artefato = 0)
 stopifnot(near(tv_read_signal(file.path(tv_out_dir(), "sinal.json"))$data[1 + 0:89 * 10, ], judge, 1e-6))
 
 dark <- cbind(light$data[, 1:2], replace(light$data[, 3:4], 7, 0))
 stopifnot(identical(table_named(table(dark), "Pares")$Par, "S1_D1"), any(grepl("a luz chega a zero.*S2_D1", tv_warnings())))
+
+gap <- replace(light$data, cbind(300:310, 3), NA)
+found <- table_named(table(gap), "Pares")
+stopifnot(found$Par == c("S1_D1", "S2_D1"), found$`Trechos com movimento` == 0:1, any(grepl("valores em S2_D1 .1,1 s", tv_warnings())))
 
 refuses <- function(pattern, ...) {
   sentence <- tryCatch({ table(...); "" }, error = conditionMessage)
