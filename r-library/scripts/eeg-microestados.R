@@ -105,12 +105,12 @@ analysis <- function() {
 
 # The recording without dead channels. A topography needs four channels in one unit.
 check_channels <- function(recording) {
-  starts <- round(seq(0, max(0, recording$samples - recording$rate), length.out = 20))
-  spans <- vapply(starts, function(from) {
-    data <- recording$read(recording$channels$column, from, min(recording$samples, ceiling(recording$rate)))
-    apply(data, 2, function(signal) diff(range(signal)))
+  length <- min(recording$samples, ceiling(recording$rate))
+  starts <- round(seq(0, recording$samples - length, length.out = 20))
+  changes <- vapply(starts, function(from) {
+    colSums(diff(recording$read(recording$channels$column, from, length)) != 0, na.rm = TRUE)
   }, numeric(nrow(recording$channels)))
-  dead <- rowSums(matrix(spans, nrow(recording$channels)) > 0, na.rm = TRUE) == 0
+  dead <- rowSums(matrix(changes, nrow(recording$channels))) == 0
   if (any(dead)) {
     tv_warn("Ficaram de fora os canais sem sinal: ", tv_enumeration(recording$channels$label[dead]), ".")
     recording$channels <- recording$channels[!dead, ]
@@ -234,6 +234,9 @@ counts_to_try <- function(freedom, maps) {
   most <- freedom - 1
   chosen <- suppressWarnings(as.integer(tv_param("classes")))
   if (max(low, chosen, na.rm = TRUE) > most) {
+    if (most < 2) {
+      tv_fail("Estes canais trazem só ", freedom, " sinais independentes, e microestados pedem pelo menos 3. Inclua mais canais.")
+    }
     tv_fail("Com estes canais cabem no máximo ", most, " classes. Escolha menos classes ou inclua mais canais.")
   }
   if (high > most) {
@@ -384,7 +387,10 @@ draw_maps <- function(channels, states) {
       title <- paste0(class, ": ", tv_number(states$table$`Variância explicada (%)`[class], 2), "%")
       tv_draw_head(places, states$maps[, class], title)
     }
-  }, "Com a parte da variância que cada classe explica. As cores mostram a forma; a polaridade não conta. Nariz para cima.")
+  }, paste(
+    "Com a parte da variância que cada classe explica. As cores e os traços mostram a forma, contínuos de um lado do zero e",
+    "tracejados do outro; a polaridade não conta. Nariz para cima."
+  ))
 }
 
 draw_curve <- function(curve, chosen) {

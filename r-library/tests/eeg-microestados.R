@@ -6,7 +6,7 @@ found <- function(truth, results) apply(abs(stats::cor(truth, maps_of(results)))
 
 # Four maps that take turns at known times, under noise; long enough to be read in two pieces.
 set.seed(8)
-rate <- 250
+rate <- 249.3
 names <- c(
   "Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "FC5", "FC1", "FC2", "FC6", "T7", "C3", "Cz", "C4", "T8", "CP5", "CP1", "CP2",
   "CP6", "P7", "P3", "Pz", "P4", "P8", "O1", "Oz", "O2"

@@ -21,6 +21,12 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
     colours[inside] <- tv_two_sided_colours(between / max(limit, 1e-300))
     picture <- matrix(colours, length(side), byrow = TRUE)
     graphics::rasterImage(picture, -REACH, -REACH, REACH, REACH)
+    # In grey both ends of the colours are the same: lines at half the limit tell them apart, dashed below zero.
+    heights <- replace(rep(NA_real_, nrow(grid)), inside, between)
+    heights <- matrix(heights, length(side))[, rev(seq_along(side))]
+    for (sign in c(1, -1)) {
+      graphics::contour(side, side, heights, levels = sign * limit / 2, lty = if (sign > 0) 1 else 2, drawlabels = FALSE, add = TRUE)
+    }
   }
   ink <- graphics::par("fg")
   turn <- seq(0, 2 * pi, length.out = 200)
