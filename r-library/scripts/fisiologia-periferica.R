@@ -135,6 +135,8 @@ analysis <- function() {
   tv_text("Resultado", c(
     unlist(lapply(parts, `[[`, "says"), use.names = FALSE), volumes$says, if (save_marks) HOW_TO_REVIEW
   ))
+  indices <- unlist(lapply(unname(parts), `[[`, "indices"))
+  tv_table("Índices", data.frame(`Índice` = names(indices), Valor = indices, check.names = FALSE, row.names = NULL))
   if (!is.null(reviewed)) show_review(parts, reviewed)
   for (part in parts) part$draw()
   for (part in parts) if (!is.null(part$table)) tv_table(part$title, part$table, part$about)
