@@ -519,6 +519,8 @@ measure_skin <- function(recording, reviewed) {
   conductance$values <- unit$factor * conductance$values
   conductance$tonic <- unit$factor * conductance$tonic
   found <- tv_skin_responses(conductance, tv_param("limiar_scr"))
+  # Where the recorder paused the level jumps.
+  for (pause in channel$breaks) found <- found[pause < found$onset | pause > found$onset + found$duration, ]
   given <- marks_of(reviewed, RESPONSE)
   responses <- if (is.null(given)) found else tv_measure_responses(conductance, given$onset, given$duration)
   indices_of <- function(responses) {
