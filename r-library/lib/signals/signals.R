@@ -41,7 +41,15 @@ tv_chosen_signal <- function(path = tv_file()) {
     )
   }
   events <- tv_param("arquivo_eventos")
-  if (!is.null(events)) recording$events <- tv_read_events(events, recording)
+  if (!is.null(events)) {
+    recording$events <- tv_read_events(events, recording)
+    if (length(recording$breaks)) {
+      tv_warn(
+        "O registro foi interrompido depois de ", tv_number(recording$breaks[1], 5), " s. Os eventos são lidos no tempo gravado, sem as ",
+        "pausas: confira se os do arquivo que vêm depois estão assim."
+      )
+    }
+  }
   recording
 }
 
