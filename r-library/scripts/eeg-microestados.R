@@ -348,6 +348,8 @@ report <- function(recording, stretches, peaks, curve, chosen, states) {
       },
       if (tv_param("referencia_media")) {
         "A referência média foi aplicada."
+      } else if (peaks$offset < 1e-4) {
+        "O registro já traz a referência média."
       } else {
         paste0("A referência é a do registro; a soma dos canais se afasta de zero em até ", tv_number(100 * peaks$offset, 2), "% do GFP médio.")
       }
