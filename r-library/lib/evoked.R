@@ -38,7 +38,8 @@ tv_response_clusters <- function(label, statistic, time) {
 tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = NULL) {
   limits <- range(means - half, means + half, 0)
   limits[1] <- limits[1] - 0.08 * diff(limits)
-  tv_frame(range(time), limits, "Tempo desde o evento (s)", ylab)
+  # A hair wider, or the last mark falls off by a rounding error.
+  tv_frame(range(time) + c(-1e-6, 1e-6), limits, "Tempo desde o evento (s)", ylab)
   ink <- graphics::par("fg")
   ends <- graphics::par("usr")[3:4]
   if (!is.null(window)) graphics::rect(window[1], ends[1], window[2], ends[2], col = grDevices::adjustcolor(ink, 0.06), border = NA)
