@@ -61,12 +61,13 @@ analysis <- function() {
   strongest <- arrayInd(which.max(abs(main) * inside), dim(main))
   peaks <- find_peaks(responses, which(inside))
 
-  name <- if (is.null(tested)) "Resposta mais forte na janela do pico" else "Maior diferença na janela do pico"
-  tv_metric(name, main[strongest], if (nzchar(unit)) unit, paste0(
-    if (!is.null(tested)) paste0(conditions[1], " menos ", conditions[2], " "), "em ", channels$label[strongest[2]], ", ",
-    tv_number(responses$time[strongest[1]]), " s depois do evento", if (!is.null(tested)) paste0("; ", q_of(tested$q[strongest]))
-  ))
-  if (!is.null(tested)) {
+  where <- paste0("em ", channels$label[strongest[2]], ", ", tv_number(responses$time[strongest[1]]), " s depois do evento")
+  if (is.null(tested)) {
+    tv_metric("Resposta mais forte na janela do pico", main[strongest], if (nzchar(unit)) unit, where)
+  } else {
+    tv_metric("Maior diferença na janela do pico", main[strongest], if (nzchar(unit)) unit, paste0(
+      conditions[1], " menos ", conditions[2], " ", where, "; ", sub("^p", "q", tv_p(tested$q[strongest]))
+    ))
     tv_metric("Canais com diferença", sum(colSums(tested$found) > 0), description = paste("de", nrow(channels)))
   }
   tv_metric("Épocas usadas", sum(responses$count), description = tv_enumeration(paste(responses$count, "de", conditions)))
@@ -78,9 +79,9 @@ analysis <- function() {
   with_unit <- function(name) if (nzchar(unit)) paste0(name, " (", unit, ")") else name
   names(peaks)[c(3, 5)] <- with_unit(names(peaks)[c(3, 5)])
   tv_table("Picos", peaks, paste0(
-    "O ponto mais alto entre ", tv_number(window[1]), " e ", tv_number(window[2]), " s, para cima ou para baixo conforme a média ",
-    "das condições. Fica vazio quando a resposta ainda cresce na borda da janela: ali não há pico. Com menos épocas o pico sai ",
-    "mais alto só pelo ruído; a média na janela não."
+    "O ponto mais alto entre ", tv_number(window[1]), " e ", tv_number(window[2]), " s, para cima ou para baixo conforme a ",
+    "média das condições. Fica vazio quando a resposta ainda cresce na borda da janela: ali não há pico. Com menos épocas o ",
+    "pico sai mais alto só pelo ruído; a média na janela não."
   ))
   if (any(tested$found)) {
     tv_table("Trechos com diferença", stretches(responses, tested, with_unit("Maior diferença")), paste0(
@@ -88,11 +89,12 @@ analysis <- function() {
     ))
   }
   tv_table("Respostas evocadas", long_table(responses, conditions), paste0(
-    "A média de cada condição, canal e instante", if (nzchar(unit)) paste0(", em ", unit), ". O CSV tem todas as linhas. Empilhadas, ",
-    "as tabelas de vários participantes entram no cartão de grupo."
+    "A média de cada condição, canal e instante", if (nzchar(unit)) paste0(", em ", unit), ". O CSV tem todas as linhas. ",
+    "Empilhadas, as tabelas de vários participantes entram no cartão de grupo."
   ))
   if (nrow(responses$rejected)) {
-    tv_save_events("Épocas rejeitadas", responses$rejected, tv_file(), "As épocas que saíram, com o canal que mais passou do limite.")
+    about <- "As épocas que saíram, com o canal que mais passou do limite."
+    tv_save_events("Épocas rejeitadas", responses$rejected, tv_file(), about)
   }
 }
 
@@ -136,7 +138,8 @@ checked_window <- function() {
 chosen_conditions <- function(recording) {
   if (nrow(recording$events) == 0) {
     tv_fail(
-      "“", basename(recording$path), "” não tem eventos. Informe um arquivo de eventos, com as colunas onset, duration e trial_type."
+      "“", basename(recording$path), "” não tem eventos. Informe um arquivo de eventos, com as colunas onset, duration e ",
+      "trial_type."
     )
   }
   # Of equally frequent conditions the first of the alphabet is A for every participant.
@@ -180,8 +183,8 @@ measure <- function(recording, conditions) {
   if (all(silent)) tv_fail("Nenhum dos canais tem sinal nas épocas. Confira o registro e os eventos.")
   if (any(silent)) {
     tv_warn(
-      "Sem sinal, ficou de fora: ", listed(recording$channels$label[silent]), ". Para um teste de grupo, reponha antes no cartão ",
-      "de higiene os canais ruins: todos os participantes precisam dos mesmos."
+      "Sem sinal, ficou de fora: ", listed(recording$channels$label[silent]), ". Para um teste de grupo, reponha antes no ",
+      "cartão de higiene os canais ruins: todos os participantes precisam dos mesmos."
     )
   }
   largest <- pmax(abs(low), abs(high))
@@ -213,18 +216,21 @@ measure <- function(recording, conditions) {
     for (i in seq_along(groups)) all[, groups[[i]], ] <- moments[[i]][[part]]
     all[, !silent, , drop = FALSE]
   }
+  variance <- joined("square") * rep(count / (count - 1), each = length(first$time) * sum(!silent))
   list(
-    mean = joined("mean"), variance = joined("square") * rep(count / (count - 1), each = length(first$time) * sum(!silent)),
-    time = first$time, channels = recording$channels[!silent, ], count = count, conditions = conditions, rejected = rejected, lost = first$lost
+    mean = joined("mean"), variance = variance, time = first$time, channels = recording$channels[!silent, ], count = count,
+    conditions = conditions, rejected = rejected, lost = first$lost
   )
 }
 
 check_counts <- function(count, conditions, rejected, limit, unit, total) {
   blamed <- sort(table(rejected$canal), decreasing = TRUE)
-  blame <- if (length(blamed)) paste0("O canal que mais passou do limite foi ", names(blamed)[1], ", em ", blamed[[1]], " épocas")
+  blame <- if (length(blamed)) {
+    paste0("O canal que mais passou do limite foi ", names(blamed)[1], ", em ", blamed[[1]], " épocas")
+  }
   if (any(count < 2)) {
     tv_fail(
-      "Sobram ", tv_enumeration(paste(count, "épocas de", conditions)), ", e a média de uma condição precisa de pelo menos duas. ",
+      "Sobram ", tv_enumeration(paste(count, "épocas de", conditions)), ", e cada média precisa de pelo menos duas. ",
       if (nrow(rejected)) {
         paste0(
           nrow(rejected), " passaram do limite de ", tv_number(limit), " ", unit, " ou têm falhas. ", blame,
@@ -310,13 +316,13 @@ report <- function(responses, conditions, tested, window) {
       if (any(some)) {
         times <- responses$time[rowSums(tested$found) > 0]
         paste0(
-          "As respostas a ", conditions[1], " e ", conditions[2], " diferem em ", sum(some), " de ", length(some), " canais, entre ",
-          tv_number(min(times)), " e ", tv_number(max(times)), " s."
+          "As respostas a ", conditions[1], " e ", conditions[2], " diferem em ", sum(some), " de ", length(some), " canais, ",
+          "entre ", tv_number(min(times)), " e ", tv_number(max(times)), " s."
         )
       } else {
         paste0(
-          "Nenhuma diferença entre ", conditions[1], " e ", conditions[2], " passou pelo teste. Isso não prova que não há: ela pode ser ",
-          "pequena para este número de épocas."
+          "Nenhuma diferença entre ", conditions[1], " e ", conditions[2], " passou pelo teste. Isso não prova que não há: ",
+          "ela pode ser pequena para este número de épocas."
         )
       }
     },
@@ -324,18 +330,23 @@ report <- function(responses, conditions, tested, window) {
       "Há diferença também antes do evento, onde não pode haver resposta. Confira os eventos e a linha de base."
     },
     paste0("Entraram na média ", tv_enumeration(paste(responses$count, "épocas de", conditions)), "."),
-    if (limit > 0) {
+    if (nrow(responses$rejected)) {
       paste0(
-        "Saíram ", nrow(responses$rejected), " em que algum canal passou de ", tv_number(limit), " ", unit, " ou tinha falhas."
+        "Saíram ", nrow(responses$rejected), ", em que algum canal ",
+        if (limit > 0) paste0("passou de ", tv_number(limit), " ", unit, " ou "), "tinha falhas."
       )
-    } else {
-      "Nenhuma época foi rejeitada por amplitude: piscadas e movimentos entram na média se não foram corrigidos antes."
+    } else if (limit > 0) {
+      paste0("Nenhuma época passou do limite de ", tv_number(limit), " ", unit, ".")
+    },
+    if (limit == 0) {
+      "Não houve rejeição por amplitude: piscadas e movimentos entram na média se não foram corrigidos antes."
     },
     if (responses$lost) paste0(responses$lost, " eventos ficam perto demais do começo, do fim ou de uma pausa do registro."),
     if (!is.null(tested)) {
       paste0(
-        "O teste compara as épocas em cada canal e instante (t de Welch), com no máximo ", tv_number(100 * tv_param("alfa_fdr")),
-        "% de descobertas falsas. Ele fala deste participante; para falar de um grupo, use o cartão de grupo."
+        "O teste compara as épocas em cada canal e instante (t de Welch), com no máximo ",
+        tv_number(100 * tv_param("alfa_fdr")), "% de descobertas falsas. Ele fala deste participante; para falar de um grupo, ",
+        "use o cartão de grupo."
       )
     }
   )
@@ -374,7 +385,8 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
     tv_plot_rows(
       "Diferença em cada canal", apply(abs(main), 2, max), "os canais com as maiores diferenças", row = 0.24,
       description = paste0(
-        "Azul: ", conditions[1], " acima de ", conditions[2], "; laranja: abaixo. ", colour(limit), " Traço escuro: diferença significativa."
+        "Azul: ", conditions[1], " acima de ", conditions[2], "; laranja: abaixo. ", colour(limit),
+        if (any(tested$found)) " Traço escuro: diferença significativa."
       ),
       drawing = function(shown) {
         tv_draw_channel_times(time, main[, shown, drop = FALSE], tested$found[, shown, drop = FALSE], limit)
@@ -398,8 +410,6 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
     if (any(tested$found[at, ])) " Pontos grandes: canais com diferença."
   ))
 }
-
-q_of <- function(q) if (is.na(q)) "sem teste" else sub("^p", "q", tv_p(q))
 
 listed <- function(names) paste(names, collapse = ", ")
 

@@ -49,16 +49,22 @@ grouped <- transform(
   stacked, grupo = ifelse(number %% 2 == 1, "controle", "paciente"), par = paste0("p", (number + 1) %/% 2),
   valor = valor + 4 * (number %% 2 == 0 & condicao == "alvo" & canal == "O1" & tempo > 0.3)
 )
-between <- test(as_file(grouped), desenho = "entre", coluna_grupo = "grupo", coluna_bloco = "par", metodo = "tfce", janela_min = 0.3)
+between <- test(
+  as_file(grouped), desenho = "entre", coluna_grupo = "grupo", coluna_bloco = "par", metodo = "tfce", janela_min = 0.3
+)
 place <- strongest(between)
 own <- grouped[grouped$canal == place$canal & abs(grouped$tempo - place$tempo) < 1e-9, ]
 model <- lm(valor[condicao == "alvo"] - valor[condicao == "padrao"] ~ par[condicao == "alvo"] + grupo[condicao == "alvo"], own)
 expect_near(place$t, utils::tail(summary(model)$coefficients[, 3], 1))
-stopifnot(grepl("em paciente menos em controle", between$artifacts[[1]]$description), min(table_named(between, "Médias gerais")$tempo) == 0.3)
+stopifnot(
+  grepl("em paciente menos em controle", between$artifacts[[1]]$description),
+  min(table_named(between, "Médias gerais")$tempo) == 0.3
+)
 
 # Frequencies are one more direction in which clusters grow.
 doubled <- rbind(transform(stacked, hz = 10), transform(stacked, hz = 20))
-stopifnot(table_named(test(as_file(doubled), coluna_frequencia = "hz", limiar_cluster = 3), "Clusters")$Pontos[1] == 2 * clusters$Pontos[1])
+planes <- table_named(test(as_file(doubled), coluna_frequencia = "hz", limiar_cluster = 3), "Clusters")
+stopifnot(planes$Pontos[1] == 2 * clusters$Pontos[1])
 
 # A montage of one's own: gradiometers lie in pairs at one place, and a name that it lacks is told.
 labels <- unique(stacked$canal)
@@ -85,7 +91,9 @@ stopifnot(
 )
 
 # Whatever a participant lacks stops the test: the rows of a cut table, a channel, a condition.
-refuses <- function(pattern, table, ...) expect_refusal(pattern, "meg-eeg-grupo", if (is.character(table)) table else as_file(table), ...)
+refuses <- function(pattern, table, ...) {
+  expect_refusal(pattern, "meg-eeg-grupo", if (is.character(table)) table else as_file(table), ...)
+}
 refuses("não tem 18 dos", subset(stacked, ave(valor, participante, FUN = seq_along) <= 400))
 refuses("“sub-03” não tem o canal Pz", subset(stacked, participante != "sub-03" | canal != "Pz"))
 refuses("“sub-08” não tem a condição padrao", subset(stacked, participante != "sub-08" | condicao != "padrao"))

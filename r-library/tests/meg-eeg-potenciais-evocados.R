@@ -35,7 +35,8 @@ stopifnot(responses(usual)$condicao[1] == "padrao", is.na(table_named(usual, "Pi
 
 # One condition alone is averaged without a comparison. Channels in another unit are left out.
 set.seed(2)
-table <- data.frame(tempo = (0:1999) / 100, `Cz [µV]` = rnorm(2000), `Pz [µV]` = rnorm(2000), `C3 [mV]` = rnorm(2000), check.names = FALSE)
+table <- data.frame((0:1999) / 100, rnorm(2000), rnorm(2000), rnorm(2000))
+names(table) <- c("tempo", "Cz [µV]", "Pz [µV]", "C3 [mV]")
 signal <- tempfile(fileext = ".csv")
 write.csv(table, signal, row.names = FALSE)
 events <- tempfile(fileext = ".tsv")

@@ -42,7 +42,8 @@ tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = N
   tv_frame(range(time) + c(-1e-6, 1e-6), limits, "Tempo desde o evento (s)", ylab)
   ink <- graphics::par("fg")
   ends <- graphics::par("usr")[3:4]
-  if (!is.null(window)) graphics::rect(window[1], ends[1], window[2], ends[2], col = grDevices::adjustcolor(ink, 0.06), border = NA)
+  bar <- function(from, to, low, high, colour) graphics::rect(from, low, to, high, col = colour, border = NA)
+  if (!is.null(window)) bar(window[1], window[2], ends[1], ends[2], grDevices::adjustcolor(ink, 0.06))
   graphics::abline(v = 0, h = 0, col = graphics::par("col.axis"), lwd = 1)
   colours <- tv_palette(ncol(means))
   for (i in seq_len(ncol(means))) {
@@ -53,7 +54,7 @@ tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = N
   }
   if (any(found)) {
     half_step <- stats::median(diff(time)) / 2
-    graphics::rect(time[found] - half_step, limits[1], time[found] + half_step, limits[1] + 0.025 * diff(limits), col = ink, border = NA)
+    bar(time[found] - half_step, time[found] + half_step, limits[1], limits[1] + 0.025 * diff(limits), ink)
   }
   graphics::legend(
     mean(range(time)), ends[2], colnames(means), col = colours, lwd = 2.2, lty = c(1, 5)[seq_len(ncol(means))], bty = "n",
@@ -70,11 +71,11 @@ tv_draw_channel_times <- function(time, values, found, limit = max(abs(values)))
   colours <- t(tv_two_sided_colours(values / max(limit, 1e-300)))
   heights <- rev(seq_len(ncol(values)))
   for (i in seq_along(heights)) {
-    graphics::rasterImage(colours[i, , drop = FALSE], ends[1], heights[i] - 0.3, ends[2], heights[i] + 0.45, interpolate = FALSE)
+    row <- heights[i]
+    graphics::rasterImage(colours[i, , drop = FALSE], ends[1], row - 0.3, ends[2], row + 0.45, interpolate = FALSE)
     marked <- time[found[, i]]
-    if (length(marked)) {
-      graphics::rect(marked - step / 2, heights[i] - 0.42, marked + step / 2, heights[i] - 0.3, col = graphics::par("fg"), border = NA)
-    }
+    if (length(marked) == 0) next
+    graphics::rect(marked - step / 2, row - 0.42, marked + step / 2, row - 0.3, col = graphics::par("fg"), border = NA)
   }
   graphics::abline(v = 0, col = graphics::par("fg"), lwd = 1)
 }
