@@ -94,7 +94,7 @@ analysis <- function() {
   ))
   if (nrow(responses$rejected)) {
     about <- "As épocas que saíram, com o canal que mais passou do limite."
-    tv_save_events("Épocas rejeitadas", responses$rejected, tv_file(), about)
+    tv_save_events("Marcas das épocas rejeitadas", responses$rejected, tv_file(), about)
   }
 }
 
