@@ -131,7 +131,7 @@ analysis <- function() {
     Canal = channels$label, Tipo = kind, Filtrado = ifelse(filtered$which, "sim", "não"),
     Estado = ifelse(channels$label %in% repaired$replaced, "reposto", ifelse(bad, "ruim, não reposto", "íntegro")),
     `Posição` = ifelse(electrode, c(arquivo = "do arquivo", nome = "suposta pelo nome")[head$source], NA),
-    `x (mm)` = head$places[, 1], `y (mm)` = head$places[, 2], `z (mm)` = head$places[, 3],
+    `x (mm)` = round(head$places[, 1], 1), `y (mm)` = round(head$places[, 2], 1), `z (mm)` = round(head$places[, 3], 1),
     `Na referência` = ifelse(channels$label %in% referenced$base, "sim", "não"), check.names = FALSE
   ), "As posições contam do centro da esfera que melhor acompanha os eletrodos: direita, frente, alto.")
   if (!is.null(plan$design)) write_design(plan)

@@ -215,7 +215,7 @@ report <- function(table, severe, attention, windows) {
     if (number > 0.2 * nrow(table)) {
       "Com tantos canais marcados, a reposição inventaria boa parte do mapa: veja o registro antes de continuar."
     } else if (number) {
-      "Reponha-os no cartão de higiene antes de calcular uma referência média."
+      paste0("Reponha-o", if (number > 1) "s", " no cartão de higiene antes de calcular uma referência média.")
     },
     paste0("Foram avaliados ", nrow(windows$still), " s, em janelas de 1 s.")
   )

@@ -36,6 +36,8 @@ part <- tv_read_signal(tv_write_signal(tv_read_signal(at("cap_raw.fif"), "Cz", f
 stopifnot(all.equal(part$events$onset, c(1.003, 3.5), tolerance = 1e-3))
 
 head <- tv_head(raw$channels)
+ears <- match(c("T7", "T8"), names)
+stopifnot(!any(apply(tv_electrode_pairs(head$places), 1, setequal, ears)))
 judge <- ask(head$centre, head$radius)
 bad <- match(c("C3", "Oz"), names)
 weights <- tv_spline_weights(head$places[-bad, ], head$places[bad, ])

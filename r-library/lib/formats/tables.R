@@ -13,7 +13,7 @@ tv_read_table <- function(path) {
   if (any(utils::head(bytes, 8192) == 0)) {
     tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
   }
-  if (!any(bytes > 0x20)) tv_fail("A tabela “", name, "” está vazia.")
+  if (length(grepRaw("[^\x01-\x20]", bytes)) == 0) tv_fail("A tabela “", name, "” está vazia.")
 
   # A first line that tells Excel the separator is no part of the table.
   told <- grepl("^sep=[^\r\n]([\r\n]|$)", rawToChar(utils::head(bytes, 6)), ignore.case = TRUE, useBytes = TRUE)
@@ -27,7 +27,11 @@ tv_read_table <- function(path) {
   header <- header[-length(header)]
   header[!nzchar(header)] <- paste0("coluna_", which(!nzchar(header)))
   cells <- split_cells(lines[-1], separator, length(header))
-  columns <- lapply(seq_along(header), function(j) typed(trim(restore(cells[, j], separator)), separator))
+  # Long tables repeat themselves: each value is looked at once.
+  columns <- lapply(seq_along(header), function(j) {
+    values <- unique(cells[, j])
+    typed(trim(restore(values, separator)), separator)[match(cells[, j], values)]
+  })
   repeated <- duplicated(header)
   if (any(repeated)) {
     tv_warn(
@@ -104,13 +108,28 @@ find_separator <- function(bytes) {
 HIDDEN <- c("\x1c", "\x1d", "\x1e")
 
 split_lines <- function(bytes, separator) {
-  quotes <- which(bytes == 0x22)
-  if (length(quotes)) bytes <- hide_quoted(bytes, quotes, charToRaw(separator))
-  text <- rawToChar(bytes[bytes != 0])
+  if (length(grepRaw(as.raw(0), bytes, fixed = TRUE))) bytes <- bytes[bytes != 0]
+  text <- rawToChar(bytes)
+  if (grepl("\"", text, fixed = TRUE, useBytes = TRUE)) {
+    text <- if (only_around(text, separator)) {
+      gsub("\"", "", text, fixed = TRUE, useBytes = TRUE)
+    } else {
+      rawToChar(hide_quoted(bytes, which(bytes == 0x22), charToRaw(separator)))
+    }
+  }
   Encoding(text) <- "UTF-8"
   # Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance.
   if (!validUTF8(text)) text <- iconv(text, "CP1252", "UTF-8", sub = "\ufffd")
   strsplit(gsub("\r\n?", "\n", text), "\n", fixed = TRUE)[[1]]
+}
+
+# Whether quotes only stand around whole cells without quotes, separators or line ends. So R writes a million rows, for
+# which hide_quoted() would take half a minute.
+only_around <- function(text, separator) {
+  end <- paste0("[\\Q", separator, "\\E\\r\\n]")
+  inside <- paste0("[^\"\\Q", separator, "\\E\\r\\n]*+")
+  cell <- paste0("(?:", inside, "|\"", inside, "\")(?:", end, "|\\z)")
+  !grepl(paste0("(?:\\A|", end, ")(?!", cell, ")"), text, perl = TRUE, useBytes = TRUE)
 }
 
 hide_quoted <- function(bytes, quotes, separator) {

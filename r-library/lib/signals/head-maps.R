@@ -36,6 +36,19 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
   graphics::mtext(title, 3, 0.2, cex = 0.9 * graphics::par("cex"))
 }
 
+# The head with a line between neighbours ("pairs" of rows of "places"), to see whether they make sense.
+tv_draw_neighbours <- function(places, pairs, names = rownames(places)) {
+  tv_draw_head(places, rep(NA_real_, nrow(places)), limit = 1, marks = TRUE)
+  at <- flat_places(places)
+  graphics::segments(at[pairs[, 1], 1], at[pairs[, 1], 2], at[pairs[, 2], 1], at[pairs[, 2], 2], col = tv_palette(1))
+  if (nrow(places) > 80) return(invisible())
+  width <- graphics::strwidth(names, cex = 0.7) / 2
+  height <- graphics::strheight("0", cex = 0.7)
+  above <- at[, 2] + 1.4 * height
+  graphics::rect(at[, 1] - width, above - 0.7 * height, at[, 1] + width, above + 0.7 * height, col = "white", border = NA)
+  graphics::text(at[, 1], above, names, cex = 0.7)
+}
+
 # The edge of the map: a little below the ring through Fpz and Oz, where the distance from the vertex is 1.
 REACH <- 1.12
 

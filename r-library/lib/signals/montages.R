@@ -110,10 +110,13 @@ fit_sphere <- function(points) {
 }
 
 # The pairs of electrodes that are neighbours, as tv_clusters() takes them: two are when no third one lies in the ball
-# that has them at its ends. This needs no distance to be chosen and suits any number of electrodes.
+# that has them at its ends. This needs no distance to be chosen and suits any number of electrodes. "places" count from
+# the middle of the head, as tv_head() gives them.
 tv_electrode_pairs <- function(places) {
   squared <- as.matrix(stats::dist(places))^2
-  near <- squared > 0
+  # On a measured head the ball between the ears may hold nobody: further than a quarter of the way around is not near.
+  across <- tcrossprod(places / sqrt(rowSums(places^2))) < -0.01
+  near <- squared > 0 & !across
   for (k in seq_len(nrow(squared))) {
     # The edge of the ball counts as inside, since opposite ends of the head have all others there.
     clear <- outer(squared[, k], squared[, k], "+") > 1.01 * squared

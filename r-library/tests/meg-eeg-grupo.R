@@ -1,0 +1,107 @@
+source("support/python.R")
+source("support/run.R")
+example <- normalizePath("../../examples/respostas.csv")
+stacked <- utils::read.csv(example)
+test <- function(files = example, ...) run_card("meg-eeg-grupo", files, ...)
+as_file <- function(table) {
+  path <- tempfile("empilhada-", fileext = ".csv")
+  utils::write.csv(table, path, row.names = FALSE, na = "")
+  path
+}
+# The neighbours of each sensor, as the card lists them, in pairs of numbers.
+pairs_of <- function(results) {
+  sensors <- table_named(results, "Sensores e vizinhos")
+  near <- strsplit(sensors$Vizinhos, ", ")
+  pairs <- cbind(rep(seq_along(near), lengths(near)), match(unlist(near), sensors$Canal))
+  pairs[pairs[, 1] < pairs[, 2], , drop = FALSE]
+}
+
+# With eight people all sign changes are tried, here and in MNE, which leaves out one of the 128 that differ.
+for (threshold in c(1.5, 3)) {
+  mine <- test(limiar_cluster = threshold)
+  neighbours <- tempfile()
+  utils::write.table(pairs_of(mine), neighbours, row.names = FALSE, col.names = FALSE)
+  judge <- vapply(strsplit(ask_python("meg-eeg-grupo.py", example, neighbours, threshold), " "), as.numeric, numeric(3))
+  clusters <- table_named(mine, "Clusters")
+  found <- rbind(clusters$`p da massa`, ifelse(clusters$Sentido == "positivo", 1, -1) * clusters$Massa, clusters$Pontos)
+  stopifnot(ncol(found) > 1)
+  found <- found[, order(found[2, ])]
+  judge <- judge[, order(judge[2, ])]
+  expect_near(found[-1, ], judge[-1, ], 1e-9)
+  stopifnot(abs(found[1, ] - judge[1, ]) < 1 / 127)
+}
+
+# "alvo" raises Pz by 5 µV more. The same condition twice is tested alone.
+strongest <- function(results) {
+  table <- table_named(results, "Contraste em cada ponto")
+  table[which.max(abs(table$t)), ]
+}
+alone <- table_named(test(condicao_a = "padrao", condicao_b = "padrao", metodo = "maxt"), "Contraste em cada ponto")
+stopifnot(
+  strongest(mine)$canal == "Pz", abs(strongest(mine)$efeito - 5) < 1.5, mine$metrics$Participantes == 8,
+  abs(alone$efeito[alone$canal == "Pz" & abs(alone$tempo - 0.35) < 1e-9] - 3) < 1
+)
+
+# Between groups, with people who came in pairs, t is that of a linear model.
+people <- unique(stacked$participante)
+number <- match(stacked$participante, people)
+grouped <- transform(
+  stacked, grupo = ifelse(number %% 2 == 1, "controle", "paciente"), par = paste0("p", (number + 1) %/% 2),
+  valor = valor + 4 * (number %% 2 == 0 & condicao == "alvo" & canal == "O1" & tempo > 0.3)
+)
+between <- test(
+  as_file(grouped), desenho = "entre", coluna_grupo = "grupo", coluna_bloco = "par", metodo = "tfce", janela_min = 0.3
+)
+place <- strongest(between)
+own <- grouped[grouped$canal == place$canal & abs(grouped$tempo - place$tempo) < 1e-9, ]
+model <- lm(valor[condicao == "alvo"] - valor[condicao == "padrao"] ~ par[condicao == "alvo"] + grupo[condicao == "alvo"], own)
+expect_near(place$t, utils::tail(summary(model)$coefficients[, 3], 1))
+stopifnot(
+  grepl("em paciente menos em controle", between$artifacts[[1]]$description),
+  min(table_named(between, "Médias gerais")$tempo) == 0.3
+)
+
+# Frequencies are one more direction in which clusters grow.
+doubled <- rbind(transform(stacked, hz = 10), transform(stacked, hz = 20))
+planes <- table_named(test(as_file(doubled), coluna_frequencia = "hz", limiar_cluster = 3), "Clusters")
+stopifnot(planes$Pontos[1] == 2 * clusters$Pontos[1])
+
+# A montage of one's own: gradiometers lie in pairs at one place, and a name that it lacks is told.
+labels <- unique(stacked$canal)
+places <- tv_standard_positions(labels)
+places[2, ] <- places[1, ]
+colnames(places) <- c("x", "y", "z")
+montage <- as_file(data.frame(canal = labels, places)[-19, ])
+helmet <- test(c(example, montage))
+near <- table_named(helmet, "Sensores e vizinhos")
+stopifnot(
+  any(grepl("não terem posição na montagem: O2", tv_warnings())), nrow(near) == 18, grepl("Fp2", near$Vizinhos[1]),
+  identical(sub("Fp2, ", "", near$Vizinhos[1]), sub("Fp1, ", "", near$Vizinhos[2]))
+)
+few <- pairs_of(test(adjacencia = "distancia", fator_distancia = 1.1))
+stopifnot(nrow(few) > 5, nrow(few) < nrow(pairs_of(mine)))
+
+# Three people are described, not tested; a table stacked by hand names them otherwise.
+three <- subset(stacked, participante %in% people[1:3])
+names(three)[1] <- "participant_id"
+described <- test(as_file(three))
+stopifnot(
+  described$metrics$`Clusters significativos` == 0, described$metrics$Participantes == 3,
+  sum(grepl("nada poderia ser achado|lido de “participant_id”", tv_warnings())) == 2
+)
+
+# Whatever a participant lacks stops the test: the rows of a cut table, a channel, a condition.
+refuses <- function(pattern, table, ...) {
+  expect_refusal(pattern, "meg-eeg-grupo", if (is.character(table)) table else as_file(table), ...)
+}
+refuses("não tem 18 dos", subset(stacked, ave(valor, participante, FUN = seq_along) <= 400))
+refuses("“sub-03” não tem o canal Pz", subset(stacked, participante != "sub-03" | canal != "Pz"))
+refuses("“sub-08” não tem a condição padrao", subset(stacked, participante != "sub-08" | condicao != "padrao"))
+refuses("“sub-01” não tem 1 dos .* Fp1, 0,1 s", transform(stacked, valor = replace(valor, 1, NA)))
+refuses("mais de um valor", rbind(stacked, stacked[1, ]))
+refuses("precisa da coluna do grupo", example, desenho = "entre")
+refuses("mais de um valor na coluna “condicao”", example, desenho = "entre", coluna_grupo = "condicao")
+refuses("Não sei onde ficam", transform(stacked, canal = paste0("MEG", canal)))
+
+# A threshold that nothing reaches leaves no cluster.
+stopifnot(test(limiar_cluster = 20)$metrics$`Menor p corrigido, massa do cluster` == 1)

@@ -1,0 +1,56 @@
+source("support/python.R")
+source("support/run.R")
+example <- normalizePath("../../examples/estimulos.edf")
+average <- function(files = example, ...) run_card("meg-eeg-potenciais-evocados", files, ...)
+responses <- function(results) table_named(results, "Respostas evocadas")
+
+# The averages, the rejected epochs and the corrected p are those of MNE and scipy.
+for (limit in c(60, 0)) {
+  mine <- average(condicao_a = "alvo", condicao_b = "padrao", limiar_rejeicao = limit)
+  judge <- lapply(strsplit(
+    ask_python("meg-eeg-potenciais-evocados.py", example, "alvo", "padrao", if (limit) limit else 1e9), " "
+  ), as.numeric)
+  long <- responses(mine)
+  stopifnot(
+    mine$metrics$`Épocas usadas` == sum(judge[[1]]), identical(names(long), c("condicao", "canal", "tempo", "valor")),
+    max(abs(long$valor - c(judge[[2]], judge[[3]]))) < 1e-9
+  )
+  found <- table_named(mine, "Trechos com diferença")
+  q <- matrix(judge[[4]], 201)
+  expect_near(min(found$q), min(q))
+  stopifnot(mine$metrics$`Canais com diferença` == sum(colSums(q <= 0.05) > 0))
+}
+
+# A target raises Pz by 12 µV after 0.38 s, all else by 3. The dead electrode stays out, and says so.
+peaks <- table_named(mine, "Picos")
+at <- function(condition) peaks[peaks$Canal == "EEG Pz" & peaks$`Condição` == condition, ]
+stopifnot(
+  abs(at("alvo")$`Latência (s)` - 0.38) < 0.03, abs(at("alvo")[[3]] - at("padrao")[[3]] - 9) < 3.5,
+  !"EEG T5" %in% long$canal, any(grepl("EEG T5", tv_warnings()))
+)
+
+# The most frequent condition is A; a window in which the response still grows has no peak.
+usual <- average(limiar_rejeicao = 0, canais = "Pz", janela_pico_min = 0.2, janela_pico_max = 0.33)
+stopifnot(responses(usual)$condicao[1] == "padrao", is.na(table_named(usual, "Picos")$`Latência (s)`[2]))
+
+# One condition alone is averaged without a comparison. Channels in another unit are left out.
+set.seed(2)
+table <- data.frame((0:1999) / 100, rnorm(2000), rnorm(2000), rnorm(2000))
+names(table) <- c("tempo", "Cz [µV]", "Pz [µV]", "C3 [mV]")
+signal <- tempfile(fileext = ".csv")
+write.csv(table, signal, row.names = FALSE)
+events <- tempfile(fileext = ".tsv")
+writeLines(c("onset\tduration\ttrial_type", paste0(1:18, "\t0\tsom")), events)
+alone <- average(signal, arquivo_eventos = events)
+stopifnot(
+  unique(responses(alone)$condicao) == "som", identical(unique(responses(alone)$canal), c("Cz [µV]", "Pz [µV]")),
+  !"Canais com diferença" %in% names(alone$metrics), sum(grepl("C3|só tem a condição", tv_warnings())) == 2
+)
+
+refuses <- function(pattern, files = example, ...) expect_refusal(pattern, "meg-eeg-potenciais-evocados", files, ...)
+refuses("não tem eventos", signal)
+refuses("Não há a condição “alvos”.*padrao, alvo", condicao_a = "alvos")
+refuses("são a mesma", condicao_a = "alvo", condicao_b = "Alvo")
+refuses("linha de base é mais longa", linha_base = 0.5)
+refuses("caber na época", janela_pico_max = 0.9)
+refuses("passaram do limite de 5 uV", limiar_rejeicao = 5)
