@@ -2,19 +2,14 @@
 
 tv_open_edf <- function(path) {
   name <- basename(path)
-  header <- read_header(path, name)
+  file <- open_file(path, name)
+  header <- file$header
   signals <- header$signals
-  record <- list(
-    offset = header$offset, bytes = sum(signals$count) * header$width, width = header$width,
-    seconds = header$seconds, number = header$records
-  )
-  record$number <- whole_records(record, file.size(path), name)
+  record <- file$record
+  first <- file$first
+  notes <- file$notes
 
-  noted <- grepl("annotation", signals$label, ignore.case = TRUE)
-  first <- cumsum(c(0, signals$count))[seq_along(signals$count)]
-  notes <- read_notes(path, record, first[noted], signals$count[noted], header$interrupted)
-
-  shown <- which(!noted & signals$count > 0)
+  shown <- which(!signals$noted & signals$count > 0)
   if (length(shown) == 0) {
     tv_fail("“", name, "” só tem anotações, sem nenhum canal de sinal. Escolha o arquivo do registro.")
   }
@@ -31,6 +26,24 @@ tv_open_edf <- function(path) {
       read_samples(path, record, channels[columns, ], first[shown[columns]], from, count)
     }
   )
+}
+
+# The annotations alone, also of a file without signals, such as the sleep stages of a night.
+tv_read_edf_notes <- function(path) open_file(path, basename(path))$notes$events
+
+# The header, how the records lie in the file, where each signal begins in a record, and the annotations.
+open_file <- function(path, name) {
+  header <- read_header(path, name)
+  signals <- header$signals
+  record <- list(
+    offset = header$offset, bytes = sum(signals$count) * header$width, width = header$width,
+    seconds = header$seconds, number = header$records
+  )
+  record$number <- whole_records(record, file.size(path), name)
+  first <- cumsum(c(0, signals$count))[seq_along(signals$count)]
+  own <- signals$noted
+  notes <- read_notes(path, record, first[own], signals$count[own], header$interrupted)
+  list(header = header, record = record, first = first, notes = notes)
 }
 
 FIELDS <- c(
@@ -50,7 +63,7 @@ read_header <- function(path, name) {
   bdf <- fixed[1] == 0xff && field(1, 7) == "BIOSEMI"
   number <- leading_integer(field(252, 4))
   seconds <- leading_number(field(244, 8))
-  if (!isTRUE(number >= 1 && number <= 4096 && seconds > 0)) no_recording(name)
+  if (!isTRUE(number >= 1 && number <= 4096 && seconds >= 0)) no_recording(name)
 
   described <- readBin(file, "raw", number * 256)
   if (length(described) < number * 256) {
@@ -70,7 +83,9 @@ read_header <- function(path, name) {
   span <- limits$digital_high - limits$digital_low
   gain <- ifelse(span == 0, 1, (limits$high - limits$low) / span)
   count <- leading_integer(signals$count)
-  if (anyNA(count)) no_recording(name)
+  # Records last no time only where there is nothing but annotations.
+  noted <- grepl("annotation", signals$label, ignore.case = TRUE)
+  if (anyNA(count) || (seconds == 0 && !all(noted))) no_recording(name)
 
   declared <- leading_integer(field(184, 8))
   offset <- 256 * (number + 1)
@@ -79,7 +94,7 @@ read_header <- function(path, name) {
     signals = data.frame(
       label = signals$label, unit = signals$unit, gain = gain,
       shift = ifelse(span == 0, 0, limits$low - limits$digital_low * gain),
-      count = pmax(0, count)
+      count = pmax(0, count), noted = noted
     ),
     width = if (bdf) 3 else 2, seconds = seconds, records = leading_integer(field(236, 8)), offset = offset,
     interrupted = grepl("^.DF\\+D", field(192, 44))

@@ -30,7 +30,8 @@ tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
     for (orders in open) close(orders)
     unlink(folder, recursive = TRUE)
   })
-  saveRDS(list(work = bundle(work), more = list(...)), file.path(folder, "work.rds"), compress = FALSE)
+  # Functions among the values, such as the one that reads a recording, bring their packages' names; R warns of that.
+  suppressWarnings(saveRDS(list(work = bundle(work), more = list(...)), file.path(folder, "work.rds"), compress = FALSE))
   script <- file.path(folder, "worker.R")
   writeLines(paste0(
     "source(", deparse1(LIBRARY), ", encoding = \"UTF-8\")\ntv_serve(", deparse1(folder), ")"

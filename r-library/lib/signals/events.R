@@ -1,14 +1,17 @@
 # Events of a recording: files of them, and the stretches that they mark.
 
-# Events from a file for a recording: a table with onset, duration and trial_type, or BrainVision markers. A
-# relative path starts at the recording's folder. "also" names one more column of the table, which becomes "value".
+# Events from a file for a recording: a table with onset, duration and trial_type, BrainVision markers, or the
+# annotations of an EDF+ file. A relative path starts at the recording's folder. "also" names one more column of the
+# table, which becomes "value".
 tv_read_events <- function(path, recording = NULL, also = NULL) {
   if (!file.exists(path)) path <- file.path(dirname(recording$path), path)
   name <- basename(path)
   if (!file.exists(path)) {
     tv_fail("Não encontrei o arquivo de eventos “", name, "”. Confira o caminho e execute de novo.")
   }
-  if (tolower(tools::file_ext(path)) == "vmrk") return(tv_read_markers(path, recording$rate))
+  extension <- tolower(tools::file_ext(path))
+  if (extension == "vmrk") return(tv_read_markers(path, recording$rate))
+  if (extension %in% c("edf", "bdf")) return(tv_read_edf_notes(path))
   table <- tv_read_table(path)
   column <- function(names) {
     found <- match(names, tolower(names(table)))

@@ -1,0 +1,45 @@
+# Sleep stages, as people and recorders mark them.
+
+# The stages among marks (onset, duration and label): a data frame of from, to (s) and stage, which is W, N1, N2, N3 or R,
+# with a row for each time that a stage lasts. The marks bear these names, alone or as EDF+ has them ("Sleep stage 2");
+# the former stage 4 belongs to N3. Marks without a duration last until the next one.
+tv_sleep_stages <- function(marks) {
+  name <- toupper(gsub("_", " ", trimws(marks$label)))
+  stage <- sub("^SLEEP STAGE ", "", name)
+  # A number tells a stage only after these words.
+  numbered <- stage != name & stage %in% 1:4
+  stage[numbered] <- paste0("N", pmin(3, as.integer(stage[numbered])))
+  known <- stage %in% tv_stage_names()
+  # What nobody could score ends the stage before it.
+  scored <- known | stage != name | name == "MOVEMENT TIME"
+  marks <- marks[scored, ]
+  stage <- ifelse(known, stage, NA)[scored]
+  if (!any(known)) return(data.frame(from = numeric(0), to = numeric(0), stage = character(0)))
+  order <- order(marks$onset)
+  from <- marks$onset[order]
+  stage <- stage[order]
+  duration <- marks$duration[order]
+  gaps <- diff(from)
+  following <- c(from[-1], Inf)
+  usual <- if (length(gaps)) stats::median(gaps) else 30
+  to <- pmin(following, ifelse(duration > 0, from + duration, ifelse(is.finite(following), following, from + usual)))
+  kept <- !is.na(stage) & to > from
+  from <- from[kept]
+  to <- to[kept]
+  stage <- stage[kept]
+  opens <- c(TRUE, stage[-1] != stage[-length(stage)] | from[-1] > to[-length(to)] + 1e-3)[seq_along(from)]
+  data.frame(from = from[opens], to = to[c(opens[-1], TRUE)], stage = stage[opens])
+}
+
+# The stages in the order in which they are shown.
+tv_stage_names <- function() c("W", "N1", "N2", "N3", "R")
+
+# The stage at each time (s); NA where none was scored.
+tv_stage_at <- function(stages, times) {
+  at <- findInterval(times, stages$from)
+  inside <- at > 0
+  inside[inside] <- times[inside] < stages$to[at[inside]]
+  found <- rep(NA_character_, length(times))
+  found[inside] <- stages$stage[at[inside]]
+  found
+}

@@ -1,0 +1,124 @@
+source("support/run.R")
+set.seed(32)
+rate <- 600
+seconds <- 840
+time <- seq_len(seconds * rate) / rate
+
+pink <- function() {
+  count <- length(time)
+  frequency <- pmin(seq_len(count) - 1, count - seq_len(count) + 1) * rate / count
+  noise <- Re(stats::fft(stats::fft(rnorm(count)) * ifelse(frequency < 0.3, 0, 1 / sqrt(pmax(frequency, 0.3))), inverse = TRUE))
+  10 * noise / sd(noise)
+}
+# How high the waves of a signal usually reach: half the way from the lowest to the highest of each second.
+reach <- function(signal) stats::median(apply(matrix(signal, rate), 2, function(part) diff(range(part)))) / 2
+# Adds a shape, a function of the seconds from its middle, at many moments.
+add <- function(signal, moments, shape) {
+  around <- seq(-0.3, 0.3, by = 1 / rate)
+  for (moment in moments) {
+    rows <- round(moment * rate) + seq_along(around) - (length(around) + 1) / 2
+    signal[rows] <- signal[rows] + shape(around)
+  }
+  signal
+}
+write_recording <- function(channels, events = data.frame(onset = numeric(0), duration = numeric(0), label = character(0))) {
+  folder <- tempfile("registro-")
+  dir.create(folder)
+  tv_write_signal(list(
+    data = channels, rate = rate, start = 0, events = events, units = stats::setNames(rep("µV", ncol(channels)), colnames(channels)),
+    types = stats::setNames(rep("EEG", ncol(channels)), colnames(channels)),
+    channels = data.frame(label = colnames(channels), x = NA, y = NA, z = NA)
+  ), folder)
+}
+found_in <- function(results, channel, kind) {
+  events <- table_named(results, "Eventos")
+  events[events$Canal == channel & events$Evento == kind, ]
+}
+
+# 200 spikes and 200 ripples three times as high as the background, in their own channels, and a channel without any. The
+# last minute of the spikes' channel is unplugged.
+moments <- seq(2, by = 3.9, length.out = 200) + runif(200, 0, 2)
+spikes <- pink()
+spikes <- add(spikes, moments, function(t) -3 * reach(spikes) * exp(-0.5 * (t / 0.012)^2))
+spikes[time > 780] <- 3
+moments_of_spikes <- moments[moments < 779]
+ripples <- pink()
+height <- 3 * reach(tv_filter(ripples, rate, 80, 250)[, 1])
+ripples <- add(ripples, moments, function(t) height * exp(-0.5 * (t / 0.02)^2) * sin(2 * pi * 140 * t))
+signals <- cbind(T7 = spikes, T8 = ripples, Cz = pink())
+# Two minutes each, the last as the table has no duration for it.
+stages <- "onset\ttrial_type\n0\tW\n120\tSleep stage 2\n240\tN2\n360\tSleep stage 4\n480\tSleep stage ?\n600\tR\n720\tN1\n"
+run <- function(signals, ...) run_card("eeg-micro-eventos", c(write_recording(signals), stages), eventos = "espicula_hfo", ...)
+results <- run(signals)
+compare <- function(events, moments) tv_compare_events(events$`Início (s)` + events$`Duração (ms)` / 2000, moments, 0.05)
+of_spikes <- compare(found_in(results, "T7", "espícula"), moments_of_spikes)
+of_ripples <- compare(found_in(results, "T8", "ripple"), moments)
+events <- table_named(results, "Eventos")
+stopifnot(
+  of_spikes$sensitivity > 0.9, length(of_spikes$extra) <= 1, of_ripples$sensitivity > 0.9, length(of_ripples$extra) == 0,
+  sum(events$Canal == "Cz") <= 1, all(abs(found_in(results, "T8", "ripple")$`Frequência (Hz)` - 140) < 15)
+)
+# By default, noise without any spike gives about one mark an hour at most.
+text <- Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
+chance <- sub(".*o detector marcou ([0-9,]+) por hora.*", "\\1", gsub("\n", " ", text))
+stopifnot(as.numeric(sub(",", ".", chance)) <= 1)
+
+# The gain changes amplitudes, never marks.
+marks <- c("Início (s)", "Duração (ms)", "Evento", "Canal", "Contado")
+double <- table_named(run(2 * signals), "Eventos")
+stopifnot(identical(double[marks], events[marks]))
+expect_near(double$Amplitude, 2 * events$Amplitude, 1e-5)
+
+# Rates count the minutes of each stage in which the channel had a signal.
+rates <- table_named(results, "Taxa por canal e estágio")
+minutes <- function(channel) with(rates[rates$Canal == channel, ], stats::setNames(`Minutos analisados`, `Estágio`))
+expect_near(minutes("T7"), c(W = 2, N1 = 1, N2 = 4, N3 = 2, R = 2, `sem estágio` = 2), 1e-3)
+expect_near(minutes("Cz")[["N1"]], 2)
+here <- rates[rates$Canal == "T7" & rates$`Estágio` == "N2", ]
+expect_near(here$`Espículas por minuto`, sum(moments >= 120 & moments < 360) / 4, 0.1)
+# Fewer stages are fewer events, but the same ones.
+asleep <- table_named(run(signals, estagios = "n2n3"), "Eventos")
+expected <- events[events$`Estágio` %in% c("N2", "N3"), ]
+stopifnot(nrow(asleep) == nrow(expected), identical(asleep$`Início (s)`, expected$`Início (s)`))
+
+# A sharp edge rings in the ripple band, and a spindle is no spike.
+edges <- add(pink(), seq(30, 800, by = 70), function(t) ifelse(t >= 0 & t < 0.04, 2000 * (1 - t / 0.04), 0))
+rhythm <- add(pink(), seq(5, 800, by = 5), function(t) 80 * cos(2 * pi * 14 * t) * cos(pi * t / 0.6)^2)
+signals <- cbind(C3 = edges, C4 = rhythm)
+results <- run(signals, hfo_controle = "excluir")
+ringing <- found_in(results, "C3", "ripple")
+stopifnot(
+  nrow(ringing) >= 10, all(ringing$`Coincide com espícula` == "sim"), all(ringing$Contado == "não"),
+  nrow(found_in(results, "C4", "espícula")) <= 1
+)
+
+# Spindles that are strongest 45 degrees before the peak of the slow waves, and a channel where they come at any time.
+turn <- cumsum(2 * pi * (0.85 + 0.1 * sin(2 * pi * time / 23)) / rate)
+spindles <- function(phase) 50 * cos(turn) + 6 * (1 + cos(phase)) * sin(2 * pi * 13.5 * time) + pink() / 3
+signals <- cbind(Cz = spindles(turn + pi / 4), Pz = spindles(2 * pi * 0.31 * time))
+night <- data.frame(onset = c(0, 120), duration = c(120, 720), label = c("Sleep stage W", "Sleep stage N3"))
+results <- run_card("eeg-micro-eventos", write_recording(signals, night), eventos = "acoplamento")
+coupling <- table_named(results, "Acoplamento por canal")
+stopifnot(
+  abs(coupling$`Fase do fuso (°)`[1] + 45) < 10, coupling$`Força`[1] > 0.7, coupling$p[1] < 1e-6, coupling$p[2] > 0.01,
+  all(coupling$`Ondas lentas` > 100), all(tv_read_events(file.path(tv_out_dir(), "ondas-lentas_events.tsv"))$onset > 119)
+)
+
+# A night's stages may be an EDF+ file without any signal, whose records last no time.
+hypnogram <- tempfile(fileext = ".edf")
+field <- function(value, width) formatC(as.character(value), width = -width)
+notes <- "+0\x14\x14\x01+0\x1560\x14Sleep stage W\x14\x01+60\x1590\x14Sleep stage 3\x14\x01"
+writeBin(c(charToRaw(paste0(
+  field(0, 8), field("X X X X", 80), field("Startdate X X X X", 80), "01.01.2422.00.00", field(512, 8), field("EDF+C", 44), field(1, 8),
+  field(0, 8), field(1, 4), field("EDF Annotations", 16), field("", 80), field("", 8), field(-1, 8), field(1, 8),
+  field(-32768, 8), field(32767, 8), field("", 80), field(60, 8), field("", 32)
+)), replace(charToRaw(notes), charToRaw(notes) == 1, as.raw(0)), raw(120 - nchar(notes))), hypnogram)
+staged <- tv_sleep_stages(tv_read_events(hypnogram))
+stopifnot(identical(staged$stage, c("W", "N3")), staged$from == c(0, 60), staged$to == c(60, 150))
+
+refuses <- function(pattern, ..., files = "repouso.edf") expect_refusal(pattern, "eeg-micro-eventos", files, ...)
+refuses("pelo menos 556", eventos = "hfo")
+refuses("estágios do sono", files = c("repouso.edf", "repouso_events.tsv"))
+refuses("começaria depois", inicio_min = 5)
+refuses("não tem os estágios escolhidos", files = "sono.edf", estagios = "rem")
+refuses("nenhum dos dois", files = "sono.edf", estagios = "vigilia", eventos = "acoplamento")
