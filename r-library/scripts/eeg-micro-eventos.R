@@ -381,7 +381,7 @@ judge <- function(events, plan, recording, stages, unit) {
   events$stage <- if (nrow(stages)) tv_stage_at(stages, events$peak) else "todo o trecho"
   events$stage[is.na(events$stage)] <- UNSCORED
   events$counted <- !(events$with_spike & plan$control == "excluir")
-  events[order(events$peak, events$channel), ]
+  events[order(events$onset, events$channel), ]
 }
 
 # Where spindles lie on the highest quarter of each channel's slow waves, in N2 and N3 where stages are known.
@@ -543,7 +543,7 @@ describe_coupling <- function(coupling, stages) {
     if (length(sure)) {
       paste0(
         "Acoplamento: os fusos preferem uma fase da onda lenta em ", length(sure), " de ", measured,
-        if (measured == 1) " canal" else " canais", " com ondas lentas bastantes. É mais firme em ", best$Canal, " (força ",
+        if (measured == 1) " canal" else " canais", " com ondas lentas suficientes. É mais firme em ", best$Canal, " (força ",
         tv_number(best$`Força`, 2), ", ", tv_p(best$p), "), a ", tv_number(best$`Fase do fuso (°)`), "°, ",
         where_on_wave(best$`Fase do fuso (°)`), "."
       )
