@@ -3,7 +3,7 @@
 #' summary: Marca no tempo, canal por canal, as espículas e as oscilações de alta frequência (HFO)
 #'   de um registro contínuo, com a taxa de cada uma por estágio do sono, e mede em que ponto da
 #'   onda lenta os fusos são mais fortes.
-#' description: As marcas são candidatas, não diagnóstico: abra-as sobre o traçado, em Resultados, e confira-as. Piscadas, músculo, eletrodos que estalam e ondas normais do sono também têm bordas abruptas.
+#' description: As marcas são candidatas, não diagnóstico: abra-as sobre o traçado, em Resultados, e confira-as. Movimentos dos olhos, músculo, eletrodos que estalam e ondas normais do sono também têm bordas abruptas.
 #' Todos os limites são relativos ao fundo do próprio canal, então o ganho do aparelho não muda as marcas. A borda de uma espícula ressoa na banda das HFO e parece uma oscilação: as HFO que coincidem com uma espícula ficam assinaladas.
 #' Os estágios vêm de um segundo arquivo ou das anotações do próprio registro, com os nomes W, N1, N2, N3 e R ou os do EDF+, como “Sleep stage 2”. As ondas lentas do acoplamento são as 25% maiores de cada canal, em N2 e N3 quando há estágios.
 #' category: sinais
@@ -121,7 +121,7 @@ analysis <- function() {
     tv_table("Taxa por canal e estágio", rates$table, paste(
       "As taxas contam só os minutos analisados de cada estágio, sem os trechos em que o canal ficou sem sinal."
     ))
-    tv_table("Eventos", events_table(events), paste(
+    tv_table("Eventos", events_table(events, plan$control != "nao"), paste(
       "A razão diz quantas vezes o evento passou do seu limiar. A amplitude vai do ponto mais baixo ao mais alto, nas HFO",
       "dentro da sua banda."
     ))
@@ -344,12 +344,17 @@ analysed_minutes <- function(pieces, lost, channels) {
   stages <- intersect(c("todo o trecho", tv_stage_names(), UNSCORED), pieces$stage)
   minutes <- vapply(stages, function(stage) {
     own <- pieces[pieces$stage == stage, ]
+    seconds <- own$to - own$from
     missing <- numeric(length(channels))
-    for (i in seq_len(NROW(lost))) {
-      shared <- sum(pmax(0, pmin(own$to, lost$to[i]) - pmax(own$from, lost$from[i])))
-      missing[lost$channel[i]] <- missing[lost$channel[i]] + shared
+    if (NROW(lost)) {
+      # How much of the stage lies before a time.
+      before <- function(time) {
+        ends <- cumsum(seconds)
+        stats::approx(c(rbind(own$from, own$to)), c(rbind(ends - seconds, ends)), time, rule = 2, ties = mean)$y
+      }
+      missing <- tapply(before(lost$to) - before(lost$from), factor(lost$channel, seq_along(channels)), sum, default = 0)
     }
-    pmax(0, sum(own$to - own$from) - missing) / 60
+    pmax(0, sum(seconds) - as.vector(missing)) / 60
   }, numeric(length(channels)))
   matrix(minutes, length(channels), dimnames = list(channels, stages))
 }
@@ -472,6 +477,8 @@ tell_metrics <- function(rates, events, coupling) {
 }
 
 describe_run <- function(recording, plan, stages, time) {
+  silent <- rowSums(time) == 0
+  time <- time[!silent, , drop = FALSE]
   minutes <- colSums(time) / nrow(time)
   c(
     paste0(
@@ -479,6 +486,7 @@ describe_run <- function(recording, plan, stages, time) {
       tv_number(sum(minutes)), " min analisados", if (diff(range(rowSums(time))) > 0.01) " por canal, em média",
       if (nrow(stages)) paste0(": ", tv_enumeration(paste(tv_number(minutes), "min", names(minutes)))), "."
     ),
+    if (any(silent)) paste0("Sem nenhum sinal: ", tv_enumeration(names(silent)[silent]), "."),
     if (nrow(stages) == 0) "Sem estágios do sono, há uma taxa só para o trecho inteiro."
   )
 }
@@ -572,13 +580,15 @@ describe_unit <- function(unit) {
   )
 }
 
-events_table <- function(events) {
+events_table <- function(events, examined) {
   if (is.null(events)) return(data.frame(Canal = character(0)))
   data.frame(
     `Início (s)` = round(events$onset, 4), `Duração (ms)` = round(1000 * events$duration, 1), Evento = events$kind,
     Canal = events$label, `Estágio` = events$stage, `Razão ao limiar` = events$ratio, Amplitude = events$amplitude,
     Unidade = events$unit, `Frequência (Hz)` = events$frequency,
-    `Coincide com espícula` = ifelse(events$kind == "espícula", NA, ifelse(events$with_spike, "sim", "não")),
+    `Coincide com espícula` = ifelse(
+      events$kind == "espícula" | !examined, NA, ifelse(events$with_spike, "sim", "não")
+    ),
     Contado = ifelse(events$counted, "sim", "não"), check.names = FALSE
   )
 }

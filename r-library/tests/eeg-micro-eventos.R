@@ -116,6 +116,14 @@ writeBin(c(charToRaw(paste0(
 staged <- tv_sleep_stages(tv_read_events(hypnogram))
 stopifnot(identical(staged$stage, c("W", "N3")), staged$from == c(0, 60), staged$to == c(60, 150))
 
+# A table that names no unit, in volts: a spike of 100 microvolts.
+one <- add(pink(), 30, function(t) -100 * exp(-0.5 * (t / 0.012)^2))[time <= 60] / 1e6
+table <- paste0("Cz\n", paste(format(one, digits = 6), collapse = "\n"), "\n")
+results <- run_card("eeg-micro-eventos", table, eventos = "espicula", taxa_amostragem = rate)
+expect_near(table_named(results, "Eventos")$Amplitude, 100, 0.2)
+told <- Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
+stopifnot(grepl("Unidade do sinal: V, decidida pela amplitude", told))
+
 refuses <- function(pattern, ..., files = "repouso.edf") expect_refusal(pattern, "eeg-micro-eventos", files, ...)
 refuses("pelo menos 556", eventos = "hfo")
 refuses("estágios do sono", files = c("repouso.edf", "repouso_events.tsv"))
