@@ -101,7 +101,7 @@ analysis <- function() {
   if (sum(time) == 0) {
     tv_fail("Os canais escolhidos não têm sinal no trecho analisado. Escolha outros canais ou outro trecho.")
   }
-  unit <- tv_microvolts(recording)
+  unit <- amplitude_unit(recording)
   events <- judge(gather("events"), plan, recording, stages, unit)
   coupling <- if (plan$coupling) measure_coupling(gather("waves"), recording, stages, unit)
 
@@ -111,7 +111,7 @@ analysis <- function() {
   tell_metrics(rates, events, coupling)
   tv_text("Resultado", c(
     describe_run(recording, plan, stages, time), describe_spikes(events, rates, chance, plan),
-    describe_oscillations(events, rates, plan), describe_coupling(coupling, stages), describe_unit(unit)
+    describe_oscillations(events, rates, plan), describe_coupling(coupling, stages), unit$sentence
   ))
 
   tv_progress(90, "Desenhando")
@@ -570,14 +570,24 @@ where_on_wave <- function(degrees) {
   if (degrees < 0) "na subida do vale ao pico" else "na descida do pico ao vale"
 }
 
-describe_unit <- function(unit) {
-  told <- c(
-    parametro = "que você escolheu", arquivo = "declarada no arquivo",
-    amplitude = "decidida pela amplitude, porque o arquivo não declara nenhuma"
-  )
-  paste0(
-    "Unidade do sinal: ", unit$original, ", ", told[[unit$source]], ". Só as amplitudes dependem dela."
-  )
+# What makes microvolts of each channel; MEG and the like keep their own unit.
+amplitude_unit <- function(recording) {
+  declared <- recording$channels$unit
+  electric <- which(!nzchar(declared) | !is.na(tv_microvolts(declared)))
+  unit <- declared
+  factor <- rep(1, length(declared))
+  if (length(electric) == 0) return(list(unit = unit, factor = factor))
+  found <- tv_voltage_unit(declared[electric], tv_active_amplitude(recording, electric), tv_param("unidade"))
+  if (is.na(found$name)) {
+    return(list(unit = unit, factor = factor, sentence = paste0(
+      "O arquivo não declara a unidade do sinal, e a amplitude não parece de EEG em nenhuma: as amplitudes ficaram como estão."
+    )))
+  }
+  unit[electric] <- "µV"
+  factor[electric] <- found$factors
+  list(unit = unit, factor = factor, sentence = paste0(
+    "Unidade do sinal: ", found$name, ", ", found$source, ". Só as amplitudes dependem dela."
+  ))
 }
 
 events_table <- function(events, examined) {

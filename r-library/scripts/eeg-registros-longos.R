@@ -177,54 +177,31 @@ chosen_span <- function(recording) {
 
 # What leads from each channel's unit to µV, and a sentence that says how it was decided.
 decide_unit <- function(recording, derivation, span) {
-  chosen <- tv_param("unidade")
   declared <- recording$channels$unit[derivation$channels]
-  typical <- amplitudes(recording, derivation$channels, span)
-  factors <- tv_microvolts(declared)
-  if (chosen != "auto") {
-    name <- UNITS[[chosen]]
-    if (any(tv_microvolts(name) != factors, na.rm = TRUE)) {
-      tv_warn("O arquivo declara ", tv_enumeration(unique(declared)), ", e a análise usou ", name, ", como você escolheu.")
-    }
-    source <- "escolhida por você"
-  } else if (!anyNA(factors)) {
-    name <- tv_enumeration(unique(sub("^u", "µ", declared)))
-    source <- "declarada no arquivo"
-  } else {
-    # The scalp gives between half a microvolt and half a millivolt, so that one unit alone makes sense.
-    name <- c(NA, UNITS, NA)[[1 + findInterval(max(0, typical, na.rm = TRUE), c(5e-7, 5e-4, 0.5, 500))]]
-    if (is.na(name)) {
-      tv_fail(
-        "O arquivo não declara uma unidade de tensão, e a amplitude não parece de EEG em nenhuma. Escolha a unidade do sinal."
-      )
-    }
-    source <- "decidida pela amplitude, porque o arquivo não declara uma"
+  typical <- tv_active_amplitude(recording, derivation$channels, span$first, span$samples)
+  unit <- tv_voltage_unit(declared, typical, tv_param("unidade"))
+  if (is.na(unit$name)) {
+    tv_fail(
+      "O arquivo não declara uma unidade de tensão, e a amplitude não parece de EEG em nenhuma. Escolha a unidade do sinal."
+    )
+  }
+  told <- tv_microvolts(declared)
+  if (tv_param("unidade") != "auto" && any(told != unit$factors, na.rm = TRUE)) {
+    tv_warn("O arquivo declara ", tv_enumeration(unique(declared)), ", e a análise usou ", unit$name, ", como você escolheu.")
+  }
+  if (tv_param("unidade") == "auto" && anyNA(told)) {
     tv_warn(
       "A unidade do sinal foi decidida pela amplitude. Se estiver errada, o aEEG e a supressão também estão: confira-a."
     )
   }
-  if (chosen != "auto" || anyNA(factors)) factors <- rep(tv_microvolts(name), length(declared))
-  size <- max(0, typical * factors, na.rm = TRUE)
+  size <- max(0, typical * unit$factors, na.rm = TRUE)
   if (size > 0 && (size < 0.5 || size > 500)) {
     tv_warn(
       "Com esta unidade, a amplitude do sinal seria de ", tv_number(size), " µV, o que não parece EEG. Confira a unidade: o ",
       "aEEG e a supressão dependem dela."
     )
   }
-  list(factors = unname(factors), sentence = paste0("Unidade do sinal: ", name, ", ", source, "."))
-}
-
-UNITS <- c(v = "V", mv = "mV", uv = "µV")
-
-# The standard deviation of an active second, in the unit of the file, from up to 60 places: most of a recording may be
-# suppressed.
-amplitudes <- function(recording, channels, span) {
-  second <- round(recording$rate)
-  starts <- span$first + unique(round(seq(0, span$samples - second, length.out = 60)))
-  spreads <- vapply(starts, function(start) {
-    apply(recording$read(recording$channels$column[channels], start, second), 2, stats::sd)
-  }, numeric(length(channels)))
-  apply(matrix(spreads, length(channels)), 1, stats::quantile, 0.9, na.rm = TRUE, names = FALSE)
+  list(factors = unit$factors, sentence = paste0("Unidade do sinal: ", unit$name, ", ", unit$source, "."))
 }
 
 # The frequency below which 95 % of each epoch's power lies.

@@ -1,11 +1,5 @@
 # Hours of EEG in a few numbers for each epoch: amplitude-integrated EEG, spectrum and suppression.
 
-# What one unit of a signal is in microvolts: 1000 for "mV"; NA for what is no voltage.
-tv_microvolts <- function(units) {
-  plain <- sub("^(µ|\u03bc|micro)", "u", tolower(trimws(units)))
-  unname(c(nv = 1e-3, uv = 1, mv = 1e3, v = 1e6)[sub("olts?$", "", plain)])
-}
-
 # Measures a derivation epoch by epoch. "read" gives the samples from a place (from 0) on as a matrix in µV, a column for
 # each electrode: with two, the second is taken from the first. "breaks" are samples before which the recorder had
 # paused. What isn't asked for is NULL:

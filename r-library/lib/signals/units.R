@@ -1,0 +1,40 @@
+# Which unit an electric signal has, when a file may say it, leave it out or be wrong.
+
+# What one unit of a signal is in microvolts: 1000 for "mV"; NA for what is no voltage.
+tv_microvolts <- function(units) {
+  plain <- sub("^(µ|\u03bc|micro)", "u", tolower(trimws(units)))
+  unname(c(nv = 1e-3, uv = 1, mv = 1e3, v = 1e6)[sub("olts?$", "", plain)])
+}
+
+# The unit of channels by what the person chose ("v", "mv" or "uv"), else by what the file declares for them, else by how
+# large they are: the scalp gives between half a microvolt and half a millivolt, so that one unit alone makes sense.
+# "typical" is that size in the file's numbers, for each channel, and only looked at when needed. Gives name (NA when no
+# unit makes sense), factors, which make microvolts of each channel, and source: how it was decided, to end a sentence.
+tv_voltage_unit <- function(declared, typical, choice) {
+  factors <- tv_microvolts(declared)
+  if (choice != "auto") {
+    name <- UNITS[[choice]]
+    source <- "escolhida por você"
+  } else if (!anyNA(factors)) {
+    return(list(
+      name = tv_enumeration(unique(sub("^u", "µ", declared))), factors = factors, source = "declarada no arquivo"
+    ))
+  } else {
+    name <- c(NA, UNITS, NA)[[1 + findInterval(max(0, typical, na.rm = TRUE), c(5e-7, 5e-4, 0.5, 500))]]
+    source <- "decidida pela amplitude, porque o arquivo não declara uma"
+  }
+  list(name = name, factors = rep(tv_microvolts(name), length(declared)), source = source)
+}
+
+UNITS <- c(v = "V", mv = "mV", uv = "µV")
+
+# How large channels of a recording are while something goes on: the standard deviation of an active second, out of up to
+# 60 from the sample "first" (from 0) on. Most of a recording may be suppressed.
+tv_active_amplitude <- function(recording, channels, first = 0, samples = recording$samples) {
+  second <- round(recording$rate)
+  starts <- first + unique(round(seq(0, max(0, samples - second), length.out = 60)))
+  spreads <- vapply(starts, function(start) {
+    apply(recording$read(recording$channels$column[channels], start, min(second, samples)), 2, stats::sd)
+  }, numeric(length(channels)))
+  apply(matrix(spreads, length(channels)), 1, stats::quantile, 0.9, na.rm = TRUE, names = FALSE)
+}
