@@ -89,7 +89,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   inputs <- sort_inputs(tv_files())
   recording <- brain_channels(tv_chosen_signal(inputs$recording))
-  stages <- tv_sleep_stages(if (is.null(inputs$stages)) recording$events else inputs$stages)
+  stages <- if (is.null(inputs$stages)) own_stages(recording$events) else tv_sleep_stages(inputs$stages)
   plan <- plan_of(recording, stages)
   blocks <- blocks_of(recording, plan)
 
@@ -156,6 +156,13 @@ sort_inputs <- function(paths) {
   # A recording may have stages of its own.
   staged <- max(staged)
   list(recording = paths[-staged], stages = marks[[staged]])
+}
+
+# A mark "R" alone may also be a right hand.
+own_stages <- function(events) {
+  stages <- tv_sleep_stages(events)
+  sure <- any(startsWith(stages$stage, "N")) || any(grepl("sleep stage", events$label, ignore.case = TRUE))
+  if (sure) stages else stages[0, ]
 }
 
 brain_channels <- function(recording) {

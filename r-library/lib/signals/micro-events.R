@@ -3,8 +3,9 @@
 #
 # The detectors take continuous signals, a column each, and give a data frame with a row for each event: channel (the
 # column's number), peak, onset and duration in seconds from the first sample, how many times its own limit the event
-# reached (ratio), and its height from the lowest to the highest value. Every limit follows the signal's own background, so its unit changes nothing. Missing values stand
-# where a channel recorded nothing; they count neither as background nor as events.
+# reached (ratio), and its height from the lowest to the highest value. Every limit follows the signal's own background, so
+# its unit changes nothing. Missing values stand where a channel recorded nothing; they count neither as background nor as
+# events.
 
 # Spikes and sharp waves: the envelope between "low" and "high" Hz rises beyond "factor" times the background of a sliding
 # "window" (s). "background" is "fundo", the envelope's median, or "moda", the mode and the median of a log-normal
@@ -125,15 +126,15 @@ tv_find_slow_waves <- function(signals, rate, low = 12, high = 16, reach = 1.2) 
 # anywhere within the window around each trough.
 tv_phase_coupling <- function(waves) {
   count <- nrow(waves)
-  mean <- c(mean(cos(waves$phase)), mean(sin(waves$phase)))
+  average <- c(mean(cos(waves$phase)), mean(sin(waves$phase)))
   chance <- c(mean(waves$chance_cos), mean(waves$chance_sin))
   cross <- mean(waves$chance_cross - waves$chance_cos * waves$chance_sin)
   spread <- matrix(c(
     mean(waves$chance_cos2 - waves$chance_cos^2), cross, cross, mean(1 - waves$chance_cos2 - waves$chance_sin^2)
   ), 2) / count
-  away <- mean - chance
+  away <- average - chance
   list(
-    phase = atan2(mean[2], mean[1]), strength = sqrt(sum(mean^2)),
+    phase = atan2(average[2], average[1]), strength = sqrt(sum(average^2)),
     chance = sqrt(sum(chance^2) + sum(diag(spread))), p = exp(-sum(away * solve(spread, away)) / 2)
   )
 }
