@@ -21,6 +21,7 @@ const cards = readCards(join(fileURLToPath(new URL('..', import.meta.url)), 'r-l
   (card) => wanted.length === 0 || wanted.includes(card.id),
 )
 const installed = installedPackages()
+const pythonPackages = installedPythonPackages()
 const failures = []
 
 console.log(`Testando ${cards.length} scripts`)
@@ -39,8 +40,12 @@ if (failures.length) console.log(`\nFalhas:\n${failures.join('\n')}`)
 process.exitCode = failures.length ? 1 : 0
 
 async function tryCard(card) {
-  const missing = (catalogEntry(card).packages ?? []).filter((name) => !installed.has(name))
+  const { packages = [], pythonPackages: modules = [] } = catalogEntry(card)
+  const missing = packages.filter((name) => !installed.has(name))
   if (missing.length) return { marker: '◐', detail: missing.join(', ') }
+  if (modules.length && !pythonPackages) return { marker: '·', detail: 'falta o Python (TV_PYTHON)' }
+  const absent = modules.filter((name) => !pythonPackages.has(plainName(name)))
+  if (absent.length) return { marker: '·', detail: `falta no Python: ${absent.join(', ')}` }
   const samples = card.samples.filter((sample) => !(quick && sample.slow))
   if (samples.length === 0)
     return { marker: '·', detail: card.samples.length ? 'amostra demorada' : 'sem amostra' }
@@ -66,4 +71,20 @@ function installedPackages() {
     encoding: 'utf8',
   })
   return new Set(names.split('\n'))
+}
+
+/** Those of the Python that a card would use; null without one. */
+function installedPythonPackages() {
+  const program = 'from importlib import metadata\nfor d in metadata.distributions(): print(d.metadata["Name"])'
+  try {
+    const names = execFileSync(process.env.TV_PYTHON, ['-c', program], { encoding: 'utf8' })
+    return new Set(names.split(/\r?\n/).map(plainName))
+  } catch {
+    return null
+  }
+}
+
+/** Python's packages are the same however their names' dashes and letters are written. */
+function plainName(name) {
+  return name.toLowerCase().replace(/[-_.]+/g, '-')
 }

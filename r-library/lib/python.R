@@ -1,0 +1,62 @@
+# What only a Python package can do: a card asks, checks and explains, and a program of lib/python/ does the work.
+#
+# Such a program is a file with a function "analysis(request)" that gives its answer. From the module "trevalion"
+# it takes tv_progress(), tv_warn() and tv_fail(), which do what they do here.
+
+# Runs lib/python/<program>.py with the application's Python and gives the program's answer. Request and answer are
+# lists of what JSON can hold (see tv_to_json); large data goes through files. The program's progress from 0 to 100
+# is shown as the part of the run's that "progress" gives. What else it prints goes to the console.
+tv_python <- function(program, request = list(), progress = c(0, 100)) {
+  python <- Sys.getenv("TV_PYTHON")
+  if (!nzchar(Sys.which(python))) {
+    tv_fail("Esta análise precisa do Python, e nenhum foi encontrado. Veja Configurações › Python e execute de novo.")
+  }
+  folder <- tempfile("python-")
+  dir.create(folder)
+  on.exit(unlink(folder, recursive = TRUE))
+  asked <- file.path(folder, "request.json")
+  answered <- file.path(folder, "answer.json")
+  writeLines(tv_to_json(request), asked, useBytes = TRUE)
+  start <- file.path(Sys.getenv("TV_LIB_DIR"), "python", "trevalion.py")
+  # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
+  lines <- pipe(shell_command(c(python, "-B", "-X", "utf8", start, program, asked, answered)), "r")
+  running <- NULL
+  on.exit({
+    # Closing waits for the program, which may be in the middle of its work when the run is stopped.
+    if (!is.null(running)) tools::pskill(running, tools::SIGKILL)
+    close(lines)
+    unlink(folder, recursive = TRUE)
+  })
+  while (length(line <- readLines(lines, 1, warn = FALSE, encoding = "UTF-8"))) {
+    told <- if (startsWith(line, "[[TV]]")) tv_from_json(substring(line, 7))
+    if (is.null(told)) cat(line, "\n", sep = "")
+    if (!is.null(told$process)) running <- told$process
+    if (!is.null(told$warning)) tv_warn(told$warning)
+    if (!is.null(told$progress)) tv_progress(progress[1] + diff(progress) * told$progress / 100, told$message)
+  }
+  running <- NULL
+
+  if (!file.exists(answered)) stop("o Python terminou antes da hora, talvez por falta de memória")
+  outcome <- tv_read_json(answered)
+  if (!is.null(outcome$sentence)) tv_fail(outcome$sentence)
+  if (!is.null(outcome$missing)) {
+    package <- if (outcome$missing %in% names(PACKAGES)) PACKAGES[[outcome$missing]] else outcome$missing
+    tv_fail(
+      "Esta análise precisa do pacote ", package, " do Python, que não está instalado. Instale em Configurações › ",
+      "Pacotes e execute de novo."
+    )
+  }
+  if (!is.null(outcome$problem)) stop(outcome$problem)
+  outcome$answer
+}
+
+# Packages whose modules have another name.
+PACKAGES <- c(sklearn = "scikit-learn", skimage = "scikit-image", ants = "antspyx")
+
+# The words as one line for the system's shell, none of them read by it.
+shell_command <- function(words, windows = .Platform$OS.type == "windows") {
+  line <- paste(shQuote(words, if (windows) "cmd" else "sh"), collapse = " ")
+  # Windows takes away the first and the last quote of a line that begins with one. Elsewhere the program takes
+  # the shell's place, so that what ends the one ends the other.
+  if (windows) paste0("\"", line, "\"") else paste("exec", line)
+}

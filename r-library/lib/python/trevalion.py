@@ -1,0 +1,77 @@
+"""What a program of this folder speaks with the run through. tv_python() of python.R starts this file, which starts
+the program: its function analysis(request) takes what the card asked and gives the answer, both made of dictionaries,
+lists, texts and numbers; arrays do as well."""
+import importlib
+import json
+import math
+import os
+import sys
+import traceback
+
+
+def tv_progress(percent, message=None):
+    """How far the program is, from 0 to 100, and what it is doing."""
+    say(progress=percent, message=message)
+
+
+def tv_warn(text):
+    """Something the person should know about the result."""
+    say(warning=text)
+
+
+def tv_fail(sentence):
+    """Stops the run with a sentence that says what to do."""
+    raise Failure(sentence)
+
+
+class Failure(Exception):
+    pass
+
+
+def say(**told):
+    print('[[TV]]' + json.dumps(told), flush=True)
+
+
+def outcome(program, request):
+    try:
+        return {'answer': plain(importlib.import_module(program).analysis(request))}
+    except Failure as failure:
+        return {'sentence': str(failure)}
+    except ModuleNotFoundError as error:
+        return {'missing': error.name.split('.')[0]}
+    except MemoryError:
+        # R's own words, for which the run has a sentence.
+        return {'problem': 'cannot allocate memory'}
+    except Exception as error:
+        traceback.print_exc()
+        return {'problem': f'{type(error).__name__}: {error}'}
+
+
+def plain(value):
+    """The value as JSON knows it: arrays as lists, and null for what is no number."""
+    if hasattr(value, 'tolist'):
+        value = value.tolist()
+    if isinstance(value, dict):
+        return {str(key): plain(member) for key, member in value.items()}
+    if isinstance(value, (list, tuple)):
+        return [plain(member) for member in value]
+    return None if isinstance(value, float) and not math.isfinite(value) else value
+
+
+def main(program, asked, answered):
+    say(process=os.getpid())
+    with open(asked, encoding='utf-8') as file:
+        request = json.load(file)
+    result = json.dumps(outcome(program, request))
+    with open(answered, 'w', encoding='utf-8') as file:
+        file.write(result)
+
+
+if __name__ == '__main__':
+    # The programs import this file by its name: the same Failure for both.
+    import trevalion
+
+    try:
+        trevalion.main(*sys.argv[1:])
+    except KeyboardInterrupt:
+        sys.exit(130)

@@ -1,0 +1,29 @@
+"""What a program of lib/python/ may do, for tests/python.R."""
+import os
+import time
+
+from trevalion import tv_fail, tv_progress, tv_warn
+
+
+def analysis(request):
+    tv_progress(50, 'No meio')
+    print('a própria linha')
+    do = request['do']
+    if do == 'answer':
+        tv_warn('só metade')
+        return {'request': request, 'numbers': [1.5, float('nan')]}
+    if do == 'refuse':
+        tv_fail('Escolha outro arquivo.')
+    if do == 'import':
+        import sklearn_that_nobody_has.part
+    if do == 'fail':
+        return [][1]
+    if do == 'memory':
+        raise MemoryError
+    if do == 'die':
+        os._exit(9)
+    # Until it is stopped.
+    with open(request['mark'], 'w') as file:
+        file.write(str(os.getpid()))
+    while True:
+        time.sleep(1)
