@@ -1,40 +1,35 @@
 # What only a Python package can do: a card asks, checks and explains, and a program of lib/python/ does the work.
 #
-# Such a program is a file with a function "analysis(request)" that gives its answer. From the module "trevalion"
-# it takes tv_progress(), tv_warn() and tv_fail(), which do what they do here.
+# From the module "trevalion" a program takes tv_progress(), tv_warn() and tv_fail(), which do what they do here.
 
-# Runs lib/python/<program>.py with the application's Python and gives the program's answer. Request and answer are
-# lists of what JSON can hold (see tv_to_json); large data goes through files. The program's progress from 0 to 100
-# is shown as the part of the run's that "progress" gives. What else it prints goes to the console.
-tv_python <- function(program, request = list(), progress = c(0, 100)) {
+# Calls a function of lib/python/ in the application's Python, as "program.function", and gives what it returns.
+# Arguments by name and answer are what JSON can hold (see tv_to_json); large data goes through files. The function's
+# progress from 0 to 100 is shown as the part of the run's that "progress" gives, and what it prints goes to the
+# console.
+tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   python <- Sys.getenv("TV_PYTHON")
   if (!nzchar(Sys.which(python))) {
     tv_fail("Esta análise precisa do Python, e nenhum foi encontrado. Veja Configurações › Python e execute de novo.")
   }
   folder <- tempfile("python-")
   dir.create(folder)
-  on.exit(unlink(folder, recursive = TRUE))
   asked <- file.path(folder, "request.json")
   answered <- file.path(folder, "answer.json")
-  writeLines(tv_to_json(request), asked, useBytes = TRUE)
+  writeLines(tv_to_json(arguments), asked, useBytes = TRUE)
   start <- file.path(Sys.getenv("TV_LIB_DIR"), "python", "trevalion.py")
   # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
-  lines <- pipe(shell_command(c(python, "-B", "-X", "utf8", start, program, asked, answered)), "r")
-  running <- NULL
+  lines <- pipe(shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r")
+  # Closing waits for the program: it is over, or has been interrupted together with this run.
   on.exit({
-    # Closing waits for the program, which may be in the middle of its work when the run is stopped.
-    if (!is.null(running)) tools::pskill(running, tools::SIGKILL)
     close(lines)
     unlink(folder, recursive = TRUE)
   })
   while (length(line <- readLines(lines, 1, warn = FALSE, encoding = "UTF-8"))) {
     told <- if (startsWith(line, "[[TV]]")) tv_from_json(substring(line, 7))
     if (is.null(told)) cat(line, "\n", sep = "")
-    if (!is.null(told$process)) running <- told$process
     if (!is.null(told$warning)) tv_warn(told$warning)
     if (!is.null(told$progress)) tv_progress(progress[1] + diff(progress) * told$progress / 100, told$message)
   }
-  running <- NULL
 
   if (!file.exists(answered)) stop("o Python terminou antes da hora, talvez por falta de memória")
   outcome <- tv_read_json(answered)

@@ -10,11 +10,11 @@ Sys.setenv(TV_PYTHON = python, TMPDIR = folder)
 windows <- environment(tv_python)$shell_command(c("C:\\Program Files\\python.exe", "x.py"), windows = TRUE)
 stopifnot(windows == "\"\"C:\\Program Files\\python.exe\" \"x.py\"\"")
 
-ask <- function(do, ...) tv_python("python_trial", list(do = do), ...)
+ask <- function(do, ...) tv_python("python_trial.work", list(do = do), ...)
 tv_init(list())
 printed <- utils::capture.output(found <- ask("answer", progress = c(20, 40)))
 stopifnot(
-  found$request$do == "answer", identical(found$numbers, c(1.5, NA)), "a própria linha" %in% printed,
+  found$asked == "answer", identical(found$numbers, c(1.5, NA)), "a própria linha" %in% printed,
   tv_warnings() == "só metade", identical(environment(tv_run)$job$told, list(progress = 30, message = "No meio"))
 )
 
@@ -28,24 +28,19 @@ sentence_of <- function(...) {
 }
 for (do in names(cases)) stopifnot(grepl(cases[[do]], sentence_of(do)))
 
-# Who stops R alone stops the program too.
+# The application interrupts the run together with all that it has started.
 mark <- file.path(folder, "mark")
 script <- file.path(folder, "run.R")
 writeLines(c(
   "source(file.path(Sys.getenv('TV_LIB_DIR'), 'trevalion.R'), encoding = 'UTF-8')",
-  "writeLines(as.character(Sys.getpid()), paste0(commandArgs(TRUE), '-r'))",
-  "tv_python('python_trial', list(do = 'wait', mark = commandArgs(TRUE)))"
+  "tv_python('python_trial.work', list(do = 'wait', mark = commandArgs(TRUE)))"
 ), script)
-system2("Rscript", shQuote(c(script, mark)), stdout = FALSE, stderr = FALSE, wait = FALSE)
-number_in <- function(path) {
-  while (!file.exists(path) || length(number <- scan(path, quiet = TRUE)) == 0) Sys.sleep(0.05)
-  number
-}
+system2("setsid", shQuote(c("Rscript", script, mark)), stdout = FALSE, stderr = FALSE, wait = FALSE)
+while (!file.exists(mark) || length(processes <- scan(mark, quiet = TRUE)) < 2) Sys.sleep(0.05)
 runs <- function(process) tools::pskill(process, 0)
-program <- number_in(mark)
-stopifnot(runs(program))
-tools::pskill(number_in(paste0(mark, "-r")), tools::SIGINT)
-while (runs(program)) Sys.sleep(0.05)
+stopifnot(runs(processes[1]))
+system2("kill", c("-INT", -processes[2]))
+while (runs(processes[1])) Sys.sleep(0.05)
 
 Sys.setenv(TV_PYTHON = "")
 stopifnot(grepl("precisa do Python, e nenhum", sentence_of("answer")))

@@ -1,10 +1,8 @@
-"""What a program of this folder speaks with the run through. tv_python() of python.R starts this file, which starts
-the program: its function analysis(request) takes what the card asked and gives the answer, both made of dictionaries,
-lists, texts and numbers; arrays do as well."""
+"""What a program of this folder speaks with the run through. tv_python() of python.R starts this file, which calls the
+program's function. What that gives back is made of dictionaries, lists, texts and numbers; arrays do as well."""
 import importlib
 import json
 import math
-import os
 import sys
 import traceback
 
@@ -32,9 +30,10 @@ def say(**told):
     print('[[TV]]' + json.dumps(told), flush=True)
 
 
-def outcome(program, request):
+def outcome(name, arguments):
+    program, function = name.split('.')
     try:
-        return {'answer': plain(importlib.import_module(program).analysis(request))}
+        return {'answer': plain(getattr(importlib.import_module(program), function)(**arguments))}
     except Failure as failure:
         return {'sentence': str(failure)}
     except ModuleNotFoundError as error:
@@ -58,11 +57,10 @@ def plain(value):
     return None if isinstance(value, float) and not math.isfinite(value) else value
 
 
-def main(program, asked, answered):
-    say(process=os.getpid())
+def main(name, asked, answered):
     with open(asked, encoding='utf-8') as file:
-        request = json.load(file)
-    result = json.dumps(outcome(program, request))
+        arguments = json.load(file)
+    result = json.dumps(outcome(name, arguments))
     with open(answered, 'w', encoding='utf-8') as file:
         file.write(result)
 

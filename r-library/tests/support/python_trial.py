@@ -5,13 +5,12 @@ import time
 from trevalion import tv_fail, tv_progress, tv_warn
 
 
-def analysis(request):
+def work(do, mark=None):
     tv_progress(50, 'No meio')
     print('a própria linha')
-    do = request['do']
     if do == 'answer':
         tv_warn('só metade')
-        return {'request': request, 'numbers': [1.5, float('nan')]}
+        return {'asked': do, 'numbers': [1.5, float('nan')]}
     if do == 'refuse':
         tv_fail('Escolha outro arquivo.')
     if do == 'import':
@@ -23,7 +22,7 @@ def analysis(request):
     if do == 'die':
         os._exit(9)
     # Until it is stopped.
-    with open(request['mark'], 'w') as file:
-        file.write(str(os.getpid()))
+    with open(mark, 'w') as file:
+        file.write(f'{os.getpid()} {os.getpgrp()}')
     while True:
         time.sleep(1)
