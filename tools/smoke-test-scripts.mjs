@@ -75,7 +75,8 @@ function installedPackages() {
 
 /** Those of the Python that a card would use; null without one. */
 function installedPythonPackages() {
-  const program = 'from importlib import metadata\nfor d in metadata.distributions(): print(d.metadata["Name"])'
+  const program =
+    'from importlib import metadata\nfor d in metadata.distributions(): print(d.metadata["Name"])'
   try {
     const names = execFileSync(process.env.TV_PYTHON, ['-c', program], { encoding: 'utf8' })
     return new Set(names.split(/\r?\n/).map(plainName))

@@ -1,0 +1,76 @@
+source("support/python.R")
+source("support/run.R")
+Sys.setenv(TV_PYTHON = "/usr/bin/python3")
+folder <- tempfile("meg-")
+dir.create(folder)
+at <- function(name) file.path(folder, name)
+inside <- as.numeric(ask_python("support/helmet.py", folder))
+prepare <- function(files, ...) run_card("meg-preparo", files, ...)
+warned <- function(pattern) any(grepl(pattern, tv_warnings()))
+
+# How strong a wave is in each sensor, from one second to another.
+wave <- function(recording, frequency, from = 0, to = Inf) {
+  recording <- tv_read_signal(recording, from = from, to = to)
+  data <- recording$data[, 1:306]
+  2 * colMeans(data * sin(2 * pi * frequency * (seq_len(nrow(data)) - 1) / recording$rate))
+}
+size <- function(field) sqrt(mean((field * c(1, 1, 100))^2))
+filtered <- function() tv_read_signal(at_out("sinal.json"), data = FALSE)
+at_out <- function(name) file.path(tv_out_dir(), name)
+raw <- tv_read_signal(at("sub-01_meg.fif"), data = FALSE)
+
+# A source in the brain stays, a uniform field from outside goes, and what comes from near goes with tSSS alone. The bad
+# channels are found first, and rebuilt.
+near <- list()
+for (method in c("sss", "tsss")) {
+  results <- prepare(c(at("sub-01_meg.fif"), at("sala_raw.fif")), metodo = method, origem = "0, 0, 40")
+  clean <- filtered()
+  near[[method]] <- size(wave(clean, 23))
+  stopifnot(
+    results$artifacts[[1]]$title == "Sistemas de aquisição e etapas testadas", results$metrics$`Canais ruins` == 2,
+    setequal(clean$preprocessamento$canaisRepostos, raw$channels$label[c(8, 21)]), clean$preprocessamento$filtroMaxwell$homologado,
+    results$metrics$`Atenuação da interferência de fora (dB)` > 100, results$metrics$`Campo de dentro que fica (%)` == 100,
+    size(wave(clean, 10) - inside) < 0.05 * size(inside), size(wave(clean, 17)) < 0.01 * size(wave(raw, 17)),
+    results$metrics$`Posto do registro filtrado` < 80, file.exists(at_out(paste0("sub-01_proc-", method, "_meg.fif")))
+  )
+}
+stopifnot(near$tsss < 0.1 * near$sss)
+
+# Places and cross-talk that a recording tells wrongly are put right by the machine's files.
+left <- function(...) {
+  prepare(at("torto_raw.fif"), origem = "0, 0, 40", detectar_canais_ruins = FALSE, prova_operador = "nenhuma", duracao_maxima_s = 10, ...)
+  size(wave(filtered(), 17)) / size(wave(at("torto_raw.fif"), 17))
+}
+with <- left(arquivo_calibracao = at("sss_cal.dat"), arquivo_crosstalk = at("ct_sparse.fif"))
+without <- c(left(), left(arquivo_calibracao = at("sss_cal.dat")), left(arquivo_crosstalk = at("ct_sparse.fif")))
+stopifnot(with < 0.01, without > 3 * with)
+
+# A head that moves is followed by its coils, and its source stays where it was.
+moving <- at("movido_raw.fif")
+results <- prepare(moving, movimento = "estimar", remover_hpi = TRUE, detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
+change <- function(recording) {
+  before <- wave(recording, 10, 1, 9)
+  size(wave(recording, 10, 11, 19) - before) / size(before)
+}
+stopifnot(
+  abs(results$metrics$`Maior deslocamento da cabeça (mm)` - 8) < 0.2, change(filtered()) < change(moving) / 3
+)
+
+# The probe tells sensors that can't separate inside from outside.
+results <- prepare(at("pontual_raw.fif"), metodo = "so_medir", origem = "0, 0, 40", confirmo_nao_homologado = TRUE)
+stopifnot(results$metrics$`Campo de dentro que fica (%)` < 50, warned("Não use o registro filtrado"))
+
+refuses <- function(pattern, files, ...) expect_refusal(pattern, "meg-preparo", files, origem = "0, 0, 40", ...)
+writeBin(readBin(at("sub-01_meg.fif"), "raw", 3e4), at("cortado_raw.fif"))
+first <- at("sub-01_meg.fif")
+refuses("sinal convertido", at_out("sinal.json"))
+refuses("Não consegui ler “cortado_raw.fif”", at("cortado_raw.fif"))
+refuses("já passou pelo filtro", at_out("movido_sss_raw.fif"))
+refuses("não foi testado aqui com o sistema", at("pontual_raw.fif"))
+refuses("as bobinas do registro são de Neuromag", first, sistema = "ctf")
+refuses("bobinas HPI não ficaram ligadas", first, movimento = "estimar", detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
+refuses("é maior do que o registro", first, metodo = "tsss", janela_tsss_s = 60)
+refuses("Baixe a ordem do campo de dentro para 8", at("pontual_raw.fif"), ordem_interna = 9, confirmo_nao_homologado = TRUE)
+refuses("não tem os mesmos canais", c(first, at("pontual_raw.fif")))
+refuses("parecem trocados", c(first, moving))
+expect_refusal("pontos digitalizados", "meg-preparo", first)
