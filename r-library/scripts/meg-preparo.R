@@ -96,7 +96,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  files <- tv_files()
+  files <- c(tv_file(), tv_files()[-1])
   if (any(grepl("^(json|f32|csv|tsv|txt|edf|bdf|vhdr|set)$", tolower(tools::file_ext(files))))) {
     tv_fail(
       "O filtro de Maxwell precisa da posição e da orientação de cada bobina, que o sinal convertido e as tabelas não ",
@@ -117,12 +117,12 @@ analysis <- function() {
   room <- empty_room_of(described, plan)
 
   given <- tv_param("canais_ruins")
-  bad <- union(raw$bad, if (!is.null(given)) raw$channels[tv_listed_channels(given, raw$channels)])
-  recording <- list(file = files[1], seconds = tv_param("duracao_maxima_s"), bad = I(as.character(bad)))
+  bad <- unique(c(as.character(raw$bad), if (!is.null(given)) raw$channels[tv_listed_channels(given, raw$channels)]))
   check_sensors(raw, bad, plan)
+  recording <- list(file = files[1], seconds = tv_param("duracao_maxima_s"), bad = I(bad))
   search <- if (tv_param("detectar_canais_ruins")) search_bad(recording, plan)
   if (!is.null(search)) bad <- union(bad, search$channels[search$bad])
-  recording$bad <- I(as.character(bad))
+  recording$bad <- I(bad)
   check_sensors(raw, bad, plan)
 
   left <- probe(recording, plan)
@@ -131,9 +131,13 @@ analysis <- function() {
   noise <- if (!is.null(room)) measure_noise(recording, room, plan)
 
   if (!is.null(left$outside)) {
-    tv_metric("Atenuação da interferência de fora (dB)", left$outside, description = "Do campo da prova que menos se atenua.")
+    about <- "Do campo da prova que menos se atenua."
+    tv_metric("Atenuação da interferência de fora (dB)", left$outside, description = about)
   }
-  if (!is.null(left$inside)) tv_metric("Campo de dentro que fica (%)", round(100 * left$inside, 1))
+  if (!is.null(left$inside)) {
+    about <- "Perto de 100 o filtro conserva o que vem do cérebro."
+    tv_metric("Campo de dentro que fica (%)", round(100 * left$inside, 1), description = about)
+  }
   tv_metric("Canais ruins", length(bad))
   if (!is.null(filtered)) tv_metric("Posto do registro filtrado", filtered$rank)
   if (!is.null(noise)) tv_metric("Posto da covariância do ruído", noise$rank)
@@ -143,9 +147,8 @@ analysis <- function() {
   if (!is.null(filtered)) draw_spectra(filtered)
   if (!is.null(movement)) show_movement(movement)
   if (!is.null(noise)) {
-    tv_save_file("Covariância do ruído", noise$file, paste0(
-      "Posto ", noise$rank, " de ", noise$sensors, " sensores: informe-o a quem inverter a matriz. ", mark(plan)
-    ))
+    rank <- paste0("Posto ", noise$rank, " para ", noise$sensors, " sensores: informe-o à localização de fontes.")
+    tv_save_file("Covariância do ruído", noise$file, paste(c(rank, mark(plan)), collapse = " "))
   }
   if (!is.null(filtered) && tv_param("salvar_sinal")) save_filtered(filtered, bad, plan)
 }
@@ -173,8 +176,8 @@ systems_matrix <- function(own) {
     Sistema = SYSTEMS, `Este registro` = ifelse(names(SYSTEMS) %in% own, "sim", ""),
     `Filtro de Maxwell` = tested(c("neuromag", "pontual")), `Prova do filtro` = tested(c("neuromag", "pontual")),
     `Canais ruins` = tested("neuromag"), `Calibração fina` = only, `Cross-talk` = only,
-    `Movimento pelas bobinas HPI` = tested("neuromag", "não se faz aqui"), `Covariância da sala vazia` = tested("neuromag"),
-    check.names = FALSE
+    `Movimento pelas bobinas HPI` = tested("neuromag", "não se faz aqui"),
+    `Covariância da sala vazia` = tested("neuromag"), check.names = FALSE
   )
 }
 
@@ -182,7 +185,7 @@ systems_matrix <- function(own) {
 plan_for <- function(raw, system) {
   chosen <- tv_param("sistema")
   if (is.na(system)) {
-    tv_fail("O tipo de bobina deste registro não é de nenhum sistema que o cartão conhece: ", tv_enumeration(unique(raw$coils)), ".")
+    tv_fail("As bobinas deste registro não são de um só sistema conhecido: tipos ", tv_enumeration(unique(raw$coils)), ".")
   }
   if (!chosen %in% c("auto", system)) {
     tv_fail(
@@ -202,7 +205,10 @@ plan_for <- function(raw, system) {
   method <- tv_param("metodo")
   window <- if (method == "tsss") tv_param("janela_tsss_s")
   if (!is.null(window) && window > seconds) {
-    tv_fail("A janela do tSSS, de ", tv_number(window), " s, é maior do que o registro, de ", tv_number(seconds), " s. Diminua-a ou use o SSS.")
+    tv_fail(
+      "A janela do tSSS, de ", tv_number(window), " s, é maior do que o registro, de ", tv_number(seconds),
+      " s. Diminua-a ou use o SSS."
+    )
   }
   head <- tv_param("quadro") == "cabeca"
   if (head && !raw$has_head) {
@@ -214,10 +220,11 @@ plan_for <- function(raw, system) {
   orders <- c(tv_param("ordem_interna"), tv_param("ordem_externa"))
   probed <- c(tv_param("prova_operador") == "externa_e_interna", tv_param("prova_operador") != "nenhuma")
   if (any(probed & tv_param("ordem_da_prova") > orders)) {
-    tv_fail("A ordem da prova não pode passar da ordem do campo de dentro (", orders[1], ") nem da do campo de fora (", orders[2], ").")
+    tv_fail("A ordem da prova não pode passar da do campo de dentro, ", orders[1], ", nem da do campo de fora, ", orders[2], ".")
   }
   list(
-    system = system, method = method, seconds = seconds, window = window, correlation = tv_param("correlacao_tsss"),
+    system = system, method = method, remove_hpi = has_coils_to_remove(raw), seconds = seconds, window = window,
+    correlation = tv_param("correlacao_tsss"),
     operator = list(
       origin = origin(raw, head), int_order = orders[1], ext_order = orders[2],
       regularize = if (tv_param("regularizacao") == "in") "in", coord_frame = if (head) "head" else "meg",
@@ -225,6 +232,12 @@ plan_for <- function(raw, system) {
       ignore_ref = system != "neuromag"
     )
   )
+}
+
+has_coils_to_remove <- function(raw) {
+  if (!tv_param("remover_hpi")) return(FALSE)
+  if (raw$hpi_coils == 0) tv_warn("O registro não diz em que frequências as bobinas HPI estavam: o sinal delas fica.")
+  raw$hpi_coils > 0
 }
 
 # In metres.
@@ -241,7 +254,7 @@ origin <- function(raw, head) {
 machine_file <- function(parameter, system) {
   path <- tv_param(parameter)
   if (is.null(path)) return(NULL)
-  if (system != "neuromag") tv_fail("Os arquivos de calibração fina e de cross-talk só existem para sistemas Neuromag. Deixe-os vazios.")
+  if (system != "neuromag") tv_fail("Calibração fina e cross-talk só existem para sistemas Neuromag. Deixe os arquivos vazios.")
   if (!file.exists(path)) tv_fail("Não encontrei o arquivo “", path, "”. Confira o caminho.")
   path
 }
@@ -251,10 +264,10 @@ check_sensors <- function(raw, bad, plan) {
   orders <- c(plan$operator$int_order, plan$operator$ext_order)
   columns <- sum(orders * (orders + 2))
   if (good > columns) return(invisible())
-  room <- good - 1 - orders[2] * (orders[2] + 2)
+  possible <- floor(sqrt(max(1, good - orders[2] * (orders[2] + 2))) - 1)
   tv_fail(
     "Há ", good, " sensores bons, e o filtro pedido tem ", columns, " componentes: precisa haver mais sensores. ",
-    if (room >= 3) paste0("Baixe a ordem do campo de dentro para ", floor(sqrt(room + 1) - 1), ".") else "São poucos para este filtro."
+    if (possible > 0) paste0("Baixe a ordem do campo de dentro para ", possible, ".") else "São poucos para este filtro."
   )
 }
 
@@ -264,12 +277,12 @@ empty_room_of <- function(described, plan) {
   if (length(files) < 2 || !tv_param("covariancia_sala_vazia") || plan$method == "so_medir") return(NULL)
   room <- described[[2]]
   if (length(room$origin) == 3 && length(described[[1]]$origin) != 3) {
-    tv_fail("O segundo arquivo tem uma cabeça digitalizada, e o primeiro não: parecem trocados. O da sala vazia vem em segundo lugar.")
+    tv_fail("Só o segundo arquivo tem uma cabeça digitalizada: parecem trocados. O da sala vazia vem em segundo lugar.")
   }
   if (!all(described[[1]]$channels %in% room$channels)) {
     tv_fail("“", basename(files[2]), "” não tem os mesmos canais de MEG. Escolha a sala vazia gravada no mesmo aparelho.")
   }
-  if (room$filtered) tv_fail("“", basename(files[2]), "” já passou pelo filtro de Maxwell. Escolha a sala vazia como foi gravada.")
+  if (room$filtered) tv_fail("A sala vazia já passou pelo filtro de Maxwell. Escolha o registro dela como foi gravado.")
   files[2]
 }
 
@@ -283,7 +296,7 @@ search_bad <- function(recording, plan) {
     tv_warn("O registro é mais curto do que a janela da busca de canais ruins, que por isso não foi feita.")
     return(NULL)
   }
-  if (found$windows < 5) tv_warn("A busca de canais ruins só teve ", found$windows, " janelas: marcou os que falharam em todas.")
+  if (found$windows < 5) tv_warn("A busca só teve ", found$windows, " janelas: marcou os canais que falharam em todas.")
   found
 }
 
@@ -299,17 +312,20 @@ probe <- function(recording, plan) {
       amplitude = tv_param("amplitude_prova"), outside = outside
     ), c(36, 38))$left)
   }
-  # Beyond that only rounding is measured.
-  outside <- min(200, floor(-20 * log10(max(measure(TRUE)))))
+  # Beyond that nobody could tell the difference.
+  outside <- min(100, floor(-20 * log10(max(measure(TRUE)))))
   inside <- if (kind == "externa_e_interna") measure(FALSE)
   inside <- inside[which.max(abs(inside - 1))]
   if (outside < 40) {
-    tv_warn("O filtro só atenua em ", outside, " dB um campo que vem de fora; o esperado é mais de 40 dB. Não confie no registro filtrado.")
+    tv_warn(
+      "O filtro só atenua em ", outside, " dB um campo que vem de fora; o esperado é mais de 40 dB. Não confie no registro ",
+      "filtrado."
+    )
   }
   if (any(abs(inside - 1) > 0.05)) {
     tv_warn(
-      "De um campo que nasce dentro do capacete fica ", tv_number(100 * inside), "% depois do filtro: com estes sensores ele não ",
-      "separa o que vem da cabeça do que vem de fora. Não use o registro filtrado."
+      "De um campo que nasce dentro do capacete fica ", tv_number(100 * inside), "% depois do filtro: com estes sensores ele ",
+      "não separa o que vem da cabeça do que vem de fora. Não use o registro filtrado."
     )
   }
   list(outside = outside, inside = inside)
@@ -321,25 +337,30 @@ follow_head <- function(recording, raw, plan) {
   if (how == "nenhum") return(NULL)
   if (how == "arquivo") {
     file <- tv_param("arquivo_posicao")
-    if (is.null(file) || !file.exists(file)) tv_fail("Escreva em “Arquivo de posições da cabeça” o caminho de um arquivo que exista.")
+    if (is.null(file) || !file.exists(file)) {
+      tv_fail("Escreva em “Arquivo de posições da cabeça” o caminho de um arquivo que exista.")
+    }
   } else {
     if (plan$system != "neuromag") {
       tv_fail("O movimento só é estimado em sistemas Neuromag. Use um arquivo de posições, ou não compense o movimento.")
     }
-    without <- "as bobinas HPI não ficaram ligadas durante a gravação, e sem elas não há como saber onde a cabeça estava. Não compense o movimento."
-    if (raw$hpi_coils < 3) tv_fail("Neste registro ", without)
+    without <- paste(
+      "Neste registro as bobinas HPI não ficaram ligadas, e sem elas não há como saber onde a cabeça estava. Em “Movimento",
+      "da cabeça”, escolha não compensar."
+    )
+    if (raw$hpi_coils < 3) tv_fail(without)
     file <- file.path(tv_out_dir(), "posicao-da-cabeca.pos")
     tv_progress(38, "Seguindo a cabeça")
     found <- tv_python("maxwell.head_position", list(recording = recording, to = file), c(38, 60))
-    if (found$positions == 0) tv_fail("Neste registro ", without)
+    if (found$positions == 0) tv_fail(without)
     if (found$on < 0.99) {
-      tv_warn("As bobinas HPI só estiveram ligadas em ", tv_number(100 * found$on), "% do tempo: no resto vale a última posição.")
+      tv_warn("As bobinas HPI só ficaram ligadas em ", tv_number(100 * found$on), "% do tempo: no resto vale a última posição.")
     }
   }
   path <- tv_python("maxwell.movement", list(recording = recording, positions = file), c(60, 61))
   shift <- do.call(rbind, path$shift)
   if (!any(path$seconds > -1 & path$seconds < plan$seconds)) {
-    tv_fail("As posições da cabeça são de outro momento: começam ", tv_number(path$seconds[1]), " s depois do início do registro.")
+    tv_fail("As posições da cabeça são de outro registro: a primeira fica a ", tv_number(path$seconds[1]), " s do início deste.")
   }
   list(
     file = file, estimated = how == "estimar", most = max(sqrt(rowSums(shift^2))),
@@ -351,12 +372,11 @@ follow_head <- function(recording, raw, plan) {
 }
 
 filter_recording <- function(recording, plan, positions) {
-  remove_hpi <- tv_param("remover_hpi")
   file <- file.path(if (tv_param("salvar_sinal")) tv_out_dir() else tempdir(), filtered_name(recording$file, plan$method))
   tv_progress(61, "Filtrando o registro")
   found <- tv_python("maxwell.filter_recording", list(
     recording = recording, operator = plan$operator, to = file, window = plan$window, correlation = plan$correlation,
-    positions = positions, remove_hpi = remove_hpi, note = mark(plan)
+    positions = positions, remove_hpi = plan$remove_hpi, note = mark(plan)
   ), c(61, 85))
   c(found, file = file)
 }
@@ -372,18 +392,20 @@ measure_noise <- function(recording, room, plan) {
   tv_progress(85, "Medindo o ruído da sala vazia")
   file <- file.path(tv_out_dir(), "ruido-da-sala-vazia-cov.fif")
   found <- tv_python("maxwell.empty_room", list(
-    recording = recording, room = room, operator = plan$operator, to = file.path(tempdir(), "sala_raw.fif"), noise_to = file,
-    shrink = tv_param("metodo_covariancia") == "encolhida", window = plan$window, correlation = plan$correlation
+    recording = recording, room = room, operator = plan$operator, to = file.path(tempdir(), "sala_raw.fif"),
+    noise_to = file, shrink = tv_param("metodo_covariancia") == "encolhida", window = plan$window,
+    correlation = plan$correlation
   ), c(85, 95))
   c(found, file = file)
 }
 
 # What goes with every output of a system that was never tested here.
-mark <- function(plan) if (plan$system != "neuromag") paste0("Experimental: filtro não testado com ", SYSTEMS[[plan$system]], ".")
+mark <- function(plan) {
+  if (plan$system != "neuromag") paste0("Experimental: filtro não testado com ", SYSTEMS[[plan$system]], ".")
+}
 
 report <- function(raw, plan, bad, search, left, movement, filtered, noise) {
-  operator <- plan$operator
-  few <- function(names) paste0(paste(utils::head(names, 20), collapse = ", "), if (length(names) > 20) "…")
+  few <- paste0(paste(utils::head(bad, 20), collapse = ", "), if (length(bad) > 20) "…")
   c(
     mark(plan),
     paste0(
@@ -391,31 +413,40 @@ report <- function(raw, plan, bad, search, left, movement, filtered, noise) {
       tv_number(raw$rate, 6), " Hz."
     ),
     if (!is.null(left)) paste0(
-      "Prova: um campo que vem de fora perde ", if (left$outside >= 200) "mais de ", left$outside, " dB",
+      "Prova: um campo que vem de fora perde ", if (left$outside >= 100) "mais de ", left$outside, " dB",
       if (!is.null(left$inside)) paste0(", e de um que nasce dentro ficam ", tv_number(100 * left$inside), "%"),
       ". Ela conta com as posições que o arquivo dá às bobinas; num aparelho mal calibrado sobra mais do campo de fora."
     ),
     paste0(
-      if (length(bad)) paste0("Canais ruins, marcados antes do filtro: ", few(bad), ".") else "Nenhum canal ruim.",
+      if (length(bad)) paste0("Canais ruins, marcados antes do filtro: ", few, ".") else "Nenhum canal ruim.",
       if (length(bad) && !is.null(filtered)) " O filtro os refaz a partir dos outros.",
       if (is.null(search)) " Não houve busca."
     ),
-    if (!is.null(movement)) paste0("A cabeça saiu até ", tv_number(movement$most), " mm do lugar em que estava no início; o filtro compensa isso."),
-    if (is.null(filtered)) {
-      "Só medi: nenhum registro foi filtrado."
-    } else {
-      paste0(
-        "Filtro: ", if (plan$method == "sss") "SSS" else paste0("tSSS com janelas de ", tv_number(plan$window), " s e correlação ", tv_number(plan$correlation)),
-        ", ordens ", operator$int_order, " e ", operator$ext_order, ", origem em ", paste(tv_number(1000 * operator$origin), collapse = "; "),
-        " mm nos eixos ", if (operator$coord_frame == "head") "da cabeça" else "do aparelho", ". O registro filtrado tem posto ", filtered$rank,
-        " para ", filtered$sensors, " sensores: informe-o à ICA e à localização de fontes."
-      )
-    },
+    if (!is.null(movement)) paste0(
+      "A cabeça saiu até ", tv_number(movement$most), " mm do lugar em que estava no início",
+      if (!is.null(filtered)) "; o filtro compensa isso", "."
+    ),
+    if (is.null(filtered)) "Só medi: nenhum registro foi filtrado." else told_filter(plan, filtered),
     if (!is.null(noise)) {
-      paste0("A covariância do ruído vem de ", tv_number(noise$seconds), " s de sala vazia, passados pelo mesmo filtro, e tem posto ", noise$rank, ".")
+      paste0(
+        "A covariância do ruído vem de ", tv_number(noise$seconds), " s de sala vazia, passados pelo mesmo filtro, e tem posto ",
+        noise$rank, "."
+      )
     } else if (tv_param("covariancia_sala_vazia")) {
-      paste0("Sem covariância do ruído: ", if (is.null(filtered)) "ela precisa de um registro filtrado." else "falta, em segundo lugar, o registro da sala vazia.")
+      why <- if (is.null(filtered)) "ela precisa de um registro filtrado" else "falta, em segundo lugar, o registro da sala vazia"
+      paste0("Sem covariância do ruído: ", why, ".")
     }
+  )
+}
+
+told_filter <- function(plan, filtered) {
+  operator <- plan$operator
+  temporal <- c(" com janelas de ", tv_number(plan$window), " s e correlação ", tv_number(plan$correlation))
+  paste0(
+    "Filtro: ", if (plan$method == "sss") "SSS" else paste(c("tSSS", temporal), collapse = ""), ", ordens ", operator$int_order,
+    " e ", operator$ext_order, ", origem em ", paste(tv_number(1000 * operator$origin), collapse = "; "), " mm nos eixos ",
+    if (operator$coord_frame == "head") "da cabeça" else "do aparelho", ". O registro filtrado tem posto ", filtered$rank,
+    " para ", filtered$sensors, " sensores: informe-o à ICA e à localização de fontes."
   )
 }
 
@@ -426,8 +457,8 @@ show_search <- function(search, known) {
     Canal = search$channels, Ruim = ifelse(search$bad, "sim", ""), `Janelas ruidosas` = search$noisy,
     `Janelas sem sinal` = search$flat, `Maior desvio` = search$worst, check.names = FALSE
   )[order, ], paste0(
-    "De ", search$windows, " janelas. O desvio é o da diferença entre o que o canal mediu e o que os outros dizem dele, em ",
-    "desvios-padrão.", if (length(known)) paste0(" Já vinham marcados no arquivo: ", paste(known, collapse = ", "), ".")
+    "De ", search$windows, " janelas. O desvio é o da diferença entre o que o canal mediu e o que os outros dizem dele, ",
+    "em desvios-padrão.", if (length(known)) paste0(" Já vinham marcados no arquivo: ", paste(known, collapse = ", "), ".")
   ))
 }
 
@@ -443,8 +474,8 @@ draw_spectra <- function(filtered) {
       tens <- seq(floor(min(curves)), ceiling(max(curves)))
       graphics::par(yaxt = "n")
       tv_frame(
-        log10(range(frequency[shown])), range(tens), "Frequência (Hz)", paste0("Amplitude (", kinds[[kind]][2], ")"), log10(marks),
-        tv_number(marks)
+        log10(range(frequency[shown])), range(tens), "Frequência (Hz)", paste0("Amplitude (", kinds[[kind]][2], ")"),
+        log10(marks), tv_number(marks)
       )
       graphics::axis(2, tens, tv_number(10^tens), lwd = 0, yaxt = "s")
       graphics::matlines(log10(frequency[shown]), curves, lty = 1, lwd = 1.8, col = tv_palette(5)[c(2, 1)])
@@ -459,11 +490,12 @@ show_movement <- function(movement) {
     shifts <- as.matrix(path[2:4])
     tv_frame(range(path[[1]]), range(shifts, -1, 1), "Tempo (s)", "Deslocamento (mm)")
     graphics::matlines(path[[1]], shifts, lty = 1, lwd = 1.8, col = tv_palette(3))
-    graphics::legend("topleft", c("Para a direita", "Para a frente", "Para cima"), col = tv_palette(3), lwd = 2, bty = "n")
+    graphics::legend("topleft", sub(" \\(mm\\)", "", names(path)[2:4]), col = tv_palette(3), lwd = 2, bty = "n")
   }, "Em relação à primeira posição, nos eixos do aparelho.")
   tv_table("Movimento da cabeça", path, "Ajuste: quanto do campo das bobinas a posição explica, de 0 a 1.")
   if (movement$estimated) {
-    tv_save_file("Posições da cabeça", movement$file, "No formato do MNE; serve ao parâmetro “Arquivo de posições da cabeça”.")
+    about <- "No formato do MNE; serve ao parâmetro “Arquivo de posições da cabeça”."
+    tv_save_file("Posições da cabeça", movement$file, about)
   }
 }
 
@@ -474,8 +506,9 @@ save_filtered <- function(filtered, bad, plan) {
   recording$preprocessamento <- list(
     canaisRepostos = bad, postoNumericoDepois = filtered$rank,
     filtroMaxwell = list(
-      metodo = plan$method, sistema = plan$system, homologado = plan$system == "neuromag", ordemInterna = operator$int_order,
-      ordemExterna = operator$ext_order, origemMm = 1000 * operator$origin, eixos = operator$coord_frame
+      metodo = plan$method, sistema = plan$system, homologado = plan$system == "neuromag",
+      ordemInterna = operator$int_order, ordemExterna = operator$ext_order, origemMm = 1000 * operator$origin,
+      eixos = operator$coord_frame
     )
   )
   tv_save_signal("Registro filtrado", recording, mark(plan))

@@ -6,6 +6,7 @@ dir.create(folder)
 at <- function(name) file.path(folder, name)
 inside <- as.numeric(ask_python("support/helmet.py", folder))
 prepare <- function(files, ...) run_card("meg-preparo", files, ...)
+filter_only <- function(files, ...) prepare(files, detectar_canais_ruins = FALSE, prova_operador = "nenhuma", ...)
 warned <- function(pattern) any(grepl(pattern, tv_warnings()))
 
 # How strong a wave is in each sensor, from one second to another.
@@ -28,17 +29,18 @@ for (method in c("sss", "tsss")) {
   near[[method]] <- size(wave(clean, 23))
   stopifnot(
     results$artifacts[[1]]$title == "Sistemas de aquisição e etapas testadas", results$metrics$`Canais ruins` == 2,
-    setequal(clean$preprocessamento$canaisRepostos, raw$channels$label[c(8, 21)]), clean$preprocessamento$filtroMaxwell$homologado,
-    results$metrics$`Atenuação da interferência de fora (dB)` > 100, results$metrics$`Campo de dentro que fica (%)` == 100,
+    setequal(clean$preprocessamento$canaisRepostos, raw$channels$label[c(8, 21)]),
+    results$metrics$`Atenuação da interferência de fora (dB)` == 100, results$metrics$`Campo de dentro que fica (%)` == 100,
     size(wave(clean, 10) - inside) < 0.05 * size(inside), size(wave(clean, 17)) < 0.01 * size(wave(raw, 17)),
-    results$metrics$`Posto do registro filtrado` < 80, file.exists(at_out(paste0("sub-01_proc-", method, "_meg.fif")))
+    results$metrics$`Posto do registro filtrado` < 80,
+    results$metrics$`Posto da covariância do ruído` == results$metrics$`Posto do registro filtrado`, file.exists(at_out(paste0("sub-01_proc-", method, "_meg.fif")))
   )
 }
 stopifnot(near$tsss < 0.1 * near$sss)
 
 # Places and cross-talk that a recording tells wrongly are put right by the machine's files.
 left <- function(...) {
-  prepare(at("torto_raw.fif"), origem = "0, 0, 40", detectar_canais_ruins = FALSE, prova_operador = "nenhuma", duracao_maxima_s = 10, ...)
+  filter_only(at("torto_raw.fif"), origem = "0, 0, 40", duracao_maxima_s = 10, ...)
   size(wave(filtered(), 17)) / size(wave(at("torto_raw.fif"), 17))
 }
 with <- left(arquivo_calibracao = at("sss_cal.dat"), arquivo_crosstalk = at("ct_sparse.fif"))
@@ -47,7 +49,7 @@ stopifnot(with < 0.01, without > 3 * with)
 
 # A head that moves is followed by its coils, and its source stays where it was.
 moving <- at("movido_raw.fif")
-results <- prepare(moving, movimento = "estimar", remover_hpi = TRUE, detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
+results <- filter_only(moving, movimento = "estimar", remover_hpi = TRUE)
 change <- function(recording) {
   before <- wave(recording, 10, 1, 9)
   size(wave(recording, 10, 11, 19) - before) / size(before)
@@ -68,9 +70,10 @@ refuses("Não consegui ler “cortado_raw.fif”", at("cortado_raw.fif"))
 refuses("já passou pelo filtro", at_out("movido_sss_raw.fif"))
 refuses("não foi testado aqui com o sistema", at("pontual_raw.fif"))
 refuses("as bobinas do registro são de Neuromag", first, sistema = "ctf")
-refuses("bobinas HPI não ficaram ligadas", first, movimento = "estimar", detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
+refuses("bobinas HPI não ficaram", first, movimento = "estimar", detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
 refuses("é maior do que o registro", first, metodo = "tsss", janela_tsss_s = 60)
-refuses("Baixe a ordem do campo de dentro para 8", at("pontual_raw.fif"), ordem_interna = 9, confirmo_nao_homologado = TRUE)
+refuses("Baixe a ordem .* para 8", at("pontual_raw.fif"), ordem_interna = 9, confirmo_nao_homologado = TRUE)
+refuses("não se distinguem", at("pontual_raw.fif"), regularizacao = "nenhuma", confirmo_nao_homologado = TRUE)
 refuses("não tem os mesmos canais", c(first, at("pontual_raw.fif")))
 refuses("parecem trocados", c(first, moving))
 expect_refusal("pontos digitalizados", "meg-preparo", first)

@@ -22,7 +22,7 @@ tv_open_foreign <- function(path) {
 # latter may also know date (as "2024-05-31T14:00:00"), patient and description, and may be larger than the
 # memory. What a recording went through is kept in its lists preprocessamento (canaisRepostos, postoNumericoDepois,
 # referencia with tipo) and correcaoOcular (piscadasDetectadas, reducaoMedianaPct).
-tv_write_signal <- function(recording, folder = tv_out_dir()) {
+tv_write_signal <- function(recording, folder = tv_out_dir(), progress = c(5, 95)) {
   data <- recording$data
   channels <- recording$channels
   rate <- channels$rate[1]
@@ -41,7 +41,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
   on.exit(close(con))
   # Up to 320 MB at a time.
   for (columns in split(seq_len(number), (seq_len(number) - 1) %/% max(1, floor(4e7 / samples)))) {
-    tv_progress(5 + 90 * (columns[1] - 1) / number, "Gravando o sinal")
+    tv_progress(progress[1] + diff(progress) * (columns[1] - 1) / number, "Gravando o sinal")
     block <- if (is.null(data)) recording$read(numbers[columns], 0, samples) else data[, columns]
     dim(block) <- NULL
     writeBin(as.numeric(block), con, 4, endian = "little")
@@ -70,7 +70,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir()) {
 
 # Writes a recording as an output of the run, for the signal viewer and the other cards; a short one also as CSV.
 tv_save_signal <- function(title, recording, description = NULL) {
-  tv_save_file(title, tv_write_signal(recording), description)
+  tv_save_file(title, tv_write_signal(recording, progress = c(95, 99)), description)
   tv_save_file(paste0(title, ", amostras"), "sinal.f32", "Os valores que sinal.json descreve: guarde os dois juntos.")
   channels <- recording$channels
   if (nrow(channels) * recording$samples > 2e6) return(invisible())

@@ -93,15 +93,27 @@ def parts_of(raw, seconds):
         at = max(at, after)
 
 
+def apply(function, part, operator, **more):
+    """Calls one of MNE's functions with the filter's settings."""
+    try:
+        return function(part, **operator, **more)
+    except RuntimeError as error:
+        if 'badly conditioned' in str(error):
+            tv_fail(
+                'Com estes sensores os componentes pedidos não se distinguem uns dos outros. Baixe as ordens do campo, ou '
+                'use a regularização “Só o que se mede bem”.'
+            )
+        raise
+
+
 def bad_channels(recording, operator, limit, seconds):
     """In how many windows each MEG channel was flat or unlike what the others tell of it."""
     raw = open_recording(**recording)
     found = []
     for _, part in parts_of(raw, seconds * round(PART_S / seconds) if seconds < PART_S else seconds):
         if len(part.times) >= round(seconds * raw.info['sfreq']):
-            found.append(preprocessing.find_bad_channels_maxwell(
-                part, limit, seconds, 1, return_scores=True, **operator
-            )[2])
+            settings = {'limit': limit, 'duration': seconds, 'min_count': 1, 'return_scores': True}
+            found.append(apply(preprocessing.find_bad_channels_maxwell, part, operator, **settings)[2])
     if not found:
         return {'windows': 0}
     scores = np.concatenate([each['scores_noisy'] for each in found], 1)
@@ -151,7 +163,7 @@ def filter_recording(recording, operator, to, window=None, correlation=None, pos
     """Writes the filtered recording, with a note in its description. Gives its rank and the spectra before and after."""
     raw = open_recording(**recording)
     raw.info['description'] = note or raw.info['description']
-    return filter_into(raw, operator, to, window, correlation, positions, remove_hpi)[1]
+    return filter_into(raw, operator, to, window, correlation, positions, remove_hpi)
 
 
 def filter_into(raw, operator, to, window, correlation, positions=None, remove_hpi=False):
@@ -168,7 +180,9 @@ def filter_into(raw, operator, to, window, correlation, positions=None, remove_h
             spectra['before'].add(part)
             whole = window and len(part.times) >= round(window * rate)
             timing = {'st_duration': window, 'st_correlation': correlation} if whole else {}
-            filtered = preprocessing.maxwell_filter(part, head_pos=positions_within(positions, part), **operator, **timing)
+            filtered = apply(
+                preprocessing.maxwell_filter, part, operator, head_pos=positions_within(positions, part), **timing
+            )
             spectra['after'].add(filtered)
             if result is None:
                 info = filtered.info
@@ -181,7 +195,7 @@ def filter_into(raw, operator, to, window, correlation, positions=None, remove_h
         whole.save(to, overwrite=True)
         rank = sum(mne.compute_rank(whole, 'info').values())
         del whole, result
-    return info, {'rank': rank, 'sensors': len(meg_picks(raw)), **{name: each.result() for name, each in spectra.items()}}
+    return {'rank': rank, 'sensors': len(meg_picks(raw)), **{name: each.result() for name, each in spectra.items()}}
 
 
 def positions_within(positions, part):
@@ -231,7 +245,7 @@ def empty_room(recording, room, operator, to, noise_to, shrink, window=None, cor
     # MNE's own preparation loses the coils' places when no head was digitised, and bad channels not called "MEG…".
     noise.info['bads'] = raw.info['bads']
     noise.info['dev_head_t'] = raw.info['dev_head_t']
-    _, filtered = filter_into(noise, operator, to, window, correlation)
+    filter_into(noise, operator, to, window, correlation)
     quiet = mne.io.read_raw_fif(to)
     if shrink:
         covariance = mne.compute_raw_covariance(quiet, method='ledoit_wolf', rank='info')
@@ -239,13 +253,13 @@ def empty_room(recording, room, operator, to, noise_to, shrink, window=None, cor
         covariance = mne.compute_raw_covariance(quiet)
     covariance.save(noise_to, overwrite=True)
     rank = sum(mne.compute_rank(covariance, info=quiet.info).values())
-    return {'rank': rank, 'sensors': len(covariance.ch_names), 'seconds': len(quiet.times) / quiet.info['sfreq'], **filtered}
+    return {'rank': rank, 'sensors': len(covariance.ch_names), 'seconds': len(quiet.times) / quiet.info['sfreq']}
 
 
 def probe(recording, operator, order, amplitude, outside):
-    """What the spatial filter leaves of fields that are born outside or inside the helmet: all harmonics of an order, added to a
-    short stretch at a frequency each. Of an outer field tells the size of all that is left, of an inner one how much
-    of its own shape is."""
+    """What the spatial filter leaves of fields that are born outside or inside the helmet: all harmonics of an order,
+    added to a short stretch at a frequency each. Of an outer field tells the size of all that is left, of an inner one
+    how much of its own shape is."""
     raw = open_recording(**recording)
     part = next(parts_of(raw, 10))[1]
     picks = mne.pick_types(part.info, meg=True, ref_meg=False)
@@ -256,10 +270,10 @@ def probe(recording, operator, order, amplitude, outside):
     scale = np.where(np.array(part.get_channel_types())[picks] == 'mag', 100, 1)[:, None]
     fields *= amplitude * np.std(scale * part.get_data(picks)) / size(scale * fields)
 
-    before = preprocessing.maxwell_filter(part, **operator).get_data(picks)
+    before = apply(preprocessing.maxwell_filter, part, operator).get_data(picks)
     waves = np.sqrt(2) * np.cos(2 * np.pi * np.outer(10 + np.arange(fields.shape[1]), part.times))
     part._data[picks] += fields @ waves
-    after = preprocessing.maxwell_filter(part, **operator).get_data(picks)
+    after = apply(preprocessing.maxwell_filter, part, operator).get_data(picks)
     left = np.linalg.lstsq(waves.T, (after - before).T, rcond=None)[0].T
     if outside:
         return {'left': size(scale * left) / size(scale * fields)}

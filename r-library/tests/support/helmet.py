@@ -6,6 +6,7 @@ import warnings
 
 import mne
 import numpy as np
+from mne.io._digitization import _format_dig_points
 from mne.io.constants import FIFF
 from mne.io.proc_history import _write_maxfilter_record
 from mne.io.write import end_block, start_and_end_file, start_block, write_int, write_string
@@ -19,7 +20,7 @@ ORIGIN = np.array([0, 0, .04])
 
 
 def sensors(planar=3012, flat=3024):
-    """102 places with two planar gradiometers and a magnetometer each; only the magnetometers without a type of planar."""
+    """102 places with two planar gradiometers and a magnetometer each. Types without a number are left out."""
     path = os.path.join(os.path.dirname(mne.__file__), 'data', 'helmets', '306m.fif.gz')
     helmet = mne.bem.read_bem_surfaces(path, False, FIFF.FIFFV_MNE_SURF_MEG_HELMET)
     names, kinds, coils, places = [], [], [], []
@@ -77,28 +78,27 @@ def recording(info, seconds, sources=(), seed=1):
 def with_coils(info, rate=1000):
     """The same sensors in a machine that follows the head: four coils on it, and how they were found at the start."""
     coils = np.array([[-.07, .02, .03], [.07, .02, .03], [-.04, .08, .07], [.04, .08, .07]])
-    points = [
-        {'kind': FIFF.FIFFV_POINT_HPI, 'ident': i, 'r': place.astype('f4'), 'coord_frame': FIFF.FIFFV_COORD_HEAD}
-        for i, place in enumerate(coils, 1)
-    ]
+    points = lambda places, kind, frame: _format_dig_points([
+        {'kind': kind, 'ident': i, 'r': place.astype('f4'), 'coord_frame': frame} for i, place in enumerate(places, 1)
+    ])
     scalp = np.random.default_rng(0).normal(size=(60, 3))
     scalp[:, 2] = np.abs(scalp[:, 2])
     scalp = ORIGIN + .09 * scalp / np.linalg.norm(scalp, axis=1, keepdims=True)
-    found = [{**point, 'r': (place - ORIGIN).astype('f4'), 'coord_frame': 0} for point, place in zip(points, coils)]
-    frequencies, bits = [83, 143, 203, 263], [256, 512, 1024, 2048]
+    head, coil = FIFF.FIFFV_COORD_HEAD, FIFF.FIFFV_POINT_HPI
     with info._unlock():
         info.update(
             sfreq=float(rate), lowpass=rate / 2, line_freq=50,
-            dig=mne.io._digitization._format_dig_points(points + [
-                {'kind': FIFF.FIFFV_POINT_EXTRA, 'ident': i, 'r': place.astype('f4'), 'coord_frame': FIFF.FIFFV_COORD_HEAD}
-                for i, place in enumerate(scalp, 1)
-            ]),
-            hpi_meas=[{'hpi_coils': [{'number': i, 'coil_freq': f} for i, f in enumerate(frequencies, 1)]}],
+            dig=points(coils, coil, head) + points(scalp, FIFF.FIFFV_POINT_EXTRA, head),
+            hpi_meas=[{'hpi_coils': [{'number': i, 'coil_freq': f} for i, f in enumerate([83, 143, 203, 263], 1)]}],
             hpi_results=[{
-                'dig_points': mne.io._digitization._format_dig_points(found), 'order': np.arange(1, 5), 'used': np.arange(1, 5),
-                'goodness': np.ones(4), 'good_limit': .98, 'dist_limit': .005, 'accept': 1, 'coord_trans': info['dev_head_t'],
+                'dig_points': points(coils - ORIGIN, coil, FIFF.FIFFV_COORD_UNKNOWN), 'order': np.arange(1, 5),
+                'used': np.arange(1, 5), 'goodness': np.ones(4), 'good_limit': .98, 'dist_limit': .005, 'accept': 1,
+                'coord_trans': info['dev_head_t'],
             }],
-            hpi_subsystem={'ncoil': 4, 'event_channel': 'STI201', 'hpi_coils': [{'event_bits': np.array([b, 0, 0, 0])} for b in bits]},
+            hpi_subsystem={
+                'ncoil': 4, 'event_channel': 'STI201',
+                'hpi_coils': [{'event_bits': np.array([bit, 0, 0, 0])} for bit in [256, 512, 1024, 2048]],
+            },
         )
     return info
 
@@ -127,7 +127,8 @@ def cross_talk(info, path, share):
         write_string(file, FIFF.FIFF_CREATOR, 'helmet.py')
         write_int(file, FIFF.FIFF_MEAS_DATE, [0, 0])
         _write_maxfilter_record(file, {'sss_info': {}, 'max_st': {}, 'sss_cal': {}, 'sss_ctc': {
-            'date': [0, 0], 'creator': 'helmet.py', 'decoupler': sparse.csc_matrix(np.linalg.inv(heard)), 'proj_items_chs': names,
+            'date': [0, 0], 'creator': 'helmet.py', 'proj_items_chs': names,
+            'decoupler': sparse.csc_matrix(np.linalg.inv(heard)),
         }})
         end_block(file, FIFF.FIFFB_DATA_CORRECTION)
     return heard
