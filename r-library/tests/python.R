@@ -7,7 +7,7 @@ dir.create(folder, recursive = TRUE)
 python <- file.path(folder, "python3")
 invisible(file.symlink("/usr/bin/python3", python))
 Sys.setenv(TV_PYTHON = python, TMPDIR = folder)
-windows <- environment(tv_python)$shell_command(c("C:\\Program Files\\python.exe", "x.py"), windows = TRUE)
+windows <- tv_shell_command(c("C:\\Program Files\\python.exe", "x.py"), windows = TRUE)
 stopifnot(windows == "\"\"C:\\Program Files\\python.exe\" \"x.py\"\"")
 
 ask <- function(do, ...) tv_python("python_trial.work", list(do = do), ...)

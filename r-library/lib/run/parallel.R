@@ -129,13 +129,13 @@ start <- function(count, script, folder) {
   })
   do.call(Sys.setenv, as.list(settings))
   lapply(seq_len(count), function(i) {
-    command <- paste(
-      shQuote(commandArgs()[1]), "--no-echo --no-restore --no-save", shQuote(paste0("--file=", script))
+    command <- tv_shell_command(
+      c(commandArgs()[1], "--no-echo", "--no-restore", "--no-save", paste0("--file=", script))
     )
     # A process that the system ends can't tell so itself. What the shell says of it is nobody's concern.
     if (.Platform$OS.type == "unix") {
       ended <- shQuote(file.path(folder, paste0("ended-", i)))
-      command <- paste("exec 3>&2 2>/dev/null; (exec", command, "2>&3) || echo >", ended)
+      command <- paste0("exec 3>&2 2>/dev/null; (", command, " 2>&3) || echo > ", ended)
     }
     pipe(command, "w")
   })

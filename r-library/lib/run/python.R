@@ -18,7 +18,7 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   writeLines(tv_to_json(arguments), asked, useBytes = TRUE)
   start <- file.path(Sys.getenv("TV_LIB_DIR"), "python", "trevalion.py")
   # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
-  lines <- pipe(shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r")
+  lines <- pipe(tv_shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r")
   # Closing waits for the program: it is over, or has been interrupted together with this run.
   on.exit({
     close(lines)
@@ -47,11 +47,3 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
 
 # Packages whose modules have another name.
 PACKAGES <- c(sklearn = "scikit-learn", skimage = "scikit-image", ants = "antspyx")
-
-# The words as one line for the system's shell, none of them read by it.
-shell_command <- function(words, windows = .Platform$OS.type == "windows") {
-  line <- paste(shQuote(words, if (windows) "cmd" else "sh"), collapse = " ")
-  # Windows takes away the first and the last quote of a line that begins with one. Elsewhere the program takes
-  # the shell's place, so that what ends the one ends the other.
-  if (windows) paste0("\"", line, "\"") else paste("exec", line)
-}
