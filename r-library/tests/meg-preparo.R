@@ -29,7 +29,7 @@ for (method in c("sss", "tsss")) {
   near[[method]] <- size(wave(clean, 23))
   stopifnot(
     results$artifacts[[1]]$title == "Sistemas de aquisição e etapas testadas", results$metrics$`Canais ruins` == 2,
-    setequal(clean$preprocessamento$canaisRepostos, raw$channels$label[c(8, 21)]),
+    setequal(clean$preprocessamento$canaisRepostos, raw$channels$label[c(8, 21)]), identical(clean$events$onset, 5),
     results$metrics$`Atenuação da interferência de fora (dB)` == 100, results$metrics$`Campo de dentro que fica (%)` == 100,
     size(wave(clean, 10) - inside) < 0.05 * size(inside), size(wave(clean, 17)) < 0.01 * size(wave(raw, 17)),
     results$metrics$`Posto do registro filtrado` < 80,
@@ -44,7 +44,7 @@ left <- function(...) {
   size(wave(filtered(), 17)) / size(wave(at("torto_raw.fif"), 17))
 }
 with <- left(arquivo_calibracao = at("sss_cal.dat"), arquivo_crosstalk = at("ct_sparse.fif"))
-without <- c(left(), left(arquivo_calibracao = at("sss_cal.dat")), left(arquivo_crosstalk = at("ct_sparse.fif")))
+without <- c(left(arquivo_calibracao = at("sss_cal.dat")), left(arquivo_crosstalk = at("ct_sparse.fif")))
 stopifnot(with < 0.01, without > 3 * with)
 
 # A head that moves is followed by its coils, and its source stays where it was.
@@ -70,7 +70,9 @@ refuses("Não consegui ler “cortado_raw.fif”", at("cortado_raw.fif"))
 refuses("já passou pelo filtro", at_out("movido_sss_raw.fif"))
 refuses("não foi testado aqui com o sistema", at("pontual_raw.fif"))
 refuses("as bobinas do registro são de Neuromag", first, sistema = "ctf")
-refuses("bobinas HPI não ficaram", first, movimento = "estimar", detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
+for (file in c(first, at("desligado_raw.fif"))) {
+  refuses("bobinas HPI não ficaram", file, movimento = "estimar", detectar_canais_ruins = FALSE, prova_operador = "nenhuma")
+}
 refuses("é maior do que o registro", first, metodo = "tsss", janela_tsss_s = 60)
 refuses("Baixe a ordem .* para 8", at("pontual_raw.fif"), ordem_interna = 9, confirmo_nao_homologado = TRUE)
 refuses("não se distinguem", at("pontual_raw.fif"), regularizacao = "nenhuma", confirmo_nao_homologado = TRUE)

@@ -5,6 +5,9 @@ import os
 import tempfile
 import warnings
 
+# The matrices are small: on a busy machine with 8 cores, 8 threads took three times as long as 2.
+os.environ.setdefault('OPENBLAS_NUM_THREADS', '2')
+
 import mne
 import numpy as np
 from mne import preprocessing
@@ -15,6 +18,8 @@ mne.set_log_level('WARNING')
 warnings.filterwarnings('ignore', 'This filename')
 
 PART_S = 60
+# The least in which waves 1 Hz apart are told from one another.
+PROBE_S = 3
 # MNE's rule: a channel is bad when it fails in so many windows.
 FAILED_WINDOWS = 5
 
@@ -26,10 +31,9 @@ def describe(files):
 
 def facts_of(raw):
     info = raw.info
-    kinds = raw.get_channel_types()
     meg = meg_picks(raw)
     return {
-        'channels': [raw.ch_names[i] for i in meg], 'kinds': [kinds[i] for i in meg],
+        'channels': [raw.ch_names[i] for i in meg],
         # The upper bits hold CTF's compensation.
         'coils': [int(info['chs'][i]['coil_type']) & 0xFFFF for i in meg],
         'bad': [name for name in info['bads'] if raw.ch_names.index(name) in meg],
@@ -130,14 +134,17 @@ def bad_channels(recording, operator, limit, seconds):
 def head_position(recording, to):
     """Follows the head by its coils and writes its positions as MNE reads them."""
     raw = open_recording(**recording)
-    on = mne.chpi.get_active_chpi(raw)
+    # Where the machine doesn't write when the coils were on, the fit tells.
+    on = np.mean(mne.chpi.get_active_chpi(raw) >= 3) if mne.chpi.get_chpi_info(raw.info)[1] is not None else 1
+    if on == 0:
+        return {'on': on, 'positions': 0}
     tv_progress(5, 'Medindo as bobinas da cabeça')
     amplitudes = mne.chpi.compute_chpi_amplitudes(raw, t_step_min=.1)
     tv_progress(50, 'Localizando as bobinas da cabeça')
     positions = mne.chpi.compute_head_pos(raw.info, mne.chpi.compute_chpi_locs(raw.info, amplitudes))
     if len(positions):
         mne.chpi.write_head_pos(to, positions)
-    return {'on': np.mean(on >= 3), 'positions': len(positions)}
+    return {'on': on, 'positions': len(positions)}
 
 
 def movement(recording, positions):
@@ -178,8 +185,8 @@ def filter_into(raw, operator, to, window, correlation, positions=None, remove_h
             if remove_hpi:
                 mne.chpi.filter_chpi(part, include_line=False)
             spectra['before'].add(part)
-            whole = window and len(part.times) >= round(window * rate)
-            timing = {'st_duration': window, 'st_correlation': correlation} if whole else {}
+            long_enough = window and len(part.times) >= round(window * rate)
+            timing = {'st_duration': window, 'st_correlation': correlation} if long_enough else {}
             filtered = apply(
                 preprocessing.maxwell_filter, part, operator, head_pos=positions_within(positions, part), **timing
             )
@@ -190,7 +197,11 @@ def filter_into(raw, operator, to, window, correlation, positions=None, remove_h
                 result = np.memmap(os.path.join(folder, 'data'), 'float64', 'w+', shape=shape)
             result[:, start:start + len(part.times)] = filtered.get_data()
         whole = mne.io.RawArray(result, info, raw.first_samp)
-        whole.set_annotations(raw.annotations)
+        marks = raw.annotations.copy()
+        # Without a date MNE takes them from the first sample, but tells them from the machine's start.
+        if marks.orig_time is None:
+            marks.onset -= raw.first_time
+        whole.set_annotations(marks)
         tv_progress(99, 'Gravando o registro')
         whole.save(to, overwrite=True)
         rank = sum(mne.compute_rank(whole, 'info').values())
@@ -261,7 +272,9 @@ def probe(recording, operator, order, amplitude, outside):
     added to a short stretch at a frequency each. Of an outer field tells the size of all that is left, of an inner one
     how much of its own shape is."""
     raw = open_recording(**recording)
-    part = next(parts_of(raw, 10))[1]
+    part = next((part for _, part in parts_of(raw, 10) if part.times[-1] > PROBE_S), None)
+    if part is None:
+        tv_fail(f'A prova do filtro precisa de {PROBE_S} s de registro sem pausas. Em “Prova do filtro”, escolha “Nenhuma”.')
     picks = mne.pick_types(part.info, meg=True, ref_meg=False)
     # The sensors' cross-talk is corrected before the filter sees a field.
     operator = {**operator, 'cross_talk': None}

@@ -16,6 +16,7 @@ from scipy import sparse
 mne.set_log_level('ERROR')
 warnings.simplefilter('ignore')
 RATE = 200
+START_S = 2
 ORIGIN = np.array([0, 0, .04])
 
 
@@ -72,7 +73,8 @@ def recording(info, seconds, sources=(), seed=1):
     data = np.random.default_rng(seed).normal(size=(len(kinds), len(time))) * noise[:, None]
     for field, frequency in sources:
         data[:len(field)] += np.outer(field, np.sin(2 * np.pi * frequency * time))
-    return mne.io.RawArray(data, info)
+    # Machines count the samples from before they write them.
+    return mne.io.RawArray(data, info, round(START_S * info['sfreq']))
 
 
 def with_coils(info, rate=1000):
@@ -144,8 +146,11 @@ def main(folder):
     raw = recording(info, 30, [(inside, 10), (outside, 17), (near, 23)])
     raw._data[7] += np.random.default_rng(3).normal(size=len(raw.times)) * 1e-10
     raw._data[20] = 0
-    raw.save(at('sub-01_meg.fif'))
-    recording(info, 30, [(outside, 17)], seed=5).save(at('sala_raw.fif'))
+    raw.set_annotations(mne.Annotations(5, 1, 'som')).save(at('sub-01_meg.fif'))
+    # The empty room, with a pause of the recorder.
+    raw = recording(info, 30, [(outside, 17)], seed=5)
+    raw._data[:, 12 * RATE:14 * RATE] = 0
+    raw.set_annotations(mne.Annotations(12, 2, 'BAD_ACQ_SKIP')).save(at('sala_raw.fif'))
 
     # A machine whose file tells its sensors' places and cross-talk wrongly.
     poor = sensors()
@@ -157,7 +162,8 @@ def main(folder):
     info = with_coils(sensors())
     positions = np.zeros((2, 10))
     positions[:, 4:7] = ORIGIN
-    positions[1, [0, 4]] = 10, -.008
+    positions[:, 0] = START_S, START_S + 10
+    positions[1, 4] = -.008
     moved = info.copy()
     moved['dev_head_t']['trans'][0, 3] = -.008
     raw = recording(info, 20)
@@ -165,6 +171,7 @@ def main(folder):
     wave = np.sin(2 * np.pi * 10 * raw.times)
     raw._data[:306] += np.c_[np.outer(dipole(info), wave[:half]), np.outer(dipole(moved), wave[half:])]
     mne.simulation.add_chpi(raw, positions, 'zero').save(at('movido_raw.fif'))
+    recording(info, 5).save(at('desligado_raw.fif'))
 
     # Point magnetometers that all look away from one centre can't tell inside from outside.
     info = sensors(None, FIFF.FIFFV_COIL_POINT_MAGNETOMETER)
