@@ -33,7 +33,8 @@ for (method in c("sss", "tsss")) {
     results$metrics$`Atenuação da interferência de fora (dB)` == 100, results$metrics$`Campo de dentro que fica (%)` == 100,
     size(wave(clean, 10) - inside) < 0.05 * size(inside), size(wave(clean, 17)) < 0.01 * size(wave(raw, 17)),
     results$metrics$`Posto do registro filtrado` < 80,
-    results$metrics$`Posto da covariância do ruído` == results$metrics$`Posto do registro filtrado`, file.exists(at_out(paste0("sub-01_proc-", method, "_meg.fif")))
+    results$metrics$`Posto da covariância do ruído` == results$metrics$`Posto do registro filtrado`,
+    file.exists(at_out(paste0("sub-01_proc-", method, "_meg.fif")))
   )
 }
 stopifnot(near$tsss < 0.1 * near$sss)
