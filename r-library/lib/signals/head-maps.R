@@ -4,7 +4,7 @@
 # over 0 (white) to limit (blue). Between electrodes the colours follow spherical splines. "marks" are drawn larger.
 tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na.rm = TRUE), marks = FALSE) {
   known <- !is.na(places[, 1]) & !is.na(values)
-  at <- flat_places(places)
+  at <- tv_flat_places(places)
   graphics::par(mar = c(0.3, 0.3, 1.6, 0.3))
   graphics::plot.new()
   graphics::plot.window(c(-1.3, 1.3), c(-1.25, 1.35), asp = 1)
@@ -39,7 +39,7 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
 # The head with a line between neighbours ("pairs" of rows of "places"), to see whether they make sense.
 tv_draw_neighbours <- function(places, pairs, names = rownames(places)) {
   tv_draw_head(places, rep(NA_real_, nrow(places)), limit = 1, marks = TRUE)
-  at <- flat_places(places)
+  at <- tv_flat_places(places)
   graphics::segments(at[pairs[, 1], 1], at[pairs[, 1], 2], at[pairs[, 2], 1], at[pairs[, 2], 2], col = tv_palette(1))
   if (nrow(places) > 80) return(invisible())
   width <- graphics::strwidth(names, cex = 0.7) / 2
@@ -52,8 +52,8 @@ tv_draw_neighbours <- function(places, pairs, names = rownames(places)) {
 # The edge of the map: a little below the ring through Fpz and Oz, where the distance from the vertex is 1.
 REACH <- 1.12
 
-# Each place at its angle from the vertex, so that the map keeps distances from there.
-flat_places <- function(places) {
+# Where places lie on the map, x and y: each at its angle from the vertex, so that the map keeps distances from there.
+tv_flat_places <- function(places) {
   down <- acos(places[, 3] / sqrt(rowSums(places^2))) / (pi / 2)
   across <- pmax(sqrt(places[, 1]^2 + places[, 2]^2), 1e-9)
   cbind(down * places[, 1] / across, down * places[, 2] / across)
