@@ -15,7 +15,7 @@ local({
   # Above the library stand the search path's packages, never the objects of the script: a script that calls
   # its own variable or function "mean" does not change what the library does.
   library <- new.env(parent = parent.env(globalenv()))
-  modules <- grep("^(?!leitores/|trevalion)", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
+  modules <- grep("^(?!leitores/).+/", list.files(folder, "\\.R$", recursive = TRUE), value = TRUE, perl = TRUE)
   for (module in modules) {
     own <- new.env(parent = library)
     eval(parse(file.path(folder, module), encoding = "UTF-8", keep.source = FALSE), own)
