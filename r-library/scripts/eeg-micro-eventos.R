@@ -5,7 +5,7 @@
 #'   onda lenta os fusos são mais fortes.
 #' description: As marcas são candidatas, não diagnóstico: abra-as sobre o traçado, em Resultados, e confira-as. Movimentos dos olhos, músculo, eletrodos que estalam e ondas normais do sono também têm bordas abruptas.
 #' Todos os limites são relativos ao fundo do próprio canal, então o ganho do aparelho não muda as marcas. A borda de uma espícula ressoa na banda das HFO e parece uma oscilação: as HFO que coincidem com uma espícula ficam assinaladas.
-#' Os estágios vêm de um segundo arquivo ou das anotações do próprio registro, com os nomes W, N1, N2, N3 e R ou os do EDF+, como “Sleep stage 2”. As ondas lentas do acoplamento são as 25% maiores de cada canal, em N2 e N3 quando há estágios.
+#' Os estágios vêm de um segundo arquivo ou das anotações do próprio registro, com os nomes W, N1, N2, N3 e R ou os do EDF+, como “Sleep stage 2”. As ondas lentas do acoplamento são as 25% maiores de cada canal, em N2 e N3 quando há estágios. Uma espícula também tem energia na banda do fuso, e por isso as ondas lentas que a têm na sua janela ficam de fora.
 #' category: sinais
 #' inputs: eeg, json, table | 1 | 2 | Registro contínuo (EDF, BDF, BrainVision .vhdr, sinal.json ou
 #'   tabela com um canal por coluna) e, se houver, o arquivo dos estágios do sono (tabela com
@@ -20,9 +20,10 @@
 #'   a vigília, nrem:NREM (N1 a N3), n2n3:N2 e N3, rem:Só REM, help=Só vale quando há estágios do
 #'   sono. A taxa é sempre dada estágio por estágio, pelos minutos analisados de cada um.
 #' param: espicula_k | Limiar da espícula (vezes o fundo) | number | 4.5 | min=1, max=50,
-#'   step=0.05, help=Quanto maior, menos marcas. Com 4,5 sobre a mediana, um fundo sem nenhuma
-#'   espícula dá no máximo cerca de uma marca por hora e canal; o autoteste de cada execução mede
-#'   essa taxa. Sobre a distribuição log-normal, o valor publicado é 3,65.
+#'   step=0.05, help=Quanto maior, menos marcas. O fundo é medido só na banda da espícula: com 4,5
+#'   sobre a mediana são achadas quase todas as que têm o dobro da altura das ondas em volta, e um
+#'   fundo sem espículas dá no máximo cerca de uma marca por hora e canal. O autoteste de cada
+#'   execução mede essa taxa. Sobre a distribuição log-normal, o valor publicado é 3,65.
 #' param: espicula_limiar_modo | Fundo da espícula | select | fundo | options=fundo:A mediana da
 #'   envoltória, moda:O ajuste log-normal da envoltória, help=De que o limiar é múltiplo. O ajuste
 #'   log-normal soma a moda e a mediana da distribuição, como no detector publicado para eletrodos
@@ -32,7 +33,9 @@
 #'   traçado; uma curta demais passa a contar as próprias espículas como fundo. Fonte: Janca
 #'   (2015).
 #' param: espicula_banda_min | Banda da espícula: de (Hz) | number | 10 | min=1, step=1, help=Banda
-#'   em que a envoltória é medida; 10 a 60 Hz no detector publicado. Fonte: Janca (2015).
+#'   em que a envoltória é medida; 10 a 60 Hz no detector publicado. Ondas agudas de mais de 100 ms
+#'   quase não têm energia acima de 10 Hz: para achá-las, comece em 4 Hz. A rede elétrica, a 50 e
+#'   60 Hz, fica sempre de fora. Fonte: Janca (2015).
 #' param: espicula_banda_max | Banda da espícula: até (Hz) | number | 60 | min=2, step=1, help=Se
 #'   não couber na taxa de amostragem, é reduzida, e o resultado avisa.
 #' param: espicula_dur_min_ms | Duração mínima da espícula (ms) | number | 20 | min=0, step=5,
@@ -102,8 +105,9 @@ analysis <- function() {
     tv_fail("Os canais escolhidos não têm sinal no trecho analisado. Escolha outros canais ou outro trecho.")
   }
   unit <- amplitude_unit(recording)
-  events <- judge(gather("events"), plan, recording, stages, unit)
-  coupling <- if (plan$coupling) measure_coupling(gather("waves"), recording, stages, unit)
+  events <- gather("events")
+  coupling <- if (plan$coupling) measure_coupling(gather("waves"), events, plan, recording, unit)
+  events <- judge(events, plan, recording, unit)
 
   tv_progress(82, "Fazendo o autoteste")
   chance <- if ("espícula" %in% plan$kinds) self_test(plan)
@@ -130,13 +134,15 @@ analysis <- function() {
     draw_coupling(coupling)
     tv_table("Acoplamento por canal", coupling$table, paste(
       "Fase da onda lenta em que o fuso é mais forte: 0° é o pico positivo, ±180° o vale. A força vai de 0, qualquer fase, a",
-      "1, sempre a mesma. O p compara com fusos em qualquer ponto da janela e tem a correção de Holm para os canais."
+      "1, sempre a mesma. O p compara com fusos em qualquer ponto da janela e tem a correção de Holm para os canais. Um fuso",
+      "entre duas ondas lentas conta uma vez só."
     ))
   }
   save_marks(events, coupling, recording, inputs$recording)
 }
 
 OSCILLATIONS <- list(ripple = c(80, 250), `ripple rápido` = c(250, 500))
+WHOLE <- "todo o trecho"
 UNSCORED <- "sem estágio"
 
 # The stages may come first or second.
@@ -147,15 +153,21 @@ sort_inputs <- function(paths) {
     tryCatch(tv_read_events(path), error = function(e) NULL)
   })
   staged <- which(vapply(marks, function(events) !is.null(events) && nrow(tv_sleep_stages(events)) > 0, NA))
+  # A recording may have stages of its own, and the other file none that can be read.
+  if (length(staged) == 1 && is_recording(paths[staged]) && !is_recording(paths[-staged])) staged <- NULL
   if (length(staged) == 0) {
     tv_fail(
-      "Nenhum dos dois arquivos traz estágios do sono. Chame-os W, N1, N2, N3 e R, ou como no EDF+ (“Sleep stage 2”), numa ",
+      "Não encontrei estágios do sono no segundo arquivo. Chame-os W, N1, N2, N3 e R, ou como no EDF+ (“Sleep stage 2”), numa ",
       "tabela com as colunas onset, duration e trial_type."
     )
   }
-  # A recording may have stages of its own.
   staged <- max(staged)
   list(recording = paths[-staged], stages = marks[[staged]])
+}
+
+is_recording <- function(path) {
+  rate <- tv_param("taxa_amostragem")
+  is.list(tryCatch(tv_open_signal(path, rate = if (rate > 0) rate), error = function(e) NULL))
 }
 
 # A mark "R" alone may also be a right hand.
@@ -190,8 +202,8 @@ plan_of <- function(recording, stages) {
   )
   if (plan$shortest >= plan$longest) tv_fail("A duração mínima da espícula precisa ser menor do que a máxima. Troque as duas.")
   if (plan$sigma[1] >= plan$sigma[2]) tv_fail("A banda do fuso precisa começar abaixo de onde termina. Troque as duas frequências.")
-  # Spikes are also searched to tell which oscillations coincide with one.
-  plan$search_spikes <- spikes || (length(bands) > 0 && plan$control != "nao")
+  # Spikes are also searched to tell what is only their edge, in the bands of the oscillations and of the spindles.
+  plan$search_spikes <- spikes || plan$coupling || (length(bands) > 0 && plan$control != "nao")
   plan$pieces <- pieces_of(recording, stages)
   if (plan$coupling && nrow(stages) > 0 && !any(plan$pieces$stage %in% c("N2", "N3"))) {
     sentence <- "O acoplamento se mede em N2 e N3, e o trecho analisado não tem nenhum dos dois."
@@ -255,7 +267,7 @@ pieces_of <- function(recording, stages) {
         "estágios escolhidos."
       )
     }
-    return(data.frame(from = from, to = to, stage = "todo o trecho"))
+    return(data.frame(from = from, to = to, stage = WHOLE))
   }
   gaps <- data.frame(from = c(from, stages$to), to = c(stages$from, to), stage = UNSCORED)
   pieces <- rbind(stages, gaps)
@@ -313,7 +325,11 @@ find_events <- function(block, recording, plan) {
     events[events$peak >= block$from & events$peak < block$to, ]
   }
   spikes <- if (plan$search_spikes) own(do.call(tv_find_spikes, c(list(signals, rate), plan$spike)), "espícula")
-  if (!is.null(spikes)) spikes$frequency <- rep(NA_real_, nrow(spikes))
+  if (!is.null(spikes)) {
+    # What lasts longer is a rhythm.
+    spikes <- spikes[spikes$duration <= plan$longest, ]
+    spikes$frequency <- rep(NA_real_, nrow(spikes))
+  }
   oscillations <- lapply(names(plan$bands), function(kind) {
     band <- plan$bands[[kind]]
     own(tv_find_fast_oscillations(signals, rate, band[1], band[2], plan$deviations, plan$brief, plan$peaks), kind)
@@ -348,7 +364,7 @@ without_silence <- function(signals, rate) {
 
 # A row for each channel and a column for each stage.
 analysed_minutes <- function(pieces, lost, channels) {
-  stages <- intersect(c("todo o trecho", tv_stage_names(), UNSCORED), pieces$stage)
+  stages <- intersect(c(WHOLE, tv_stage_names(), UNSCORED), pieces$stage)
   minutes <- vapply(stages, function(stage) {
     own <- pieces[pieces$stage == stage, ]
     seconds <- own$to - own$from
@@ -367,55 +383,72 @@ analysed_minutes <- function(pieces, lost, channels) {
 }
 
 # The events to report, with their stage and amplitude, and which oscillations coincide with a spike.
-judge <- function(events, plan, recording, stages, unit) {
+judge <- function(events, plan, recording, unit) {
   if (NROW(events) == 0) return(NULL)
-  edge <- events$kind == "espícula" & events$duration <= plan$longest
-  events$with_spike <- FALSE
-  if (plan$control != "nao") {
-    for (channel in unique(events$channel)) {
-      fast <- which(events$channel == channel & events$kind != "espícula")
-      sharp <- events[edge & events$channel == channel, ]
-      sharp <- sharp[order(sharp$onset), ]
-      # The last spike that begins before the oscillation ends; 50 ms apart still counts.
-      before <- findInterval(events$onset[fast] + events$duration[fast] + 0.05, sharp$onset)
-      ends <- c(-Inf, cummax(sharp$onset + sharp$duration))
-      events$with_spike[fast] <- ends[before + 1] >= events$onset[fast] - 0.05
-    }
-  }
-  inside <- findInterval(events$peak, plan$pieces$from)
-  inside[inside > 0] <- events$peak[inside > 0] < plan$pieces$to[inside]
-  fits <- events$kind != "espícula" | (edge & events$duration >= plan$shortest)
-  events <- events[events$kind %in% plan$kinds & fits & inside > 0, ]
+  spike <- events$kind == "espícula"
+  events$with_spike <- !spike & plan$control != "nao" & on_spike(events$channel, events$onset, events$duration, events[spike, ])
+  events$stage <- tv_stage_at(plan$pieces, events$peak)
+  fits <- !spike | events$duration >= plan$shortest
+  events <- events[events$kind %in% plan$kinds & fits & !is.na(events$stage), ]
   if (nrow(events) == 0) return(NULL)
   events$amplitude <- events$height * unit$factor[events$channel]
   events$unit <- unit$unit[events$channel]
   events$label <- recording$channels$label[events$channel]
-  events$stage <- if (nrow(stages)) tv_stage_at(stages, events$peak) else "todo o trecho"
-  events$stage[is.na(events$stage)] <- UNSCORED
   events$counted <- !(events$with_spike & plan$control == "excluir")
   events[order(events$onset, events$channel), ]
 }
 
-# Where spindles lie on the highest quarter of each channel's slow waves, in N2 and N3 where stages are known.
-measure_coupling <- function(waves, recording, stages, unit) {
-  if (nrow(stages) && NROW(waves)) waves <- waves[tv_stage_at(stages, waves$peak) %in% c("N2", "N3"), ]
+# Whether things on channels, from "onset" on for "duration" seconds, fall on a spike there; 50 ms apart still counts.
+on_spike <- function(channel, onset, duration, spikes) {
+  found <- logical(length(channel))
+  if (NROW(spikes) == 0) return(found)
+  for (one in unique(channel)) {
+    own <- which(channel == one)
+    sharp <- spikes[spikes$channel == one, ]
+    sharp <- sharp[order(sharp$onset), ]
+    # The last spike that begins before the thing ends.
+    before <- findInterval(onset[own] + duration[own] + 0.05, sharp$onset)
+    ends <- c(-Inf, cummax(sharp$onset + sharp$duration))
+    found[own] <- ends[before + 1] >= onset[own] - 0.05
+  }
+  found
+}
+
+# Where spindles lie on the highest quarter of each channel's slow waves, in N2 and N3 where stages are known. A spike
+# with its slow wave would look like a spindle that keeps to its place.
+measure_coupling <- function(waves, events, plan, recording, unit) {
+  near <- logical(0)
+  if (NROW(waves)) {
+    waves <- waves[tv_stage_at(plan$pieces, waves$peak) %in% c("N2", "N3", WHOLE), ]
+    # In the narrow band of the spindles a spike lasts half a second to each side.
+    reach <- rep(plan$reach + 0.5, nrow(waves))
+    near <- on_spike(waves$channel, waves$peak - reach, 2 * reach, events[events$kind == "espícula", ])
+    waves <- waves[!near, ]
+  }
   labels <- recording$channels$label
   waves <- do.call(rbind, lapply(seq_along(labels), function(channel) {
     own <- waves[waves$channel == channel, ]
-    if (NROW(own)) own[own$height >= stats::quantile(own$height, 0.75), ]
+    if (!NROW(own)) return(NULL)
+    own <- own[own$height >= stats::quantile(own$height, 0.75), ]
+    # One spindle may be the strongest around two waves, but it has chosen its place only once.
+    own <- own[order(abs(own$delay)), ]
+    own <- own[!duplicated(round(own$peak + own$delay, 3)), ]
+    own[order(own$peak), ]
   }))
   count <- tabulate(waves$channel, length(labels))
   enough <- which(count >= LEAST_WAVES)
   found <- lapply(enough, function(channel) tv_phase_coupling(waves[waves$channel == channel, ]))
   values <- function(name) replace(rep(NA_real_, length(labels)), enough, vapply(found, `[[`, 0, name))
-  middle <- function(name) vapply(seq_along(labels), function(i) stats::median(waves[[name]][waves$channel == i]), 0)
+  height <- vapply(seq_along(labels), function(i) stats::median(waves$height[waves$channel == i]), 0)
   table <- data.frame(
     Canal = labels, `Ondas lentas` = count, `Fase do fuso (°)` = round(180 / pi * values("phase"), 1),
     `Força` = values("strength"), `Força por acaso` = values("chance"), p = stats::p.adjust(values("p"), "holm"),
-    `Atraso do fuso (s)` = if (NROW(waves)) middle("delay") else NA,
-    `Altura da onda lenta` = if (NROW(waves)) middle("height") * unit$factor else NA, Unidade = unit$unit, check.names = FALSE
+    `Altura da onda lenta` = if (NROW(waves)) height * unit$factor else NA, Unidade = unit$unit, check.names = FALSE
   )
-  list(table = table, waves = waves, best = if (length(enough)) which.max(values("strength")))
+  # The strongest of those that chance doesn't explain: few waves easily seem to agree.
+  list(
+    table = table, waves = waves, with_spike = sum(near), best = if (length(enough)) which.max(table$`Força` + (table$p < 0.05))
+  )
 }
 
 LEAST_WAVES <- 15
@@ -475,7 +508,7 @@ tell_metrics <- function(rates, events, coupling) {
     tv_metric("Acoplamento onda lenta-fuso", round(best$`Força`, 3), description = paste0(
       best$Canal, ", de 0 a 1; ",
       if (best$p < 0.05) {
-        paste0("o fuso é mais forte a ", tv_number(best$`Fase do fuso (°)`), "° da onda lenta")
+        paste("o fuso é mais forte", where_on_wave(best$`Fase do fuso (°)`), "da onda lenta")
       } else {
         "não mais do que o acaso daria"
       }
@@ -506,12 +539,18 @@ describe_spikes <- function(events, rates, chance, plan) {
       "desconte essa taxa."
     )
   }
+  highest <- 60 * max(0, rates$by_channel$`espícula`, na.rm = TRUE)
   c(
     describe_kind("espícula", events, rates),
     paste0(
       "Autoteste: em ", SELF_TEST_HOURS, " h de ruído gaussiano de ", tv_number(plan$spike$low), " a ",
-      tv_number(plan$spike$high), " Hz, sem nenhuma espícula, o detector marcou ", tv_number(chance, 2), " por hora. Um canal com ",
-      "taxa parecida não se distingue do acaso."
+      tv_number(plan$spike$high), " Hz, sem nenhuma espícula, o detector marcou ", tv_number(chance, 2), " por hora (",
+      tv_number(chance / 60, 2), " por minuto). ",
+      if (highest > 0 && highest <= 3 * max(1, chance)) {
+        "Nenhum canal passa claramente disso: todas as marcas podem ser do acaso."
+      } else {
+        "Um canal com taxa parecida não se distingue do acaso."
+      }
     )
   )
 }
@@ -536,8 +575,8 @@ describe_kind <- function(kind, events, rates) {
   if (!any(own > 0, na.rm = TRUE)) return(paste0(name, ": nenhum evento em nenhum canal."))
   most <- order(own, decreasing = TRUE)[seq_len(min(3, sum(own > 0, na.rm = TRUE)))]
   paste0(
-    name, ": ", sum(events$kind == kind & events$counted), " em ", sum(own > 0, na.rm = TRUE), " de ", length(own),
-    if (length(own) == 1) " canal" else " canais", ". Por minuto: ",
+    name, ": ", sum(events$kind == kind & events$counted), " em ", sum(own > 0, na.rm = TRUE), " de ", sum(!is.na(own)),
+    if (sum(!is.na(own)) == 1) " canal" else " canais", ". Por minuto: ",
     tv_enumeration(paste(names(own)[most], tv_number(own[most]))), "."
   )
 }
@@ -546,8 +585,8 @@ describe_coupling <- function(coupling, stages) {
   if (is.null(coupling)) return(NULL)
   if (is.null(coupling$best)) {
     return(paste0(
-      "Acoplamento: nenhum canal tem ", LEAST_WAVES, " ondas lentas grandes, e com menos a fase não diz nada. Analise um trecho ",
-      "mais longo de sono."
+      "Acoplamento: nenhum canal tem ", LEAST_WAVES, " ondas lentas grandes", if (coupling$with_spike) " sem uma espícula perto",
+      ", e com menos a fase não diz nada. Analise um trecho mais longo de sono."
     ))
   }
   table <- coupling$table
@@ -564,6 +603,9 @@ describe_coupling <- function(coupling, stages) {
       )
     } else {
       "Acoplamento: em nenhum canal os fusos preferem uma fase da onda lenta mais do que o acaso daria."
+    },
+    if (coupling$with_spike) {
+      paste0("Ondas lentas deixadas de fora, por terem perto uma espícula, que se parece com um fuso: ", coupling$with_spike, ".")
     },
     if (nrow(stages) == 0) {
       "Sem estágios, as ondas lentas vêm do trecho inteiro. Fora do sono N2 e N3 este acoplamento não tem sentido."
@@ -586,9 +628,9 @@ amplitude_unit <- function(recording) {
   if (length(electric) == 0) return(list(unit = unit, factor = factor))
   found <- tv_voltage_unit(declared[electric], tv_active_amplitude(recording, electric), tv_param("unidade"))
   if (is.na(found$name)) {
-    return(list(unit = unit, factor = factor, sentence = paste0(
+    return(list(unit = unit, factor = factor, sentence =
       "O arquivo não declara a unidade do sinal, e a amplitude não parece de EEG em nenhuma: as amplitudes ficaram como estão."
-    )))
+    ))
   }
   unit[electric] <- "µV"
   factor[electric] <- found$factors

@@ -189,7 +189,7 @@ decide_unit <- function(recording, derivation, span) {
   if (tv_param("unidade") != "auto" && any(told != unit$factors, na.rm = TRUE)) {
     tv_warn("O arquivo declara ", tv_enumeration(unique(declared)), ", e a análise usou ", unit$name, ", como você escolheu.")
   }
-  if (tv_param("unidade") == "auto" && anyNA(told)) {
+  if (tv_param("unidade") == "auto" && all(is.na(told))) {
     tv_warn(
       "A unidade do sinal foi decidida pela amplitude. Se estiver errada, o aEEG e a supressão também estão: confira-a."
     )

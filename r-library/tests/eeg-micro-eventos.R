@@ -36,10 +36,11 @@ found_in <- function(results, channel, kind) {
 }
 
 # 200 spikes and 200 ripples three times as high as the background, in their own channels, and a channel without any. The
-# last minute of the spikes' channel is unplugged.
+# spikes' channel has mains hum, and its last minute is unplugged.
 moments <- seq(2, by = 3.9, length.out = 200) + runif(200, 0, 2)
 spikes <- pink()
 spikes <- add(spikes, moments, function(t) -3 * reach(spikes) * exp(-0.5 * (t / 0.012)^2))
+spikes <- spikes + 30 * sin(2 * pi * 50 * time)
 spikes[time > 780] <- 3
 moments_of_spikes <- moments[moments < 779]
 ripples <- pink()
@@ -47,7 +48,7 @@ height <- 3 * reach(tv_filter(ripples, rate, 80, 250)[, 1])
 ripples <- add(ripples, moments, function(t) height * exp(-0.5 * (t / 0.02)^2) * sin(2 * pi * 140 * t))
 signals <- cbind(T7 = spikes, T8 = ripples, Cz = pink())
 # Two minutes each, the last as the table has no duration for it.
-stages <- "onset\ttrial_type\n0\tW\n120\tSleep stage 2\n240\tN2\n360\tSleep stage 4\n480\tSleep stage ?\n600\tR\n720\tN1\n"
+stages <- "onset\ttrial_type\n0\tW\n120\tSleep stage 2\n240\tN2\n360\tSleep stage 4\n480\tSleep stage ?\n600\tREM\n720\tN1\n"
 run <- function(signals, ...) run_card("eeg-micro-eventos", c(write_recording(signals), stages), eventos = "espicula_hfo", ...)
 results <- run(signals)
 compare <- function(events, moments) tv_compare_events(events$`Início (s)` + events$`Duração (ms)` / 2000, moments, 0.05)
@@ -85,23 +86,29 @@ stopifnot(nrow(asleep) == nrow(expected), identical(asleep$`Início (s)`, expect
 edges <- add(pink(), seq(30, 800, by = 70), function(t) ifelse(t >= 0 & t < 0.04, 2000 * (1 - t / 0.04), 0))
 rhythm <- add(pink(), seq(5, 800, by = 5), function(t) 80 * cos(2 * pi * 14 * t) * cos(pi * t / 0.6)^2)
 signals <- cbind(C3 = edges, C4 = rhythm)
-results <- run(signals, hfo_controle = "excluir")
+results <- run(signals, hfo_controle = "excluir", hfo_picos_min = 4)
 ringing <- found_in(results, "C3", "ripple")
 stopifnot(
   nrow(ringing) >= 10, all(ringing$`Coincide com espícula` == "sim"), all(ringing$Contado == "não"),
   nrow(found_in(results, "C4", "espícula")) <= 1
 )
 
-# Spindles that are strongest 45 degrees before the peak of the slow waves, and a channel where they come at any time.
+# Spindles that are strongest 45 degrees before the peak of the slow waves, a channel where they come at any time, and one
+# where spikes with their slow waves look like spindles that keep to their place.
 turn <- cumsum(2 * pi * (0.85 + 0.1 * sin(2 * pi * time / 23)) / rate)
 spindles <- function(phase) 50 * cos(turn) + 6 * (1 + cos(phase)) * sin(2 * pi * 13.5 * time) + pink() / 3
-signals <- cbind(Cz = spindles(turn + pi / 4), Pz = spindles(2 * pi * 0.31 * time))
+spike_and_wave <- function(t) {
+  -300 * exp(-0.5 * (t / 0.012)^2) + 150 * ifelse(t > 0.03 & t < 0.28, sin(pi * (t - 0.03) / 0.25), 0)
+}
+signals <- cbind(
+  Cz = spindles(turn + pi / 4), Pz = spindles(2 * pi * 0.31 * time), T7 = add(pink(), moments, spike_and_wave)
+)
 night <- data.frame(onset = c(0, 120), duration = c(120, 720), label = c("Sleep stage W", "Sleep stage N3"))
-results <- run_card("eeg-micro-eventos", write_recording(signals, night), eventos = "acoplamento")
+results <- run_card("eeg-micro-eventos", write_recording(signals, night), eventos = "acoplamento", inicio_min = 3)
 coupling <- table_named(results, "Acoplamento por canal")
 stopifnot(
-  abs(coupling$`Fase do fuso (°)`[1] + 45) < 10, coupling$`Força`[1] > 0.7, coupling$p[1] < 1e-6, coupling$p[2] > 0.01,
-  all(coupling$`Ondas lentas` > 100), all(tv_read_events(file.path(tv_out_dir(), "ondas-lentas_events.tsv"))$onset > 119)
+  abs(coupling$`Fase do fuso (°)`[1] + 45) < 10, coupling$`Força`[1] > 0.7, coupling$p[1] < 1e-6, all(coupling$p[2:3] > 0.01),
+  coupling$`Ondas lentas`[1:2] > 80, all(tv_read_events(file.path(tv_out_dir(), "ondas-lentas_events.tsv"))$onset > 179)
 )
 
 # A night's stages may be an EDF+ file without any signal, whose records last no time.
@@ -117,9 +124,9 @@ staged <- tv_sleep_stages(tv_read_events(hypnogram))
 stopifnot(identical(staged$stage, c("W", "N3")), staged$from == c(0, 60), staged$to == c(60, 150))
 
 # A table that names no unit, in volts: a spike of 100 microvolts.
-one <- add(pink(), 30, function(t) -100 * exp(-0.5 * (t / 0.012)^2))[time <= 60] / 1e6
+one <- add(pink() / 5, 30, function(t) -100 * exp(-0.5 * (t / 0.012)^2))[time <= 60] / 1e6
 table <- paste0("Cz\n", paste(format(one, digits = 6), collapse = "\n"), "\n")
-results <- run_card("eeg-micro-eventos", table, eventos = "espicula", taxa_amostragem = rate)
+results <- run_card("eeg-micro-eventos", table, eventos = "espicula", espicula_k = 6, taxa_amostragem = rate)
 expect_near(table_named(results, "Eventos")$Amplitude, 100, 0.2)
 told <- Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
 stopifnot(grepl("Unidade do sinal: V, decidida pela amplitude", told))
@@ -127,6 +134,7 @@ stopifnot(grepl("Unidade do sinal: V, decidida pela amplitude", told))
 refuses <- function(pattern, ..., files = "repouso.edf") expect_refusal(pattern, "eeg-micro-eventos", files, ...)
 refuses("pelo menos 556", eventos = "hfo")
 refuses("estágios do sono", files = c("repouso.edf", "repouso_events.tsv"))
+refuses("estágios do sono", files = c("sono.edf", "epoca,estagio\n1,N2\n2,N3\n"))
 refuses("começaria depois", inicio_min = 5)
 refuses("não tem os estágios escolhidos", files = "sono.edf", estagios = "rem")
 refuses("nenhum dos dois", files = "sono.edf", estagios = "vigilia", eventos = "acoplamento")

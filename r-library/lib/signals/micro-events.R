@@ -3,9 +3,9 @@
 #
 # The detectors take continuous signals, a column each, and give a data frame with a row for each event: channel (the
 # column's number), peak, onset and duration in seconds from the first sample, how many times its own limit the event
-# reached (ratio), and its height from the lowest to the highest value. Every limit follows the signal's own background, so
-# its unit changes nothing. Missing values stand where a channel recorded nothing; they count neither as background nor as
-# events.
+# reached (ratio), and its height from the lowest to the highest value. Every limit follows the signal's own background,
+# without the hum of the mains and its harmonics, so its unit changes nothing. Missing values stand where a channel recorded
+# nothing; they count neither as background nor as events.
 
 # Spikes and sharp waves: the envelope between "low" and "high" Hz rises beyond "factor" times the background of a sliding
 # "window" (s). "background" is "fundo", the envelope's median, or "moda", the mode and the median of a log-normal
@@ -13,7 +13,7 @@
 tv_find_spikes <- function(signals, rate, low = 10, high = 60, factor = 4.5, window = 5, background = "fundo") {
   signals <- as.matrix(signals)
   every <- max(1, floor(rate / (4 * high)))
-  envelope <- Mod(analytic(signals, rate, low, high, every))
+  envelope <- Mod(analytic(signals, rate, low, high, every, hum = FALSE))
   rate <- rate / every
   level <- if (background == "moda") log_normal_level else function(values) stats::median(values)
   each_channel(envelope, function(own, channel) {
@@ -29,6 +29,11 @@ tv_find_spikes <- function(signals, rate, low = 10, high = 60, factor = 4.5, win
       wide <- around[1] - 1 + unlist(wide[which(wide$last >= peak - around[1] + 1)[1], ])
       c(peak, wide)
     }, numeric(3))
+    # What lies within 0.1 s of a gap or of the signal's ends may be only the cut edge of an oscillation.
+    apart <- round(0.1 * rate)
+    known <- !is.na(c(rep(NA, apart), own, rep(NA, apart)))
+    found <- found[, known[found[2, ]] & known[found[3, ] + 2 * apart], drop = FALSE]
+    if (ncol(found) == 0) return(NULL)
     data.frame(
       peak = (found[1, ] - 1) / rate, onset = (found[2, ] - 1) / rate, duration = (found[3, ] - found[2, ] + 1) / rate,
       ratio = own[found[1, ]] / limit[found[1, ]],
@@ -45,9 +50,7 @@ tv_find_spikes <- function(signals, rate, low = 10, high = 60, factor = 4.5, win
 # Also tells the frequency (Hz).
 tv_find_fast_oscillations <- function(signals, rate, low = 80, high = 250, deviations = 5, shortest = 0.006, peaks = 6) {
   signals <- as.matrix(signals)
-  lost <- is.na(signals)
-  filtered <- tv_filter(without_gaps(signals), rate, low, high)
-  filtered[lost] <- NA
+  filtered <- Re(analytic(signals, rate, low, high, 1, hum = FALSE))
   size <- max(1, round(0.003 * rate))
   finer <- ceiling(8 * high / rate)
   each_channel(filtered, function(own, channel) {
@@ -103,8 +106,8 @@ tv_find_slow_waves <- function(signals, rate, low = 12, high = 16, reach = 1.2) 
     trough <- ends[1, ]
     whole <- trough > half & trough <= length(wave) - half
     places <- outer(trough[whole], -half:half, "+")
-    around <- matrix(spindles[places, channel], nrow(places))
-    complete <- !is.na(rowSums(around))
+    around <- matrix(crests(spindles[, channel])[places], nrow(places))
+    complete <- !is.na(rowSums(around)) & rowSums(around) > 0
     if (!any(complete)) return(NULL)
     whole[whole] <- complete
     places <- places[complete, , drop = FALSE]
@@ -139,9 +142,17 @@ tv_phase_coupling <- function(waves) {
   )
 }
 
+# An amplitude where it is higher than on both sides, and 0 elsewhere. The highest value of a window may lie on its edge,
+# on the slope of a spindle outside.
+crests <- function(amplitude) {
+  rises <- diff(amplitude) > 0
+  amplitude * c(FALSE, rises[-length(rises)] & !rises[-1], FALSE)
+}
+
 # The analytic signal between two frequencies, whose modulus is the envelope, at every so many samples. The band's edges
-# fall over "width" Hz. Few frequencies make a short transform back, which is most of the speed.
-analytic <- function(signals, rate, low, high, every, width = pmax(2, c(low, high) / 4)) {
+# fall over "width" Hz; without "hum", mains hum and its harmonics are gone too. Few frequencies make a short transform
+# back, which is most of the speed.
+analytic <- function(signals, rate, low, high, every, width = pmax(2, c(low, high) / 4), hum = TRUE) {
   signals <- as.matrix(signals)
   lost <- is.na(signals)
   signals <- without_gaps(signals)
@@ -156,6 +167,11 @@ analytic <- function(signals, rate, low, high, every, width = pmax(2, c(low, hig
   rise <- pmin(1, pmax(0, 1 - (low - frequency) / min(width[1], low)))
   fall <- pmin(1, pmax(0, 1 - (frequency - high) / width[2]))
   response <- (1 - cos(pi * rise)) * (1 - cos(pi * fall)) / 2 / size
+  if (!hum) {
+    # Wider gaps would take something from every event.
+    away <- pmin(abs(frequency - 50 * round(frequency / 50)), abs(frequency - 60 * round(frequency / 60)))
+    response <- response * (1 - cos(pi * pmin(1, away / 0.5))) / 2
+  }
   own <- seq_along(frequency)
   kept <- seq(1, count, by = every)
   found <- matrix(0i, length(kept), ncol(signals))

@@ -1,11 +1,13 @@
 # Sleep stages, as people and recorders mark them.
 
 # The stages among marks (onset, duration and label): a data frame of from, to (s) and stage, which is W, N1, N2, N3 or R,
-# with a row for each time that a stage lasts. The marks bear these names, alone or as EDF+ has them ("Sleep stage 2");
-# the former stage 4 belongs to N3. Marks without a duration last until the next one.
+# with a row for each time that a stage lasts. The marks bear these names, alone or as EDF+ has them ("Sleep stage 2"), or
+# are written out ("REM"); the former stage 4 belongs to N3. Marks without a duration last until the next one.
 tv_sleep_stages <- function(marks) {
   name <- toupper(gsub("_", " ", trimws(marks$label)))
   stage <- sub("^SLEEP STAGE ", "", name)
+  written_out <- stage %in% names(WRITTEN_OUT)
+  stage[written_out] <- WRITTEN_OUT[stage[written_out]]
   # A number tells a stage only after these words.
   numbered <- stage != name & stage %in% 1:4
   stage[numbered] <- paste0("N", pmin(3, as.integer(stage[numbered])))
@@ -30,6 +32,8 @@ tv_sleep_stages <- function(marks) {
   opens <- c(TRUE, stage[-1] != stage[-length(stage)] | from[-1] > to[-length(to)] + 1e-3)[seq_along(from)]
   data.frame(from = from[opens], to = to[c(opens[-1], TRUE)], stage = stage[opens])
 }
+
+WRITTEN_OUT <- c(WAKE = "W", `VIGÍLIA` = "W", VIGILIA = "W", REM = "R", NREM1 = "N1", NREM2 = "N2", NREM3 = "N3")
 
 # The stages in the order in which they are shown.
 tv_stage_names <- function() c("W", "N1", "N2", "N3", "R")

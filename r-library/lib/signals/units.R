@@ -6,8 +6,8 @@ tv_microvolts <- function(units) {
   unname(c(nv = 1e-3, uv = 1, mv = 1e3, v = 1e6)[sub("olts?$", "", plain)])
 }
 
-# The unit of channels by what the person chose ("v", "mv" or "uv"), else by what the file declares for them, else by how
-# large they are: the scalp gives between half a microvolt and half a millivolt, so that one unit alone makes sense.
+# The unit of channels by what the person chose ("v", "mv" or "uv"), else by what the file declares for them (a channel
+# without a unit is like the first that has one), else by how large they are: the scalp gives between half a microvolt and half a millivolt, so that one unit alone makes sense.
 # "typical" is that size in the file's numbers, for each channel, and only looked at when needed. Gives name (NA when no
 # unit makes sense), factors, which make microvolts of each channel, and source: how it was decided, to end a sentence.
 tv_voltage_unit <- function(declared, typical, choice) {
@@ -15,9 +15,11 @@ tv_voltage_unit <- function(declared, typical, choice) {
   if (choice != "auto") {
     name <- UNITS[[choice]]
     source <- "escolhida por você"
-  } else if (!anyNA(factors)) {
+  } else if (!all(is.na(factors))) {
+    known <- !is.na(factors)
     return(list(
-      name = tv_enumeration(unique(sub("^u", "µ", declared))), factors = factors, source = "declarada no arquivo"
+      name = tv_enumeration(unique(sub("^u", "µ", declared[known]))), factors = ifelse(known, factors, factors[known][1]),
+      source = "declarada no arquivo"
     ))
   } else {
     name <- c(NA, UNITS, NA)[[1 + findInterval(max(0, typical, na.rm = TRUE), c(5e-7, 5e-4, 0.5, 500))]]
