@@ -656,7 +656,7 @@ events_table <- function(events, examined) {
 draw_rates <- function(rates, plan) {
   values <- do.call(cbind, rates$by_channel)
   colours <- tv_palette(length(plan$kinds))
-  tv_plot_rows("Taxa por canal", rowSums(values, na.rm = TRUE), "os canais com mais eventos", row = 0.25, function(shown) {
+  tv_plot_rows("Taxa por canal", rowSums(values, na.rm = TRUE), "os canais com mais eventos", row = 0.15 + 0.1 * length(plan$kinds), function(shown) {
     values <- values[shown, , drop = FALSE]
     graphics::par(mar = replace(graphics::par("mar"), 3, 2))
     tv_frame_rows(rownames(values), c(0, max(values, 0.1, na.rm = TRUE)), "Eventos por minuto")
@@ -681,7 +681,7 @@ draw_course <- function(events, plan, stages) {
   hours <- to - from > 7200
   unit <- if (hours) 3600 else 60
   widths <- c(10, 20, 30, 60, 120, 300, 600, 900, 1800, 3600)
-  width <- widths[min(length(widths), findInterval((to - from) / 60, widths) + 1)]
+  width <- widths[min(length(widths), findInterval((to - from) / 30, widths) + 1)]
   edges <- seq(from, to + width, by = width)
   edges <- edges[edges < to + width]
   # Only the chosen stages count; where there are none the lines break off.
