@@ -117,10 +117,11 @@ analysis <- function() {
     "Nível e erro em log10 da potência. Faixa de ", tv_number(range[1]), " a ", tv_number(range[2]),
     " Hz. O segundo expoente é o dos dois terços mais baixos dela."
   ))
-  tv_table("Picos por canal", peaks, paste(
-    "A altura é a diferença para o fundo em log10 da potência, e a largura o desvio-padrão da curva de Gauss. Um pico que não é",
-    "claro pode vir da irregularidade do espectro ou, se tem a largura máxima, de uma curva do fundo. Picos claros que se tocam",
-    "podem ser um só ritmo."
+  tv_table("Picos por canal", peaks, paste0(
+    "A altura é a diferença para o fundo em log10 da potência, e a largura o desvio-padrão da curva de Gauss. Um pico que não é ",
+    "claro pode vir da irregularidade do espectro ou, se tem a largura máxima, de uma curva do fundo. O que ainda sobe na borda ",
+    "da faixa não conta como pico.",
+    if (!tv_param("refino_conjunto")) " Sem o refino em conjunto, um só ritmo pode aparecer como vários picos que se tocam."
   ))
 }
 

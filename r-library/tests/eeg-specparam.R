@@ -27,10 +27,15 @@ for (case in cases) {
   for (i in seq_along(case$peaks)) stopifnot(abs(unlist(clear[i, 1:3]) - case$peaks[[i]]) < c(0.2, 0.05, 0.3))
 }
 
-# What still rises at the end of the range is no peak.
+# What still rises at an end of the range is no peak, nor does it change the exponent. One rhythm is one peak.
 frequency <- seq(2, 40, 0.25)
-found <- tv_aperiodic(frequency, power_of(frequency, 1, 0, list(c(41, 0.6, 2), alpha)))
-expect_near(found$peaks$frequency[found$peaks$clear], 10, 0.01)
+for (edge in list(c(41, 0.6, 2), c(39, 0.5, 2), c(2.5, 0.5, 1), c(1.5, 0.8, 1))) {
+  for (i in 1:5) {
+    found <- tv_aperiodic(frequency, power_of(frequency, 1, 0, list(edge, alpha)))
+    expect_near(found$peaks$frequency, 10, 0.01)
+    expect_near(found$exponent, 1, 0.03)
+  }
+}
 
 card <- function(file, ...) run_card("eeg-specparam", file, ...)
 channels <- function(results) table_named(results, "Parte aperiódica por canal")

@@ -4,25 +4,26 @@
 # The parts of one spectrum, whose frequencies (Hz) are all above 0. Power is taken in decimal logarithms: without
 # "knee" the aperiodic part is offset - exponent * log10(f), with one it is offset - log10(knee + f^exponent), where
 # knee is "bend" (Hz) to the exponent. Peaks are Gaussians: at most "most" of them, with standard deviations within
-# "widths" (Hz), higher than "least" and than "beyond" standard deviations of what is left. With "joint" all is fitted
-# once more at the same time: alone the first steps leave exponents a few hundredths too steep. Gives offset, knee, bend,
-# exponent, lower_exponent (over the lower two thirds of the frequencies), peaks (a data frame of frequency, height, width
-# and clear: too high for chance), aperiodic and model (both at each frequency), r2 and error (the mean distance).
+# "widths" (Hz), higher than "least" and than "beyond" standard deviations of what is left.
+#
+# With "joint" all is fitted once more at the same time, and needless peaks go. The first steps alone leave exponents a few
+# hundredths too steep, two tenths where a rhythm stands at an end of the range, and may tell one rhythm as several peaks.
+#
+# Gives offset, knee, bend, exponent, lower_exponent (over the lower two thirds of the frequencies), peaks (a data frame of
+# frequency, height, width and clear: too high for chance), aperiodic and model (both at each frequency), r2 and error (the
+# mean distance). What rises towards an end of the range belongs to the model, but is no peak.
 tv_aperiodic <- function(frequency, power, knee = FALSE, widths = c(0.5, 4), most = 6, least = 0.05, beyond = 2.5,
                          joint = TRUE) {
   values <- log10(power)
-  base <- robust_aperiodic(frequency, values, knee)
-  peaks <- find_spectral_peaks(frequency, values - aperiodic_at(frequency, base), widths, most, least, beyond)
-  if (nrow(peaks)) peaks <- fit_spectral_peaks(frequency, values - aperiodic_at(frequency, base), peaks, widths)
-  base <- fit_aperiodic(frequency, values - spectral_peaks_at(frequency, peaks), knee)
-  while (joint && nrow(peaks)) {
-    together <- fit_whole_spectrum(frequency, values, base, peaks, knee, widths)
-    base <- together$base
-    inside <- is_within_range(frequency, together$peaks)
-    peaks <- together$peaks[inside, , drop = FALSE]
-    if (all(inside)) break
-    base <- fit_aperiodic(frequency, values - spectral_peaks_at(frequency, peaks), knee)
-  }
+  rest <- values - aperiodic_at(frequency, robust_aperiodic(frequency, values, knee))
+  peaks <- find_spectral_peaks(frequency, rest, widths, most, least, beyond)
+  if (!joint) peaks <- peaks[is_within_range(frequency, peaks), , drop = FALSE]
+  peaks <- without_overlapping_peaks(peaks)
+  if (nrow(peaks)) peaks <- fit_spectral_peaks(frequency, rest, peaks, widths)
+  found <- fit_whole_spectrum(frequency, values, peaks, knee, if (joint) widths)
+  if (joint) found <- without_needless_peaks(frequency, values, found, knee, widths, least, beyond)
+  base <- found$base
+  peaks <- found$peaks
   # A bend so far below the range changes nothing within it.
   if (base[2] < min(frequency) / 100) base[2] <- 0
   aperiodic <- aperiodic_at(frequency, base)
@@ -36,12 +37,13 @@ tv_aperiodic <- function(frequency, power, knee = FALSE, widths = c(0.5, 4), mos
   )
 }
 
-# A clear peak is six times as high as what the scatter around the model makes of a Gaussian as wide. One that is as wide
-# as it may be rather follows a bend of the background.
+# The peaks that have their summit within the range. A clear one is six times as high as what the scatter around the model
+# makes of a Gaussian as wide. One that is as wide as it may be rather follows a bend of the background.
 describe_spectral_peaks <- function(frequency, peaks, rest, widths) {
+  peaks <- peaks[is_within_range(frequency, peaks), , drop = FALSE]
   peaks <- peaks[order(peaks[, 1]), , drop = FALSE]
   weight <- vapply(seq_len(nrow(peaks)), function(i) sqrt(sum(exp(-((frequency - peaks[i, 1]) / peaks[i, 3])^2))), 0)
-  clear <- peaks[, 2] * weight > 6 * stats::sd(rest) & peaks[, 3] < 0.99 * widths[2] & is_within_range(frequency, peaks)
+  clear <- peaks[, 2] * weight > 6 * stats::sd(rest) & peaks[, 3] < 0.99 * widths[2]
   data.frame(frequency = peaks[, 1], height = peaks[, 2], width = peaks[, 3], clear = clear)
 }
 
@@ -102,7 +104,7 @@ find_spectral_peaks <- function(frequency, rest, widths, most, least, beyond) {
     peaks <- rbind(peaks, c(frequency[top], height, min(max(half / sqrt(2 * log(2)), widths[1]), widths[2])))
     rest <- rest - spectral_peaks_at(frequency, peaks[i, , drop = FALSE])
   }
-  without_overlapping_peaks(peaks[is_within_range(frequency, peaks), , drop = FALSE])
+  peaks
 }
 
 # What rises towards an end of the range has its summit beyond it, or none.
@@ -147,43 +149,64 @@ sum_of_gaussians <- function(frequency, p) {
 }
 
 # How far each peak may go from where it was found.
-spectral_peak_limits <- function(frequency, peaks, widths) {
+spectral_peak_limits <- function(peaks, widths, ends = c(-Inf, Inf)) {
   count <- nrow(peaks)
   list(
-    low = c(pmax(peaks[, 1] - 3 * peaks[, 3], min(frequency)), rep(0, count), rep(widths[1], count)),
-    high = c(pmin(peaks[, 1] + 3 * peaks[, 3], max(frequency)), rep(Inf, count), rep(widths[2], count))
+    low = c(pmax(peaks[, 1] - 3 * peaks[, 3], ends[1]), rep(0, count), rep(widths[1], count)),
+    high = c(pmin(peaks[, 1] + 3 * peaks[, 3], ends[2]), rep(Inf, count), rep(widths[2], count))
   )
 }
 
 fit_spectral_peaks <- function(frequency, rest, peaks, widths) {
-  limits <- spectral_peak_limits(frequency, peaks, widths)
+  limits <- spectral_peak_limits(peaks, widths, range(frequency))
   fit <- fit_within_limits(as.vector(peaks), rest, function(p) sum_of_gaussians(frequency, p), limits$low, limits$high)
   matrix(fit$par, ncol = 3)
 }
 
-fit_whole_spectrum <- function(frequency, values, base, peaks, knee, widths) {
-  limits <- spectral_peak_limits(frequency, peaks, widths)
-  ends <- range(frequency)
-  own <- if (knee) 3 else 2
-  line <- function(p) {
-    if (knee) return(bent_line(frequency, p))
-    list(value = p[1] - p[2] * log10(frequency), slopes = cbind(1, -log10(frequency)))
+# The aperiodic part that goes with peaks and, with "widths", both of them fitted anew together. "cost" says whether more
+# peaks are worth having: what they leave unexplained and their number weigh as in Bayes's information criterion.
+fit_whole_spectrum <- function(frequency, values, peaks, knee, widths = NULL) {
+  base <- fit_aperiodic(frequency, values - spectral_peaks_at(frequency, peaks), knee)
+  if (nrow(peaks) && !is.null(widths)) {
+    # A summit may turn out to lie beyond the range.
+    limits <- spectral_peak_limits(peaks, widths)
+    ends <- range(frequency)
+    own <- if (knee) 3 else 2
+    line <- function(p) {
+      if (knee) return(bent_line(frequency, p))
+      list(value = p[1] - p[2] * log10(frequency), slopes = cbind(1, -log10(frequency)))
+    }
+    p <- fit_within_limits(
+      c(if (knee) c(base[1], log(base[2]), base[3]) else base[-2], as.vector(peaks)), values,
+      function(p) {
+        below <- line(p[seq_len(own)])
+        above <- sum_of_gaussians(frequency, p[-seq_len(own)])
+        list(value = below$value + above$value, slopes = cbind(below$slopes, above$slopes))
+      },
+      c(if (knee) c(-Inf, log(ends[1] / 1000), 0.01) else c(-Inf, -Inf), limits$low),
+      c(if (knee) c(Inf, log(ends[2]), 10) else c(Inf, Inf), limits$high)
+    )$par
+    base <- if (knee) c(p[1], exp(p[2]), p[3]) else c(p[1], 0, p[2])
+    peaks <- matrix(p[-seq_len(own)], ncol = 3)
   }
-  fit <- fit_within_limits(
-    c(if (knee) c(base[1], log(base[2]), base[3]) else base[-2], as.vector(peaks)), values,
-    function(p) {
-      below <- line(p[seq_len(own)])
-      above <- sum_of_gaussians(frequency, p[-seq_len(own)])
-      list(value = below$value + above$value, slopes = cbind(below$slopes, above$slopes))
-    },
-    c(if (knee) c(-Inf, log(ends[1] / 1000), 0.01) else c(-Inf, -Inf), limits$low),
-    c(if (knee) c(Inf, log(ends[2]), 10) else c(Inf, Inf), limits$high)
-  )
-  p <- fit$par
-  list(
-    base = if (knee) c(p[1], exp(p[2]), p[3]) else c(p[1], 0, p[2]),
-    peaks = matrix(p[-seq_len(own)], ncol = 3)
-  )
+  rest <- values - aperiodic_at(frequency, base) - spectral_peaks_at(frequency, peaks)
+  cost <- length(values) * log(sum(rest^2)) + length(peaks) * log(length(values))
+  list(base = base, peaks = peaks, rest = rest, cost = cost)
+}
+
+# The steps before find too many peaks: some only make up for a poor first guess, or stand beside another for one rhythm.
+without_needless_peaks <- function(frequency, values, found, knee, widths, least, beyond) {
+  while (nrow(found$peaks)) {
+    heights <- found$peaks[, 2]
+    low <- min(heights) <= max(least, beyond * stats::sd(found$rest))
+    fewer <- lapply(if (low) which.min(heights) else seq_along(heights), function(i) {
+      fit_whole_spectrum(frequency, values, found$peaks[-i, , drop = FALSE], knee, widths)
+    })
+    best <- fewer[[which.min(vapply(fewer, `[[`, 0, "cost"))]]
+    if (!low && best$cost >= found$cost) break
+    found <- best
+  }
+  found
 }
 
 # Least squares of a curve that gives its value and slopes (a column for each parameter), within limits.
