@@ -192,8 +192,8 @@ warn_of_misfits <- function(frequency, values, fits, table) {
     ifelse(fits[[i]]$model > fits[[i]]$aperiodic + 0.05, 0, values[, i] - fits[[i]]$model)
   }, frequency)
   rest <- apply(rest, 1, stats::median)
-  # Half the power is missing.
-  if (min(rest) < -0.3) {
+  # Half the power is missing, and not by the scatter of a short recording.
+  if (min(rest) < -max(0.3, 5 * stats::mad(rest))) {
     place <- frequency[which.min(rest)]
     tv_warn(
       "Em ", tv_number(place), " Hz há menos da metade da potência que o modelo prevê. ",
@@ -209,6 +209,15 @@ warn_of_misfits <- function(frequency, values, fits, table) {
   }, c(50, 60))
   if (length(hum)) {
     tv_warn("O pico em ", hum[1], " Hz é da rede elétrica, e não um ritmo. Termine a faixa antes dele.")
+  }
+  for (end in range(frequency)) {
+    rising <- vapply(fits, function(fit) any(abs(fit$cut - end) < diff(range(frequency)) / 2), NA)
+    if (mean(rising) >= 0.5) {
+      tv_warn(
+        "Na borda da faixa, em ", tv_number(end), " Hz, o espectro ainda sobe, como na encosta de um ritmo. O expoente é menos ",
+        "seguro: ", if (end == frequency[1]) "comece" else "termine", " a faixa onde não há ritmo."
+      )
+    }
   }
   change <- stats::median(table$`Expoente em 2/3 da faixa` - table$Expoente)
   if (nrow(table) && abs(change) > 0.15) {

@@ -11,7 +11,7 @@
 #
 # Gives offset, knee, bend, exponent, lower_exponent (over the lower two thirds of the frequencies), peaks (a data frame of
 # frequency, height, width and clear: too high for chance), aperiodic and model (both at each frequency), r2 and error (the
-# mean distance). What rises towards an end of the range belongs to the model, but is no peak.
+# mean distance). What still rises at an end of the range belongs to the model, but is no peak: "cut" tells where.
 tv_aperiodic <- function(frequency, power, knee = FALSE, widths = c(0.5, 4), most = 6, least = 0.05, beyond = 2.5,
                          joint = TRUE) {
   values <- log10(power)
@@ -32,7 +32,8 @@ tv_aperiodic <- function(frequency, power, knee = FALSE, widths = c(0.5, 4), mos
   list(
     offset = base[[1]], knee = if (base[2] > 0) base[[2]]^base[[3]] else 0, bend = base[[2]], exponent = base[[3]],
     lower_exponent = fit_aperiodic(frequency[lower], (values - model + aperiodic)[lower], knee)[[3]],
-    peaks = describe_spectral_peaks(frequency, peaks, values - model, widths), aperiodic = aperiodic, model = model,
+    peaks = describe_spectral_peaks(frequency, peaks, values - model, widths),
+    cut = peaks[!is_within_range(frequency, peaks), 1], aperiodic = aperiodic, model = model,
     r2 = stats::cor(model, values)^2, error = mean(abs(model - values))
   )
 }
