@@ -116,8 +116,8 @@ analysis <- function() {
   epochs <- trends$epochs
   if (all(epochs$present < epoch * rate / 2)) {
     tv_fail(
-      "Em nenhuma época a derivação ", derivation$name, " tem sinal por metade do tempo. Escolha outros canais, ou épocas mais ",
-      "curtas."
+      "Em nenhuma época a derivação ", derivation$name, " tem sinal por metade do tempo: ", derivation$lost, ". Escolha outros ",
+      "canais, ou épocas mais curtas."
     )
   }
   epochs$edge <- if (wanted("dsa")) edge_frequency(trends)
@@ -139,7 +139,7 @@ analysis <- function() {
   if (tv_param("salvar_tabela")) save_table(table, trends)
 }
 
-# The channels' numbers, one or two, and the derivation's name.
+# The channels' numbers, one or two, the derivation's name, and what "lost" means for it.
 chosen_derivation <- function(recording) {
   labels <- recording$channels$label
   first <- tv_param("canal_a")
@@ -158,7 +158,10 @@ chosen_derivation <- function(recording) {
   if (anyDuplicated(channels)) {
     tv_fail("Os dois canais do par são o mesmo, e a diferença entre eles é zero. Escolha outro.")
   }
-  list(channels = channels, name = paste(labels[channels], collapse = " − "))
+  list(
+    channels = channels, name = paste(labels[channels], collapse = " − "),
+    lost = paste0("um canal fica parado ou falta", if (length(channels) == 2) ", ou os dois mostram o mesmo")
+  )
 }
 
 # The part of the recording to analyse: its first sample, from 0, and the number of samples.
@@ -179,6 +182,9 @@ chosen_span <- function(recording) {
 decide_unit <- function(recording, derivation, span) {
   declared <- recording$channels$unit[derivation$channels]
   typical <- tv_active_amplitude(recording, derivation$channels, span$first, span$samples)
+  if (!any(typical > 0, na.rm = TRUE)) {
+    tv_fail("A derivação ", derivation$name, " não tem sinal no trecho escolhido. Escolha outros canais ou outro trecho.")
+  }
   unit <- tv_voltage_unit(declared, typical, tv_param("unidade"))
   if (is.na(unit$name)) {
     tv_fail(
@@ -272,8 +278,7 @@ report <- function(derivation, unit, trends, epochs, settings, first, rate) {
     },
     if (lost > 1) {
       paste0(
-        "Sem sinal: ", in_words(lost), ". São trechos em que um canal fica parado ou falta; contam como perdidos, e não ",
-        "como suprimidos."
+        "Sem sinal: ", in_words(lost), ". São trechos em que ", derivation$lost, "; contam como perdidos, e não como suprimidos."
       )
     }
   )

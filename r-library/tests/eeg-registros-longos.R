@@ -43,6 +43,8 @@ stopifnot(
   identical(lost$lost$from / rate, c(60, 200, 1800)), abs(lost$epochs$present / rate - c(60, 0, 30, 50, rep(60, 36))) < 0.02,
   is.na(lost$epochs$ratio[2]), lost$epochs$ratio[c(1, 3, 4)] == 0, nrow(lost$suppressed) == 5
 )
+# Two electrodes that touch show no silence.
+stopifnot(measure(cbind(signal, signal)[time < 60, ])$epochs$present == 0)
 
 # The same signal in any unit gives the same; the result says how the unit was known.
 card <- function(file, ...) run_card("eeg-registros-longos", file, ...)
@@ -75,5 +77,5 @@ expect_near(sample$metrics$`Tempo sem sinal (%)`, 20)
 refuses <- function(pattern, ...) expect_refusal(pattern, "eeg-registros-longos", "supressao.edf", ...)
 refuses("são o mesmo", canal_a = "C3", canal_b = "C3")
 refuses("tem 10 min", inicio_min = 10)
-refuses("Em nenhuma época", canal_a = "C4", inicio_min = 9)
+refuses("não tem sinal no trecho", canal_a = "C4", inicio_min = 9)
 refuses("não alcança 40 Hz", bs_banda_max = 40)

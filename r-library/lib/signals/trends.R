@@ -30,8 +30,9 @@ tv_trends <- function(read, samples, rate, epoch, breaks = numeric(0), aeeg = NU
     end <- min(samples, start + epochs * size)
     from <- max(0, start - margin)
     data <- read(from, min(samples, end + margin) - from)
-    lost <- is_lost_signal(data, rate)
     signal <- if (ncol(data) > 1) data[, 1] - data[, 2] else data[, 1]
+    # Two electrodes that touch through the gel show the same: their difference is no silence either.
+    lost <- is_lost_signal(cbind(data, if (ncol(data) > 1) signal), rate)
     pauses <- breaks[breaks > from & breaks < from + nrow(data)] - from + 1
     own <- start - from + seq_len(end - start)
     filtered <- function(design) filter_between_pauses(signal, lost, pauses, design)[own]
