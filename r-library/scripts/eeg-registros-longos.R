@@ -379,6 +379,7 @@ draw_spectra <- function(trends, epochs, axis) {
     draw_colours(colours, reach)
   }, paste0(
     "Potência em dB (µV²/Hz). A linha branca é a frequência de borda, com 95% da potência abaixo dela.",
+    if (any(epochs$ratio > 50, na.rm = TRUE)) " Em épocas quase todas suprimidas ela só mede o ruído.",
     if (anyNA(epochs$edge)) paste0(" ", GREY)
   ), height = 4)
 }

@@ -510,7 +510,12 @@ report <- function(found, plan, trials) {
       " Hz e ", tv_number(peak$time), " s, com ", tv_number(peak$value, 2), " de 1."
     )
   } else {
-    "A fase não se repete de uma tentativa para outra mais do que ao acaso."
+    paste0(
+      "A fase não se repete de uma tentativa para outra mais do que ao acaso.",
+      if (length(unique(trials$condition)) > 1) {
+        " As condições estão juntas, e respostas opostas se anulam: escolha uma condição para ver a sua."
+      }
+    )
   }
   coupled <- if (!is.null(coupling)) {
     first <- coupling[which.max(coupling$z), ]

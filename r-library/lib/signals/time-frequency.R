@@ -137,8 +137,8 @@ wave_under <- function(shape, rate, frequency) {
 
 multitaper <- function(rate, frequency, cycles, smoothing) {
   half <- max(2, round(cycles / frequency * rate / 2))
-  product <- 2 * half / rate * smoothing
-  # Rounding must not take a taper.
+  # Of the window that was asked for: its rounding to samples must not take a taper.
+  product <- cycles / frequency * smoothing
   count <- max(1, floor(2 * product - 1 + 1e-6))
   # The last point of a symmetric taper would be the first of the next period.
   tapers <- slepian(2 * half + 1, product, count)[seq_len(2 * half), , drop = FALSE]
