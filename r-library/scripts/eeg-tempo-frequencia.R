@@ -157,7 +157,7 @@ draw_planes <- function(found, plan, trials, name, unit) {
   least <- if (plan$how == "nenhuma") 0 else max(found$bands$chance[found$bands$channel == name], na.rm = TRUE)
   tv_plot("Potência induzida", draw_plane(time, plan, plane(found$changes$induced), unit, least), paste0(
     name, "; ", plan$compared, ". O que muda nas tentativas, sem a resposta média. Tracejado: o evento",
-    if (plan$how != "nenhuma") "; barra preta: a linha de base", "."
+    if (plan$how != "nenhuma") "; barra preta: a linha de base; pontilhado: o que mais desce, sem teste", "."
   ))
   # An average of so many trials has some power left even when nothing is evoked.
   left <- 2 * log(1000) / trials$count
@@ -362,6 +362,12 @@ choose_trials <- function(recording, plan) {
     tv_warn("Ficaram de fora as condições com uma só tentativa: ", tv_enumeration(unique(epochs$condition[kept & single])), ".")
   }
   kept <- kept & !single
+  if (!any(kept) && !any(broken | loud)) {
+    tv_fail(
+      "Cada condição tem uma só tentativa, e esta análise compara tentativas entre si. Escolha outros eventos, ou um registro ",
+      "com mais deles."
+    )
+  }
   if (!any(kept)) {
     tv_fail(
       "Não sobram pelo menos duas tentativas de uma condição: de ", length(kept), " épocas, ", sum(loud), " passam do limite de amplitude e ",
@@ -647,6 +653,10 @@ draw_cells <- function(x, y, values, limit, unit, xlab, ylab) {
   tv_axis_titles(xlab, ylab)
 
   low <- if (min(values, na.rm = TRUE) < -0.2 * limit) -limit else 0
+  # Printed in grey, a fall looks like a rise.
+  if (low < 0) {
+    graphics::contour(x, seq_along(y), values, levels = low / 2, drawlabels = FALSE, add = TRUE, lty = 3, lwd = 1.5)
+  }
   bar <- tv_two_sided_colours(matrix(seq(limit, low, length.out = 100)) / limit)
   side <- ends[2] + diff(ends) * c(0.03, 0.06)
   graphics::rasterImage(bar, side[1], 0.5, side[2], length(y) + 0.5, xpd = NA)
