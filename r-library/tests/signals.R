@@ -60,6 +60,8 @@ table <- tv_read_signal(
   written("# Exportado", "tempo_s;Cz [\u00b5V];Oz [\u00b5V]", "0;1,5;2", "0,5;2;3", "1;4;5", "3;5;6")
 )
 stopifnot(table$rate == 2, table$units == "\u00b5V", table$data[, 1] == c(1.5, 2, 4, 5), table$breaks == 1.5)
+# Pauses survive in our own form.
+stopifnot(tv_read_signal(tv_write_signal(table, tempdir()))$breaks == 1.5)
 milliseconds <- written("ms,Cz", "0,1", "4,2", "8,3")
 stopifnot(tv_read_signal(milliseconds, time = "ms", rate = 250)$rate == 250)
 

@@ -43,7 +43,7 @@ tv_open_brainvision <- function(path) {
   by_channel <- toupper(info("dataorientation", "")) == "VECTORIZED"
   list(
     path = path, events = events,
-    breaks = events$onset[grepl("^New Segment", events$label) & events$onset > 0],
+    breaks = tv_marked_pauses(events),
     channels = data.frame(
       label = channels$label, unit = channels$unit, type = tv_channel_type(channels$label), rate = rate,
       samples = samples, describe_places(header, number)

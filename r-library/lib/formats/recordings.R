@@ -47,7 +47,12 @@ tv_write_signal <- function(recording, folder = tv_out_dir(), progress = c(5, 95
     writeBin(as.numeric(block), con, 4, endian = "little")
   }
 
-  events <- recording$events
+  # The file has no other place for pauses.
+  pauses <- as.numeric(setdiff(recording$breaks, tv_marked_pauses(recording$events)))
+  events <- rbind(
+    recording$events[c("onset", "duration", "label")],
+    data.frame(onset = pauses, duration = rep(0, length(pauses)), label = rep("boundary", length(pauses)))
+  )
   # What was read from the middle of a recording begins at 0 in its own file.
   if (!is.null(data)) {
     events$onset <- events$onset - recording$start

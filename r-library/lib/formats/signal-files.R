@@ -29,8 +29,9 @@ tv_open_converted <- function(path) {
     place <- suppressWarnings(as.numeric(channel$position))
     if (length(place) == 3) place else rep(NA_real_, 3)
   }, numeric(3))
+  events <- events[is.finite(onset), ]
   list(
-    path = path, events = events[is.finite(onset), ], breaks = numeric(0),
+    path = path, events = events, breaks = tv_marked_pauses(events),
     preprocessamento = header$preprocessamento, correcaoOcular = header$correcaoOcular,
     channels = data.frame(
       label = ifelse(nzchar(label), label, paste("Canal", seq_along(label))),

@@ -92,6 +92,8 @@ tv_without_evoked <- function(epochs) {
 events_named <- function(recording, labels) {
   events <- recording$events
   name <- basename(recording$path)
+  # Nothing happened to the person where the recorder began anew.
+  if (is.null(labels)) events <- events[!tv_is_pause(events$label), ]
   if (nrow(events) == 0) {
     tv_fail("“", name, "” não tem eventos. Informe um arquivo de eventos.")
   }

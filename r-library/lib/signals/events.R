@@ -39,6 +39,12 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   events[order(events$onset, na.last = NA), ]
 }
 
+# The seconds at which a recorder had paused, where it tells so among the events: BrainVision's "New Segment", EEGLAB's
+# "boundary".
+tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & events$onset > 0]
+
+tv_is_pause <- function(labels) grepl("^(New Segment|boundary)", labels)
+
 # The continuous stretches of a recording, from and to in seconds: all of it, or what the events with a label
 # mark. Events that touch make one stretch; a pause of the recorder ends one.
 tv_stretches <- function(recording, label = NULL) {
