@@ -193,7 +193,7 @@ decide_unit <- function(recording, derivation, span) {
   }
   told <- tv_microvolts(declared)
   if (tv_param("unidade") != "auto" && any(told != unit$factors, na.rm = TRUE)) {
-    tv_warn("O arquivo declara ", tv_enumeration(unique(declared)), ", e a análise usou ", unit$name, ", como você escolheu.")
+    tv_warn("O arquivo declara ", tv_enumeration(unique(sub("^u", "µ", declared))), ", e a análise usou ", unit$name, ", como você escolheu.")
   }
   if (tv_param("unidade") == "auto" && all(is.na(told))) {
     tv_warn(
@@ -376,27 +376,12 @@ draw_spectra <- function(trends, epochs, axis) {
     steps <- list(x = c(rbind(axis$from, axis$to)), y = rep(epochs$edge, each = 2))
     graphics::lines(steps, col = graphics::par("fg"), lwd = 4)
     graphics::lines(steps, col = "white", lwd = 1.8)
-    draw_colours(colours, reach)
+    tv_draw_colour_bar(colours, reach, "dB")
   }, paste0(
     "Potência em dB (µV²/Hz). A linha branca é a frequência de borda, com 95% da potência abaixo dela.",
     if (any(epochs$ratio > 50, na.rm = TRUE)) " Em épocas quase todas suprimidas ela só mede o ruído.",
     if (anyNA(epochs$edge)) paste0(" ", GREY)
   ), height = 4)
-}
-
-# A bar of colours to the right of the plot.
-draw_colours <- function(colours, reach) {
-  ends <- graphics::par("usr")
-  unit <- diff(ends[1:2]) / graphics::par("pin")[1]
-  left <- ends[2] + 0.15 * unit
-  graphics::rasterImage(as.matrix(rev(colours)), left, ends[3], left + 0.15 * unit, ends[4], xpd = NA)
-  marks <- pretty(reach, 4)
-  marks <- marks[marks >= reach[1] & marks <= reach[2]]
-  graphics::text(
-    left + 0.2 * unit, ends[3] + (marks - reach[1]) / diff(reach) * diff(ends[3:4]), tv_number(marks), adj = 0, cex = 0.8,
-    xpd = NA
-  )
-  graphics::text(left, ends[4], "dB", adj = c(0, -0.6), cex = 0.8, xpd = NA)
 }
 
 draw_suppression <- function(epochs, axis) {

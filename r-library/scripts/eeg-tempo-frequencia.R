@@ -439,9 +439,9 @@ band_changes <- function(found, plan, channels, trials) {
   bands <- tv_eeg_bands()
   names <- c(bands$name, "Gama alta")
   band <- findInterval(plan$frequencies, c(0, bands$low[-1], max(bands$high) + 1e-6))
-  rest <- planes$time >= plan$base[1] - 1e-9 & planes$time <= plan$base[2] + 1e-9
-  level <- colMeans(planes$total[rest, , , drop = FALSE])
-  late <- planes$time >= plan$erd[1] - 1e-9 & planes$time <= plan$erd[2] + 1e-9
+  between <- function(ends) planes$time >= ends[1] - 1e-9 & planes$time <= ends[2] + 1e-9
+  level <- colMeans(planes$total[between(plan$base), , , drop = FALSE])
+  late <- between(plan$erd)
   known <- colSums(!is.na(changes$total[late, , 1, drop = FALSE])) > 0
   rows <- lapply(unique(band[known]), function(i) {
     inside <- band == i & known
@@ -648,6 +648,7 @@ draw_cells <- function(x, y, values, limit, unit, xlab, ylab) {
   marks <- marks[marks >= ends[1] & marks <= ends[2]]
   graphics::axis(1, marks, tv_number(marks), lwd = 0, lwd.ticks = 1)
   heights <- c(1, 2, 4, 6, 8, 10, 13, 20, 30, 45, 60, 80, 100, 150, 200, 300)
+  if (sum(heights >= min(y) & heights <= max(y)) < 2) heights <- pretty(y, 3)
   heights <- heights[heights >= min(y) & heights <= max(y)]
   graphics::axis(2, stats::approx(y, seq_along(y), heights)$y, heights, lwd = 0, lwd.ticks = 1)
   tv_axis_titles(xlab, ylab)
@@ -657,13 +658,7 @@ draw_cells <- function(x, y, values, limit, unit, xlab, ylab) {
   if (low < 0) {
     graphics::contour(x, seq_along(y), values, levels = low / 2, drawlabels = FALSE, add = TRUE, lty = 3, lwd = 1.5)
   }
-  bar <- tv_two_sided_colours(matrix(seq(limit, low, length.out = 100)) / limit)
-  side <- ends[2] + diff(ends) * c(0.03, 0.06)
-  graphics::rasterImage(bar, side[1], 0.5, side[2], length(y) + 0.5, xpd = NA)
-  told <- pretty(c(low, limit), 5)
-  told <- told[told >= low & told <= limit]
-  graphics::text(side[2], 0.5 + (told - low) / (limit - low) * length(y), tv_number(told), pos = 4, cex = 0.8, xpd = NA)
-  graphics::mtext(unit, 3, 0.5, at = side[1], adj = 0, cex = 0.8 * graphics::par("cex"))
+  tv_draw_colour_bar(tv_two_sided_colours(cbind(seq(low, limit, length.out = 100)) / limit), c(low, limit), unit)
 }
 
 draw_bands <- function(bands, channels, plan) {

@@ -1,4 +1,4 @@
-# Drawing spectra.
+# Drawing spectra, and the colours of planes.
 
 # The spectrum of each signal over its frequencies. Up to five have a colour each; more are thin lines under
 # their median.
@@ -43,4 +43,18 @@ tv_draw_spectra <- function(frequency, power, ylab, log = TRUE, bands = tv_eeg_b
     bg = grDevices::adjustcolor("white", 0.8), box.col = NA
   )
   graphics::title(xlab = "Frequência (Hz)", ylab = ylab)
+}
+
+# A bar to the right of a plot that tells which values its colours stand for, from the lowest to the highest. The plot
+# leaves room for it: par(mar) of 5 on that side.
+tv_draw_colour_bar <- function(colours, ends, unit) {
+  frame <- graphics::par("usr")
+  inch <- diff(frame[1:2]) / graphics::par("pin")[1]
+  left <- frame[2] + 0.15 * inch
+  graphics::rasterImage(as.matrix(rev(colours)), left, frame[3], left + 0.15 * inch, frame[4], xpd = NA)
+  marks <- pretty(ends, 4)
+  marks <- marks[marks >= ends[1] & marks <= ends[2]]
+  heights <- frame[3] + (marks - ends[1]) / diff(ends) * diff(frame[3:4])
+  graphics::text(left + 0.2 * inch, heights, tv_number(marks), adj = 0, cex = 0.8, xpd = NA)
+  graphics::text(left, frame[4], unit, adj = c(0, -1), cex = 0.8, xpd = NA)
 }
