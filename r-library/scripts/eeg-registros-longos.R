@@ -74,8 +74,10 @@ analysis <- function() {
   span <- chosen_span(recording)
   unit <- decide_unit(recording, derivation, span)
   wanted <- function(measure) tv_param("medidas") %in% c("tudo", measure)
-  epoch <- tv_param("epoca_s")
+  # A recording shorter than an epoch is one.
+  epoch <- min(tv_param("epoca_s"), span$samples / rate)
   settings <- list(
+    epoch = epoch,
     aeeg = if (wanted("aeeg")) {
       list(
         band = c(tv_param("aeeg_banda_min"), tv_param("aeeg_banda_max")), window = tv_param("aeeg_sub_s"),
@@ -255,7 +257,7 @@ report <- function(derivation, unit, trends, epochs, settings, first, rate) {
   c(
     paste0(
       "Derivação ", derivation$name, ", ", in_words(max(epochs$to) / rate), " em ", nrow(epochs),
-      if (nrow(epochs) == 1) " época" else " épocas", " de ", tv_number(tv_param("epoca_s"), 4), " s. ", unit$sentence
+      if (nrow(epochs) == 1) " época" else " épocas", " de ", tv_number(settings$epoch, 4), " s. ", unit$sentence
     ),
     if (!is.null(settings$suppression)) describe_suppression(trends, epochs, settings$suppression, first, rate),
     if (!is.null(settings$aeeg)) {

@@ -74,6 +74,10 @@ stopifnot(
 )
 expect_near(sample$metrics$`Tempo sem sinal (%)`, 20)
 
+# Less than an epoch is one.
+brief <- table_named(card("supressao.edf", canal_a = "C3", duracao_min = 0.3), "Medidas por época")
+stopifnot(nrow(brief) == 1, brief$`Tempo com sinal (s)` == 18, brief$`aEEG, margem superior (µV)` > 0)
+
 refuses <- function(pattern, ...) expect_refusal(pattern, "eeg-registros-longos", "supressao.edf", ...)
 refuses("são o mesmo", canal_a = "C3", canal_b = "C3")
 refuses("tem 10 min", inicio_min = 10)

@@ -13,48 +13,22 @@ tv_trends <- function(read, samples, rate, epoch, breaks = numeric(0), aeeg = NU
                       told = function(share) NULL) {
   size <- round(epoch * rate)
   count <- ceiling(samples / size)
-  filters <- list(
-    aeeg = if (!is.null(aeeg)) tv_design_filter(rate, aeeg$band[1], aeeg$band[2], width = 1),
-    # A short memory, so that a burst doesn't ring on into the silence after it.
-    suppression = if (!is.null(suppression)) {
-      tv_design_filter(rate, suppression$band[1], suppression$band[2], type = "butterworth", order = 2)
-    }
-  )
+  if (!is.null(aeeg)) aeeg$filter <- tv_design_filter(rate, aeeg$band[1], aeeg$band[2], width = 1)
+  # A short memory, so that a burst doesn't ring on into the silence after it.
+  if (!is.null(suppression)) {
+    suppression$filter <- tv_design_filter(rate, suppression$band[1], suppression$band[2], type = "butterworth", order = 2)
+  }
+  measures <- list(aeeg = aeeg, suppression = suppression, spectrum = spectrum)
   margin <- ceiling(rate * (2 + 3 / min(1, aeeg$band, suppression$band)))
   # About half an hour at a time, in whole epochs.
-  at_once <- max(1, floor(1800 * rate / size))
-  blocks <- lapply(seq(0, count - 1, by = at_once), function(first) {
-    told(first / count)
-    epochs <- min(at_once, count - first)
-    start <- first * size
-    end <- min(samples, start + epochs * size)
+  at_once <- max(1, floor(1800 * rate / size)) * size
+  blocks <- lapply(seq(0, samples - 1, by = at_once), function(start) {
+    told(start / samples)
+    end <- min(samples, start + at_once)
     from <- max(0, start - margin)
     data <- read(from, min(samples, end + margin) - from)
-    signal <- if (ncol(data) > 1) data[, 1] - data[, 2] else data[, 1]
-    # Two electrodes that touch through the gel show the same: their difference is no silence either.
-    lost <- is_lost_signal(cbind(data, if (ncol(data) > 1) signal), rate)
     pauses <- breaks[breaks > from & breaks < from + nrow(data)] - from + 1
-    own <- start - from + seq_len(end - start)
-    filtered <- function(design) filter_between_pauses(signal, lost, pauses, design)[own]
-    # Nothing is measured across a pause.
-    lost[pauses] <- TRUE
-    gone <- lost[own]
-    by_epoch <- function(values) matrix(c(values, rep(NA, epochs * size - length(values))), size)
-    density <- if (!is.null(spectrum)) tv_spectrum(by_epoch(replace(signal[own], gone, NA)), rate, spectrum$window)
-    list(
-      present = colSums(!by_epoch(gone), na.rm = TRUE),
-      lost = flagged_stretches(gone, start),
-      margins = if (!is.null(aeeg)) {
-        amplitude_margins(by_epoch(replace(filtered(filters$aeeg), gone, NA)), round(aeeg$window * rate), aeeg$percentile)
-      },
-      quiet = if (!is.null(suppression)) {
-        runs <- flagged_stretches(abs(filtered(filters$suppression)) < suppression$threshold & !gone, start)
-        # Short ones only matter where the next block may go on with them.
-        runs[runs$to - runs$from >= suppression$least * rate | runs$from == start | runs$to == end, ]
-      },
-      frequency = density$frequency[density$frequency <= spectrum$highest],
-      power = density$power[density$frequency <= spectrum$highest, , drop = FALSE]
-    )
+    measure_block(data, start - from + seq_len(end - start), start, pauses, size, rate, measures)
   })
   gather <- function(name, bind) do.call(bind, lapply(blocks, `[[`, name))
   from <- (seq_len(count) - 1) * size
@@ -74,6 +48,40 @@ tv_trends <- function(read, samples, rate, epoch, breaks = numeric(0), aeeg = NU
     found$frequency <- blocks[[1]]$frequency
   }
   c(list(epochs = epochs), found)
+}
+
+# The measures of some whole epochs of "size" samples: the rows "own" of the data, which begin at the sample "start" of the
+# recording. The rows around them are for the filters, which don't reach across pauses.
+measure_block <- function(data, own, start, pauses, size, rate, measures) {
+  signal <- if (ncol(data) > 1) data[, 1] - data[, 2] else data[, 1]
+  # Two electrodes that touch through the gel show the same: their difference is no silence either.
+  lost <- is_lost_signal(cbind(data, if (ncol(data) > 1) signal), rate)
+  filtered <- function(design) filter_between_pauses(signal, lost, pauses, design)[own]
+  gone <- replace(lost, pauses, TRUE)[own]
+  by_epoch <- function(values) matrix(c(values, rep(NA, -length(values) %% size)), size)
+  found <- list(present = colSums(!by_epoch(gone), na.rm = TRUE), lost = flagged_stretches(gone, start))
+
+  aeeg <- measures$aeeg
+  if (!is.null(aeeg)) {
+    shown <- by_epoch(replace(filtered(aeeg$filter), gone, NA))
+    found$margins <- amplitude_margins(shown, round(aeeg$window * rate), aeeg$percentile)
+  }
+  suppression <- measures$suppression
+  if (!is.null(suppression)) {
+    runs <- flagged_stretches(abs(filtered(suppression$filter)) < suppression$threshold & !gone, start)
+    # Short ones only matter where the next block may go on with them.
+    found$quiet <- runs[
+      runs$to - runs$from >= suppression$least * rate | runs$from == start | runs$to == start + length(own),
+    ]
+  }
+  spectrum <- measures$spectrum
+  if (!is.null(spectrum)) {
+    density <- tv_spectrum(by_epoch(replace(signal[own], gone, NA)), rate, spectrum$window)
+    shown <- density$frequency <= spectrum$highest
+    found$frequency <- density$frequency[shown]
+    found$power <- density$power[shown, , drop = FALSE]
+  }
+  found
 }
 
 # A signal that stands still for a second comes from no head: an electrode is off, or the recorder is at its limit. Filters
