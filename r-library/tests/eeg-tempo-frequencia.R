@@ -74,6 +74,8 @@ turned <- vapply(1:20, function(i) 1 + 0.5 * cos(phase[(seq_len(900) - 1 + shift
 shares <- coupled$profile / sum(coupled$profile)
 expect_near(coupled$index, 1 + sum(shares * log(shares)) / log(18), 1e-9)
 expect_near(coupled$surrogates[2], tv_modulation_index(phase, turned)$index, 1e-6)
+two <- tv_modulation_index(phase[, 1:2], turned[, 1:2], shifts[, 1:2] * 0)
+expect_near(two$surrogates, rep(two$index, 3), 1e-6)
 
 # The example: a rhythm that falls to 40 % at C3 and 80 % at C4, a wave and a coupling at Fz alone.
 card <- function(...) run_card("eeg-tempo-frequencia", ...)

@@ -16,7 +16,8 @@ tv_modulation_index <- function(phase, amplitude, shifts = NULL) {
   # All turns of a trial at once, as a product of transforms; each surrogate then takes its own. A second part of the cycle
   # travels as the imaginary part of the first.
   waves <- stats::mvfft(amplitude)
-  taken <- shifts %% samples + 1 + rep((seq_len(ncol(phase)) - 1) * samples, each = nrow(shifts))
+  # Not a matrix: with two trials its rows would be taken for pairs of row and column.
+  taken <- as.vector(shifts) %% samples + 1 + rep((seq_len(ncol(phase)) - 1) * samples, each = nrow(shifts))
   sums <- vapply(seq_len(PARTS / 2), function(i) {
     pair <- Conj(stats::mvfft((part == i) - 1i * (part == i + PARTS / 2)))
     turned <- stats::mvfft(pair * waves, inverse = TRUE) / samples
