@@ -197,15 +197,14 @@ fit_whole_spectrum <- function(frequency, values, peaks, knee, widths = NULL) {
 
 # The steps before find too many peaks: some only make up for a poor first guess, or stand beside another for one rhythm.
 without_needless_peaks <- function(frequency, values, found, knee, widths, least, beyond) {
-  while (nrow(found$peaks)) {
-    heights <- found$peaks[, 2]
-    low <- min(heights) <= max(least, beyond * stats::sd(found$rest))
-    fewer <- lapply(if (low) which.min(heights) else seq_along(heights), function(i) {
-      fit_whole_spectrum(frequency, values, found$peaks[-i, , drop = FALSE], knee, widths)
-    })
-    best <- fewer[[which.min(vapply(fewer, `[[`, 0, "cost"))]]
-    if (!low && best$cost >= found$cost) break
-    found <- best
+  heights <- found$peaks[, 2]
+  limit <- max(least, beyond * stats::sd(found$rest))
+  # The lowest first: it is the likeliest to go, and each try takes a fit.
+  for (i in order(heights)) {
+    fewer <- fit_whole_spectrum(frequency, values, found$peaks[-i, , drop = FALSE], knee, widths)
+    if (heights[i] <= limit || fewer$cost < found$cost) {
+      return(without_needless_peaks(frequency, values, fewer, knee, widths, least, beyond))
+    }
   }
   found
 }
