@@ -416,8 +416,7 @@ save_table <- function(table, trends) {
   }
   path <- file.path(tv_out_dir(), "medidas-por-epoca.tsv")
   utils::write.table(table, path, sep = "\t", quote = FALSE, na = "n/a", row.names = FALSE, fileEncoding = "UTF-8")
-  # Over itself, so that it isn't opened as marks over the recording.
-  tv_save_file("Tabela completa", path, "Uma linha por época com todas as medidas, também o espectro.", over = path)
+  tv_save_file("Tabela completa", path, "Uma linha por época com todas as medidas, também o espectro.", over = NA)
 }
 
 tv_run(analysis())

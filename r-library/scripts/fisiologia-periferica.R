@@ -797,7 +797,8 @@ save_regressors <- function(parts, times) {
     paste(
       "Uma linha por volume: RETROICOR (cosseno e seno de cada fase) e volume respiratório por tempo (rvt). Para o GLM da tarefa,",
       "junte estas colunas às de movimento em uma tabela só e use lá todas as colunas numéricas."
-    )
+    ),
+    over = NA
   )
 }
 
