@@ -1,13 +1,15 @@
 # Where electrodes lie on the head, by their names or by the recording, and what follows from it: bipolar pairs,
 # neighbours, interpolation and current density by spherical splines.
 
-# Places as a recording's channels keep them: x, y and z in mm (right, front, up). On a model head of radius 1 they
-# get its size in mm; what is not finite, or lies at the origin, is no place.
+# Places as a recording's channels keep them: x, y and z in mm (right, front, up). They may come in metres, in centimetres
+# or on a model head of radius 1, which the size of a head tells apart; what is not finite, or lies at the origin, is no
+# place.
 tv_positions <- function(x, y, z) {
   places <- cbind(x = x, y = y, z = z)
   far <- sqrt(rowSums(places^2))
   places[!is.finite(far) | far == 0, ] <- NA
-  if (isTRUE(stats::median(far[far > 0], na.rm = TRUE) < 2)) places <- places * HEAD
+  size <- stats::median(far[far > 0], na.rm = TRUE)
+  if (is.finite(size)) places <- places * c(1000, HEAD, 1, 10, 1)[findInterval(size, c(0, 0.3, 2, 5, 15))]
   as.data.frame(places)
 }
 
@@ -30,7 +32,10 @@ tv_electrode <- function(labels) {
 # Where the electrodes of the 10-20 system and its 10-10 extension lie on the model head, found by geometry from
 # their names: a matrix x, y, z in mm, with NA for other names.
 tv_standard_positions <- function(labels) {
-  found <- STANDARD()[match(tv_electrode(labels), rownames(STANDARD())), , drop = FALSE]
+  names <- tv_electrode(labels)
+  # BioSemi's large caps count their electrodes from A1 to H32, and their C3 lies elsewhere.
+  if (any(grepl("^A([3-9]|[1-3][0-9])$", names))) names[grepl("^[A-H][0-9]+$", names)] <- NA
+  found <- STANDARD()[match(names, rownames(STANDARD())), , drop = FALSE]
   rownames(found) <- labels
   found * HEAD
 }

@@ -16,12 +16,12 @@ tv_place_sensors <- function(names, path = NULL) {
   places <- head$places[row, , drop = FALSE]
   rownames(places) <- names
   lost <- is.na(places[, 1])
-  some <- function(names) paste0(paste(utils::head(names, 20), collapse = ", "), if (length(names) > 20) "…")
-  if (sum(!lost) < 2) {
-    tv_fail("Não sei onde ficam os sensores ", some(names), ". ", if (is.null(path)) {
+  # Names of another system may hit upon one of the 10-20 system by chance.
+  if (sum(!lost) < if (is.null(path)) max(2, length(names) / 2) else 2) {
+    tv_fail("Não sei onde ficam os sensores ", tv_listed(names[lost]), ". ", if (is.null(path)) {
       "Junte como segundo arquivo a montagem: uma tabela com canal, x, y e z, ou um registro que traga as posições."
     } else {
-      paste0("Os nomes precisam ser os da montagem, que são: ", some(channels$label), ".")
+      paste0("Os nomes precisam ser os da montagem, que são: ", tv_listed(channels$label), ".")
     })
   }
   if (any(lost)) {
