@@ -109,8 +109,10 @@ analysis <- function() {
   tv_metric("Efeito mais forte", fit$estimate[peak], description = paste0(
     question$meaning, " em ", place_name(plane, at), "; ", tv_interval(ends, paste0("IC ", tv_number(100 * (1 - alpha)), "%"))
   ))
-  for (test in rev(tests)) tv_metric(paste("Menor p corrigido,", test$name), min(test$p))
-  if (!is.null(clusters)) tv_metric("Clusters significativos", sum(clusters$found))
+  if (least <= alpha) {
+    for (test in rev(tests)) tv_metric(paste("Menor p corrigido,", test$name), min(test$p))
+    if (!is.null(clusters)) tv_metric("Clusters significativos", sum(clusters$found))
+  }
   tv_metric("Participantes", people)
   tv_text("Resultado", c(
     if (least > alpha) {
@@ -310,7 +312,7 @@ draw_courses <- function(plane, question, fit, found, at, statistic) {
     description = paste0(
       if (size[3] > 1) paste0("Em ", tv_number(names$frequency[at[3]]), " Hz. "), "Azul: ", question$meaning,
       " acima de zero; laranja: abaixo. A cor é cheia em ±", tv_number(limit, 2), ".",
-      if (any(found)) paste0(" Traço escuro: significativo por ", statistic, ".")
+      if (any(found)) paste0(" Traço escuro: significativo por ", statistic, ", em cima da faixa quando positivo e embaixo quando negativo.")
     ),
     drawing = function(shown) {
       tv_draw_channel_times(names$time, effect[, shown, drop = FALSE], found[, shown, drop = FALSE], limit)
@@ -363,7 +365,8 @@ draw_maps <- function(plane, fit, found, at, clusters, sensors) {
     for (map in maps) tv_draw_head(sensors$places, map$values, map$title, limit, map$marks)
   }, paste0(
     if (length(some)) "A média durante cada cluster significativo" else "No instante do efeito mais forte",
-    ". Azul: acima de zero; laranja: abaixo. A cor é cheia em ±", tv_number(limit, 2), ". Nariz para cima.",
+    ". Azul: acima de zero; laranja: abaixo. A cor é cheia em ±", tv_number(limit, 2),
+    ". Linha: metade disso, tracejada abaixo de zero. Nariz para cima.",
     if (any(found)) " Pontos grandes: canais do achado."
   ))
 }

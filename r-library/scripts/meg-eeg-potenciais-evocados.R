@@ -98,7 +98,8 @@ analysis <- function() {
   }
 }
 
-# The channels of brain signal, or those asked for, as far as they share one unit.
+# The channels of brain signal, or those asked for, as far as they share one unit. The file's "unit" times "scale" is
+# theirs.
 chosen_channels <- function(recording) {
   channels <- recording$channels
   if (is.null(tv_param("canais"))) {
@@ -112,13 +113,25 @@ chosen_channels <- function(recording) {
   others <- channels$unit != main
   if (any(others)) {
     tv_warn(
-      "A análise é dos canais em ", main, ". Têm outra unidade e ficaram de fora: ", listed(channels$label[others]),
+      "A análise é dos canais em ", main, ". Têm outra unidade e ficaram de fora: ", tv_listed(channels$label[others]),
       ". Para analisá-los, escreva os seus nomes em “Canais”."
     )
   }
   recording$channels <- channels[!others, ]
+  recording$unit <- main
+  recording$scale <- 1
+  readable <- MAGNETIC[[main]]
+  if (!is.null(readable)) {
+    recording$scale <- readable$scale
+    recording$channels$unit <- readable$unit
+    own <- recording$read
+    recording$read <- function(...) own(...) * readable$scale
+  }
   recording
 }
+
+# Magnetic fields are recorded in units in which all their numbers begin with a dozen zeros.
+MAGNETIC <- list(T = list(unit = "fT", scale = 1e15), `T/m` = list(unit = "fT/cm", scale = 1e13))
 
 checked_window <- function() {
   before <- tv_param("janela_pre")
@@ -156,7 +169,6 @@ chosen_conditions <- function(recording) {
 # The mean and the variance of each condition over its epochs: arrays of times, channels and conditions, with "time",
 # "channels", "count" (of epochs by condition), "rejected" and "lost".
 measure <- function(recording, conditions) {
-  limit <- tv_param("limiar_rejeicao")
   base <- tv_param("linha_base")
   epochs_of <- function(some) {
     recording$channels <- recording$channels[some, ]
@@ -183,7 +195,7 @@ measure <- function(recording, conditions) {
   if (all(silent)) tv_fail("Nenhum dos canais tem sinal nas épocas. Confira o registro e os eventos.")
   if (any(silent)) {
     tv_warn(
-      "Sem sinal, ficou de fora: ", listed(recording$channels$label[silent]), ". Para um teste de grupo, reponha antes no ",
+      "Sem sinal, ficou de fora: ", tv_listed(recording$channels$label[silent]), ". Para um teste de grupo, reponha antes no ",
       "cartão de higiene os canais ruins: todos os participantes precisam dos mesmos."
     )
   }
@@ -192,6 +204,7 @@ measure <- function(recording, conditions) {
   largest <- largest[!silent, , drop = FALSE]
   worst <- apply(largest, 2, which.max)
   most <- largest[cbind(worst, seq_along(worst))]
+  limit <- useful_limit(recording, max(most[most < Inf], 0))
   kept <- most < Inf & (limit == 0 | most <= limit)
   labels <- recording$channels$label[!silent]
 
@@ -219,9 +232,29 @@ measure <- function(recording, conditions) {
   variance <- joined("square") * rep(count / (count - 1), each = length(first$time) * sum(!silent))
   list(
     mean = joined("mean"), variance = variance, time = first$time, channels = recording$channels[!silent, ], count = count,
-    conditions = conditions, rejected = rejected, lost = first$lost
+    conditions = conditions, rejected = rejected, lost = first$lost, limit = limit,
+    triggers = recording$triggers
   )
 }
+
+# The rejection threshold, or 0 where it was meant for another unit and would let everything pass.
+useful_limit <- function(recording, highest) {
+  limit <- tv_param("limiar_rejeicao")
+  unit <- recording$channels$unit[1]
+  if (limit == 0 || highest == 0 || limit * recording$scale < 100 * highest) return(limit * recording$scale)
+  tv_warn(
+    "O limite de rejeição, ", amount(limit, recording$unit), ", está muito acima do sinal, que não passa de ",
+    amount(highest, unit), ": nenhuma época sai por ele. ",
+    if (recording$scale > 1) {
+      paste0("Ele vale em ", recording$unit, ": para ", amount(1000, unit), ", escreva ", format(1000 / recording$scale), ".")
+    } else {
+      "Escolha-o na unidade do sinal."
+    }
+  )
+  0
+}
+
+amount <- function(value, unit) trimws(paste(tv_number(value), unit))
 
 check_counts <- function(count, conditions, rejected, limit, unit, total) {
   blamed <- sort(table(rejected$canal), decreasing = TRUE)
@@ -233,7 +266,7 @@ check_counts <- function(count, conditions, rejected, limit, unit, total) {
       "Sobram ", tv_enumeration(paste(count, "épocas de", conditions)), ", e cada média precisa de pelo menos duas. ",
       if (nrow(rejected)) {
         paste0(
-          nrow(rejected), " passaram do limite de ", tv_number(limit), " ", unit, " ou têm falhas. ", blame,
+          nrow(rejected), " passaram do limite de ", amount(limit, unit), " ou têm falhas. ", blame,
           ". Corrija antes os artefatos, ou escolha outro limite."
         )
       } else {
@@ -252,14 +285,17 @@ check_counts <- function(count, conditions, rejected, limit, unit, total) {
   }
 }
 
-# Welch's t at each time and channel, with its p corrected for all of them.
+# Welch's t at each time and channel, with its p corrected for all of them. Its degrees of freedom come from the channel's
+# variances over the whole epoch: with those of each instant, 3 epochs against 150 nearly always "differed" somewhere.
 compare <- function(responses) {
   part <- function(array, i) matrix(array[, , i], length(responses$time))
   error <- lapply(1:2, function(i) part(responses$variance, i) / responses$count[i])
   difference <- part(responses$mean, 1) - part(responses$mean, 2)
   together <- error[[1]] + error[[2]]
-  df <- together^2 / (error[[1]]^2 / (responses$count[1] - 1) + error[[2]]^2 / (responses$count[2] - 1))
-  q <- 2 * stats::pt(-abs(difference) / sqrt(together), df)
+  usual <- lapply(error, colMeans)
+  df <- (usual[[1]] + usual[[2]])^2 /
+    (usual[[1]]^2 / (responses$count[1] - 1) + usual[[2]]^2 / (responses$count[2] - 1))
+  q <- 2 * stats::pt(-abs(difference) / sqrt(together), rep(df, each = nrow(difference)))
   q[] <- stats::p.adjust(q, "BH")
   list(difference = difference, q = q, found = !is.na(q) & q <= tv_param("alfa_fdr"))
 }
@@ -307,8 +343,7 @@ long_table <- function(responses, conditions) {
 }
 
 report <- function(responses, conditions, tested, window) {
-  limit <- tv_param("limiar_rejeicao")
-  unit <- responses$channels$unit[1]
+  limit <- amount(responses$limit, responses$channels$unit[1])
   early <- responses$time < 0
   c(
     if (!is.null(tested)) {
@@ -333,13 +368,16 @@ report <- function(responses, conditions, tested, window) {
     if (nrow(responses$rejected)) {
       paste0(
         "Saíram ", nrow(responses$rejected), ", em que algum canal ",
-        if (limit > 0) paste0("passou de ", tv_number(limit), " ", unit, " ou "), "tinha falhas."
+        if (responses$limit > 0) paste("passou de", limit, "ou "), "tinha falhas."
       )
-    } else if (limit > 0) {
-      paste0("Nenhuma época passou do limite de ", tv_number(limit), " ", unit, ".")
+    } else if (responses$limit > 0) {
+      paste0("Nenhuma época passou do limite de ", limit, ".")
     },
-    if (limit == 0) {
+    if (responses$limit == 0) {
       "Não houve rejeição por amplitude: piscadas e movimentos entram na média se não foram corrigidos antes."
+    },
+    if (!is.null(responses$triggers)) {
+      paste0("Os eventos foram lidos do canal de marcadores “", responses$triggers, "”: cada condição é um código dele.")
     },
     if (responses$lost) paste0(responses$lost, " eventos ficam perto demais do começo, do fim ou de uma pausa do registro."),
     if (!is.null(tested)) {
@@ -386,7 +424,7 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
       "Diferença em cada canal", apply(abs(main), 2, max), "os canais com as maiores diferenças", row = 0.24,
       description = paste0(
         "Azul: ", conditions[1], " acima de ", conditions[2], "; laranja: abaixo. ", colour(limit),
-        if (any(tested$found)) " Traço escuro: diferença significativa."
+        if (any(tested$found)) " Traço escuro: diferença significativa, em cima da faixa quando positiva e embaixo quando negativa."
       ),
       drawing = function(shown) {
         tv_draw_channel_times(time, main[, shown, drop = FALSE], tested$found[, shown, drop = FALSE], limit)
@@ -406,11 +444,10 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
     graphics::par(mfrow = c(1, length(titles)), cex = 1)
     for (i in seq_along(titles)) tv_draw_head(places, maps[, i], titles[i], max(abs(maps)), i == 3 & tested$found[at, ])
   }, paste0(
-    "Em ", tv_number(time[at]), " s. Azul: positivo; laranja: negativo. ", colour(max(abs(maps))), " Nariz para cima.",
+    "Em ", tv_number(time[at]), " s. Azul: positivo; laranja: negativo. ", colour(max(abs(maps))),
+    " Linha: metade disso, tracejada abaixo de zero. Nariz para cima.",
     if (any(tested$found[at, ])) " Pontos grandes: canais com diferença."
   ))
 }
-
-listed <- function(names) paste(names, collapse = ", ")
 
 tv_run(analysis())

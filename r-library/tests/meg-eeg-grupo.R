@@ -86,7 +86,7 @@ three <- subset(stacked, participante %in% people[1:3])
 names(three)[1] <- "participant_id"
 described <- test(as_file(three))
 stopifnot(
-  described$metrics$`Clusters significativos` == 0, described$metrics$Participantes == 3,
+  identical(names(described$metrics), c("Efeito mais forte", "Participantes")), described$metrics$Participantes == 3,
   sum(grepl("nada poderia ser achado|lido de “participant_id”", tv_warnings())) == 2
 )
 
@@ -98,7 +98,7 @@ refuses("não tem 18 dos", subset(stacked, ave(valor, participante, FUN = seq_al
 refuses("“sub-03” não tem o canal Pz", subset(stacked, participante != "sub-03" | canal != "Pz"))
 refuses("“sub-08” não tem a condição padrao", subset(stacked, participante != "sub-08" | condicao != "padrao"))
 refuses("“sub-01” não tem 1 dos .* Fp1, 0,1 s", transform(stacked, valor = replace(valor, 1, NA)))
-refuses("mais de um valor", rbind(stacked, stacked[1, ]))
+refuses("mais de um valor", rbind(stacked, transform(stacked[1, ], valor = 99)))
 refuses("precisa da coluna do grupo", example, desenho = "entre")
 refuses("mais de um valor na coluna “condicao”", example, desenho = "entre", coluna_grupo = "condicao")
 refuses("Não sei onde ficam", transform(stacked, canal = paste0("MEG", canal)))

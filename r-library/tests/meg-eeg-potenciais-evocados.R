@@ -33,6 +33,20 @@ stopifnot(
 usual <- average(limiar_rejeicao = 0, canais = "Pz", janela_pico_min = 0.2, janela_pico_max = 0.33)
 stopifnot(responses(usual)$condicao[1] == "padrao", is.na(table_named(usual, "Picos")$`Latência (s)`[2]))
 
+# Few epochs of noise against many don't differ. The events come from the trigger channel of the table.
+set.seed(5)
+codes <- rep(0, 16000)
+codes[seq(150, 15900, 100)] <- 9
+codes[c(750, 5050, 9950)] <- 7
+noise <- data.frame(tempo = (0:15999) / 100, Cz = rnorm(16000), Pz = rnorm(16000), O1 = rnorm(16000), trigger = codes)
+noisy <- tempfile(fileext = ".csv")
+write.csv(noise, noisy, row.names = FALSE)
+uneven <- average(noisy)
+stopifnot(
+  uneven$metrics$`Canais com diferença` == 0, grepl("de 9 e 3 de 7$", uneven$artifacts[[3]]$description),
+  any(grepl("canal de marcadores “trigger”", unlist(uneven$artifacts)))
+)
+
 # One condition alone is averaged without a comparison. Channels in another unit are left out.
 set.seed(2)
 table <- data.frame((0:1999) / 100, rnorm(2000), rnorm(2000), rnorm(2000))

@@ -15,5 +15,8 @@ epochs.drop(np.abs(epochs.get_data()).max((1, 2)) > limit * 1e-6)
 print(*(len(epochs[name]) for name in conditions))
 for name in conditions:
     print(*(repr(float(value)) for value in epochs[name].average('all').data.ravel() * 1e6))
-p = stats.ttest_ind(*(epochs[name].get_data() for name in conditions), equal_var=False).pvalue
+data = [epochs[name].get_data() for name in conditions]
+t = stats.ttest_ind(*data, equal_var=False).statistic
+error = [some.var(0, ddof=1).mean(1, keepdims=True) / len(some) for some in data]
+p = 2 * stats.t.sf(abs(t), sum(error) ** 2 / sum(e ** 2 / (len(some) - 1) for e, some in zip(error, data)))
 print(*(repr(float(value)) for value in mne.stats.fdr_correction(p)[1].ravel()))

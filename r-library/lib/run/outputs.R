@@ -98,12 +98,13 @@ tv_df_to_table <- function(data, rows = 500) {
   list(columns = I(names(data)), rows = unname(shown), totalRows = nrow(data))
 }
 
-# Numbers for sentences and labels, with the decimal comma: tv_number(0.0123) gives "0,0123".
+# Numbers for sentences and labels, with the decimal comma: tv_number(0.0123) gives "0,0123". Only what would have nine
+# zeros before it is written as "6,3e-14".
 tv_number <- function(x, digits = 3) {
   text <- vapply(x, function(value) {
     if (!is.finite(value)) return("—")
     if (abs(value) >= 10^digits) value <- round(value)
-    format(value, digits = digits, decimal.mark = ",", scientific = FALSE, drop0trailing = TRUE)
+    format(value, digits = digits, decimal.mark = ",", scientific = value != 0 && abs(value) < 1e-9, drop0trailing = TRUE)
   }, "")
   sub("^-", "\u2212", text)
 }
@@ -112,6 +113,11 @@ tv_number <- function(x, digits = 3) {
 tv_enumeration <- function(parts) {
   if (length(parts) < 2) return(as.character(parts))
   paste(paste(utils::head(parts, -1), collapse = ", "), "e", utils::tail(parts, 1))
+}
+
+# "a, b, c", and "…" after the first "most" of a long list.
+tv_listed <- function(names, most = 20) {
+  paste0(paste(utils::head(names, most), collapse = ", "), if (length(names) > most) "…")
 }
 
 # An estimate's interval, "IC 95% de 0,008 a 0,149": both ends ("low" and "high") with the decimals that tell

@@ -427,7 +427,8 @@ is_light <- function(colours) colSums(grDevices::col2rgb(colours) * c(0.3, 0.59,
 pale <- function(colours) grDevices::rgb(t((grDevices::col2rgb(colours) + 255) / 2), maxColorValue = 255)
 
 decimal_comma <- function(x) {
-  format(x, decimal.mark = ",", trim = TRUE, scientific = FALSE, drop0trailing = TRUE)
+  tiny <- isTRUE(max(abs(x)) < 1e-9)
+  format(x, decimal.mark = ",", trim = TRUE, scientific = tiny, drop0trailing = TRUE)
 }
 
 INK <- "#16202e"

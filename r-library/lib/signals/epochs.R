@@ -104,7 +104,7 @@ events_named <- function(recording, labels) {
     known <- unique(events$label)
     tv_fail(
       "Não há evento “", labels[missing][1], "” em “", name, "”. Corrija o rótulo. Os eventos são: ",
-      paste(utils::head(known, 20), collapse = ", "), if (length(known) > 20) "…", "."
+      tv_listed(known), "."
     )
   }
   events <- events[unlist(found), ]

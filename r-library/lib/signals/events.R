@@ -45,6 +45,37 @@ tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & ev
 
 tv_is_pause <- function(labels) grepl("^(New Segment|boundary)", labels)
 
+# The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
+# resting one, labelled with the code. "recording" is opened with all its channels; "channel" in the answer is the name of
+# the one that was read. NULL when none tells any.
+tv_trigger_events <- function(recording) {
+  channels <- recording$channels
+  own <- which(channels$type %in% "TRIG" | grepl(TRIGGER, trimws(channels$label), ignore.case = TRUE))
+  # Of the many that MEG machines write, these hold the codes of all.
+  own <- own[order(!grepl("^(sti ?(101|014)|uppt001)", channels$label[own], ignore.case = TRUE))]
+  for (i in own) {
+    codes <- as.vector(recording$read(channels$column[i], 0, channels$samples[i]))
+    codes[is.na(codes)] <- 0
+    if (any(codes != round(codes))) next
+    # BioSemi keeps the amplifier's state in the bits above.
+    runs <- rle(codes %% 65536)
+    value <- runs$values
+    resting <- value[which.max(ave(runs$lengths, value, FUN = sum))]
+    before <- c(NA, value[-length(value)])
+    # Where codes overlap, the lower one that remains is no event of its own.
+    begins <- which(value != resting & (before == resting | value > before))
+    if (length(begins) == 0) next
+    at <- cumsum(c(0, runs$lengths))[begins]
+    return(list(
+      events = data.frame(onset = at / channels$rate[i], duration = 0, label = as.character(value[begins])),
+      channel = channels$label[i]
+    ))
+  }
+  NULL
+}
+
+TRIGGER <- "^(status|trig|stim|sti ?[0-9]|marker|marcador|gatilho|event|ttl)"
+
 # The continuous stretches of a recording, from and to in seconds: all of it, or what the events with a label
 # mark. Events that touch make one stretch; a pause of the recorder ends one.
 tv_stretches <- function(recording, label = NULL) {
@@ -109,7 +140,7 @@ marked <- function(recording, label, end) {
     found <- unique(events$label)
     tv_fail(
       "Não há evento “", label, "”. Corrija o rótulo ou deixe-o vazio. Os eventos são: ",
-      paste(utils::head(found, 20), collapse = ", "), if (length(found) > 20) "…", "."
+      tv_listed(found), "."
     )
   }
   events <- events[same, ]

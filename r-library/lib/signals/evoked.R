@@ -9,8 +9,7 @@ tv_two_conditions <- function(labels) {
   for (label in unlist(asked)) {
     if (any(tv_same_label(known, label))) next
     tv_fail(
-      "Não há a condição “", label, "”. Corrija o rótulo. As condições são: ", paste(utils::head(known, 20), collapse = ", "),
-      if (length(known) > 20) "…", "."
+      "Não há a condição “", label, "”. Corrija o rótulo. As condições são: ", tv_listed(known), "."
     )
   }
   for (one in c("a", "b")) {
@@ -62,8 +61,9 @@ tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = N
   )
 }
 
-# A row for each channel with its values over time in colours, from -limit (amber) over 0 (white) to limit (blue); a
-# dark line below marks what was "found". Both have a row for each time and a column for each channel.
+# A row for each channel with its values over time in colours, from -limit (amber) over 0 (white) to limit (blue). A dark
+# line marks what was "found", above the row where values are positive and below it where they are negative, since in grey
+# both colours look the same. Both have a row for each time and a column for each channel.
 tv_draw_channel_times <- function(time, values, found, limit = max(abs(values))) {
   step <- stats::median(diff(time))
   ends <- range(time) + c(-0.5, 0.5) * step
@@ -72,10 +72,11 @@ tv_draw_channel_times <- function(time, values, found, limit = max(abs(values)))
   heights <- rev(seq_len(ncol(values)))
   for (i in seq_along(heights)) {
     row <- heights[i]
-    graphics::rasterImage(colours[i, , drop = FALSE], ends[1], row - 0.3, ends[2], row + 0.45, interpolate = FALSE)
+    graphics::rasterImage(colours[i, , drop = FALSE], ends[1], row - 0.33, ends[2], row + 0.33, interpolate = FALSE)
     marked <- time[found[, i]]
     if (length(marked) == 0) next
-    graphics::rect(marked - step / 2, row - 0.42, marked + step / 2, row - 0.3, col = graphics::par("fg"), border = NA)
+    at <- row + 0.39 * sign(values[found[, i], i])
+    graphics::rect(marked - step / 2, at - 0.06, marked + step / 2, at + 0.06, col = graphics::par("fg"), border = NA)
   }
   graphics::abline(v = 0, col = graphics::par("fg"), lwd = 1)
 }

@@ -25,22 +25,27 @@ tv_read_signal <- function(path, channels = NULL, types = NULL, from = 0, to = I
 }
 
 # The recording that a card's parameters ask for, opened without its samples: canais, canais_incluidos,
-# coluna_tempo, taxa_amostragem and arquivo_eventos.
+# coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
+# events, and "triggers" names the channel.
 tv_chosen_signal <- function(path = tv_file()) {
   declared <- tv_param("taxa_amostragem")
   if (identical(as.numeric(declared), 0)) declared <- NULL
   channels <- tv_param("canais")
   brain <- is.null(channels) && identical(tv_param("canais_incluidos"), "cerebrais")
-  recording <- tv_read_signal(
-    path, channels, if (brain) BRAIN, data = FALSE, time = tv_param("coluna_tempo"), rate = declared
-  )
+  recording <- tv_open_signal(path, tv_param("coluna_tempo"), declared)
+  events <- tv_param("arquivo_eventos")
+  if (is.null(events) && all(grepl("^(bad|edge)", recording$events$label, ignore.case = TRUE))) {
+    triggers <- tv_trigger_events(recording)
+    recording$events <- rbind(recording$events, triggers$events)
+    recording$triggers <- triggers$channel
+  }
+  recording <- tv_read_signal(recording, channels, if (brain) BRAIN, data = FALSE)
   if (recording$native && !is.null(declared) && abs(declared / recording$rate - 1) > 0.001) {
     tv_warn(
       "O arquivo foi gravado a ", tv_number(recording$rate, 6), " Hz, e o parâmetro diz ",
       tv_number(declared, 6), " Hz. A análise usa a taxa do arquivo."
     )
   }
-  events <- tv_param("arquivo_eventos")
   if (!is.null(events)) {
     recording$events <- tv_read_events(events, recording)
     if (length(recording$breaks)) {
@@ -149,7 +154,7 @@ with_channels <- function(recording, names, types) {
     if (nrow(channels) == 0) {
       tv_fail(
         "Nenhum canal de “", name, "” foi reconhecido como sinal cerebral. Escreva os nomes dos canais ou ",
-        "inclua todos. Os canais são: ", listed(recording$channels$label), "."
+        "inclua todos. Os canais são: ", tv_listed(recording$channels$label), "."
       )
     }
   }
@@ -159,7 +164,7 @@ with_channels <- function(recording, names, types) {
   if (!all(same)) {
     tv_warn(
       "Ficaram de fora os canais com taxa diferente de ", tv_number(rate, 6), " Hz: ",
-      listed(channels$label[!same]), "."
+      tv_listed(channels$label[!same]), "."
     )
   }
   recording$channels <- channels[same, ]
@@ -176,12 +181,8 @@ find_channels <- function(names, labels, file) {
   if (anyNA(found)) {
     tv_fail(
       "“", file, "” não tem o canal “", names[is.na(found)][1], "”. Corrija o nome e execute de novo. Os ",
-      "canais são: ", listed(labels), "."
+      "canais são: ", tv_listed(labels), "."
     )
   }
   unique(found)
-}
-
-listed <- function(labels) {
-  paste0(paste(utils::head(labels, 20), collapse = ", "), if (length(labels) > 20) "…")
 }

@@ -61,6 +61,13 @@ tv_response_plane <- function(table) {
   for (i in seq_along(names)) {
     place <- place + (match(table[[names(names)[i]]], names[[i]]) - 1) * prod(size[seq_len(i - 1)])
   }
+  # What came twice with the same value, as in a table that was pasted twice, says nothing new.
+  again <- duplicated(place)
+  if (any(again) && all((table$value[again] == table$value[match(place[again], place)]) %in% TRUE)) {
+    tv_warn("A tabela tem linhas repetidas (", sum(again), "), que contaram uma só vez.")
+    table <- table[!again, ]
+    place <- place[!again]
+  }
   twice <- anyDuplicated(place)
   if (twice) {
     tv_fail(
@@ -80,11 +87,10 @@ refuse_gaps <- function(missing, names) {
   worst <- which.max(by_person)
   own <- missing[, , , worst, , drop = FALSE]
   whole <- function(axis) names[[axis]][apply(own, axis, all)]
-  some <- function(names) paste0(paste(utils::head(names, 10), collapse = ", "), if (length(names) > 10) "…")
   what <- if (length(lost <- whole(5))) {
-    paste("não tem a condição", some(lost))
+    paste("não tem a condição", tv_listed(lost, 10))
   } else if (length(lost <- whole(2))) {
-    paste(if (length(lost) == 1) "não tem o canal" else "não tem os canais", some(lost))
+    paste(if (length(lost) == 1) "não tem o canal" else "não tem os canais", tv_listed(lost, 10))
   } else if (length(lost <- whole(1))) {
     paste0("não tem ", length(lost), " dos ", length(names$time), " instantes, como ", tv_number(lost[1]), " s")
   } else {
