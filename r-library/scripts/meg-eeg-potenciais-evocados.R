@@ -23,7 +23,8 @@
 #'   deste trecho, logo antes do evento, é subtraída da época inteira. 0 não corrige.
 #' param: limiar_rejeicao | Limite de rejeição | number | 100 | min=0, step=5, help=Uma época sai
 #'   quando algum canal passa deste valor, para cima ou para baixo, depois da linha de base. Vale
-#'   na unidade do sinal: microvolts no EEG. Para MEG, escolha outro valor. 0 não rejeita nada.
+#'   na unidade do sinal: microvolts no EEG. No MEG é o tesla: para 4000 fT, escreva 4e-12. 0 não
+#'   rejeita nada.
 #' param: janela_pico_min | Início da janela do pico (s) | number | 0.25 | step=0.01, help=Em
 #'   relação ao evento. Escolha a janela pelo componente que procura, antes de ver as médias.
 #' param: janela_pico_max | Fim da janela do pico (s) | number | 0.5 | step=0.01, help=Em relação
@@ -33,7 +34,7 @@
 #'   para todos os canais e instantes juntos. Fonte: Benjamini & Hochberg (1995).
 #' param: arquivo_eventos | Arquivo de eventos | string |  | help=Caminho de um events.tsv do BIDS
 #'   ou de um CSV, com as colunas onset (segundos), duration e trial_type. Vazio usa os eventos do
-#'   próprio registro.
+#'   próprio registro, ou os códigos do canal de marcadores.
 #' param: taxa_amostragem | Taxa de amostragem (Hz) | number | 0 | min=0, help=0 usa a do próprio
 #'   registro. É necessária para uma tabela sem coluna do tempo, e um valor errado desloca todas as
 #'   latências.
@@ -80,8 +81,8 @@ analysis <- function() {
   names(peaks)[c(3, 5)] <- with_unit(names(peaks)[c(3, 5)])
   tv_table("Picos", peaks, paste0(
     "O ponto mais alto entre ", tv_number(window[1]), " e ", tv_number(window[2]), " s, para cima ou para baixo conforme a ",
-    "média das condições. Fica vazio quando a resposta ainda cresce na borda da janela: ali não há pico. Com menos épocas o ",
-    "pico sai mais alto só pelo ruído; a média na janela não."
+    "média das condições. Fica vazio quando esse ponto está na borda da janela: ali a resposta pode ainda estar crescendo. ",
+    "Com menos épocas o pico sai mais alto só pelo ruído; a média na janela não."
   ))
   if (any(tested$found)) {
     tv_table("Trechos com diferença", stretches(responses, tested, with_unit("Maior diferença")), paste0(
@@ -167,31 +168,11 @@ chosen_conditions <- function(recording) {
 }
 
 # The mean and the variance of each condition over its epochs: arrays of times, channels and conditions, with "time",
-# "channels", "count" (of epochs by condition), "rejected" and "lost".
+# "channels", "count" (of epochs by condition), "rejected", "lost", the "limit" that was used and "triggers".
 measure <- function(recording, conditions) {
-  base <- tv_param("linha_base")
-  epochs_of <- function(some) {
-    recording$channels <- recording$channels[some, ]
-    epochs <- tv_epochs(recording, conditions, -tv_param("janela_pre"), tv_param("janela_pos"))
-    if (base > 0) tv_baseline(epochs, -base, 0) else epochs
-  }
-  size <- nrow(recording$events) * (tv_param("janela_pre") + tv_param("janela_pos")) * recording$rate
-  every <- seq_len(nrow(recording$channels))
-  groups <- split(every, (every - 1) %/% max(1, floor(1e7 / size)))
-  # A long recording is read twice rather than kept.
-  if (length(groups) == 1) {
-    whole <- epochs_of(every)
-    epochs_of <- function(some) whole
-  }
-  told <- function(some, from) tv_progress(from + 40 * (some[1] - 1) / length(every), "Cortando as épocas")
-
-  ends <- lapply(groups, function(some) {
-    told(some, 0)
-    apply(epochs_of(some)$data, c(2, 3), range)
-  })
-  low <- do.call(rbind, lapply(ends, function(ends) matrix(ends[1, , ], dim(ends)[2])))
-  high <- do.call(rbind, lapply(ends, function(ends) matrix(ends[2, , ], dim(ends)[2])))
-  silent <- rowSums(low < high, na.rm = TRUE) == 0
+  parts <- epochs_in_parts(recording, conditions)
+  largest <- largest_values(parts)
+  silent <- rowSums(largest$moves) == 0
   if (all(silent)) tv_fail("Nenhum dos canais tem sinal nas épocas. Confira o registro e os eventos.")
   if (any(silent)) {
     tv_warn(
@@ -199,42 +180,84 @@ measure <- function(recording, conditions) {
       "cartão de higiene os canais ruins: todos os participantes precisam dos mesmos."
     )
   }
-  largest <- pmax(abs(low), abs(high))
-  largest[is.na(largest)] <- Inf
-  largest <- largest[!silent, , drop = FALSE]
-  worst <- apply(largest, 2, which.max)
-  most <- largest[cbind(worst, seq_along(worst))]
+  channels <- recording$channels[!silent, ]
+  size <- largest$size[!silent, , drop = FALSE]
+  worst <- apply(size, 2, which.max)
+  most <- size[cbind(worst, seq_along(worst))]
   limit <- useful_limit(recording, max(most[most < Inf], 0))
   kept <- most < Inf & (limit == 0 | most <= limit)
-  labels <- recording$channels$label[!silent]
 
-  first <- epochs_of(groups[[1]])
+  first <- parts$read(parts$groups[[1]])
   rejected <- data.frame(
     onset = first$onset + first$time[1], duration = diff(range(first$time)), label = "rejeitada", condicao = first$condition,
-    canal = labels[worst], maximo = ifelse(most < Inf, most, NA)
+    canal = channels$label[worst], maximo = ifelse(most < Inf, most, NA)
   )[!kept, ]
   count <- vapply(conditions, function(condition) sum(first$condition[kept] == condition), 0L, USE.NAMES = FALSE)
-  check_counts(count, conditions, rejected, limit, recording$channels$unit[1], length(kept))
+  check_counts(count, conditions, rejected, limit, channels$unit[1], length(kept))
 
-  moments <- lapply(groups, function(some) {
-    told(some, 40)
-    epochs <- tv_some_epochs(epochs_of(some), kept)
+  moments <- lapply(moments_of(parts, kept, conditions), function(array) array[, !silent, , drop = FALSE])
+  list(
+    mean = moments$mean, variance = moments$square * rep(count / (count - 1), each = length(moments$mean) / length(count)),
+    time = first$time, channels = channels, count = count, conditions = conditions, rejected = rejected, lost = first$lost,
+    limit = limit, triggers = recording$triggers
+  )
+}
+
+# The epochs for a few channels at a time: "groups" of their numbers, and "read", which gives the epochs of such a group.
+epochs_in_parts <- function(recording, conditions) {
+  before <- tv_param("janela_pre")
+  base <- tv_param("linha_base")
+  read <- function(some) {
+    recording$channels <- recording$channels[some, ]
+    epochs <- tv_epochs(recording, conditions, -before, tv_param("janela_pos"))
+    if (base > 0) tv_baseline(epochs, -base, 0) else epochs
+  }
+  size <- nrow(recording$events) * (before + tv_param("janela_pos")) * recording$rate
+  every <- seq_len(nrow(recording$channels))
+  groups <- unname(split(every, (every - 1) %/% max(1, floor(1e7 / size))))
+  # A long recording is read twice rather than kept.
+  if (length(groups) > 1) return(list(groups = groups, read = read))
+  whole <- read(every)
+  list(groups = groups, read = function(some) whole)
+}
+
+# What "work" makes of the epochs of each group, with the progress between two percentages.
+for_each_part <- function(parts, from, to, work) {
+  lapply(seq_along(parts$groups), function(i) {
+    tv_progress(from + (to - from) * (i - 1) / length(parts$groups), "Cortando as épocas")
+    work(parts$read(parts$groups[[i]]))
+  })
+}
+
+# A row for each channel and a column for each epoch: the largest value on either side of zero ("size", Inf where values are
+# missing), and whether the channel "moves" at all.
+largest_values <- function(parts) {
+  found <- for_each_part(parts, 0, 40, function(epochs) {
+    ends <- apply(epochs$data, c(2, 3), range)
+    low <- matrix(ends[1, , ], dim(ends)[2])
+    high <- matrix(ends[2, , ], dim(ends)[2])
+    size <- pmax(abs(low), abs(high))
+    list(size = replace(size, is.na(size), Inf), moves = !is.na(size) & low < high)
+  })
+  joined <- function(name) do.call(rbind, lapply(found, `[[`, name))
+  list(size = joined("size"), moves = joined("moves"))
+}
+
+# The mean over the epochs that were "kept", and the mean square of what they differ from it.
+moments_of <- function(parts, kept, conditions) {
+  found <- for_each_part(parts, 40, 80, function(epochs) {
+    epochs <- tv_some_epochs(epochs, kept)
     mean <- tv_average(epochs)
     epochs <- tv_without_evoked(epochs)
     epochs$data <- epochs$data^2
     list(mean = mean[, , conditions, drop = FALSE], square = tv_average(epochs)[, , conditions, drop = FALSE])
   })
-  joined <- function(part) {
-    all <- array(0, c(length(first$time), length(every), length(conditions)))
-    for (i in seq_along(groups)) all[, groups[[i]], ] <- moments[[i]][[part]]
-    all[, !silent, , drop = FALSE]
+  joined <- function(name) {
+    all <- array(0, c(dim(found[[1]]$mean)[1], length(unlist(parts$groups)), length(conditions)))
+    for (i in seq_along(found)) all[, parts$groups[[i]], ] <- found[[i]][[name]]
+    all
   }
-  variance <- joined("square") * rep(count / (count - 1), each = length(first$time) * sum(!silent))
-  list(
-    mean = joined("mean"), variance = variance, time = first$time, channels = recording$channels[!silent, ], count = count,
-    conditions = conditions, rejected = rejected, lost = first$lost, limit = limit,
-    triggers = recording$triggers
-  )
+  list(mean = joined("mean"), square = joined("square"))
 }
 
 # The rejection threshold, or 0 where it was meant for another unit and would let everything pass.
@@ -308,11 +331,12 @@ find_peaks <- function(responses, inside) {
   found <- lapply(seq_along(responses$count), function(i) {
     signed <- matrix(responses$mean[, , i], length(responses$time)) * rep(side, each = length(responses$time))
     at <- inside[apply(signed[inside, , drop = FALSE], 2, which.max)]
-    height <- function(at) signed[cbind(pmin(pmax(at, 1), nrow(signed)), seq_along(at))]
-    grows <- height(at - 1) > height(at) | height(at + 1) > height(at)
+    height <- signed[cbind(at, seq_along(at))]
+    # There the response may go on rising outside.
+    edge <- at %in% range(inside)
     data.frame(
       Canal = responses$channels$label, `Condição` = responses$conditions[i],
-      `Amplitude do pico` = ifelse(grows, NA, side * height(at)), `Latência (s)` = ifelse(grows, NA, responses$time[at]),
+      `Amplitude do pico` = ifelse(edge, NA, side * height), `Latência (s)` = ifelse(edge, NA, responses$time[at]),
       `Média na janela` = side * colMeans(signed[inside, , drop = FALSE]), check.names = FALSE
     )
   })
@@ -424,7 +448,9 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
       "Diferença em cada canal", apply(abs(main), 2, max), "os canais com as maiores diferenças", row = 0.24,
       description = paste0(
         "Azul: ", conditions[1], " acima de ", conditions[2], "; laranja: abaixo. ", colour(limit),
-        if (any(tested$found)) " Traço escuro: diferença significativa, em cima da faixa quando positiva e embaixo quando negativa."
+        if (any(tested$found)) {
+          " Traço escuro: diferença significativa, em cima da faixa quando positiva e embaixo quando negativa."
+        }
       ),
       drawing = function(shown) {
         tv_draw_channel_times(time, main[, shown, drop = FALSE], tested$found[, shown, drop = FALSE], limit)

@@ -15,8 +15,12 @@ close_to(t(tv_standard_positions(names)) / 95, judge$easycap, 0.06)
 stopifnot(
   identical(tv_electrode(c("EEG FP1-REF", "t3", "CZ [µV]", "FCz'", "C4-A1")), c("Fp1", "T7", "Cz", "FCz", "C4")),
   # What lies between two electrodes has no place of its own, and a sensor with another number is another sensor.
-  is.na(tv_standard_positions(c("EOG", "Fp1-F7"))), is.na(tv_find_channels("MEG 0112", c("MEG 0111", "MEG 0113")))
+  is.na(tv_standard_positions(c("EOG", "Fp1-F7"))), is.na(tv_find_channels("MEG 0112", c("MEG 0111", "MEG 0113"))),
+  # A1 and C3 of a BioSemi cap aren't those of the 10-20 system.
+  is.na(tv_standard_positions(c("A1", "A3", "B7", "C3")))
 )
+# Positions may come in metres, centimetres, millimetres or on a model head.
+for (size in c(0.095, 9.5, 95, 1)) close_to(as.matrix(tv_positions(0, size, 0)), c(0, 95, 0), 1e-9)
 
 few <- c("Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "T7", "C3", "Cz", "C4", "T8", "P7", "P3", "Pz", "P4", "P8", "O1", "O2")
 pairs <- tv_electrode_pairs(tv_standard_positions(few))

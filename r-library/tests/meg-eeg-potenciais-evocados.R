@@ -47,6 +47,16 @@ stopifnot(
   any(grepl("canal de marcadores “trigger”", unlist(uneven$artifacts)))
 )
 
+# Fields recorded in tesla are told in fT, and a limit meant for microvolts is no limit there.
+names(noise)[2:4] <- c("MEG 1 [T]", "MEG 2 [T]", "MEG 3 [T]")
+noise[2:4] <- noise[2:4] * 1e-13
+write.csv(noise, noisy, row.names = FALSE)
+fields <- average(noisy, canais = names(noise)[2:4])
+stopifnot(
+  sd(responses(fields)$valor) > 5, any(grepl("100 T, está muito acima.*escreva 1e-12", tv_warnings())),
+  average(noisy, canais = names(noise)[2:4], limiar_rejeicao = 4e-13)$metrics$`Épocas rejeitadas` > 0
+)
+
 # One condition alone is averaged without a comparison. Channels in another unit are left out.
 set.seed(2)
 table <- data.frame((0:1999) / 100, rnorm(2000), rnorm(2000), rnorm(2000))
