@@ -172,10 +172,11 @@ ask <- function(table, plane) {
   if (length(levels) != 2) {
     tv_fail(
       "A coluna do grupo precisa de exatamente dois valores, e tem ", length(levels), ": ",
-      paste(utils::head(levels, 10), collapse = ", "), "."
+      tv_listed(levels, 10), "."
     )
   }
   if (min(table(group)) < 2) tv_fail("Cada grupo precisa de pelo menos dois participantes.")
+  if (length(plane$names$condition) == 2) meaning <- paste0("(", meaning, ")")
   levels <- c(setdiff(levels, tv_reference_level(levels)), tv_reference_level(levels))
   of_blocks <- vapply(unique(blocks)[-1], function(block) (blocks == block) + 0, numeric(length(people)))
   design <- cbind(rep(1, length(people)), if (length(of_blocks)) of_blocks, group == levels[1])
@@ -184,7 +185,7 @@ ask <- function(table, plane) {
   }
   list(
     design = design, weights = replace(numeric(ncol(design)), ncol(design), 1), blocks = blocks, group = group,
-    levels = levels, meaning = paste0("(", meaning, ") em ", levels[1], " menos em ", levels[2]), between = TRUE
+    levels = levels, meaning = paste(meaning, "em", levels[1], "menos em", levels[2]), between = TRUE
   )
 }
 
@@ -252,9 +253,9 @@ verdict <- function(question, main, clusters) {
     if (!is.null(table)) {
       c(
         paste0(
-          "• de ", tv_number(table$`De (s)`), " a ", tv_number(table$`Até (s)`), " s, em ",
-          lengths(clusters$channels[clusters$found]), " canais, ", ifelse(table$Sentido == "positivo", "para cima", "para baixo"),
-          ", mais forte em ", table$`Canal do pico`, " (", tv_p(table$`p da massa`), ")"
+          "• ", time_span(table$`De (s)`, table$`Até (s)`), ", em ",
+          tv_counted(lengths(clusters$channels[clusters$found]), "canal", "canais"), ", ",
+          ifelse(table$Sentido == "positivo", "para cima", "para baixo"), ", mais forte em ", table$`Canal do pico`, " (", tv_p(table$`p da massa`), ")"
         ),
         "Um cluster diz que há efeito em algum lugar dele; não diz em qual canal, nem quando o efeito começa ou termina."
       )
@@ -262,12 +263,17 @@ verdict <- function(question, main, clusters) {
   )
 }
 
+time_span <- function(from, to) {
+  ifelse(from == to, paste("em", tv_number(from), "s"), paste("de", tv_number(from), "a", tv_number(to), "s"))
+}
+
 method <- function(plane, question, ways, main, least) {
   names <- plane$names
   c(
     paste0(
-      length(names$person), " participantes, ", length(names$channel), " canais e ", length(names$time), " instantes de ",
-      tv_number(min(names$time)), " a ", tv_number(max(names$time)), " s",
+      length(names$person), " participantes, ", tv_counted(length(names$channel), "canal", "canais"), " e ",
+      tv_counted(length(names$time), "instante", "instantes"), ", ",
+      time_span(min(names$time), max(names$time)),
       if (length(names$frequency) > 1) paste0(", em ", length(names$frequency), " frequências"),
       ". Os valores estão na unidade da coluna “", tv_param("coluna_valor"), "”."
     ),
@@ -312,7 +318,9 @@ draw_courses <- function(plane, question, fit, found, at, statistic) {
     description = paste0(
       if (size[3] > 1) paste0("Em ", tv_number(names$frequency[at[3]]), " Hz. "), "Azul: ", question$meaning,
       " acima de zero; laranja: abaixo. A cor é cheia em ±", tv_number(limit, 2), ".",
-      if (any(found)) paste0(" Traço escuro: significativo por ", statistic, ", em cima da faixa quando positivo e embaixo quando negativo.")
+      if (any(found)) {
+        paste0(" Traço escuro: significativo por ", statistic, ", em cima da faixa quando positivo e embaixo quando negativo.")
+      }
     ),
     drawing = function(shown) {
       tv_draw_channel_times(names$time, effect[, shown, drop = FALSE], found[, shown, drop = FALSE], limit)

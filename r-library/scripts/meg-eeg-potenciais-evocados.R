@@ -282,18 +282,19 @@ amount <- function(value, unit) trimws(paste(tv_number(value), unit))
 check_counts <- function(count, conditions, rejected, limit, unit, total) {
   blamed <- sort(table(rejected$canal), decreasing = TRUE)
   blame <- if (length(blamed)) {
-    paste0("O canal que mais passou do limite foi ", names(blamed)[1], ", em ", blamed[[1]], " épocas")
+    paste0("O canal que mais passou do limite foi ", names(blamed)[1], ", em ", tv_counted(blamed[[1]], "época", "épocas"))
   }
   if (any(count < 2)) {
     tv_fail(
-      "Sobram ", tv_enumeration(paste(count, "épocas de", conditions)), ", e cada média precisa de pelo menos duas. ",
+      "Sobram ", tv_enumeration(paste(tv_counted(count, "época", "épocas"), "de", conditions)),
+      ", e cada média precisa de pelo menos duas. ",
       if (nrow(rejected)) {
         paste0(
           nrow(rejected), " passaram do limite de ", amount(limit, unit), " ou têm falhas. ", blame,
           ". Corrija antes os artefatos, ou escolha outro limite."
         )
       } else {
-        "Confira os eventos."
+        "Confira os eventos ou escolha outra condição."
       }
     )
   }

@@ -120,6 +120,9 @@ tv_listed <- function(names, most = 20) {
   paste0(paste(utils::head(names, most), collapse = ", "), if (length(names) > most) "…")
 }
 
+# "1 canal", "3 canais".
+tv_counted <- function(count, one, many) paste(count, ifelse(count == 1, one, many))
+
 # An estimate's interval, "IC 95% de 0,008 a 0,149": both ends ("low" and "high") with the decimals that tell
 # them apart. NULL when there is none.
 tv_interval <- function(estimate, name = "IC 95%") {

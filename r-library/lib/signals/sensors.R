@@ -17,7 +17,7 @@ tv_place_sensors <- function(names, path = NULL) {
   rownames(places) <- names
   lost <- is.na(places[, 1])
   # Names of another system may hit upon one of the 10-20 system by chance.
-  if (sum(!lost) < if (is.null(path)) max(2, length(names) / 2) else 2) {
+  if (all(lost) || (is.null(path) && mean(lost) > 0.5)) {
     tv_fail("Não sei onde ficam os sensores ", tv_listed(names[lost]), ". ", if (is.null(path)) {
       "Junte como segundo arquivo a montagem: uma tabela com canal, x, y e z, ou um registro que traga as posições."
     } else {
@@ -36,7 +36,7 @@ tv_place_sensors <- function(names, path = NULL) {
   places <- places[!lost, , drop = FALSE]
   pairs <- neighbours(places)
   alone <- setdiff(seq_len(nrow(places)), pairs)
-  if (length(alone)) {
+  if (length(alone) && nrow(places) > 1) {
     tv_warn("Sem nenhum vizinho: ", paste(rownames(places)[alone], collapse = ", "), ". Aumente o fator da distância.")
   }
   list(names = names[!lost], places = places, pairs = pairs)
