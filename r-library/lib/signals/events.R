@@ -64,7 +64,8 @@ tv_trigger_events <- function(recording) {
     before <- c(NA, value[-length(value)])
     # Where codes overlap, the lower one that remains is no event of its own.
     begins <- which(value != resting & (before == resting | value > before))
-    if (length(begins) == 0) next
+    # What changes all the time is a signal.
+    if (length(begins) == 0 || length(begins) > length(codes) / 20) next
     at <- cumsum(c(0, runs$lengths))[begins]
     return(list(
       events = data.frame(onset = at / channels$rate[i], duration = 0, label = as.character(value[begins])),
