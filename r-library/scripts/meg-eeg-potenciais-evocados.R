@@ -48,6 +48,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- chosen_channels(tv_chosen_signal())
+  recording$events <- recording$events[!tv_is_remark(recording$events$label), ]
   recording$events$label[!nzchar(recording$events$label)] <- "evento"
   window <- checked_window()
   conditions <- chosen_conditions(recording)
@@ -469,7 +470,9 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
   titles <- c(conditions, if (!is.null(tested)) "diferença")
   tv_plot(paste("Mapas no instante da maior", subject), height = 3.4, {
     graphics::par(mfrow = c(1, length(titles)), cex = 1)
-    for (i in seq_along(titles)) tv_draw_head(places, maps[, i], titles[i], max(abs(maps)), i == 3 & tested$found[at, ])
+    for (i in seq_along(titles)) {
+      tv_draw_head(places, maps[, i], titles[i], max(abs(maps)), if (i == 3) tested$found[at, ] else FALSE)
+    }
   }, paste0(
     "Em ", tv_number(time[at]), " s. Azul: positivo; laranja: negativo. ", colour(max(abs(maps))),
     " Linha: metade disso, tracejada abaixo de zero. Nariz para cima.",

@@ -64,7 +64,8 @@ names(table) <- c("tempo", "Cz [µV]", "Pz [µV]", "C3 [mV]")
 signal <- tempfile(fileext = ".csv")
 write.csv(table, signal, row.names = FALSE)
 events <- tempfile(fileext = ".tsv")
-writeLines(c("onset\tduration\ttrial_type", paste0(1:18, "\t0\tsom")), events)
+# The marks of pauses and of bad stretches are no condition.
+writeLines(c("onset\tduration\ttrial_type", "0\t0\tNew Segment", "3\t1\tBAD_blink", "5\t1\tBAD_blink", paste0(1:18, "\t0\tsom")), events)
 alone <- average(signal, arquivo_eventos = events)
 stopifnot(
   unique(responses(alone)$condicao) == "som", identical(unique(responses(alone)$canal), c("Cz [µV]", "Pz [µV]")),

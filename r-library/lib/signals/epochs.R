@@ -93,7 +93,7 @@ events_named <- function(recording, labels) {
   events <- recording$events
   name <- basename(recording$path)
   # Nothing happened to the person where the recorder began anew.
-  if (is.null(labels)) events <- events[!tv_is_pause(events$label), ]
+  if (is.null(labels)) events <- events[!tv_is_remark(events$label), ]
   if (nrow(events) == 0) {
     tv_fail("“", name, "” não tem eventos. Informe um arquivo de eventos.")
   }

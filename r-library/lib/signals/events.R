@@ -45,6 +45,9 @@ tv_marked_pauses <- function(events) events$onset[tv_is_pause(events$label) & ev
 
 tv_is_pause <- function(labels) grepl("^(New Segment|boundary)", labels)
 
+# Marks that are no events: pauses, and what was marked as bad or as the edge of a cut, as MNE does.
+tv_is_remark <- function(labels) tv_is_pause(labels) | grepl("^(bad|edge)([ _]|$)", labels, ignore.case = TRUE)
+
 # The events that a trigger channel tells, for a recording without marks of its own: each change to a code that isn't the
 # resting one, labelled with the code. "recording" is opened with all its channels; "channel" in the answer is the name of
 # the one that was read. NULL when none tells any.

@@ -34,7 +34,7 @@ tv_chosen_signal <- function(path = tv_file()) {
   brain <- is.null(channels) && identical(tv_param("canais_incluidos"), "cerebrais")
   recording <- tv_open_signal(path, tv_param("coluna_tempo"), declared)
   events <- tv_param("arquivo_eventos")
-  if (is.null(events) && all(grepl("^(bad|edge)", recording$events$label, ignore.case = TRUE))) {
+  if (is.null(events) && all(tv_is_remark(recording$events$label))) {
     triggers <- tv_trigger_events(recording)
     recording$events <- rbind(recording$events, triggers$events)
     recording$triggers <- triggers$channel
