@@ -68,11 +68,11 @@ analysis <- function() {
   measure <- tv_param("metrica")
   found <- measured_waves(recording, stretches, band, measure)
   waves <- found$waves
-  warn_of_reference(recording, waves)
   if (found$epochs < 30) {
     tv_warn(
-      "São só ", found$epochs, " épocas, e com tão poucas o acaso dá valores altos. Use um trecho mais longo ou épocas mais ",
-      "curtas."
+      "São só ", found$epochs, " épocas, e com tão poucas o acaso dá valores altos",
+      # Four epochs can be put into an order of their own in six ways only.
+      if (found$epochs < 5) ", que nem as surrogatas revelam", ". Use um trecho mais longo ou épocas mais curtas."
     )
   }
 
@@ -89,29 +89,14 @@ analysis <- function() {
   } else {
     tv_lagged_coherence(waves)
   })
+  warn_of_shared_signal(recording, waves, pairs)
   threshold <- threshold_of(pairs$value, chance)
   pairs$linked <- pairs$value > threshold$value
   edges <- matrix > threshold$value & !diag(nrow(matrix))
   network <- tv_network(edges)
   surviving <- surviving_share(pairs, found$epochs)
 
-  tv_metric("Conectividade média", mean(pairs$value), description = paste0(
-    LABELS[[measure]], if (nrow(pairs) > 1) {
-      paste0(" em ", nrow(pairs), " pares; de ", tv_number(min(pairs$value)), " a ", tv_number(max(pairs$value)))
-    }
-  ))
-  tv_metric("Parte que sobrevive sem fase zero", surviving, "%", if (is.na(surviving)) {
-    "O acoplamento é fraco demais para dizer"
-  } else if (any(pairs$linked)) {
-    "Do acoplamento dos pares ligados"
-  } else {
-    "Do acoplamento de todos os pares, porque nenhum passa do limiar"
-  })
-  tv_metric("Densidade da rede", 100 * network$density, "%", paste0("Pares acima de ", tv_number(threshold$value)))
-  tv_metric("Eficiência global da rede", network$efficiency, NULL, "1 quando todos os canais se ligam diretamente.")
-  tv_metric("Agrupamento médio", network$clustering, NULL, "Com que frequência dois vizinhos de um canal também se ligam.")
-  if (any(edges)) tv_metric("Caminho médio", network$path, "ligações")
-  tv_metric("Limiar da rede", threshold$value, description = threshold$source)
+  save_metrics(measure, pairs, threshold, network, surviving)
   tv_metric("Épocas", found$epochs)
   tv_text("Resultado", report(recording, found, band, measure, pairs, threshold, chance, surviving))
 
@@ -130,6 +115,26 @@ analysis <- function() {
     Eficiência = network$nodes$eficiencia, check.names = FALSE
   ))
   tv_table("Valores da matriz de conectividade", data.frame(Canal = rownames(matrix), matrix, check.names = FALSE))
+}
+
+save_metrics <- function(measure, pairs, threshold, network, surviving) {
+  tv_metric("Conectividade média", mean(pairs$value), description = paste0(
+    LABELS[[measure]], if (nrow(pairs) > 1) {
+      paste0(" em ", nrow(pairs), " pares; de ", tv_number(min(pairs$value)), " a ", tv_number(max(pairs$value)))
+    }
+  ))
+  tv_metric("Parte que sobrevive sem fase zero", surviving, "%", if (is.na(surviving)) {
+    "O acoplamento é fraco demais para dizer"
+  } else if (any(pairs$linked)) {
+    "Do acoplamento dos pares ligados"
+  } else {
+    "Do acoplamento de todos os pares, porque nenhum passa do limiar"
+  })
+  tv_metric("Densidade da rede", 100 * network$density, "%", paste0("Pares acima de ", tv_number(threshold$value)))
+  tv_metric("Eficiência global da rede", network$efficiency, NULL, "1 quando todos os canais se ligam diretamente.")
+  tv_metric("Agrupamento médio", network$clustering, NULL, "Com que frequência dois vizinhos de um canal também se ligam.")
+  if (any(pairs$linked)) tv_metric("Caminho médio", network$path, "ligações")
+  tv_metric("Limiar da rede", threshold$value, description = threshold$source)
 }
 
 LABELS <- c(
@@ -198,25 +203,50 @@ measured_waves <- function(recording, stretches, band, measure) {
   whole <- is.finite(rowSums(found$waves[[1]]))
   if (!all(whole)) {
     found$epochs <- sum(whole)
-    if (found$epochs < 2) tv_fail("Faltam valores em quase todas as épocas. Deixe de fora os canais com falhas.")
-    tv_warn("Ficaram de fora ", sum(!whole), " épocas em que faltam valores.")
+    missing <- colSums(!is.finite(found$waves[[1]]))
+    worst <- found$channels$label[which.max(missing)]
+    if (found$epochs < 2) {
+      tv_fail("Faltam valores em quase todas as épocas. Deixe de fora os canais com falhas, a começar por ", worst, ".")
+    }
+    tv_warn(
+      "Ficaram de fora ", sum(!whole), " épocas em que faltam valores. O canal que mais falha é ", worst, ", em ", max(missing),
+      " delas: se forem muitas, deixe-o de fora e execute de novo."
+    )
     found$waves <- lapply(found$waves, function(x) x[whole, , drop = FALSE])
   }
   found
 }
 
-# With the average of all channels as reference each one holds a part of all others.
-warn_of_reference <- function(recording, waves) {
+# Links that don't come from the brain: those of the reference, of channels that are there twice, and of channels that were
+# computed from others without the file telling so.
+warn_of_shared_signal <- function(recording, waves, pairs) {
   reference <- recording$preprocessamento$referencia$tipo
-  all <- waves[[1]]
-  sums_to_zero <- sum(Mod(rowSums(all))^2) < 1e-4 * sum(Mod(all)^2)
-  if (identical(reference, "media") || sums_to_zero) {
+  together <- Reduce(`+`, lapply(waves, function(x) crossprod(Re(x)) + crossprod(Im(x))))
+  average <- identical(reference, "media") || sum(together) < 1e-4 * sum(diag(together))
+  if (average) {
     tv_warn(
       "Este registro usa a referência média, que põe um pouco de cada canal em todos os outros e assim cria ligações, também com ",
       "atraso. Compare com outra referência ou com um laplaciano antes de concluir."
     )
   } else if (identical(reference, "bipolar")) {
     tv_warn("Pares bipolares que dividem um eletrodo ficam ligados por construção.")
+  }
+  copies <- pairs[pairs$total > 0.999, ]
+  if (nrow(copies)) {
+    tv_warn(
+      "Há canais com o mesmo sinal: ", tv_enumeration(utils::head(paste(copies$a, "com", copies$b), 5)),
+      if (nrow(copies) > 5) ", entre outros", ". Escolha só um deles, ou as ligações contam duas vezes."
+    )
+  }
+  channels <- ncol(together)
+  # Few epochs can't tell how many signals there are.
+  if (length(waves) * nrow(waves[[1]]) < channels) return(invisible())
+  own <- sum(eigen(stats::cov2cor(together), TRUE, TRUE)$values > 1e-8)
+  if (own + average + length(unique(copies$b)) < channels) {
+    tv_warn(
+      "Os ", channels, " canais trazem só ", own, " sinais independentes, como acontece depois de repor canais por interpolação ou ",
+      "de retirar componentes. Isso também cria ligações: deixe de fora os canais que foram repostos."
+    )
   }
 }
 
@@ -231,9 +261,13 @@ pairs_of <- function(matrix, parts) {
   pairs[order(-pairs$value), ]
 }
 
-# Where the network begins: what the person wrote, else what chance reaches in the best of all pairs.
+# Where the network begins: what the person wrote, else what chance ("reached") gives in the best of all pairs.
 threshold_of <- function(values, chance) {
-  reached <- if (!is.null(chance)) stats::quantile(chance$highest, 0.95, names = FALSE)
+  # Type 6 is the one that a new value passes in 5% of cases, also after few surrogates.
+  reached <- if (!is.null(chance)) stats::quantile(chance$highest, 0.95, names = FALSE, type = 6)
+  if (!is.null(chance) && nrow(chance) < 20) {
+    tv_warn("Com menos de 20 surrogatas, o nível do acaso sai baixo demais. Use 100 ou mais.")
+  }
   written <- tv_param("limiar_grafo")
   if (!is.null(written)) {
     if (!is.null(reached) && written < reached) {
@@ -242,10 +276,10 @@ threshold_of <- function(values, chance) {
         "da rede pode não existir."
       )
     }
-    return(list(value = written, source = "Escolhido por você"))
+    return(list(value = written, reached = reached, source = "Escolhido por você"))
   }
   if (!is.null(reached)) {
-    return(list(value = reached, source = "Sem relação nenhuma, só em 5% das surrogatas algum par passa deste valor"))
+    return(list(value = reached, reached = reached, source = "Sem relação nenhuma, só em 5% das surrogatas algum par passa deste valor"))
   }
   tv_warn(
     "Sem limiar e sem surrogatas, a rede mostra o décimo mais forte dos pares. Isso sempre dá uma rede, mesmo onde só há ruído."
@@ -273,7 +307,10 @@ report <- function(recording, found, band, measure, pairs, threshold, chance, su
       } else {
         paste(linked, "de", nrow(pairs), "pares de canais", if (linked == 1) "passa" else "passam")
       },
-      " do limiar de ", tv_number(threshold$value), "."
+      " do limiar de ", tv_number(threshold$value), ".",
+      if (linked > 2) {
+        " Os eletrodos em volta de duas regiões ligadas também parecem ligados: há menos conexões no cérebro do que pares na rede."
+      }
     ),
     if (nrow(pairs) > 1) {
       paste0(
@@ -286,7 +323,7 @@ report <- function(recording, found, band, measure, pairs, threshold, chance, su
     if (!is.null(chance)) {
       paste0(
         "Sem relação nenhuma, a média seria ", tv_number(mean(chance$mean)), ", e só em 5% de ", nrow(chance), " surrogatas algum ",
-        "par passa de ", tv_number(stats::quantile(chance$highest, 0.95)), "."
+        "par passa de ", tv_number(threshold$reached), "."
       )
     },
     if (is.na(surviving) && linked) {
@@ -336,7 +373,7 @@ draw_survival <- function(pairs, measure) {
     named <- utils::head(pairs[pairs$linked, ], 20)
     if (nrow(named)) {
       labels <- paste0(tv_electrode(named$a), "–", tv_electrode(named$b))
-      tv_name_points(named$total, named$lagged, labels, rep(TRUE, nrow(named)))
+      tv_name_points(named$total, named$lagged, labels, above = named$lagged < named$total / 2)
     }
     graphics::legend(
       "topleft", c("Na rede", "Abaixo do limiar"), pch = c(16, 1), col = colours, bty = "n", cex = 0.85

@@ -85,8 +85,22 @@ waves_of <- function(data) tv_epoch_waves(recording(data), tv_stretches(recordin
 whole <- waves_of(rbind(long, long, long))
 expect_near(Mod(whole[[2]]), Mod(do.call(rbind, rep(waves_of(long)[2], 3))))
 
+# Where there is nothing, few recordings may pass the level of chance, also with few epochs.
+passes <- vapply(1:100, function(i) {
+  set.seed(1000 + i)
+  waves <- replicate(5, matrix(complex(real = rnorm(48), imaginary = rnorm(48)), 6), simplify = FALSE)
+  max(tv_coupling(waves, "icoh")) > stats::quantile(tv_chance_coupling(waves, "icoh", 6, 50)$highest, 0.95, type = 6)
+}, NA)
+stopifnot(mean(passes) < 0.1)
+
+# A channel that is there twice is told, and one that was computed from others.
+found <- connect(converted(noise[, c(1, 2, 2)]), surrogatas = 0)
+stopifnot(any(grepl("mesmo sinal: F4 com F4-1\\.", tv_warnings())), !any(grepl("independentes", tv_warnings())))
+found <- connect(converted(cbind(noise, Cz = noise[, "C3"] / 2 + noise[, "C4"] / 3)), surrogatas = 0)
+stopifnot(any(grepl("7 canais trazem só 6 sinais", tv_warnings())))
+
 refuses <- function(pattern, ...) expect_refusal(pattern, "eeg-conectividade", ...)
 refuses("pelo menos dois canais", example, canais = "O1")
 refuses("pelo menos duas épocas.*60 s", example, janela_seg = 40)
 refuses("vai até 45 Hz.*só alcança 40 Hz", path, banda = "gama", taxa_amostragem = 80)
-refuses("Faltam valores no registro", path, metrica = "correlacao", taxa_amostragem = 100)
+refuses("Faltam valores no canal F4", path, metrica = "correlacao", taxa_amostragem = 100)

@@ -65,7 +65,7 @@ tv_draw_connectivity <- function(matrix, names = rownames(matrix)) {
   graphics::plot.new()
   size <- if (few) min(0.8, 28 / count) else 0.8
   room <- if (few) max(graphics::strwidth(names, "inches", cex = size)) + 0.2 else 0.5
-  graphics::par(mai = c(if (few) room else 0.5, room, 0.15, 0.9), new = TRUE, pty = "s")
+  graphics::par(mai = c(if (few) room else 0.5, room, 0.15, 1.05), new = TRUE)
   graphics::plot.new()
   graphics::plot.window(c(0.5, count + 0.5), c(count + 0.5, 0.5), xaxs = "i", yaxs = "i")
   diag(matrix) <- 0
@@ -78,10 +78,13 @@ tv_draw_connectivity <- function(matrix, names = rownames(matrix)) {
   edges <- graphics::par("usr")
   left <- edges[2] + 0.04 * count
   graphics::par(xpd = NA)
-  ramp <- tv_two_sided_colours(cbind(seq(1, -1, length.out = 100)))
+  # Measures that can't be negative need only half of it, which also holds in grey.
+  lowest <- if (min(matrix) < 0) -1 else 0
+  ramp <- tv_two_sided_colours(cbind(seq(1, lowest, length.out = 100)))
   graphics::rasterImage(ramp, left, edges[3], left + 0.04 * count, edges[4])
   graphics::text(
-    left + 0.05 * count, seq(edges[4], edges[3], length.out = 3), tv_number(c(reach, 0, -reach)), adj = c(0, 0.5), cex = 0.8
+    left + 0.05 * count, seq(edges[4], edges[3], length.out = 3), tv_number(reach * seq(1, lowest, length.out = 3)),
+    adj = c(0, 0.5), cex = 0.8
   )
 }
 

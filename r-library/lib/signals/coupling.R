@@ -65,7 +65,10 @@ tv_analytic_waves <- function(recording, stretches, window, low, high, told = fu
       told((i - 1 + k / length(columns)) / nrow(places))
       signal <- recording$read(columns[k], places$first[i], epochs * size)
       if (!all(is.finite(signal))) {
-        tv_fail("Faltam valores no registro. Passe-o antes pelo cartão de higiene, que liga as falhas.")
+        tv_fail(
+          "Faltam valores no canal ", recording$channels$label[k], ". Deixe-o de fora ou passe antes o registro pelo cartão de ",
+          "higiene, que liga as falhas."
+        )
       }
       flat[k] <<- flat[k] && diff(range(signal)) == 0
       spectrum <- stats::fft(c(tv_apply_filter(design, signal), numeric((padded - epochs) * size)))
@@ -115,27 +118,32 @@ tv_lagged_coherence <- function(waves) {
   list(total = mean_of("total"), lagged = mean_of("lagged"))
 }
 
-# What a measure finds where there is no relation: the epochs of each channel move along by a number of their own, so that
-# no two channels meet at the same time (where there are fewer epochs than channels, pairs that do are left out). Gives for
-# each of n such surrogates the mean and the highest value of all pairs. The same waves always give the same answer.
+# What a measure finds where there is no relation: each channel moves along by a time of its own, so that no two channels
+# meet at the same moment (where there are fewer epochs than channels, pairs that do are left out). Gives for each of n such
+# surrogates the mean and the highest value of all pairs. The same waves always give the same answer.
 tv_chance_coupling <- function(waves, measure, epochs, n, told = function(share) NULL) {
-  set.seed(1)
-  channels <- ncol(waves[[1]])
-  moves <- lapply(seq_len(n), function(i) sample(rep_len(sample(epochs), channels)))
   # Some seconds for each part; little work stays in this process.
-  work <- as.numeric(n) * length(waves) * length(waves[[1]]) * channels
-  parts <- split(moves, seq_len(n) %% min(n, ceiling(work / 1e9)))
+  work <- as.numeric(n) * length(waves) * length(waves[[1]]) * ncol(waves[[1]])
+  parts <- split(seq_len(n), seq_len(n) %% min(n, ceiling(work / 1e9)))
   found <- tv_parallel(unname(parts), chance_of, waves, measure, epochs, told = told)
   as.data.frame(do.call(rbind, found))
 }
 
-chance_of <- function(moves, waves, measure, epochs) {
+chance_of <- function(seeds, waves, measure, epochs) {
   rows <- nrow(waves[[1]])
-  t(vapply(moves, function(move) {
-    from <- outer(seq_len(rows) - 1, move * rows / epochs, "+") %% rows + 1
-    from <- as.vector(from) + rep((seq_along(move) - 1) * rows, each = rows)
+  size <- rows / epochs
+  t(vapply(seeds, function(seed) {
+    set.seed(seed)
+    slot <- sample(rep_len(sample(epochs), ncol(waves[[1]])))
+    # Moving whole epochs along gives each pair only as many surrogates as there are epochs, and the true order would often
+    # be the highest of so few. So epochs are shuffled first; envelopes, whose slow waves that would break, move by parts of
+    # an epoch too.
+    order <- if (size == 1) sample(rows) else seq_len(rows)
+    move <- slot * size + floor(stats::runif(length(slot), 0, size / 2))
+    from <- order[outer(seq_len(rows), move, "+") %% rows + 1]
+    from <- from + rep((seq_along(move) - 1) * rows, each = rows)
     found <- tv_coupling(lapply(waves, function(x) matrix(x[from], rows)), measure)
-    apart <- found[upper.tri(found) & outer(move, move, "!=")]
+    apart <- found[upper.tri(found) & outer(slot, slot, "!=")]
     c(mean = mean(apart), highest = max(apart, -Inf))
   }, c(mean = 0, highest = 0)))
 }
