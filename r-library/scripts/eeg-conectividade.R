@@ -61,9 +61,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   recording <- chosen_recording()
-  stretches <- tv_stretches(recording, tv_param("evento_rotulo"))
-  # Stretches that an event marks far from each other may be different states.
-  if (!is.null(tv_param("evento_rotulo"))) stretches <- stretches[which.max(stretches$to - stretches$from), ]
+  stretches <- tv_chosen_stretches(recording)
   band <- band_within(recording$rate)
   measure <- tv_param("metrica")
   found <- measured_waves(recording, stretches, band, measure)
@@ -241,7 +239,7 @@ warn_of_shared_signal <- function(recording, waves, pairs) {
   channels <- ncol(together)
   # Few epochs can't tell how many signals there are.
   if (length(waves) * nrow(waves[[1]]) < channels) return(invisible())
-  own <- sum(eigen(stats::cov2cor(together), TRUE, TRUE)$values > 1e-8)
+  own <- tv_independent_signals(together)
   if (own + average + length(unique(copies$b)) < channels) {
     tv_warn(
       "Os ", channels, " canais trazem só ", own, " sinais independentes, como acontece depois de repor canais por interpolação ou ",

@@ -309,7 +309,7 @@ filter_channels <- function(recording, design, filtered) {
   on.exit(close(file))
   count <- nrow(recording$channels)
   gaps <- 0
-  for (some in split(seq_len(count), (seq_len(count) - 1) %/% max(1, floor(1e7 / samples)))) {
+  for (some in tv_channel_groups(count, samples)) {
     tv_progress(60 * (some[1] - 1) / count, "Filtrando")
     data <- recording$read(recording$channels$column[some], 0, samples)
     own <- filtered[some]
@@ -461,10 +461,7 @@ rank_of <- function(recording, which) {
     part <- recording$read(columns, start, min(5e4, recording$samples - start))
     sums <- sums + crossprod(part)
   }
-  # In the channels' own scales, so that a weak one counts too.
-  size <- sqrt(pmax(diag(sums), 1e-300))
-  strengths <- eigen(sums / outer(size, size), TRUE, TRUE)$values
-  sum(strengths > 1e-9 * max(strengths))
+  tv_independent_signals(sums)
 }
 
 report <- function(plan, recording, repaired, referenced, rank) {

@@ -91,7 +91,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   inputs <- sort_inputs(tv_files())
-  recording <- brain_channels(tv_chosen_signal(inputs$recording))
+  recording <- tv_brain_channels(tv_chosen_signal(inputs$recording))
   stages <- if (is.null(inputs$stages)) own_stages(recording$events) else tv_sleep_stages(inputs$stages)
   plan <- plan_of(recording, stages)
   blocks <- blocks_of(recording, plan)
@@ -175,16 +175,6 @@ own_stages <- function(events) {
   stages <- tv_sleep_stages(events)
   sure <- any(startsWith(stages$stage, "N")) || any(grepl("sleep stage", events$label, ignore.case = TRUE))
   if (sure) stages else stages[0, ]
-}
-
-brain_channels <- function(recording) {
-  if (!is.null(tv_param("canais"))) return(recording)
-  brain <- tv_is_brain(recording$channels)
-  if (!any(brain)) {
-    tv_fail("Nenhum canal foi reconhecido como sinal cerebral. Escreva os nomes dos canais que quer analisar.")
-  }
-  recording$channels <- recording$channels[brain, ]
-  recording
 }
 
 # What is searched, where, and with which limits. "kinds" are the events to report, "pieces" the time that counts.

@@ -128,12 +128,9 @@ check_channels <- function(recording) {
   recording
 }
 
-# All of the recording, by its pauses, or the longest stretch with the event: a data frame of first sample (from 0) and
-# count.
+# What is analysed: a data frame of first sample (from 0) and count.
 choose_stretches <- function(recording) {
-  label <- tv_param("evento_rotulo")
-  stretches <- tv_stretches(recording, label)
-  if (!is.null(label)) stretches <- stretches[which.max(stretches$to - stretches$from), ]
+  stretches <- tv_chosen_stretches(recording)
   first <- round(stretches$from * recording$rate)
   stretches <- data.frame(first = first, count = round(stretches$to * recording$rate) - first)
   stretches <- stretches[stretches$count >= 3, ]
@@ -215,8 +212,7 @@ gather_peaks <- function(read, stretches) {
 
 # How many dimensions maps have. A channel that was interpolated from the others adds none.
 freedom_of <- function(maps) {
-  values <- eigen(crossprod(maps), symmetric = TRUE, only.values = TRUE)$values
-  freedom <- min(ncol(maps) - 1, sum(values > 1e-9 * values[1]))
+  freedom <- min(ncol(maps) - 1, tv_independent_signals(crossprod(maps)))
   if (freedom < ncol(maps) - 1) {
     tv_warn(
       "Os ", ncol(maps), " canais trazem só ", freedom, " sinais independentes, como depois de uma interpolação ou da retirada de ",

@@ -251,8 +251,7 @@ estimate <- function(recording, eyes, ocular, blinking, corrected) {
   sets <- if (separate) list(blink = inside, rest = !inside) else list(all = rep(TRUE, nrow(regressors)))
 
   factors <- lapply(sets, function(set) matrix(0, nrow(eyes), length(corrected)))
-  groups <- split(seq_along(corrected), (seq_along(corrected) - 1) %/% max(1, floor(1e7 / nrow(regressors))))
-  for (some in groups) {
+  for (some in tv_channel_groups(length(corrected), nrow(regressors))) {
     tv_progress(10 + 40 * some[1] / length(corrected), "Medindo os fatores")
     data <- pick$read(corrected[some])
     if (!all(is.finite(data))) {

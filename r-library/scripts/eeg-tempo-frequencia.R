@@ -100,12 +100,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
-  if (is.null(tv_param("canais"))) {
-    brain <- tv_is_brain(recording$channels)
-    if (!any(brain)) tv_fail("Nenhum canal foi reconhecido como sinal cerebral. Escreva os nomes dos canais.")
-    recording$channels <- recording$channels[brain, ]
-  }
+  recording <- tv_brain_channels(tv_chosen_signal())
   plan <- planned(recording)
   trials <- choose_trials(recording, plan)
   recording$channels <- recording$channels[trials$alive, ]
@@ -326,10 +321,9 @@ cut_epochs <- function(recording, plan, channels) {
   tv_epochs(recording, tv_param("condicao"), plan$window[1] - plan$padding, plan$window[2] + plan$padding)
 }
 
-# The channels in groups whose epochs take some 80 MB at most.
 channel_groups <- function(recording, plan) {
   samples <- (diff(plan$window) + 2 * plan$padding) * recording$rate * max(1, nrow(recording$events))
-  split(seq_len(nrow(recording$channels)), (seq_len(nrow(recording$channels)) - 1) %/% max(1, floor(1e7 / samples)))
+  tv_channel_groups(nrow(recording$channels), samples)
 }
 
 # Which channels have a signal, and which epochs are whole, quiet enough and not the only one of their condition.
@@ -340,11 +334,10 @@ choose_trials <- function(recording, plan) {
     epochs <- cut_epochs(recording, plan, group)
     broken <- !is.finite(colSums(epochs$data))
     shown <- tv_baseline(epochs, plan$base[1], plan$base[2])
-    inside <- shown$time >= plan$window[1] & shown$time <= plan$window[2]
-    highest <- apply(abs(shown$data[inside, , , drop = FALSE]), 2:3, max)
-    away <- rbind(away, replace(highest, broken, Inf))
+    shown$data <- shown$data[shown$time >= plan$window[1] & shown$time <= plan$window[2], , , drop = FALSE]
+    away <- rbind(away, replace(tv_epoch_heights(shown), broken, Inf))
   }
-  still <- apply(away, 1, function(values) all(values == 0) || all(values == Inf))
+  still <- rowSums(away > 0 & away < Inf) == 0
   if (all(still)) tv_fail("Nenhum canal tem sinal em torno dos eventos. Confira o registro e os canais escolhidos.")
   if (any(still)) tv_warn("Ficaram de fora os canais sem sinal: ", tv_enumeration(recording$channels$label[still]), ".")
   limit <- tv_param("limiar_rejeicao")

@@ -103,13 +103,7 @@ analysis <- function() {
 # The channels of brain signal, or those asked for, as far as they share one unit. The file's "unit" times "scale" is
 # theirs.
 chosen_channels <- function(recording) {
-  channels <- recording$channels
-  if (is.null(tv_param("canais"))) {
-    channels <- channels[tv_is_brain(channels), ]
-    if (nrow(channels) == 0) {
-      tv_fail("Nenhum canal foi reconhecido como sinal cerebral. Escreva os nomes dos canais que quer analisar.")
-    }
-  }
+  channels <- tv_brain_channels(recording)$channels
   known <- unique(channels$unit)
   main <- known[which.max(tabulate(match(channels$unit, known)))]
   others <- channels$unit != main
@@ -172,8 +166,8 @@ chosen_conditions <- function(recording) {
 # "channels", "count" (of epochs by condition), "rejected", "lost", the "limit" that was used and "triggers".
 measure <- function(recording, conditions) {
   parts <- epochs_in_parts(recording, conditions)
-  largest <- largest_values(parts)
-  silent <- rowSums(largest$moves) == 0
+  largest <- do.call(rbind, for_each_part(parts, 0, 40, tv_epoch_heights))
+  silent <- rowSums(largest > 0 & largest < Inf) == 0
   if (all(silent)) tv_fail("Nenhum dos canais tem sinal nas épocas. Confira o registro e os eventos.")
   if (any(silent)) {
     tv_warn(
@@ -182,9 +176,9 @@ measure <- function(recording, conditions) {
     )
   }
   channels <- recording$channels[!silent, ]
-  size <- largest$size[!silent, , drop = FALSE]
-  worst <- apply(size, 2, which.max)
-  most <- size[cbind(worst, seq_along(worst))]
+  largest <- largest[!silent, , drop = FALSE]
+  worst <- apply(largest, 2, which.max)
+  most <- largest[cbind(worst, seq_along(worst))]
   limit <- useful_limit(recording, max(most[most < Inf], 0))
   kept <- most < Inf & (limit == 0 | most <= limit)
 
@@ -215,7 +209,7 @@ epochs_in_parts <- function(recording, conditions) {
   }
   size <- nrow(recording$events) * (before + tv_param("janela_pos")) * recording$rate
   every <- seq_len(nrow(recording$channels))
-  groups <- unname(split(every, (every - 1) %/% max(1, floor(1e7 / size))))
+  groups <- tv_channel_groups(length(every), size)
   # A long recording is read twice rather than kept.
   if (length(groups) > 1) return(list(groups = groups, read = read))
   whole <- read(every)
@@ -228,20 +222,6 @@ for_each_part <- function(parts, from, to, work) {
     tv_progress(from + (to - from) * (i - 1) / length(parts$groups), "Cortando as épocas")
     work(parts$read(parts$groups[[i]]))
   })
-}
-
-# A row for each channel and a column for each epoch: the largest value on either side of zero ("size", Inf where values are
-# missing), and whether the channel "moves" at all.
-largest_values <- function(parts) {
-  found <- for_each_part(parts, 0, 40, function(epochs) {
-    ends <- apply(epochs$data, c(2, 3), range)
-    low <- matrix(ends[1, , ], dim(ends)[2])
-    high <- matrix(ends[2, , ], dim(ends)[2])
-    size <- pmax(abs(low), abs(high))
-    list(size = replace(size, is.na(size), Inf), moves = !is.na(size) & low < high)
-  })
-  joined <- function(name) do.call(rbind, lapply(found, `[[`, name))
-  list(size = joined("size"), moves = joined("moves"))
 }
 
 # The mean over the epochs that were "kept", and the mean square of what they differ from it.

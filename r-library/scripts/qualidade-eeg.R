@@ -35,14 +35,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
-  if (is.null(tv_param("canais"))) {
-    brain <- tv_is_brain(recording$channels)
-    if (!any(brain)) {
-      tv_fail("Nenhum canal foi reconhecido como sinal cerebral. Escreva os nomes dos canais que quer avaliar.")
-    }
-    recording$channels <- recording$channels[brain, ]
-  }
+  recording <- tv_brain_channels(tv_chosen_signal())
   channels <- recording$channels
   windows <- measure_windows(recording, function(share) tv_progress(85 * share, "Medindo os canais"))
   table <- do.call(rbind, lapply(split(seq_len(nrow(channels)), tv_types_of(channels)), function(own) {

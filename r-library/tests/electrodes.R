@@ -58,9 +58,9 @@ stopifnot(sqrt(sum((tv_head(holes)$places["Cz", ] - head$places["Cz", ])^2)) < 2
 epochs <- tv_baseline(tv_epochs(raw, c("a", "b")), -0.2, 0)
 stopifnot(length(epochs$onset) == judge$count, epochs$lost == 2)
 close_to(aperm(tv_average(epochs)[seq(1, 201, 50), , ], c(2, 1, 3)), judge$averages, 1e-6)
-span <- function(i) max(apply(epochs$data[, , i], 2, function(values) diff(range(values))))
-limit <- mean(c(span(1), span(2)))
-stopifnot(identical(tv_reject(epochs, limit)$onset, epochs$onset[vapply(1:4, span, 0) <= limit]))
+epochs$data[, 2, 1] <- 7
+epochs$data[9, 3, 1] <- NA
+stopifnot(identical(unname(tv_epoch_heights(epochs)[1:3, 1]), c(max(abs(epochs$data[, 1, 1])), 0, Inf)))
 
 uneven <- (0:3999)^2 %% 101 + 50
 for (window in c("hamming", "hann", "blackman")) {

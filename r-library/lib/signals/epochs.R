@@ -47,19 +47,14 @@ tv_baseline <- function(epochs, from = -Inf, to = 0) {
   epochs
 }
 
-# The epochs without those in which some channel spans more than "limit" from its lowest to its highest value, or has
-# missing values; "rejected" tells which channel was the worst in each epoch that went, by its name.
-tv_reject <- function(epochs, limit, channels = dimnames(epochs$data)[[2]]) {
-  data <- epochs$data[, channels, , drop = FALSE]
-  span <- apply(data, c(2, 3), function(values) if (anyNA(values)) Inf else max(values) - min(values))
-  worst <- apply(span, 2, which.max)
-  kept <- apply(span, 2, max) <= limit
-  rejected <- data.frame(
-    onset = epochs$onset[!kept], condition = epochs$condition[!kept], channel = channels[worst[!kept]]
-  )
-  epochs <- tv_some_epochs(epochs, kept)
-  epochs$rejected <- rejected
-  epochs
+# How far each channel goes from zero in each epoch: a row for each channel, a column for each epoch. 0 where it doesn't move
+# at all, Inf where values are missing.
+tv_epoch_heights <- function(epochs) {
+  apply(epochs$data, c(2, 3), function(values) {
+    if (anyNA(values)) return(Inf)
+    ends <- range(values)
+    if (ends[1] == ends[2]) 0 else max(abs(ends))
+  })
 }
 
 # Only some of the epochs ("which", as numbers or as TRUE and FALSE).

@@ -92,6 +92,14 @@ tv_stretches <- function(recording, label = NULL) {
   do.call(rbind, cuts)
 }
 
+# All stretches of a recording or, when the parameter evento_rotulo names an event, the longest one that it marks: those
+# far from each other may be different states.
+tv_chosen_stretches <- function(recording) {
+  label <- tv_param("evento_rotulo")
+  stretches <- tv_stretches(recording, label)
+  if (is.null(label)) stretches else stretches[which.max(stretches$to - stretches$from), ]
+}
+
 # Saves marks (onset and duration in seconds, label) as a table in the form of BIDS, which Results opens over the
 # recording at the path "over" and tv_read_events() reads again. Further columns go with them.
 tv_save_events <- function(title, events, over, description = NULL, file = "marcacoes_events.tsv") {

@@ -89,6 +89,31 @@ tv_channel_type <- function(labels) {
 # Which channels (a recording's "channels") carry brain signals, by their types or, in a table, by their names.
 tv_is_brain <- function(channels) tv_types_of(channels) %in% BRAIN
 
+# The recording with its channels of brain signal alone, unless the parameter canais names others.
+tv_brain_channels <- function(recording) {
+  if (!is.null(tv_param("canais"))) return(recording)
+  brain <- tv_is_brain(recording$channels)
+  if (!any(brain)) {
+    tv_fail("Nenhum canal foi reconhecido como sinal cerebral. Escreva os nomes dos canais que quer analisar.")
+  }
+  recording$channels <- recording$channels[brain, ]
+  recording
+}
+
+# How many independent signals channels carry, by the products of each two of them (crossprod). A channel that was computed
+# from others adds none.
+tv_independent_signals <- function(products) {
+  # In the channels' own scales, so that a weak one counts too.
+  size <- sqrt(pmax(diag(products), 1e-300))
+  strengths <- eigen(products / outer(size, size), TRUE, TRUE)$values
+  sum(strengths > 1e-9 * max(strengths))
+}
+
+# The numbers of "count" channels in groups that take some 80 MB at most, with so many samples in each channel.
+tv_channel_groups <- function(count, samples) {
+  unname(split(seq_len(count), (seq_len(count) - 1) %/% max(1, floor(1e7 / samples))))
+}
+
 # The channels' types; a table doesn't tell them, but its names do.
 tv_types_of <- function(channels) ifelse(is.na(channels$type), tv_channel_type(channels$label), channels$type)
 
