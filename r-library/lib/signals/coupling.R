@@ -22,25 +22,17 @@ tv_epoch_waves <- function(recording, stretches, window, low, high, told = funct
 
   places <- epoch_places(recording, stretches, size)
   channels <- nrow(recording$channels)
-  # About 32 MB of samples at a time.
-  at_once <- max(1, floor(4e6 / (channels * size)))
   lowest <- rep(Inf, channels)
   highest <- -lowest
-  pieces <- list()
-  for (i in seq_len(nrow(places))) {
-    for (before in seq(0, places$epochs[i] - 1, by = at_once)) {
-      count <- min(at_once, places$epochs[i] - before)
-      data <- recording$read(recording$channels$column, places$first[i] + before * size, count * size)
-      lowest <- pmin(lowest, apply(data, 2, min, Inf, na.rm = TRUE))
-      highest <- pmax(highest, apply(data, 2, max, -Inf, na.rm = TRUE))
-      dim(data) <- c(size, count * channels)
-      found <- crossprod(basis, data)
-      pieces[[length(pieces) + 1]] <- lapply(seq_along(frequency), function(k) {
-        matrix(complex(real = found[k, ], imaginary = found[length(frequency) + k, ]), count)
-      })
-      told((sum(places$epochs[seq_len(i - 1)]) + before + count) / sum(places$epochs))
-    }
-  }
+  pieces <- tv_read_segments(recording, places$first, places$epochs, size, size, function(data) {
+    lowest <<- pmin(lowest, apply(data, 2, min, Inf, na.rm = TRUE))
+    highest <<- pmax(highest, apply(data, 2, max, -Inf, na.rm = TRUE))
+    count <- nrow(data) / size
+    found <- crossprod(basis, matrix(data, size))
+    lapply(seq_along(frequency), function(k) {
+      matrix(complex(real = found[k, ], imaginary = found[length(frequency) + k, ]), count)
+    })
+  }, told)
   waves <- lapply(seq_along(frequency), function(k) named_waves(do.call(rbind, lapply(pieces, `[[`, k)), recording))
   list(waves = waves, frequency = frequency, epochs = sum(places$epochs), flat = !(highest > lowest))
 }

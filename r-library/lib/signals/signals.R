@@ -24,6 +24,24 @@ tv_read_signal <- function(path, channels = NULL, types = NULL, from = 0, to = I
   recording
 }
 
+# Reads segments of "size" samples, "step" apart, some 32 MB at a time, and gives the list of what "work" makes of each piece
+# (a matrix with a row for each sample). "first" (from 0) and "number" tell where the segments of each stretch begin and how
+# many it has.
+tv_read_segments <- function(recording, first, number, size, step, work, told) {
+  at_once <- max(1, floor((4e6 / nrow(recording$channels) - size) / step))
+  pieces <- list()
+  for (i in which(number > 0)) {
+    for (before in seq(0, number[i] - 1, by = at_once)) {
+      count <- min(at_once, number[i] - before)
+      data <- recording$read(recording$channels$column, first[i] + before * step, (count - 1) * step + size)
+      colnames(data) <- recording$channels$label
+      pieces[[length(pieces) + 1]] <- work(data)
+      told((sum(number[seq_len(i - 1)]) + before + count) / sum(number))
+    }
+  }
+  pieces
+}
+
 # The recording that a card's parameters ask for, opened without its samples: canais, canais_incluidos,
 # coluna_tempo, taxa_amostragem and arquivo_eventos. Where the file has no marks, those of its trigger channel are its
 # events, and "triggers" names the channel.

@@ -52,21 +52,9 @@ tv_recording_spectrum <- function(recording, stretches = tv_stretches(recording)
       tv_number(window), " s. Escolha segmentos mais curtos."
     )
   }
-  # About 32 MB of samples at a time.
-  at_once <- max(1, floor((4e6 / nrow(recording$channels) - size) / step))
-  done <- 0
-  total <- NULL
-  for (i in which(number > 0)) {
-    for (before in seq(0, number[i] - 1, by = at_once)) {
-      count <- min(at_once, number[i] - before)
-      from <- first[i] + before * step
-      piece <- tv_read_signal(recording, from = from / rate, to = (from + (count - 1) * step + size) / rate)
-      total <- add_spectra(total, tv_spectrum(piece$data, rate, window, overlap, detrend))
-      done <- done + count
-      tv_progress(progress[1] + diff(progress) * done / sum(number), "Calculando os espectros")
-    }
-  }
-  total
+  Reduce(add_spectra, tv_read_segments(recording, first, number, size, step, function(data) {
+    tv_spectrum(data, rate, window, overlap, detrend)
+  }, function(share) tv_progress(progress[1] + diff(progress) * share, "Calculando os espectros")))
 }
 
 # The power of each signal from one frequency up to, but not including, another.
