@@ -1,4 +1,4 @@
-# How alike the courses of brain regions are, and the network that this makes.
+# How alike the courses of brain regions are, and networks of regions or electrodes.
 
 # The correlations between columns: "pearson", or "parcial", what two have in common beyond all others. The partial ones
 # come from a covariance drawn towards independence (see tv_shrunk_covariance()), since the inverse of a plain one breaks
