@@ -306,7 +306,7 @@ report <- function(recording, found, band, measure, pairs, threshold, chance, su
         paste(linked, "de", nrow(pairs), "pares de canais", if (linked == 1) "passa" else "passam")
       },
       " do limiar de ", tv_number(threshold$value), ".",
-      if (linked > 2) {
+      if (linked > 2 && isTRUE(surviving >= 20)) {
         " Os eletrodos em volta de duas regiões ligadas também parecem ligados: há menos conexões no cérebro do que pares na rede."
       }
     ),
