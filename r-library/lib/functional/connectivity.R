@@ -65,27 +65,18 @@ tv_draw_connectivity <- function(matrix, names = rownames(matrix)) {
   graphics::plot.new()
   size <- if (few) min(0.8, 28 / count) else 0.8
   room <- if (few) max(graphics::strwidth(names, "inches", cex = size)) + 0.2 else 0.5
-  graphics::par(mai = c(if (few) room else 0.5, room, 0.15, 1.05), new = TRUE)
+  graphics::par(mai = c(if (few) room else 0.5, room, 0.15, 0.8), new = TRUE)
   graphics::plot.new()
   graphics::plot.window(c(0.5, count + 0.5), c(count + 0.5, 0.5), xaxs = "i", yaxs = "i")
   diag(matrix) <- 0
-  reach <- max(0.1, ceiling(10 * stats::quantile(abs(matrix), 0.995, names = FALSE)) / 10)
+  reach <- max(0.1, ceiling(10 * max(abs(matrix))) / 10)
   graphics::rasterImage(tv_two_sided_colours(matrix / reach), 0.5, count + 0.5, count + 0.5, 0.5, interpolate = FALSE)
   at <- if (few) seq_len(count) else pretty(c(1, count))
   at <- at[at >= 1 & at <= count]
   for (side in 1:2) graphics::axis(side, at, if (few) names[at] else at, lwd = 0, line = -0.5, las = 2, cex.axis = size)
-  # The scale, to the right.
-  edges <- graphics::par("usr")
-  left <- edges[2] + 0.04 * count
-  graphics::par(xpd = NA)
-  # Measures that can't be negative need only half of it, which also holds in grey.
+  # Measures that can't be negative need only half of the colours, which also holds in grey.
   lowest <- if (min(matrix) < 0) -1 else 0
-  ramp <- tv_two_sided_colours(cbind(seq(1, lowest, length.out = 100)))
-  graphics::rasterImage(ramp, left, edges[3], left + 0.04 * count, edges[4])
-  graphics::text(
-    left + 0.05 * count, seq(edges[4], edges[3], length.out = 3), tv_number(reach * seq(1, lowest, length.out = 3)),
-    adj = c(0, 0.5), cex = 0.8
-  )
+  tv_draw_colour_bar(tv_two_sided_colours(cbind(seq(lowest, 1, length.out = 100))), reach * c(lowest, 1), "")
 }
 
 # The strongest connections between places of the world (mm, a row for each), seen from above and from the right side:
