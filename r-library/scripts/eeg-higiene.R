@@ -115,7 +115,7 @@ analysis <- function() {
     filtro = plan$record
   )
 
-  tv_metric("Canais repostos", length(repaired$replaced), description = listed(repaired$replaced))
+  tv_metric("Canais repostos", length(repaired$replaced), description = if (length(repaired$replaced)) tv_listed(repaired$replaced))
   tv_metric("Referência", REFERENCES[[plan$reference]])
   if (!is.na(rank)) {
     tv_metric(
@@ -490,8 +490,6 @@ report <- function(plan, recording, repaired, referenced, rank) {
     }
   )
 }
-
-listed <- function(names) if (length(names)) paste(names, collapse = ", ")
 
 draw_response <- function(plan) {
   response <- plan$response

@@ -150,7 +150,7 @@ chosen_derivation <- function(recording) {
   if (anyNA(channels)) {
     tv_fail(
       "Nenhum canal foi reconhecido como sinal cerebral. Escreva o nome do canal. Os canais são: ",
-      paste(labels, collapse = ", "), "."
+      tv_listed(labels), "."
     )
   }
   if (!is.null(second)) channels <- c(channels, tv_listed_channels(second, labels))

@@ -143,7 +143,7 @@ find_eyes <- function(channels) {
   if (is.null(found$vertical)) {
     tv_fail(
       "O registro não tem um canal dos olhos que se reconheça. Escreva a derivação vertical; sem eletrodos nos olhos, um ",
-      "frontal como Fp1 serve como canal isolado. Os canais são: ", paste(channels$label, collapse = ", "), "."
+      "frontal como Fp1 serve como canal isolado. Os canais são: ", tv_listed(channels$label), "."
     )
   }
   eyes <- do.call(rbind, c(list(found$vertical), if (!is.null(found$horizontal)) list(found$horizontal)))
@@ -161,12 +161,12 @@ written_derivation <- function(text, labels, arrangement) {
   if (arrangement == "canal" || !grepl("-", text, fixed = TRUE)) {
     tv_fail(
       if (arrangement == "par") "Escreva a derivação como um par, por exemplo “Fp1-IO1”, e não como “" else "O registro não tem o canal “",
-      text, "”. Os canais são: ", paste(labels, collapse = ", "), "."
+      text, "”. Os canais são: ", tv_listed(labels), "."
     )
   }
   pair <- tv_bipolar_pairs(text, labels)
   if (nrow(pair) != 1 || is.na(pair$first)) {
-    tv_fail("O registro não tem os dois canais do par “", text, "”. Os canais são: ", paste(labels, collapse = ", "), ".")
+    tv_fail("O registro não tem os dois canais do par “", text, "”. Os canais são: ", tv_listed(labels), ".")
   }
   pair
 }

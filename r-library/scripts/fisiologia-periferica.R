@@ -122,7 +122,7 @@ analysis <- function() {
   if (length(parts) == 0) {
     tv_fail(
       "Não há o que medir: nenhum canal de ECG, respiração, atividade eletrodérmica ou EMG serviu. Escreva o nome do canal. ",
-      "Os canais são: ", paste(utils::head(recording$channels$label, 20), collapse = ", "), "."
+      "Os canais são: ", tv_listed(recording$channels$label), "."
     )
   }
   collect <- function(name) do.call(rbind, lapply(unname(parts), `[[`, name))
@@ -741,7 +741,7 @@ volume_times <- function(recording, parts) {
     events <- unique(recording$events$label)
     return(without(
       "não se sabe qual evento é o gatilho. Escreva o rótulo dele, ou escolha outro início da série funcional. ",
-      if (length(events)) c("Os eventos são: ", paste(utils::head(events, 20), collapse = ", "), ".") else "O registro não tem eventos."
+      if (length(events)) c("Os eventos são: ", tv_listed(events), ".") else "O registro não tem eventos."
     ))
   }
   if (any(recording$breaks > start)) {

@@ -123,7 +123,7 @@ kind_of <- function(recording, channels) {
     if (any(!is.na(channels$blood))) return(list(is = "hemoglobina", because = "pelos nomes dos canais"))
     tv_fail(
       "Os nomes dos canais não dizem o comprimento de onda. Renomeie-os como “S1_D2 760nm” e “S1_D2 850nm”, ou como “S1_D2 HbO” ",
-      "e “S1_D2 HbR”. Os canais são: ", paste(utils::head(channels$label, 20), collapse = ", "), "."
+      "e “S1_D2 HbR”. Os canais são: ", tv_listed(channels$label), "."
     )
   }
   if (all(tolower(light$unit) %in% c("do", "od"))) return(list(is = "densidade_optica", because = "pela unidade do arquivo"))
@@ -146,7 +146,7 @@ find_pairs <- function(channels, kind) {
     tv_fail(
       "Cada par de fonte e detector ", needs, ", em canais como ",
       if (blood) "“S1_D2 HbO” e “S1_D2 HbR”" else "“S1_D2 760nm” e “S1_D2 850nm”", ". Os canais são: ",
-      paste(utils::head(channels$label, 20), collapse = ", "), "."
+      tv_listed(channels$label), "."
     )
   }
   unknown <- if (blood) own$unit[is.na(micromolar(own$unit))]

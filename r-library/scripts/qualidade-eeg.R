@@ -51,8 +51,8 @@ analysis <- function() {
     )
   }
 
-  tv_metric("Canais graves", sum(severe), description = listed(table$canal[severe]))
-  tv_metric("Canais que pedem atenção", sum(attention), description = listed(table$canal[attention]))
+  tv_metric("Canais graves", sum(severe), description = if (any(severe)) tv_listed(table$canal[severe]))
+  tv_metric("Canais que pedem atenção", sum(attention), description = if (any(attention)) tv_listed(table$canal[attention]))
   tv_metric("Canais avaliados", nrow(table))
   tv_text("Resultado", report(table, severe, attention, windows))
 
@@ -213,8 +213,6 @@ report <- function(table, severe, attention, windows) {
     paste0("Foram avaliados ", nrow(windows$still), " s, em janelas de 1 s.")
   )
 }
-
-listed <- function(names) if (length(names)) paste(names, collapse = ", ")
 
 # A row for each channel and a cell for each second, coloured where something is wrong.
 draw_windows <- function(windows, table, shown) {

@@ -202,7 +202,7 @@ tv_listed_channels <- function(text, labels) {
   if (anyNA(found)) {
     tv_fail(
       "O registro não tem o canal “", names[is.na(found)][1], "”. Corrija o nome. Os canais são: ",
-      paste(labels, collapse = ", "), "."
+      tv_listed(labels), "."
     )
   }
   found
