@@ -308,20 +308,27 @@ filter_channels <- function(recording, design, filtered) {
   file <- file(path, "wb")
   on.exit(close(file))
   count <- nrow(recording$channels)
-  gaps <- 0
+  gaps <- numeric(count)
   for (some in tv_channel_groups(count, samples)) {
     tv_progress(60 * (some[1] - 1) / count, "Filtrando")
     data <- recording$read(recording$channels$column[some], 0, samples)
     own <- filtered[some]
     missing <- !is.finite(data) & rep(own, each = samples)
     for (i in which(colSums(missing) > 0)) {
-      gaps <- gaps + sum(missing[, i])
+      gaps[some[i]] <- sum(missing[, i])
       data[, i] <- tv_fill_gaps(data[, i])
     }
     if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
     writeBin(as.vector(data), file, 8, endian = "little")
   }
-  if (gaps > 0) tv_warn("Faltavam ", gaps, " valores; foram ligados em linha reta antes de filtrar.")
+  if (any(gaps > 0)) {
+    labels <- recording$channels$label
+    mostly <- gaps > samples / 10
+    tv_warn(
+      "Faltavam ", sum(gaps), " valores em ", tv_listed(labels[gaps > 0]), "; foram ligados em linha reta antes de filtrar.",
+      if (any(mostly)) paste0(" Onde falta boa parte do registro, reponha o canal ou deixe-o de fora: ", tv_listed(labels[mostly]), ".")
+    )
+  }
   piece <- data.frame(path = path, at = 0, type = "float64", samples = samples, stride = 8 * samples)
   list(read = tv_read_pieces(piece, rep(1, count), "little"), columns = seq_len(count), which = filtered)
 }
