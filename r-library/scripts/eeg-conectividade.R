@@ -307,7 +307,7 @@ report <- function(recording, found, band, measure, pairs, threshold, chance, su
       },
       " do limiar de ", tv_number(threshold$value), ".",
       if (linked > 2 && isTRUE(surviving >= 20)) {
-        " Os eletrodos em volta de duas regiões ligadas também parecem ligados: há menos conexões no cérebro do que pares na rede."
+        " Os eletrodos em volta de duas regiões ligadas também parecem ligados: pode haver menos conexões no cérebro do que pares na rede."
       }
     ),
     if (nrow(pairs) > 1) {
