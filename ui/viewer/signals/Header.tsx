@@ -61,7 +61,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
             <span className="cut">{patient.trim() || t('sinal.cabecalho.paciente_ausente')}</span>
           </Fact>
           {startDateTime && (
-            <Fact icon="📅" title={t('sinal.cabecalho.inicio_titulo')}>
+            <Fact icon="📅" className="begin" title={t('sinal.cabecalho.inicio_titulo')}>
               {dateTime(startDateTime)}
             </Fact>
           )}
@@ -91,7 +91,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
           title={t('sinal.acao.exportar_csv_titulo')}
           onClick={onExport}
         >
-          {t('sinal.acao.exportar_csv')}
+          <span>{t('sinal.acao.exportar_csv')}</span>
         </Button>
         <Button
           size="sm"
@@ -100,16 +100,23 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
           title={t('sinal.acao.analisar_r_titulo')}
           onClick={onAnalyse}
         >
-          {t('sinal.acao.analisar_r')}
+          <span>{t('sinal.acao.analisar_r')}</span>
         </Button>
       </div>
     </div>
   )
 }
 
-function Fact({ icon, title, children }: { icon: string; title: string; children: ReactNode }) {
+interface FactProps {
+  icon: string
+  title: string
+  className?: string
+  children: ReactNode
+}
+
+function Fact({ icon, title, className, children }: FactProps) {
   return (
-    <span title={title}>
+    <span className={className} title={title}>
       <Icon>{icon}</Icon>
       {children}
     </span>
