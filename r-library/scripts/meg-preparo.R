@@ -97,6 +97,9 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- c(tv_file(), tv_files()[-1])
+  # CTF's recording is a folder, and people choose a file of it.
+  inner <- grepl("\\.(res4|meg4)$", files, ignore.case = TRUE)
+  files[inner] <- dirname(files[inner])
   if (any(grepl("^(json|f32|csv|tsv|txt|edf|bdf|vhdr|set)$", tolower(tools::file_ext(files))))) {
     tv_fail(
       "O filtro de Maxwell precisa da posição e da orientação de cada bobina, que o sinal convertido e as tabelas não ",
@@ -113,8 +116,10 @@ analysis <- function() {
       "testada aqui com registros de um aparelho."
     )
   )
+  room <- empty_room_of(files, described)
   plan <- plan_for(raw, system)
-  room <- empty_room_of(described, plan)
+  machine <- plan$operator[c("calibration", "cross_talk")]
+  if (length(unlist(machine))) tv_python("maxwell.try_machine_files", c(file = files[1], Filter(length, machine)), c(5, 5))
 
   given <- tv_param("canais_ruins")
   bad <- unique(c(as.character(raw$bad), if (!is.null(given)) raw$channels[tv_listed_channels(given, raw$channels)]))
@@ -272,15 +277,29 @@ check_sensors <- function(raw, bad, plan) {
 }
 
 # The second recording, when there is use for it.
-empty_room_of <- function(described, plan) {
-  files <- tv_files()
-  if (length(files) < 2 || !tv_param("covariancia_sala_vazia") || plan$method == "so_medir") return(NULL)
+empty_room_of <- function(files, described) {
+  if (length(files) < 2 || !tv_param("covariancia_sala_vazia") || tv_param("metodo") == "so_medir") return(NULL)
+  raw <- described[[1]]
   room <- described[[2]]
-  if (length(room$origin) == 3 && length(described[[1]]$origin) != 3) {
-    tv_fail("Só o segundo arquivo tem uma cabeça digitalizada: parecem trocados. O da sala vazia vem em segundo lugar.")
+  name <- basename(files[2])
+  own <- normalizePath(c(files[1], as.character(raw$files)), mustWork = FALSE)
+  if (normalizePath(files[2]) %in% own) {
+    tv_fail(
+      "“", name, "” é parte do primeiro registro, que já é lido inteiro. Em segundo lugar vem a sala vazia; se não houver, ",
+      "escolha só o primeiro arquivo."
+    )
   }
-  if (!all(described[[1]]$channels %in% room$channels)) {
-    tv_fail("“", basename(files[2]), "” não tem os mesmos canais de MEG. Escolha a sala vazia gravada no mesmo aparelho.")
+  if (length(room$origin) == 3) {
+    if (length(raw$origin) != 3) {
+      tv_fail("Só o segundo arquivo tem uma cabeça digitalizada: parecem trocados. O da sala vazia vem em segundo lugar.")
+    }
+    tv_warn(
+      "“", name, "” tem uma cabeça digitalizada. Se havia alguém no aparelho, não use a covariância: o sinal do cérebro ",
+      "contaria como ruído."
+    )
+  }
+  if (!all(raw$channels %in% room$channels)) {
+    tv_fail("“", name, "” não tem os mesmos canais de MEG. Escolha a sala vazia gravada no mesmo aparelho.")
   }
   if (room$filtered) tv_fail("A sala vazia já passou pelo filtro de Maxwell. Escolha o registro dela como foi gravado.")
   files[2]
@@ -296,7 +315,9 @@ search_bad <- function(recording, plan) {
     tv_warn("O registro é mais curto do que a janela da busca de canais ruins, que por isso não foi feita.")
     return(NULL)
   }
-  if (found$windows < 5) tv_warn("A busca só teve ", found$windows, " janelas: marcou os canais que falharam em todas.")
+  if (found$windows < 5) {
+    tv_warn("A busca de canais ruins só teve ", found$windows, " janela", if (found$windows > 1) "s", ": marcou os que falharam em todas.")
+  }
   found
 }
 
@@ -306,16 +327,13 @@ probe <- function(recording, plan) {
   kind <- tv_param("prova_operador")
   if (kind == "nenhuma") return(NULL)
   tv_progress(36, "Provando o filtro com campos conhecidos")
-  measure <- function(outside) {
-    unlist(tv_python("maxwell.probe", list(
-      recording = recording, operator = plan$operator, order = tv_param("ordem_da_prova"),
-      amplitude = tv_param("amplitude_prova"), outside = outside
-    ), c(36, 38))$left)
-  }
+  found <- tv_python("maxwell.probe", list(
+    recording = recording, operator = plan$operator, order = tv_param("ordem_da_prova"),
+    amplitude = tv_param("amplitude_prova"), inside = kind == "externa_e_interna"
+  ), c(36, 38))
   # Beyond that nobody could tell the difference.
-  outside <- min(100, floor(-20 * log10(max(measure(TRUE)))))
-  inside <- if (kind == "externa_e_interna") measure(FALSE)
-  inside <- inside[which.max(abs(inside - 1))]
+  outside <- min(100, floor(-20 * log10(max(found$outside))))
+  inside <- found$inside[which.max(abs(found$inside - 1))]
   if (outside < 40) {
     tv_warn(
       "O filtro só atenua em ", outside, " dB um campo que vem de fora; o esperado é mais de 40 dB. Não confie no registro ",
@@ -445,7 +463,11 @@ told_filter <- function(plan, filtered) {
   paste0(
     "Filtro: ", if (plan$method == "sss") "SSS" else paste(c("tSSS", temporal), collapse = ""), ", ordens ", operator$int_order,
     " e ", operator$ext_order, ", origem em ", paste(tv_number(1000 * operator$origin), collapse = "; "), " mm nos eixos ",
-    if (operator$coord_frame == "head") "da cabeça" else "do aparelho", ". O registro filtrado tem posto ", filtered$rank,
+    if (operator$coord_frame == "head") "da cabeça" else "do aparelho",
+    if (plan$system == "neuromag") paste0(
+      ", ", if (is.null(operator$calibration)) "sem" else "com", " calibração fina e ",
+      if (is.null(operator$cross_talk)) "sem" else "com", " cross-talk"
+    ), ". O registro filtrado tem posto ", filtered$rank,
     " para ", filtered$sensors, " sensores: informe-o à ICA e à localização de fontes."
   )
 }
@@ -478,8 +500,8 @@ draw_spectra <- function(filtered) {
         log10(marks), tv_number(marks)
       )
       graphics::axis(2, tens, tv_number(10^tens), lwd = 0, yaxt = "s")
-      graphics::matlines(log10(frequency[shown]), curves, lty = 1, lwd = 1.8, col = tv_palette(5)[c(2, 1)])
-      graphics::legend("topright", c("Antes", "Depois"), col = tv_palette(5)[c(2, 1)], lwd = 2, bty = "n")
+      graphics::matlines(log10(frequency[shown]), curves, lty = 2:1, lwd = 1.8, col = tv_palette(5)[c(2, 1)])
+      graphics::legend("topright", c("Antes", "Depois"), col = tv_palette(5)[c(2, 1)], lty = 2:1, lwd = 2, bty = "n")
     }, "Mediana dos canais bons.")
   }
 }
@@ -489,8 +511,8 @@ show_movement <- function(movement) {
   tv_plot("Movimento da cabeça", {
     shifts <- as.matrix(path[2:4])
     tv_frame(range(path[[1]]), range(shifts, -1, 1), "Tempo (s)", "Deslocamento (mm)")
-    graphics::matlines(path[[1]], shifts, lty = 1, lwd = 1.8, col = tv_palette(3))
-    graphics::legend("topleft", sub(" \\(mm\\)", "", names(path)[2:4]), col = tv_palette(3), lwd = 2, bty = "n")
+    graphics::matlines(path[[1]], shifts, lty = 1:3, lwd = 1.8, col = tv_palette(3))
+    graphics::legend("topleft", sub(" \\(mm\\)", "", names(path)[2:4]), col = tv_palette(3), lty = 1:3, lwd = 2, bty = "n")
   }, "Em relação à primeira posição, nos eixos do aparelho.")
   tv_table("Movimento da cabeça", path, "Ajuste: quanto do campo das bobinas a posição explica, de 0 a 1.")
   if (movement$estimated) {

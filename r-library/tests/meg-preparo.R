@@ -1,10 +1,15 @@
 source("support/python.R")
 source("support/run.R")
-Sys.setenv(TV_PYTHON = "/usr/bin/python3")
 folder <- tempfile("meg-")
 dir.create(folder)
 at <- function(name) file.path(folder, name)
+
+# MNE takes longer to load than to do its work here.
+Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
+python <- pipe("exec /usr/bin/python3 support/warm_python maxwell", "w")
 inside <- as.numeric(ask_python("support/helmet.py", folder))
+while (!file.exists(at("door"))) Sys.sleep(0.05)
+
 prepare <- function(files, ...) run_card("meg-preparo", files, ...)
 filter_only <- function(files, ...) prepare(files, detectar_canais_ruins = FALSE, prova_operador = "nenhuma", ...)
 warned <- function(pattern) any(grepl(pattern, tv_warnings()))
@@ -12,36 +17,38 @@ warned <- function(pattern) any(grepl(pattern, tv_warnings()))
 # How strong a wave is in each sensor, from one second to another.
 wave <- function(recording, frequency, from = 0, to = Inf) {
   recording <- tv_read_signal(recording, from = from, to = to)
-  data <- recording$data[, 1:306]
+  data <- recording$data[, startsWith(recording$channels$label, "MEG")]
   2 * colMeans(data * sin(2 * pi * frequency * (seq_len(nrow(data)) - 1) / recording$rate))
 }
 size <- function(field) sqrt(mean((field * c(1, 1, 100))^2))
 filtered <- function() tv_read_signal(at_out("sinal.json"), data = FALSE)
 at_out <- function(name) file.path(tv_out_dir(), name)
-raw <- tv_read_signal(at("sub-01_meg.fif"), data = FALSE)
+first <- at("sub-01_meg.fif")
+raw <- tv_read_signal(first, data = FALSE)
 
 # A source in the brain stays, a uniform field from outside goes, and what comes from near goes with tSSS alone. The bad
 # channels are found first, and rebuilt.
-near <- list()
-for (method in c("sss", "tsss")) {
-  results <- prepare(c(at("sub-01_meg.fif"), at("sala_raw.fif")), metodo = method, origem = "0, 0, 40")
-  clean <- filtered()
-  near[[method]] <- size(wave(clean, 23))
-  stopifnot(
-    results$artifacts[[1]]$title == "Sistemas de aquisição e etapas testadas", results$metrics$`Canais ruins` == 2,
-    setequal(clean$preprocessamento$canaisRepostos, raw$channels$label[c(8, 21)]), identical(clean$events$onset, 5),
-    results$metrics$`Atenuação da interferência de fora (dB)` == 100, results$metrics$`Campo de dentro que fica (%)` == 100,
-    size(wave(clean, 10) - inside) < 0.05 * size(inside), size(wave(clean, 17)) < 0.01 * size(wave(raw, 17)),
-    results$metrics$`Posto do registro filtrado` < 80,
-    results$metrics$`Posto da covariância do ruído` == results$metrics$`Posto do registro filtrado`,
-    file.exists(at_out(paste0("sub-01_proc-", method, "_meg.fif")))
-  )
-}
-stopifnot(near$tsss < 0.1 * near$sss)
+results <- prepare(
+  c(first, at("sala_raw.fif")), metodo = "tsss", janela_tsss_s = 4, duracao_bloco_s = 2, origem = "0, 0, 40"
+)
+clean <- filtered()
+bad <- raw$channels$label[c(8, 21)]
+stopifnot(
+  results$artifacts[[1]]$title == "Sistemas de aquisição e etapas testadas", results$metrics$`Canais ruins` == 2,
+  setequal(clean$preprocessamento$canaisRepostos, bad), identical(clean$events$onset, 5),
+  results$metrics$`Atenuação da interferência de fora (dB)` == 100, results$metrics$`Campo de dentro que fica (%)` == 100,
+  size(wave(clean, 10) - inside) < 0.05 * size(inside), size(wave(clean, 17)) < 0.01 * size(wave(raw, 17)),
+  results$metrics$`Posto do registro filtrado` < 80,
+  results$metrics$`Posto da covariância do ruído` == results$metrics$`Posto do registro filtrado`,
+  file.exists(at_out("sub-01_proc-tsss_meg.fif"))
+)
+near <- size(wave(clean, 23))
+filter_only(first, canais_ruins = paste(bad, collapse = ", "), origem = "0, 0, 40")
+stopifnot(size(wave(filtered(), 10) - inside) < 0.05 * size(inside), near < 0.1 * size(wave(filtered(), 23)))
 
 # Places and cross-talk that a recording tells wrongly are put right by the machine's files.
 left <- function(...) {
-  filter_only(at("torto_raw.fif"), origem = "0, 0, 40", duracao_maxima_s = 10, ...)
+  filter_only(at("torto_raw.fif"), origem = "0, 0, 40", ...)
   size(wave(filtered(), 17)) / size(wave(at("torto_raw.fif"), 17))
 }
 with <- left(arquivo_calibracao = at("sss_cal.dat"), arquivo_crosstalk = at("ct_sparse.fif"))
@@ -52,8 +59,8 @@ stopifnot(with < 0.01, without > 3 * with)
 moving <- at("movido_raw.fif")
 results <- filter_only(moving, movimento = "estimar", remover_hpi = TRUE)
 change <- function(recording) {
-  before <- wave(recording, 10, 1, 9)
-  size(wave(recording, 10, 11, 19) - before) / size(before)
+  before <- wave(recording, 10, 1, 4)
+  size(wave(recording, 10, 6, 9) - before) / size(before)
 }
 stopifnot(
   abs(results$metrics$`Maior deslocamento da cabeça (mm)` - 8) < 0.2, change(filtered()) < change(moving) / 3
@@ -64,8 +71,7 @@ results <- prepare(at("pontual_raw.fif"), metodo = "so_medir", origem = "0, 0, 4
 stopifnot(results$metrics$`Campo de dentro que fica (%)` < 50, warned("Não use o registro filtrado"))
 
 refuses <- function(pattern, files, ...) expect_refusal(pattern, "meg-preparo", files, origem = "0, 0, 40", ...)
-writeBin(readBin(at("sub-01_meg.fif"), "raw", 3e4), at("cortado_raw.fif"))
-first <- at("sub-01_meg.fif")
+writeBin(readBin(first, "raw", file.size(first) - 1e5), at("cortado_raw.fif"))
 refuses("sinal convertido", at_out("sinal.json"))
 refuses("Não consegui ler “cortado_raw.fif”", at("cortado_raw.fif"))
 refuses("já passou pelo filtro", at_out("movido_sss_raw.fif"))
@@ -77,6 +83,8 @@ for (file in c(first, at("desligado_raw.fif"))) {
 refuses("é maior do que o registro", first, metodo = "tsss", janela_tsss_s = 60)
 refuses("Baixe a ordem .* para 8", at("pontual_raw.fif"), ordem_interna = 9, confirmo_nao_homologado = TRUE)
 refuses("não se distinguem", at("pontual_raw.fif"), regularizacao = "nenhuma", confirmo_nao_homologado = TRUE)
+refuses("O filtro não aceita “sss_cal.dat”", first, arquivo_crosstalk = at("sss_cal.dat"))
+refuses("é parte do primeiro registro", c(first, first))
 refuses("não tem os mesmos canais", c(first, at("pontual_raw.fif")))
 refuses("parecem trocados", c(first, moving))
 expect_refusal("pontos digitalizados", "meg-preparo", first)

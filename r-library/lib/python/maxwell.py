@@ -11,7 +11,7 @@ os.environ.setdefault('OPENBLAS_NUM_THREADS', '2')
 import mne
 import numpy as np
 from mne import preprocessing
-from trevalion import tv_fail, tv_progress
+from trevalion import tv_fail, tv_progress, tv_warn
 
 mne.set_log_level('WARNING')
 # People name their files as they like.
@@ -33,6 +33,8 @@ def facts_of(raw):
     info = raw.info
     meg = meg_picks(raw)
     return {
+        # A long recording may go on in further files.
+        'files': [str(file) for file in raw.filenames if file],
         'channels': [raw.ch_names[i] for i in meg],
         # The upper bits hold CTF's compensation.
         'coils': [int(info['chs'][i]['coil_type']) & 0xFFFF for i in meg],
@@ -63,14 +65,23 @@ def open_recording(file, seconds=0, bad=()):
             raw = mne.io.read_raw_fif(file, allow_maxshield='yes')
         else:
             raw = mne.io.read_raw(file)
+        # A copy that was cut short only fails at its end.
+        raw[0, len(raw.times) - 1]
     except Exception as error:
-        tv_fail(f'Não consegui ler “{name}” como registro de MEG: {str(error).rstrip(".")}.')
+        tv_fail(
+            f'Não consegui ler “{name}” como registro de MEG. Confira se foi copiado inteiro, com todas as suas partes e com '
+            f'os nomes que o aparelho deu. O MNE diz: {reason(error)}.'
+        )
     if raw.compensation_grade:
         raw.apply_gradient_compensation(0)
     if 0 < seconds < len(raw.times) / raw.info['sfreq']:
         raw.crop(0, seconds, include_tmax=False)
     raw.info['bads'] = list(dict.fromkeys([*raw.info['bads'], *bad]))
     return raw
+
+
+def reason(error):
+    return ' '.join(str(error).split()).rstrip('.')
 
 
 def meg_picks(raw):
@@ -108,6 +119,21 @@ def apply(function, part, operator, **more):
                 'use a regularização “Só o que se mede bem”.'
             )
         raise
+
+
+def try_machine_files(file, **files):
+    """Ends the run when the filter can't take one of the machine's own files, "calibration" and "cross_talk"."""
+    moment = open_recording(file, .1).load_data()
+    for name, path in files.items():
+        try:
+            preprocessing.maxwell_filter(
+                moment, (0, 0, 0), coord_frame='meg', regularize=None, bad_condition='ignore', **{name: path}
+            )
+        except Exception as error:
+            tv_fail(
+                f'O filtro não aceita “{os.path.basename(path)}” com este registro. Escolha o arquivo que veio com o aparelho. '
+                f'O MNE diz: {reason(error)}.'
+            )
 
 
 def bad_channels(recording, operator, limit, seconds):
@@ -153,7 +179,7 @@ def movement(recording, positions):
     try:
         table = mne.chpi.read_head_pos(positions)
     except Exception as error:
-        tv_fail(f'Não consegui ler “{os.path.basename(positions)}” como posições da cabeça: {error}.')
+        tv_fail(f'Não consegui ler “{os.path.basename(positions)}” como posições da cabeça: {reason(error)}.')
     shifts, turns, times = mne.chpi.head_pos_to_trans_rot_t(table)
     first = raw.first_samp / raw.info['sfreq']
     # Where the head is in the machine's axes.
@@ -182,11 +208,13 @@ def filter_into(raw, operator, to, window, correlation, positions=None, remove_h
     with tempfile.TemporaryDirectory() as folder:
         result = None
         for start, part in parts_of(raw, seconds):
+            spectra['before'].add(part)
             if remove_hpi:
                 mne.chpi.filter_chpi(part, include_line=False)
-            spectra['before'].add(part)
             long_enough = window and len(part.times) >= round(window * rate)
             timing = {'st_duration': window, 'st_correlation': correlation} if long_enough else {}
+            if window and not long_enough:
+                tv_warn('Um trecho mais curto do que a janela do tSSS passou só pelo SSS. Para incluí-lo, diminua a janela.')
             filtered = apply(
                 preprocessing.maxwell_filter, part, operator, head_pos=positions_within(positions, part), **timing
             )
@@ -204,7 +232,8 @@ def filter_into(raw, operator, to, window, correlation, positions=None, remove_h
         whole.set_annotations(marks)
         tv_progress(99, 'Gravando o registro')
         whole.save(to, overwrite=True)
-        rank = sum(mne.compute_rank(whole, 'info').values())
+        # All MEG sensors together, or a kind of them; the recording may hold EEG too.
+        rank = sum(rank for kind, rank in mne.compute_rank(whole, 'info').items() if kind in ('meg', 'mag', 'grad'))
         del whole, result
     return {'rank': rank, 'sensors': len(meg_picks(raw)), **{name: each.result() for name, each in spectra.items()}}
 
@@ -254,23 +283,25 @@ def empty_room(recording, room, operator, to, noise_to, shrink, window=None, cor
     raw = open_recording(**recording)
     noise = open_recording(room)
     # MNE's own preparation loses the coils' places when no head was digitised, and bad channels not called "MEG…".
-    noise.info['bads'] = raw.info['bads']
+    noise.info['bads'] = [name for name in raw.info['bads'] if name in noise.ch_names]
     noise.info['dev_head_t'] = raw.info['dev_head_t']
     filter_into(noise, operator, to, window, correlation)
     quiet = mne.io.read_raw_fif(to)
     if shrink:
-        covariance = mne.compute_raw_covariance(quiet, method='ledoit_wolf', rank='info')
+        covariance = mne.compute_raw_covariance(quiet, picks='meg', method='ledoit_wolf', rank='info')
     else:
-        covariance = mne.compute_raw_covariance(quiet)
+        covariance = mne.compute_raw_covariance(quiet, picks='meg')
+        if covariance['nfree'] < 5 * len(covariance.ch_names):
+            tv_warn('A sala vazia é curta para o número de sensores. Em “Estimador da covariância”, escolha “Encolhida”.')
     covariance.save(noise_to, overwrite=True)
     rank = sum(mne.compute_rank(covariance, info=quiet.info).values())
     return {'rank': rank, 'sensors': len(covariance.ch_names), 'seconds': len(quiet.times) / quiet.info['sfreq']}
 
 
-def probe(recording, operator, order, amplitude, outside):
-    """What the spatial filter leaves of fields that are born outside or inside the helmet: all harmonics of an order,
-    added to a short stretch at a frequency each. Of an outer field tells the size of all that is left, of an inner one
-    how much of its own shape is."""
+def probe(recording, operator, order, amplitude, inside):
+    """What the spatial filter leaves of fields that are born outside the helmet and, when asked, inside: all harmonics of
+    an order, added to a short stretch at a frequency each. Of an outer field tells the size of all that is left, of an
+    inner one how much of its own shape is."""
     raw = open_recording(**recording)
     part = next((part for _, part in parts_of(raw, 10) if part.times[-1] > PROBE_S), None)
     if part is None:
@@ -278,19 +309,25 @@ def probe(recording, operator, order, amplitude, outside):
     picks = mne.pick_types(part.info, meg=True, ref_meg=False)
     # The sensors' cross-talk is corrected before the filter sees a field.
     operator = {**operator, 'cross_talk': None}
-    fields = harmonics(part.info, operator, order, outside)[np.isin(meg_picks(part), picks)]
     # Magnetometers and gradiometers on one scale, as the filter has them.
     scale = np.where(np.array(part.get_channel_types())[picks] == 'mag', 100, 1)[:, None]
-    fields *= amplitude * np.std(scale * part.get_data(picks)) / size(scale * fields)
-
     before = apply(preprocessing.maxwell_filter, part, operator).get_data(picks)
-    waves = np.sqrt(2) * np.cos(2 * np.pi * np.outer(10 + np.arange(fields.shape[1]), part.times))
-    part._data[picks] += fields @ waves
-    after = apply(preprocessing.maxwell_filter, part, operator).get_data(picks)
-    left = np.linalg.lstsq(waves.T, (after - before).T, rcond=None)[0].T
-    if outside:
-        return {'left': size(scale * left) / size(scale * fields)}
-    return {'left': np.sum(scale**2 * left * fields, 0) / np.sum(scale**2 * fields**2, 0)}
+
+    def added_and_left(outside):
+        fields = scale * harmonics(part.info, operator, order, outside)[np.isin(meg_picks(part), picks)]
+        fields *= amplitude * np.std(scale * part.get_data(picks)) / size(fields)
+        waves = np.sqrt(2) * np.cos(2 * np.pi * np.outer(10 + np.arange(fields.shape[1]), part.times))
+        probed = part.copy()
+        probed._data[picks] += fields / scale @ waves
+        after = apply(preprocessing.maxwell_filter, probed, operator).get_data(picks)
+        return fields, scale * np.linalg.lstsq(waves.T, (after - before).T, rcond=None)[0].T
+
+    added, left = added_and_left(outside=True)
+    result = {'outside': size(left) / size(added)}
+    if inside:
+        added, left = added_and_left(outside=False)
+        result['inside'] = np.sum(left * added, 0) / np.sum(added**2, 0)
+    return result
 
 
 def harmonics(info, operator, order, outside):

@@ -27,7 +27,8 @@ class Failure(Exception):
 
 
 def say(**told):
-    print('[[TV]]' + json.dumps(told), flush=True)
+    # On a line of its own, whatever a library has left without an end.
+    print('\n[[TV]]' + json.dumps(told), flush=True)
 
 
 def outcome(name, arguments):
@@ -37,7 +38,7 @@ def outcome(name, arguments):
     except Failure as failure:
         return {'sentence': str(failure)}
     except ModuleNotFoundError as error:
-        return {'missing': error.name.split('.')[0]}
+        return {'missing': (error.name or str(error)).split('.')[0]}
     except MemoryError:
         # R's own words, for which the run has a sentence.
         return {'problem': 'cannot allocate memory'}

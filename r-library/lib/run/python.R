@@ -26,7 +26,7 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   })
   while (length(line <- readLines(lines, 1, warn = FALSE, encoding = "UTF-8"))) {
     told <- if (startsWith(line, "[[TV]]")) tv_from_json(substring(line, 7))
-    if (is.null(told)) cat(line, "\n", sep = "")
+    if (is.null(told) && nzchar(line)) cat(line, "\n", sep = "")
     if (!is.null(told$warning)) tv_warn(told$warning)
     if (!is.null(told$progress)) tv_progress(progress[1] + diff(progress) * told$progress / 100, told$message)
   }

@@ -20,12 +20,13 @@ START_S = 2
 ORIGIN = np.array([0, 0, .04])
 
 
-def sensors(planar=3012, flat=3024):
-    """102 places with two planar gradiometers and a magnetometer each. Types without a number are left out."""
+def sensors(one_in=1, planar=3012, flat=3024):
+    """102 places, or one in so many, with two planar gradiometers and a magnetometer each. Types without a number are left
+    out."""
     path = os.path.join(os.path.dirname(mne.__file__), 'data', 'helmets', '306m.fif.gz')
     helmet = mne.bem.read_bem_surfaces(path, False, FIFF.FIFFV_MNE_SURF_MEG_HELMET)
     names, kinds, coils, places = [], [], [], []
-    for i, (place, normal) in enumerate(zip(helmet['rr'][:102], helmet['nn'][:102]), 1):
+    for i, (place, normal) in enumerate(zip(helmet['rr'][:102:one_in], helmet['nn'][:102:one_in]), 1):
         normal = normal / np.linalg.norm(normal)
         side = np.cross([0, 1, 0], normal)
         side /= np.linalg.norm(side)
@@ -77,7 +78,7 @@ def recording(info, seconds, sources=(), seed=1):
     return mne.io.RawArray(data, info, round(START_S * info['sfreq']))
 
 
-def with_coils(info, rate=1000):
+def with_coils(info, rate=600):
     """The same sensors in a machine that follows the head: four coils on it, and how they were found at the start."""
     coils = np.array([[-.07, .02, .03], [.07, .02, .03], [-.04, .08, .07], [.04, .08, .07]])
     points = lambda places, kind, frame: _format_dig_points([
@@ -138,35 +139,40 @@ def cross_talk(info, path, share):
 
 def main(folder):
     at = lambda name: os.path.join(folder, name)
-    info = sensors()
+    # Half of the sensors are enough here, and quicker.
+    info = sensors(2)
     inside, outside = dipole(info), uniform(info, (1e-11, 5e-12, 3e-12))
 
     # A source of each kind, something near that reaches each sensor in its own way, a noisy channel and a dead one.
-    near = np.random.default_rng(4).normal(size=306) * np.tile([1e-11, 1e-11, 1e-13], 102)
-    raw = recording(info, 30, [(inside, 10), (outside, 17), (near, 23)])
+    near = np.random.default_rng(4).normal(size=153) * np.tile([1e-11, 1e-11, 1e-13], 51)
+    raw = recording(info, 12, [(inside, 10), (outside, 17), (near, 23)])
     raw._data[7] += np.random.default_rng(3).normal(size=len(raw.times)) * 1e-10
     raw._data[20] = 0
+    # Two electrodes, one of them bad, which the empty room hasn't.
+    scalp = mne.create_info(['EEG001', 'EEG002'], RATE, 'eeg')
+    raw.add_channels([mne.io.RawArray(raw.get_data(picks=[0, 1]), scalp, raw.first_samp)], force_update_info=True)
+    raw.info['bads'] = ['EEG002']
     raw.set_annotations(mne.Annotations(5, 1, 'som')).save(at('sub-01_meg.fif'))
     # The empty room, with a pause of the recorder.
-    raw = recording(info, 30, [(outside, 17)], seed=5)
-    raw._data[:, 12 * RATE:14 * RATE] = 0
-    raw.set_annotations(mne.Annotations(12, 2, 'BAD_ACQ_SKIP')).save(at('sala_raw.fif'))
+    raw = recording(info, 12, [(outside, 17)], seed=5)
+    raw._data[:, 5 * RATE:7 * RATE] = 0
+    raw.set_annotations(mne.Annotations(5, 2, 'BAD_ACQ_SKIP')).save(at('sala_raw.fif'))
 
     # A machine whose file tells its sensors' places and cross-talk wrongly.
-    poor = sensors()
+    poor = sensors(2)
     heard = cross_talk(poor, at('ct_sparse.fif'), .03)
     calibration(poor, at('sss_cal.dat'), 3)
-    recording(poor, 30, [(heard @ inside, 10), (10 * heard @ outside, 17)]).save(at('torto_raw.fif'))
+    recording(poor, 5, [(heard @ inside, 10), (10 * heard @ outside, 17)]).save(at('torto_raw.fif'))
 
-    # The head moves by 8 mm to the right after 10 seconds, and its source with it.
+    # The head moves by 8 mm to the right after 5 seconds, and its source with it.
     info = with_coils(sensors())
     positions = np.zeros((2, 10))
     positions[:, 4:7] = ORIGIN
-    positions[:, 0] = START_S, START_S + 10
+    positions[:, 0] = START_S, START_S + 5
     positions[1, 4] = -.008
     moved = info.copy()
     moved['dev_head_t']['trans'][0, 3] = -.008
-    raw = recording(info, 20)
+    raw = recording(info, 10)
     half = len(raw.times) // 2
     wave = np.sin(2 * np.pi * 10 * raw.times)
     raw._data[:306] += np.c_[np.outer(dipole(info), wave[:half]), np.outer(dipole(moved), wave[half:])]
@@ -174,13 +180,13 @@ def main(folder):
     recording(info, 5).save(at('desligado_raw.fif'))
 
     # Point magnetometers that all look away from one centre can't tell inside from outside.
-    info = sensors(None, FIFF.FIFFV_COIL_POINT_MAGNETOMETER)
-    for channel in info['chs'][:102]:
+    info = sensors(1, None, FIFF.FIFFV_COIL_POINT_MAGNETOMETER)
+    for channel in info['chs'][:-1]:
         away = channel['loc'][:3] / np.linalg.norm(channel['loc'][:3])
         side = np.cross([0, 1, 0], away)
         side /= np.linalg.norm(side)
         channel['loc'][:] = np.concatenate([.11 * away, side, np.cross(away, side), away])
-    recording(info, 30).save(at('pontual_raw.fif'))
+    recording(info, 5).save(at('pontual_raw.fif'))
 
     print('\n'.join(map(str, inside)))
 

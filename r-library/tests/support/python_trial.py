@@ -9,6 +9,7 @@ def work(do, mark=None):
     tv_progress(50, 'No meio')
     print('a própria linha')
     if do == 'answer':
+        print('sem fim de linha', end='')
         tv_warn('só metade')
         return {'asked': do, 'numbers': [1.5, float('nan')]}
     if do == 'refuse':
