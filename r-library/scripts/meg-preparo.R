@@ -316,7 +316,8 @@ search_bad <- function(recording, plan) {
     return(NULL)
   }
   if (found$windows < 5) {
-    tv_warn("A busca de canais ruins só teve ", found$windows, " janela", if (found$windows > 1) "s", ": marcou os que falharam em todas.")
+    windows <- paste0(found$windows, " janela", if (found$windows > 1) "s")
+    tv_warn("A busca de canais ruins só teve ", windows, ": marcou os que falharam em todas.")
   }
   found
 }
