@@ -316,7 +316,7 @@ search_bad <- function(recording, plan) {
     return(NULL)
   }
   if (found$windows < 5) {
-    windows <- paste0(found$windows, " janela", if (found$windows > 1) "s")
+    windows <- tv_counted(found$windows, "janela", "janelas")
     tv_warn("A busca de canais ruins só teve ", windows, ": marcou os que falharam em todas.")
   }
   found
@@ -424,7 +424,6 @@ mark <- function(plan) {
 }
 
 report <- function(raw, plan, bad, search, left, movement, filtered, noise) {
-  few <- paste0(paste(utils::head(bad, 20), collapse = ", "), if (length(bad) > 20) "…")
   c(
     mark(plan),
     paste0(
@@ -437,7 +436,7 @@ report <- function(raw, plan, bad, search, left, movement, filtered, noise) {
       ". Ela conta com as posições que o arquivo dá às bobinas; num aparelho mal calibrado sobra mais do campo de fora."
     ),
     paste0(
-      if (length(bad)) paste0("Canais ruins, marcados antes do filtro: ", few, ".") else "Nenhum canal ruim.",
+      if (length(bad)) paste0("Canais ruins, marcados antes do filtro: ", tv_listed(bad), ".") else "Nenhum canal ruim.",
       if (length(bad) && !is.null(filtered)) " O filtro os refaz a partir dos outros.",
       if (is.null(search)) " Não houve busca."
     ),
