@@ -74,6 +74,40 @@ nibabel.save(image, "${folder}/cropped.nii.gz")
 print(1000 * (time.perf_counter() - start))
 `
 
+/** Ten minutes of 64 channels at 500 Hz, as the application keeps recordings, with an event every three seconds. */
+const recording = join(folder, 'sinal.json')
+python(`
+import json, numpy as np
+np.random.default_rng(1).normal(0, 10, (64, 300000)).astype(np.float32).tofile("${folder}/sinal.f32")
+channels = [{"label": f"E{i}", "unit": "uV", "type": "EEG"} for i in range(64)]
+events = [{"onset": 2 + 3 * i, "duration": 0, "label": "a"} for i in range(199)]
+header = {"samplingRate": 500, "nChannels": 64, "nSamples": 300000, "channels": channels, "annotations": events}
+json.dump(header, open("${recording}", "w"))
+`)
+const EPOCHS = `
+import time
+start = time.perf_counter()
+import numpy as np
+data = np.fromfile("${folder}/sinal.f32", np.float32).reshape(64, -1).astype(float)
+`
+
+const PLANES = `${EPOCHS}
+from mne.time_frequency import tfr_array_morlet
+epochs = np.stack([data[:, at - 500 : at + 751] for at in range(1000, 298500, 1500)])
+frequencies = np.geomspace(4, 45, 30)
+for output in "avg_power", "itc":
+    tfr_array_morlet(epochs, 500, frequencies, np.linspace(3, 8, 30), output=output, decim=5, verbose=False)
+print(1000 * (time.perf_counter() - start))
+`
+
+const COUPLING = `${EPOCHS}
+waves = np.fft.rfft(data.reshape(64, -1, 1000) * np.hanning(1000))[:, :, 16:26]
+for _ in range(101):
+    cross = np.einsum("ief,jef->ijef", waves, waves.conj(), optimize=True).imag
+    np.abs(cross.sum(2)) / (np.abs(cross).sum(2) + 1e-9)
+print(1000 * (time.perf_counter() - start))
+`
+
 /** Two hundred measures of three hundred people, some missing. */
 const table = join(folder, 'measures.tsv')
 inR(`set.seed(1); d <- matrix(rnorm(6e4), 300); d[sample(6e4, 500)] <- NA
@@ -132,6 +166,20 @@ const benchmarks: Benchmark[] = [
     theirs: () => 30_000,
     runs: 1,
   })),
+  {
+    name: 'The card "eeg-tempo-frequencia" on 64 channels',
+    ours: () => run('eeg-tempo-frequencia', [recording], { calcular_pac: false }),
+    beside: 'MNE, power and phase consistency',
+    theirs: () => Number(python(PLANES)),
+    runs: 1,
+  },
+  {
+    name: 'The card "eeg-conectividade" on 64 channels, with 100 surrogates',
+    ours: () => run('eeg-conectividade', [recording], { metrica: 'wpli' }),
+    beside: 'numpy, the phase-lag index alone',
+    theirs: () => Number(python(COUPLING)),
+    runs: 1,
+  },
   {
     name: 'The card "aplicar-transformacao" on 256³ volumes',
     ours: () => run('aplicar-transformacao', [turned, head], { fonte: 'parametros', translacao: '4, 4, 4' }),
