@@ -196,7 +196,7 @@ function paintMarkers(context: Context, plotted: Plotted, place: Place, color: C
     const room = Math.min(MOST_LABEL_WIDTH, place.x(seen[i + 1]?.onset ?? end) - x - 6)
     if (room < 10) return
     const text = label || t('sinal.evento.rotulo_padrao')
-    context.fillText(truncateToWidth(context, text, room), x + 3, PAD_TOP - 2)
+    context.fillText(truncateToWidth(context, text, room), x + 3, PAD_TOP - 1)
   })
   context.stroke()
   context.restore()
