@@ -20,8 +20,6 @@ import {
   useStore,
 } from '../shell'
 
-const CRAN_URL = CRAN_SITE
-
 /** Whether R, the account and the working folder are there. */
 export function Environment() {
   const { t } = useI18n()
@@ -198,7 +196,7 @@ function NoR({ error, searching, onSearch }: NoRProps) {
           size="sm"
           variant="primary"
           title={t('painel.r_alerta.baixar_titulo')}
-          onClick={() => openExternal(CRAN_URL, 'painel.toast.navegador_falhou')}
+          onClick={() => openExternal(CRAN_SITE, 'painel.toast.navegador_falhou')}
         >
           {t('painel.r_alerta.baixar')}
         </Button>

@@ -19,6 +19,7 @@ import {
   Section,
   Tag,
   type TagVariant,
+  tempoDoScript,
   tituloDoScript,
   useI18n,
   useStore,
@@ -184,7 +185,7 @@ function ScriptRow({ card }: { card: RScriptMeta }) {
       <span className="faint small cut">{resumoDoScript(t, card)}</span>
       <span className="tags">
         <Tag variant="violet">{t(label)}</Tag>
-        {card.estimatedTime && <Tag>{card.estimatedTime}</Tag>}
+        {card.estimatedTime && <Tag>{tempoDoScript(t, card)}</Tag>}
       </span>
     </button>
   )

@@ -36,13 +36,9 @@ function categoriesFor(hasSignals: boolean, hasVolumes: boolean): ScriptCategory
   ]
 }
 
-export function categoryKey(value: ScriptCategory): Chave {
-  return `dataset.categoria.${value.replaceAll('-', '_')}` as Chave
-}
-
 export function categoryLabel(category: string, t: Traduzir): string {
-  const known = SCRIPT_CATEGORIES.find(({ value }) => value === category)
-  return known ? t(categoryKey(known.value)) : category
+  const isKnown = SCRIPT_CATEGORIES.some(({ value }) => value === category)
+  return isKnown ? t(`dataset.categoria.${category.replaceAll('-', '_')}` as Chave) : category
 }
 
 export function categoryIcon(category: string): string {
