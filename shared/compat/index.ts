@@ -11,7 +11,7 @@ import { checkGrid, checkResolution, checkSameSpace, checkSkull, checkSpace } fr
 import type { Translate } from './wording'
 
 export { canonizar } from './roles'
-export { nomeDoArquivo } from './wording'
+export { nomeDoArquivo, rotuloSequencia } from './wording'
 
 /** What the checks read of a catalogue entry. */
 export type DemandingModel = Pick<ModelCatalogEntry, 'id' | 'modalidades' | 'requisitos' | 'prepara'>

@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
+import { rotuloSequencia } from '../../shared/compat'
 import {
   type Modelos,
   modelosQueLeem,
   modelosQuePedem,
   reconhecer,
-  rotuloDaSequencia,
   useModelos,
   useModelStatuses,
 } from '../models'
@@ -77,7 +77,7 @@ function Suggestion({ catalogo }: Pick<Modelos, 'catalogo'>) {
   const suggested = sequencia ? modelosQuePedem(catalogo, sequencia) : modelosQueLeem(catalogo, kind)
   const count = suggested.length
   const line = sequencia
-    ? tn('painel.ia.sugestao.sequencia', count, { sequencia: rotuloDaSequencia(sequencia, t), arquivo })
+    ? tn('painel.ia.sugestao.sequencia', count, { sequencia: rotuloSequencia(sequencia, t), arquivo })
     : tn('painel.ia.sugestao.tipo', count, { tipo: kindLabel(kind), arquivo })
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form

@@ -1,10 +1,10 @@
 import { memo, useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import type { JobRecord, JobState } from '../../shared/jobs'
+import type { JobRecord } from '../../shared/jobs'
 import type { DownloadTask } from '../../shared/openneuro'
 import type { RScriptMeta } from '../../shared/scripts'
 import { useDownloads } from '../downloads'
-import { labelOf, titleOf, useJobs } from '../runs'
+import { ESTADO_JOB, labelOf, titleOf, useJobs } from '../runs'
 import {
   Ago,
   baseName,
@@ -26,14 +26,6 @@ import {
 } from '../shell'
 import { Link } from './Link'
 import { ACTIVITY_ROWS, categoryOf, latestRuns, suggestedCards } from './summary'
-
-const JOB_STATE_UI: Record<JobState, TagVariant | undefined> = {
-  pending: 'warn',
-  running: 'violet',
-  succeeded: 'ok',
-  failed: 'err',
-  canceled: undefined,
-}
 
 const DOWNLOAD_STATE_UI: Record<DownloadTask['state'], TagVariant | undefined> = {
   queued: 'warn',
@@ -136,7 +128,7 @@ const JobRow = memo(function JobRow({ job }: { job: JobRecord }) {
       onClick={() => navigate(ROUTES.results, { job: id })}
     >
       <b className="cut">{labelOf(t, job)}</b>
-      <Tag variant={JOB_STATE_UI[state]}>{t(`painel.execucao.estado.${state}`)}</Tag>
+      <Tag variant={ESTADO_JOB[state].variant}>{t(`painel.execucao.estado.${state}`)}</Tag>
       <span className="faint small cut">
         <Ago iso={startedAt} />
         {state === 'succeeded' && durationMs ? ` · ${duration(durationMs)}` : null}
