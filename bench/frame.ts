@@ -56,6 +56,7 @@ A ratio below 1 says that we are faster than the tool at the end of the row.
 `)
   printRow(['', 'ours', 'the other', 'ratio', 'the other tool'])
   let ok = true
+  const variables = new Set(Object.keys(process.env))
   for (const name of chosen) {
     try {
       const { module } = await runnerImport<{ default: Benchmark[] }>(`./bench/${name}${ENDING}`)
@@ -63,6 +64,9 @@ A ratio below 1 says that we are faster than the tool at the end of the row.
     } catch (error) {
       console.log(`${name} failed:`, error)
       ok = false
+    } finally {
+      // What one file sets, like the address of its services, isn't for the next.
+      for (const set of Object.keys(process.env)) if (!variables.has(set)) delete process.env[set]
     }
   }
   return ok

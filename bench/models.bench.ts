@@ -86,8 +86,6 @@ export default [
     end() {
       server.kill()
       rmSync(folder, { recursive: true })
-      delete process.env.LUMACREST_STAND_IN
-      delete process.env.LUMACREST_MODELS_DATA
     },
   },
 ] satisfies Benchmark[]

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { messageOf } from '../../shared/result'
 import { codeOf } from './refusal'
 import { t } from './translation'
@@ -14,10 +16,16 @@ export function diskReason(error: unknown): string {
     case 'EPERM':
       return t('erro.disco.sem_permissao')
     case 'ENOENT': {
-      const { path: caminho } = error as NodeJS.ErrnoException
-      return caminho ? t('erro.disco.sumiu', { caminho }) : messageOf(error)
+      const { path } = error as NodeJS.ErrnoException
+      return path ? t('erro.disco.sumiu', { caminho: outermostMissing(path) }) : messageOf(error)
     }
     default:
       return messageOf(error)
   }
+}
+
+/** The system names the file that was to be written, also when its folder or the whole disk is gone. */
+function outermostMissing(path: string): string {
+  const folder = dirname(path)
+  return folder === path || existsSync(folder) ? path : outermostMissing(folder)
 }

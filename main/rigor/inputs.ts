@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
-import { ehObjeto, envelope, log, Refusal, t } from '../app'
+import { diskReason, ehObjeto, envelope, log, Refusal, t } from '../app'
 import { getJob } from '../jobs'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
 import { caminhoDe, inteiroNaoNegativo, lista, textoDe } from './values'
@@ -26,7 +26,7 @@ export function gravarEntradas(id: unknown, { regravar = false } = {}): Promise<
     try {
       gravarJsonAtomico(join(pasta, ARQUIVO_ENTRADAS), registro)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
+      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
     }
     return registro
   })

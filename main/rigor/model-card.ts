@@ -2,7 +2,18 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { ModelCardRecord } from '../../shared/rigor'
-import { codeOf, currentHost, digestOf, ehObjeto, envelope, idiomaAtual, log, Refusal, t } from '../app'
+import {
+  codeOf,
+  currentHost,
+  digestOf,
+  diskReason,
+  ehObjeto,
+  envelope,
+  idiomaAtual,
+  log,
+  Refusal,
+  t,
+} from '../app'
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico, tamanhoDe } from './content'
 import { exigirModelo, pastaDoModelo } from './frozen'
@@ -69,7 +80,7 @@ export function gravarFicha(modelo: unknown, destino: unknown): Promise<IpcResul
     try {
       gravarJsonAtomico(path, ficha)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
+      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
     }
     log.info(`[rigor] ficha de ${ficha.modelId} congelada em`, path)
     return { path }

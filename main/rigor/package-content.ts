@@ -4,7 +4,7 @@ import { basename, isAbsolute, join } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
-import { currentHost, dataOf, digestOf, Refusal, t } from '../app'
+import { currentHost, dataOf, digestOf, paths, Refusal, t } from '../app'
 import {
   JOB_CONSOLE_FILE,
   JOB_INPUT_FILE,
@@ -150,11 +150,12 @@ async function modelosCitados({ params, inputFiles }: JobRecord, pasta: string):
     const bytes = await tamanhoDe(path)
     if (bytes >= 0 && bytes <= LIMITE_TEXTO_BYTES) texts.push(await readFile(path, 'utf8'))
   }
-  // Somebody's folder may have a model's name.
+  // Somebody's folder may have a model's name, and so may the person whose home holds them all.
   const given = Object.values(params)
     .flat()
     .filter((value) => typeof value === 'string' && isAbsolute(value))
-  const places = [pasta, ...inputFiles, ...(given as string[])].flatMap((path) => [
+  const application = [paths.userDataDir(), paths.rLibraryDir()]
+  const places = [pasta, ...application, ...inputFiles, ...(given as string[])].flatMap((path) => [
     path,
     JSON.stringify(path).slice(1, -1),
   ])

@@ -139,9 +139,12 @@ test('the package of a run holds all that there is, and names what it leaves out
 })
 
 test('a package leaves out what no longer fits, and models that only share their name with a folder', async () => {
+  const home = join(root, 'aurora')
+  useHost(createFakeHost({ folders: { userData: home, documents: join(root, 'documents') } }))
   const params = { pasta: '/dados/aurora', metodo: 'extrair-encefalo-synthstrip' }
   const jobDir = job({ params, inputFiles: ['/dados/synthstroke/a.nii'] })
-  put(join(jobDir, 'input.R'), "arquivo <- '/dados/synthstroke/a.nii'; modelo('lst-ai')")
+  const code = `arquivo <- '/dados/synthstroke/a.nii'; lib <- '${paths.rUserLibDir()}'; modelo('lst-ai')`
+  put(join(jobDir, 'input.R'), code)
   put(join(jobDir, 'out/a.csv'), 'a')
   put(join(jobDir, 'out/b.csv'), 'bb')
   const fits = vi.spyOn(EscritorZip.prototype, 'cabe').mockImplementation((bytes) => bytes !== 2)

@@ -1,8 +1,12 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { EnvironmentSnapshot } from '../../shared/environment'
+import type { JobRecord } from '../../shared/jobs'
 import { useHost } from '../app'
-import { compararRetratos, type RunSnapshot } from './rerun'
+import { compararRetratos, type RunSnapshot, retratarExecucao } from './rerun'
 
 const ENVIRONMENT = {
   app: '1',
@@ -106,4 +110,17 @@ test('inputs are compared when both runs recorded them, and grave differences co
     '/other',
     'Faltam',
   ])
+})
+
+test('what a run made is its own, also in a copy that is younger than the run', async () => {
+  useHost(createFakeHost())
+  const jobDir = mkdtempSync(join(tmpdir(), 'rerun-'))
+  const [made, note] = ['tabela.csv', 'nota.txt'].map((name) => join(jobDir, 'out', name))
+  mkdirSync(join(jobDir, 'out'))
+  for (const path of [made!, note!]) writeFileSync(path, 'a')
+  const artifacts = [{ type: 'table', title: 'Tabela', path: made }]
+  const job = { id: 'a', jobDir, finishedAt: '2020-01-01T00:00:00.000Z', artifacts }
+  const { arquivos, posteriores } = await retratarExecucao(job as JobRecord)
+  expect([...arquivos.keys()].sort()).toEqual(['nota.txt', 'tabela.csv'])
+  expect([...posteriores]).toEqual(['nota.txt'])
 })

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { extname, join, normalize } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord, JobState, Scalar } from '../../shared/jobs'
@@ -74,15 +74,18 @@ export interface RunSnapshot {
   ambiente: EnvironmentSnapshot | null
 }
 
-async function retratarExecucao({ id, state, jobDir, finishedAt }: JobRecord): Promise<RunSnapshot> {
+export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
+  const { id, state, jobDir, finishedAt, artifacts } = job
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
   const arquivos = new Map<string, string>()
   const posteriores = new Set<string>()
   const ended = Date.parse(finishedAt ?? '')
+  // Files that were copied or restored are all younger than the run.
+  const own = new Set(artifacts.map(({ path }) => path && normalize(path)))
   for (const { relativo, caminho } of folder ? await varrerSaida(folder) : []) {
     arquivos.set(relativo, await resumoDeDerivado(caminho))
-    if ((await stat(caminho)).mtimeMs > ended) posteriores.add(relativo)
+    if (!own.has(caminho) && (await stat(caminho)).mtimeMs > ended) posteriores.add(relativo)
   }
   return {
     estado: state,

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
-import { ehObjeto, envelope, log, presentes, Refusal, t } from '../app'
+import { diskReason, ehObjeto, envelope, log, presentes, Refusal, t } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
 import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, lista, numeroOuNulo, textoDe } from './values'
 
@@ -29,7 +29,7 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
       }
       gravarJsonAtomico(path, registro)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
+      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
     }
     return { path }
   })

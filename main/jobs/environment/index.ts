@@ -1,8 +1,8 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
-import { type IpcResult, messageOf } from '../../../shared/result'
-import { currentHost, envelope, Refusal, safeResolve, t } from '../../app'
+import type { IpcResult } from '../../../shared/result'
+import { currentHost, diskReason, envelope, Refusal, safeResolve, t } from '../../app'
 import { sondarPython, sondarR } from './probes'
 import { normalizarAmbiente } from './snapshot'
 
@@ -57,7 +57,7 @@ async function recordOnce(jobDir: string, snapshot?: EnvironmentSnapshot): Promi
     return record
   } catch (error) {
     await rm(`${path}.part`, { force: true }).catch(() => {})
-    throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: messageOf(error) }))
+    throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
   }
 }
 

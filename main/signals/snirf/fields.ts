@@ -21,13 +21,13 @@ export class Fields {
     return Array.from((await this.read(path))?.values ?? [], Number)
   }
 
-  /** How many numbers there are, the first and the last, without those between. */
+  /** How many numbers there are, the first and the last, without the rows between. */
   async ends(path: string): Promise<{ count: number; first: number; last: number } | null> {
     const dataset = await this.file.dataset(path)
-    const count = dataset?.dims[0] ?? 0
-    if (!dataset || count === 0) return null
-    const [first, last] = [await dataset.readRows(0, 1), await dataset.readRows(count - 1, 1)]
-    return { count, first: Number(first[0]), last: Number(last[0]) }
+    if (!dataset || countOf(dataset) === 0) return null
+    const [rows = 1] = dataset.dims
+    const [first, last] = [await dataset.readRows(0, 1), await dataset.readRows(rows - 1, 1)]
+    return { count: countOf(dataset), first: Number(first[0]), last: Number(last.at(-1)) }
   }
 
   /** One list for each optode, stimulus or the like; a dataset without rows is one. */
@@ -60,7 +60,7 @@ export class Fields {
     try {
       const dataset: H5DatasetImpl | null = await this.file.dataset(path)
       if (!dataset) return null
-      const count = dataset.dims.reduce((product, size) => product * size, 1)
+      const count = countOf(dataset)
       if (count > MAX_VALUES) throw new Error(`${count} valores`)
       return { values: await dataset.read(), dims: dataset.dims }
     } catch (error) {
@@ -68,6 +68,10 @@ export class Fields {
       return null
     }
   }
+}
+
+function countOf({ dims }: H5DatasetImpl): number {
+  return dims.reduce((product, size) => product * size, 1)
 }
 
 export function finite(value: number | undefined): number {

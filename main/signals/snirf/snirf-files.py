@@ -54,6 +54,7 @@ write('arrays.snirf', lists='arrays', transposed=True, labels=False, time=[0, 10
 write('blood.snirf', kinds=('HbO', 'HbR'), unit='M')
 write('unitless.snirf', kinds=('HbO', 'HbR'))
 write('absorbed.snirf', kinds=('dOD', 'dOD'))
+write('turned.snirf', transposed=True, time=[np.arange(SAMPLES) / RATE])
 
 raw = mne.io.read_raw_snirf(folder / 'light.snirf', preload=True, verbose='error')
 print(json.dumps({

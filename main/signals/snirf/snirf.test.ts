@@ -69,6 +69,8 @@ test('the same recording in its other form is the same', async () => {
   expect(other.channels).toEqual(channels.map(tenfold))
   expect(other.durationSeconds).toBe(first.durationSeconds)
   expect(await read('arrays.snirf', 10, 2)).toEqual(await read('light.snirf', 10, 2))
+  // Some programs store every table turned, also that of the times.
+  expect((await open('turned.snirf')).durationSeconds).toBe(first.durationSeconds)
 })
 
 test('blood is told apart by its colour, in units that can be read', async () => {
