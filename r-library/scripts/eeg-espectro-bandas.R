@@ -170,10 +170,7 @@ draw_shares <- function(shares) {
   for (band in seq_len(ncol(shares))) {
     graphics::rect(ends[, band], rows - 0.42, ends[, band + 1], rows + 0.42, col = colours[band], border = NA)
   }
-  graphics::legend(
-    50, graphics::par("usr")[4], colnames(shares), fill = colours, border = NA, bty = "n", horiz = TRUE,
-    xjust = 0.5, yjust = 0, xpd = NA, cex = 0.85
-  )
+  tv_legend_above(colnames(shares), fill = colours, border = NA)
 }
 
 percent <- function(x) paste0(tv_number(x, 2), "%")

@@ -655,13 +655,8 @@ draw_rates <- function(rates, plan) {
       graphics::segments(0, heights, values[, k], heights, col = colours[k], lwd = 2)
       graphics::points(values[, k], heights, col = colours[k], pch = 14 + k, cex = 0.9)
     }
-    legend_above(PLURALS[plan$kinds], col = colours, pch = 14 + seq_along(plan$kinds))
+    tv_legend_above(PLURALS[plan$kinds], col = colours, pch = 14 + seq_along(plan$kinds))
   })
-}
-
-legend_above <- function(labels, ...) {
-  ends <- graphics::par("usr")
-  graphics::legend(mean(ends[1:2]), ends[4], labels, ..., bty = "n", horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA, cex = 0.85)
 }
 
 # How often events come along the recording, under a strip of the stages.
@@ -696,7 +691,7 @@ draw_course <- function(events, plan, stages) {
         lty = k
       )
     }
-    legend_above(PLURALS[plan$kinds], col = colours, lwd = 2, lty = seq_along(plan$kinds))
+    tv_legend_above(PLURALS[plan$kinds], col = colours, lwd = 2, lty = seq_along(plan$kinds))
     if (nrow(stages)) draw_stages(plan$pieces, c(from, to), unit)
   }, paste0("Soma dos canais, em intervalos de ", if (width < 60) paste(width, "s") else paste(width / 60, "min"), "."))
 }

@@ -325,10 +325,7 @@ draw_exponents <- function(table) {
     graphics::segments(own, heights, lower, heights, col = grDevices::adjustcolor(tv_palette(2)[2], 0.5))
     graphics::points(lower, heights, pch = 1, col = tv_palette(2)[2])
     graphics::points(own, heights, pch = 16, col = tv_palette(1))
-    graphics::legend(
-      mean(graphics::par("usr")[1:2]), graphics::par("usr")[4], c("faixa inteira", "dois terços mais baixos"),
-      pch = c(16, 1), col = tv_palette(2), bty = "n", horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA, cex = 0.85
-    )
+    tv_legend_above(c("faixa inteira", "dois terços mais baixos"), pch = c(16, 1), col = tv_palette(2))
   }, description = "A linha tracejada é a mediana. Pontos afastados do seu círculo dizem que o expoente depende da faixa.")
 }
 

@@ -230,10 +230,8 @@ draw_windows <- function(windows, table, shown) {
   }
   flagged <- table$classe[shown] == "grave"
   graphics::points(rep(nrow(state) * 1.012, sum(flagged)), heights[flagged], pch = 17, xpd = NA, cex = 0.7)
-  graphics::legend(
-    nrow(state) / 2, graphics::par("usr")[4], c("sem correlação", "saturado", "parado", "canal grave"),
-    fill = c(colours, NA), border = NA, pch = c(NA, NA, NA, 17), bty = "n", horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA,
-    cex = 0.8
+  tv_legend_above(
+    c("sem correlação", "saturado", "parado", "canal grave"), fill = c(colours, NA), border = NA, pch = c(NA, NA, NA, 17)
   )
 }
 

@@ -55,10 +55,7 @@ tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = N
     half_step <- stats::median(diff(time)) / 2
     bar(time[found] - half_step, time[found] + half_step, limits[1], limits[1] + 0.025 * diff(limits), ink)
   }
-  graphics::legend(
-    mean(range(time)), ends[2], colnames(means), col = colours, lwd = 2.2, lty = c(1, 5)[seq_len(ncol(means))], bty = "n",
-    horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA, cex = 0.9
-  )
+  tv_legend_above(colnames(means), col = colours, lwd = 2.2, lty = c(1, 5)[seq_len(ncol(means))])
 }
 
 # A row for each channel with its values over time in colours, from -limit (amber) over 0 (white) to limit (blue). A dark

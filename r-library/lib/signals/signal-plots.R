@@ -1,4 +1,4 @@
-# Drawing spectra, and the colours of planes.
+# Drawing spectra, and what explains the colours of plots.
 
 # The spectrum of each signal over its frequencies. Up to five have a colour each; more are thin lines under
 # their median.
@@ -43,6 +43,15 @@ tv_draw_spectra <- function(frequency, power, ylab, log = TRUE, bands = tv_eeg_b
     bg = grDevices::adjustcolor("white", 0.8), box.col = NA
   )
   graphics::title(xlab = "Frequência (Hz)", ylab = ylab)
+}
+
+# A legend in one line above the plot, in its middle; "..." are the marks, as legend() takes them. The plot leaves room for
+# it: par(mar) of 2 on that side.
+tv_legend_above <- function(labels, ...) {
+  frame <- graphics::par("usr")
+  graphics::legend(
+    mean(frame[1:2]), frame[4], labels, ..., bty = "n", horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA, cex = 0.85
+  )
 }
 
 # A bar to the right of a plot that tells which values its colours stand for, from the lowest to the highest. The plot
