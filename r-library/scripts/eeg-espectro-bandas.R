@@ -61,7 +61,7 @@ analysis <- function() {
   spectrum <- without_flat(spectrum)
 
   # Channels in different units have nothing in common but the frequencies.
-  units <- sub("^uV$", "µV", recording$units[colnames(spectrum$power)])
+  units <- recording$units[colnames(spectrum$power)]
   units[!nzchar(units)] <- "unidade"
   powers <- vapply(seq_len(nrow(bands)), function(i) {
     tv_band_power(spectrum, bands$low[i], bands$high[i])

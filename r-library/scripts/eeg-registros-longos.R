@@ -195,7 +195,7 @@ decide_unit <- function(recording, derivation, span) {
   }
   told <- tv_microvolts(declared)
   if (tv_param("unidade") != "auto" && any(told != unit$factors, na.rm = TRUE)) {
-    tv_warn("O arquivo declara ", tv_enumeration(unique(sub("^u", "µ", declared))), ", e a análise usou ", unit$name, ", como você escolheu.")
+    tv_warn("O arquivo declara ", tv_enumeration(unique(declared)), ", e a análise usou ", unit$name, ", como você escolheu.")
   }
   if (tv_param("unidade") == "auto" && all(is.na(told))) {
     tv_warn(

@@ -155,7 +155,7 @@ checked_range <- function(rate) {
 describe_channels <- function(recording, segments, alive, fits) {
   of <- function(value) replace(rep(NA_real_, length(alive)), alive, vapply(fits, value, 0))
   r2 <- of(function(fit) fit$r2)
-  units <- sub("^uV$", "µV", recording$units)
+  units <- recording$units
   units[!nzchar(units)] <- "unidade"
   same <- length(unique(units)) == 1
   table <- data.frame(

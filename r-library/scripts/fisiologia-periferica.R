@@ -256,7 +256,7 @@ unit_of <- function(channel, parameter, units, level) {
 
 describe_channel_used <- function(channel, use, unit, source) {
   data.frame(
-    Canal = channel$channels$label, Uso = use, `Taxa (Hz)` = channel$rate, Unidade = sub("^u", "µ", unit), `Origem da unidade` = source,
+    Canal = channel$channels$label, Uso = use, `Taxa (Hz)` = channel$rate, Unidade = unit, `Origem da unidade` = source,
     check.names = FALSE
   )
 }
@@ -605,7 +605,7 @@ measure_muscles <- function(recording, reviewed) {
   }
   reviewed_ones <- Filter(function(one) !is.null(one$given), found)
   each <- function(measure) vapply(found, measure, 0, USE.NAMES = FALSE)
-  unit <- vapply(found, function(one) sub("^u", "µ", one$channel$units[[1]]), "", USE.NAMES = FALSE)
+  unit <- vapply(found, function(one) one$channel$units[[1]], "", USE.NAMES = FALSE)
   table <- data.frame(
     Canal = names(found), `Envelope médio` = each(function(one) mean(one$envelope$values)),
     `Envelope máximo` = each(function(one) max(one$envelope$values)), Unidade = unit,

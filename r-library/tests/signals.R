@@ -10,7 +10,7 @@ lines <- strsplit(ask_python("signals.py", folder), " ")
 stopifnot(length(lines) == 8)
 for (line in lines) {
   recording <- tv_read_signal(given(line[1]))
-  volts <- c(uV = 1e-6, "\u00b5V" = 1e-6, mV = 1e-3, V = 1)[recording$units]
+  volts <- c("\u00b5V" = 1e-6, mV = 1e-3, V = 1)[recording$units]
   # To MNE an instant lasts one sample.
   duration <- recording$events$duration
   if (endsWith(line[1], "vhdr")) duration <- pmax(duration, 1 / recording$rate)

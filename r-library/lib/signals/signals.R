@@ -182,6 +182,8 @@ tv_open_signal <- function(path, time = NULL, rate = NULL) {
   }
   opened$channels$label <- make.unique(opened$channels$label, "-")
   opened$channels$column <- seq_len(nrow(opened$channels))
+  # Headers in ASCII write uV and uS.
+  opened$channels$unit <- sub("^u(?=[A-Z])", "µ", opened$channels$unit, perl = TRUE)
   if (is.null(opened$channels$x)) opened$channels[c("x", "y", "z")] <- NA_real_
   opened$native <- !table
   opened

@@ -18,7 +18,7 @@ tv_voltage_unit <- function(declared, typical, choice) {
   } else if (!all(is.na(factors))) {
     known <- !is.na(factors)
     return(list(
-      name = tv_enumeration(unique(sub("^u", "µ", declared[known]))), factors = ifelse(known, factors, factors[known][1]),
+      name = tv_enumeration(unique(declared[known])), factors = ifelse(known, factors, factors[known][1]),
       source = "declarada no arquivo"
     ))
   } else {
