@@ -89,7 +89,9 @@ analysis <- function() {
 
   tv_progress(95, "Desenhando")
   draw_maps(recording$channels, states)
-  tv_plot("Curva do número de classes", draw_curve(curve, chosen$count), "O círculo marca o número usado.", height = 4.2)
+  if (nrow(curve) > 1) {
+    tv_plot("Curva do número de classes", draw_curve(curve, chosen$count), "O círculo marca o número usado.", height = 4.2)
+  }
   tv_table("Classes", states$table, paste(
     "A duração não conta os segmentos que o começo ou o fim do trecho corta. A semelhança é a correlação espacial média, sem o",
     "sinal, entre as amostras e o mapa da classe."
@@ -105,12 +107,8 @@ analysis <- function() {
 
 # The recording without dead channels. A topography needs four channels in one unit.
 check_channels <- function(recording) {
-  length <- min(recording$samples, ceiling(recording$rate))
-  starts <- round(seq(0, recording$samples - length, length.out = 20))
-  changes <- vapply(starts, function(from) {
-    colSums(diff(recording$read(recording$channels$column, from, length)) != 0, na.rm = TRUE)
-  }, numeric(nrow(recording$channels)))
-  dead <- rowSums(matrix(changes, nrow(recording$channels))) == 0
+  sizes <- tv_active_amplitude(recording, seq_len(nrow(recording$channels)))
+  dead <- is.na(sizes) | sizes == 0
   if (any(dead)) {
     tv_warn("Ficaram de fora os canais sem sinal: ", tv_enumeration(recording$channels$label[dead]), ".")
     recording$channels <- recording$channels[!dead, ]
