@@ -13,7 +13,7 @@
 #'   faz parte do resultado: expoentes de faixas diferentes não se comparam.
 #' param: faixa_max_hz | Fim da faixa (Hz) | number | 40 | min=1, max=1000, step=1, help=Fique
 #'   abaixo da metade da taxa de amostragem e, de preferência, abaixo da rede elétrica (50 ou 60
-#'   Hz) e de qualquer notch: o buraco que um notch deixa seria tomado por um pico negativo.
+#'   Hz) e de qualquer notch: o buraco que um notch deixa mudaria o expoente.
 #' param: modo_aperiodico | Forma do fundo | select | fixo | options=fixo:Sem joelho: nível e
 #'   expoente, joelho:Com joelho: nível, joelho e expoente, help=Sem joelho, o fundo é uma reta
 #'   quando potência e frequência estão em logaritmos, e o expoente é a sua inclinação com o sinal

@@ -18,7 +18,7 @@
 #'   concentração. Vale para todos os pares.
 #' param: idade_anos | Idade do participante (anos) | number | 30 | min=0, max=120, step=1,
 #'   help=Com a idade e o comprimento de onda se calcula quanto o caminho da luz é mais longo que a
-#'   distância. Uma idade errada muda a escala das curvas, não a forma. Fonte: Scholkmann, Wolf
+#'   distância. Uma idade errada muda a escala das curvas, não a forma. Fonte: Scholkmann & Wolf
 #'   (2013).
 #' param: correcao | Correção de movimento | select | spline | options=spline:Subtrair a forma do
 #'   artefato (spline), interpolacao:Substituir o trecho por uma linha reta, nenhuma:Só marcar, sem

@@ -15,7 +15,7 @@
 #'   também o que os dois têm em comum no tempo, como a interferência de um metal preso ao corpo.
 #' param: janela_tsss_s | Janela do tSSS (s) | number | 10 | min=1, max=600, step=1, help=Trecho em
 #'   que se procura a parte comum às duas bases. Janelas curtas tiram também sinal lento do
-#'   cérebro. Fonte: Taulu e Simola (2006).
+#'   cérebro. Fonte: Taulu & Simola (2006).
 #' param: correlacao_tsss | Correlação do tSSS | number | 0.98 | min=0.5, max=1, step=0.01,
 #'   help=Acima dela, o que as duas bases têm em comum é retirado. Um valor menor tira mais
 #'   interferência e mais sinal do cérebro.
