@@ -207,7 +207,7 @@ measured_waves <- function(recording, stretches, band, measure) {
       tv_fail("Faltam valores em quase todas as épocas. Deixe de fora os canais com falhas, a começar por ", worst, ".")
     }
     tv_warn(
-      "Ficaram de fora ", sum(!whole), " épocas em que faltam valores. O canal que mais falha é ", worst, ", em ", max(missing),
+      "Épocas deixadas de fora porque faltam valores: ", sum(!whole), ". O canal que mais falha é ", worst, ", em ", max(missing),
       " delas: se forem muitas, deixe-o de fora e execute de novo."
     )
     found$waves <- lapply(found$waves, function(x) x[whole, , drop = FALSE])

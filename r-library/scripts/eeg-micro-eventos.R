@@ -512,7 +512,7 @@ describe_run <- function(recording, plan, stages, time) {
   minutes <- colSums(time) / nrow(time)
   c(
     paste0(
-      nrow(time), if (nrow(time) == 1) " canal" else " canais", " a ", tv_number(recording$rate, 6), " Hz, ",
+      tv_counted(nrow(time), "canal", "canais"), " a ", tv_number(recording$rate, 6), " Hz, ",
       tv_number(sum(minutes)), " min analisados", if (diff(range(rowSums(time))) > 0.01) " por canal, em média",
       if (nrow(stages)) paste0(": ", tv_enumeration(paste(tv_number(minutes), "min", names(minutes)))), "."
     ),
@@ -551,8 +551,8 @@ describe_oscillations <- function(events, rates, plan) {
     with_spike <- sum(own$with_spike)
     c(describe_kind(kind, events, rates), if (with_spike) {
       paste0(
-        with_spike, " de ", nrow(own), " ", tolower(PLURALS[[kind]]), " coincidem com uma espícula",
-        if (plan$control == "excluir") " e ficaram fora da contagem", ". Podem ser só a sua borda, que ressoa no filtro: ",
+        PLURALS[[kind]], " que coincidem com uma espícula: ", with_spike, " de ", nrow(own),
+        if (plan$control == "excluir") ", fora da contagem", ". Podem ser só a sua borda, que ressoa no filtro: ",
         "confira-os no traçado."
       )
     })
@@ -565,8 +565,8 @@ describe_kind <- function(kind, events, rates) {
   if (!any(own > 0, na.rm = TRUE)) return(paste0(name, ": nenhum evento em nenhum canal."))
   most <- order(own, decreasing = TRUE)[seq_len(min(3, sum(own > 0, na.rm = TRUE)))]
   paste0(
-    name, ": ", sum(events$kind == kind & events$counted), " em ", sum(own > 0, na.rm = TRUE), " de ", sum(!is.na(own)),
-    if (sum(!is.na(own)) == 1) " canal" else " canais", ". Por minuto: ",
+    name, ": ", sum(events$kind == kind & events$counted), " em ", sum(own > 0, na.rm = TRUE), " de ",
+    tv_counted(sum(!is.na(own)), "canal", "canais"), ". Por minuto: ",
     tv_enumeration(paste(names(own)[most], tv_number(own[most]))), "."
   )
 }
@@ -581,14 +581,13 @@ describe_coupling <- function(coupling, stages) {
   }
   table <- coupling$table
   sure <- which(table$p < 0.05)
-  measured <- sum(!is.na(table$p))
   best <- table[coupling$best, ]
   c(
     if (length(sure)) {
       paste0(
-        "Acoplamento: os fusos preferem uma fase da onda lenta em ", length(sure), " de ", measured,
-        if (measured == 1) " canal" else " canais", " com ondas lentas suficientes. É mais firme em ", best$Canal, " (força ",
-        tv_number(best$`Força`, 2), ", ", tv_p(best$p), "), a ", tv_number(best$`Fase do fuso (°)`), "°, ",
+        "Acoplamento: os fusos preferem uma fase da onda lenta em ", length(sure), " de ",
+        tv_counted(sum(!is.na(table$p)), "canal", "canais"), " com ondas lentas suficientes. É mais firme em ", best$Canal,
+        " (força ", tv_number(best$`Força`, 2), ", ", tv_p(best$p), "), a ", tv_number(best$`Fase do fuso (°)`), "°, ",
         where_on_wave(best$`Fase do fuso (°)`), "."
       )
     } else {

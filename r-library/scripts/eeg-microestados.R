@@ -350,7 +350,7 @@ report <- function(recording, stretches, peaks, curve, chosen, states) {
     ),
     paste0(
       "Foram agrupados ", nrow(peaks$maps), if (tv_param("pico_gfp")) " picos do GFP" else " mapas, um por amostra",
-      if (peaks$strong > 0) paste0("; ", peaks$strong, " fortes demais ficaram de fora"), ". Reinícios: ", tv_param("reinicios"),
+      if (peaks$strong > 0) paste0("; deixados de fora por serem fortes demais: ", peaks$strong), ". Reinícios: ", tv_param("reinicios"),
       "; semente: ", tv_param("semente"), "."
     ),
     if (least > 0) {

@@ -202,8 +202,8 @@ decide_unit <- function(recording, derivation, span) {
       "A unidade do sinal foi decidida pela amplitude. Se estiver errada, o aEEG e a supressão também estão: confira-a."
     )
   }
-  size <- max(0, typical * unit$factors, na.rm = TRUE)
-  if (size > 0 && (size < 0.5 || size > 500)) {
+  size <- max(typical * unit$factors, na.rm = TRUE)
+  if (size < 0.5 || size > 500) {
     tv_warn(
       "Com esta unidade, a amplitude do sinal seria de ", tv_number(size), " µV, o que não parece EEG. Confira a unidade: o ",
       "aEEG e a supressão dependem dela."
@@ -256,8 +256,8 @@ report <- function(derivation, unit, trends, epochs, settings, first, rate) {
   lost <- sum(trends$lost$to - trends$lost$from) / rate
   c(
     paste0(
-      "Derivação ", derivation$name, ", ", in_words(max(epochs$to) / rate), " em ", nrow(epochs),
-      if (nrow(epochs) == 1) " época" else " épocas", " de ", tv_number(settings$epoch, 4), " s. ", unit$sentence
+      "Derivação ", derivation$name, ", ", in_words(max(epochs$to) / rate), " em ", tv_counted(nrow(epochs), "época", "épocas"),
+      " de ", tv_number(settings$epoch, 4), " s. ", unit$sentence
     ),
     if (!is.null(settings$suppression)) describe_suppression(trends, epochs, settings$suppression, first, rate),
     if (!is.null(settings$aeeg)) {
@@ -297,7 +297,7 @@ describe_suppression <- function(trends, epochs, settings, first, rate) {
     "%, na época que começa ", in_words((first + epochs$from[worst]) / rate), " depois do início do registro.",
     if (nrow(with_bursts)) {
       paste0(
-        " Entre as supressões há ", sum(with_bursts$bursts), " surtos, de ",
+        " Entre as supressões há ", tv_counted(sum(with_bursts$bursts), "surto", "surtos"), ", de ",
         tv_number(stats::weighted.mean(with_bursts$burst_length, with_bursts$bursts)), " s em média."
       )
     }

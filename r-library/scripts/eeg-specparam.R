@@ -84,8 +84,8 @@ analysis <- function() {
   if (!any(alive)) tv_fail("Todos os canais estão sem sinal. Confira o registro e os canais escolhidos.")
   if (max(spectrum$segments) < 10) {
     tv_warn(
-      "O espectro é a média de só ", max(spectrum$segments), " segmentos, e por isso é irregular. Para um expoente mais ",
-      "estável, use um trecho mais longo ou segmentos mais curtos."
+      "O espectro é a média de só ", tv_counted(max(spectrum$segments), "segmento", "segmentos"), ", e por isso é irregular. ",
+      "Para um expoente mais estável, use um trecho mais longo ou segmentos mais curtos."
     )
   }
 

@@ -339,7 +339,6 @@ say_heart <- function(label, beats, now, seconds) {
   index <- function(name, digits = 3) tv_number(now$indices[[name]], digits)
   suspects <- sum(now$intervals$suspect)
   lost <- diff(range(beats)) - sum(now$intervals$interval) / 1000
-  minutes <- tv_param("duracao_minima_freq")
   c(
     paste0(
       "Coração (", label, "): ", length(beats), " batimentos, ", index("Frequência cardíaca (bpm)"), " por minuto. RMSSD de ",
@@ -347,11 +346,11 @@ say_heart <- function(label, beats, now, seconds) {
     ),
     if (suspects > 0) {
       paste0(
-        "• ", suspects, " de ", nrow(now$intervals), " intervalos são suspeitos e ",
+        "• Intervalos suspeitos: ", suspects, " de ", nrow(now$intervals),
         if (tv_param("tratamento_rr") == "excluir") {
-          "ficaram fora dos índices."
+          ", que ficaram fora dos índices."
         } else {
-          "estão nos índices. Poucos bastam para aumentar muito a variabilidade: confira-os ou exclua-os."
+          ", que entraram nos índices. Poucos bastam para aumentar muito a variabilidade: confira-os ou exclua-os."
         }
       )
     },
@@ -367,7 +366,7 @@ say_heart <- function(label, beats, now, seconds) {
     } else if (tv_param("vfc_frequencia")) {
       paste0(
         "• A variabilidade em frequência não foi medida: o registro tem ", tv_number(seconds, 4), " s, e o mínimo é de ",
-        tv_number(minutes, 4), " s."
+        tv_number(tv_param("duracao_minima_freq"), 4), " s."
       )
     }
   )
@@ -422,8 +421,8 @@ draw_spectrum <- function(spectrum) {
 }
 
 time_axis <- function(seconds) {
-  long <- max(seconds) > 600
-  list(at = if (long) seconds / 60 else seconds, label = if (long) "Tempo (min)" else "Tempo (s)")
+  unit <- if (max(seconds) > 600) 60 else 1
+  list(at = seconds / unit, unit = unit, label = if (unit == 60) "Tempo (min)" else "Tempo (s)")
 }
 
 # --- Breathing ---
@@ -444,18 +443,18 @@ measure_breathing <- function(recording, reviewed) {
     )
     return(NULL)
   }
-  indices_of <- function(tops) {
-    breaths <- tv_breath_volumes(breathing, tops, channel$breaks)
+  breaths_of <- function(tops) tv_breath_volumes(breathing, tops, channel$breaks)
+  indices_of <- function(breaths) {
     c(
       `Frequência respiratória (ciclos/min)` = 60 / mean(breaths$period),
       `Variação do volume por tempo (%)` = 100 * stats::sd(breaths$volume) / mean(breaths$volume)
     )
   }
-  breaths <- tv_breath_volumes(breathing, tops, channel$breaks)
-  indices <- indices_of(tops)
+  breaths <- breaths_of(tops)
+  indices <- indices_of(breaths)
   unit <- channel$units[[1]]
   list(
-    first = names(indices)[1], indices = indices, before = if (!is.null(given) && length(found) > 2) indices_of(found),
+    first = names(indices)[1], indices = indices, before = if (!is.null(given) && length(found) > 2) indices_of(breaths_of(found)),
     compared = if (!is.null(given)) list(`Ciclos respiratórios` = list(found = found, given = tops, within = 0.75)),
     marks = data.frame(onset = tops, duration = 0, label = BREATH),
     channels = describe_channel_used(channel, "Respiração", unit, if (nzchar(unit)) "do arquivo" else ""),
@@ -537,7 +536,7 @@ measure_skin <- function(recording, reviewed) {
     marks = data.frame(onset = responses$onset, duration = responses$duration, label = rep(RESPONSE, nrow(responses))),
     channels = describe_channel_used(channel, "Atividade eletrodérmica", unit$name, unit$source),
     says = paste0(
-      "Pele (", label, "): ", nrow(responses), if (nrow(responses) == 1) " resposta" else " respostas", " de pelo menos ",
+      "Pele (", label, "): ", tv_counted(nrow(responses), "resposta", "respostas"), " de pelo menos ",
       tv_number(tv_param("limiar_scr")), " µS, ", tv_number(indices[[1]], 2), " por minuto; nível tônico de ", tv_number(indices[[3]]),
       " µS."
     ),
@@ -559,8 +558,7 @@ draw_skin <- function(conductance, responses) {
     graphics::lines(time$at, conductance$values[some], col = tv_palette(1), lwd = 1.6)
     graphics::lines(time$at, conductance$tonic[some], col = tv_palette(2)[2], lwd = 1.6, lty = 2)
     peaks <- pmin(length(conductance$values), round((responses$onset + responses$duration) * conductance$rate) + 1)
-    long <- time$label == "Tempo (min)"
-    graphics::points((peaks - 1) / conductance$rate / (if (long) 60 else 1), conductance$values[peaks], pch = 16, col = tv_palette(5)[5])
+    graphics::points((peaks - 1) / conductance$rate / time$unit, conductance$values[peaks], pch = 16, col = tv_palette(5)[5])
     graphics::legend(
       "top", c("Condutância", "Nível tônico", "Pico de resposta"), col = tv_palette()[c(1, 2, 5)], lty = c(1, 2, NA),
       pch = c(NA, NA, 16), horiz = TRUE, bty = "n", cex = 0.85, xpd = NA, inset = -0.07
@@ -753,7 +751,7 @@ volume_times <- function(recording, parts) {
   list(
     times = start + (seq_len(count) - 1 + tv_param("instante")) * tr,
     says = paste0(
-      "Regressores para a fMRI: ", count, if (count == 1) " volume de " else " volumes de ", tv_number(tr, 4),
+      "Regressores para a fMRI: ", tv_counted(count, "volume", "volumes"), " de ", tv_number(tr, 4),
       " s, o primeiro aos ", tv_number(start, 5), " s do registro."
     )
   )
@@ -785,8 +783,8 @@ save_regressors <- function(parts, times) {
   missing <- sum(!stats::complete.cases(columns))
   if (missing) {
     tv_warn(
-      "Para ", missing, " volumes falta a fisiologia, porque o registro não os cobre ou perdeu os batimentos ali: as linhas deles têm ",
-      "“n/a”. Retire esses volumes da análise ou confira o início da série."
+      "Para ", tv_counted(missing, "volume", "volumes"), " falta a fisiologia, porque o registro não vai até ali ou perdeu os ",
+      "batimentos: essas linhas têm “n/a”. Retire esses volumes da análise ou confira o início da série."
     )
   }
   utils::write.table(

@@ -316,7 +316,7 @@ measure_responses <- function(blood) {
   lost <- epochs$lost + sum(!events$label %in% names(common))
   if (lost > 0) {
     tv_warn(
-      lost, if (lost == 1) " evento ficou" else " eventos ficaram", " de fora, por não ter em volta os ", tv_number(before + after),
+      tv_counted(lost, "evento ficou", "eventos ficaram"), " de fora, por não ter em volta os ", tv_number(before + after),
       " s de registro que a época pede. Janelas mais curtas aproveitam mais eventos."
     )
   }
@@ -372,12 +372,11 @@ mean_of <- function(levels) {
 }
 
 explain_conversion <- function(blood, kind) {
-  count <- length(blood$names)
   is <- c(intensidade = "intensidade da luz", densidade_optica = "densidade óptica", hemoglobina = "HbO e HbR")[[kind$is]]
   band <- c(tv_param("banda_min"), tv_param("banda_max"))
   c(
     paste0(
-      if (count == 1) "1 par, lido" else paste(count, "pares, lidos"), " como ", is, " ", kind$because, ".",
+      tv_counted(length(blood$names), "par, lido", "pares, lidos"), " como ", is, " ", kind$because, ".",
       if (kind$is != "hemoglobina") {
         paste0(
           " Escala: ", tv_number(tv_param("distancia_cm")), " cm entre fonte e detector e ", tv_number(tv_param("idade_anos")),
@@ -415,7 +414,7 @@ explain_responses <- function(responses, names) {
     typical <- which(response$HbO$low > 0 & response$HbR$high < 0)
     together <- which((response$HbO$low > 0 & response$HbR$low > 0) | (response$HbO$high < 0 & response$HbR$high < 0))
     paste0(
-      "• ", response$condition, " (", response$count, if (response$count == 1) " época" else " épocas", "): ",
+      "• ", response$condition, " (", tv_counted(response$count, "época", "épocas"), "): ",
       if (response$count < 2) {
         "com uma só época não se sabe o que é acaso."
       } else if (length(typical)) {

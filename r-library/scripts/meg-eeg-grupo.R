@@ -360,7 +360,7 @@ draw_maps <- function(plane, fit, found, at, clusters, sensors) {
     inside <- times >= row$`De (s)` & times <= row$`Até (s)`
     list(
       values = colMeans(matrix(effect[inside, , at[3]], sum(inside))), marks = seq_len(size[2]) %in% clusters$channels[[i]],
-      title = paste0(tv_number(row$`De (s)`), " a ", tv_number(row$`Até (s)`), " s")
+      title = time_span(row$`De (s)`, row$`Até (s)`)
     )
   })
   if (length(maps) == 0) {

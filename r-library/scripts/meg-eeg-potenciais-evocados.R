@@ -171,7 +171,7 @@ measure <- function(recording, conditions) {
   if (all(silent)) tv_fail("Nenhum dos canais tem sinal nas épocas. Confira o registro e os eventos.")
   if (any(silent)) {
     tv_warn(
-      "Sem sinal, ficou de fora: ", tv_listed(recording$channels$label[silent]), ". Para um teste de grupo, reponha antes no ",
+      "Ficaram de fora os canais sem sinal: ", tv_listed(recording$channels$label[silent]), ". Para um teste de grupo, reponha antes no ",
       "cartão de higiene os canais ruins: todos os participantes precisam dos mesmos."
     )
   }
@@ -385,7 +385,7 @@ report <- function(responses, conditions, tested, window) {
     if (!is.null(responses$triggers)) {
       paste0("Os eventos foram lidos do canal de marcadores “", responses$triggers, "”: cada condição é um código dele.")
     },
-    if (responses$lost) paste0(responses$lost, " eventos ficam perto demais do começo, do fim ou de uma pausa do registro."),
+    if (responses$lost) paste0("Eventos perto demais do começo, do fim ou de uma pausa do registro: ", responses$lost, "."),
     if (!is.null(tested)) {
       paste0(
         "O teste compara as épocas em cada canal e instante (t de Welch), com no máximo ",
