@@ -286,7 +286,7 @@ micromolar <- function(units) {
 measure_responses <- function(blood) {
   before <- tv_param("janela_pre")
   after <- tv_param("janela_pos")
-  events <- blood$events
+  events <- blood$events[!tv_is_remark(blood$events$label), ]
   events$label[!nzchar(events$label)] <- "evento"
   inside <- events$onset >= before & events$onset + after < blood$samples / blood$rate
   if (!any(inside)) {

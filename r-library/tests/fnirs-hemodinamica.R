@@ -74,13 +74,16 @@ marked <- table_named(haemoglobin(shaken, correcao = "nenhuma")$results, "Respos
 lost <- tapply(12 / 2 - marked$`Épocas`, marked$Par, sum)
 stopifnot(lost[c("S1_D1", "S3_D3")] > 0, lost[c("S3_D4", "S4_D4")] == 0)
 
-# A table, whose values alone tell what they are; a recording without events is converted all the same.
+# A table, whose values alone tell what they are; a recording without events is converted all the same, and what was
+# marked as bad is none.
 table <- function(data, ...) {
   path <- tempfile(fileext = ".csv")
   write.csv(data, path, row.names = FALSE)
   invisible(run_card("fnirs-hemodinamica", path, taxa_amostragem = 10, ...))
 }
-alone <- table(as.data.frame(light$data))
+remarks <- tempfile(fileext = ".tsv")
+writeLines(c("onset\tduration\ttrial_type", "30\t40\tBAD_motion"), remarks)
+alone <- table(as.data.frame(light$data), arquivo_eventos = remarks)
 stopifnot(any(grepl("não tem eventos", tv_warnings())), !any(grepl("^HbO", names(alone$metrics))))
 text <- function(results) Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
 stopifnot(
