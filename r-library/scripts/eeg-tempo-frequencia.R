@@ -84,7 +84,7 @@
 #'   análise nem começa, e diz o que diminui os planos. O número de tentativas não os aumenta.
 #' param: arquivo_eventos | Arquivo de eventos | string |  | help=Caminho de um CSV ou TSV como o
 #'   events.tsv do BIDS (onset em segundos, duration, trial_type). Vazio usa os eventos do próprio
-#'   registro.
+#'   registro, ou os códigos do canal de marcadores.
 #' param: taxa_amostragem | Taxa de amostragem (Hz) | number | 0 | min=0, help=0 usa a do próprio
 #'   registro. Necessária para uma tabela sem coluna do tempo.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa os deslocamentos ao acaso do acoplamento:

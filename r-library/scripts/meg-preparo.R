@@ -135,18 +135,18 @@ analysis <- function() {
   filtered <- if (plan$method != "so_medir") filter_recording(recording, plan, movement$file)
   noise <- if (!is.null(room)) measure_noise(recording, room, plan)
 
-  if (!is.null(left$outside)) {
-    about <- "Do campo da prova que menos se atenua."
-    tv_metric("Atenuação da interferência de fora (dB)", left$outside, description = about)
+  if (!is.null(left)) {
+    tv_metric("Atenuação da interferência de fora", left$outside, "dB", "Do campo da prova que menos se atenua.")
   }
   if (!is.null(left$inside)) {
-    about <- "Perto de 100 o filtro conserva o que vem do cérebro."
-    tv_metric("Campo de dentro que fica (%)", round(100 * left$inside, 1), description = about)
+    tv_metric(
+      "Campo de dentro que fica", round(100 * left$inside, 1), "%", "Perto de 100 o filtro conserva o que vem do cérebro."
+    )
   }
   tv_metric("Canais ruins", length(bad))
   if (!is.null(filtered)) tv_metric("Posto do registro filtrado", filtered$rank)
   if (!is.null(noise)) tv_metric("Posto da covariância do ruído", noise$rank)
-  if (!is.null(movement)) tv_metric("Maior deslocamento da cabeça (mm)", round(movement$most, 1))
+  if (!is.null(movement)) tv_metric("Maior deslocamento da cabeça", round(movement$most, 1), "mm")
   tv_text("Resultado", report(raw, plan, bad, search, left, movement, filtered, noise))
   if (!is.null(search)) show_search(search, raw$bad)
   if (!is.null(filtered)) draw_spectra(filtered)
