@@ -755,9 +755,7 @@ save_szcore <- function(events, recording) {
     onset = round(events$onset, 4), duration = round(events$duration, 4), eventType = names[events$kind], confidence = "n/a",
     channels = events$label, dateTime = "n/a", recordingDuration = recording$samples / recording$rate
   )
-  path <- file.path(tv_out_dir(), "eventos-szcore.tsv")
-  utils::write.table(table[order(table$onset), ], path, sep = "\t", quote = FALSE, row.names = FALSE, fileEncoding = "UTF-8")
-  tv_save_file("Eventos com as colunas do SzCORE", path)
+  tv_save_tsv("Eventos com as colunas do SzCORE", table[order(table$onset), ], "eventos-szcore.tsv")
 }
 
 tv_run(analysis())

@@ -414,9 +414,8 @@ save_table <- function(table, trends) {
     colnames(power) <- paste0("Potência em ", tv_number(trends$frequency[-1], 5), " Hz (µV²/Hz)")
     table <- cbind(table, power)
   }
-  path <- file.path(tv_out_dir(), "medidas-por-epoca.tsv")
-  utils::write.table(table, path, sep = "\t", quote = FALSE, na = "n/a", row.names = FALSE, fileEncoding = "UTF-8")
-  tv_save_file("Tabela completa", path, "Uma linha por época com todas as medidas, também o espectro.", over = NA)
+  about <- "Uma linha por época com todas as medidas, também o espectro."
+  tv_save_tsv("Tabela completa", table, "medidas-por-epoca.tsv", about, over = NA)
 }
 
 tv_run(analysis())

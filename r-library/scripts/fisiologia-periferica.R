@@ -787,11 +787,8 @@ save_regressors <- function(parts, times) {
       "batimentos: essas linhas têm “n/a”. Retire esses volumes da análise ou confira o início da série."
     )
   }
-  utils::write.table(
-    round(columns, 6), file.path(tv_out_dir(), "regressores_fisiologicos.tsv"), sep = "\t", quote = FALSE, row.names = FALSE, na = "n/a"
-  )
-  tv_save_file(
-    "Regressores fisiológicos", "regressores_fisiologicos.tsv",
+  tv_save_tsv(
+    "Regressores fisiológicos", round(columns, 6), "regressores_fisiologicos.tsv",
     paste(
       "Uma linha por volume: RETROICOR (cosseno e seno de cada fase) e volume respiratório por tempo (rvt). Para o GLM da tarefa,",
       "junte estas colunas às de movimento em uma tabela só e use lá todas as colunas numéricas."

@@ -88,6 +88,15 @@ tv_save_file <- function(title, path, description = NULL, over = NULL) {
   announce("file", title, path = path, format = tolower(tools::file_ext(path)), description = description)
 }
 
+# A data frame as a tab-separated file for other programs, with "n/a" for what is missing, as BIDS has it. "over" is that of
+# tv_save_file().
+tv_save_tsv <- function(title, data, file, description = NULL, over = NULL) {
+  utils::write.table(
+    data, file.path(tv_out_dir(), file), sep = "\t", quote = FALSE, na = "n/a", row.names = FALSE, fileEncoding = "UTF-8"
+  )
+  tv_save_file(title, file, description, over)
+}
+
 # A data frame as the table of a results file: column names, the first rows, and the number of all rows. Of
 # broken numbers people see five digits; the CSV keeps them all.
 tv_df_to_table <- function(data, rows = 500) {

@@ -105,12 +105,7 @@ tv_chosen_stretches <- function(recording) {
 tv_save_events <- function(title, events, over, description = NULL, file = "marcacoes_events.tsv") {
   table <- data.frame(onset = events$onset, duration = events$duration, trial_type = events$label)
   table <- cbind(table, events[setdiff(names(events), c("onset", "duration", "label"))])
-  path <- file.path(tv_out_dir(), file)
-  utils::write.table(
-    table[order(table$onset), ], path, sep = "\t", qmethod = "double", na = "n/a", row.names = FALSE, quote = FALSE,
-    fileEncoding = "UTF-8"
-  )
-  tv_save_file(title, path, description, over)
+  tv_save_tsv(title, table[order(table$onset), ], file, description, over)
 }
 
 # Compares marks with others of the same things, both as onsets in seconds. Two belong together when each is the
