@@ -37,11 +37,12 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
 }
 
 # The head with a line between neighbours ("pairs" of rows of "places"), to see whether they make sense.
-tv_draw_neighbours <- function(places, pairs, names = rownames(places)) {
+tv_draw_neighbours <- function(places, pairs) {
   tv_draw_head(places, rep(NA_real_, nrow(places)), limit = 1, marks = TRUE)
   at <- tv_flat_places(places)
   graphics::segments(at[pairs[, 1], 1], at[pairs[, 1], 2], at[pairs[, 2], 1], at[pairs[, 2], 2], col = tv_palette(1))
   if (nrow(places) > 80) return(invisible())
+  names <- rownames(places)
   width <- graphics::strwidth(names, cex = 0.7) / 2
   height <- graphics::strheight("0", cex = 0.7)
   above <- at[, 2] + 1.4 * height

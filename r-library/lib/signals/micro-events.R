@@ -11,7 +11,6 @@
 # "window" (s). "background" is "fundo", the envelope's median, or "moda", the mode and the median of a log-normal
 # distribution fitted to it, added up (Janca 2015). The duration is measured at half the envelope's peak.
 tv_find_spikes <- function(signals, rate, low = 10, high = 60, factor = 4.5, window = 5, background = "fundo") {
-  signals <- as.matrix(signals)
   every <- max(1, floor(rate / (4 * high)))
   envelope <- Mod(analytic(signals, rate, low, high, every, hum = FALSE))
   rate <- rate / every
@@ -19,13 +18,13 @@ tv_find_spikes <- function(signals, rate, low = 10, high = 60, factor = 4.5, win
   each_channel(envelope, function(own, channel) {
     limit <- factor * sliding_level(own, round(window * rate), level)
     # What rises again so soon belongs to the same event.
-    runs <- runs_of(own > limit, 0.12 * rate)
+    runs <- tv_true_runs(own > limit, 0.12 * rate)
     if (nrow(runs) == 0) return(NULL)
     found <- vapply(seq_len(nrow(runs)), function(i) {
       inside <- runs$first[i]:runs$last[i]
       peak <- inside[which.max(own[inside])]
       around <- max(1, runs$first[i] - round(0.25 * rate)):min(length(own), runs$last[i] + round(0.25 * rate))
-      wide <- runs_of(own[around] >= own[peak] / 2, 0.12 * rate)
+      wide <- tv_true_runs(own[around] >= own[peak] / 2, 0.12 * rate)
       wide <- around[1] - 1 + unlist(wide[which(wide$last >= peak - around[1] + 1)[1], ])
       c(peak, wide)
     }, numeric(3))
@@ -49,7 +48,6 @@ tv_find_spikes <- function(signals, rate, low = 10, high = 60, factor = 4.5, win
 # of the rectified signal three standard deviations above its mean. Mean and deviation are those of the signals as given.
 # Also tells the frequency (Hz).
 tv_find_fast_oscillations <- function(signals, rate, low = 80, high = 250, deviations = 5, shortest = 0.006, peaks = 6) {
-  signals <- as.matrix(signals)
   filtered <- Re(analytic(signals, rate, low, high, 1, hum = FALSE))
   size <- max(1, round(0.003 * rate))
   finer <- ceiling(8 * high / rate)
@@ -63,7 +61,7 @@ tv_find_fast_oscillations <- function(signals, rate, low = 80, high = 250, devia
     strength[!known] <- NA
     limit <- above_mean(strength, deviations)
     height <- above_mean(abs(own), 3)
-    runs <- runs_of(strength > limit, 0.01 * rate)
+    runs <- tv_true_runs(strength > limit, 0.01 * rate)
     runs <- runs[(runs$last - runs$first + 1) / rate >= shortest, ]
     if (nrow(runs) == 0) return(NULL)
     found <- vapply(seq_len(nrow(runs)), function(i) {
@@ -153,9 +151,7 @@ crests <- function(amplitude) {
 # fall over "width" Hz; without "hum", mains hum and its harmonics are gone too. Few frequencies make a short transform
 # back, which is most of the speed.
 analytic <- function(signals, rate, low, high, every, width = pmax(2, c(low, high) / 4), hum = TRUE) {
-  signals <- as.matrix(signals)
   lost <- is.na(signals)
-  signals <- without_gaps(signals)
   count <- nrow(signals)
   # Before its first and after its last sample a signal goes on as in a mirror. A reflection through the end point, as in
   # tv_filter(), would change its level there, which looks like a spike.
@@ -176,22 +172,13 @@ analytic <- function(signals, rate, low, high, every, width = pmax(2, c(low, hig
   kept <- seq(1, count, by = every)
   found <- matrix(0i, length(kept), ncol(signals))
   for (i in seq_len(ncol(signals))) {
-    signal <- signals[, i]
+    signal <- tv_fill_gaps(signals[, i])
     signal <- c(signal[before], signal, signal[after])
     spectrum <- stats::fft(c(signal, numeric(size - length(signal))))[own] * response
     found[, i] <- stats::fft(c(spectrum, complex(size / every - length(own))), inverse = TRUE)[margin / every + seq_along(kept)]
   }
   found[lost[kept, ]] <- NA
   found
-}
-
-# What is missing lies on a straight line, so that filters find no step.
-without_gaps <- function(signals) {
-  for (i in which(colSums(is.na(signals)) > 0)) {
-    known <- which(!is.na(signals[, i]))
-    signals[, i] <- if (length(known) < 2) 0 else stats::approx(known, signals[known, i], seq_len(nrow(signals)), rule = 2)$y
-  }
-  signals
 }
 
 each_channel <- function(data, find) {
@@ -203,13 +190,6 @@ each_channel <- function(data, find) {
 }
 
 span <- function(values) diff(range(values, na.rm = TRUE))
-
-# The first and last places of what is TRUE; runs at most "gap" places apart are one.
-runs_of <- function(which, gap) {
-  places <- which(which)
-  new <- diff(places) > max(1, gap)
-  data.frame(first = places[c(TRUE, new)[seq_along(places)]], last = places[c(new, TRUE)[seq_along(places)]])
-}
 
 above_mean <- function(values, deviations) {
   mean(values, na.rm = TRUE) + deviations * stats::sd(values, na.rm = TRUE)

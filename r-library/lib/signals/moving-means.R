@@ -59,6 +59,13 @@ tv_read_slowly <- function(recording, rate) {
   list(values = unlist(values), rate = recording$rate / step)
 }
 
+# The runs of what is TRUE, by their first and last places; those at most "gap" places apart are one.
+tv_true_runs <- function(flags, gap = 1) {
+  places <- which(flags)
+  new <- diff(places) > max(1, gap)
+  data.frame(first = places[c(TRUE, new)[seq_along(places)]], last = places[c(new, TRUE)[seq_along(places)]])
+}
+
 # The places of the local maxima.
 tv_local_maxima <- function(values) {
   steps <- diff(values)

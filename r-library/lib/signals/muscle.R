@@ -16,10 +16,7 @@ tv_muscle_envelope <- function(recording, band, window, told = function(share) N
 # Where an envelope lies above a threshold: onset and duration (s). Gaps shorter than "window" seconds don't end an
 # activation, and none is shorter than that.
 tv_activations <- function(envelope, threshold, window) {
-  above <- which(envelope$values > threshold)
-  if (length(above) == 0) return(data.frame(onset = numeric(0), duration = numeric(0)))
-  ends <- c(diff(above) > window * envelope$rate, TRUE)
-  from <- above[c(TRUE, ends[-length(ends)])]
-  found <- data.frame(onset = (from - 1) / envelope$rate, duration = (above[ends] - from + 1) / envelope$rate)
+  runs <- tv_true_runs(envelope$values > threshold, window * envelope$rate)
+  found <- data.frame(onset = (runs$first - 1) / envelope$rate, duration = (runs$last - runs$first + 1) / envelope$rate)
   found[found$duration >= window, ]
 }

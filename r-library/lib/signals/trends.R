@@ -101,22 +101,14 @@ is_lost_signal <- function(data, rate) {
 
 # Each part between pauses by itself, with straight lines where the signal is lost.
 filter_between_pauses <- function(signal, lost, pauses, design) {
-  parts <- findInterval(seq_along(signal), pauses)
-  for (part in unique(parts)) {
-    own <- which(parts == part)
-    known <- own[!lost[own]]
-    signal[own] <- if (length(known) < 2) 0 else {
-      bridged <- if (length(known) < length(own)) stats::approx(known, signal[known], own, rule = 2)$y else signal[own]
-      tv_apply_filter(design, bridged)
-    }
-  }
-  signal
+  parts <- split(replace(signal, lost, NA), findInterval(seq_along(signal), pauses))
+  unlist(lapply(parts, function(part) tv_apply_filter(design, tv_fill_gaps(part))), use.names = FALSE)
 }
 
 # The stretches in which flags are TRUE: from (counted on from "start") up to, but not including, to.
 flagged_stretches <- function(flags, start) {
-  steps <- diff(c(FALSE, flags, FALSE))
-  data.frame(from = start + which(steps == 1) - 1, to = start + which(steps == -1) - 1)
+  runs <- tv_true_runs(flags)
+  data.frame(from = start + runs$first - 1, to = start + runs$last)
 }
 
 # Stretches that were cut where one block ends and the next begins.

@@ -7,9 +7,10 @@ tv_microvolts <- function(units) {
 }
 
 # The unit of channels by what the person chose ("v", "mv" or "uv"), else by what the file declares for them (a channel
-# without a unit is like the first that has one), else by how large they are: the scalp gives between half a microvolt and half a millivolt, so that one unit alone makes sense.
-# "typical" is that size in the file's numbers, for each channel, and only looked at when needed. Gives name (NA when no
-# unit makes sense), factors, which make microvolts of each channel, and source: how it was decided, to end a sentence.
+# without a unit is like the first that has one), else by how large they are: the scalp gives between half a microvolt and
+# half a millivolt, so that one unit alone makes sense. "typical" is that size in the file's numbers, for each channel, and
+# only looked at when needed. Gives name (NA when no unit makes sense), factors, which make microvolts of each channel, and
+# source: how it was decided, to end a sentence.
 tv_voltage_unit <- function(declared, typical, choice) {
   factors <- tv_microvolts(declared)
   if (choice != "auto") {
