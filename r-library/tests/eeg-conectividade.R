@@ -25,21 +25,8 @@ for (line in judge) {
 
 # Made-up channels as a converted recording: what it went through is known.
 set.seed(31)
-converted <- function(data, rate = 100, ...) {
-  folder <- tempfile("sinal-")
-  dir.create(folder)
-  samples <- nrow(data)
-  tv_write_signal(list(
-    rate = rate, samples = samples, breaks = numeric(0), start = 0, path = "x", ...,
-    events = data.frame(onset = c(0, 20), duration = c(12, 30), label = "calmo"),
-    channels = data.frame(
-      label = colnames(data), unit = "uV", type = "EEG", rate = rate, samples = samples, column = seq_len(ncol(data)),
-      x = NA_real_, y = NA_real_, z = NA_real_
-    ),
-    read = function(columns, from, count) data[from + seq_len(count), columns, drop = FALSE]
-  ), folder)
-  file.path(folder, "sinal.json")
-}
+marks <- data.frame(onset = c(0, 20), duration = c(12, 30), label = "calmo")
+converted <- function(data, ...) as_recording(data, 100, marks, ...)
 noise <- matrix(rnorm(6000 * 6), 6000, dimnames = list(NULL, c("F3", "F4", "C3", "C4", "O1", "O2")))
 
 # A copy of a channel, turned and in another size, is no link where zero phase must vanish, not even by rounding.
@@ -68,8 +55,7 @@ stopifnot(!any(grepl("referência média", tv_warnings())), length(linked(found)
 # Dead channels and epochs with missing values fall out.
 holes <- data.frame(noise[, 1:3], solto = 7)
 holes$F4[c(250, 1990)] <- NA
-path <- tempfile(fileext = ".csv")
-write.csv(holes, path, row.names = FALSE, na = "")
+path <- as_csv(holes)
 found <- connect(path, taxa_amostragem = 100)
 stopifnot(found$metrics$`Épocas` == 28, ncol(matrix_of(found)) == 3)
 

@@ -39,8 +39,7 @@ time <- seq_len(2000) / 200
 table <- data.frame(Fz = sin(time), Cz = cos(9 * time), Pz = sin(7 * time), VEOG = 3 + sin(60 * time), TRIG = time > 5)
 table$TRIG <- table$TRIG + 0
 table$Fz[700:702] <- NA
-path <- tempfile(fileext = ".csv")
-write.csv(table, path, row.names = FALSE, na = "")
+path <- as_csv(table)
 found <- prepare(path, taxa_amostragem = 200, passa_alta_hz = 1, duracao_maxima_s = 8)
 stopifnot(
   nrow(found$signal$data) == 1600, all(is.finite(found$signal$data)), max(abs(found$signal$data[, 5] - table$TRIG[1:1600])) == 0,

@@ -21,15 +21,6 @@ add <- function(signal, moments, shape) {
   }
   signal
 }
-write_recording <- function(channels, events = data.frame(onset = numeric(0), duration = numeric(0), label = character(0))) {
-  folder <- tempfile("registro-")
-  dir.create(folder)
-  tv_write_signal(list(
-    data = channels, rate = rate, start = 0, events = events, units = stats::setNames(rep("µV", ncol(channels)), colnames(channels)),
-    types = stats::setNames(rep("EEG", ncol(channels)), colnames(channels)),
-    channels = data.frame(label = colnames(channels), x = NA, y = NA, z = NA)
-  ), folder)
-}
 found_in <- function(results, channel, kind) {
   events <- table_named(results, "Eventos")
   events[events$Canal == channel & events$Evento == kind, ]
@@ -49,7 +40,7 @@ ripples <- add(ripples, moments, function(t) height * exp(-0.5 * (t / 0.02)^2) *
 signals <- cbind(T7 = spikes, T8 = ripples, Cz = pink())
 # Two minutes each, the last as the table has no duration for it.
 stages <- "onset\ttrial_type\n0\tW\n120\tSleep stage 2\n240\tN2\n360\tSleep stage 4\n480\tSleep stage ?\n600\tREM\n720\tN1\n"
-run <- function(signals, ...) run_card("eeg-micro-eventos", c(write_recording(signals), stages), eventos = "espicula_hfo", ...)
+run <- function(signals, ...) run_card("eeg-micro-eventos", c(as_recording(signals, rate), stages), eventos = "espicula_hfo", ...)
 results <- run(signals)
 compare <- function(events, moments) tv_compare_events(events$`Início (s)` + events$`Duração (ms)` / 2000, moments, 0.05)
 of_spikes <- compare(found_in(results, "T7", "espícula"), moments_of_spikes)
@@ -60,8 +51,7 @@ stopifnot(
   sum(events$Canal == "Cz") <= 1, all(abs(found_in(results, "T8", "ripple")$`Frequência (Hz)` - 140) < 15)
 )
 # By default, noise without any spike gives about one mark an hour at most.
-text <- Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
-chance <- sub(".*o detector marcou ([0-9,]+) por hora.*", "\\1", gsub("\n", " ", text))
+chance <- sub(".*o detector marcou ([0-9,]+) por hora.*", "\\1", gsub("\n", " ", text_named(results)))
 stopifnot(as.numeric(sub(",", ".", chance)) <= 1)
 
 # The gain changes amplitudes, never marks.
@@ -104,7 +94,7 @@ signals <- cbind(
   Cz = spindles(turn + pi / 4), Pz = spindles(2 * pi * 0.31 * time), T7 = add(pink(), moments, spike_and_wave)
 )
 night <- data.frame(onset = c(0, 120), duration = c(120, 720), label = c("Sleep stage W", "Sleep stage N3"))
-results <- run_card("eeg-micro-eventos", write_recording(signals, night), eventos = "acoplamento", inicio_min = 3)
+results <- run_card("eeg-micro-eventos", as_recording(signals, rate, night), eventos = "acoplamento", inicio_min = 3)
 coupling <- table_named(results, "Acoplamento por canal")
 stopifnot(
   abs(coupling$`Fase do fuso (°)`[1] + 45) < 10, coupling$`Força`[1] > 0.7, coupling$p[1] < 1e-6, all(coupling$p[2:3] > 0.01),
@@ -125,11 +115,9 @@ stopifnot(identical(staged$stage, c("W", "N3")), staged$from == c(0, 60), staged
 
 # A table that names no unit, in volts: a spike of 100 microvolts.
 one <- add(pink() / 5, 30, function(t) -100 * exp(-0.5 * (t / 0.012)^2))[time <= 60] / 1e6
-table <- paste0("Cz\n", paste(format(one, digits = 6), collapse = "\n"), "\n")
-results <- run_card("eeg-micro-eventos", table, eventos = "espicula", espicula_k = 6, taxa_amostragem = rate)
+results <- run_card("eeg-micro-eventos", as_csv(data.frame(Cz = one)), eventos = "espicula", espicula_k = 6, taxa_amostragem = rate)
 expect_near(table_named(results, "Eventos")$Amplitude, 100, 0.2)
-told <- Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
-stopifnot(grepl("Unidade do sinal: V, decidida pela amplitude", told))
+stopifnot(grepl("Unidade do sinal: V, decidida pela amplitude", text_named(results)))
 
 refuses <- function(pattern, ..., files = "repouso.edf") expect_refusal(pattern, "eeg-micro-eventos", files, ...)
 refuses("pelo menos 556", eventos = "hfo")

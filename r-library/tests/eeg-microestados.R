@@ -20,14 +20,7 @@ swing <- 10 * sin(2 * pi * cumsum(rnorm(length(state), 10, 3)) / rate)
 # An electrode's own drift and what all share through the reference are no part of the maps.
 data <- t(truth[, state]) * swing + rnorm(length(state) * length(names), 0, 6) + 50 * sin(seq_along(state) / 90)
 colnames(data) <- names
-every <- function(text) stats::setNames(rep(text, length(names)), names)
-folder <- tempfile("estados-")
-dir.create(folder)
-path <- tv_write_signal(list(
-  data = data, rate = rate, start = 0, units = every("µV"), types = every("EEG"),
-  events = data.frame(onset = c(10, 100), duration = c(20, 60), label = "calmo"),
-  channels = data.frame(label = names, x = NA_real_, y = NA_real_, z = NA_real_)
-), folder)
+path <- as_recording(data, rate, data.frame(onset = c(10, 100), duration = c(20, 60), label = "calmo"))
 known <- microstates(path, k_max = 7, duracao_minima_ms = 30, reinicios = 10)
 classes <- table_named(known, "Classes")
 stopifnot(
@@ -49,8 +42,7 @@ stopifnot(
 
 # An interpolated channel adds no dimension, and the reference is missed where nobody applied it.
 data[, "Cz"] <- rowMeans(data[, c("C3", "C4", "Fz", "Pz")])
-table <- tempfile(fileext = ".csv")
-write.csv(data[1:5000, ], table, row.names = FALSE)
+table <- as_csv(data[1:5000, ])
 warnings_of <- function(...) {
   microstates(table, taxa_amostragem = 250, k_max = 4, reinicios = 2, ...)
   tv_warnings()
@@ -68,6 +60,5 @@ stopifnot(tv_without_short(label, fit, 3) == c(1, 2, 2, 2, 2, 1, 1, 1, 1, 1, 1, 
 refuses <- function(pattern, ...) expect_refusal(pattern, "eeg-microestados", ...)
 refuses("pelo menos 4 canais com sinal, e há 3", "estimulos.edf", canais = c("Fz", "Cz", "Pz", "T5"))
 refuses("cabem no máximo 3 classes", path, canais = names[1:5], classes = "7")
-write.csv(data[1:500, ], table, row.names = FALSE)
-refuses("Há só .* mapas para agrupar", table, taxa_amostragem = 250)
+refuses("Há só .* mapas para agrupar", as_csv(data[1:500, ]), taxa_amostragem = 250)
 refuses("limite é 50 Hz", "microestados.edf", faixa_max_hz = 60)

@@ -48,21 +48,16 @@ stopifnot(measure(cbind(signal, signal)[time < 60, ])$epochs$present == 0)
 
 # The same signal in any unit gives the same; the result says how the unit was known.
 card <- function(file, ...) run_card("eeg-registros-longos", file, ...)
-text <- function(results) Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
 part <- time >= 570 & time < 630
-path <- tempfile(fileext = ".csv")
-written <- function(name, scale) {
-  write.csv(stats::setNames(data.frame(signal[part] * scale), name), path, row.names = FALSE)
-  path
-}
 cases <- list(
   list("Cz [mV]", 1e-3, "auto", "mV, declarada no arquivo"), list("Cz", 1e-6, "auto", "V, decidida pela amplitude"),
   list("Cz", 1, "auto", "µV, decidida pela amplitude"), list("Cz", 1e-3, "mv", "mV, escolhida por você")
 )
 for (case in cases) {
-  results <- card(written(case[[1]], case[[2]]), taxa_amostragem = rate, unidade = case[[3]], medidas = "supressao")
+  table <- as_csv(stats::setNames(data.frame(signal[part] * case[[2]]), case[[1]]))
+  results <- card(table, taxa_amostragem = rate, unidade = case[[3]], medidas = "supressao")
   expect_near(results$metrics$`Razão de supressão (%)`, 100 / 3, 0.01)
-  stopifnot(grepl(paste0("Unidade do sinal: ", case[[4]]), text(results), fixed = TRUE))
+  stopifnot(grepl(paste0("Unidade do sinal: ", case[[4]]), text_named(results), fixed = TRUE))
 }
 
 # In the sample C4 comes off after 9 minutes. The marks count from the beginning of the recording.

@@ -58,10 +58,8 @@ stopifnot(abs(channels(whole)$Expoente - 1.4) < 0.1)
 rate <- 200
 noise <- as.numeric(stats::filter(rnorm(120 * rate), 0.9, "recursive"))
 time <- seq_along(noise) / rate
-path <- tempfile(fileext = ".csv")
 told <- function(signal, ...) {
-  write.csv(data.frame(Cz = signal, Pz = 3), path, row.names = FALSE)
-  results <- card(path, taxa_amostragem = rate, faixa_max_hz = 70, ...)
+  results <- card(as_csv(data.frame(Cz = signal, Pz = 3)), taxa_amostragem = rate, faixa_max_hz = 70, ...)
   stopifnot(identical(channels(results)$`Situação`[2], "sem sinal"))
   warnings_of(results)
 }

@@ -92,8 +92,7 @@ stopifnot(
 
 # Parameters that change what is measured.
 percent <- card("mao.edf", normalizacao = "percentual", canais = "C3", metodo = "hilbert", calcular_pac = FALSE, escala_frequencia = "linear")
-told <- Filter(function(artifact) artifact$title == "Resultado", percent$artifacts)[[1]]$content
-stopifnot(abs(table_named(percent, "Mudança por banda")[2, 5] + 82) < 5, grepl("A fase não se repete", told))
+stopifnot(abs(table_named(percent, "Mudança por banda")[2, 5] + 82) < 5, grepl("A fase não se repete", text_named(percent)))
 short <- card("mao.edf", preenchimento = 0.1, limiar_rejeicao = 25, pac_amp_hi = 40)
 warned <- tv_warnings()
 stopifnot(

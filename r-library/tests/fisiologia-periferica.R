@@ -1,11 +1,6 @@
 source("support/python.R")
 source("support/run.R")
 judge <- function(...) as.numeric(strsplit(ask_python("fisiologia-periferica.py", ...), " ")[[1]])
-written_csv <- function(...) {
-  path <- tempfile(fileext = ".csv")
-  write.csv(data.frame(...), path, row.names = FALSE)
-  path
-}
 near <- function(found, expected, tolerance) stopifnot(length(found) == length(expected), max(abs(found - expected)) <= tolerance)
 
 # Five minutes of ECG at 250 Hz with known beats, of which two come early and wide, on a drift twice as high as they are.
@@ -21,7 +16,7 @@ time <- (seq_len(300 * 250) - 1) / 250
 waves <- function(at, width, height) rowSums(vapply(at, function(at) height * exp(-0.5 * ((time - at) / width)^2), time))
 ecg <- waves(truth[-early] - 0.16, 0.02, 0.12) + waves(truth[-early], 0.01, 1.1) + waves(truth[-early] + 0.28, 0.045, 0.3) +
   waves(truth[early], 0.025, 1.5) + 2 * sin(2 * pi * 0.05 * time) + 0.3 * sin(2 * pi * 0.3 * time) + rnorm(length(time), 0, 0.03)
-path <- written_csv(ECG = ecg)
+path <- as_csv(data.frame(ECG = ecg))
 open <- function(path, rate = 250) tv_read_signal(path, rate = rate, data = FALSE)
 beats <- tv_find_beats(open(path))
 near(beats$time, truth, 1 / 250)
@@ -37,7 +32,7 @@ near(beats$time[pairs$pairs[, 1]], others[pairs$pairs[, 2]], 1 / 250 + 1e-9)
 worse <- -ecg
 worse[time > 100 & time < 103] <- rnorm(sum(time > 100 & time < 103), 0, 10)
 worse[time > 200 & time < 230] <- rnorm(sum(time > 200 & time < 230), 0, 0.005)
-found <- tv_find_beats(open(written_csv(ECG = worse)))
+found <- tv_find_beats(open(as_csv(data.frame(ECG = worse))))
 clean <- function(at) at[!(at > 99 & at < 104 | at > 199.5 & at < 230.5)]
 near(clean(found$time), clean(truth), 1.5 / 250)
 stopifnot(!any(found$time > 200.5 & found$time < 229.5), stats::median(found$height) < -0.8)
@@ -49,7 +44,7 @@ columns <- list(time = intervals$time, interval = intervals$interval, frequency 
 longest <- max(lengths(columns))
 expect_near(
   tv_lomb_scargle(intervals$time, intervals$interval - mean(intervals$interval), frequency),
-  judge("spectrum", do.call(written_csv, lapply(columns, `length<-`, longest))), 1e-6
+  judge("spectrum", as_csv(as.data.frame(lapply(columns, `length<-`, longest)))), 1e-6
 )
 # The bands share out the variance: a wave of amplitude a has a²/2.
 even <- data.frame(time = seq(0, 400, by = 0.8))
@@ -57,7 +52,7 @@ even$interval <- 800 + 40 * sin(2 * pi * 0.1 * even$time) + 20 * sin(2 * pi * 0.
 near(tv_heart_bands(tv_interval_spectrum(even))$power, c(0, 800, 200), 8)
 
 # A sine as breathing: its phase and volume are known, and so is where the heart is between two beats.
-chest <- tv_read_breathing(open(written_csv(belt = 7 + 3 * sin(2 * pi * 0.25 * time))), 60)
+chest <- tv_read_breathing(open(as_csv(data.frame(belt = 7 + 3 * sin(2 * pi * 0.25 * time)))), 60)
 at <- c(100.3, 101.7, 102.9)
 share <- 0.5 + asin(sin(2 * pi * 0.25 * at)) / pi
 near(tv_breath_phase(chest, at), pi * share * sign(cos(2 * pi * 0.25 * at)), 0.06)
@@ -67,7 +62,8 @@ near(mean(tv_breath_volumes(chest, tops)$volume), 2 * sqrt(2) / 4, 0.01)
 near(tv_heart_phase(c(1, 2, 4), c(0.5, 1.25, 3, 5)), c(pi, pi / 2, pi, pi), 1e-12)
 
 # The skin's level may rise as much as a response does, but not as fast.
-level <- tv_read_conductance(open(written_csv(GSR = 4 + 0.2 * sin(2 * pi * time / 40) + 0.5 * (time > 150) * exp(-(time - 150) / 4))), 10)
+skin <- data.frame(GSR = 4 + 0.2 * sin(2 * pi * time / 40) + 0.5 * (time > 150) * exp(-(time - 150) / 4))
+level <- tv_read_conductance(open(as_csv(skin)), 10)
 near(tv_skin_responses(level, 0.01)$onset, 150, 0.5)
 
 # The example, whose answers are written beside it.
@@ -105,9 +101,8 @@ kept <- marks[!vapply(marks$onset, function(onset) any(abs(onset - early) < 0.01
 reviewed <- again(rbind(kept, data.frame(onset = 10, duration = 0, label = NA)))
 warned("não foram usadas, por terem outro rótulo: 1 .sem rótulo")
 effect <- table_named(reviewed, "Efeito da revisão")
-said <- Filter(function(artifact) artifact$title == "Revisão", reviewed$artifacts)[[1]]$content
 stopifnot(
-  grepl("Batimentos: de 209 detectados, a revisão tirou 2, acrescentou 0 e deslocou 0", said),
+  grepl("Batimentos: de 209 detectados, a revisão tirou 2, acrescentou 0 e deslocou 0", text_named(reviewed, "Revisão")),
   abs(effect$Revisado[2] - rmssd(setdiff(known, early))) < 0.5, effect$Detectado[2] == results$metrics$`RMSSD (ms)`
 )
 

@@ -5,7 +5,7 @@ import numpy as np
 
 with open(sys.argv[2]) as file:
     rows = list(csv.DictReader(file))
-column = lambda name: np.array([float(row[name]) for row in rows if row[name] != 'NA'])
+column = lambda name: np.array([float(row[name]) for row in rows if row[name]])
 
 if sys.argv[1] == 'beats':
     import mne

@@ -33,8 +33,7 @@ keep <- function(results, name) {
 keep(results, "two")
 people$grupo <- rep(c("a", "b", "b", "c"), 5)
 people$grupo[18] <- NA
-table <- tempfile(fileext = ".csv")
-utils::write.csv(people, table, row.names = FALSE)
+table <- as_csv(people)
 results <- learn(c(files, files[3]), coluna_rotulo = "grupo", arquivo_tabela = table, n_permutacoes = 0, n_folds = 4)
 stopifnot(table_named(results, "Previsão por participante")[["Séries"]] == replace(rep(1, 19), 3, 2))
 keep(results, "three")

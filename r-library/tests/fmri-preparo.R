@@ -46,8 +46,7 @@ table <- table_named(quality, "Movimento e censura por volume")
 faults <- table_named(quality, "Lista dos cortes com falhas")
 stopifnot(which(table$Censurado == 1) == c(25, 26, 55, 68, 70), faults$Volume == 25, faults$Corte == 17)
 expect_near(faults[["Diferença do sinal (%)"]], -20, 0.03)
-path <- tempfile(fileext = ".csv")
-utils::write.csv(table, path, row.names = FALSE, na = "")
+path <- as_csv(table)
 results <- run_card(
   "fmri-preparo", c("tarefa_bold.nii.gz", path), criterio_censura = "tabela", tratamento = "remover",
   vizinhos_antes = 0, vizinhos_depois = 0, niveis = 1

@@ -77,17 +77,14 @@ stopifnot(lost[c("S1_D1", "S3_D3")] > 0, lost[c("S3_D4", "S4_D4")] == 0)
 # A table, whose values alone tell what they are; a recording without events is converted all the same, and what was
 # marked as bad is none.
 table <- function(data, ...) {
-  path <- tempfile(fileext = ".csv")
-  write.csv(data, path, row.names = FALSE)
-  invisible(run_card("fnirs-hemodinamica", path, taxa_amostragem = 10, ...))
+  invisible(run_card("fnirs-hemodinamica", as_csv(data), taxa_amostragem = 10, ...))
 }
 remarks <- tempfile(fileext = ".tsv")
 writeLines(c("onset\tduration\ttrial_type", "30\t40\tBAD_motion"), remarks)
 alone <- table(as.data.frame(light$data), arquivo_eventos = remarks)
 stopifnot(any(grepl("não tem eventos", tv_warnings())), !any(grepl("^HbO", names(alone$metrics))))
-text <- function(results) Filter(function(artifact) artifact$title == "Resultado", results$artifacts)[[1]]$content
 stopifnot(
-  grepl("intensidade da luz", text(alone)), grepl("densidade óptica", text(table(as.data.frame(density))))
+  grepl("intensidade da luz", text_named(alone)), grepl("densidade óptica", text_named(table(as.data.frame(density))))
 )
 # Haemoglobin in moles a litre, with the names that others use.
 finished <- tv_read_signal(at("blood"))$data / 1e6
@@ -102,10 +99,7 @@ gap <- replace(light$data, cbind(300:310, 3), NA)
 found <- table_named(table(gap), "Pares")
 stopifnot(found$Par == c("S1_D1", "S2_D1"), found$`Trechos com movimento` == 0:1, any(grepl("valores em S2_D1 .1,1 s", tv_warnings())))
 
-refuses <- function(pattern, ...) {
-  sentence <- tryCatch({ table(...); "" }, error = conditionMessage)
-  if (!grepl(pattern, sentence)) stop("expected ", pattern, "\n   found ", sentence)
-}
+refuses <- function(pattern, data, ...) expect_refusal(pattern, "fnirs-hemodinamica", as_csv(data), taxa_amostragem = 10, ...)
 refuses("precisa de dois comprimentos de onda", light$data[, c(1, 3)])
 refuses("não dizem o comprimento de onda", data.frame(a = 1:9 + 0, b = 1:9))
 refuses("precisa de HbO e HbR", light$data, tipo_dado = "hemoglobina")

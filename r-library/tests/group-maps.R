@@ -23,8 +23,7 @@ stopifnot(sqrt(sum((centre[1:3] - c(-34, -18, 44))^2)) < 10)
 
 # A term with several coefficients: an F for all of them. The table is another one, named by its path.
 people$lugar <- rep(c("a", "b", "c", "b"), 4)
-table <- tempfile(fileext = ".csv")
-utils::write.csv(people[16:1, ], table, row.names = FALSE)
+table <- as_csv(people[16:1, ])
 results <- run_card(
   "glm-voxelwise", files, arquivo_tabela = table, coluna_grupo = "lugar", covariaveis = "grupo", contraste = "lugar",
   correcao = "nenhuma"
@@ -44,7 +43,7 @@ stopifnot(nrow(table_named(results, "Erro tipo I medido")) == 3)
 # Pairs: what changes places stays with its participant, and a few pairs have few ways.
 people$par <- rep(1:8, 2)
 people$meses <- 12 * people$idade
-utils::write.csv(people, table, row.names = FALSE)
+table <- as_csv(people)
 paired <- list(arquivo_tabela = table, coluna_grupo = "grupo", coluna_blocos = "par", metodo = "maxt")
 results <- do.call(run_card, c(list("inferencia-espacial-permutacao", files), paired))
 stopifnot(results$metrics[["Rearranjos"]] == 2^8)

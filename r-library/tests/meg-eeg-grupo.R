@@ -3,11 +3,6 @@ source("support/run.R")
 example <- normalizePath("../../examples/respostas.csv")
 stacked <- utils::read.csv(example)
 test <- function(files = example, ...) run_card("meg-eeg-grupo", files, ...)
-as_file <- function(table) {
-  path <- tempfile("empilhada-", fileext = ".csv")
-  utils::write.csv(table, path, row.names = FALSE, na = "")
-  path
-}
 # The neighbours of each sensor, as the card lists them, in pairs of numbers.
 pairs_of <- function(results) {
   sensors <- table_named(results, "Sensores e vizinhos")
@@ -50,7 +45,7 @@ grouped <- transform(
   valor = valor + 4 * (number %% 2 == 0 & condicao == "alvo" & canal == "O1" & tempo > 0.3)
 )
 between <- test(
-  as_file(grouped), desenho = "entre", coluna_grupo = "grupo", coluna_bloco = "par", metodo = "tfce", janela_min = 0.3
+  as_csv(grouped), desenho = "entre", coluna_grupo = "grupo", coluna_bloco = "par", metodo = "tfce", janela_min = 0.3
 )
 place <- strongest(between)
 own <- grouped[grouped$canal == place$canal & abs(grouped$tempo - place$tempo) < 1e-9, ]
@@ -63,7 +58,7 @@ stopifnot(
 
 # Frequencies are one more direction in which clusters grow.
 doubled <- rbind(transform(stacked, hz = 10), transform(stacked, hz = 20))
-planes <- table_named(test(as_file(doubled), coluna_frequencia = "hz", limiar_cluster = 3), "Clusters")
+planes <- table_named(test(as_csv(doubled), coluna_frequencia = "hz", limiar_cluster = 3), "Clusters")
 stopifnot(planes$Pontos[1] == 2 * clusters$Pontos[1])
 
 # A montage of one's own: gradiometers lie in pairs at one place, and a name that it lacks is told.
@@ -71,7 +66,7 @@ labels <- unique(stacked$canal)
 places <- tv_standard_positions(labels)
 places[2, ] <- places[1, ]
 colnames(places) <- c("x", "y", "z")
-montage <- as_file(data.frame(canal = labels, places)[-19, ])
+montage <- as_csv(data.frame(canal = labels, places)[-19, ])
 helmet <- test(c(example, montage))
 near <- table_named(helmet, "Sensores e vizinhos")
 stopifnot(
@@ -84,7 +79,7 @@ stopifnot(nrow(few) > 5, nrow(few) < nrow(pairs_of(mine)))
 # Three people are described, not tested; a table stacked by hand names them otherwise.
 three <- subset(stacked, participante %in% people[1:3])
 names(three)[1] <- "participant_id"
-described <- test(as_file(three))
+described <- test(as_csv(three))
 stopifnot(
   identical(names(described$metrics), c("Efeito mais forte", "Participantes")), described$metrics$Participantes == 3,
   sum(grepl("nada poderia ser achado|lido de “participant_id”", tv_warnings())) == 2
@@ -92,7 +87,7 @@ stopifnot(
 
 # Whatever a participant lacks stops the test: the rows of a cut table, a channel, a condition.
 refuses <- function(pattern, table, ...) {
-  expect_refusal(pattern, "meg-eeg-grupo", if (is.character(table)) table else as_file(table), ...)
+  expect_refusal(pattern, "meg-eeg-grupo", if (is.character(table)) table else as_csv(table), ...)
 }
 refuses("não tem 18 dos", subset(stacked, ave(valor, participante, FUN = seq_along) <= 400))
 refuses("“sub-03” não tem o canal Pz", subset(stacked, participante != "sub-03" | canal != "Pz"))

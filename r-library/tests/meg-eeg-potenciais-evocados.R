@@ -39,9 +39,7 @@ codes <- rep(0, 16000)
 codes[seq(150, 15900, 100)] <- 9
 codes[c(750, 5050, 9950)] <- 7
 noise <- data.frame(tempo = (0:15999) / 100, Cz = rnorm(16000), Pz = rnorm(16000), O1 = rnorm(16000), trigger = codes)
-noisy <- tempfile(fileext = ".csv")
-write.csv(noise, noisy, row.names = FALSE)
-uneven <- average(noisy)
+uneven <- average(as_csv(noise))
 stopifnot(
   uneven$metrics$`Canais com diferença` == 0, grepl("de 9 e 3 de 7$", uneven$artifacts[[3]]$description),
   any(grepl("canal de marcadores “trigger”", unlist(uneven$artifacts)))
@@ -50,7 +48,7 @@ stopifnot(
 # Fields recorded in tesla are told in fT, and a limit meant for microvolts is no limit there.
 names(noise)[2:4] <- c("MEG 1 [T]", "MEG 2 [T]", "MEG 3 [T]")
 noise[2:4] <- noise[2:4] * 1e-13
-write.csv(noise, noisy, row.names = FALSE)
+noisy <- as_csv(noise)
 fields <- average(noisy, canais = names(noise)[2:4])
 stopifnot(
   sd(responses(fields)$valor) > 5, any(grepl("100 T, está muito acima.*escreva 1e-12", tv_warnings())),
@@ -61,8 +59,7 @@ stopifnot(
 set.seed(2)
 table <- data.frame((0:1999) / 100, rnorm(2000), rnorm(2000), rnorm(2000))
 names(table) <- c("tempo", "Cz [µV]", "Pz [µV]", "C3 [mV]")
-signal <- tempfile(fileext = ".csv")
-write.csv(table, signal, row.names = FALSE)
+signal <- as_csv(table)
 events <- tempfile(fileext = ".tsv")
 # The marks of pauses and of bad stretches are no condition.
 writeLines(c("onset\tduration\ttrial_type", "0\t0\tNew Segment", "3\t1\tBAD_blink", "5\t1\tBAD_blink", paste0(1:18, "\t0\tsom")), events)

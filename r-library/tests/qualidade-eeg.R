@@ -18,8 +18,7 @@ channels$P4 <- channels$P4 + 20 * sin(2 * pi * 60 * time)
 # One bad second is no bad channel, and an eye is none of the brain's.
 channels$O1[time > 5 & time < 6.002] <- 0
 channels$VEOG <- 100 * alone
-path <- tempfile(fileext = ".csv")
-write.csv(as.data.frame(channels), path, row.names = FALSE)
+path <- as_csv(as.data.frame(channels))
 found <- table_named(run_card("qualidade-eeg", path, taxa_amostragem = rate), "Qualidade por canal")
 expected <- c(
   F3 = "grave: parado", F4 = "grave: saturado", C3 = "grave: amplitude fora da faixa",

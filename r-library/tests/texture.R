@@ -74,7 +74,7 @@ folder <- Sys.getenv("TV_LIB_DIR")
 Sys.setenv(TV_LIB_DIR = tempdir())
 alone <- run_card("atributos-radiomicos", files, discretizacao = "nenhuma")
 Sys.setenv(TV_LIB_DIR = folder)
-said <- Filter(function(artifact) artifact$title == "Resultado", alone$artifacts)[[1]]$content
+said <- text_named(alone)
 stopifnot(grepl("não verificado aqui", said), identical(table_named(alone, "Atributos radiômicos"), features))
 
 refuse <- function(pattern, files, ...) expect_refusal(pattern, "atributos-radiomicos", files, ...)

@@ -48,10 +48,32 @@ table_named <- function(results, title) {
   Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$data
 }
 
+# What a card says in a text.
+text_named <- function(results, title = "Resultado") {
+  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$content
+}
+
 existing <- function(file) if (file.exists(file)) file else file.path("../../examples", file)
 
 written <- function(text) {
   path <- tempfile("tabela-", fileext = ".csv")
   writeLines(text, path, sep = "", useBytes = TRUE)
   path
+}
+
+as_csv <- function(table) {
+  path <- tempfile("tabela-", fileext = ".csv")
+  utils::write.csv(table, path, row.names = FALSE, na = "")
+  path
+}
+
+# A converted recording of made-up channels in µV, a column each. What it went through may follow.
+as_recording <- function(data, rate, events = data.frame(onset = 0, duration = 0, label = "")[0, ], ...) {
+  folder <- tempfile("registro-")
+  dir.create(folder)
+  every <- function(text) stats::setNames(rep(text, ncol(data)), colnames(data))
+  tv_write_signal(list(
+    data = data, rate = rate, start = 0, events = events, units = every("µV"), types = every("EEG"),
+    channels = data.frame(label = colnames(data), x = NA_real_, y = NA_real_, z = NA_real_), ...
+  ), folder)
 }
