@@ -27,10 +27,10 @@ found_in <- function(results, channel, kind) {
 }
 
 # 200 spikes and 200 ripples three times as high as the background, in their own channels, and a channel without any. The
-# spikes' channel has mains hum, and its last minute is unplugged.
+# spikes' channel has mains hum, and its last minute is unplugged in the middle of a spike, which counts for none.
 moments <- seq(2, by = 3.9, length.out = 200) + runif(200, 0, 2)
 spikes <- pink()
-spikes <- add(spikes, moments, function(t) -3 * reach(spikes) * exp(-0.5 * (t / 0.012)^2))
+spikes <- add(spikes, c(moments, 780), function(t) -3 * reach(spikes) * exp(-0.5 * (t / 0.012)^2))
 spikes <- spikes + 30 * sin(2 * pi * 50 * time)
 spikes[time > 780] <- 3
 moments_of_spikes <- moments[moments < 779]
@@ -48,7 +48,7 @@ of_ripples <- compare(found_in(results, "T8", "ripple"), moments)
 events <- table_named(results, "Eventos")
 stopifnot(
   of_spikes$sensitivity > 0.9, length(of_spikes$extra) <= 1, of_ripples$sensitivity > 0.9, length(of_ripples$extra) == 0,
-  sum(events$Canal == "Cz") <= 1, all(abs(found_in(results, "T8", "ripple")$`Frequência (Hz)` - 140) < 15)
+  sum(events$Canal == "Cz") <= 1, !any(found_in(results, "T7", "espícula")$`Início (s)` > 779), all(abs(found_in(results, "T8", "ripple")$`Frequência (Hz)` - 140) < 15)
 )
 # By default, noise without any spike gives about one mark an hour at most.
 chance <- sub(".*o detector marcou ([0-9,]+) por hora.*", "\\1", gsub("\n", " ", text_named(results)))

@@ -28,14 +28,21 @@ pairs <- tv_compare_events(beats$time, others, 0.1)
 stopifnot(length(pairs$missed) == 0, length(others) > 0.97 * length(truth))
 near(beats$time[pairs$pairs[, 1]], others[pairs$pairs[, 2]], 1 / 250 + 1e-9)
 
-# The electrodes the other way round, a burst of movement, half a minute without contact.
-worse <- -ecg
+# The electrodes the other way round, a burst of movement, half a minute without contact, a faint beat, a huge one whose T wave
+# is as steep as other beats, and a jump where the recorder paused.
+worse <- -ecg + waves(truth[30], 0.01, 0.65) - waves(truth[50], 0.01, 3) - waves(truth[50] + 0.3, 0.02, 1.3) + 5 * (time > 249.7)
 worse[time > 100 & time < 103] <- rnorm(sum(time > 100 & time < 103), 0, 10)
 worse[time > 200 & time < 230] <- rnorm(sum(time > 200 & time < 230), 0, 0.005)
-found <- tv_find_beats(open(as_csv(data.frame(ECG = worse))))
+paused <- open(as_csv(data.frame(ECG = worse)))
+paused$breaks <- 249.7
+found <- tv_find_beats(paused)
 clean <- function(at) at[!(at > 99 & at < 104 | at > 199.5 & at < 230.5)]
 near(clean(found$time), clean(truth), 1.5 / 250)
-stopifnot(!any(found$time > 200.5 & found$time < 229.5), stats::median(found$height) < -0.8)
+stopifnot(
+  !any(found$time > 200.5 & found$time < 229.5), stats::median(found$height) < -0.8,
+  # Nobody's heart stands still while the electrode is off.
+  max(tv_beat_intervals(found$time)$interval) < 2000
+)
 
 intervals <- tv_beat_intervals(truth)
 stopifnot(identical(which(intervals$suspect), c(59L, 60L, 199L, 200L)))
@@ -58,13 +65,23 @@ share <- 0.5 + asin(sin(2 * pi * 0.25 * at)) / pi
 near(tv_breath_phase(chest, at), pi * share * sign(cos(2 * pi * 0.25 * at)), 0.06)
 tops <- tv_find_breaths(chest)
 near(tops, 1 + 4 * 0:74, 0.05)
+# A breath that the recording cuts has no top of its own.
+late <- list(values = chest$values[-(1:30)], rate = chest$rate)
+near(tv_find_breaths(late), 5 + 4 * 0:73 - 30 / chest$rate, 0.05)
 near(mean(tv_breath_volumes(chest, tops)$volume), 2 * sqrt(2) / 4, 0.01)
 near(tv_heart_phase(c(1, 2, 4), c(0.5, 1.25, 3, 5)), c(pi, pi / 2, pi, pi), 1e-12)
+stopifnot(is.na(tv_heart_phase(c(1:4, 20:23), 10)))
 
 # The skin's level may rise as much as a response does, but not as fast.
 skin <- data.frame(GSR = 4 + 0.2 * sin(2 * pi * time / 40) + 0.5 * (time > 150) * exp(-(time - 150) / 4))
 level <- tv_read_conductance(open(as_csv(skin)), 10)
 near(tv_skin_responses(level, 0.01)$onset, 150, 0.5)
+# A person marks only where it begins.
+near(tv_measure_responses(level, 149.5, 0)$amplitude, 0.5, 0.1)
+
+# A steady rise is its own mean up to its ends, and a peak that goes itself drives no other out.
+near(tv_moving_mean(1:9, 5), 1:9, 1e-12)
+stopifnot(tv_keep_apart(1:3, c(4, 5, 6), 1.5) == c(1, 3))
 
 # The example, whose answers are written beside it.
 results <- run_card("fisiologia-periferica", "fisiologia.edf", tr = 2, emg_limiar = 30, emg_janela_ms = 250)
