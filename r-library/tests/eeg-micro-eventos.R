@@ -36,7 +36,7 @@ spikes[time > 780] <- 3
 moments_of_spikes <- moments[moments < 779]
 ripples <- pink()
 height <- 3 * reach(tv_filter(ripples, rate, 80, 250)[, 1])
-ripples <- add(ripples, moments, function(t) height * exp(-0.5 * (t / 0.02)^2) * sin(2 * pi * 140 * t))
+ripples <- add(ripples, moments, function(t) height * exp(-0.5 * (t / 0.02)^2) * sin(2 * pi * 210 * t))
 signals <- cbind(T7 = spikes, T8 = ripples, Cz = pink())
 # Two minutes each, the last as the table has no duration for it.
 stages <- "onset\ttrial_type\n0\tW\n120\tSleep stage 2\n240\tN2\n360\tSleep stage 4\n480\tSleep stage ?\n600\tREM\n720\tN1\n"
@@ -48,11 +48,16 @@ of_ripples <- compare(found_in(results, "T8", "ripple"), moments)
 events <- table_named(results, "Eventos")
 stopifnot(
   of_spikes$sensitivity > 0.9, length(of_spikes$extra) <= 1, of_ripples$sensitivity > 0.9, length(of_ripples$extra) == 0,
-  sum(events$Canal == "Cz") <= 1, !any(found_in(results, "T7", "espícula")$`Início (s)` > 779), all(abs(found_in(results, "T8", "ripple")$`Frequência (Hz)` - 140) < 15)
+  sum(events$Canal == "Cz") <= 1, !any(found_in(results, "T7", "espícula")$`Início (s)` > 779), all(abs(found_in(results, "T8", "ripple")$`Frequência (Hz)` - 210) < 20)
 )
 # By default, noise without any spike gives about one mark an hour at most.
 chance <- sub(".*o detector marcou ([0-9,]+) por hora.*", "\\1", gsub("\n", " ", text_named(results)))
 stopifnot(as.numeric(sub(",", ".", chance)) <= 1)
+
+# The envelope of noise is spread as Rayleigh found; its mode and median by the log-normal fit are 1.5 times its true median.
+lone <- cbind(add(pink(), 100, function(t) -500 * exp(-0.5 * (t / 0.012)^2)))
+highest <- function(background) max(tv_find_spikes(lone, rate, background = background)$ratio)
+expect_near(highest("fundo") / highest("moda"), 1.5, 0.1)
 
 # The gain changes amplitudes, never marks.
 marks <- c("Início (s)", "Duração (ms)", "Evento", "Canal", "Contado")
@@ -100,6 +105,15 @@ stopifnot(
   abs(coupling$`Fase do fuso (°)`[1] + 45) < 10, coupling$`Força`[1] > 0.7, coupling$p[1] < 1e-6, all(coupling$p[2:3] > 0.01),
   coupling$`Ondas lentas`[1:2] > 80, all(tv_read_events(file.path(tv_out_dir(), "ondas-lentas_events.tsv"))$onset > 179)
 )
+
+# Where the window around the troughs holds some phases more often than others, spindles that fall anywhere do so too.
+around <- 2 * sin(seq(0, 2 * pi, length.out = 400))
+anywhere <- data.frame(
+  phase = sample(around, 500, TRUE), chance_cos = mean(cos(around)), chance_sin = mean(sin(around)),
+  chance_cos2 = mean(cos(around)^2), chance_cross = mean(cos(around) * sin(around))
+)
+coupling <- tv_phase_coupling(anywhere)
+stopifnot(coupling$p > 0.01, coupling$strength > 0.15)
 
 # A night's stages may be an EDF+ file without any signal, whose records last no time.
 hypnogram <- tempfile(fileext = ".edf")

@@ -35,13 +35,14 @@ band <- found$frequency > 3 & found$frequency < 13
 expect_near(mean(0.25 * colSums(found$power[band, active])), mean(noise[rep(active, each = 60 * rate)]^2), 0.02)
 
 # What is lost is not suppressed, in either electrode, and a pause of the recorder ends a silence.
-pair <- cbind(signal, 50 * sin(time / 3))
+pair <- cbind(signal, 50 * sin(time / 3)) + 500 * (time >= 1800)
 pair[time >= 60 & time < 150, 1] <- -3276.8 + 1e-4 * noise[1:9000]
 pair[time >= 200 & time < 210, 2] <- NA
 lost <- measure(pair, 1800 * rate)
 stopifnot(
   identical(lost$lost$from / rate, c(60, 200, 1800)), abs(lost$epochs$present / rate - c(60, 0, 30, 50, rep(60, 36))) < 0.02,
-  is.na(lost$epochs$ratio[2]), lost$epochs$ratio[c(1, 3, 4)] == 0, nrow(lost$suppressed) == 5
+  is.na(lost$epochs$ratio[2]), lost$epochs$ratio[c(1, 3, 4)] == 0, nrow(lost$suppressed) == 5,
+  lost$suppressed$to[3] == 1800 * rate, lost$suppressed$from[4] <= 1800 * rate + 1
 )
 # Two electrodes that touch show no silence.
 stopifnot(measure(cbind(signal, signal)[time < 60, ])$epochs$present == 0)
@@ -60,12 +61,16 @@ for (case in cases) {
   stopifnot(grepl(paste0("Unidade do sinal: ", case[[4]]), text_named(results), fixed = TRUE))
 }
 
+# A channel without a unit is like the first that has one.
+stopifnot(tv_voltage_unit(c("", "mV", "uV"), NULL, "auto")$factors == c(1000, 1000, 1))
+
 # In the sample C4 comes off after 9 minutes. The marks count from the beginning of the recording.
 sample <- card("supressao.edf", canal_a = "C3", canal_b = "C4", inicio_min = 5, epoca_s = 20)
 marks <- tv_read_events(file.path(tv_out_dir(), "marcacoes_events.tsv"))
 stopifnot(
   abs(marks$onset - c(seq(303, 413, 10), 540)) < 0.1, abs(marks$duration - rep(c(7, 60), c(12, 1))) < 0.1,
-  identical(unique(marks$label), c("supressão", "sem sinal"))
+  identical(unique(marks$label), c("supressão", "sem sinal")),
+  table_named(sample, "Medidas por época")$Surtos[1:7] == c(1, 2, 2, 2, 2, 2, 0)
 )
 expect_near(sample$metrics$`Tempo sem sinal (%)`, 20)
 

@@ -22,7 +22,7 @@ for (case in cases) {
   clear <- found$peaks[found$peaks$clear, ]
   stopifnot(
     abs(found$exponent - case$exponent) < 0.02, abs(found$bend - case$bend) < 0.3, found$r2 > 0.99,
-    nrow(clear) == length(case$peaks)
+    nrow(clear) == length(case$peaks), abs(found$error - 0.02 * sqrt(2 / pi)) < 0.004
   )
   for (i in seq_along(case$peaks)) stopifnot(abs(unlist(clear[i, 1:3]) - case$peaks[[i]]) < c(0.2, 0.05, 0.3))
 }

@@ -22,7 +22,7 @@ judge <- lapply(strsplit(ask_python("eeg-tempo-frequencia.py", path, trials, rat
 })
 for (step in c(0, 0.02)) {
   plane <- function(method) {
-    tv_time_frequency(epochs, tv_frequency_kernels(rate, frequencies, method, 8), -0.9, 0.9, step, c(-0.5, -0.1))
+    tv_time_frequency(epochs, tv_frequency_kernels(rate, frequencies, method, 8), -0.885, 0.9, step, c(-0.5, -0.1))
   }
   morlet <- plane("morlet")
   rows <- match(round(morlet$time * rate), round(time * rate))
@@ -49,6 +49,12 @@ mixed <- epochs_of(alike + outer(20 * cos(2 * pi * 10 * time), ifelse(opposite =
 kernels <- tv_frequency_kernels(rate, c(10, 20), "morlet", 5)
 whole <- tv_time_frequency(mixed, kernels, -0.5, 0.5)
 expect_near(whole$induced, as.vector(tv_time_frequency(tv_without_evoked(mixed), kernels, -0.5, 0.5)$total), 1e-6)
+
+# The spread at rest is that of the trials, each by itself.
+each <- vapply(seq_len(trials), function(i) {
+  mean(tv_time_frequency(epochs_of(mixed$data[, 1, i, drop = FALSE]), kernels[1], -0.5, 0)$total)
+}, 0)
+expect_near(whole$spread[1], sd(each))
 
 # Random phases have no consistency on average, however few the trials.
 few <- vapply(1:200, function(i) {

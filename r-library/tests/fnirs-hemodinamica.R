@@ -69,6 +69,10 @@ pulse <- 0.01 * pmin(beat / 0.18, (1 - beat) / 0.82) + 0.004 * sin(2 * pi * 0.1 
 slipped <- which(tv_find_motion(cbind(pulse + 0.03 * (seconds > 150)), 10, 6)) / 10
 stopifnot(!any(tv_find_motion(cbind(pulse), 10, 6)), min(slipped) > 148, max(slipped) < 152, 150 %in% round(slipped, 1))
 
+# What is still for less than a second between two movements belongs to them.
+twice <- tv_find_motion(cbind(pulse + 0.03 * (seconds > 150) + 0.03 * (seconds > 152.5)), 10, 6)
+stopifnot(sum(diff(twice) == 1) == 1)
+
 # Without a correction, only the pairs that moved lose epochs.
 marked <- table_named(haemoglobin(shaken, correcao = "nenhuma")$results, "Resposta por par")
 lost <- tapply(12 / 2 - marked$`Épocas`, marked$Par, sum)

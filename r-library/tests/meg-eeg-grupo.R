@@ -26,6 +26,13 @@ for (threshold in c(1.5, 3)) {
   stopifnot(abs(found[1, ] - judge[1, ]) < 1 / 127)
 }
 
+# What is printed of a cluster, and a table of which some rows were pasted twice.
+again <- table_named(test(as_csv(rbind(stacked[1:9, ], stacked)), limiar_cluster = 3), "Clusters")
+stopifnot(
+  any(grepl("repetidas \\(9\\)", tv_warnings())), identical(again, clusters),
+  clusters$`De (s)`[1] == 0.3, clusters$`Até (s)`[1] == 0.4
+)
+
 # "alvo" raises Pz by 5 µV more. The same condition twice is tested alone.
 strongest <- function(results) {
   table <- table_named(results, "Contraste em cada ponto")
