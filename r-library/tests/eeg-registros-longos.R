@@ -35,7 +35,7 @@ band <- found$frequency > 3 & found$frequency < 13
 expect_near(mean(0.25 * colSums(found$power[band, active])), mean(noise[rep(active, each = 60 * rate)]^2), 0.02)
 
 # What is lost is not suppressed, in either electrode, and a pause of the recorder ends a silence.
-pair <- cbind(signal, 50 * sin(time / 3)) + 500 * (time >= 1800)
+pair <- cbind(signal + 500 * (time >= 1800), 50 * sin(time / 3))
 pair[time >= 60 & time < 150, 1] <- -3276.8 + 1e-4 * noise[1:9000]
 pair[time >= 200 & time < 210, 2] <- NA
 lost <- measure(pair, 1800 * rate)

@@ -14,10 +14,10 @@ tv_microstates <- function(maps, count, restarts, seed, freedom = ncol(maps) - 1
   some <- maps[unique(round(seq(1, nrow(maps), length.out = min(nrow(maps), 5000)))), , drop = FALSE]
   best <- list(explained = -1)
   for (start in seq_len(restarts)) {
-    found <- settle(some, unit_columns(t(some[sample(nrow(some), count), , drop = FALSE])), one_step)
+    found <- settle(some, unit_columns(t(some[sample(nrow(some), count), , drop = FALSE])))
     if (found$explained > best$explained) best <- found
   }
-  best <- settle(maps, best$maps, first_eigenvectors)
+  best <- settle(maps, best$maps)
   noise <- (total - best$explained) / (nrow(maps) * freedom)
   list(
     maps = best$maps, explained = best$explained / total, criterion = noise * (freedom / (freedom - count))^2
@@ -60,7 +60,7 @@ tv_microstate_segments <- function(label) {
 }
 
 # Sorts maps into classes and moves the classes, in turn, until that explains no more.
-settle <- function(maps, classes, move) {
+settle <- function(maps, classes) {
   total <- sum(maps^2)
   before <- -1
   repeat {
@@ -69,26 +69,18 @@ settle <- function(maps, classes, move) {
     explained <- sum(projections[cbind(seq_along(label), label)]^2)
     if (explained - before <= 1e-6 * total) return(list(maps = classes, explained = explained))
     before <- explained
-    classes <- move(maps, classes, projections, label)
+    classes <- towards_members(maps, classes, projections, label)
   }
 }
 
-# One step towards the first eigenvector of each class: many such steps are faster than the eigenvectors themselves.
-one_step <- function(maps, classes, projections, label) {
+# A class is what its members share best up to their sign, their first eigenvector; their mean would be near zero. This is a
+# step towards it: many such steps are faster than the eigenvectors themselves.
+towards_members <- function(maps, classes, projections, label) {
   own <- label == rep(seq_len(ncol(classes)), each = length(label))
   moved <- crossprod(maps, projections * own)
   kept <- colSums(moved^2) == 0
   moved[, kept] <- classes[, kept]
   unit_columns(moved)
-}
-
-# A class is what its members share best up to their sign. Their mean would be near zero.
-first_eigenvectors <- function(maps, classes, projections, label) {
-  for (class in unique(label)) {
-    members <- maps[label == class, , drop = FALSE]
-    classes[, class] <- eigen(crossprod(members), symmetric = TRUE)$vectors[, 1]
-  }
-  classes
 }
 
 unit_columns <- function(columns) columns / rep(sqrt(colSums(columns^2)), each = nrow(columns))
