@@ -1,4 +1,4 @@
-# Sliding means, and what slow and fast channels of one recording need alike.
+# Sliding means, gaps, runs and peaks: what slow and fast channels of one recording need alike.
 
 # The mean of "width" samples around each sample. Near the ends there are fewer. A "balanced" window then shrinks on both
 # sides, so that a steady rise stays one; the other loses only what is missing, so that waves still average out.
