@@ -49,7 +49,7 @@ async function read(path: string, maxRows: number): Promise<TableData> {
     const mb = (file.size / 1024 / 1024).toFixed(1)
     log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
   }
-  const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
+  const bytes = withoutUtf16(await readStart(path, Math.min(file.size, MAX_TABLE_BYTES)))
   if (bytes.subarray(0, 8192).includes(0)) {
     throw new Refusal('EBINARY', 'O arquivo não parece ser uma tabela de texto (conteúdo binário).')
   }
@@ -69,6 +69,15 @@ export async function readStart(path: string, length: number): Promise<Buffer> {
 function withoutPartialLine(bytes: Buffer): Buffer {
   const lastLine = bytes.lastIndexOf(LF)
   return lastLine > 0 ? bytes.subarray(0, lastLine) : bytes
+}
+
+/** Excel's "Unicode text" and the logs of some experiment programs are UTF-16, which a mark at the start tells. */
+export function withoutUtf16(bytes: Buffer): Buffer {
+  const mark = bytes.length < 2 ? 0 : bytes.readUInt16LE()
+  if (mark === 0xfeff) return Buffer.from(bytes.toString('utf16le'))
+  if (mark !== 0xfffe) return bytes
+  const swapped = Buffer.from(bytes.subarray(0, bytes.length & ~1)).swap16()
+  return Buffer.from(swapped.toString('utf16le'))
 }
 
 /** Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance. */
@@ -149,6 +158,8 @@ class RecordScanner {
   /** The record is one cell of white space. */
   blank = true
   private position = 0
+  /** From here on quotes are plain characters: the one here is never closed, and would swallow all other rows. */
+  private plainQuotes = Number.POSITIVE_INFINITY
   private readonly hasQuotes: boolean
   private readonly hasReturns: boolean
 
@@ -184,6 +195,7 @@ class RecordScanner {
     const length = bytes.length
     let i = this.position
     let inQuotes = false
+    let opened = 0
     let cellEmpty = true
     let quoted = false
     let blank = true
@@ -200,8 +212,9 @@ class RecordScanner {
         } else {
           inQuotes = false
         }
-      } else if (byte === QUOTE && cellEmpty) {
+      } else if (byte === QUOTE && cellEmpty && i < this.plainQuotes) {
         inQuotes = true
+        opened = i
         quoted = true
       } else if (byte === separator) {
         cellEmpty = true
@@ -212,6 +225,11 @@ class RecordScanner {
         cellEmpty = false
         if (byte > BLANK) blank = false
       }
+    }
+    if (inQuotes) {
+      this.plainQuotes = opened
+      this.scanRecord()
+      return
     }
     this.end = i
     this.quoted = quoted
@@ -239,6 +257,8 @@ function splitQuoted(record: string, separator: string): string[] {
       cell += character
     }
   }
+  // The quote that is never closed may stand behind others.
+  if (inQuotes) return [...cells, ...`"${cell}`.split(separator)]
   cells.push(cell)
   return cells
 }

@@ -3,7 +3,7 @@ import type { IpcResult } from '../../shared/result'
 import { envelope, log, Refusal } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { fileReasonOf } from './file-reason'
-import { decoderFor, readStart } from './table'
+import { decoderFor, readStart, withoutUtf16 } from './table'
 
 const DEFAULT_BYTES = 400_000
 const MIN_BYTES = 1024
@@ -32,7 +32,8 @@ async function read(path: string, limit: number): Promise<string> {
   return `${decodeText(withoutPartialCharacter(bytes))}\n\n… (arquivo truncado)`
 }
 
-function decodeText(bytes: Buffer): string {
+export function decodeText(file: Buffer): string {
+  const bytes = withoutUtf16(file)
   return decoderFor(bytes)(bytes).replace(/^\uFEFF/, '')
 }
 
