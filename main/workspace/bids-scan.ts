@@ -7,6 +7,7 @@ import { codeOf, envelope, log, Refusal, t } from '../app'
 import { MODALITY_DIRS } from './bids-entities'
 import { byName, classifyFile, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
 import { readTable } from './table'
+import { decodeText } from './text'
 
 const MAX_FILES = 50_000
 const MAX_DEPTH = 8
@@ -19,6 +20,8 @@ interface Scan {
   /** The scan reached MAX_FILES and stopped there. */
   cut: boolean
   tooDeep: boolean
+  /** There are files or folders that could not be read. */
+  unread: boolean
   modalities: Set<string>
 }
 
@@ -31,8 +34,8 @@ async function requireFolder(path: string): Promise<string> {
   const invalid = (sentence: string) => new Refusal('EINVAL', sentence)
   if (typeof path !== 'string' || !path.trim()) throw invalid(t('erro.bids.pasta_ausente'))
   if (path.includes('\0')) throw invalid(t('erro.bids.caminho_caracteres'))
-  if (!isAbsolute(path.trim())) throw invalid(t('erro.bids.caminho_relativo'))
-  const root = resolve(path.trim())
+  if (!isAbsolute(path)) throw invalid(t('erro.bids.caminho_relativo'))
+  const root = resolve(path)
   const found = await stat(root).catch((error) => {
     throw new Refusal('ENOENT', t('erro.bids.abrir_pasta_falhou', { detalhe: reasonOf(error) }))
   })
@@ -54,6 +57,7 @@ async function scanFolder(root: string): Promise<BidsDataset> {
     count: entries.filter((entry) => entry.isFile()).length,
     cut: false,
     tooDeep: false,
+    unread: false,
     modalities: new Set(),
   }
   const dataset: BidsDataset = {
@@ -63,7 +67,7 @@ async function scanFolder(root: string): Promise<BidsDataset> {
     subjects: await scanSubjects(root, subjects, scan),
     modalities: [...scan.modalities].sort(byName.compare),
     fileCount: scan.count,
-    ...(scan.cut || scan.tooDeep ? { truncated: true } : {}),
+    ...(scan.cut || scan.tooDeep || scan.unread ? { truncated: true } : {}),
   }
   if (scan.cut) {
     log.warn(
@@ -107,8 +111,8 @@ async function isBidsRoot(folder: string): Promise<boolean> {
 
 async function readDescription(root: string): Promise<Pick<BidsDataset, 'name' | 'bidsVersion' | 'authors'>> {
   try {
-    const text = await readFile(join(root, 'dataset_description.json'), 'utf8')
-    const parsed = JSON.parse(text.replace(/^\uFEFF/, '')) as Record<string, unknown> | null
+    const text = decodeText(await readFile(join(root, 'dataset_description.json')))
+    const parsed = JSON.parse(text) as Record<string, unknown> | null
     if (typeof parsed !== 'object' || parsed === null) return {}
     const name = trimmed(parsed.Name)
     const version =
@@ -184,13 +188,17 @@ async function walk(
     entries = await visibleEntries(folder)
   } catch (error) {
     log.warn('[bids] não foi possível ler a pasta', folder, reasonOf(error))
+    scan.unread = true
     return
   }
 
   const candidates = entries.filter((entry) => entry.isFile() || entry.isSymbolicLink())
   const found = await mapInGroups(candidates, (entry) => fileAt(join(folder, entry.name)))
-  for (const file of found) {
-    if (!file) continue
+  for (const [i, file] of found.entries()) {
+    if (!file) {
+      if (candidates[i]!.isFile()) scan.unread = true
+      continue
+    }
     if (scan.count >= MAX_FILES) {
       scan.cut = true
       return

@@ -13,7 +13,7 @@ import { findProject } from './projects'
 export function listFiles(projectId: string, subPath?: string): Promise<IpcResult<FileEntry[]>> {
   return envelope(async () => {
     const root = rootOf(projectId)
-    const folder = folderIn(root, typeof subPath === 'string' ? subPath.trim() : '')
+    const folder = folderIn(root, typeof subPath === 'string' ? subPath : '')
     const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
       log.warn('[workspace] falha ao listar', folder, fileReasonOf(error))
       throw new Refusal('EREAD', `Não foi possível listar a pasta: ${fileReasonOf(error)}`)
@@ -47,11 +47,14 @@ async function describe(folder: string, entry: Dirent, root: string): Promise<Fi
   if (IGNORED_NAMES.has(entry.name.toLowerCase())) return null
   const path = join(folder, entry.name)
   if (entry.isSymbolicLink() && !isPathInside(path, root)) return null
-  const status = await statOrNull(path)
-  return status && entryOf(path, status)
+  // The disk tells nothing about a name in another encoding than the system's, or in a folder that shows only its
+  // names. Left out, such files would seem lost.
+  return entryOf(path, (await statOrNull(path)) ?? Object.assign(entry, { size: 0, mtime: new Date(0) }))
 }
 
-async function entryOf(path: string, status: Stats): Promise<FileEntry | null> {
+type Status = Pick<Stats, 'isDirectory' | 'isFile' | 'size' | 'mtime'>
+
+async function entryOf(path: string, status: Status): Promise<FileEntry | null> {
   if (status.isDirectory()) return directoryEntry(path, status.mtime)
   return status.isFile() ? classifyFile(path, status.size, status.mtime) : null
 }

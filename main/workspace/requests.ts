@@ -7,9 +7,9 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
+  exigirTextoComBrancos,
   inteiroOpcional,
   listaDeFiltros,
-  MAX_CAMINHO,
   presentes,
   textoOpcional,
 } from '../app/requests/validators'
@@ -36,7 +36,10 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.projectImport, importProject)
   registrarResult(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))
   registrarResult(CHANNELS.projectFiles, ([id, subpasta]) =>
-    listFiles(exigirId(id, 'campo.projeto'), textoOpcional(subpasta, 'campo.subpasta', MAX_CAMINHO)),
+    listFiles(
+      exigirId(id, 'campo.projeto'),
+      subpasta == null ? undefined : exigirTextoComBrancos(subpasta, 'campo.subpasta'),
+    ),
   )
   registrarResult(CHANNELS.projectScanBids, ([pasta]) => scanBids(exigirCaminho(pasta, 'campo.pasta_bids')))
   registrarValor(

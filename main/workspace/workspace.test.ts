@@ -41,6 +41,11 @@ function write(name: string, content: string | Uint8Array = 'x'): string {
   return path
 }
 
+/** As archives made under Windows leave them. */
+function writeLatin1(name: string): void {
+  writeFileSync(Buffer.concat([Buffer.from(`${folder}/`), Buffer.from(name, 'latin1')]), 'x')
+}
+
 function dataOf<T>(result: { ok: true; data: T } | { ok: false; error: string }): T {
   if (!result.ok) throw new Error(result.error)
   return result.data
@@ -143,6 +148,22 @@ describe('projects', () => {
     }
     rmSync(outside, { recursive: true })
   })
+
+  test('keep the blanks of their names, and lose no file with a name in another encoding', async () => {
+    write('Paciente 12 /sessão 1 /a.nii')
+    writeLatin1('Paciente 12 /ressonância.nii')
+    const { id } = dataOf(await createProject({ name: 'p', rootPath: join(folder, 'Paciente 12 ') }))
+    const names = dataOf(await listFiles(id)).map((entry) => entry.name)
+    expect(names).toEqual(['sessão 1 ', 'resson\uFFFDncia.nii'])
+    expect(dataOf(await listFiles(id, names[0]))).toHaveLength(1)
+  })
+})
+
+test('a BIDS folder with files that can not be read is known only in part', async () => {
+  write('sub-1/anat/sub-1_T1w.nii')
+  expect(dataOf(await scanBids(folder)).truncated).toBeUndefined()
+  writeLatin1('sub-1/anat/cópia.nii')
+  expect(dataOf(await scanBids(folder))).toMatchObject({ fileCount: 1, truncated: true })
 })
 
 test('a BIDS folder is scanned by participant and session', async () => {
@@ -157,14 +178,15 @@ test('a BIDS folder is scanned by participant and session', async () => {
     'derivatives/sub-1/b',
   ]
   for (const name of names) write(name)
-  write('dataset_description.json', '\uFEFF{"Name":" Sono ","BIDSVersion":1.8,"Authors":["Ana"," "]}')
+  const description = '{"Name":" Memória ","BIDSVersion":1.8,"Authors":["Ana"," "]}'
+  write('dataset_description.json', Buffer.from(description, 'latin1'))
   write('participants.tsv', Buffer.from([0, 1]))
   write('participants.csv', 'participant_id,idade\nsub-2,30\n')
 
   const { subjects, ...rest } = dataOf(await scanBids(folder))
   expect(rest).toEqual({
     rootPath: folder,
-    name: 'Sono',
+    name: 'Memória',
     bidsVersion: '1.8',
     authors: ['Ana'],
     participantsTsv: { columns: ['participant_id', 'idade'], rows: [['sub-2', 30]], totalRows: 1 },
@@ -250,6 +272,8 @@ test('a long text is cut between characters', async () => {
   const path = write('t.txt', `${'a'.repeat(1023)}é${'b'.repeat(2000)}`)
   expect(dataOf(await readText(path, 10))).toBe(`${'a'.repeat(1023)}\n\n… (arquivo truncado)`)
   expect(dataOf(await readText(write('l.txt', Buffer.from('ação', 'latin1'))))).toBe('ação')
+  const bigEndian = Buffer.from('\uFEFFação', 'utf16le').swap16()
+  expect(dataOf(await readText(write('u.txt', bigEndian)))).toBe('ação')
 })
 
 describe('saving', () => {

@@ -23,7 +23,11 @@ const accepted: [string, () => unknown, unknown][] = [
   ['null is no optional text', () => textoOpcional(null, 'campo.x'), undefined],
   ['an id of 128 characters', () => exigirId('a'.repeat(128), 'campo.x').length, 128],
   ['3.0 is whole', () => exigirInteiro(3.0, 'campo.x', 0, 10), 3],
-  ['a path is resolved', () => exigirCaminho('/dados//a/../b', 'campo.x'), '/dados/b'],
+  [
+    'a path is resolved, with the blank it ends with',
+    () => exigirCaminho(' /dados//a/../b ', 'campo.x'),
+    '/dados/b ',
+  ],
   ['no filters', () => listaDeFiltros([]), undefined],
   [
     'filters are cleaned, never refused',

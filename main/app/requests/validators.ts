@@ -56,8 +56,14 @@ export function exigirNomeDeObjetoR(valor: unknown, campo: Campo): string {
     : recusar('erro.ipc.nome_objeto_r_invalido', undefined, 'invalid-object-name')
 }
 
+/** A text with the blanks that names of files and folders may begin and end with. */
+export function exigirTextoComBrancos(valor: unknown, campo: Campo): string {
+  exigirTexto(valor, campo, MAX_CAMINHO)
+  return valor as string
+}
+
 export function exigirCaminho(valor: unknown, campo: Campo): string {
-  const caminho = exigirTexto(valor, campo, MAX_CAMINHO)
+  const caminho = exigirTextoComBrancos(valor, campo).trimStart()
   if (!isAbsolute(caminho)) recusarCampo('erro.ipc.caminho_relativo', campo, 'path-relative')
   return normalize(caminho)
 }

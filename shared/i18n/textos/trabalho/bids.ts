@@ -52,9 +52,9 @@ export default textos({
     'El dataset aparece solo en parte',
   ],
   'trabalho.bids.em_parte_texto': [
-    'Ele tem mais arquivos ou pastas mais fundas do que o exame alcança. Os números abaixo contam só o que foi lido. Na aba Arquivos está tudo.',
-    'It has more files or deeper folders than are examined. The figures below count only what was read. The Files tab has everything.',
-    'Tiene más archivos o carpetas más profundas de lo que se examina. Las cifras de abajo cuentan solo lo leído. En la pestaña Archivos está todo.',
+    'Ele tem mais arquivos ou pastas mais fundas do que o exame alcança, ou itens que não puderam ser lidos. Os números abaixo contam só o que foi lido. A aba Arquivos mostra o resto.',
+    'It has more files or deeper folders than are examined, or items that could not be read. The figures below count only what was read. The Files tab shows the rest.',
+    'Tiene más archivos o carpetas más profundas de lo que se examina, o elementos que no se pudieron leer. Las cifras de abajo cuentan solo lo leído. La pestaña Archivos muestra el resto.',
   ],
   'trabalho.bids.versao_ausente': ['Sem versão do BIDS', 'No BIDS version', 'Sin versión de BIDS'],
   'trabalho.bids.autores': ['Autores', 'Authors', 'Autores'],
