@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
@@ -64,6 +64,8 @@ test('a project can be shown wherever it lies, but nothing in it is opened', asy
   expect([project, scan].map(mostrarItem)).toMatchObject([{ ok: true }, { ok: true }])
   await expect(abrirItem(scan)).rejects.toMatchObject({ code: 'path-forbidden' })
   expect(() => mostrarItem(`${project}-2`)).toThrow()
+  rmSync(project, { recursive: true })
+  expect(() => mostrarItem(project)).toThrow(expect.objectContaining({ code: 'open-failed' }))
 })
 
 function file(folder: string, name: string): string {

@@ -1,7 +1,9 @@
+import { accessSync } from 'node:fs'
 import { mkdir, realpath, stat } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { type IpcResult, success } from '../../shared/result'
 import { isPathInside } from '../app/containment'
+import { diskReason } from '../app/disk-reason'
 import { modelsDir, paths } from '../app/paths'
 import { currentHost } from '../app/platform'
 import { exigirCaminho, exigirCaminhoPermitido, recusar } from '../app/requests/validators'
@@ -23,7 +25,13 @@ export function mostrarItem(valor: unknown): IpcResult {
   const figurasDaSessao = join(paths.cacheDir(), 'sessao-r')
   // The person chose these folders, wherever they lie.
   const projetos = listProjects().map(({ rootPath }) => rootPath)
-  currentHost().reveal(exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao, ...projetos]))
+  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao, ...projetos])
+  try {
+    accessSync(caminho)
+  } catch (error) {
+    recusar('erro.ipc.abrir_item_falhou', { detalhe: diskReason(error) }, 'open-failed')
+  }
+  currentHost().reveal(caminho)
   return success(null)
 }
 
