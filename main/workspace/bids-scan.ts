@@ -20,7 +20,7 @@ interface Scan {
   /** The scan reached MAX_FILES and stopped there. */
   cut: boolean
   tooDeep: boolean
-  /** There are files or folders that could not be read. */
+  /** There are files or folders that could not be read, or links that lead to folders or nowhere. */
   unread: boolean
   modalities: Set<string>
 }
@@ -57,7 +57,7 @@ async function scanFolder(root: string): Promise<BidsDataset> {
     count: entries.filter((entry) => entry.isFile()).length,
     cut: false,
     tooDeep: false,
-    unread: false,
+    unread: entries.some((entry) => entry.isSymbolicLink() && SUBJECT_RE.test(entry.name)),
     modalities: new Set(),
   }
   const dataset: BidsDataset = {
@@ -194,9 +194,9 @@ async function walk(
 
   const candidates = entries.filter((entry) => entry.isFile() || entry.isSymbolicLink())
   const found = await mapInGroups(candidates, (entry) => fileAt(join(folder, entry.name)))
-  for (const [i, file] of found.entries()) {
+  for (const file of found) {
     if (!file) {
-      if (candidates[i]!.isFile()) scan.unread = true
+      scan.unread = true
       continue
     }
     if (scan.count >= MAX_FILES) {

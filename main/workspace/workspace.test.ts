@@ -159,10 +159,14 @@ describe('projects', () => {
   })
 })
 
-test('a BIDS folder with files that can not be read is known only in part', async () => {
+test.each<[string, () => void]>([
+  ['a file with a name in another encoding', () => writeLatin1('sub-1/anat/cópia.nii')],
+  ['a participant who is a link to elsewhere', () => symlinkSync('sub-1', join(folder, 'sub-2'))],
+  ['a scan that was never fetched', () => symlinkSync('nada', join(folder, 'sub-1/anat/sub-1_T2w.nii'))],
+])('a BIDS folder is known only in part with %s', async (_name, add) => {
   write('sub-1/anat/sub-1_T1w.nii')
   expect(dataOf(await scanBids(folder)).truncated).toBeUndefined()
-  writeLatin1('sub-1/anat/cópia.nii')
+  add()
   expect(dataOf(await scanBids(folder))).toMatchObject({ fileCount: 1, truncated: true })
 })
 

@@ -52,9 +52,9 @@ export default textos({
     'El dataset aparece solo en parte',
   ],
   'trabalho.bids.em_parte_texto': [
-    'Ele tem mais arquivos ou pastas mais fundas do que o exame alcança, ou itens que não puderam ser lidos. Os números abaixo contam só o que foi lido. A aba Arquivos mostra o resto.',
-    'It has more files or deeper folders than are examined, or items that could not be read. The figures below count only what was read. The Files tab shows the rest.',
-    'Tiene más archivos o carpetas más profundas de lo que se examina, o elementos que no se pudieron leer. Las cifras de abajo cuentan solo lo leído. La pestaña Archivos muestra el resto.',
+    'Ele tem mais arquivos ou pastas mais fundas do que o exame alcança, ou atalhos e itens que não puderam ser lidos. Os números abaixo contam só o que foi lido. A aba Arquivos pode mostrar mais.',
+    'It has more files or deeper folders than are examined, or links and items that could not be read. The figures below count only what was read. The Files tab may show more.',
+    'Tiene más archivos o carpetas más profundas de lo que se examina, o enlaces y elementos que no se pudieron leer. Las cifras de abajo cuentan solo lo leído. La pestaña Archivos puede mostrar más.',
   ],
   'trabalho.bids.versao_ausente': ['Sem versão do BIDS', 'No BIDS version', 'Sin versión de BIDS'],
   'trabalho.bids.autores': ['Autores', 'Authors', 'Autores'],
