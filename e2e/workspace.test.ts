@@ -16,6 +16,7 @@ async function openWorkspace(address = '#/meus-dados') {
     const file = (folder, name, ext, kind) =>
       ({ path: folder + '/' + name, name, ext, kind, size: 5000, bids: { sub: '01', modality: 'anat' } })
     const scans = Array.from({ length: 120 }, (_, i) => file('/dados/0/sub-01', 'scan' + (i + 1) + '.nii', 'nii', 'nifti'))
+    const answers = Array.from({ length: 300 }, (_, i) => ['pessoa ' + (i + 1), ...Array(100).fill(i)])
     let projects = [0, 1].map((i) =>
       ({ id: 'p' + i, name: 'Projeto ' + i, rootPath: '/dados/' + i, isBids: i === 0, updatedAt: '2026-01-01' }))
     fake.answer({
@@ -34,7 +35,8 @@ async function openWorkspace(address = '#/meus-dados') {
         ? scans
         : [file('/dados/0', 'sub-01', 'dir', 'unknown'), file('/dados/0', 'idades.tsv', 'tsv', 'table')] }),
       projectScanBids: (rootPath) => ({ ok: true, data: {
-        rootPath, modalities: ['anat'], fileCount: 120, participantsTsv: null, truncated: true,
+        rootPath, modalities: ['anat'], fileCount: 120, truncated: true,
+        participantsTsv: { columns: Array(101).fill('item'), rows: answers, totalRows: 300 },
         subjects: [{ id: 'sub-01', sessions: [{ id: null, files: scans }] }] } }),
     })
     location.hash = '${address}'
@@ -109,10 +111,12 @@ test('the menu opens the new-project dialog once, and a project comes and goes',
   await page.close()
 })
 
-test('a dataset shown in part says so, and a long group shows more on request', async () => {
+test('a dataset shown in part says so, a huge table is there to its end, and a long group shows more', async () => {
   const page = await openWorkspace()
   await page.getByRole('tab', { name: 'BIDS' }).click()
   await page.getByText('O dataset aparece só em parte').waitFor()
+  await page.locator('.table').press('End')
+  await page.getByText('pessoa 300').waitFor()
   await page.getByRole('treeitem', { name: /^sub-01/ }).click()
   await page.getByRole('button', { name: 'Mostrar mais 40 de 80' }).click()
   await page.getByRole('button', { name: 'Mostrar mais 40 de 40' }).waitFor()

@@ -1,7 +1,16 @@
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, memo, useMemo } from 'react'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  useMemo,
+  useRef,
+} from 'react'
 import { cellNumber } from '../format'
 import { useI18n } from '../i18n'
 import { classes } from './Button'
+import { useNear } from './near'
 
 export type Cell = string | number | boolean | null | undefined
 
@@ -20,7 +29,11 @@ export interface DataTableProps {
 /** With more rows or cells the browser skips rows out of sight, and column widths come from a sample of the texts. */
 const LONG = 200
 const MANY_CELLS = 3000
+/** Rows that are laid out together, as long as they don't hold too many cells. */
 const BLOCK = 50
+const BLOCK_CELLS = 2000
+/** With more cells, rows are only made when they come near: all at once they would stop the page for seconds. */
+const MADE_CELLS = 20_000
 /** A longer text is more than a name: where there is room for it, it may wrap. */
 const SENTENCE = 40
 
@@ -50,12 +63,14 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
     />
   )
   const blocks = []
-  for (let start = 0; start < rows.length; start += BLOCK) {
-    const length = Math.min(BLOCK, rows.length - start)
+  const isHuge = rows.length * columns.length > MADE_CELLS
+  const size = Math.min(BLOCK, Math.ceil(BLOCK_CELLS / columns.length))
+  for (let start = 0; start < rows.length; start += size) {
+    const length = Math.min(size, rows.length - start)
     blocks.push(
-      <tbody key={start} style={{ '--rows': length } as CSSProperties}>
-        {Array.from({ length }, (_, i) => row(start + i))}
-      </tbody>,
+      <RowBlock key={start} rows={length} first={!isHuge || start === 0}>
+        {() => Array.from({ length }, (_, i) => row(start + i))}
+      </RowBlock>,
     )
   }
 
@@ -82,6 +97,23 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
         {blocks}
       </table>
     </div>
+  )
+}
+
+interface RowBlockProps {
+  rows: number
+  first: boolean
+  children: () => ReactNode
+}
+
+function RowBlock({ rows, first, children }: RowBlockProps) {
+  const place = useRef<HTMLTableSectionElement>(null)
+  const [drawn] = useNear(place, '.table', first)
+  const height = drawn ? undefined : 'calc(var(--rows) * 26px)'
+  return (
+    <tbody ref={place} style={{ '--rows': rows, height } as CSSProperties}>
+      {drawn && children()}
+    </tbody>
   )
 }
 

@@ -3,12 +3,11 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
-  useEffect,
   useLayoutEffect,
   useRef,
-  useState,
 } from 'react'
 import { flushSync } from 'react-dom'
+import { useNear } from './near'
 
 /** As in the style. */
 const ROW_HEIGHT = 26
@@ -114,9 +113,6 @@ export function TreeGroup({ level, children }: { level: number; children: ReactN
   )
 }
 
-/** How far out of sight items are drawn, so that scrolling finds them there. */
-const MARGIN = '400px'
-
 export interface TreeBlockProps {
   /** How many rows its items take, with those below them. */
   rows: number
@@ -128,16 +124,7 @@ export interface TreeBlockProps {
 /** Some of many items, drawn when they are about to come into sight. */
 export function TreeBlock({ rows, first, children }: TreeBlockProps) {
   const place = useRef<HTMLDivElement>(null)
-  const [drawn, setDrawn] = useState(first)
-  useEffect(() => {
-    if (drawn) return
-    const options = { root: place.current!.closest('.scroll'), rootMargin: MARGIN }
-    const observer = new IntersectionObserver((entries) => {
-      if (entries.some(({ isIntersecting }) => isIntersecting)) setDrawn(true)
-    }, options)
-    observer.observe(place.current!)
-    return () => observer.disconnect()
-  }, [drawn])
+  const [drawn, setDrawn] = useNear(place, '.scroll', first)
   return drawn ? (
     <div role="presentation" className="block">
       {children()}
