@@ -65,6 +65,11 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
   }
 
   async function accept(): Promise<void> {
+    // A folder that was only typed so far is meant too.
+    if (path.value !== listing.path) {
+      await open(path.value)
+      if (problem.textContent) return
+    }
     const chosen = [...list.selectedOptions].map((option) => option.value)
     if (wanted === 'folder') return finish(chosen.length > 0 ? chosen : ['.'])
     if (wanted === 'file') {
