@@ -47,14 +47,11 @@ async function describe(folder: string, entry: Dirent, root: string): Promise<Fi
   if (IGNORED_NAMES.has(entry.name.toLowerCase())) return null
   const path = join(folder, entry.name)
   if (entry.isSymbolicLink() && !isPathInside(path, root)) return null
-  // The disk tells nothing about a name in another encoding than the system's, or in a folder that shows only its
-  // names. Left out, such files would seem lost.
-  return entryOf(path, (await statOrNull(path)) ?? Object.assign(entry, { size: 0, mtime: new Date(0) }))
+  const status = await statOrNull(path)
+  return status && entryOf(path, status)
 }
 
-type Status = Pick<Stats, 'isDirectory' | 'isFile' | 'size' | 'mtime'>
-
-async function entryOf(path: string, status: Status): Promise<FileEntry | null> {
+async function entryOf(path: string, status: Stats): Promise<FileEntry | null> {
   if (status.isDirectory()) return directoryEntry(path, status.mtime)
   return status.isFile() ? classifyFile(path, status.size, status.mtime) : null
 }

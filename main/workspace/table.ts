@@ -49,7 +49,7 @@ async function read(path: string, maxRows: number): Promise<TableData> {
     const mb = (file.size / 1024 / 1024).toFixed(1)
     log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
   }
-  const bytes = withoutUtf16(await readStart(path, Math.min(file.size, MAX_TABLE_BYTES)))
+  const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
   if (bytes.subarray(0, 8192).includes(0)) {
     throw new Refusal('EBINARY', 'O arquivo não parece ser uma tabela de texto (conteúdo binário).')
   }
@@ -69,15 +69,6 @@ export async function readStart(path: string, length: number): Promise<Buffer> {
 function withoutPartialLine(bytes: Buffer): Buffer {
   const lastLine = bytes.lastIndexOf(LF)
   return lastLine > 0 ? bytes.subarray(0, lastLine) : bytes
-}
-
-/** Excel's "Unicode text" and the logs of some experiment programs are UTF-16, which a mark at the start tells. */
-export function withoutUtf16(bytes: Buffer): Buffer {
-  const mark = bytes.length < 2 ? 0 : bytes.readUInt16LE()
-  if (mark === 0xfeff) return Buffer.from(bytes.toString('utf16le'))
-  if (mark !== 0xfffe) return bytes
-  const swapped = Buffer.from(bytes.subarray(0, bytes.length & ~1)).swap16()
-  return Buffer.from(swapped.toString('utf16le'))
 }
 
 /** Text of spreadsheets saved in Brazil is often Windows-1252, which is never valid UTF-8 by chance. */

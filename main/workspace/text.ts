@@ -3,7 +3,7 @@ import type { IpcResult } from '../../shared/result'
 import { envelope, log, Refusal } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { fileReasonOf } from './file-reason'
-import { decoderFor, readStart, withoutUtf16 } from './table'
+import { decoderFor, readStart } from './table'
 
 const DEFAULT_BYTES = 400_000
 const MIN_BYTES = 1024
@@ -32,8 +32,7 @@ async function read(path: string, limit: number): Promise<string> {
   return `${decodeText(withoutPartialCharacter(bytes))}\n\n… (arquivo truncado)`
 }
 
-export function decodeText(file: Buffer): string {
-  const bytes = withoutUtf16(file)
+export function decodeText(bytes: Buffer): string {
   return decoderFor(bytes)(bytes).replace(/^\uFEFF/, '')
 }
 

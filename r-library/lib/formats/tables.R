@@ -9,10 +9,6 @@ tv_read_table <- function(path) {
     tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
   }
   bytes <- readBin(path, "raw", file.size(path))
-  # Excel's "Unicode text" and the logs of some experiment programs are UTF-16, which a mark at the start tells.
-  if (paste(utils::head(bytes, 2), collapse = "") %in% c("fffe", "feff")) {
-    bytes <- iconv(list(bytes), "UTF-16", "UTF-8", sub = "\ufffd", toRaw = TRUE)[[1]]
-  }
   if (length(bytes) > 2 && all(bytes[1:3] == c(0xef, 0xbb, 0xbf))) bytes <- bytes[-(1:3)]
   if (any(utils::head(bytes, 8192) == 0)) {
     tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
