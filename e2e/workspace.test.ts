@@ -105,7 +105,9 @@ test('the menu opens the new-project dialog once, and a project comes and goes',
     .click()
   await page.getByRole('dialog').getByRole('button', { name: 'Remover da lista' }).click()
   await page.getByText('Projeto removido da lista').waitFor()
-  await expect.poll(() => page.locator('.project.active').innerText()).toContain('Projeto 0')
+  await expect.poll(() => page.evaluate('document.activeElement.textContent')).toBe('Projeto 0')
+  await page.locator('.project').last().click({ button: 'right' })
+  expect(await page.locator('.project.active').innerText()).toContain('Projeto 0')
   await page.close()
 })
 
