@@ -67,6 +67,7 @@ test('the keyboard walks through the tree, selects, and hands the files to the L
   await page.getByRole('button', { name: 'sub-01', exact: true }).waitFor()
   // The focus stays in the tree although its items are others.
   await expect.poll(() => focused(page)).toBe('scan1.nii')
+  expect(await seriousFaults(page)).toEqual([])
   await press(page, 'Tab')
   expect(await page.evaluate(`document.activeElement.closest('.tree')`)).toBeNull()
 
