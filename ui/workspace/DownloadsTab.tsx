@@ -82,7 +82,7 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
           {t('trabalho.downloads.iniciado', { quando: relativeTime(startedAt) })}
         </span>
       </div>
-      {running && <ProgressBar thin value={percentOf(task)} label={filename} />}
+      {running && <ProgressBar thin value={task.totalBytes ? percentOf(task) : null} label={filename} />}
       {state === 'error' && error && (
         <Alert kind="error" title={t('trabalho.downloads.falhou_titulo')}>
           {error}
