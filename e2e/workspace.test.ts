@@ -69,6 +69,7 @@ test('the keyboard walks through the tree, selects, and hands the files to the L
   await page.getByRole('button', { name: 'sub-01', exact: true }).waitFor()
   // The focus stays in the tree although its items are others.
   await expect.poll(() => focused(page)).toBe('scan1.nii')
+  expect(await seriousFaults(page)).toEqual([])
   await press(page, 'Tab')
   expect(await page.evaluate(`document.activeElement.closest('.tree')`)).toBeNull()
 
@@ -107,7 +108,9 @@ test('the menu opens the new-project dialog once, and a project comes and goes',
     .click()
   await page.getByRole('dialog').getByRole('button', { name: 'Remover da lista' }).click()
   await page.getByText('Projeto removido da lista').waitFor()
-  await expect.poll(() => page.locator('.project.active').innerText()).toContain('Projeto 0')
+  await expect.poll(() => page.evaluate('document.activeElement.textContent')).toBe('Projeto 0')
+  await page.locator('.project').last().click({ button: 'right' })
+  expect(await page.locator('.project.active').innerText()).toContain('Projeto 0')
   await page.close()
 })
 

@@ -14,6 +14,7 @@ import {
   relativeTime,
   shortPath,
   useI18n,
+  useMinute,
 } from '../shell'
 import { showInFolder } from './actions'
 import { cancelDownload, clearDownloads, openDownload } from './downloads'
@@ -56,13 +57,14 @@ export function DownloadsTab() {
 
 const Download = memo(function Download({ task }: { task: DownloadTask }) {
   const { t } = useI18n()
+  useMinute()
   const { state, filename, destPath, datasetId, datasetName, startedAt, finishedAt, error } = task
   const running = isRunning(task)
   return (
-    <article className="download" aria-label={filename}>
+    <article className="download" aria-label={filename} tabIndex={-1}>
       <Icon>{kindIcon('unknown')}</Icon>
-      <b className="cut" title={filename}>
-        {filename}
+      <b className="cut start" title={filename}>
+        <bdi>{filename}</bdi>
       </b>
       <span className={`tag ${TAG_OF[state]}`}>{t(`trabalho.download.estado.${state}`)}</span>
       <span className="mono small faint cut start" title={destPath}>
@@ -80,7 +82,7 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
           {t('trabalho.downloads.iniciado', { quando: relativeTime(startedAt) })}
         </span>
       </div>
-      {running && <ProgressBar thin value={percentOf(task)} label={filename} />}
+      {running && <ProgressBar thin value={task.totalBytes ? percentOf(task) : null} label={filename} />}
       {state === 'error' && error && (
         <Alert kind="error" title={t('trabalho.downloads.falhou_titulo')}>
           {error}
@@ -96,7 +98,15 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
         )}
         <span className="spacer" />
         {running && (
-          <Button size="sm" variant="danger" onClick={() => cancelDownload(task)}>
+          <Button
+            size="sm"
+            variant="danger"
+            onClick={({ currentTarget }) => {
+              // The button will be gone, and the focus with it.
+              currentTarget.closest('article')!.focus()
+              cancelDownload(task)
+            }}
+          >
             {t('acao.cancelar')}
           </Button>
         )}

@@ -11,7 +11,7 @@ export function FileLine({ file, labels }: { file: FileEntry; labels: BidsLabel[
       <span className="caret" />
       {/* Beside folders, the sign for any other file would look like one of them. */}
       <Icon>{file.kind === 'unknown' ? '📄' : kindIcon(file.kind)}</Icon>
-      <span className="name cut">{file.name}</span>
+      <Name name={file.name} />
       <span className="tags">
         {labels.map(({ text, isModality }) => (
           <span key={text} className={classes('tag', isModality && 'mod')}>
@@ -29,6 +29,21 @@ export function FileLine({ file, labels }: { file: FileEntry; labels: BidsLabel[
         👁
       </IconButton>
     </>
+  )
+}
+
+/** A long name, and its end, which tells it from its neighbours: "_desc-preproc_bold.nii.gz". */
+const LONG_NAME = /^(.{16,})([_ .][\u0020-\u024f]{19,39})$/su
+
+/** The name, cut in its middle when it has no room. */
+function Name({ name }: { name: string }) {
+  const [, start, end] = LONG_NAME.exec(name) ?? []
+  if (!end) return <span className="name cut">{name}</span>
+  return (
+    <span className="name ends">
+      <span className="cut">{start}</span>
+      <span>{end}</span>
+    </span>
   )
 }
 

@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, memo, useLayoutEffect, useRef } from 'react'
 import { Alert, Icon, IconButton, Loading, Tree, TreeBlock, TreeGroup, TreeItem, useI18n } from '../shell'
 import { openInViewer } from './actions'
 import { FileLine, tooltipOf } from './FileLine'
@@ -111,7 +111,11 @@ const FolderRow = memo(function FolderRow({ entry, open, level, depth }: FolderR
       onDoubleClick={() => enterFolder(rel)}
     >
       {rows && <TreeGroup level={depth + 1}>{rows}</TreeGroup>}
-      {level && <LevelNote level={level} />}
+      {level && (
+        <div className="below" style={{ '--level': depth + 1 } as CSSProperties}>
+          <LevelNote level={level} />
+        </div>
+      )}
     </TreeItem>
   )
 })

@@ -14,9 +14,11 @@ export function FilesTab({ project }: { project: Project | null }) {
   const shown = before.children === tree.children ? before : tree
   if (!project)
     return (
-      <Empty title={t('trabalho.arquivos.escolha_projeto')}>
-        {t('trabalho.arquivos.escolha_projeto_texto')}
-      </Empty>
+      <div className="late contents">
+        <Empty title={t('trabalho.arquivos.escolha_projeto')}>
+          {t('trabalho.arquivos.escolha_projeto_texto')}
+        </Empty>
+      </div>
     )
   return (
     <>
@@ -60,7 +62,11 @@ function Trail({ project: { name, rootPath }, hasFiles }: { project: Project; ha
         size="sm"
         title={t('trabalho.arquivos.voltar_pasta')}
         disabled={cwd === ''}
-        onClick={() => enterFolder(folder(names.length - 1))}
+        onClick={({ currentTarget }) => {
+          // At the top this button is disabled, which would lose the focus.
+          if (names.length === 1) (currentTarget.nextElementSibling as HTMLElement).focus()
+          enterFolder(folder(names.length - 1))
+        }}
       >
         ↑
       </IconButton>
@@ -123,7 +129,16 @@ function Chosen() {
       <Button size="sm" onClick={() => analyzeInR(files)}>
         {t('trabalho.acao.analisar_r')}
       </Button>
-      <Button size="sm" variant="subtle" onClick={clearSelection}>
+      <Button
+        size="sm"
+        variant="subtle"
+        onClick={({ currentTarget }) => {
+          // This button goes with the selection; the focus goes back to where that was made.
+          const tree = currentTarget.closest('[role=tabpanel]')!.querySelector('[role=tree]')
+          tree?.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true })
+          clearSelection()
+        }}
+      >
         {t('trabalho.acao.limpar_selecao')}
       </Button>
     </div>

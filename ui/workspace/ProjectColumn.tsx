@@ -1,6 +1,7 @@
-import { memo, useState } from 'react'
+import { memo, useLayoutEffect, useRef, useState } from 'react'
 import type { Project } from '../../shared/workspace'
 import {
+  Ago,
   Alert,
   Button,
   classes,
@@ -8,7 +9,6 @@ import {
   IconButton,
   Loading,
   number,
-  relativeTime,
   SearchInput,
   shortPath,
   Tag,
@@ -31,6 +31,7 @@ export function ProjectColumn({ onNew, onRemove }: ProjectColumnProps) {
   const { projects, projectsLoading, projectsError, busy } = useProjects()
   const selected = useProjects(selectedProject)
   const [projectQuery, setProjectQuery] = useState('')
+  const column = useKeptFocus(projects, projectsLoading)
   const query = searchable(projectQuery.trim())
   const shown = projects.filter(
     ({ name, rootPath }) => searchable(name).includes(query) || searchable(rootPath).includes(query),
@@ -43,13 +44,13 @@ export function ProjectColumn({ onNew, onRemove }: ProjectColumnProps) {
         : shown.length === 0 && t('trabalho.projetos.sem_filtro')
 
   return (
-    <section>
+    <section ref={column}>
       <div className="head">
         <h2>{t('trabalho.projetos.titulo')}</h2>
         <span className="faint small">{number(projects.length)}</span>
       </div>
       <div className="above">
-        <Button size="sm" icon="📂" disabled={busy} onClick={handleImport}>
+        <Button size="sm" icon="📂" loading={busy} onClick={handleImport}>
           {t('trabalho.acao.importar_pasta')}
         </Button>
         <Button size="sm" disabled={busy} onClick={onNew}>
@@ -86,6 +87,21 @@ export function ProjectColumn({ onNew, onRemove }: ProjectColumnProps) {
   )
 }
 
+/** The focus doesn't get lost with a project that is removed, or with the button that has brought the first one. */
+function useKeptFocus(projects: Project[], projectsLoading: boolean) {
+  const column = useRef<HTMLElement>(null)
+  const isFirstList = useRef(true)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at each list
+  useLayoutEffect(() => {
+    if (!isFirstList.current && document.activeElement === document.body) {
+      const selected = column.current!.querySelector<HTMLElement>('[aria-current]')
+      ;(selected ?? column.current!.querySelector('button'))!.focus()
+    }
+    isFirstList.current = projectsLoading
+  }, [projects, projectsLoading])
+  return column
+}
+
 interface ProjectRowProps {
   project: Project
   selected: boolean
@@ -101,7 +117,7 @@ const ProjectRow = memo(function ProjectRow({ project, selected, onRemove }: Pro
       className={classes('item project', selected && 'active')}
       title={rootPath}
       // While the mouse button goes up again, the files are already being read.
-      onMouseDown={() => selectProject(id)}
+      onMouseDown={({ button }) => button === 0 && selectProject(id)}
       onClick={() => selectProject(id)}
     >
       <button type="button" className="choose cut" aria-current={selected || undefined}>
@@ -132,7 +148,7 @@ const ProjectRow = memo(function ProjectRow({ project, selected, onRemove }: Pro
         {isBids && <Tag title={t('trabalho.projeto.bids_dica')}>BIDS</Tag>}
         {datasetId && <span className="tag mod exact">{datasetId}</span>}
         <Tag title={t('trabalho.projeto.atualizado_em', { data: dateTime(updatedAt) })}>
-          {relativeTime(updatedAt)}
+          <Ago iso={updatedAt} />
         </Tag>
       </span>
     </li>

@@ -130,15 +130,13 @@ export function TreeBlock({ rows, first, children }: TreeBlockProps) {
       {children()}
     </div>
   ) : (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it gives the focus on to its items
+    // biome-ignore lint/a11y/noStaticElementInteractions: clicked for the keyboard, when that comes before the scrolling does
     <div
       ref={place}
       role="presentation"
       className="block"
       style={{ height: rows * ROW_HEIGHT }}
-      tabIndex={-1}
-      // The keyboard got here before the scrolling did.
-      onFocus={() => flushSync(() => setDrawn(true))}
+      onClick={() => flushSync(() => setDrawn(true))}
     />
   )
 }
@@ -178,6 +176,7 @@ function moveThroughItems(event: KeyboardEvent<HTMLElement>) {
 /** @param choose Is asked again when it chose items that had to be drawn first. */
 function focusItem(area: HTMLElement, choose: (items: HTMLElement[]) => HTMLElement | undefined) {
   const chosen = choose([...area.querySelectorAll<HTMLElement>(`${ITEM}, ${UNDRAWN}`)])
-  chosen?.focus()
-  if (chosen && !chosen.matches(ITEM)) focusItem(area, choose)
+  if (!chosen?.matches(UNDRAWN)) return chosen?.focus()
+  chosen.click()
+  focusItem(area, choose)
 }

@@ -14,8 +14,8 @@ export function Loading({ text }: { text?: string }) {
 }
 
 export interface ProgressBarProps {
-  /** Percent; held between 0 and 100. */
-  value: number
+  /** Percent; held between 0 and 100. null while nobody knows how much there is. */
+  value: number | null
   thin?: boolean
   /** What is progressing, for screen readers. */
   label?: string
@@ -31,7 +31,7 @@ export function ProgressBar({ value, thin = false, label }: ProgressBarProps) {
       aria-label={label ?? t('estado.progresso')}
       aria-valuemin={0}
       aria-valuemax={100}
-      aria-valuenow={Math.round(percent)}
+      aria-valuenow={value === null ? undefined : Math.round(percent)}
     >
       <i style={{ width: `${percent}%` }} />
     </div>

@@ -9,7 +9,7 @@ export default textos({
     'The files of its folder appear here.',
     'Los archivos de su carpeta aparecen aquí.',
   ],
-  'trabalho.arquivos.voltar_pasta': ['Voltar uma pasta', 'Up one folder', 'Subir una carpeta'],
+  'trabalho.arquivos.voltar_pasta': ['Subir uma pasta', 'Up one folder', 'Subir una carpeta'],
   'trabalho.arquivos.mostrar_pasta': [
     'Mostrar a pasta do projeto no gerenciador de arquivos',
     'Show the project folder in the file manager',
@@ -43,7 +43,7 @@ export default textos({
     'Click to select;',
     'Haga clic para seleccionar;',
   ],
-  'trabalho.arquivos.dica_somar': ['soma,', 'adds,', 'suma,'],
+  'trabalho.arquivos.dica_somar': ['adiciona,', 'adds,', 'añade,'],
   'trabalho.arquivos.dica_intervalo': [
     'seleciona um intervalo,',
     'selects a range,',
@@ -63,14 +63,14 @@ export default textos({
   ],
   'trabalho.arvore.lendo': ['Lendo a pasta…', 'Reading the folder…', 'Leyendo la carpeta…'],
   'trabalho.arvore.nao_exibidos.um': [
-    'Mais {n} item não aparece. Filtre por nome para encontrá-lo.',
+    'Há mais {n} item que não aparece aqui. Filtre por nome para encontrá-lo.',
     '{n} more item is not shown. Filter by name to find it.',
-    '{n} elemento más no aparece. Filtre por nombre para encontrarlo.',
+    'Hay {n} elemento más que no aparece aquí. Filtre por nombre para encontrarlo.',
   ],
   'trabalho.arvore.nao_exibidos.outros': [
-    'Mais {n} itens não aparecem. Filtre por nome para encontrá-los.',
+    'Há mais {n} itens que não aparecem aqui. Filtre por nome para encontrá-los.',
     '{n} more items are not shown. Filter by name to find them.',
-    '{n} elementos más no aparecen. Filtre por nombre para encontrarlos.',
+    'Hay {n} elementos más que no aparecen aquí. Filtre por nombre para encontrarlos.',
   ],
   'trabalho.arvore.pasta_vazia': [
     'Esta pasta está vazia.',
@@ -94,5 +94,5 @@ export default textos({
   'trabalho.tipo.json': ['JSON', 'JSON', 'JSON'],
   'trabalho.tipo.text': ['Texto', 'Text', 'Texto'],
   'trabalho.tipo.archive': ['Arquivo compactado', 'Compressed archive', 'Archivo comprimido'],
-  'trabalho.tipo.desconhecido': ['Outro formato', 'Another format', 'Otro formato'],
+  'trabalho.tipo.desconhecido': ['Outro formato', 'Other format', 'Otro formato'],
 })

@@ -18,13 +18,13 @@ export default textos({
   'trabalho.bids.cancelar_varredura': ['Cancelar', 'Cancel', 'Cancelar'],
   'trabalho.bids.cancelada_titulo': [
     'O exame do dataset foi cancelado',
-    'Examining the dataset was cancelled',
+    'The examination was cancelled',
     'Se canceló el examen del dataset',
   ],
   'trabalho.bids.cancelada_texto': [
-    'Nenhum dataset é examinado até você pedir.',
-    'No dataset is examined until you ask for it.',
-    'No se examina ningún dataset hasta que usted lo pida.',
+    'Nenhum dataset será examinado até você pedir.',
+    'No dataset will be examined until you ask for it.',
+    'No se examinará ningún dataset hasta que usted lo pida.',
   ],
   'trabalho.bids.examinar': ['Examinar o dataset', 'Examine the dataset', 'Examinar el dataset'],
   'trabalho.bids.examinar_de_novo': ['Examinar o dataset', 'Examine the dataset', 'Examinar el dataset'],
@@ -52,9 +52,9 @@ export default textos({
     'El dataset aparece solo en parte',
   ],
   'trabalho.bids.em_parte_texto': [
-    'Ele tem mais arquivos ou pastas mais fundas do que o exame alcança, ou atalhos e itens que não puderam ser lidos. Os números abaixo contam só o que foi lido. A aba Arquivos pode mostrar mais.',
-    'It has more files or deeper folders than are examined, or links and items that could not be read. The figures below count only what was read. The Files tab may show more.',
-    'Tiene más archivos o carpetas más profundas de lo que se examina, o enlaces y elementos que no se pudieron leer. Las cifras de abajo cuentan solo lo leído. La pestaña Archivos puede mostrar más.',
+    'O exame não alcançou tudo: há arquivos demais, pastas fundas demais, atalhos ou itens que não podem ser lidos. Os números abaixo contam só o que foi lido. A aba Arquivos pode mostrar mais.',
+    'The examination did not reach everything: there are too many files, folders that lie too deep, links, or items that cannot be read. The figures below count only what was read. The Files tab may show more.',
+    'El examen no alcanzó todo: hay demasiados archivos, carpetas demasiado profundas, enlaces o elementos que no se pueden leer. Las cifras de abajo cuentan solo lo leído. La pestaña Archivos puede mostrar más.',
   ],
   'trabalho.bids.versao_ausente': ['Sem versão do BIDS', 'No BIDS version', 'Sin versión de BIDS'],
   'trabalho.bids.autores': ['Autores', 'Authors', 'Autores'],
@@ -75,15 +75,15 @@ export default textos({
     'Primeras {mostradas} de {total} filas.',
   ],
   'trabalho.bids.tabela_em_parte': [
-    'O arquivo é maior do que o que se lê dele: faltam linhas, também na contagem.',
-    'The file is longer than what is read of it: rows are missing, in the count too.',
-    'El archivo es más largo que lo que se lee de él: faltan filas, también en el recuento.',
+    'O arquivo é grande demais para ser lido inteiro: faltam linhas aqui e na contagem.',
+    'The file is too large to be read whole: rows are missing here and in the count.',
+    'El archivo es demasiado grande para leerlo entero: faltan filas aquí y en el recuento.',
   ],
   'trabalho.bids.sem_participants_antes': ['Não há um', 'There is no', 'No hay un'],
   'trabalho.bids.sem_participants_depois': [
-    'com linhas que se possam ler. Ele traz idade, grupo e o que mais se sabe de cada participante.',
-    'with rows that can be read. It tells the age, group and whatever else is known of each participant.',
-    'con filas que se puedan leer. Trae la edad, el grupo y lo demás que se sabe de cada participante.',
+    'com linhas legíveis. É nessa tabela que ficam a idade, o grupo e outros dados de cada participante.',
+    'with readable rows. That table holds the age, the group and other details of each participant.',
+    'con filas legibles. Esa tabla recoge la edad, el grupo y otros datos de cada participante.',
   ],
 
   'trabalho.bids.sujeitos_sessoes': [
@@ -109,7 +109,7 @@ export default textos({
     'Show {quantidade} more of {total}',
     'Mostrar {quantidade} más de {total}',
   ],
-  'trabalho.bids.sem_sessao': ['Fora de sessões', 'Outside sessions', 'Fuera de sesiones'],
+  'trabalho.bids.sem_sessao': ['Sem sessão', 'No session', 'Sin sesión'],
   'trabalho.bids.sessao_vazia': [
     'Nenhum arquivo nesta sessão.',
     'No files in this session.',

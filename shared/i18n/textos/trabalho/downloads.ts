@@ -4,7 +4,7 @@ import { textos } from '../../familia'
 export default textos({
   'trabalho.download.estado.queued': ['Na fila', 'Queued', 'En cola'],
   'trabalho.download.estado.downloading': ['Baixando', 'Downloading', 'Descargando'],
-  'trabalho.download.estado.done': ['Concluído', 'Completed', 'Completado'],
+  'trabalho.download.estado.done': ['Concluído', 'Finished', 'Terminado'],
   'trabalho.download.estado.error': ['Falhou', 'Failed', 'Falló'],
   'trabalho.download.estado.canceled': ['Cancelado', 'Cancelled', 'Cancelado'],
 
@@ -13,7 +13,7 @@ export default textos({
   'trabalho.downloads.limpar': [
     'Tirar os terminados da lista',
     'Clear the finished ones from the list',
-    'Quitar las terminadas de la lista',
+    'Quitar de la lista lo terminado',
   ],
   'trabalho.downloads.vazio_titulo': ['Nenhum download', 'No downloads', 'Ninguna descarga'],
   'trabalho.downloads.vazio_texto': [

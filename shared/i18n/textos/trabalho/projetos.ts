@@ -66,13 +66,13 @@ export default textos({
     'Un proyecto es una carpeta de este equipo con sus imágenes, señales y tablas. No se mueve ni se copia nada. Si la carpeta sigue el estándar BIDS, verá también participantes, sesiones y modalidades. {complemento}',
   ],
   'trabalho.vazio.dentro_da_pasta': [
-    'A pasta pode estar em qualquer lugar, também em {caminho}.',
-    'The folder can be anywhere, in {caminho} too.',
-    'La carpeta puede estar en cualquier lugar, también en {caminho}.',
+    'A pasta pode estar em qualquer lugar, inclusive em {caminho}.',
+    'The folder can be anywhere, including in {caminho}.',
+    'La carpeta puede estar en cualquier lugar, incluso en {caminho}.',
   ],
 
   'trabalho.novo.aviso': [
-    'Nada é movido nem copiado: o projeto só lembra onde a pasta está.',
+    'Nada é movido nem copiado: o projeto só guarda onde fica a pasta.',
     'Nothing is moved or copied: the project only remembers where the folder is.',
     'No se mueve ni se copia nada: el proyecto solo recuerda dónde está la carpeta.',
   ],
