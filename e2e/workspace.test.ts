@@ -148,5 +148,10 @@ test('a download is followed from the queue to the viewer', async () => {
   expect(await seriousFaults(page)).toEqual([])
   await card.getByRole('button', { name: 'Abrir no visualizador' }).click()
   await page.getByRole('tab', { name: 'bold.nii', selected: true }).waitFor()
+
+  await page.goBack()
+  await page.getByRole('tab', { name: /Downloads/ }).click()
+  await page.getByRole('button', { name: 'Tirar os terminados da lista' }).press('Enter')
+  expect(await page.evaluate('document.activeElement.textContent')).toMatch(/^\d+ downloads?$/)
   await page.close()
 })

@@ -34,9 +34,20 @@ export function DownloadsTab() {
   return (
     <>
       <div className="toolbar">
-        <span className="dim small">{tn('trabalho.downloads.registrados', downloads.length)}</span>
+        <span className="dim small" role="status" tabIndex={-1}>
+          {tn('trabalho.downloads.registrados', downloads.length)}
+        </span>
         <span className="spacer" />
-        <Button size="sm" variant="subtle" disabled={downloads.every(isRunning)} onClick={clearDownloads}>
+        <Button
+          size="sm"
+          variant="subtle"
+          disabled={downloads.every(isRunning)}
+          onClick={({ currentTarget }) => {
+            // With nothing left to clear this button is disabled, which would lose the focus.
+            currentTarget.parentElement!.querySelector<HTMLElement>('[role=status]')!.focus()
+            clearDownloads()
+          }}
+        >
           {t('trabalho.downloads.limpar')}
         </Button>
       </div>
