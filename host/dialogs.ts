@@ -36,14 +36,17 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
   }
 
   async function open(window: AppWindow, options: OpenDialogOptions): Promise<string[]> {
-    const start = beginning(options.defaultPath)
-    const paths = desktop
-      ? await covered(window, () => desktop.open(options, start))
-      : options.kind === 'file' && browserOpensFiles
-        ? await covered(window, () => window.pickFiles(options))
-        : await inPage(window, { ...options, save: false, folder: start, texts: texts() })
+    const paths = await choose(window, options, beginning(options.defaultPath))
     if (paths[0]) lastFolder = options.kind === 'folder' ? paths[0] : dirname(paths[0])
     return paths
+  }
+
+  function choose(window: AppWindow, options: OpenDialogOptions, folder: string): Promise<string[]> {
+    const isFile = options.kind === 'file'
+    if (desktop && (isFile || desktop.choosesFolders))
+      return covered(window, () => desktop.open(options, folder))
+    if (isFile && browserOpensFiles) return covered(window, () => window.pickFiles(options))
+    return inPage(window, { ...options, save: false, folder, texts: texts() })
   }
 
   async function save(window: AppWindow, options: SaveDialogOptions): Promise<string | null> {

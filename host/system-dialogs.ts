@@ -5,6 +5,8 @@ import { findProgram } from './programs'
 
 /** File dialogs of the desktop, each a program of its own. Paths are absolute; none when cancelled. */
 export interface SystemDialogs {
+  /** Whether it can be asked for folders. */
+  choosesFolders: boolean
   open(options: OpenDialogOptions, start: string): Promise<string[]>
   save(options: SaveDialogOptions, start: string): Promise<string[]>
 }
@@ -26,13 +28,16 @@ export function findSystemDialogs(): SystemDialogs | null {
 }
 
 const zenity = (program: string): SystemDialogs => ({
-  open: ({ title, kind, multiple, filters }, start) =>
+  // It completes a typed path by what the names of the folders inside have in common, such as "sub-0", and then makes
+  // a folder of that name among somebody's data.
+  choosesFolders: false,
+  open: ({ title, multiple, filters }, start) =>
     choose(program, [
       '--file-selection',
       `--filename=${start}/`,
       '--separator=\n',
       ...(title ? [`--title=${title}`] : []),
-      ...(kind === 'folder' ? ['--directory'] : zenityFilters(filters)),
+      ...zenityFilters(filters),
       ...(multiple ? ['--multiple'] : []),
     ]),
   save: ({ title, filters, confirmOverwrite }, start) =>
@@ -47,6 +52,7 @@ const zenity = (program: string): SystemDialogs => ({
 })
 
 const kdialog = (program: string): SystemDialogs => ({
+  choosesFolders: true,
   open: ({ title, kind, multiple, filters }, start) =>
     choose(program, [
       ...(title ? ['--title', title] : []),
