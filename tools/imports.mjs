@@ -11,13 +11,14 @@ const ENDINGS = ['.ts', '.tsx', '/index.ts', '/index.tsx']
 // Each may import what stands on a lower floor, and whatever has its own floor.
 const FLOORS = { shared: 0, bridge: 1, host: 1, app: 2, shell: 2, capability: 3, frame: 4, entry: 5 }
 
-const imports = ['shared', 'bridge', 'host', 'main', 'ui', 'portal']
-  .flatMap(sourcesIn)
+const sources = ['shared', 'bridge', 'host', 'main', 'ui', 'portal'].flatMap(sourcesIn)
+const imports = sources
   .flatMap(importsOf)
   .map(({ from, to }) => ({ from, to, fault: faultOf(placeOf(from), placeOf(to), to) }))
 // One import that runs upward would close a dozen circles more.
 const sound = imports.filter(({ fault }) => !fault)
 const faults = [
+  ...twins(),
   ...imports.filter(({ fault }) => fault).map(({ from, to, fault }) => `${from} → ${to}: ${fault}`),
   ...circles(sound),
   ...circles(sound.map(({ from, to }) => ({ from: placeOf(from).area, to: placeOf(to).area }))),
@@ -41,6 +42,17 @@ function placeOf(file) {
   if (side !== 'main' && side !== 'ui') return { area: side, kind: side === 'portal' ? 'entry' : side }
   const kind = !rest.length ? 'entry' : folder in FLOORS ? folder : 'capability'
   return { area: `${side}/${folder}`, kind, side }
+}
+
+/** "Pane.tsx" and "pane.ts": on macOS and Windows "./Pane" finds the wrong one. */
+function twins() {
+  const names = new Map()
+  return sources.flatMap((file) => {
+    const name = file.replace(/\.tsx?$/, '').toLowerCase()
+    const twin = names.get(name)
+    names.set(name, file)
+    return twin ? [`${twin} and ${file} have one name where letter case doesn't count`] : []
+  })
 }
 
 /** One line for each way back to where it started. */

@@ -2,7 +2,7 @@ import { memo, useCallback } from 'react'
 import { useStore } from 'zustand'
 import { classes, sci, useI18n } from '../../shell'
 import { descreverViewport, orientacaoNaTela, type Plane, rotuloProjecao, withStartingTurn } from '../kit'
-import { mountPane } from './pane'
+import { mountPane } from './mountPane'
 import { useProbe } from './probe'
 import { focusPlane, geometryOf, slabOf, useView, useViewState } from './view'
 
