@@ -21,7 +21,7 @@ const faults = [
   ...twins(),
   ...imports.filter(({ fault }) => fault).map(({ from, to, fault }) => `${from} → ${to}: ${fault}`),
   ...circles(sound),
-  ...circles(sound.map(({ from, to }) => ({ from: placeOf(from).area, to: placeOf(to).area }))),
+  ...circles(sound.flatMap(betweenFolders)),
 ]
 for (const fault of faults) console.error(fault)
 if (faults.length) process.exitCode = 1
@@ -53,6 +53,14 @@ function twins() {
     names.set(name, file)
     return twin ? [`${twin} and ${file} have one name where letter case doesn't count`] : []
   })
+}
+
+/** Folders beside each other import one way: "ui/viewer/volume" → "ui/viewer/kit". */
+function betweenFolders({ from, to }) {
+  const [a, b] = [from.split('/'), to.split('/')]
+  const apart = a.findIndex((name, i) => name !== b[i]) + 1
+  const areFolders = apart < a.length && apart < b.length
+  return areFolders ? { from: a.slice(0, apart).join('/'), to: b.slice(0, apart).join('/') } : []
 }
 
 /** One line for each way back to where it started. */

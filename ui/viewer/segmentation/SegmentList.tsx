@@ -1,7 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
 import type { Segment } from '../kit'
-import { useView } from '../volume/view'
+import { useView } from '../planes/view'
 import type { LabelStatistics } from './algorithms/statistics'
 import { alterarSegmento, apagarSegmento, criarSegmento, PALETA } from './segments'
 import { editorOf, isBusy, useEditor } from './state'

@@ -1,5 +1,5 @@
 import { fileSize, number, t, tn } from '../../shell'
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { ilhas } from './algorithms/components'
 import { bytesOfGrowth, crescerDeSementes } from './algorithms/growth'
 import { preencherEntreFatias } from './algorithms/interpolation'

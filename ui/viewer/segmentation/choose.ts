@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { type Route, useRoute } from '../../shell'
-import { useView, useViewState, type VolumeView } from '../volume/view'
+import { useView, useViewState, type VolumeView } from '../planes/view'
 import { descartarContorno } from './contour'
 import { editorOf, isBusy, SEGMENTATION_TAB } from './state'
 import { FERRAMENTAS, type Ferramenta } from './tools'

@@ -1,7 +1,7 @@
 import type { Triple } from '../../../shared/imaging'
 import { t } from '../../shell'
 import type { Plane } from '../kit'
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { contornoSugerido } from './algorithms/contour'
 import { aplicarPreVisualizacao } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'

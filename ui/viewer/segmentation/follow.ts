@@ -1,6 +1,6 @@
 import { baseName, t } from '../../shell'
 import { publicarMascara, retirarMascara } from '../kit'
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { estatisticas } from './algorithms/statistics'
 import { followUnlocking, mudarRevisao } from './review/actions'
 import { followAddress } from './review/adopt'

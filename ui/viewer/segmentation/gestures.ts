@@ -1,7 +1,7 @@
 import type { Triple } from '../../../shared/imaging'
 import { number, t } from '../../shell'
 import type { Plane } from '../kit'
-import { perView, type VolumeView } from '../volume/view'
+import { perView, type VolumeView } from '../planes/view'
 import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
 import { rotulosBloqueados } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'

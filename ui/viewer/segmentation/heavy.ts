@@ -1,5 +1,5 @@
 import { t } from '../../shell'
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { rotulosBloqueados, type SegmentationState } from './algorithms/labels'
 import type { ToolParameters } from './parameters'
 import { activeSegment, editorOf, hasTarget, isBusy } from './state'

@@ -1,4 +1,4 @@
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { controlsOf } from './gestures'
 
 /** Where these keys undo something else, or where a change of the mask would go unseen. */

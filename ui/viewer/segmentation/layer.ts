@@ -1,5 +1,5 @@
 import { AXES, createLayer, extrairPlanoRotulos, rotulosParaImagem } from '../kit'
-import type { SliceLayer } from '../volume/layer'
+import type { SliceLayer } from '../planes/layer'
 import { type Editing, editorOf } from './state'
 
 /** The segments in their colours, and over them what a tool proposes. */

@@ -1,5 +1,5 @@
 import { AXES } from '../kit'
-import { type PressAction, voxelDoPonto } from '../volume/press'
+import { type PressAction, voxelDoPonto } from '../planes/press'
 import { controlsOf } from './gestures'
 import { registrarFerramenta } from './review/actions'
 import { editorOf, SEGMENTATION_TAB } from './state'

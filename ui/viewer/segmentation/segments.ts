@@ -1,7 +1,7 @@
 import type { Chave } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { proximoIdLivre } from './algorithms/labels'
 import { orPutBack } from './heavy'
 import { editorOf } from './state'

@@ -1,7 +1,7 @@
 import type { Chave } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
-import { perView, type VolumeView } from '../volume/view'
+import { perView, type VolumeView } from '../planes/view'
 import { PilhaDesfazer } from './algorithms/history'
 import type { SegmentationState } from './algorithms/labels'
 import { type Editing, editorOf, NO_MASK } from './state'

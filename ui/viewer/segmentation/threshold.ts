@@ -1,5 +1,5 @@
 import { t } from '../../shell'
-import type { VolumeView } from '../volume/view'
+import type { VolumeView } from '../planes/view'
 import { aplicarPreVisualizacao } from './algorithms/labels'
 import { limiar } from './algorithms/threshold'
 import { orPutBack, runOnTarget } from './heavy'

@@ -1,9 +1,9 @@
 import { memo } from 'react'
 import type { SignalChannel } from '../../../shared/signals'
 import { Button, Empty, IconButton, number, Scroll, SearchInput, sci, useI18n } from '../../shell'
+import { Select } from '../kit'
 import { type ChannelKind, curtoTipo, ORDEM_TIPOS, rotuloTipo, TIPOS, unidadeDoCanal } from './kinds'
 import { setSelection, toggleChannel } from './moves'
-import { Select } from './Select'
 import { useSignal, useSignalState } from './view'
 
 /** More rows than this help nobody; searching does. */

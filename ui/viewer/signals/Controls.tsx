@@ -1,4 +1,5 @@
 import { Button, decimal, IconButton, Switch, sci, Tag, useI18n } from '../../shell'
+import { Select } from '../kit'
 import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
 import { curtoTipo } from './kinds'
 import {
@@ -12,7 +13,6 @@ import {
   setWindowSeconds,
   stepWindow,
 } from './moves'
-import { Select } from './Select'
 import { clock } from './scale'
 import { MONTAGEM_AJUDA, MONTAGENS, rotuloMontagem } from './traces'
 import {

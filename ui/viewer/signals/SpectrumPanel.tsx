@@ -1,10 +1,9 @@
 import { type ReactNode, useMemo } from 'react'
 import { Alert, Empty, Icon, IconButton, Loading, number, Spinner, sci, Tag, useI18n } from '../../shell'
-import { useCanvas } from '../kit'
+import { Select, useCanvas } from '../kit'
 import { algumFiltroAtivo, descreverFiltros } from './filters'
 import { curtoTipo, rotuloTipo, TIPOS } from './kinds'
 import { paintSpectrogram, paintSpectrum, spectrogramPicture } from './paintSpectrum'
-import { Select } from './Select'
 import {
   BANDAS,
   espectrograma,

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { baseName, Icon, IconButton, number, Scroll, sci, useI18n } from '../../shell'
 import { PROJ_LABEL, voxelSize } from '../kit'
+import { useOverlay } from '../planes/overlay'
+import { copyPosition, mmText, useProbe, valueText } from '../planes/probe'
+import { useView, useViewState } from '../planes/view'
 import { OverlayValue } from './overlay/OverlaySection'
-import { useOverlay } from './overlay/state'
-import { copyPosition, mmText, useProbe, valueText } from './probe'
-import { useView, useViewState } from './view'
 
 /** The fourth field beside three planes: what is under the pointer, then what the volume is. */
 export function InfoPanel() {

@@ -2,9 +2,9 @@ import { memo, useCallback } from 'react'
 import { useStore } from 'zustand'
 import { classes, sci, useI18n } from '../../shell'
 import { descreverViewport, orientacaoNaTela, type Plane, rotuloProjecao, withStartingTurn } from '../kit'
+import { useProbe } from '../planes/probe'
+import { focusPlane, geometryOf, slabOf, useView, useViewState } from '../planes/view'
 import { mountPane } from './mountPane'
-import { useProbe } from './probe'
-import { focusPlane, geometryOf, slabOf, useView, useViewState } from './view'
 
 /** One plane: its picture, and around it what one must know to read it. */
 export const Pane = memo(function Pane({ plane }: { plane: Plane }) {

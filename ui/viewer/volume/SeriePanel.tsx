@@ -1,6 +1,6 @@
 import { number, sci, useI18n } from '../../shell'
 import { useCanvas } from '../kit'
-import type { Series } from './series'
+import type { Series } from '../planes/series'
 
 const LEFT = 58
 const RIGHT = 14

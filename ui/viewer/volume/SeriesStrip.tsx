@@ -1,9 +1,9 @@
 import { useStore } from 'zustand'
 import { Alert, Icon, number, Spinner, Switch, sci, useI18n } from '../../shell'
-import { chooseTime } from './frames'
+import { chooseTime } from '../planes/frames'
+import { frameSeconds, seriesOf } from '../planes/series'
+import { useView, useViewState } from '../planes/view'
 import { SeriePanel } from './SeriePanel'
-import { frameSeconds, seriesOf } from './series'
-import { useView, useViewState } from './view'
 
 /** Below the planes of a series: the course of the voxel under the cross-hair. */
 export function SeriesStrip() {

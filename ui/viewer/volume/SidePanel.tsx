@@ -1,6 +1,6 @@
 import { Scroll, Tabs, useI18n } from '../../shell'
+import { useView, useViewState } from '../planes/view'
 import { TABS } from './places'
-import { useView, useViewState } from './view'
 
 export function SidePanel() {
   const view = useView()

@@ -10,15 +10,14 @@ import {
   Tag,
   useI18n,
 } from '../../shell'
-import { descreverViewport, type Plane, type Projection } from '../kit'
-import { Choice } from './Choice'
+import { Choice, descreverViewport, type Plane, type Projection } from '../kit'
+import { isReading } from '../planes/frames'
+import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from '../planes/view'
 import { CaptureButton } from './figure/CaptureButton'
 import { ajustarPlano, ajustarTodos, reiniciarPlano, tamanhoReal, zoomByHand } from './fit'
-import { isReading } from './frames'
 import { MeasureTools } from './measure/MeasureTools'
 import { AddOverlay } from './overlay/AddOverlay'
 import { SOLID } from './places'
-import { focusPlane, planeLabel, shownPlanes, useView, useViewState, type VolumeView } from './view'
 
 /** Above the planes: what is shown and how. The second line acts on the plane in focus. */
 export function Toolbar() {

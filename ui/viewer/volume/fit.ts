@@ -1,5 +1,5 @@
 import { PLANES, type Plane, uprightSize, VIEWPORT_INICIAL } from '../kit'
-import { geometryOf, perView, type VolumeView } from './view'
+import { geometryOf, perView, type VolumeView } from '../planes/view'
 
 // Each plane fills its pane until a person zooms or pans it by hand.
 

@@ -12,15 +12,7 @@ import {
   useStore as useShell,
 } from '../../shell'
 import type { PanelMark, ViewerProps } from '../panel'
-import { framesOf } from './frames'
-import { InfoPanel } from './InfoPanel'
-import { listenToKeys } from './keys'
-import { OverlayAlerts } from './overlay/OverlayAlerts'
-import { Pane } from './Pane'
-import { SOLID } from './places'
-import { SeriesStrip } from './SeriesStrip'
-import { SidePanel } from './SidePanel'
-import { Toolbar } from './Toolbar'
+import { framesOf } from '../planes/frames'
 import {
   createVolumeView,
   MAX_SIDE_WIDTH,
@@ -29,7 +21,15 @@ import {
   useViewState,
   ViewProvider,
   type VolumeView,
-} from './view'
+} from '../planes/view'
+import { InfoPanel } from './InfoPanel'
+import { listenToKeys } from './keys'
+import { OverlayAlerts } from './overlay/OverlayAlerts'
+import { Pane } from './Pane'
+import { SOLID } from './places'
+import { SeriesStrip } from './SeriesStrip'
+import { SidePanel } from './SidePanel'
+import { Toolbar } from './Toolbar'
 import './volume.css'
 
 type Opening =

@@ -1,5 +1,5 @@
+import { focusPlane, type VolumeView } from '../planes/view'
 import { ajustarPlano, zoomByHand } from './fit'
-import { focusPlane, type VolumeView } from './view'
 
 /** Where keys mean something else. */
 const OTHERS = 'input, textarea, select, [contenteditable], [role=dialog], [role=menu], [role=listbox]'

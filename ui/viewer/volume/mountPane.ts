@@ -9,13 +9,13 @@ import {
   sliceToImageData,
   withStartingTurn,
 } from '../kit'
-import { handleSliceStep, pick } from './crosshair'
+import { handleSliceStep, pick } from '../planes/crosshair'
+import { pontoNoPlano } from '../planes/press'
+import { sliceOf } from '../planes/slices'
+import { geometryOf, type VolumeState, type VolumeView } from '../planes/view'
 import { marcarManual, reportarBox } from './fit'
 import { LAYERS } from './places'
-import { pontoNoPlano } from './press'
 import { acaoPrimaria, actionOf, pressAtCrosshair } from './primary'
-import { sliceOf } from './slices'
-import { geometryOf, type VolumeState, type VolumeView } from './view'
 
 const SLICE_KEYS: Record<string, number> = {
   ArrowUp: 1,

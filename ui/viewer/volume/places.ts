@@ -1,18 +1,18 @@
 import type { ComponentType } from 'react'
 import type { Chave } from '../../../shared/i18n'
+import { crosshair, pick } from '../planes/crosshair'
+import type { SliceLayer } from '../planes/layer'
+import type { PressAction } from '../planes/press'
 import { labels } from '../segmentation/layer'
 import { drawSegment } from '../segmentation/press'
 import { SegmentationTab } from '../segmentation/SegmentationTab'
 import { SEGMENTATION_TAB } from '../segmentation/state'
 import { AnnotationsTab } from './annotations/AnnotationsTab'
 import { ANNOTATIONS_TAB, placePoint } from './annotations/state'
-import { crosshair, pick } from './crosshair'
 import { ImageTab } from './ImageTab'
-import type { SliceLayer } from './layer'
 import { regionOutline } from './measure/layer'
 import { drawRegion } from './measure/region'
 import { overlay } from './overlay/layer'
-import type { PressAction } from './press'
 
 // Where tools and layers are put into the viewer: each has a folder of its own and a line here. What a tool knows of
 // one volume is kept with `perView`. Sections of the image tab stand in `ImageTab`, buttons in `Toolbar`.

@@ -1,7 +1,7 @@
 import { type Plane, pixelOfVoxel } from '../kit'
+import { type PressAction, pontoNoPlano } from '../planes/press'
+import type { VolumeView } from '../planes/view'
 import { PRESS_ACTIONS } from './places'
-import { type PressAction, pontoNoPlano } from './press'
-import type { VolumeView } from './view'
 
 /** Who gets the next press on a plane. */
 export function actionOf(view: VolumeView): PressAction {

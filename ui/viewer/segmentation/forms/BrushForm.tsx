@@ -1,5 +1,5 @@
 import { useI18n } from '../../../shell'
-import { Choice } from '../../volume/Choice'
+import { Choice } from '../../kit'
 import { isBusy, useEditor } from '../state'
 import { inMm, ParameterSlider, useParameter } from './controls'
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useI18n } from '../../../shell'
-import { useView } from '../../volume/view'
+import { useView } from '../../planes/view'
 import { useEditor } from '../state'
 import { ctrlRemoves, followClickMode } from './clickMode'
 import { ConnectivityOf, inMm, ParameterSlider, ParameterSwitch, withOneDecimal } from './controls'

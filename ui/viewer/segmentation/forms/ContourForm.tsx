@@ -1,5 +1,5 @@
 import { Button, number, useI18n } from '../../../shell'
-import { useView } from '../../volume/view'
+import { useView } from '../../planes/view'
 import { aplicarContorno, calcularContorno, descartarContorno } from '../actions'
 import { hasTarget, isBusy, useEditor } from '../state'
 import { inMm, ParameterSlider, useMillilitres, whole, withOneDecimal } from './controls'

@@ -1,5 +1,5 @@
 import { number, Switch, useI18n } from '../../../shell'
-import { useView } from '../../volume/view'
+import { useView } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
 import { Amount, AxisOf, ParameterSlider, Run, Selection, useParameter, withOneDecimal } from './controls'
 

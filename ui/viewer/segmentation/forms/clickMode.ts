@@ -1,5 +1,5 @@
 import { useStore } from '../../../shell'
-import type { VolumeView } from '../../volume/view'
+import type { VolumeView } from '../../planes/view'
 import { editorOf } from '../state'
 
 const EVENTS = ['keydown', 'keyup', 'pointerdown'] as const

@@ -10,7 +10,7 @@ import {
   Switch,
   useI18n,
 } from '../../../shell'
-import { useView } from '../../volume/view'
+import { useView } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
 import { destravarProposta, isLocked, mudarRevisao } from './actions'
 import { Decisions } from './Decisions'

@@ -1,6 +1,6 @@
 import { Button, baseName, Icon, number, Tag, useI18n } from '../../../shell'
-import { carregarSobreposicao } from '../../volume/overlay/state'
-import { useView } from '../../volume/view'
+import { carregarSobreposicao } from '../../planes/overlay'
+import { useView } from '../../planes/view'
 import { useEditor } from '../state'
 import { isLocked } from './actions'
 import { linhasDaProposta, type ProposalRow } from './proposal'

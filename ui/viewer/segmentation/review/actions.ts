@@ -1,6 +1,6 @@
 import type { Chave } from '../../../../shared/i18n'
 import type { ReviewDecision } from '../../../../shared/rigor'
-import type { VolumeView } from '../../volume/view'
+import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../heavy'
 import { type Editing, editorOf } from '../state'

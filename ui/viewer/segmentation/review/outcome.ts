@@ -1,5 +1,5 @@
 import { baseName, emailPlausivel } from '../../../shell'
-import type { VolumeView } from '../../volume/view'
+import type { VolumeView } from '../../planes/view'
 import type { SegmentationState } from '../algorithms/labels'
 import { type Editing, isBusy } from '../state'
 import { isLocked } from './actions'

@@ -1,6 +1,6 @@
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api, t, tellFailure, unwrap } from '../../../shell'
-import type { VolumeView } from '../../volume/view'
+import type { VolumeView } from '../../planes/view'
 import { readLabels } from '../algorithms/reading'
 import { orPutBack } from '../heavy'
 import { acrescentar } from '../segments'

@@ -11,7 +11,7 @@ import {
   unwrap,
   useStore as useShell,
 } from '../../../shell'
-import type { VolumeView } from '../../volume/view'
+import type { VolumeView } from '../../planes/view'
 import { ask, editorOf } from '../state'
 import { mudarRevisao } from './actions'
 import { destinoLivre, procurarAoLado } from './companions'

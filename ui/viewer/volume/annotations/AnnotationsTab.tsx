@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button, ConfirmDialog, classes, Field, useI18n } from '../../../shell'
 import { type AnnotationKind, TIPOS } from '../../kit'
-import { useView } from '../view'
+import { useView } from '../../planes/view'
 import { List } from './List'
 import { abrirMarcacoes, annotationsOf, exportarMarcacoes, gravarMarcacoes, useAnnotations } from './state'
 

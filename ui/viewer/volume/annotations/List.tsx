@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { classes, IconButton, number, useI18n } from '../../../shell'
 import type { Marcacao } from '../../kit'
-import { useView } from '../view'
+import { useView } from '../../planes/view'
 import { irParaMarcacao, remove, useAnnotations } from './state'
 
 /** As the style sheet has it. */

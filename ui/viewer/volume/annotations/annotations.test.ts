@@ -2,9 +2,9 @@ import { afterEach, expect, test } from 'vitest'
 import type { Lumacrest } from '../../../../bridge/lumacrest'
 import { connectBridge, useStore } from '../../../shell'
 import type { AnnotationKind } from '../../kit'
-import { sampleView } from '../dev/sampleView'
+import { sampleView } from '../../planes/dev/sampleView'
+import type { VolumeView } from '../../planes/view'
 import { actionOf, pressAtCrosshair } from '../primary'
-import type { VolumeView } from '../view'
 import {
   abrirMarcacoes,
   annotationsOf,

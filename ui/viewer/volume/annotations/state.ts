@@ -16,10 +16,10 @@ import {
   serializar,
   type VoxelPoint,
 } from '../../kit'
-import { moveTo } from '../crosshair'
-import { type PressAction, voxelDoPonto } from '../press'
-import { saveFile, stemOf } from '../saveFile'
-import { perView, useView, type VolumeView } from '../view'
+import { moveTo } from '../../planes/crosshair'
+import { type PressAction, voxelDoPonto } from '../../planes/press'
+import { saveFile, stemOf } from '../../planes/saveFile'
+import { perView, useView, type VolumeView } from '../../planes/view'
 
 export const ANNOTATIONS_TAB = 'marcacoes'
 

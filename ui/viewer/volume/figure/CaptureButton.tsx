@@ -1,5 +1,5 @@
 import { Button, useI18n } from '../../../shell'
-import { useView, useViewState } from '../view'
+import { useView, useViewState } from '../../planes/view'
 import { capturarVista, useCapture } from './capture'
 
 export function CaptureButton() {

@@ -1,5 +1,5 @@
 import { Button, Field, Switch, useI18n } from '../../../shell'
-import { useView, useViewState } from '../view'
+import { useView, useViewState } from '../../planes/view'
 import { capturarVista, captureOf, useCapture } from './capture'
 
 /** How the planes are put together into a figure. */

@@ -10,8 +10,8 @@ import {
   pixelRatio,
   withStartingTurn,
 } from '../../kit'
-import { saveFile, stemOf } from '../saveFile'
-import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../view'
+import { saveFile, stemOf } from '../../planes/saveFile'
+import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../../planes/view'
 
 interface Capture {
   /** 0 leaves it to the number of planes. */

@@ -1,7 +1,7 @@
 import type { ColormapName } from '../../../../shared/constants'
 import { COLORMAP_NAMES, getColormap, sci, useI18n } from '../../../shell'
 import { Colorbar } from '../../kit'
-import { useView, useViewState } from '../view'
+import { useView, useViewState } from '../../planes/view'
 
 export function ColourSection() {
   const view = useView()

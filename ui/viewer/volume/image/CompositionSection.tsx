@@ -1,7 +1,6 @@
 import { Field, number, Switch, useI18n } from '../../../shell'
-import { PROJ_LABEL, type Projection, voxelSize } from '../../kit'
-import { Slider } from '../Slider'
-import { useView, useViewState } from '../view'
+import { PROJ_LABEL, type Projection, Slider, voxelSize } from '../../kit'
+import { useView, useViewState } from '../../planes/view'
 
 const PROJECTIONS: Projection[] = ['fatia', 'maxima', 'minima', 'media']
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { DataTable, number, sci, useI18n } from '../../../shell'
-import { frameSeconds } from '../series'
-import { useView } from '../view'
+import { frameSeconds } from '../../planes/series'
+import { useView } from '../../planes/view'
 
 /** What the file says of itself, and what its first frame comes to. */
 export function FileSection() {

@@ -1,5 +1,5 @@
 import { useI18n } from '../../../shell'
-import { mmText, useProbe, valueText } from '../probe'
+import { mmText, useProbe, valueText } from '../../planes/probe'
 
 /** What lies under the pointer; in a single plane, no other place tells. */
 export function ProbeLines() {

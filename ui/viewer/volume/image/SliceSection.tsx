@@ -1,8 +1,7 @@
 import { useI18n } from '../../../shell'
-import { AXES, type Plane } from '../../kit'
-import { setSlice } from '../crosshair'
-import { Slider } from '../Slider'
-import { planeLabel, useView, useViewState } from '../view'
+import { AXES, type Plane, Slider } from '../../kit'
+import { setSlice } from '../../planes/crosshair'
+import { planeLabel, useView, useViewState } from '../../planes/view'
 
 /** Moves through the slices of each plane that has several. */
 export function SliceSection() {

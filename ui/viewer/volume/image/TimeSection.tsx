@@ -1,7 +1,7 @@
 import { Alert, IconButton, sci, useI18n } from '../../../shell'
-import { chooseTime, isReading } from '../frames'
-import { frameSeconds } from '../series'
-import { useView, useViewState } from '../view'
+import { chooseTime, isReading } from '../../planes/frames'
+import { frameSeconds } from '../../planes/series'
+import { useView, useViewState } from '../../planes/view'
 
 /** Plays the frames of a series, or chooses one. */
 export function TimeSection() {

@@ -1,8 +1,6 @@
 import { Button, Field, sci, useI18n } from '../../../shell'
-import { NumberField, presetsFor } from '../../kit'
-import { Histogram } from '../Histogram'
-import { Slider } from '../Slider'
-import { setWindowSafe, useView, useViewState } from '../view'
+import { Histogram, NumberField, presetsFor, Slider } from '../../kit'
+import { setWindowSafe, useView, useViewState } from '../../planes/view'
 
 /** Which values are drawn from black to white. */
 export function WindowSection() {

@@ -1,6 +1,6 @@
 import { Button, useI18n } from '../../../shell'
-import { Choice } from '../Choice'
-import { useView } from '../view'
+import { Choice } from '../../kit'
+import { useView } from '../../planes/view'
 import { measuringOf, useMeasuring } from './region'
 
 /** For the bar above the planes. The line is chosen beside its profile. */

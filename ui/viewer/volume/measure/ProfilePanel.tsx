@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { Button, DataTable, number, sci, useI18n } from '../../../shell'
 import { AXES } from '../../kit'
-import { useView, useViewState } from '../view'
+import { useView, useViewState } from '../../planes/view'
 import { type ProfileSummary, resumirPerfil } from './profile'
 import { exportarPerfil, measuringOf, profileOf, useMeasuring } from './region'
 

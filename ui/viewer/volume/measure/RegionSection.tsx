@@ -1,8 +1,7 @@
 import { useMemo } from 'react'
 import { Button, DataTable, Field, number, sci, useI18n } from '../../../shell'
-import { AXES, escalaSegura, type PlaneRegion, PROJ_LABEL } from '../../kit'
-import { Slider } from '../Slider'
-import { planeLabel, slabOf, useView, useViewState } from '../view'
+import { AXES, escalaSegura, type PlaneRegion, PROJ_LABEL, Slider } from '../../kit'
+import { planeLabel, slabOf, useView, useViewState } from '../../planes/view'
 import { ProfilePanel } from './ProfilePanel'
 import {
   copiarRegiao,

@@ -1,5 +1,5 @@
 import type { PlaneRegion } from '../../kit'
-import type { SliceLayer } from '../layer'
+import type { SliceLayer } from '../../planes/layer'
 import { measuringOf } from './region'
 
 /** In screen pixels, like everything below. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../../shared/imaging'
-import { sampleView } from '../dev/sampleView'
+import { sampleView } from '../../planes/dev/sampleView'
 import { amostrarLinha, amostrarTrilinear, resumirPerfil } from './profile'
 import { drawRegion, type Ferramenta, measuringOf, profileOf, statisticsOf } from './region'
 

@@ -11,11 +11,11 @@ import {
   type RegionStatistics,
   voxelOfPixel,
 } from '../../kit'
-import type { PressAction } from '../press'
-import { copiarTexto } from '../probe'
-import { saveFile, stemOf } from '../saveFile'
-import { sliceOf } from '../slices'
-import { geometryOf, perView, planeLabel, slabOf, useView, type VolumeView } from '../view'
+import type { PressAction } from '../../planes/press'
+import { copiarTexto } from '../../planes/probe'
+import { saveFile, stemOf } from '../../planes/saveFile'
+import { sliceOf } from '../../planes/slices'
+import { geometryOf, perView, planeLabel, slabOf, useView, type VolumeView } from '../../planes/view'
 import { amostrarLinha } from './profile'
 
 export const FERRAMENTAS = ['nenhuma', 'retangulo', 'circulo', 'linha'] as const

@@ -1,6 +1,6 @@
 import { Button, useI18n } from '../../../shell'
-import { useView } from '../view'
-import { adicionarSobreposicao, useOverlay } from './state'
+import { adicionarSobreposicao, useOverlay } from '../../planes/overlay'
+import { useView } from '../../planes/view'
 
 export function AddOverlay() {
   const view = useView()

@@ -1,8 +1,8 @@
 import { Alert, Button, useI18n } from '../../../shell'
+import type { Misplacement } from '../../planes/grids'
+import { overlayOf, resample, SCRIPT_REAMOSTRAGEM, useOverlay } from '../../planes/overlay'
+import { useView } from '../../planes/view'
 import { useEditor } from '../../segmentation/state'
-import { useView } from '../view'
-import type { Misplacement } from './grids'
-import { overlayOf, resample, SCRIPT_REAMOSTRAGEM, useOverlay } from './state'
 
 /** Above the planes: why a file isn't drawn over them, or must not be trusted there. */
 export function OverlayAlerts() {

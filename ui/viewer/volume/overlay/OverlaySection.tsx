@@ -1,13 +1,17 @@
 import { Button, baseName, getColormap, Switch, sci, Tag, useI18n } from '../../../shell'
-import { Colorbar, NumberField, valueAt } from '../../kit'
+import { Colorbar, NumberField, Slider, valueAt } from '../../kit'
+import {
+  atualizarSobreposicao,
+  type OverlayLayer,
+  removerSobreposicao,
+  useOverlay,
+} from '../../planes/overlay'
+import { useProbe, valueText } from '../../planes/probe'
+import { useView } from '../../planes/view'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { isBusy, useEditor } from '../../segmentation/state'
 import { ColormapSelect } from '../image/ColourSection'
-import { useProbe, valueText } from '../probe'
-import { Slider } from '../Slider'
-import { useView } from '../view'
 import { AddOverlay } from './AddOverlay'
-import { atualizarSobreposicao, type OverlayLayer, removerSobreposicao, useOverlay } from './state'
 
 export function OverlaySection() {
   const view = useView()

@@ -1,8 +1,8 @@
 import { getColormap } from '../../../shell'
 import { createLayer, fatiaParaImagemComAlfa } from '../../kit'
-import type { SliceLayer } from '../layer'
-import { slabOf } from '../view'
-import { type OverlayLayer, overlayOf } from './state'
+import type { SliceLayer } from '../../planes/layer'
+import { type OverlayLayer, overlayOf } from '../../planes/overlay'
+import { slabOf } from '../../planes/view'
 
 /** Two limits at the same place would leave no room for a colour. */
 const SMALLEST = 1e-6

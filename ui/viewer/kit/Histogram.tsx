@@ -1,7 +1,6 @@
 import { type PointerEvent, useRef } from 'react'
 import { useI18n } from '../../shell'
-import { useCanvas } from '../kit'
-import type { Range } from './window'
+import { useCanvas } from './useCanvas'
 
 interface HistogramProps {
   /** Of each bar. */
@@ -9,7 +8,7 @@ interface HistogramProps {
   /** The values at its two ends. */
   first: number
   last: number
-  limits: Range
+  limits: { low: number; high: number }
   onLimits(low: number, high: number): void
   /** Accessible name. Without one it is hidden from those who can't drag, whom fields beside it must serve. */
   label?: string

@@ -1,4 +1,4 @@
-import type { NiftiVolume, Triple } from '../../../../shared/imaging'
+import type { NiftiVolume, Triple } from '../../../shared/imaging'
 
 /** "mirrored": what one file calls left is right in the other. */
 export type Misplacement = 'mirrored' | 'elsewhere'

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Lumacrest } from '../../../../bridge/lumacrest'
-import { connectBridge } from '../../../shell'
-import { sampleView, sampleVolume } from '../dev/sampleView'
-import type { VolumeView } from '../view'
+import type { Lumacrest } from '../../../bridge/lumacrest'
+import { connectBridge } from '../../shell'
+import { sampleView, sampleVolume } from './dev/sampleView'
 import { misplacementOf } from './grids'
 import {
   adicionarSobreposicao,
@@ -10,7 +9,8 @@ import {
   firstLimits,
   overlayOf,
   removerSobreposicao,
-} from './state'
+} from './overlay'
+import type { VolumeView } from './view'
 
 type Answer = (volume: Parameters<typeof sampleVolume>[0] | string) => Promise<void>
 

@@ -1,10 +1,10 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
-import type { ColormapName } from '../../../../shared/constants'
-import type { NiftiStats, NiftiVolume, Triple } from '../../../../shared/imaging'
-import { api, baseName, errorMessage, openLab, t, unwrap } from '../../../shell'
-import { createSlicer } from '../slices'
-import { perView, useView, type VolumeView } from '../view'
+import type { ColormapName } from '../../../shared/constants'
+import type { NiftiStats, NiftiVolume, Triple } from '../../../shared/imaging'
+import { api, baseName, errorMessage, openLab, t, unwrap } from '../../shell'
 import { type Misplacement, misplacementOf } from './grids'
+import { createSlicer } from './slices'
+import { perView, useView, type VolumeView } from './view'
 
 /** The analysis that brings one volume onto the grid of another. */
 export const SCRIPT_REAMOSTRAGEM = 'reamostrar-volume'
