@@ -32,7 +32,7 @@ function faultOf(from, to, file) {
   if (FLOORS[to.kind] > FLOORS[from.kind]) return `runs upward, from ${from.kind} to ${to.kind}`
   if (from.kind !== 'capability') return null
   if (to.kind === 'host') return 'a capability reaches the host through main/app'
-  if (to.kind === 'capability' && !/^\w+\/[^/]+\/index\.tsx?$/.test(file)) return `goes past ${to.area}/index`
+  if (to.side && !/^\w+\/[^/]+\/index\.tsx?$/.test(file)) return `goes past ${to.area}/index`
   return null
 }
 

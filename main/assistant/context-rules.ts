@@ -8,7 +8,7 @@ import type {
   ContextLevel,
 } from '../../shared/assistant'
 import { IMAGE_KINDS } from '../../shared/files'
-import { ehObjeto, MAX_CAMINHO, presentes, recusar } from '../app/requests/validators'
+import { ehObjeto, MAX_CAMINHO, presentes, recusar } from '../app'
 
 const MAX_ARQUIVOS = 400
 const MAX_TABELAS = 100

@@ -1,8 +1,7 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
 import type { AssistantRequest } from '../../shared/assistant'
-import { registrarResult } from '../app/requests/register'
-import { ehObjeto, MAX_CAMINHO, presentes, recusar } from '../app/requests/validators'
+import { ehObjeto, MAX_CAMINHO, presentes, recusar, registrarResult } from '../app'
 import { generate, scanFolder, status } from '.'
 import { validarContextoDoAssistente } from './context-rules'
 

@@ -2,16 +2,16 @@ import { CHANNELS } from '../../bridge/channels'
 import type { ConversionOptions } from '../../shared/convert'
 import type { SurfaceOverlayRequest, VoxelSeriesRequest } from '../../shared/imaging'
 import type { SignalWindowRequest } from '../../shared/signals'
-import { registrarResult } from '../app/requests/register'
 import {
   exigirCaminho,
   exigirInteiro,
   exigirNumero,
   exigirObjeto,
   inteiroOpcional,
+  numero,
   recusar,
-} from '../app/requests/validators'
-import { numero } from '../app/translation'
+  registrarResult,
+} from '../app'
 import { convertFile } from '../convert'
 import { openRecording, readRecordingWindow } from '../signals'
 import {

@@ -2,7 +2,6 @@ import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
 import type { JobRequest } from '../../shared/jobs'
 import { success } from '../../shared/result'
-import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirId,
   exigirObjeto,
@@ -13,8 +12,11 @@ import {
   MAX_CODIGO_R,
   presentes,
   recusar,
+  registrarAcao,
+  registrarResult,
+  registrarValor,
   textoOpcional,
-} from '../app/requests/validators'
+} from '../app'
 import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
 
 const MAX_ARQUIVOS_ENTRADA = 500

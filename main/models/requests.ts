@@ -1,6 +1,5 @@
 import { CHANNELS } from '../../bridge/channels'
-import { registrarResult, registrarValor } from '../app/requests/register'
-import { exigirCaminho, exigirId, recusar } from '../app/requests/validators'
+import { exigirCaminho, exigirId, recusar, registrarResult, registrarValor } from '../app'
 import { handToJobs } from '../jobs'
 import {
   acceptLicense,

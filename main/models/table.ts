@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { ModelPackageSource, ModelWeightFile } from '../../shared/models'
-import { perHost } from '../app'
-import { environmentText } from '../app/environment'
+import { environmentText, perHost } from '../app'
 import { conferirCatalogo, NOT_KNOWN } from './check'
 import type { ModelDefinition, ModelDescription } from './definition'
 import { MODELS } from './descriptions'

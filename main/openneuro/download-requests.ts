@@ -1,6 +1,5 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { DownloadDatasetRequest, DownloadFileRequest, SnapshotFile } from '../../shared/openneuro'
-import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirId,
   exigirObjeto,
@@ -8,8 +7,11 @@ import {
   inteiroOpcional,
   MAX_CAMINHO,
   presentes,
+  registrarAcao,
+  registrarResult,
+  registrarValor,
   textoOpcional,
-} from '../app/requests/validators'
+} from '../app'
 import { cancelDownload, clearDownloads, downloadDataset, downloadFile, listDownloads } from '.'
 
 const MAX_URL = 2048

@@ -1,14 +1,15 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { DatasetSearchParams } from '../../shared/openneuro'
-import { registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirId,
   exigirObjeto,
   exigirTexto,
   inteiroOpcional,
   presentes,
+  registrarResult,
+  registrarValor,
   textoOpcional,
-} from '../app/requests/validators'
+} from '../app'
 import { getDataset, getSnapshotFiles, getStats, search } from '.'
 
 const ORDENACOES = ['newest', 'oldest', 'activity', 'relevance'] as const

@@ -1,6 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import { success } from '../../shared/result'
-import { registrarResult } from '../app/requests/register'
+import { registrarResult } from '../app'
 import { indice } from '.'
 
 export function registrarPaleta(): void {

@@ -1,8 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { AuthStatus, LoginRequest } from '../../shared/account'
-import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
-import { exigirObjeto, exigirTexto, recusar } from '../app/requests/validators'
-import { t } from '../app/translation'
+import { exigirObjeto, exigirTexto, recusar, registrarAcao, registrarResult, registrarValor, t } from '../app'
 import { checkPortal, getStatus, login, logout, refresh } from '.'
 
 const MAX_SENHA = 512

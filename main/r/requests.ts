@@ -1,6 +1,5 @@
 import { CHANNELS } from '../../bridge/channels'
-import { registrarValor } from '../app/requests/register'
-import { exigirCaminho } from '../app/requests/validators'
+import { exigirCaminho, registrarValor } from '../app'
 import { detectR, getRInfo, setRPath } from '.'
 
 export function registrarR(): void {

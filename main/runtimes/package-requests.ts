@@ -1,7 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { Ecosystem, PackageUpdateRequest } from '../../shared/runtimes'
-import { registrarResult } from '../app/requests/register'
-import { exigirObjeto, listaDeTextos, MAX_PACOTES, recusar } from '../app/requests/validators'
+import { exigirObjeto, listaDeTextos, MAX_PACOTES, recusar, registrarResult } from '../app'
 import {
   checkPackages,
   checkUpdates,

@@ -1,8 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import { type PyInfo, withoutPython } from '../../shared/runtimes'
-import { registrarResult, registrarValor } from '../app/requests/register'
-import { exigirCaminho } from '../app/requests/validators'
-import { t } from '../app/translation'
+import { exigirCaminho, registrarResult, registrarValor, t } from '../app'
 import { handToJobs } from '../jobs'
 import {
   cancelRuntimeJob,

@@ -1,7 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import { SETUP_STEPS, type SetupState, type SetupStepId } from '../../shared/runtimes'
-import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
-import { recusar } from '../app/requests/validators'
+import { recusar, registrarAcao, registrarResult, registrarValor } from '../app'
 import { cancelarPreparo, estadoDoPreparo, executarPreparo, marcarPreparoVisto } from '.'
 
 /** All public: the machine is set up before anyone signs in. */

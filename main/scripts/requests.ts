@@ -1,6 +1,13 @@
 import { CHANNELS } from '../../bridge/channels'
-import { registrarResult, registrarValor } from '../app/requests/register'
-import { exigirId, exigirObjeto, exigirTexto, MAX_CODIGO_R, recusar } from '../app/requests/validators'
+import {
+  exigirId,
+  exigirObjeto,
+  exigirTexto,
+  MAX_CODIGO_R,
+  recusar,
+  registrarResult,
+  registrarValor,
+} from '../app'
 import { createScript, duplicateScript, listScripts, readScript, removeScript, saveUserCopy } from '.'
 import { removeUnfinishedCards } from './user-cards'
 

@@ -1,14 +1,17 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { RSessionLoadRequest, RSessionState } from '../../shared/session'
-import { registrarAcao, registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirCaminho,
   exigirNomeDeObjetoR,
   exigirObjeto,
   exigirTexto,
+  numero,
   recusar,
-} from '../app/requests/validators'
-import { numero, t } from '../app/translation'
+  registrarAcao,
+  registrarResult,
+  registrarValor,
+  t,
+} from '../app'
 import {
   evalInSession,
   getSessionState,

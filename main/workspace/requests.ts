@@ -1,7 +1,5 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { ProjectCreateRequest } from '../../shared/workspace'
-import { pickFiles, saveFile } from '../app/dialogs'
-import { registrarResult, registrarValor } from '../app/requests/register'
 import {
   exigirCaminho,
   exigirId,
@@ -10,9 +8,13 @@ import {
   exigirTextoComBrancos,
   inteiroOpcional,
   listaDeFiltros,
+  pickFiles,
   presentes,
+  registrarResult,
+  registrarValor,
+  saveFile,
   textoOpcional,
-} from '../app/requests/validators'
+} from '../app'
 import { nomearProjetos } from '../rigor'
 import {
   createProject,
