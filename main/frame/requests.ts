@@ -4,6 +4,7 @@ import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
+import { registrarConversao } from '../convert/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -21,6 +22,7 @@ import { registrarPython } from '../runtimes/python-requests'
 import { registrarPreparo } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
+import { registrarSinais } from '../signals/requests'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
 import { registrarPendentes } from './pending'
@@ -38,6 +40,8 @@ export function registerIpc(): void {
   registrarDownloads()
   registrarWorkspace()
   registrarImagens()
+  registrarSinais()
+  registrarConversao()
   registrarPreparo()
   registrarR()
   registrarSessaoR()

@@ -1,19 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
-import type { ConversionOptions } from '../../shared/convert'
 import type { SurfaceOverlayRequest, VoxelSeriesRequest } from '../../shared/imaging'
-import type { SignalWindowRequest } from '../../shared/signals'
-import {
-  exigirCaminho,
-  exigirInteiro,
-  exigirNumero,
-  exigirObjeto,
-  inteiroOpcional,
-  numero,
-  recusar,
-  registrarResult,
-} from '../app'
-import { convertFile } from '../convert'
-import { openRecording, readRecordingWindow } from '../signals'
+import { exigirCaminho, exigirInteiro, exigirObjeto, inteiroOpcional, recusar, registrarResult } from '../app'
 import {
   readDicomFrame,
   readNifti,
@@ -28,7 +15,6 @@ import {
   writeMask,
 } from '.'
 
-const MAX_CANAIS_SINAL = 512
 /** Maps of surfaces have one long axis; the reader knows the length of each. */
 const MAX_INDICE_VOXEL = 2_147_483_647
 
@@ -47,14 +33,7 @@ export function registrarImagens(): void {
     const indice = inteiroOpcional(quadro, 'campo.quadro', 0, 100_000) ?? 0
     return readDicomFrame(exigirCaminho(caminho, 'campo.arquivo_dicom'), indice)
   })
-  registrarResult(CHANNELS.imgSignalOpen, ([caminho]) =>
-    openRecording(exigirCaminho(caminho, 'campo.arquivo_sinais')),
-  )
-  registrarResult(CHANNELS.imgSignalWindow, ([janela]) => readRecordingWindow(validarJanelaDeSinal(janela)))
   registrarResult(CHANNELS.imgRaster, ([caminho]) => readRaster(exigirCaminho(caminho, 'campo.imagem')))
-  registrarResult(CHANNELS.imgConvert, ([caminho, opcoes]) =>
-    convertFile(exigirCaminho(caminho, 'campo.arquivo_converter'), validarOpcoesDeConversao(opcoes)),
-  )
   registrarResult(CHANNELS.imgSurface, ([caminho]) => readSurface(exigirCaminho(caminho, 'campo.superficie')))
   registrarResult(CHANNELS.imgSurfaceOverlay, ([pedido]) => readSurfaceOverlay(validarMapaPorVertice(pedido)))
   registrarResult(CHANNELS.tractInfo, ([caminho]) => tractInfo(exigirCaminho(caminho, 'campo.arquivo')))
@@ -66,31 +45,6 @@ export function registrarImagens(): void {
     return writeMask(pedido)
   })
   registrarResult(CHANNELS.imgVoxelSeries, ([pedido]) => readVoxelSeries(validarVoxel(pedido)))
-}
-
-function validarJanelaDeSinal(valor: unknown): SignalWindowRequest {
-  const janela = exigirObjeto(valor, 'campo.janela_sinal')
-  return {
-    path: exigirCaminho(janela.path, 'campo.arquivo'),
-    startSeconds: exigirNumero(janela.startSeconds, 'campo.inicio', 0, 1_000_000),
-    durationSeconds: exigirNumero(janela.durationSeconds, 'campo.duracao', 0.001, 86_400),
-    maxPoints: exigirInteiro(janela.maxPoints, 'campo.pontos_canal', 16, 200_000),
-    channels: validarCanais(janela.channels),
-  }
-}
-
-function validarCanais(valor: unknown): number[] {
-  if (!Array.isArray(valor)) recusar('erro.ipc.canais_invalidos')
-  if (valor.length > MAX_CANAIS_SINAL) {
-    recusar('erro.ipc.canais_demais', { limite: numero(MAX_CANAIS_SINAL) })
-  }
-  return valor.map((canal, i) => exigirInteiro(canal, `campo.canal[${i}]`, 0, 100_000))
-}
-
-/** The options that force a reader are kept for the back end's own callers. */
-function validarOpcoesDeConversao(valor: unknown): ConversionOptions {
-  if (valor === null || valor === undefined) return {}
-  return exigirObjeto(valor, 'campo.opcoes_conversao').force === true ? { force: true } : {}
 }
 
 function validarMapaPorVertice(valor: unknown): SurfaceOverlayRequest {
