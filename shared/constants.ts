@@ -1,5 +1,3 @@
-import type { ImageKind } from './files'
-
 export const APP_NAME = 'Trevalion Lumacrest'
 export const ORG = 'Solvane · Mivo/Vostra'
 
@@ -94,36 +92,6 @@ export const SCRIPT_CATEGORIES = [
   },
 ] as const
 export type ScriptCategory = (typeof SCRIPT_CATEGORIES)[number]['value']
-
-const EXTENSIONS_BY_KIND: Partial<Record<ImageKind, string>> = {
-  nifti: 'nii nii.gz hdr img gz mgh mgz nrrd nhdr mnc',
-  dicom: 'dcm dicom ima',
-  eeg: 'edf bdf vhdr eeg vmrk set fdt cnt bdfz nwb mefd',
-  meg: 'fif ds res4 meg4 sqd con',
-  fnirs: 'snirf nirs wl1 wl2',
-  surface: 'gii surf pial white inflated sphere curv annot',
-  tract: 'trk tck',
-  raster: 'png jpg jpeg gif bmp webp tif tiff svg',
-  table: 'tsv csv',
-  json: 'json',
-  text: 'txt md log bval bvec r',
-  archive: 'zip tar xz',
-}
-
-/** From a lower-case extension without its dot to the kind of file. */
-export const EXT_KIND: ReadonlyMap<string, ImageKind> = new Map(
-  Object.entries(EXTENSIONS_BY_KIND).flatMap(([kind, extensions]) =>
-    extensions.split(' ').map((extension): [string, ImageKind] => [extension, kind as ImageKind]),
-  ),
-)
-
-/** Formats that only an R reader can open. */
-export const EXT_NEEDS_R_CONVERSION: ReadonlySet<string> = new Set(
-  (
-    'set fdt cnt nwb fif ds res4 meg4 sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere ' +
-    'curv annot mgh mgz nrrd nhdr mnc tif tiff'
-  ).split(' '),
-)
 
 export const COLORMAPS = [
   { value: 'grayscale', label: 'Escala de cinza' },

@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import { EXT_NEEDS_R_CONVERSION } from '../../shared/constants'
+import { EXT_NEEDS_R_CONVERSION } from '../../shared/files'
 import { extensionOf } from './target'
 
 /** True when only an R reader can open the file or recording folder. */

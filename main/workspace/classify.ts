@@ -1,8 +1,7 @@
 import { type Stats, stat } from 'node:fs'
 import { open, readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { EXT_KIND } from '../../shared/constants'
-import type { ImageKind } from '../../shared/files'
+import { detectExt, EXT_KIND, type ImageKind } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { needsConversion } from '../convert'
 import { parseBidsEntities } from './bids-entities'
@@ -17,25 +16,12 @@ export const IGNORED_NAMES: ReadonlySet<string> = new Set([
   '.svn',
 ])
 
-const COMPRESSION_TAILS = new Set(['gz', 'bz2', 'xz', 'zst', 'zip'])
 const NIFTI_HEADS = new Set(['nii', 'hdr', 'img'])
 const CTF_MAX_ENTRIES = 500
 const DICM_PREAMBLE_BYTES = 132
 
 /** Name order: case and accents don't matter, and run-2 comes before run-10. */
 export const byName = new Intl.Collator('pt-BR', { sensitivity: 'base', numeric: true })
-
-/** Lower case, without the dot: one part, or two behind a compression suffix ("nii.gz"). */
-export function detectExt(fileName: string): string {
-  const name = fileName.toLowerCase()
-  const dot = name.lastIndexOf('.')
-  if (dot <= 0 || dot === name.length - 1) return ''
-  const last = name.slice(dot + 1)
-  if (!COMPRESSION_TAILS.has(last)) return last
-  const before = name.lastIndexOf('.', dot - 1)
-  const first = name.slice(before + 1, dot)
-  return before > 0 && first.length >= 1 && first.length <= 8 ? `${first}.${last}` : last
-}
 
 export function kindForExt(extension: string): ImageKind {
   const known = EXT_KIND.get(extension)

@@ -1,7 +1,7 @@
 import { memo } from 'react'
+import { tipoDoCaminho } from '../../shared/files'
 import type { DownloadTask, SnapshotFile } from '../../shared/openneuro'
 import { isRunning, percentOf } from '../downloads'
-import { tipoDoCaminho } from '../runs'
 import {
   api,
   Button,

@@ -1,7 +1,7 @@
 import { memo } from 'react'
+import { tipoDoCaminho } from '../../shared/files'
 import type { DownloadTask } from '../../shared/openneuro'
 import { isRunning, percentOf, reloadDownloads, useDownloads } from '../downloads'
-import { tipoDoCaminho } from '../runs'
 import {
   Ago,
   Button,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { EXT_KIND } from '../../shared/constants'
 import type { FileFilter, ImageKind } from '../../shared/files'
+import { EXT_KIND } from '../../shared/files'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
 import { api, kindLabel, type Traduzir, t, tellFailure, tn, useStore } from '../shell'

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { tipoDoCaminho } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import {
@@ -16,7 +17,6 @@ import {
   removeJob,
   runAgain,
   showOutput,
-  tipoDoCaminho,
   useShownOutputs,
   useWatched,
   useWholeRun,

@@ -1,4 +1,5 @@
 import { memo, type ReactNode } from 'react'
+import { tipoDoCaminho } from '../../shared/files'
 import type { Artifact } from '../../shared/jobs'
 import {
   Button,
@@ -14,7 +15,7 @@ import {
 } from '../shell'
 import { ArtifactHead } from './ArtifactHead'
 import { openOutput, showOutput } from './actions'
-import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura, tipoDoCaminho } from './attachment'
+import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura } from './attachment'
 import { groupArtifacts, MAX_TEXT_CHARS, metricValue } from './outputs'
 import { type Picture, PlotArtifact } from './PlotArtifact'
 import { ResultTable } from './ResultTable'

@@ -1,13 +1,10 @@
-import { EXT_KIND } from '../../shared/constants'
-import type { ImageKind } from '../../shared/files'
+import { TIPOS_DE_SINAL, tipoDoCaminho } from '../../shared/files'
 import type { Artifact } from '../../shared/jobs'
 import { baseName, type ViewerOptions } from '../shell'
 
 // An output may belong over another file: a mask over its volume, a table of events over its recording. The
 // analysis names that file in a line of the output's description ("@sobre: /dados/t1.nii.gz"); without one,
 // it is the only input that fits.
-
-export const TIPOS_DE_SINAL: ReadonlySet<ImageKind> = new Set<ImageKind>(['eeg', 'meg', 'fnirs'])
 
 export interface ArtifactAttachment {
   /** As what the Viewer shows the output over its base. */
@@ -19,21 +16,6 @@ export interface ArtifactAttachment {
 /** One that holds a colon and nothing else declares the colon, which fits nothing. */
 const DIRETIVA_BASE = /^[ \t]*@sobre[ \t]*:?[ \t]*(\S.*?)[ \t]*$/im
 const DIRETIVA_BASE_GLOBAL = /^[ \t]*@sobre.*\n?/gim
-
-/** What a path's name says of the kind of file. */
-export function tipoDoCaminho(path: string): ImageKind {
-  if (ehSinalConvertido(path)) return 'eeg'
-  const name = baseName(path).toLowerCase()
-  if (name.lastIndexOf('.') <= 0) return 'unknown'
-  const parts = name.split('.')
-  const pair = parts.length > 2 ? EXT_KIND.get(parts.slice(-2).join('.')) : undefined
-  return pair ?? EXT_KIND.get(parts.at(-1)!) ?? 'unknown'
-}
-
-/** The header of a recording as conversions and analyses write it. */
-export function ehSinalConvertido(path: string): boolean {
-  return baseName(path) === 'sinal.json'
-}
 
 export function ehTsv(path: string): boolean {
   return baseName(path).toLowerCase().endsWith('.tsv')

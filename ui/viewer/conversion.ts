@@ -1,8 +1,7 @@
-import { EXT_NEEDS_R_CONVERSION } from '../../shared/constants'
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
 import type { ImageKind } from '../../shared/files'
+import { EXT_NEEDS_R_CONVERSION, TIPOS_DE_SINAL } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
-import { TIPOS_DE_SINAL } from '../runs'
 import { t } from '../shell'
 import { extensaoDe } from './document'
 

@@ -1,4 +1,4 @@
-import type { ImageKind } from '../../shared/files'
+import { detectExt, type ImageKind } from '../../shared/files'
 import type { BidsEntities } from '../../shared/workspace'
 import { baseName, kindIcon, kindLabel, MODALITY_LABEL, type Modality, t } from '../shell'
 
@@ -30,20 +30,9 @@ export function domId(prefix: 'doc-tab' | 'doc-panel', path: string): string {
   return `${prefix}-${Math.abs(hash).toString(36)}`
 }
 
-const CAUDAS_COMPACTACAO = ['gz', 'bz2', 'xz', 'zst', 'zip']
-
-/** In lower case; two parts for what is compressed: "nii.gz". As the back end tells it of a file. */
+/** As the back end tells it of a file: "nii.gz". */
 export function extensaoDe(path: string): string {
-  const [stem, last] = cutAtLastDot(baseName(path).toLowerCase())
-  if (!CAUDAS_COMPACTACAO.includes(last)) return last
-  const [, inner] = cutAtLastDot(stem)
-  return inner && inner.length <= 8 ? `${inner}.${last}` : last
-}
-
-/** A name that only begins with a dot, or ends in one, has no extension. */
-function cutAtLastDot(name: string): [stem: string, extension: string] {
-  const dot = name.lastIndexOf('.')
-  return dot > 0 ? [name.slice(0, dot), name.slice(dot + 1)] : [name, '']
+  return detectExt(baseName(path))
 }
 
 function isModality(name: string): name is Modality {

@@ -1,5 +1,5 @@
 import type { ImageKind } from '../../shared/files'
-import { ehSinalConvertido, TIPOS_DE_SINAL } from '../runs'
+import { ehSinalConvertido, TIPOS_DE_SINAL } from '../../shared/files'
 import { type Part, part } from '../shell'
 import type { ViewerProps } from './panel'
 

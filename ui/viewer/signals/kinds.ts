@@ -1,4 +1,4 @@
-import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/constants'
+import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/files'
 import type { SignalChannel } from '../../../shared/signals'
 import { MODALITY_LABEL, type Traduzir } from '../../shell'
 import { extensaoDe } from '../document'
