@@ -1,9 +1,9 @@
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
 import type { Artifact, Scalar } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
-import { log, safeResolve } from '../app'
+import { log, readJson, safeResolve } from '../app'
 import { JOB_RESULTS_FILE } from './folders'
 import { normalizarArtefatos, valorSimples } from './records'
 
@@ -34,7 +34,7 @@ export async function readJobResults(jobDir: string): Promise<ResultsFile | null
       log.warn('[jobs] results.json grande demais e ignorado:', path)
       return null
     }
-    const value: unknown = JSON.parse(await readFile(path, 'utf8'))
+    const value: unknown = await readJson(path)
     return isRecord(value) ? parseResults(value) : null
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {

@@ -1,7 +1,7 @@
-import { open, readFile, stat } from 'node:fs/promises'
+import { open, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/is-record'
-import { t, writeFileAtomic } from '../app'
+import { readJson, t, writeFileAtomic } from '../app'
 import { aceiteDe, type ModelTermsAcceptance } from './acceptance'
 import { nomeDaLicenca, tituloDoModelo } from './catalogue'
 import { type ModelDefinition, nomeDoArquivo } from './definition'
@@ -40,7 +40,7 @@ export interface ProvenWeight {
 /** null when the folder has no record, or that of another model. */
 export async function lerProcedencia(id: string): Promise<ModelProvenance | null> {
   try {
-    const found: unknown = JSON.parse(await readFile(join(modelDir(id), PROCEDENCIA), 'utf8'))
+    const found: unknown = await readJson(join(modelDir(id), PROCEDENCIA))
     const isOurs = isRecord(found) && found.id === id && Array.isArray(found.arquivos)
     return isOurs ? (found as unknown as ModelProvenance) : null
   } catch {

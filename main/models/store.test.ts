@@ -276,10 +276,9 @@ test('weights of unknown source are never fetched, but count when somebody has p
 
   const { data } = (await statusModels(id)) as { data: ModelStatus[] }
   mkdirSync(modelDir(id), { recursive: true })
-  writeFileSync(
-    join(modelDir(id), 'procedencia.json'),
-    JSON.stringify({ id, arquivos: [{ arquivo: 'model.safetensors' }] }),
-  )
+  // With the mark that editors on Windows put before a text.
+  const record = `\uFEFF${JSON.stringify({ id, arquivos: [{ arquivo: 'model.safetensors' }] })}`
+  writeFileSync(join(modelDir(id), 'procedencia.json'), record)
   writeFileSync(join(modelDir(id), 'model.safetensors'), '')
   expect(await ensureModel(id)).toMatchObject({ code: 'sem-resumo' })
   truncateSync(join(modelDir(id), 'model.safetensors'), data[0]!.bytesTotal)

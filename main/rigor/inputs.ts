@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
-import { diskReason, ehObjeto, envelope, log, Refusal, t } from '../app'
+import { diskReason, ehObjeto, envelope, log, Refusal, readJson, t } from '../app'
 import { getJob } from '../jobs'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
 import { caminhoDe, inteiroNaoNegativo, lista, textoDe } from './values'
@@ -64,7 +63,7 @@ export async function lerEntradas(id: unknown): Promise<InputsRecord | null> {
   const pasta = caminhoDe(getJob(textoDe(id))?.jobDir)
   if (!pasta) return null
   try {
-    return normalizarEntradas(JSON.parse(await readFile(join(pasta, ARQUIVO_ENTRADAS), 'utf8')))
+    return normalizarEntradas(await readJson(join(pasta, ARQUIVO_ENTRADAS)))
   } catch {
     return null
   }

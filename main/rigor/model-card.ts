@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { ModelCardRecord } from '../../shared/rigor'
@@ -12,6 +11,7 @@ import {
   idiomaAtual,
   log,
   Refusal,
+  readJson,
   t,
 } from '../app'
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
@@ -50,7 +50,7 @@ export async function montarFicha(modelo: unknown): Promise<ModelCardRecord> {
 /** What was proven when the weights arrived: no need to read gigabytes again. */
 async function resumosGravados(pasta: string, modelId: string): Promise<Map<string, string>> {
   try {
-    const record: unknown = JSON.parse(await readFile(join(pasta, 'procedencia.json'), 'utf8'))
+    const record: unknown = await readJson(join(pasta, 'procedencia.json'))
     const files = lista(ehObjeto(record) && record.arquivos).filter(ehObjeto)
     const digests = files.map(({ arquivo, sha256 }) => [textoDe(arquivo), textoDe(sha256)] as const)
     return new Map(digests.filter(([arquivo, sha256]) => arquivo && sha256))

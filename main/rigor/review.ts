@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
-import { diskReason, ehObjeto, envelope, log, presentes, Refusal, t } from '../app'
+import { diskReason, ehObjeto, envelope, log, presentes, Refusal, readJson, t } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
 import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, lista, numeroOuNulo, textoDe } from './values'
 
@@ -66,7 +65,7 @@ async function lerRevisaoDe(path: string): Promise<MaskReviewRecord | null> {
   try {
     const bytes = await tamanhoDe(path)
     if (bytes < 0 || bytes > LIMITE_REVISAO_BYTES) return null
-    const registro: unknown = JSON.parse(await readFile(path, 'utf8'))
+    const registro: unknown = await readJson(path)
     return ehObjeto(registro) && textoDe(registro.modelId) ? (registro as unknown as MaskReviewRecord) : null
   } catch {
     return null

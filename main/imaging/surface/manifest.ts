@@ -1,8 +1,8 @@
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import type { SurfaceLabel, SurfaceMesh, Triple } from '../../../shared/imaging'
 import { messageOf } from '../../../shared/result'
-import { numero, Refusal, t } from '../../app'
+import { numero, Refusal, readJson, t } from '../../app'
 
 export const ARQUIVO_MALHA = 'malha.json'
 const ARQUIVO_VERTICES = 'vertices.f32'
@@ -45,7 +45,7 @@ export async function lerManifesto(path: string): Promise<SurfaceManifest> {
   }
   let parsed: unknown
   try {
-    parsed = JSON.parse((await readFile(path, 'utf8')).replace(/^\uFEFF/, ''))
+    parsed = await readJson(path)
   } catch (error) {
     const detalhe = messageOf(error)
     throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))

@@ -1,8 +1,8 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
 import type { IpcResult } from '../../../shared/result'
-import { currentHost, diskReason, envelope, Refusal, safeResolve, t } from '../../app'
+import { currentHost, diskReason, envelope, Refusal, readJson, safeResolve, t } from '../../app'
 import { sondarPython, sondarR } from './probes'
 import { normalizarAmbiente } from './snapshot'
 
@@ -66,7 +66,7 @@ export async function lerAmbienteDaExecucao(jobDir: string): Promise<Environment
   const folder = safeResolve(jobDir)
   if (!folder) return null
   try {
-    return normalizarAmbiente(JSON.parse(await readFile(join(folder, ENVIRONMENT_FILE), 'utf8')))
+    return normalizarAmbiente(await readJson(join(folder, ENVIRONMENT_FILE)))
   } catch {
     return null
   }

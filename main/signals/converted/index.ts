@@ -1,8 +1,19 @@
-import { type FileHandle, readFile, stat } from 'node:fs/promises'
+import { type FileHandle, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
-import { envelope, isPathInside, log, numero, pause, Refusal, readAt, safeResolve, t } from '../../app'
+import {
+  envelope,
+  isPathInside,
+  log,
+  numero,
+  pause,
+  Refusal,
+  readAt,
+  readJson,
+  safeResolve,
+  t,
+} from '../../app'
 import { MinMaxDecimator } from '../decimator'
 import { type FileState, stateOf } from '../files'
 import { loadSource } from '../header-cache'
@@ -91,7 +102,7 @@ async function carregar(path: string): Promise<SignalSource> {
 
 async function readHeader(path: string): Promise<unknown> {
   try {
-    return JSON.parse(await readFile(path, 'utf8'))
+    return await readJson(path)
   } catch (error) {
     const detalhe = messageOf(error)
     throw new Refusal('canonical-invalid', t('erro.sinal.cabecalho_ilegivel', { detalhe }))
