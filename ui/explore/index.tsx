@@ -3,6 +3,7 @@ import { MODALITIES } from '../../shared/constants'
 import {
   Alert,
   Button,
+  Group,
   navigate,
   PageHead,
   ROUTES,
@@ -147,8 +148,7 @@ function LayoutChoice({ layout, onChoose }: { layout: Layout; onChoose: (layout:
       size="sm"
       variant="subtle"
       icon={icon}
-      className={layout === value ? 'active' : undefined}
-      aria-pressed={layout === value}
+      pressed={layout === value}
       title={t(`explorar.visao.${key}_titulo`)}
       onClick={() => onChoose(value)}
     >
@@ -156,10 +156,10 @@ function LayoutChoice({ layout, onChoose }: { layout: Layout; onChoose: (layout:
     </Button>
   )
   return (
-    <span className="group">
+    <Group>
       {choice('grid', '▦', 'grade')}
       {choice('list', '☰', 'lista')}
-    </span>
+    </Group>
   )
 }
 

@@ -35,8 +35,7 @@ export function Toolbar({ docs, active }: { docs: OpenDocument[]; active: OpenDo
           size="sm"
           variant="subtle"
           icon={isSplit ? '▣' : '◫'}
-          className={isSplit ? 'active' : undefined}
-          aria-pressed={isSplit}
+          pressed={isSplit}
           disabled={!canSplit}
           title={t(`visualizador.divisao.${splitHint}`)}
           onClick={toggleSplit}

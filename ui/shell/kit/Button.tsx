@@ -12,6 +12,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   icon?: ReactNode
   /** Shows a spinner in the icon's place; pressing the button does nothing meanwhile. */
   loading?: boolean
+  /** Of a choice or a switch: whether it is the one in force. */
+  pressed?: boolean
 }
 
 export function Button({
@@ -19,6 +21,7 @@ export function Button({
   size,
   icon,
   loading = false,
+  pressed,
   disabled,
   className,
   onClick,
@@ -34,10 +37,12 @@ export function Button({
         variant !== 'default' && variant,
         sizeClass(size),
         loading && 'busy',
+        pressed && 'active',
         className,
       )}
       // A disabled button would lose the focus, and with it the dialog around it its keys.
       disabled={disabled && !loading}
+      aria-pressed={pressed}
       aria-disabled={loading || undefined}
       aria-busy={loading || undefined}
       onClick={loading ? ignore : onClick}
@@ -57,18 +62,21 @@ export interface IconButtonProps extends ComponentProps<'button'> {
   /** Tooltip and accessible name. */
   title: string
   size?: ButtonSize
+  /** As of `Button`. Leave it out where the title already says what the next press does. */
+  pressed?: boolean
   /** The sign or emoji. */
   children: ReactNode
 }
 
-export function IconButton({ title, size, className, children, ...native }: IconButtonProps) {
+export function IconButton({ title, size, pressed, className, children, ...native }: IconButtonProps) {
   return (
     <button
       type="button"
       aria-label={title}
       {...native}
       title={title}
-      className={classes('button subtle only-icon', sizeClass(size), className)}
+      aria-pressed={pressed}
+      className={classes('button subtle only-icon', sizeClass(size), pressed && 'active', className)}
     >
       {typeof children === 'string' ? <Icon>{children}</Icon> : children}
     </button>

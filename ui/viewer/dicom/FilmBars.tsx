@@ -1,4 +1,4 @@
-import { IconButton, useI18n } from '../../shell'
+import { Group, IconButton, useI18n } from '../../shell'
 import { MAX_FPS, MIN_FPS } from './film'
 import { LiveSlider, Readout, useDicom, useDicomState } from './live'
 import {
@@ -33,7 +33,7 @@ function FrameBar() {
   return (
     <div className="film" title={t('dicom.quadro.explicacao', { total })}>
       <span className="what cut">{t('dicom.quadro.rotulo')}</span>
-      <span className="group">
+      <Group>
         <IconButton
           size="sm"
           title={t('dicom.quadro.anterior')}
@@ -51,7 +51,7 @@ function FrameBar() {
         >
           ▶
         </IconButton>
-      </span>
+      </Group>
       <LiveSlider
         max={total - 1}
         title={t('dicom.quadro.percorrer')}
@@ -84,7 +84,7 @@ function ImageFilmBar({ comparing, hasFrames }: { comparing: boolean; hasFrames:
           {hasFrames && !comparing ? t('dicom.quadro.rotulo_instancia') : name}
         </span>
       )}
-      <span className="group">
+      <Group>
         <IconButton
           size="sm"
           title={t('dicom.cine.anterior')}
@@ -102,7 +102,7 @@ function ImageFilmBar({ comparing, hasFrames }: { comparing: boolean; hasFrames:
         >
           ▶
         </IconButton>
-      </span>
+      </Group>
       <LiveSlider
         max={Math.max(0, total - 1)}
         disabled={total < 2}
@@ -144,7 +144,7 @@ function PaneBBar() {
           ))}
         </select>
       </span>
-      <span className="group">
+      <Group>
         <IconButton
           size="sm"
           title={t('dicom.comparar.anterior_b')}
@@ -161,7 +161,7 @@ function PaneBBar() {
         >
           ▶
         </IconButton>
-      </span>
+      </Group>
       <LiveSlider
         max={Math.max(0, total - 1)}
         disabled={total < 2}

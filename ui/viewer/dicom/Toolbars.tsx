@@ -1,5 +1,5 @@
-import { COLORMAPS } from '../../../shared/constants'
-import { Button, baseName, classes, Icon, IconButton, Switch, Tag, useI18n } from '../../shell'
+import { Button, baseName, classes, Group, Icon, IconButton, Select, Switch, Tag, useI18n } from '../../shell'
+import { ColormapSelect } from '../kit'
 import { Readout, useDicom, useDicomState, useLive } from './live'
 import { espacamentoDe, FERRAMENTAS, isCt, length } from './measures'
 import { followA } from './moves'
@@ -39,11 +39,11 @@ function SeriesBar() {
       <span className="divider" />
       <ColourTools />
       <span className="spacer" />
-      <span className="group">
+      <Group>
         <PanelSwitch panel="showSeriesPanel" name="series" icon="☰" />
         <PanelSwitch panel="showMedidas" name="medidas" icon="📐" />
         <PanelSwitch panel="showMeta" name="meta" icon="🧾" />
-      </span>
+      </Group>
     </div>
   )
 }
@@ -85,22 +85,19 @@ function WindowTools({ withPresets }: { withPresets: boolean }) {
     <>
       {t('dicom.comparar.janela')}
       {withPresets && (
-        <select
-          className="input small"
+        <Select
+          size="sm"
           title={t('dicom.ct.titulo')}
-          aria-label={t('dicom.ct.titulo')}
+          label={t('dicom.ct.titulo')}
           value={preset}
-          onChange={(event) => choose(event.target.value)}
-        >
-          <option value="">{t('dicom.ct.escolher')}</option>
-          {CT_PRESETS.map(({ id, label }) => (
-            <option key={id} value={id}>
-              {t(label)}
-            </option>
-          ))}
-        </select>
+          options={[
+            ['', t('dicom.ct.escolher')],
+            ...CT_PRESETS.map(({ id, label }) => [id, t(label)] as const),
+          ]}
+          onChange={choose}
+        />
       )}
-      <span className="group">
+      <Group>
         <Button
           size="sm"
           variant="subtle"
@@ -119,7 +116,7 @@ function WindowTools({ withPresets }: { withPresets: boolean }) {
         >
           {t('dicom.janela.cabecalho')}
         </Button>
-      </span>
+      </Group>
     </>
   )
 }
@@ -131,21 +128,13 @@ function ColourTools() {
   const inverted = useDicomState((state) => state.extraInvert)
   return (
     <>
-      <select
-        className="input small"
+      <ColormapSelect
+        size="sm"
         title={t('dicom.mapa_cor')}
-        aria-label={t('dicom.mapa_cor')}
+        label={t('dicom.mapa_cor')}
         value={colormap}
-        onChange={(event) =>
-          store.setState({ colormap: COLORMAPS.find(({ value }) => value === event.target.value)!.value })
-        }
-      >
-        {COLORMAPS.map(({ value }) => (
-          <option key={value} value={value}>
-            {t(`colormap.${value}`)}
-          </option>
-        ))}
-      </select>
+        onChange={(colormap) => store.setState({ colormap })}
+      />
       <IconButton
         size="sm"
         title={t(inverted ? 'dicom.tons.desfazer' : 'dicom.tons.inverter')}
@@ -195,7 +184,7 @@ function ImageBar() {
           {t('dicom.barra.painel_ativo', { painel: active.toUpperCase() })}
         </Tag>
       )}
-      <span className="group">
+      <Group>
         <IconButton size="sm" title={t('dicom.acao.girar_esquerda')} onClick={act('girarE')}>
           ↺
         </IconButton>
@@ -208,8 +197,8 @@ function ImageBar() {
         <IconButton size="sm" title={t('dicom.acao.espelhar_v')} onClick={act('espelharV')}>
           ⇅
         </IconButton>
-      </span>
-      <span className="group">
+      </Group>
+      <Group>
         <IconButton size="sm" title={t('dicom.acao.reduzir')} onClick={act('menos')}>
           −
         </IconButton>
@@ -223,13 +212,12 @@ function ImageBar() {
         <IconButton size="sm" title={t('dicom.acao.ampliar')} onClick={act('mais')}>
           +
         </IconButton>
-      </span>
-      <span className="group">
+      </Group>
+      <Group>
         <Button
           size="sm"
           variant="subtle"
-          className={fitted ? 'active' : undefined}
-          aria-pressed={fitted}
+          pressed={fitted}
           title={t('dicom.acao.ajustar_titulo')}
           onClick={act('ajustar')}
         >
@@ -247,7 +235,7 @@ function ImageBar() {
         >
           {t('dicom.acao.reiniciar')}
         </Button>
-      </span>
+      </Group>
       <span className="divider" />
       <Tools />
       <PixelSize />
@@ -261,16 +249,14 @@ function Tools() {
   const { store } = useDicom()
   const ferramenta = useDicomState((state) => state.ferramenta)
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for a form's fields
-    <span className="group measuring" role="group" aria-label={t('dicom.ferramenta.grupo')}>
+    <Group className="measuring" label={t('dicom.ferramenta.grupo')}>
       {FERRAMENTAS.map(({ id, icon, label }) => (
         <Button
           key={id}
           size="sm"
           variant="subtle"
           icon={icon}
-          className={id === ferramenta ? 'active' : undefined}
-          aria-pressed={id === ferramenta}
+          pressed={id === ferramenta}
           aria-label={t(label)}
           title={t('dicom.ferramenta.titulo', { rotulo: t(label), dica: t(`${label}.dica`) })}
           onClick={() => store.setState({ ferramenta: id })}
@@ -278,7 +264,7 @@ function Tools() {
           <span>{t(label)}</span>
         </Button>
       ))}
-    </span>
+    </Group>
   )
 }
 

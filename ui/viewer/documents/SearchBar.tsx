@@ -1,5 +1,5 @@
 import type { KeyboardEvent, RefObject } from 'react'
-import { Icon, IconButton, useI18n } from '../../shell'
+import { Group, Icon, IconButton, useI18n } from '../../shell'
 
 interface SearchBarProps {
   field: RefObject<HTMLInputElement | null>
@@ -50,8 +50,7 @@ export function SearchBar({
             onKeyDown={press}
           />
         </span>
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
-        <span className="group" role="group" aria-label={t('texto.busca.grupo_aria')}>
+        <Group label={t('texto.busca.grupo_aria')}>
           <IconButton
             size="sm"
             title={t('texto.busca.anterior')}
@@ -68,7 +67,7 @@ export function SearchBar({
           >
             ▼
           </IconButton>
-        </span>
+        </Group>
         <span role="status">{query ? found : tn('texto.busca.linhas', lines)}</span>
         <span className="spacer" />
         <IconButton size="sm" title={t('texto.busca.fechar')} onClick={onClose}>

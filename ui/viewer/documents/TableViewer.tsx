@@ -6,6 +6,7 @@ import {
   Button,
   baseName,
   Empty,
+  Group,
   Icon,
   IconButton,
   Loading,
@@ -286,8 +287,7 @@ function Pages({ page, pages, onChange }: PagesProps) {
     ['⏭', 'ultima', last, page === last],
   ] as const
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
-    <span className="group" role="group" aria-label={t('tabela.paginacao.aria')}>
+    <Group label={t('tabela.paginacao.aria')}>
       {buttons.map(([sign, name, target, disabled]) => (
         <IconButton
           key={name}
@@ -299,6 +299,6 @@ function Pages({ page, pages, onChange }: PagesProps) {
           {sign}
         </IconButton>
       ))}
-    </span>
+    </Group>
   )
 }

@@ -4,9 +4,11 @@ import {
   baseName,
   COLORMAP_NAMES,
   dirName,
+  Group,
   Icon,
   IconButton,
   number,
+  Select,
   Tag,
   useI18n,
 } from '../../shell'
@@ -71,16 +73,16 @@ export function PictureTools({
         {decoded?.grey && <Tag title={t('raster.tag.cinza_dica')}>{t('raster.tag.cinza')}</Tag>}
         {animated && <Tag title={t('raster.tag.animado_dica')}>{t('raster.tag.animado')}</Tag>}
         <span className="divider" />
-        <span className="group">
+        <Group>
           {tool('−', t('raster.zoom.reduzir'), actions.zoomOut)}
           <span className="zoom">{Math.round(zoom * 100)} %</span>
           {tool('+', t('raster.zoom.ampliar'), actions.zoomIn)}
-        </span>
-        <span className="group">
+        </Group>
+        <Group>
           <Button
             size="sm"
             variant="subtle"
-            className={fitted ? 'active' : undefined}
+            pressed={fitted}
             title={t('raster.zoom.ajustar_dica')}
             onClick={actions.fit}
           >
@@ -89,19 +91,19 @@ export function PictureTools({
           <Button
             size="sm"
             variant="subtle"
-            className={!fitted && Math.abs(zoom - 1) < 0.001 ? 'active' : undefined}
+            pressed={!fitted && Math.abs(zoom - 1) < 0.001}
             title={t('raster.zoom.tamanho_real_dica')}
             onClick={actions.actualSize}
           >
             100 %
           </Button>
-        </span>
-        <span className="group">
+        </Group>
+        <Group>
           {tool('↺', t('raster.transformacao.girar_esquerda'), actions.turnLeft)}
           {tool('↻', t('raster.transformacao.girar_direita'), actions.turnRight)}
           {tool('⇋', t('raster.transformacao.espelhar_h'), actions.mirrorH)}
           {tool('⇅', t('raster.transformacao.espelhar_v'), actions.mirrorV)}
-        </span>
+        </Group>
         <Button
           size="sm"
           variant="subtle"
@@ -117,28 +119,24 @@ export function PictureTools({
           size="sm"
           variant="subtle"
           icon="📏"
-          className={measuring ? 'active' : undefined}
-          aria-pressed={measuring}
+          pressed={measuring}
           title={t('raster.regua.dica')}
           onClick={() => onMeasuring(!measuring)}
         >
           {t('raster.regua.titulo')}
         </Button>
         {decoded?.grey && !animated && (
-          <select
-            className="input small"
+          <Select
+            size="sm"
             title={t('raster.cor.dica')}
-            aria-label={t('raster.cor.aria')}
+            label={t('raster.cor.aria')}
             value={mapa}
-            onChange={(event) => onMapa(event.target.value as Mapa)}
-          >
-            <option value={MAPA_ORIGINAL}>{t('raster.cor.original')}</option>
-            {COLORMAP_NAMES.map((name) => (
-              <option key={name} value={name}>
-                {t(`colormap.${name}`)}
-              </option>
-            ))}
-          </select>
+            options={[
+              [MAPA_ORIGINAL, t('raster.cor.original')],
+              ...COLORMAP_NAMES.map((name) => [name, t(`colormap.${name}`)] as const),
+            ]}
+            onChange={onMapa}
+          />
         )}
         <span className="spacer" />
         {tool('📁', t('visualizador.acao.mostrar_pasta_dica'), () => showInFolder(filePath))}

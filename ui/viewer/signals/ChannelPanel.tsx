@@ -1,7 +1,6 @@
 import { memo } from 'react'
 import type { SignalChannel } from '../../../shared/signals'
-import { Button, Empty, IconButton, number, Scroll, SearchInput, sci, useI18n } from '../../shell'
-import { Select } from '../kit'
+import { Button, Empty, IconButton, number, Scroll, SearchInput, Select, sci, useI18n } from '../../shell'
 import { type ChannelKind, curtoTipo, ORDEM_TIPOS, rotuloTipo, TIPOS, unidadeDoCanal } from './kinds'
 import { setSelection, toggleChannel } from './moves'
 import { useSignal, useSignalState } from './view'
@@ -66,6 +65,7 @@ export function ChannelPanel({ search, onSearch }: ChannelPanelProps) {
         />
         <div>
           <Select
+            size="sm"
             label={t('sinal.canais.filtro_aria')}
             value={tipoFiltro}
             options={[

@@ -1,5 +1,4 @@
-import { Button, decimal, IconButton, Switch, sci, Tag, useI18n } from '../../shell'
-import { Select } from '../kit'
+import { Button, decimal, Group, IconButton, Select, Switch, sci, Tag, useI18n } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
 import { curtoTipo } from './kinds'
 import {
@@ -66,14 +65,13 @@ function Time() {
   ] as const
   return (
     <>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
-      <span className="group" role="group" aria-label={t('sinal.nav.grupo_aria')}>
+      <Group label={t('sinal.nav.grupo_aria')}>
         {buttons.map(([sign, name, disabled, go]) => (
           <IconButton key={name} size="sm" title={t(`sinal.nav.${name}`)} disabled={disabled} onClick={go}>
             {sign}
           </IconButton>
         ))}
-      </span>
+      </Group>
       <input
         type="range"
         className="slider"
@@ -92,6 +90,7 @@ function Time() {
       <span className="divider" />
       <span>{t('sinal.janela.rotulo')}</span>
       <Select
+        size="sm"
         label={t('sinal.janela.aria')}
         value={windowSeconds}
         options={WINDOW_OPTIONS.map((seconds) => [seconds, `${seconds} s`])}
@@ -115,6 +114,7 @@ function Events() {
     <>
       <span title={t('sinal.eventos.rotulo_titulo')}>{t('sinal.eventos.rotulo')}</span>
       <Select
+        size="sm"
         label={t('sinal.eventos.tipo_aria')}
         value={type}
         options={[
@@ -126,8 +126,7 @@ function Events() {
         disabled={count === 0}
         onChange={(eventoTipo) => view.setState({ eventoTipo })}
       />
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
-      <span className="group" role="group" aria-label={t('sinal.eventos.grupo_aria')}>
+      <Group label={t('sinal.eventos.grupo_aria')}>
         <IconButton
           size="sm"
           title={t('sinal.eventos.anterior')}
@@ -144,7 +143,7 @@ function Events() {
         >
           ⏩
         </IconButton>
-      </span>
+      </Group>
     </>
   )
 }
@@ -157,6 +156,7 @@ function MontageChoice() {
     <>
       <span>{t('sinal.montagem.rotulo')}</span>
       <Select
+        size="sm"
         label={t('sinal.montagem.aria')}
         title={t(MONTAGEM_AJUDA[montagem])}
         value={montagem}
@@ -182,6 +182,7 @@ function Filters() {
       <span title={t('sinal.filtros.rotulo_titulo')}>{t('sinal.filtros.rotulo')}</span>
       {CORNERS.map(([filter, key, corners]) => (
         <Select
+          size="sm"
           key={filter}
           label={t(`sinal.filtros.${key}_aria`)}
           title={t(`sinal.filtros.${key}_titulo`)}
@@ -222,14 +223,14 @@ function Scale() {
     <>
       <span title={t('sinal.escala.rotulo_titulo')}>{t('sinal.escala.rotulo')}</span>
       <Select
+        size="sm"
         label={t('sinal.escala.aria')}
         value={kind ?? ''}
         options={tiposDesenhados(view).map((kind) => [kind, curtoTipo(t, kind)])}
         disabled={!kinds}
         onChange={(tipoEscala) => view.setState({ tipoEscala: tipoEscala || null })}
       />
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
-      <span className="group" role="group" aria-label={t('sinal.escala.grupo_aria')}>
+      <Group label={t('sinal.escala.grupo_aria')}>
         <IconButton
           size="sm"
           title={t('sinal.escala.menos')}
@@ -246,7 +247,7 @@ function Scale() {
         >
           +
         </IconButton>
-      </span>
+      </Group>
       <span className="now" title={t('sinal.escala.rotulo_titulo')}>
         {first ? `${sci(gain, 3)} ${first.unidade}/div` : '—'}
       </span>
@@ -266,8 +267,7 @@ function Lanes() {
   return (
     <>
       <span title={t('sinal.espacamento.rotulo_titulo')}>{t('sinal.espacamento.rotulo')}</span>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
-      <span className="group" role="group" aria-label={t('sinal.espacamento.aria')}>
+      <Group label={t('sinal.espacamento.aria')}>
         <IconButton
           size="sm"
           title={t('sinal.espacamento.aproximar')}
@@ -282,7 +282,7 @@ function Lanes() {
         >
           +
         </IconButton>
-      </span>
+      </Group>
       <Button
         size="sm"
         variant="subtle"

@@ -1,6 +1,18 @@
 import { type ReactNode, useMemo } from 'react'
-import { Alert, Empty, Icon, IconButton, Loading, number, Spinner, sci, Tag, useI18n } from '../../shell'
-import { Select, useCanvas } from '../kit'
+import {
+  Alert,
+  Empty,
+  Icon,
+  IconButton,
+  Loading,
+  number,
+  Select,
+  Spinner,
+  sci,
+  Tag,
+  useI18n,
+} from '../../shell'
+import { useCanvas } from '../kit'
 import { algumFiltroAtivo, descreverFiltros } from './filters'
 import { curtoTipo, rotuloTipo, TIPOS } from './kinds'
 import { paintSpectrogram, paintSpectrum, spectrogramPicture } from './paintSpectrum'
@@ -78,6 +90,7 @@ export function PainelEspectro() {
           <Focus traco={traco} />
           <span>{t('sinal.espectro.ate')}</span>
           <Select
+            size="sm"
             label={t('sinal.espectro.fmax_aria')}
             value={fMax}
             options={OPCOES_FMAX.map((hz) => [hz, `${hz} Hz`])}
@@ -110,6 +123,7 @@ function Focus({ traco }: { traco: DisplayTrace | null }) {
   const { tracos } = useSignalState(() => view.tracos())
   return (
     <Select
+      size="sm"
       label={t('sinal.espectro.foco_aria')}
       value={traco?.chave ?? ''}
       options={tracos.map(({ chave, rotulo, tipo }) => [chave, `${rotulo} · ${curtoTipo(t, tipo)}`])}

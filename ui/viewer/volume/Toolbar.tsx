@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import {
   Button,
   baseName,
+  Group,
   IconButton,
   type IconButtonProps,
   Spinner,
@@ -51,7 +52,7 @@ function Modes() {
   const mode = useViewState((state) => state.mode)
   const shown = shownPlanes(view, mode)
   return (
-    <span className="group">
+    <Group>
       <Choice
         chosen={shown.length > 1}
         disabled={view.planes.length < 3}
@@ -79,7 +80,7 @@ function Modes() {
           {t('nifti.vista.tridimensional')}
         </Choice>
       )}
-    </span>
+    </Group>
   )
 }
 
@@ -132,25 +133,13 @@ function Transformations() {
       <span className="focus-plane" title={t('nifti.transformacao.plano_dica')}>
         {t('nifti.transformacao.plano')} <b>{t(planeLabel(view, plane))}</b>
       </span>
-      <span className="group">
+      <Group>
         <Sign sign="⟲" title={t('nifti.transformacao.girar_esquerda')} onClick={girarEsquerda} />
         <Sign sign="⟳" title={t('nifti.transformacao.girar_direita')} onClick={girarDireita} />
-        <Sign
-          sign="↔"
-          title={t('nifti.transformacao.espelhar_h')}
-          aria-pressed={flipH}
-          className={flipH ? 'active' : undefined}
-          onClick={espelharH}
-        />
-        <Sign
-          sign="↕"
-          title={t('nifti.transformacao.espelhar_v')}
-          aria-pressed={flipV}
-          className={flipV ? 'active' : undefined}
-          onClick={espelharV}
-        />
-      </span>
-      <span className="group">
+        <Sign sign="↔" title={t('nifti.transformacao.espelhar_h')} pressed={flipH} onClick={espelharH} />
+        <Sign sign="↕" title={t('nifti.transformacao.espelhar_v')} pressed={flipV} onClick={espelharV} />
+      </Group>
+      <Group>
         <Sign
           sign="−"
           title={t('nifti.transformacao.reduzir')}
@@ -178,7 +167,7 @@ function Transformations() {
         >
           {t('nifti.transformacao.reiniciar')}
         </Button>
-      </span>
+      </Group>
       <ViewportCaption plane={plane} />
       <Mirrored />
     </>
@@ -241,7 +230,7 @@ function Composition() {
   return (
     <>
       <span>{t('nifti.projecao.titulo')}</span>
-      <span className="group">
+      <Group>
         {PROJECTIONS.map(([projection, label, value]) => (
           <Choice
             key={projection}
@@ -254,7 +243,7 @@ function Composition() {
             {t(label)}
           </Choice>
         ))}
-      </span>
+      </Group>
       {current !== 'fatia' && (
         <Switch
           label={t('nifti.info.volume_inteiro')}

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { DECISOES } from '../../../../shared/rigor'
-import { Button, IconButton, number, Tag, useI18n } from '../../../shell'
+import { Button, Group, IconButton, number, Tag, useI18n } from '../../../shell'
 import { Choice } from '../../kit'
 import { useView } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
@@ -100,8 +100,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
       <b title={name}>{name}</b>
       {!proposed && <Tag variant="warn">{t('revisao.segmento.novo')}</Tag>}
       <span className="acts">
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would need styles against its own */}
-        <span className="group" role="group" aria-label={t('revisao.decisao.aria', { nome: name })}>
+        <Group label={t('revisao.decisao.aria', { nome: name })}>
           {DECISOES.map((decisao) => {
             const blocked = decisao === 'aceito' && houveEdicao(edit)
             return (
@@ -116,7 +115,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
               </Choice>
             )
           })}
-        </span>
+        </Group>
         {!locked && !drawing && (
           <>
             <IconButton

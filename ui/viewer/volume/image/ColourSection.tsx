@@ -1,6 +1,5 @@
-import type { ColormapName } from '../../../../shared/constants'
-import { COLORMAP_NAMES, getColormap, sci, useI18n } from '../../../shell'
-import { Colorbar } from '../../kit'
+import { getColormap, sci, useI18n } from '../../../shell'
+import { Colorbar, ColormapSelect } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 
 export function ColourSection() {
@@ -29,29 +28,5 @@ function Ends() {
       <span>{sci(low)}</span>
       <span>{sci(high)}</span>
     </div>
-  )
-}
-
-interface ColormapSelectProps {
-  label: string
-  value: ColormapName
-  onChange(name: ColormapName): void
-}
-
-export function ColormapSelect({ label, value, onChange }: ColormapSelectProps) {
-  const { t } = useI18n()
-  return (
-    <select
-      className="input"
-      aria-label={label}
-      value={value}
-      onChange={({ target }) => onChange(target.value as ColormapName)}
-    >
-      {COLORMAP_NAMES.map((name) => (
-        <option key={name} value={name}>
-          {t(`colormap.${name}`)}
-        </option>
-      ))}
-    </select>
   )
 }

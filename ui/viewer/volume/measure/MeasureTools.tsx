@@ -1,4 +1,4 @@
-import { Button, useI18n } from '../../../shell'
+import { Button, Group, useI18n } from '../../../shell'
 import { Choice } from '../../kit'
 import { useView } from '../../planes/view'
 import { measuringOf, useMeasuring } from './region'
@@ -17,7 +17,7 @@ export function MeasureTools() {
   ] as const
   return (
     <>
-      <span className="group">
+      <Group>
         <span>{t('nifti.medida.titulo')}</span>
         {tools.map(([ferramenta, sign, title]) => (
           <Choice
@@ -30,7 +30,7 @@ export function MeasureTools() {
             {sign}
           </Choice>
         ))}
-      </span>
+      </Group>
       {/* Keeps its place: were the bar to grow a line, the planes would move under the hand that draws. */}
       <Button
         size="sm"

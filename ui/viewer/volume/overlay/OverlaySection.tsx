@@ -1,5 +1,5 @@
 import { Button, baseName, getColormap, Switch, sci, Tag, useI18n } from '../../../shell'
-import { Colorbar, NumberField, Slider, valueAt } from '../../kit'
+import { Colorbar, ColormapSelect, NumberField, Slider, valueAt } from '../../kit'
 import {
   atualizarSobreposicao,
   type OverlayLayer,
@@ -10,7 +10,6 @@ import { useProbe, valueText } from '../../planes/probe'
 import { useView } from '../../planes/view'
 import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import { isBusy, useEditor } from '../../segmentation/state'
-import { ColormapSelect } from '../image/ColourSection'
 import { AddOverlay } from './AddOverlay'
 
 export function OverlaySection() {

@@ -1,29 +1,31 @@
-interface SelectProps<V extends string | number> {
-  /** Accessible name. */
-  label: string
-  title?: string
+import type { ComponentProps } from 'react'
+import { classes } from './Button'
+
+interface SelectProps<V> extends Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'size'> {
+  /** Accessible name, where no `Field` gives one. */
+  label?: string
   value: V
   options: readonly (readonly [value: V, text: string])[]
-  disabled?: boolean
+  size?: 'sm'
   onChange(value: V): void
 }
 
-/** A small list of choices for a toolbar. */
+/** One of a short list. */
 export function Select<V extends string | number>({
   label,
-  title,
   value,
   options,
-  disabled,
+  size,
+  className,
   onChange,
+  ...native
 }: SelectProps<V>) {
   return (
     <select
-      className="input small"
       aria-label={label}
-      title={title}
+      {...native}
+      className={classes('input', size && 'small', className)}
       value={value}
-      disabled={disabled}
       onChange={({ target }) => onChange(options[target.selectedIndex]![0])}
     >
       {options.map(([value, text]) => (
