@@ -13,12 +13,13 @@ import {
   type Marcacoes,
   paraTabela,
   removerMarcacao,
+  saveFile,
   serializar,
+  stemOf,
   type VoxelPoint,
 } from '../../kit'
 import { moveTo } from '../../planes/crosshair'
 import { type PressAction, voxelDoPonto } from '../../planes/press'
-import { saveFile, stemOf } from '../../planes/saveFile'
 import { perView, useView, type VolumeView } from '../../planes/view'
 
 export const ANNOTATIONS_TAB = 'marcacoes'

@@ -8,9 +8,10 @@ import {
   orientacaoNaTela,
   type Plane,
   pixelRatio,
+  saveFile,
+  stemOf,
   withStartingTurn,
 } from '../../kit'
-import { saveFile, stemOf } from '../../planes/saveFile'
 import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../../planes/view'
 
 interface Capture {

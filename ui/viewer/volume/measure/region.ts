@@ -9,11 +9,12 @@ import {
   type ProfilePoint,
   perfilParaCsv,
   type RegionStatistics,
+  saveFile,
+  stemOf,
   voxelOfPixel,
 } from '../../kit'
 import type { PressAction } from '../../planes/press'
 import { copiarTexto } from '../../planes/probe'
-import { saveFile, stemOf } from '../../planes/saveFile'
 import { sliceOf } from '../../planes/slices'
 import { geometryOf, perView, planeLabel, slabOf, useView, type VolumeView } from '../../planes/view'
 import { amostrarLinha } from './profile'
