@@ -3,14 +3,14 @@ import { Alert, Button, fileSize, IconButton, number, useI18n, useStore as useSh
 import { Choice } from '../kit'
 import { useView, useViewState } from '../planes/view'
 import { mililitros } from './algorithms/statistics'
-import { escolherFerramenta } from './choose'
+import { escolherFerramenta } from './chooseTool'
 import { criarMascaraVazia, gravarSegmentacao } from './files'
 import { ToolForm } from './forms/ToolForm'
 import { listenToUndo } from './keys'
 import { SegmentList } from './SegmentList'
 import { activeSegment, editorOf, isBusy, useEditor } from './state'
-import { desfazer, refazer, TETO_HISTORICO } from './steps'
 import { AJUDA_FERRAMENTA, FERRAMENTAS, ROTULO_FERRAMENTA } from './tools'
+import { desfazer, refazer, TETO_HISTORICO } from './undo'
 import './editor.css'
 
 /** The segments of the mask and the tools that change them. */

@@ -5,7 +5,7 @@ import type { VolumeView } from '../planes/view'
 import { contornoSugerido } from './algorithms/contour'
 import { aplicarPreVisualizacao } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'
-import { executarPesado, runOnTarget } from './heavy'
+import { executarPesado, runOnTarget } from './runTool'
 import { editorOf, showPreview } from './state'
 
 /** Draws with the contour tool: the scribble grows until it is applied or discarded. */

@@ -8,8 +8,8 @@ import { criarMascaraVazia } from './files'
 import { controlsOf } from './gestures'
 import { alterarSegmento, apagarSegmento, criarSegmento } from './segments'
 import { editorOf, setParameters } from './state'
-import { abrirPasso, desfazer, fecharPasso, refazer } from './steps'
 import type { Ferramenta } from './tools'
+import { abrirPasso, desfazer, fecharPasso, refazer } from './undo'
 
 beforeEach(() => {
   vi.stubGlobal('requestAnimationFrame', (action: () => void) => queueMicrotask(action))

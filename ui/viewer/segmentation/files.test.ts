@@ -6,7 +6,7 @@ import { sampleView, sampleVolume } from '../planes/dev/sampleView'
 import { readLabels } from './algorithms/reading'
 import { abrirMascara, criarMascaraVazia, gravarSegmentacao } from './files'
 import { editorOf, isUnsaved } from './state'
-import { abrirPasso, desfazer, fecharPasso } from './steps'
+import { abrirPasso, desfazer, fecharPasso } from './undo'
 
 const DIMS: Triple = [2, 3, 1]
 

@@ -10,7 +10,7 @@ import { mudarRevisao } from './review/actions'
 import { procurarAoLado } from './review/companions'
 import { ehMesmoArquivo } from './review/names'
 import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
-import { trocarSegmentacao } from './steps'
+import { trocarSegmentacao } from './undo'
 
 const REPLACE = {
   titulo: 'nifti.segmentacao.substituir_titulo',

@@ -7,10 +7,10 @@ import { rotulosBloqueados } from './algorithms/labels'
 import { pintarCapsula } from './algorithms/stroke'
 import { calcularContorno, riscar } from './contour'
 import type { SegmentEditorControls } from './controls'
-import { orPutBack } from './heavy'
+import { orPutBack } from './runTool'
 import { activeSegment, editorOf, hasTarget, showPreview } from './state'
-import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './steps'
 import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+import { abrirPasso, desfazer, fecharPasso, isOpen, publicar, refazer, type Step } from './undo'
 
 const DRAWING: readonly Ferramenta[] = ['pincel', 'borracha', 'sementes', 'clique', 'contorno']
 

@@ -3,9 +3,9 @@ import { t } from '../../shell'
 import type { Segment } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { proximoIdLivre } from './algorithms/labels'
-import { orPutBack } from './heavy'
+import { orPutBack } from './runTool'
 import { editorOf } from './state'
-import { abrirPasso, fecharPasso, publicar } from './steps'
+import { abrirPasso, fecharPasso, publicar } from './undo'
 
 /** The colours of new segments, in turn, and their names. */
 export const PALETA = [

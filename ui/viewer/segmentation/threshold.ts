@@ -2,7 +2,7 @@ import { t } from '../../shell'
 import type { VolumeView } from '../planes/view'
 import { aplicarPreVisualizacao } from './algorithms/labels'
 import { limiar } from './algorithms/threshold'
-import { orPutBack, runOnTarget } from './heavy'
+import { orPutBack, runOnTarget } from './runTool'
 import { editorOf, showPreview } from './state'
 
 /** So that limits that are being dragged are looked up once, where they rest. */

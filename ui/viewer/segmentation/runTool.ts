@@ -3,8 +3,8 @@ import type { VolumeView } from '../planes/view'
 import { rotulosBloqueados, type SegmentationState } from './algorithms/labels'
 import type { ToolParameters } from './parameters'
 import { activeSegment, editorOf, hasTarget, isBusy } from './state'
-import { abandonarPasso, abrirPasso, fecharPasso, publicar } from './steps'
 import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
+import { abandonarPasso, abrirPasso, fecharPasso, publicar } from './undo'
 
 /** What a tool works on. */
 export interface Target extends SegmentationState {
