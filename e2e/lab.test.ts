@@ -67,7 +67,13 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     const belowSight = `(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight)
       (document.querySelector('[role=log]'))`
     await expect.poll(() => page.evaluate(belowSight)).toBeLessThan(24)
-    expect(await page.getByRole('button', { name: /^(Ir ao fim|Go to the end)$/ }).count()).toBe(0)
+    const goToEnd = page.getByRole('button', { name: /^(Ir ao fim|Go to the end)$/ })
+    expect(await goToEnd.count()).toBe(0)
+    // Who scrolls away is left there, until they ask for the end.
+    await page.locator('.side [role=log]').press('PageUp')
+    await goToEnd.click()
+    await goToEnd.waitFor({ state: 'detached' })
+    await expect.poll(() => page.evaluate(belowSight)).toBeLessThan(24)
     await page.locator('.run .danger').click()
     await state.getByText(/Cancelada|Canceled/).waitFor()
     expect(violations).toEqual([])

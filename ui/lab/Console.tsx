@@ -1,12 +1,8 @@
-import { useLayoutEffect, useRef } from 'react'
-import { type ConsoleLine, clearConsole, useJobs } from '../runs'
-import { Button, Empty, Scroll, useI18n } from '../shell'
-import { ConsolePainter, MAX_LINHAS_CONSOLE } from './consolePainter'
+import { type ConsoleLine, ConsoleLog, clearConsole, useJobs } from '../runs'
+import { Button, Empty, useI18n } from '../shell'
 import { useLab } from './state'
 
-/** Within this distance of the end, in pixels, the reader follows the newest line. */
-const TOLERANCIA_FIM = 24
-const LONGEST_WAIT_MS = 150
+const MAX_LINHAS_CONSOLE = 2000
 const SEM_LINHAS: ConsoleLine[] = []
 
 export function Console() {
@@ -57,53 +53,18 @@ export function Console() {
   )
 }
 
-/** Lines come by the thousand, so they go straight to the page, past React. */
+/** Apart from the toolbar, which a flood of lines need not draw again. */
 function Log({ jobId }: { jobId: string }) {
   const { t } = useI18n()
-  const region = useRef<HTMLDivElement>(null)
-
-  useLayoutEffect(() => {
-    const element = region.current!
-    const painter = new ConsolePainter(element)
-    /** Where we left it. Only a reader scrolls up from there. */
-    let top = 0
-    const toEnd = () => {
-      if (!useLab.getState().seguirConsole) return
-      element.scrollTop = element.scrollHeight
-      top = element.scrollTop
-    }
-    const scrolled = () => {
-      const { scrollHeight, scrollTop, clientHeight } = element
-      const atEnd = scrollHeight - scrollTop - clientHeight < TOLERANCIA_FIM
-      if (atEnd) useLab.setState({ seguirConsole: true })
-      else if (scrollTop < top) useLab.setState({ seguirConsole: false })
-      // Blocks that came into sight were taller than assumed, which moved the end away.
-      else toEnd()
-      top = element.scrollTop
-    }
-    let waiting = 0
-    const paint = () => {
-      waiting = 0
-      if (painter.paint(useJobs.getState().consoleLines[jobId] ?? SEM_LINHAS)) toEnd()
-    }
-    paint()
-    element.addEventListener('scroll', scrolled)
-    const unsubscribes = [
-      useJobs.subscribe((state, before) => {
-        // While a run floods the console, clicks and keys come first; nobody reads that fast anyway.
-        if (state.consoleLines !== before.consoleLines)
-          waiting ||= requestIdleCallback(paint, { timeout: LONGEST_WAIT_MS })
-      }),
-      () => cancelIdleCallback(waiting),
-      () => element.removeEventListener('scroll', scrolled),
-      useLab.subscribe(({ seguirConsole }, before) => {
-        if (seguirConsole && !before.seguirConsole) toEnd()
-      }),
-    ]
-    return () => {
-      for (const unsubscribe of unsubscribes) unsubscribe()
-    }
-  }, [jobId])
-
-  return <Scroll className="log" role="log" aria-label={t('laboratorio.aba.console')} ref={region} />
+  const lines = useJobs(({ consoleLines }) => consoleLines[jobId] ?? SEM_LINHAS)
+  const following = useLab((state) => state.seguirConsole)
+  return (
+    <ConsoleLog
+      lines={lines}
+      maxLines={MAX_LINHAS_CONSOLE}
+      following={following}
+      onFollow={(seguirConsole) => useLab.setState({ seguirConsole })}
+      label={t('laboratorio.aba.console')}
+    />
+  )
 }

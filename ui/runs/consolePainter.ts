@@ -1,6 +1,4 @@
-import type { ConsoleLine } from '../runs'
-
-export const MAX_LINHAS_CONSOLE = 2000
+import type { ConsoleLine } from './events'
 
 /** The look of a line by its kind. */
 export const CLASSES_CONSOLE: Record<string, string | undefined> = {
@@ -24,7 +22,10 @@ export class ConsolePainter {
   private last: ConsoleLine | undefined
   private count = 0
 
-  constructor(private readonly element: HTMLElement) {
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly maxLines: number,
+  ) {
     element.replaceChildren()
   }
 
@@ -35,9 +36,9 @@ export class ConsolePainter {
 
     // The list grows at its end and loses old lines at its start, and each line keeps its identity.
     const known = this.last ? lines.lastIndexOf(this.last) : -1
-    const first = Math.max(known + 1, lines.length - MAX_LINHAS_CONSOLE)
+    const first = Math.max(known + 1, lines.length - this.maxLines)
     const added = lines.length - first
-    this.drop(known < 0 ? this.count : this.count + added - MAX_LINHAS_CONSOLE)
+    this.drop(known < 0 ? this.count : this.count + added - this.maxLines)
     for (let i = first; i < lines.length; i++) this.append(lines[i]!)
     this.last = newest
     return true
