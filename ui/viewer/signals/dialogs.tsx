@@ -4,6 +4,7 @@ import {
   Button,
   baseName,
   CodeBlock,
+  copyText,
   errorMessage,
   Field,
   Modal,
@@ -118,10 +119,7 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
     return true
   } catch (error) {
     const erro = errorMessage(error)
-    const copied = await navigator.clipboard.writeText(text()).then(
-      () => true,
-      () => false,
-    )
+    const { ok: copied } = await copyText(text())
     const outcome = copied ? 'copiado' : 'erro'
     toast({
       kind: copied ? 'warning' : 'error',
