@@ -11,6 +11,7 @@ import {
   t as now,
   number,
   openLab,
+  Select,
   Switch,
   useI18n,
   useStore,
@@ -71,14 +72,14 @@ export function CsvDialog({ options, onOptions, onClose }: CsvDialogProps) {
           <b>{descreverFiltros(t, filtros)}</b>
         </p>
         <Field label={t('sinal.csv.separador')}>
-          <select
-            className="input"
+          <Select
             value={options.decimalVirgula ? 'virgula' : 'ponto'}
-            onChange={({ target }) => onOptions({ ...options, decimalVirgula: target.value === 'virgula' })}
-          >
-            <option value="ponto">{t('sinal.csv.ponto')}</option>
-            <option value="virgula">{t('sinal.csv.virgula')}</option>
-          </select>
+            options={[
+              ['ponto', t('sinal.csv.ponto')],
+              ['virgula', t('sinal.csv.virgula')],
+            ]}
+            onChange={(separator) => onOptions({ ...options, decimalVirgula: separator === 'virgula' })}
+          />
         </Field>
         <Switch
           label={t('sinal.csv.incluir_tempo')}
