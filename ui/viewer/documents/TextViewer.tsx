@@ -5,6 +5,7 @@ import {
   api,
   Button,
   baseName,
+  copyText,
   Empty,
   fileSize,
   Icon,
@@ -21,10 +22,10 @@ import {
   useStore,
 } from '../../shell'
 import { showInFolder } from '../actions'
+import { NotOpened, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
 import { CodeView, LINE_PAGE } from './CodeView'
 import { JsonTree } from './JsonTree'
-import { NotRead, ShowInFolder } from './NotRead'
 import { SearchBar } from './SearchBar'
 import { findMatches, jsonErrorPt, modeOf, parseJson } from './text'
 import './documents.css'
@@ -51,7 +52,15 @@ export function TextViewer({ path, inUse }: Pick<ViewerProps, 'path' | 'inUse'>)
   const [reading, again] = useReading(path, readFile)
   if (reading.state === 'reading') return <Loading text={t('texto.carregando')} />
   if (reading.state === 'failed')
-    return <NotRead title={t('texto.erro.titulo')} reason={reading.reason} path={path} onRetry={again} />
+    return (
+      <NotOpened
+        title={t('texto.erro.titulo')}
+        reason={reading.reason}
+        path={path}
+        onRetry={again}
+        actions={<ShowInFolder path={path} />}
+      />
+    )
   if (reading.data.text === '')
     return (
       <Empty icon="📄" title={t('texto.vazio.titulo')} action={<ShowInFolder path={path} />}>
@@ -263,11 +272,7 @@ function LoadedText({ path, inUse, file: { text, bytes } }: LoadedTextProps) {
 }
 
 async function copy(text: string, message: string) {
-  try {
-    await navigator.clipboard.writeText(text)
-    const { toast } = useStore.getState()
-    toast({ kind: 'success', title: t('texto.copiar.ok_titulo'), message })
-  } catch {
-    tellFailure('texto.copiar.erro_titulo', t('texto.copiar.erro_mensagem'))
-  }
+  const { toast } = useStore.getState()
+  if ((await copyText(text)).ok) toast({ kind: 'success', title: t('texto.copiar.ok_titulo'), message })
+  else tellFailure('texto.copiar.erro_titulo', t('texto.copiar.erro_mensagem'))
 }
