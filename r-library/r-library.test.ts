@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 
-/** Each file of tests/ is an R program that fails by ending with an error. */
+/** Each R file of tests/ and tests/cards/ is a program that fails by ending with an error. */
 const folder = fileURLToPath(new URL('tests', import.meta.url))
+const cards = readdirSync(join(folder, 'cards')).map((name) => `cards/${name}`)
 
-for (const file of readdirSync(folder).filter((name) => name.endsWith('.R'))) {
+for (const file of [...readdirSync(folder), ...cards].filter((name) => name.endsWith('.R'))) {
   // Some register whole volumes, which takes minutes while others keep the machine busy.
   test.concurrent(`r-library/tests/${file}`, { timeout: 1_200_000 }, async () => {
     expect(await run(join(folder, file))).toBe('')

@@ -8,7 +8,8 @@ import type {
   ContextLevel,
 } from '../../shared/assistant'
 import { IMAGE_KINDS } from '../../shared/files'
-import { ehObjeto, MAX_CAMINHO, presentes, recusar } from '../app'
+import { isRecord } from '../../shared/values'
+import { MAX_CAMINHO, presentes, recusar } from '../app'
 
 const MAX_ARQUIVOS = 400
 const MAX_TABELAS = 100
@@ -161,7 +162,7 @@ function seHouver<T>(itens: T[]): T[] | undefined {
 }
 
 function objeto(valor: unknown): Record<string, unknown> {
-  return ehObjeto(valor) ? valor : malformado()
+  return isRecord(valor) ? valor : malformado()
 }
 
 function lista(valor: unknown, maximo: number): unknown[] {

@@ -1,7 +1,8 @@
 import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
 import type { AssistantRequest } from '../../shared/assistant'
-import { ehObjeto, MAX_CAMINHO, presentes, recusar, registrarResult } from '../app'
+import { isRecord, textoDe } from '../../shared/values'
+import { MAX_CAMINHO, presentes, recusar, registrarResult } from '../app'
 import { generate, scanFolder, status } from '.'
 import { validarContextoDoAssistente } from './context-rules'
 
@@ -26,7 +27,7 @@ function exigirPastaDoAssistente(valor: unknown): string {
 
 /** Built anew, member by member: nothing else of what the page sent may leave this machine. */
 function validarPedidoDoAssistente(valor: unknown): AssistantRequest {
-  if (!ehObjeto(valor)) recusar('erro.assistente.pedido_invalido')
+  if (!isRecord(valor)) recusar('erro.assistente.pedido_invalido')
   const { prompt, destino, contexto, codigoAtual } = valor
   return presentes({
     prompt: validarPrompt(prompt),
@@ -39,10 +40,8 @@ function validarPedidoDoAssistente(valor: unknown): AssistantRequest {
 }
 
 function validarPrompt(valor: unknown): string {
-  const prompt = typeof valor === 'string' ? valor.trim() : ''
-  if (!prompt || prompt.includes('\0')) {
-    recusar('erro.assistente.prompt_obrigatorio', undefined, 'invalid-prompt')
-  }
+  const prompt = textoDe(valor)
+  if (!prompt) recusar('erro.assistente.prompt_obrigatorio', undefined, 'invalid-prompt')
   if (prompt.length > MAX_PROMPT_ASSISTENTE) {
     recusar('erro.assistente.prompt_longo', undefined, 'prompt-too-long')
   }

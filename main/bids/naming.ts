@@ -1,4 +1,5 @@
 import { failure, type IpcResult, success } from '../../shared/result'
+import { textoDe } from '../../shared/values'
 import { t } from '../app'
 
 export const VERSAO_BIDS = '1.10.0'
@@ -42,18 +43,18 @@ export function ehDatatipo(value: string): value is Datatipo {
 
 /** The name of a file in a BIDS dataset. Entities that BIDS doesn't know are left out. */
 export function montarNome({ entidades, sufixo, extensao }: BidsNameParts): IpcResult<string> {
-  const suffix = textOf(sufixo)
+  const suffix = textoDe(sufixo)
   if (!/^[A-Za-z0-9]+$/.test(suffix)) {
     return failure('sufixo-invalido', t('publicavel.nome.sufixo_invalido', { sufixo: suffix || '—' }))
   }
-  const extension = textOf(extensao)
+  const extension = textoDe(extensao)
   if (!/^\.[A-Za-z0-9.]+$/.test(extension)) {
     const sentence = t('erro.publicavel.extensao_invalida', { extensao: extension || '—' })
     return failure('extensao-invalida', sentence)
   }
   const blocks: string[] = []
   for (const entidade of ORDEM_ENTIDADES) {
-    const valor = textOf(entidades[entidade])
+    const valor = textoDe(entidades[entidade])
     if (!valor) continue
     if (ENTIDADES_DE_INDICE.has(entidade)) {
       if (!/^[0-9]+$/.test(valor)) {
@@ -64,7 +65,7 @@ export function montarNome({ entidades, sufixo, extensao }: BidsNameParts): IpcR
     }
     blocks.push(`${entidade}-${valor}`)
   }
-  if (!textOf(entidades.sub)) return failure('sem-sub', t('publicavel.nome.sem_sub'))
+  if (!textoDe(entidades.sub)) return failure('sem-sub', t('publicavel.nome.sem_sub'))
   return success(`${blocks.join('_')}_${suffix}${extension}`)
 }
 
@@ -72,23 +73,19 @@ export function montarNome({ entidades, sufixo, extensao }: BidsNameParts): IpcR
 export function caminhoRelativo(parts: BidsNameParts, datatipo: string): IpcResult<string> {
   const nome = montarNome(parts)
   if (!nome.ok) return nome
-  const folder = textOf(datatipo)
+  const folder = textoDe(datatipo)
   if (!ehDatatipo(folder)) {
     const sentence = t('erro.publicavel.datatipo_desconhecido', { datatipo: folder || '—' })
     return failure('datatipo-invalido', sentence)
   }
-  const ses = textOf(parts.entidades.ses)
-  const folders = [`sub-${textOf(parts.entidades.sub)}`, ...(ses ? [`ses-${ses}`] : []), folder]
+  const ses = textoDe(parts.entidades.ses)
+  const folders = [`sub-${textoDe(parts.entidades.sub)}`, ...(ses ? [`ses-${ses}`] : []), folder]
   return success([...folders, nome.data].join('/'))
 }
 
 /** What is left of a text in a BIDS label. */
 export function normalizarRotulo(text: unknown): { rotulo: string; mudou: boolean } {
-  const before = textOf(text)
+  const before = textoDe(text)
   const rotulo = before.normalize('NFD').replace(/[^A-Za-z0-9]/g, '')
   return { rotulo, mudou: rotulo !== before }
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' && !value.includes('\0') ? value.trim() : ''
 }

@@ -1,6 +1,6 @@
 import { isAbsolute, normalize } from 'node:path'
 import type { Chave } from '../../shared/i18n'
-import { isRecord } from '../../shared/is-record'
+import { isRecord, lista, textoDe } from '../../shared/values'
 import { Refusal, t } from '../app'
 import type { DicomBidsRequest, RequestedSeries } from './records'
 
@@ -18,7 +18,7 @@ export function normalizarPedido(value: unknown): DicomBidsRequest {
   }
   if (!Array.isArray(series) || !series.length) refuse('erro.dicombids.sem_series_no_pedido')
   if (series.length > MAX_SERIES || !series.every(isRecord)) refuse('erro.dicombids.pedido_invalido')
-  const authors = Array.isArray(autores) ? autores.map(textOf).filter(Boolean) : []
+  const authors = lista(autores).map(textOf).filter(Boolean)
   return {
     ...request,
     ...(authors.length && { autores: authors }),
@@ -47,8 +47,8 @@ function normalizeRow(row: Record<string, unknown>): RequestedSeries {
 }
 
 function pathOf(value: unknown): string | null {
-  const path = typeof value === 'string' ? value.trim() : ''
-  return isAbsolute(path) && !path.includes('\0') ? normalize(path) : null
+  const path = textoDe(value)
+  return isAbsolute(path) ? normalize(path) : null
 }
 
 function refuse(chave: Chave): never {
@@ -57,6 +57,6 @@ function refuse(chave: Chave): never {
 
 /** Trimmed; empty for what can't be used. */
 export function textOf(value: unknown): string {
-  const text = typeof value === 'string' ? value.trim() : ''
-  return text.length > MAX_TEXTO || text.includes('\0') ? '' : text
+  const text = textoDe(value)
+  return text.length > MAX_TEXTO ? '' : text
 }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/values'
 import { digestOf, type FileDigest, t } from '../app'
 import { exists, gravarTexto, jsonOf, writeFailure } from './files'
 import { VERSAO_BIDS } from './naming'

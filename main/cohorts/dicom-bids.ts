@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/is-record'
+import { isRecord, textoDe } from '../../shared/values'
 import { recusar, registrarResult } from '../app'
 import { conferir, escrever, planejar } from '../bids'
 
@@ -16,8 +16,8 @@ export function registrarDicomParaBids(): void {
 }
 
 function texto(valor: unknown): string | undefined {
-  const text = typeof valor === 'string' ? valor.trim() : ''
-  return text && text.length <= MAX_TEXTO && !text.includes('\0') ? text : undefined
+  const text = textoDe(valor)
+  return text && text.length <= MAX_TEXTO ? text : undefined
 }
 
 function exigirPedido(valor: unknown): Record<string, unknown> {

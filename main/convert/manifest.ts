@@ -1,8 +1,8 @@
 import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
-import { isRecord } from '../../shared/is-record'
 import { messageOf } from '../../shared/result'
+import { isRecord, trimmed } from '../../shared/values'
 import { isPathInside, Refusal } from '../app'
 
 export const MANIFEST_FILE = 'conversao.json'
@@ -67,13 +67,13 @@ async function lerManifesto(path: string): Promise<Record<string, unknown>> {
 /** Roles and their files; a path that could leave the output folder is dropped. */
 function relativeFiles(files: unknown): Record<string, string> {
   const entries = Object.entries(isRecord(files) ? files : {})
-    .map(([role, path]): [string, string] => [role, typeof path === 'string' ? path.trim() : ''])
+    .map(([role, path]): [string, string] => [role, trimmed(path)])
     .filter(([, path]) => path && !isAbsolute(path) && !path.split(/[/\\]/).includes('..'))
   return Object.fromEntries(entries)
 }
 
 export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim().slice(0, MAX_TEXT) : ''
+  return trimmed(value).slice(0, MAX_TEXT)
 }
 
 function notesOf(notes: unknown): string[] {

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/is-record'
 import type { JobRecord, JobRequest, StartedJob } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
+import { isRecord, trimmed } from '../../shared/values'
 import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
 import { montarComando } from './command'
@@ -54,7 +54,7 @@ export function runRawR(code: string, label: string): Promise<IpcResult<StartedJ
 async function runCard(request: JobRequest): Promise<JobRecord> {
   // Other capabilities call this too, past the checks of the page's requests.
   if (!isRecord(request)) throw new Refusal('REQUISICAO_INVALIDA', t('erro.execucao_r.requisicao_invalida'))
-  const scriptId = typeof request.scriptId === 'string' ? request.scriptId.trim() : ''
+  const scriptId = trimmed(request.scriptId)
   if (!scriptId) throw new Refusal('SCRIPT_NAO_INFORMADO', t('erro.execucao_r.script_nao_informado'))
   const rscript = await verificarRuntime()
   const script = await resolverCodigo(scriptId, request.code)

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/is-record'
 import { messageOf } from '../../shared/result'
+import { isRecord } from '../../shared/values'
 import { log, modelsDir, t } from '../app'
 import { neighbours } from './neighbours'
 

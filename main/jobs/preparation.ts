@@ -1,7 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
-import { isRecord } from '../../shared/is-record'
 import type { JobRequest } from '../../shared/jobs'
+import { isRecord } from '../../shared/values'
 import { isExecutableFile, log, Refusal, safeResolve, t } from '../app'
 import { detectR, execREmbarcadoMac, rInstallUrl } from '../r'
 import { readScript } from '../scripts'

@@ -1,4 +1,3 @@
-import { isRecord } from '../../shared/is-record'
 import {
   ARTIFACT_TYPES,
   type Artifact,
@@ -8,6 +7,7 @@ import {
   type JobState,
   type Scalar,
 } from '../../shared/jobs'
+import { isRecord } from '../../shared/values'
 import { jobDirFor } from './folders'
 
 /** Job records, artefacts and tables as they come from files and from R, brought into their one form. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/values'
 import { createStore, log, Refusal, t } from '../app'
 import { nomeDaLicenca } from './catalogue'
 import type { ModelDefinition } from './definition'

@@ -1,6 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/values'
 import { readJson, t, writeFileAtomic } from '../app'
 import { aceiteDe, type ModelTermsAcceptance } from './acceptance'
 import { nomeDaLicenca, tituloDoModelo } from './catalogue'

@@ -1,6 +1,6 @@
 import { OPENNEURO_GRAPHQL } from '../../shared/constants'
-import { isRecord } from '../../shared/is-record'
 import type { IpcResult } from '../../shared/result'
+import { isRecord } from '../../shared/values'
 import { envelope, log, Refusal, reasonOfNetwork, sendRequest, t } from '../app'
 
 const REQUEST_TIMEOUT_MS = 30_000

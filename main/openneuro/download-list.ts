@@ -1,5 +1,5 @@
-import { isRecord } from '../../shared/is-record'
 import type { DownloadTask } from '../../shared/openneuro'
+import { isRecord, lista } from '../../shared/values'
 import { createStore, emit, perHost, t } from '../app'
 
 const WRITE_EVERY_MS = 400
@@ -21,7 +21,7 @@ const file = createStore<{ tasks: unknown }>(
 
 const list = perHost(() => {
   const { tasks: stored } = file.get()
-  const known = (Array.isArray(stored) ? stored : []).flatMap((value) => parseTask(value) ?? [])
+  const known = lista(stored).flatMap((value) => parseTask(value) ?? [])
   const tasks = new Map(known.map((task) => [task.id, ended(task)]))
   const state = {
     tasks,

@@ -1,5 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { DownloadDatasetRequest, DownloadFileRequest, SnapshotFile } from '../../shared/openneuro'
+import { numeroOuNulo } from '../../shared/values'
 import {
   exigirId,
   exigirObjeto,
@@ -50,7 +51,7 @@ function validarArquivoRemoto(valor: unknown): SnapshotFile {
   return {
     filename: exigirTexto(filename, 'campo.nome_arquivo', 1024),
     id: typeof id === 'string' ? id.slice(0, 256) : '',
-    size: typeof size === 'number' && Number.isFinite(size) ? size : null,
+    size: numeroOuNulo(size),
     urls: (Array.isArray(urls) ? urls : [])
       .filter((url) => typeof url === 'string' && url.length >= 1 && url.length <= MAX_URL)
       .slice(0, MAX_URLS),

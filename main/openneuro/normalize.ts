@@ -1,4 +1,3 @@
-import { isRecord } from '../../shared/is-record'
 import type {
   DatasetDescription,
   DatasetSearchPage,
@@ -7,6 +6,7 @@ import type {
   PublicDatasetNode,
   SnapshotFile,
 } from '../../shared/openneuro'
+import { isRecord, lista, numeroOuNulo } from '../../shared/values'
 
 /** From the repository's loosely typed answers to our records. What lacks its name is null. */
 
@@ -21,7 +21,7 @@ export function normalizeNode(raw: unknown): PublicDatasetNode | null {
     created: textOrNull(raw.created),
     publishDate: textOrNull(raw.publishDate),
     analytics: isRecord(analytics)
-      ? { downloads: numberOrNull(analytics.downloads), views: numberOrNull(analytics.views) }
+      ? { downloads: numeroOuNulo(analytics.downloads), views: numeroOuNulo(analytics.views) }
       : null,
     ...(typeof raw.public === 'boolean' && { public: raw.public }),
     latestSnapshot,
@@ -37,7 +37,7 @@ export function normalizeSnapshot(raw: unknown): DatasetSnapshot | null {
     ...(id && { id }),
     tag,
     created: textOrNull(raw.created),
-    size: numberOrNull(raw.size),
+    size: numeroOuNulo(raw.size),
     readme: textOrNull(raw.readme),
     description: normalizeDescription(raw.description),
     summary: normalizeSummary(raw.summary),
@@ -65,13 +65,15 @@ export function normalizeSummary(raw: unknown): DatasetSummary | null {
     subjects: textsOrNull(raw.subjects) ?? [],
     sessions: textsOrNull(raw.sessions) ?? [],
     tasks: textsOrNull(raw.tasks) ?? [],
-    totalFiles: numberOrNull(raw.totalFiles),
-    size: numberOrNull(raw.size),
+    totalFiles: numeroOuNulo(raw.totalFiles),
+    size: numeroOuNulo(raw.size),
   }
 }
 
 export function normalizeFiles(raw: unknown): SnapshotFile[] {
-  return Array.isArray(raw) ? raw.map(normalizeFile).filter((file) => file !== null) : []
+  return lista(raw)
+    .map(normalizeFile)
+    .filter((file) => file !== null)
 }
 
 export function normalizeFile(raw: unknown): SnapshotFile | null {
@@ -81,7 +83,7 @@ export function normalizeFile(raw: unknown): SnapshotFile | null {
   return {
     id: textOrNull(raw.id) ?? filename,
     filename,
-    size: numberOrNull(raw.size),
+    size: numeroOuNulo(raw.size),
     urls: textsOrNull(raw.urls) ?? [],
     directory: raw.directory === true,
   }
@@ -94,10 +96,6 @@ export function normalizePageInfo(raw: unknown): DatasetSearchPage['pageInfo'] {
 
 export function textOrNull(value: unknown): string | null {
   return typeof value === 'string' && value ? value : null
-}
-
-export function numberOrNull(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
 
 function textsOrNull(value: unknown): string[] | null {

@@ -1,6 +1,6 @@
 import { dirname, join, relative, resolve, sep } from 'node:path'
-import { isRecord } from '../../shared/is-record'
 import { messageOf } from '../../shared/result'
+import { isRecord, lista } from '../../shared/values'
 import {
   createStore,
   createTurns,
@@ -56,7 +56,7 @@ const file = createStore<{ registros: unknown }>(
 /** By folder, the one written last at the end. Entries are never changed in place. */
 const entries = perHost(() => {
   const { registros } = file.get()
-  const valid = (Array.isArray(registros) ? registros : []).filter(isEntry)
+  const valid = lista(registros).filter(isEntry)
   return new Map(
     valid.map((entry) => [resolve(entry.destDir), { ...entry, destDir: resolve(entry.destDir) }]),
   )

@@ -1,5 +1,4 @@
 import { MODALITIES } from '../../shared/constants'
-import { isRecord } from '../../shared/is-record'
 import type {
   DatasetSearchPage,
   DatasetSearchParams,
@@ -7,6 +6,7 @@ import type {
   SnapshotFile,
 } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
+import { isRecord } from '../../shared/values'
 import { dataOf, envelope, perHost, Refusal, t } from '../app'
 import { logSearch } from '../portal'
 import { acceptedId, acceptedTag, isDatasetId } from './accepted'

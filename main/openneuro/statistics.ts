@@ -1,8 +1,8 @@
 import type { RepositoryStats } from '../../shared/openneuro'
 import { messageOf } from '../../shared/result'
+import { numeroOuNulo } from '../../shared/values'
 import { createStore, dataOf, log, perHost } from '../app'
 import { gql } from './client'
-import { numberOrNull } from './normalize'
 import { PARTICIPANTS_QUERY, PROBE_QUERY } from './queries'
 
 const PARTICIPANTS_TTL_MS = 6 * 60 * 60_000
@@ -20,10 +20,10 @@ const probe = perHost(() => ({ isRunning: false }))
 
 /** The repository's totals, as far as they are known. Those of the datasets are counted for the next call. */
 export async function getStats(): Promise<RepositoryStats> {
-  const datasets = numberOrNull(totals.get().datasetCount)
+  const datasets = numeroOuNulo(totals.get().datasetCount)
   if (!isFresh(totals.get().participantsAt, PARTICIPANTS_TTL_MS)) await refreshParticipants()
   if (!isFresh(totals.get().datasetCountAt, DATASET_COUNT_TTL_MS)) void refreshDatasetCount()
-  return { datasets, participants: numberOrNull(totals.get().participants) }
+  return { datasets, participants: numeroOuNulo(totals.get().participants) }
 }
 
 function isFresh(time: number | null, lifeMs: number): boolean {
@@ -32,7 +32,7 @@ function isFresh(time: number | null, lifeMs: number): boolean {
 
 async function refreshParticipants(): Promise<void> {
   const answer = await gql(PARTICIPANTS_QUERY)
-  const participants = answer.ok ? numberOrNull(answer.data.participantCount) : null
+  const participants = answer.ok ? numeroOuNulo(answer.data.participantCount) : null
   if (!answer.ok) log.warn('[openneuro] não foi possível ler o total de participantes:', answer.error)
   if (participants === null) return
   totals.update((stored) => ({ ...stored, participants, participantsAt: Date.now() }))

@@ -1,10 +1,10 @@
-import { isRecord } from '../../shared/is-record'
 import type { DatasetSnapshot } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
+import { isRecord, lista, numeroOuNulo } from '../../shared/values'
 import { dataOf, envelope, Refusal, t } from '../app'
 import { acceptedId, acceptedTag, isVersionTag } from './accepted'
 import { ask } from './client'
-import { normalizeSnapshot, numberOrNull, textOrNull } from './normalize'
+import { normalizeSnapshot, textOrNull } from './normalize'
 import { SNAPSHOT_QUERY, SNAPSHOTS_QUERY } from './queries'
 import { getDataset } from './search'
 
@@ -107,7 +107,7 @@ export function listSnapshots(datasetId: string): Promise<IpcResult<SnapshotRef[
     const absent = () => new Refusal('NOT_FOUND', t('erro.acervo.dataset_nao_encontrado', { dataset: id }))
     const { dataset } = await ask(SNAPSHOTS_QUERY, { id }, absent)
     if (!isRecord(dataset)) throw absent()
-    const listed = Array.isArray(dataset.snapshots) ? dataset.snapshots : []
+    const listed = lista(dataset.snapshots)
     const versions = listed.map(normalizeSnapshotRef).filter((version) => version !== null)
     if (!versions.length) throw new Refusal('NO_SNAPSHOT', t('erro.acervo.sem_versoes', { dataset: id }))
     return ordenarSnapshots(versions)
@@ -119,7 +119,7 @@ function normalizeSnapshotRef(raw: unknown): SnapshotRef | null {
   const tag = textOrNull(raw.tag)?.trim() ?? ''
   if (!isVersionTag(tag)) return null
   const id = textOrNull(raw.id)
-  return { ...(id && { id }), tag, created: textOrNull(raw.created), size: numberOrNull(raw.size) }
+  return { ...(id && { id }), tag, created: textOrNull(raw.created), size: numeroOuNulo(raw.size) }
 }
 
 /** One version with its README, description and summary, without its files. */

@@ -1,4 +1,5 @@
 import type { PortalUser } from '../../shared/account'
+import { trimmed } from '../../shared/values'
 
 const MAX_TEXT = 500
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -29,7 +30,7 @@ export function readCredentials(answer: unknown): Credentials | null {
 /** The account as the portal sends it, or as we keep it. */
 export function readUser(value: unknown): PortalUser | null {
   const record = asRecord(value)
-  const email = typeof record.email === 'string' ? record.email.trim() : ''
+  const email = trimmed(record.email)
   if (!email) return null
   const id = Math.trunc(Number(optionalText(record.id)))
   return {

@@ -1,4 +1,5 @@
 import type { IpcResult } from '../../shared/result'
+import { lista } from '../../shared/values'
 import { dataOf, envelope, getSettings, log, perHost, Refusal, t } from '../app'
 import { asRecord } from './answers'
 import { isAuthError, isOfflineError } from './failures'
@@ -56,8 +57,8 @@ export function fetchHistory(): Promise<IpcResult<{ searches: unknown[]; downloa
     void flush()
     const { searches, downloads } = asRecord(answer)
     return {
-      searches: Array.isArray(searches) ? searches : [],
-      downloads: Array.isArray(downloads) ? downloads : [],
+      searches: lista(searches),
+      downloads: lista(downloads),
     }
   })
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/is-record'
+import { isRecord, lista } from '../../shared/values'
 import { t } from '../app'
 import { isPlaceholder } from './placeholders'
 import { lerMapa } from './pseudonyms'
@@ -48,7 +48,7 @@ export function literaisProibidos(): ForbiddenLiteral[] {
     Object.values(participantes).map(({ origem }) => origem),
   )
   // People write this list by hand.
-  const texts = listOf(canarios).filter((text) => typeof text === 'string')
+  const texts = lista(canarios).filter((text) => typeof text === 'string')
   return [
     ...texts.map((valor) => ({ valor, padrao: 'canario' as const })),
     ...origens.filter((id) => !isPlaceholder(id)).map((valor) => ({ valor, padrao: 'mapa' as const })),
@@ -161,22 +161,22 @@ const COLUNAS_IDENTIFICADORAS = new Set(
 /** Besides what any value is searched for: values of columns that tell who a row is about. */
 export function varrerEnvioDoAssistente(body: unknown): PrivacyFinding[] {
   const contexto = isRecord(body) ? body.contexto : null
-  const tabelas = isRecord(contexto) ? listOf(contexto.tabelas) : []
+  const tabelas = isRecord(contexto) ? lista(contexto.tabelas) : []
   return [...varrerSaida(body), ...tabelas.flatMap(findColumns)].slice(0, MAX_ACHADOS)
 }
 
 function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   if (!isRecord(tabela)) return []
   const path = `contexto.tabelas[${i}]`
-  const suspects = listOf(tabela.colunas).flatMap((coluna, j) => {
+  const suspects = lista(tabela.colunas).flatMap((coluna, j) => {
     if (!isRecord(coluna) || typeof coluna.nome !== 'string') return []
     const known = COLUNAS_IDENTIFICADORAS.has(coluna.nome.trim().toLowerCase())
-    return known ? [{ j, trecho: mascarar(coluna.nome), niveis: listOf(coluna.niveis) }] : []
+    return known ? [{ j, trecho: mascarar(coluna.nome), niveis: lista(coluna.niveis) }] : []
   })
   const found = suspects
     .filter(({ niveis }) => niveis.length > 0)
     .map(({ j, trecho }) => columnFinding(`${path}.colunas[${j}].niveis`, trecho))
-  if (suspects.length > 0 && listOf(tabela.amostra).length > 0) {
+  if (suspects.length > 0 && lista(tabela.amostra).length > 0) {
     const names = suspects.map(({ trecho }) => trecho).join(', ')
     found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_TRECHO)))
   }
@@ -185,10 +185,6 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
 
 function columnFinding(campo: string, trecho: string): PrivacyFinding {
   return { padrao: 'coluna_identificadora', campo, trecho }
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }
 
 export function descreverAchados(achados: PrivacyFinding[]): string {

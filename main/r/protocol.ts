@@ -1,5 +1,5 @@
-import { isRecord } from '../../shared/is-record'
 import type { LogLevel } from '../../shared/jobs'
+import { isRecord } from '../../shared/values'
 import { toRLiteral } from './literal'
 
 /**

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
 import type { FreezeCheckResult, FrozenWeightEntry } from '../../shared/rigor'
+import { textoDe } from '../../shared/values'
 import {
   createStore,
   createTurns,
@@ -14,7 +15,7 @@ import {
 } from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
 import { tamanhoDe } from './content'
-import { exigirProjeto, textoDe } from './values'
+import { exigirProjeto } from './values'
 
 /** By path, what is being read: several questions about one file cost one reading, and the disk reads one file at a time. */
 const digests = new Map<string, Promise<FileDigest>>()

@@ -1,10 +1,11 @@
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
-import { diskReason, ehObjeto, envelope, log, Refusal, readJson, t } from '../app'
+import { isRecord, lista, textoDe } from '../../shared/values'
+import { diskReason, envelope, log, Refusal, readJson, t } from '../app'
 import { getJob } from '../jobs'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
-import { caminhoDe, inteiroNaoNegativo, lista, textoDe } from './values'
+import { caminhoDe, inteiroNaoNegativo } from './values'
 
 export const ARQUIVO_ENTRADAS = 'entradas.json'
 
@@ -76,7 +77,7 @@ function normalizarEntradas(valor: unknown): InputsRecord | null {
     jobId: textoDe(registro.jobId),
     gravadoEm: textoDe(registro.gravadoEm),
     arquivos: lista(registro.arquivos)
-      .filter(ehObjeto)
+      .filter(isRecord)
       .map(({ arquivo, sha256, bytes }) => ({
         arquivo: textoDe(arquivo),
         sha256: textoDe(sha256),

@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { ModelCardRecord } from '../../shared/rigor'
+import { isRecord, lista, textoDe } from '../../shared/values'
 import {
   codeOf,
   currentHost,
   digestOf,
   diskReason,
-  ehObjeto,
   envelope,
   idiomaAtual,
   log,
@@ -17,7 +17,7 @@ import {
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico, tamanhoDe } from './content'
 import { exigirModelo, pastaDoModelo } from './frozen'
-import { caminhoDe, lista, textoDe } from './values'
+import { caminhoDe } from './values'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
 
@@ -51,7 +51,7 @@ export async function montarFicha(modelo: unknown): Promise<ModelCardRecord> {
 async function resumosGravados(pasta: string, modelId: string): Promise<Map<string, string>> {
   try {
     const record: unknown = await readJson(join(pasta, 'procedencia.json'))
-    const files = lista(ehObjeto(record) && record.arquivos).filter(ehObjeto)
+    const files = lista(isRecord(record) && record.arquivos).filter(isRecord)
     const digests = files.map(({ arquivo, sha256 }) => [textoDe(arquivo), textoDe(sha256)] as const)
     return new Map(digests.filter(([arquivo, sha256]) => arquivo && sha256))
   } catch (error) {

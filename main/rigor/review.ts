@@ -1,9 +1,10 @@
 import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
-import { diskReason, ehObjeto, envelope, log, presentes, Refusal, readJson, t } from '../app'
+import { isRecord, lista, numeroOuNulo, textoDe } from '../../shared/values'
+import { diskReason, envelope, log, presentes, Refusal, readJson, t } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
-import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, lista, numeroOuNulo, textoDe } from './values'
+import { caminhoDe, dentroDasPastas, inteiroNaoNegativo } from './values'
 
 const SUFIXO_REVISAO = '.revisao.json'
 const ARQUIVO_REVISAO_SIMPLES = 'revisao.json'
@@ -16,7 +17,7 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
     if ((await tamanhoDe(caminho)) < 0) {
       throw new Refusal('ausente', t('erro.rigor.mascara_ausente', { arquivo: basename(caminho) }))
     }
-    if (!ehObjeto(revisao) || !textoDe(revisao.modelId)) {
+    if (!isRecord(revisao) || !textoDe(revisao.modelId)) {
       throw new Refusal('revisao-invalida', t('erro.rigor.revisao_invalida'))
     }
     const path = caminhoDaRevisao(caminho)
@@ -66,7 +67,7 @@ async function lerRevisaoDe(path: string): Promise<MaskReviewRecord | null> {
     const bytes = await tamanhoDe(path)
     if (bytes < 0 || bytes > LIMITE_REVISAO_BYTES) return null
     const registro: unknown = await readJson(path)
-    return ehObjeto(registro) && textoDe(registro.modelId) ? (registro as unknown as MaskReviewRecord) : null
+    return isRecord(registro) && textoDe(registro.modelId) ? (registro as unknown as MaskReviewRecord) : null
   } catch {
     return null
   }
@@ -106,7 +107,7 @@ function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRec
 
 /** One that can't be told apart is left out; it never keeps the others from being saved. */
 function normalizarSegmento(valor: unknown): SegmentReview[] {
-  if (!ehObjeto(valor)) return []
+  if (!isRecord(valor)) return []
   const id = Number(valor.id)
   const decisao = DECISOES.find((cada) => cada === textoDe(valor.decisao))
   if (!Number.isInteger(id) || id < 1 || id > 255 || !decisao) return []
@@ -124,7 +125,7 @@ function normalizarSegmento(valor: unknown): SegmentReview[] {
 }
 
 function normalizarRevisor(valor: unknown): MaskReviewRecord['revisor'] {
-  if (!ehObjeto(valor)) return undefined
+  if (!isRecord(valor)) return undefined
   const nome = textoDe(valor.nome) || undefined
   const email = textoDe(valor.email) || undefined
   return nome || email ? presentes({ nome, email }) : undefined

@@ -5,10 +5,10 @@ import {
   REFERENCIAS,
   TIPOS_VALIDACAO,
 } from '../../shared/rigor'
-import { createStore, ehObjeto, envelope, presentes, Refusal, type Store, t } from '../app'
+import { isRecord, lista, textoDe } from '../../shared/values'
+import { createStore, envelope, presentes, Refusal, type Store, t } from '../app'
 import { definicoes } from '../models'
 import { exigirModelo } from './frozen'
-import { lista, textoDe } from './values'
 
 /** With fewer cases, a result only suggests something. */
 const N_MINIMO_CONFIRMATORIO = 10
@@ -33,7 +33,7 @@ export function listarValidacoes(modelo: unknown): Promise<IpcResult<LocalValida
 
 export function gravarValidacao(valor: unknown): Promise<IpcResult<LocalValidationRecord[]>> {
   return envelope(() => {
-    if (!ehObjeto(valor)) throw new Refusal('validacao-invalida', t('erro.rigor.validacao_invalida'))
+    if (!isRecord(valor)) throw new Refusal('validacao-invalida', t('erro.rigor.validacao_invalida'))
     const registro = normalizarValidacao(valor)
     const next = storeOf(registro.modelId).update(({ registros }) => ({
       registros: [...registros, registro],
@@ -67,8 +67,8 @@ function normalizarValidacao(valor: Record<string, unknown>): LocalValidationRec
 }
 
 function normalizarMetricas(valor: unknown): Record<string, LocalMetric> {
-  const metrics = Object.entries(ehObjeto(valor) ? valor : {}).flatMap(([nome, given]) => {
-    if (!nome || !ehObjeto(given)) return []
+  const metrics = Object.entries(isRecord(valor) ? valor : {}).flatMap(([nome, given]) => {
+    if (!nome || !isRecord(given)) return []
     const metric = presentes({
       mediana: medida(given.mediana),
       media: medida(given.media),

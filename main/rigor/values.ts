@@ -1,12 +1,8 @@
 import { isAbsolute, normalize } from 'node:path'
+import { textoDe } from '../../shared/values'
 import { isPathInside, Refusal, raizesPermitidas, t } from '../app'
 
-/** What a record holds where a text belongs; anything else is an empty one. */
-export function textoDe(valor: unknown): string {
-  return typeof valor === 'string' && !valor.includes('\0') ? valor.trim() : ''
-}
-
-/** The same for an absolute path. */
+/** The absolute path in it; anything else is an empty one. */
 export function caminhoDe(valor: unknown): string {
   const texto = textoDe(valor)
   return isAbsolute(texto) ? normalize(texto) : ''
@@ -19,15 +15,6 @@ export function dentroDasPastas(caminho: string): boolean {
 
 export function inteiroNaoNegativo(valor: unknown): number {
   return typeof valor === 'number' && Number.isFinite(valor) && valor > 0 ? Math.floor(valor) : 0
-}
-
-/** No text becomes a number here: an empty one would pass for a measured 0. */
-export function numeroOuNulo(valor: unknown): number | null {
-  return typeof valor === 'number' && Number.isFinite(valor) ? valor : null
-}
-
-export function lista(valor: unknown): unknown[] {
-  return Array.isArray(valor) ? valor : []
 }
 
 /** A project's id, under which records are kept. */

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import type { ScriptCategory } from '../../shared/constants'
-import { isRecord } from '../../shared/is-record'
 import { messageOf } from '../../shared/result'
 import type { ParamType, RScriptMeta, ScriptInputs, ScriptOption, ScriptParam } from '../../shared/scripts'
+import { isRecord, trimmed } from '../../shared/values'
 import { log } from '../app'
 import {
   defaultInputLabel,
@@ -107,7 +107,7 @@ function normalizeCatalogEntry(item: Fields): ScriptCatalogEntry | undefined {
 }
 
 function textOf(value: unknown, limit: number): string | undefined {
-  return typeof value === 'string' && value.trim() ? value.trim().slice(0, limit) : undefined
+  return trimmed(value).slice(0, limit) || undefined
 }
 
 /** The distinct texts of an array or of a written list; nothing when none remain. */

@@ -4,49 +4,46 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
 import { envelope, log, Refusal, t } from '../app'
 import { parseBrainVision } from './brainvision'
-import { openCanonicalSignal, readCanonicalSignalWindow, resolverCabecalho } from './converted'
+import { convertedReader } from './converted'
 import { parseEdfOrBdf } from './edf'
-import { loadSource } from './header-cache'
+import { loadRecording } from './load'
 import { parseSnirf, resolveSnirf } from './snirf'
-import type { SignalSource } from './source'
+import type { SignalReader, SignalSource } from './source'
 import { resolveSignalTarget } from './target'
 import { readWindow } from './window'
 
+const usual = { readWindow, openFailed, windowFailed }
+
+/** The first that takes a file reads it. The last takes all, also to say why a file cannot be read. */
+const READERS: SignalReader[] = [
+  convertedReader,
+  { ...usual, resolve: resolveSnirf, parse: parseSnirf },
+  { ...usual, resolve: async (path) => path, parse: parseByName },
+]
+
 export async function openRecording(path: string): Promise<IpcResult<SignalRecording>> {
-  const converted = await resolverCabecalho(path)
-  return converted ? openCanonicalSignal(converted) : openSignal(path)
+  const { reader, source } = await loadRecording(path, READERS)
+  return envelope(async () => (await source).recording, reader.openFailed)
 }
 
 export async function readRecordingWindow(request: SignalWindowRequest): Promise<IpcResult<SignalWindow>> {
-  const converted = await resolverCabecalho(request.path)
-  return converted ? readCanonicalSignalWindow(converted, request) : readSignalWindow(request)
+  const { reader, source } = await loadRecording(request.path, READERS)
+  return envelope(async () => reader.readWindow(await source, request), reader.windowFailed)
 }
 
-function openSignal(path: string): Promise<IpcResult<SignalRecording>> {
-  return envelope(
-    async () => (await sourceOf(path)).recording,
-    (error) => {
-      const detalhe = messageOf(error)
-      log.error('[sinais] Falha ao abrir:', detalhe)
-      return new Refusal('signal-open-failed', t('erro.sinal.abrir_falhou', { detalhe }))
-    },
-  )
-}
-
-function readSignalWindow(request: SignalWindowRequest): Promise<IpcResult<SignalWindow>> {
-  return envelope(
-    async () => readWindow(await sourceOf(request.path), request),
-    (error) => {
-      const detalhe = messageOf(error)
-      log.error('[sinais] Falha ao ler a janela:', detalhe)
-      return new Refusal('signal-window-failed', t('erro.sinal.janela_falhou', { detalhe }))
-    },
-  )
-}
-
-async function sourceOf(path: string): Promise<SignalSource> {
-  const light = await resolveSnirf(path)
-  if (light) return loadSource(light, parseSnirf)
+async function parseByName(path: string): Promise<SignalSource> {
   const header = await resolveSignalTarget(path)
-  return loadSource(header, header.toLowerCase().endsWith('.vhdr') ? parseBrainVision : parseEdfOrBdf)
+  return header.toLowerCase().endsWith('.vhdr') ? parseBrainVision(header) : parseEdfOrBdf(header)
+}
+
+function openFailed(error: unknown): Refusal {
+  const detalhe = messageOf(error)
+  log.error('[sinais] Falha ao abrir:', detalhe)
+  return new Refusal('signal-open-failed', t('erro.sinal.abrir_falhou', { detalhe }))
+}
+
+function windowFailed(error: unknown): Refusal {
+  const detalhe = messageOf(error)
+  log.error('[sinais] Falha ao ler a janela:', detalhe)
+  return new Refusal('signal-window-failed', t('erro.sinal.janela_falhou', { detalhe }))
 }

@@ -1,12 +1,15 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import * as files from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { IpcResult } from '../../shared/result'
 import { inferChannelType } from './channel-type'
 import { edfFile, int16, notes } from './fixture'
 import { openRecording, readRecordingWindow } from './index'
+
+vi.mock('node:fs/promises', { spy: true })
 
 const folder = mkdtempSync(join(tmpdir(), 'recordings-'))
 
@@ -153,6 +156,24 @@ test('a file that took the place of another is read anew, markers included', asy
     annotations: [{ onset: 1, duration: 0, label: 'Comment/A,B' }],
     startDateTime: '2021-03-04T10:20:30',
   })
+})
+
+test('a further window opens no file and looks at each of the recording once', async () => {
+  const calls = () => [vi.mocked(files.open).mock.calls.length, vi.mocked(files.stat).mock.calls.length]
+  for (const [name, count] of [
+    ['plain.edf', 1],
+    ['whole.eeg', 3],
+  ] as const) {
+    await read(name, 0, 1)
+    const [opened, looked] = calls()
+    const request = { path: join(folder, name), startSeconds: 1, durationSeconds: 1, maxPoints: 100 }
+    data(await readRecordingWindow({ ...request, channels: [0] }))
+    expect(calls()).toEqual([opened, looked! + count])
+  }
+  // Asked for by its samples, a recording still needs its header.
+  renameSync(join(folder, 'whole.vhdr'), join(folder, 'away.vhdr'))
+  expect(await openRecording(join(folder, 'whole.eeg'))).toMatchObject({ code: 'brainvision-missing-header' })
+  renameSync(join(folder, 'away.vhdr'), join(folder, 'whole.vhdr'))
 })
 
 /** Two channels with the samples 1, 2, 3 and 4, 5, 6. */

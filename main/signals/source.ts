@@ -1,10 +1,22 @@
-import type { SignalRecording } from '../../shared/signals'
+import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
+import type { Refusal } from '../app'
 import type { MinMaxDecimator } from './decimator'
 import type { FileState } from './files'
 
 /** What a header may hold; more channels than this mean that it is damaged. */
 export const MAX_SIGNALS = 4096
 export const MAX_ANNOTATIONS = 5000
+
+/** What reads one kind of recording. */
+export interface SignalReader {
+  /** The header file of the recording to which a path belongs; null when the recording is of another kind. */
+  resolve(path: string): Promise<string | null>
+  parse(header: string): Promise<SignalSource>
+  readWindow(source: SignalSource, request: SignalWindowRequest): Promise<SignalWindow>
+  /** What to say of a failure that has no sentence of its own. */
+  openFailed(error: unknown): Refusal
+  windowFailed(error: unknown): Refusal
+}
 
 /** A recording whose header was read, and the way to its samples: what the reader of a format gives. */
 export interface SignalSource {

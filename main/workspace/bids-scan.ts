@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir, readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
+import { lista, trimmed } from '../../shared/values'
 import type { BidsDataset, BidsSession, BidsSubject, FileEntry, TableData } from '../../shared/workspace'
 import { codeOf, envelope, log, Refusal, t } from '../app'
 import { MODALITY_DIRS } from './bids-entities'
@@ -117,7 +118,7 @@ async function readDescription(root: string): Promise<Pick<BidsDataset, 'name' |
     const name = trimmed(parsed.Name)
     const version =
       typeof parsed.BIDSVersion === 'number' ? String(parsed.BIDSVersion) : trimmed(parsed.BIDSVersion)
-    const authors = Array.isArray(parsed.Authors) ? parsed.Authors.map(trimmed).filter(Boolean) : []
+    const authors = lista(parsed.Authors).map(trimmed).filter(Boolean)
     return {
       ...(name ? { name } : {}),
       ...(version ? { bidsVersion: version } : {}),
@@ -127,10 +128,6 @@ async function readDescription(root: string): Promise<Pick<BidsDataset, 'name' |
     log.warn('[bids] dataset_description.json ausente ou inválido em', root, reasonOf(error))
     return {}
   }
-}
-
-function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }
 
 async function readParticipants(root: string): Promise<TableData | null> {

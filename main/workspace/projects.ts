@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
 import type { IpcResult } from '../../shared/result'
+import { lista, trimmed } from '../../shared/values'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
 import { chooseFolder, createStore, dataOf, diskReason, envelope, log, Refusal, t } from '../app'
 import { limparCongelamento } from '../rigor'
@@ -16,8 +17,7 @@ const projectsStore = createStore<State>('projects.json', { projects: [] })
 
 /** Everything the file holds, also entries that can't be shown: they are kept. */
 function storedEntries(): unknown[] {
-  const { projects } = projectsStore.get()
-  return Array.isArray(projects) ? projects : []
+  return lista(projectsStore.get().projects)
 }
 
 function readState(): Project[] {
@@ -61,13 +61,13 @@ async function register(request: ProjectCreateRequest): Promise<Project> {
   }
 
   const now = new Date().toISOString()
-  const description = textOf(request.description)
+  const description = trimmed(request.description)
   const project: Project = {
     id: randomUUID(),
-    name: (textOf(request.name) || basename(rootPath) || 'Projeto sem nome').slice(0, 160),
+    name: (trimmed(request.name) || basename(rootPath) || 'Projeto sem nome').slice(0, 160),
     rootPath,
     ...(description ? { description: description.slice(0, 2000) } : {}),
-    datasetId: textOf(request.datasetId) || null,
+    datasetId: trimmed(request.datasetId) || null,
     createdAt: now,
     updatedAt: now,
     isBids,
@@ -83,10 +83,6 @@ async function register(request: ProjectCreateRequest): Promise<Project> {
 
 function saveEntries(projects: unknown[]): Error | null {
   return projectsStore.trySet({ ...projectsStore.get(), projects })
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }
 
 /** Forgets the record and its frozen weights; the folder stays as it is. */

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { MODALITIES } from '../../shared/constants'
-import { Button, Field, navigate, ROUTES, SearchInput, useI18n } from '../shell'
+import { Button, Field, navigate, ROUTES, SearchInput, Select, useI18n } from '../shell'
 
 /** Begins a search of the public datasets, which goes on where they are explored. */
 export function QuickSearch() {
@@ -25,18 +25,13 @@ export function QuickSearch() {
         />
       </Field>
       <Field label={t('painel.busca.modalidade')}>
-        <select
-          className="input large"
-          aria-label={t('painel.busca.modalidade_aria')}
+        <Select
+          className="large"
+          label={t('painel.busca.modalidade_aria')}
           value={modality}
-          onChange={({ target }) => setModality(target.value)}
-        >
-          {MODALITIES.map(({ value }) => (
-            <option key={value} value={value}>
-              {t(`painel.modalidade.${value || 'todas'}`)}
-            </option>
-          ))}
-        </select>
+          options={MODALITIES.map(({ value }) => [value, t(`painel.modalidade.${value || 'todas'}`)])}
+          onChange={setModality}
+        />
       </Field>
       <Button type="submit" variant="primary" size="lg" title={t('painel.busca.enviar_titulo')}>
         {t('acao.buscar')}

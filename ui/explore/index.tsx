@@ -8,6 +8,7 @@ import {
   PageHead,
   ROUTES,
   SearchInput,
+  Select,
   SORT_OPTIONS,
   useI18n,
   useRoute,
@@ -16,7 +17,7 @@ import './explore.css'
 import { FoundDatasets, type Layout } from './FoundDatasets'
 import { type Results, searchWhileShown, useResults } from './results'
 import { WelcomePanel } from './Start'
-import { foundLabel, modalityKey, normalizeSort, paramsOf, type Search, searchOf } from './search'
+import { foundLabel, modalityKey, paramsOf, type Search, searchOf } from './search'
 
 const SKELETON = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h']
 
@@ -56,32 +57,20 @@ export function ExploreView() {
           onChange={setText}
           onEnter={() => go({ all: true })}
         />
-        <select
-          className="input"
+        <Select
           title={t('explorar.filtro.modalidade_titulo')}
-          aria-label={t('explorar.filtro.modalidade_aria')}
+          label={t('explorar.filtro.modalidade_aria')}
           value={search.modality}
-          onChange={(event) => go({ modality: event.target.value })}
-        >
-          {MODALITIES.map(({ value }) => (
-            <option key={value} value={value}>
-              {t(modalityKey(value))}
-            </option>
-          ))}
-        </select>
-        <select
-          className="input"
+          options={MODALITIES.map(({ value }) => [value, t(modalityKey(value))])}
+          onChange={(modality) => go({ modality })}
+        />
+        <Select
           title={t('explorar.filtro.ordenar_titulo')}
-          aria-label={t('explorar.filtro.ordenar_aria')}
+          label={t('explorar.filtro.ordenar_aria')}
           value={search.sort}
-          onChange={(event) => go({ sort: normalizeSort(event.target.value) })}
-        >
-          {SORT_OPTIONS.map(({ value }) => (
-            <option key={value} value={value}>
-              {t(`explorar.ordenar.${value}`)}
-            </option>
-          ))}
-        </select>
+          options={SORT_OPTIONS.map(({ value }) => [value, t(`explorar.ordenar.${value}`)])}
+          onChange={(sort) => go({ sort })}
+        />
         <Button variant="primary" title={t('explorar.acao.buscar_titulo')} onClick={() => go({ all: true })}>
           {t('acao.buscar')}
         </Button>

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react'
-import { Button, Empty, number, useI18n } from '../shell'
+import { Button, Empty, number, Select, useI18n } from '../shell'
 
 const PAGE_SIZE = 60
 
@@ -38,19 +38,14 @@ export function LogList<Item extends { state: string }, Filter extends string>(
       <div className="bar">
         {totals}
         <span className="spacer" />
-        <select
-          className="input small"
-          aria-label={t(`historico.${family}.filtro_aria`)}
+        <Select
+          size="sm"
+          label={t(`historico.${family}.filtro_aria`)}
           title={t(`historico.${family}.filtro_dica`)}
           value={filter}
-          onChange={({ target }) => choose({ filter: target.value as Filter, rows: PAGE_SIZE })}
-        >
-          {names.map((name) => (
-            <option key={name} value={name}>
-              {t(`historico.${family}.filtro.${name as 'todos'}`)}
-            </option>
-          ))}
-        </select>
+          options={names.map((name) => [name, t(`historico.${family}.filtro.${name as 'todos'}`)])}
+          onChange={(filter) => choose({ filter, rows: PAGE_SIZE })}
+        />
         {actions}
       </div>
       {items.length === 0 ? (

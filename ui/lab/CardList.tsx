@@ -9,6 +9,7 @@ import {
   IconButton,
   number,
   SearchInput,
+  Select,
   Switch,
   Tag,
   useI18n,
@@ -68,19 +69,17 @@ export function CardList({ modelos }: { modelos: Modelos }) {
           onEnter={() => items[0] && selecionarScript(items[0].meta.id)}
         />
         <div>
-          <select
-            className="input"
-            aria-label={t('laboratorio.catalogo.filtrar_categoria')}
+          <Select
+            label={t('laboratorio.catalogo.filtrar_categoria')}
             value={categoria}
-            onChange={(event) => useLab.setState({ categoria: event.target.value })}
-          >
-            <option value="">{t('laboratorio.catalogo.todas_categorias')}</option>
-            {SCRIPT_CATEGORIES.map(({ value, icon }) => (
-              <option key={value} value={value}>
-                {icon} {t(`biblioteca.categoria.${value}`)}
-              </option>
-            ))}
-          </select>
+            options={[
+              ['', t('laboratorio.catalogo.todas_categorias')],
+              ...SCRIPT_CATEGORIES.map(
+                ({ value, icon }) => [value, `${icon} ${t(`biblioteca.categoria.${value}`)}`] as const,
+              ),
+            ]}
+            onChange={(categoria) => useLab.setState({ categoria })}
+          />
           <Switch
             checked={somenteComIa}
             onChange={(somenteComIa) => useLab.setState({ somenteComIa })}

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/is-record'
+import { isRecord, lista, numeroOuNulo, trimmed } from '../../shared/values'
 
 /** One search of the public datasets that was made in this window. */
 export interface SearchLogEntry {
@@ -39,7 +39,7 @@ export function rememberSearch(search: Omit<SearchLogEntry, 'at'>) {
 function stored(): unknown[] {
   try {
     const log: unknown = JSON.parse(sessionStorage.getItem(SEARCH_LOG_KEY) ?? '[]')
-    return Array.isArray(log) ? log : []
+    return lista(log)
   } catch {
     return []
   }
@@ -47,15 +47,10 @@ function stored(): unknown[] {
 
 function entryOf(raw: unknown): SearchLogEntry | null {
   if (!isRecord(raw)) return null
-  const q = textOf(raw.q)
-  const modality = textOf(raw.modality)
+  const q = trimmed(raw.q)
+  const modality = trimmed(raw.modality)
   if (!q && !modality) return null
-  const count = typeof raw.count === 'number' && Number.isFinite(raw.count) ? raw.count : null
-  return { q, modality, count, at: textOf(raw.at) || null }
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
+  return { q, modality, count: numeroOuNulo(raw.count), at: trimmed(raw.at) || null }
 }
 
 function timeOf(iso: string | null): number {

@@ -11,6 +11,7 @@ import {
   ProgressBar,
   relativeTime,
   SearchInput,
+  Select,
   Tag,
   useI18n,
   useMinute,
@@ -79,33 +80,23 @@ function Filters({ jobs, filters, onFilter }: Pick<JobListProps, 'jobs' | 'filte
         placeholder={t('resultados.busca.placeholder')}
         onChange={(text) => onFilter({ ...filters, text })}
       />
-      <select
-        className="input"
-        aria-label={t('resultados.filtro.estado_aria')}
+      <Select
+        label={t('resultados.filtro.estado_aria')}
         title={t('resultados.filtro.estado_dica')}
         value={filters.state}
-        onChange={({ target }) => onFilter({ ...filters, state: target.value as JobFilters['state'] })}
-      >
-        {STATE_FILTERS.map(({ value, key }) => (
-          <option key={value} value={value}>
-            {t(key)}
-          </option>
-        ))}
-      </select>
-      <select
-        className="input"
-        aria-label={t('resultados.filtro.script_aria')}
+        options={STATE_FILTERS.map(({ value, key }) => [value, t(key)])}
+        onChange={(state) => onFilter({ ...filters, state })}
+      />
+      <Select
+        label={t('resultados.filtro.script_aria')}
         title={t('resultados.filtro.script_dica')}
         value={filters.scriptId}
-        onChange={({ target }) => onFilter({ ...filters, scriptId: target.value })}
-      >
-        <option value="">{t('resultados.filtro.todos_scripts')}</option>
-        {scripts.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
-      </select>
+        options={[
+          ['', t('resultados.filtro.todos_scripts')],
+          ...scripts.map(({ value, label }) => [value, label] as const),
+        ]}
+        onChange={(scriptId) => onFilter({ ...filters, scriptId })}
+      />
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { JobRecord } from '../../shared/jobs'
+import { lista, numeroOuNulo, trimmed } from '../../shared/values'
 import { api } from '../shell'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
@@ -35,25 +36,25 @@ export function useModelCard({ jobDir, state }: JobRecord): ModelCardSummary | n
 
 export function lerFicha(text: string): ModelCardSummary | null {
   const file = objectOf(parseJson(text))
-  const modelId = textoDe(file.modelId)
+  const modelId = trimmed(file.modelId)
   if (!modelId) return null
   const catalogo = objectOf(file.catalogo)
   const licenca = objectOf(file.licenca)
-  const pesos = Array.isArray(file.pesos) ? file.pesos.map(objectOf) : []
+  const pesos = lista(file.pesos).map(objectOf)
   return {
     modelId,
-    registradoEm: textoDe(file.registradoEm),
-    appVersao: textoDe(file.appVersao),
-    titulo: textoDe(catalogo.titulo) || modelId,
-    proposito: textoDe(catalogo.proposito),
-    licenca: textoDe(licenca.nome) || textoDe(catalogo.licenca),
-    licencaUrl: textoDe(licenca.url) || textoDe(catalogo.licencaUrl),
+    registradoEm: trimmed(file.registradoEm),
+    appVersao: trimmed(file.appVersao),
+    titulo: trimmed(catalogo.titulo) || modelId,
+    proposito: trimmed(catalogo.proposito),
+    licenca: trimmed(licenca.nome) || trimmed(catalogo.licenca),
+    licencaUrl: trimmed(licenca.url) || trimmed(catalogo.licencaUrl),
     pesos: pesos
-      .filter(({ arquivo }) => textoDe(arquivo))
+      .filter(({ arquivo }) => trimmed(arquivo))
       .map(({ arquivo, bytes, sha256Local, presente }) => ({
-        arquivo: textoDe(arquivo),
-        bytes: typeof bytes === 'number' && Number.isFinite(bytes) ? bytes : 0,
-        sha256Local: textoDe(sha256Local),
+        arquivo: trimmed(arquivo),
+        bytes: numeroOuNulo(bytes) ?? 0,
+        sha256Local: trimmed(sha256Local),
         presente: presente === true,
       })),
   }
@@ -75,8 +76,4 @@ function parseJson(text: string): unknown {
 
 function objectOf(value: unknown): Record<string, unknown> {
   return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
-}
-
-function textoDe(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }

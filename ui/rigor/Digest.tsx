@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { Icon, IconButton, useI18n } from '../shell'
+import { copyText, Icon, IconButton, useI18n } from '../shell'
 
 const PREFIXO_RESUMO = 12
 const SHOWN_MS = 1600
@@ -25,12 +25,9 @@ export function Digest({ sha256 }: { sha256: string }) {
       <IconButton
         size="sm"
         title={t(copied ? 'congelados.copiado' : 'congelados.copiar_dica')}
-        onClick={() =>
-          navigator.clipboard.writeText(sha256).then(
-            () => setCopied(true),
-            () => {},
-          )
-        }
+        onClick={async () => {
+          if ((await copyText(sha256)).ok) setCopied(true)
+        }}
       >
         <Icon>{copied ? '✓' : '⧉'}</Icon>
       </IconButton>

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/is-record'
+import { isRecord, lista } from '../../shared/values'
 
 const KEY = 'lumacrest.congelamento.registro'
 const MAX_EVENTOS = 200
@@ -16,7 +16,7 @@ export interface FreezeLogEvent {
 export function lerRegistro(): FreezeLogEvent[] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(KEY) || '[]')
-    return Array.isArray(stored) ? stored.flatMap(eventOf) : []
+    return lista(stored).flatMap(eventOf)
   } catch {
     return []
   }
@@ -27,7 +27,7 @@ function eventOf(value: unknown): FreezeLogEvent[] {
   const { acao } = value
   const [quando, projectId, modelId] = [value.quando, value.projectId, value.modelId].map(textOf)
   if (!quando || !projectId || !modelId || (acao !== 'congelou' && acao !== 'descongelou')) return []
-  const files = Array.isArray(value.arquivos) ? value.arquivos.filter(isRecord) : []
+  const files = lista(value.arquivos).filter(isRecord)
   const arquivos = files
     .map((file) => ({ arquivo: textOf(file.arquivo), sha256: textOf(file.sha256) }))
     .filter(({ arquivo }) => arquivo)

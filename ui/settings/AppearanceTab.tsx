@@ -1,5 +1,15 @@
 import type { AppSettings, SettingsPatch } from '../../shared/app'
-import { Alert, COLORMAP_NAMES, Field, type Preferencia, Section, Switch, useI18n, useStore } from '../shell'
+import {
+  Alert,
+  COLORMAP_NAMES,
+  Field,
+  type Preferencia,
+  Section,
+  Select,
+  Switch,
+  useI18n,
+  useStore,
+} from '../shell'
 import { AssistantLevel } from './AssistantLevel'
 import { ColormapPreview } from './ColormapPreview'
 import { CodeBox } from './parts'
@@ -154,20 +164,12 @@ function Viewer({ viewer }: { viewer: AppSettings['viewer'] }) {
           label={t('config.aparencia.visualizador.colormap')}
           hint={t('config.aparencia.visualizador.colormap_dica')}
         >
-          <select
-            className="input"
-            aria-label={t('config.aparencia.visualizador.colormap_aria')}
+          <Select
+            label={t('config.aparencia.visualizador.colormap_aria')}
             value={viewer.defaultColormap}
-            onChange={(event) =>
-              change({ defaultColormap: event.target.value as AppSettings['viewer']['defaultColormap'] })
-            }
-          >
-            {COLORMAP_NAMES.map((name) => (
-              <option key={name} value={name}>
-                {t(`colormap.${name}`)}
-              </option>
-            ))}
-          </select>
+            options={COLORMAP_NAMES.map((name) => [name, t(`colormap.${name}`)])}
+            onChange={(defaultColormap) => change({ defaultColormap })}
+          />
         </Field>
       </div>
       <ColormapPreview name={viewer.defaultColormap} />

@@ -1,5 +1,5 @@
 import type { AppSettings } from '../../shared/app'
-import { Alert, classes, Field, Section, Tag, useI18n, useStore } from '../shell'
+import { Alert, classes, Field, Section, Select, Tag, useI18n, useStore } from '../shell'
 
 type Level = AppSettings['assistantContextLevel']
 
@@ -11,19 +11,15 @@ export function AssistantLevel({ level }: { level: Level }) {
     <Section icon="✨" title={t('config.assistente.titulo')}>
       <p className="dim">{t('config.assistente.texto')}</p>
       <Field hint={t(`config.assistente.nivel.${level}.linha`)} className="short">
-        <select
-          className="input"
-          aria-label={t('config.assistente.nivel.aria')}
+        <Select
+          label={t('config.assistente.nivel.aria')}
           value={level}
-          onChange={(event) =>
-            useStore.getState().saveSettings({ assistantContextLevel: event.target.value as Level })
-          }
-        >
-          <option value="estrutura">
-            {estrutura} — {t('config.assistente.padrao')}
-          </option>
-          <option value="completo">{t('config.assistente.nivel.completo')}</option>
-        </select>
+          options={[
+            ['estrutura', `${estrutura} — ${t('config.assistente.padrao')}`],
+            ['completo', t('config.assistente.nivel.completo')],
+          ]}
+          onChange={(assistantContextLevel) => useStore.getState().saveSettings({ assistantContextLevel })}
+        />
       </Field>
       <p className="small faint">{t('config.assistente.padrao_texto', { nivel: estrutura })}</p>
       <div className="two levels">

@@ -12,6 +12,7 @@ import {
   navigate,
   ROUTES,
   Section,
+  Select,
   useI18n,
 } from '../shell'
 import { RevisorCard } from './RevisorCard'
@@ -41,18 +42,12 @@ export function RigorTab() {
         {loaded.state === 'ready' &&
           (project ? (
             <Field hint={t('config.rigor.projeto.dica')} className="short">
-              <select
-                className="input"
-                aria-label={t('config.rigor.projeto.aria')}
+              <Select
+                label={t('config.rigor.projeto.aria')}
                 value={project.id}
-                onChange={(event) => setChosen(event.target.value)}
-              >
-                {projects.map(({ id, name }) => (
-                  <option key={id} value={id}>
-                    {name}
-                  </option>
-                ))}
-              </select>
+                options={projects.map(({ id, name }) => [id, name])}
+                onChange={setChosen}
+              />
             </Field>
           ) : (
             <Empty

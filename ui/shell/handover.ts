@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/values'
 import { t } from './language'
 import { navigate, ROUTES, type Route } from './router'
 import { type OpenDocument, useStore } from './store'

@@ -1,3 +1,5 @@
+import { trimmed } from '../../shared/values'
+
 /** Who reviews masks on this machine: asked once, offered again at each review, edited in the settings. */
 export interface Reviewer {
   nome: string
@@ -52,5 +54,5 @@ function reviewer(given: { nome?: unknown; email?: unknown }): Reviewer | null {
 }
 
 function texto(value: unknown): string {
-  return typeof value === 'string' ? value.trim().slice(0, MAX_LENGTH) : ''
+  return trimmed(value).slice(0, MAX_LENGTH)
 }

@@ -1,4 +1,4 @@
-import { Icon, IconButton, type OpenDocument, plainSign, useI18n } from '../shell'
+import { Icon, IconButton, type OpenDocument, plainSign, Select, useI18n } from '../shell'
 import { iconeDoTipo } from './document'
 import { chooseForHalf, showOnly } from './state'
 import { Modalidade } from './Toolbar'
@@ -19,19 +19,17 @@ export function SeletorDeMetade({ half, docs, selecionado }: SeletorDeMetadeProp
     <div className="tools half">
       <div>
         <Icon>{half ? '◨' : '◧'}</Icon>
-        <select
-          className="input small"
-          aria-label={t('visualizador.metade.aria', { lado: lado.toLowerCase() })}
+        <Select
+          size="sm"
+          label={t('visualizador.metade.aria', { lado: lado.toLowerCase() })}
           title={selecionado}
           value={selecionado}
-          onChange={(event) => chooseForHalf(half, event.target.value)}
-        >
-          {docs.map(({ path, name, kind }) => (
-            <option key={path} value={path}>
-              {plainSign(iconeDoTipo(kind, path))} {name}
-            </option>
-          ))}
-        </select>
+          options={docs.map(({ path, name, kind }) => [
+            path,
+            `${plainSign(iconeDoTipo(kind, path))} ${name}`,
+          ])}
+          onChange={(path) => chooseForHalf(half, path)}
+        />
         <Modalidade path={selecionado} />
         <span className="spacer" />
         <IconButton

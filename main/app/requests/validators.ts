@@ -1,6 +1,7 @@
 import { isAbsolute, normalize } from 'node:path'
 import type { FileFilter } from '../../../shared/files'
 import type { Chave, Valores } from '../../../shared/i18n'
+import { isRecord } from '../../../shared/values'
 import { isPathInside } from '../containment'
 import { paths } from '../paths'
 import { Refusal } from '../refusal'
@@ -116,11 +117,7 @@ export function exigirInteiro(valor: unknown, campo: Campo, minimo: number, maxi
 }
 
 export function exigirObjeto(valor: unknown, campo: Campo): Record<string, unknown> {
-  return ehObjeto(valor) ? valor : recusarCampo('erro.ipc.dados_invalidos', campo)
-}
-
-export function ehObjeto(valor: unknown): valor is Record<string, unknown> {
-  return typeof valor === 'object' && valor !== null && !Array.isArray(valor)
+  return isRecord(valor) ? valor : recusarCampo('erro.ipc.dados_invalidos', campo)
 }
 
 export function listaDeTextos(

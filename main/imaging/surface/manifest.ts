@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import type { SurfaceLabel, SurfaceMesh, Triple } from '../../../shared/imaging'
 import { messageOf } from '../../../shared/result'
+import { isRecord, textoDe, trimmed } from '../../../shared/values'
 import { numero, Refusal, readJson, t } from '../../app'
 
 export const ARQUIVO_MALHA = 'malha.json'
@@ -74,7 +75,7 @@ function conferirManifesto(fields: Fields): SurfaceManifest {
     faceCount,
     format: normalizarFormato(fields.format),
     hemisphere: normalizarHemisferio(fields.hemisphere),
-    structure: textoDe(fields.structure),
+    structure: trimmed(fields.structure),
     bounds: limitesDeclarados(fields.bounds),
     overlays: overlays.flatMap(declaracaoDe).slice(0, MAX_OVERLAYS),
     files: {
@@ -85,17 +86,9 @@ function conferirManifesto(fields: Fields): SurfaceManifest {
   }
 }
 
-function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 /** Analysis scripts may write a count as a fraction; NaN for what is no number. */
 function contagem(value: unknown): number {
   return Number.isFinite(value) ? Math.round(value as number) : Number.NaN
-}
-
-function textoDe(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }
 
 function limitesDeclarados(value: unknown): SurfaceMesh['bounds'] | undefined {
@@ -107,7 +100,7 @@ function limitesDeclarados(value: unknown): SurfaceMesh['bounds'] | undefined {
 /** The name of a block below the manifest's folder, or nothing when it could lead elsewhere. */
 export function nomeRelativoSeguro(value: unknown): string | undefined {
   const name = textoDe(value)
-  const unsafe = !name || isAbsolute(name) || name.includes('\0') || name.split(/[/\\]/).includes('..')
+  const unsafe = !name || isAbsolute(name) || name.split(/[/\\]/).includes('..')
   return unsafe ? undefined : name
 }
 
@@ -118,7 +111,7 @@ function declaracaoDe(value: unknown): OverlayDeclaration[] {
   return [
     {
       file,
-      name: textoDe(value.name) || file.split(/[/\\]/).at(-1)!,
+      name: trimmed(value.name) || file.split(/[/\\]/).at(-1)!,
       kind: value.kind === 'rotulos' ? 'rotulos' : 'continuo',
       min: finito(value.min),
       max: finito(value.max),
@@ -141,7 +134,7 @@ function normalizarRotulos(value: unknown): SurfaceLabel[] {
       ? [
           {
             value: label.value as number,
-            name: textoDe(label.name),
+            name: trimmed(label.name),
             color: given ? (color.slice(0, 3) as Triple) : COR_SEM_ROTULO,
           },
         ]
@@ -150,7 +143,7 @@ function normalizarRotulos(value: unknown): SurfaceLabel[] {
 }
 
 function normalizarFormato(value: unknown): SurfaceMesh['format'] {
-  const text = textoDe(value).toLowerCase()
+  const text = trimmed(value).toLowerCase()
   if (/gifti|gii/.test(text)) return 'gifti'
   if (text.includes('cifti')) return 'cifti'
   if (/freesurfer|fs/.test(text)) return 'freesurfer'
@@ -159,7 +152,7 @@ function normalizarFormato(value: unknown): SurfaceMesh['format'] {
 }
 
 function normalizarHemisferio(value: unknown): SurfaceMesh['hemisphere'] {
-  const text = textoDe(value).toLowerCase()
+  const text = trimmed(value).toLowerCase()
   if (['esquerdo', 'left', 'lh', 'l'].includes(text)) return 'esquerdo'
   if (['direito', 'right', 'rh', 'r'].includes(text)) return 'direito'
   if (['ambos', 'both', 'bilateral'].includes(text)) return 'ambos'

@@ -1,8 +1,8 @@
 import type { EnvironmentPart } from '../../../shared/environment'
+import { textoDe } from '../../../shared/values'
 import { captureChild, log } from '../../app'
 import { getRInfo, runR, taggedLines } from '../../r'
 import { neighbours } from '../neighbours'
-import { textOf } from './snapshot'
 
 const TIMEOUT_MS = 120_000
 const PYTHON_OUTPUT_BYTES = 2 * 1024 * 1024
@@ -33,11 +33,11 @@ export async function sondarR(): Promise<Probe> {
   const found = parseInventory(run.stdout)
   if (found.size === 0) return nothing('r', 'pacotes-r')
   const { version, rscriptPath } = getRInfo()
-  const versao = found.get('R') || textOf(version)
+  const versao = found.get('R') || textoDe(version)
   found.delete('R')
   return {
     versao,
-    caminho: textOf(rscriptPath),
+    caminho: textoDe(rscriptPath),
     packages: installed(found),
     unknown: versao ? [] : ['r'],
   }
@@ -80,7 +80,7 @@ export async function sondarPython(): Promise<Probe> {
     log.warn('[ambiente] consulta ao Python falhou:', run.error?.message ?? run.stderr)
     return nothing('python', 'pacotes-python')
   }
-  const versao = found.get('python') || textOf(version)
+  const versao = found.get('python') || textoDe(version)
   found.delete('python')
   const lower = new Map([...found].map(([name, installedVersion]) => [name.toLowerCase(), installedVersion]))
   return { versao, caminho: pythonPath, packages: installed(lower), unknown: versao ? [] : ['python'] }
@@ -105,7 +105,7 @@ export function parseInventory(output: string): Map<string, string> {
   const found = new Map<string, string>()
   for (const line of taggedLines(output, MARKER)) {
     const [name, version] = line.split('|')
-    if (textOf(name) && version !== undefined) found.set(textOf(name), textOf(version))
+    if (textoDe(name) && version !== undefined) found.set(textoDe(name), textoDe(version))
   }
   return found
 }

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../shared/is-record'
 import type { SignalAnnotation, SignalChannel, SignalRecording } from '../../../shared/signals'
+import { isRecord } from '../../../shared/values'
 import { Refusal, t } from '../../app'
 
 const MAX_CHANNELS = 100_000

@@ -1,24 +1,12 @@
 import { type FileHandle, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { type IpcResult, messageOf } from '../../../shared/result'
+import { messageOf } from '../../../shared/result'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
-import {
-  envelope,
-  isPathInside,
-  log,
-  numero,
-  pause,
-  Refusal,
-  readAt,
-  readJson,
-  safeResolve,
-  t,
-} from '../../app'
+import { isPathInside, log, numero, pause, Refusal, readAt, readJson, safeResolve, t } from '../../app'
 import { MinMaxDecimator } from '../decimator'
 import { type FileState, stateOf } from '../files'
-import { loadSource } from '../header-cache'
 import { withHandle } from '../open-files'
-import type { SignalSource, WindowPlan } from '../source'
+import type { SignalReader, SignalSource, WindowPlan } from '../source'
 import { buildWindow } from '../window'
 import { validarCabecalho } from './header'
 
@@ -30,8 +18,23 @@ const MAX_POINTS = 16_000
 const SAMPLE_BYTES = 4
 const READ_BYTES = 1024 * 1024
 
-/** The header of the converted signal to which a path belongs, if any. */
-export async function resolverCabecalho(asked: string): Promise<string | null> {
+export const convertedReader: SignalReader = {
+  resolve: resolverCabecalho,
+  parse: carregar,
+  readWindow,
+  openFailed(error) {
+    const detalhe = messageOf(error)
+    log.error('[sinal-canônico] Falha ao abrir:', detalhe)
+    return new Refusal('canonical-open-failed', t('erro.sinal.abrir_convertido_falhou', { detalhe }))
+  },
+  windowFailed(error) {
+    const detalhe = messageOf(error)
+    log.error('[sinal-canônico] Falha ao ler a janela:', detalhe)
+    return new Refusal('canonical-window-failed', t('erro.sinal.janela_convertida_falhou', { detalhe }))
+  },
+}
+
+async function resolverCabecalho(asked: string): Promise<string | null> {
   const path = safeResolve(asked)
   const found = path && (await stat(path).catch(() => null))
   if (!found) return null
@@ -42,41 +45,22 @@ export async function resolverCabecalho(asked: string): Promise<string | null> {
   return (await stat(header).catch(() => null)) && header
 }
 
-export function openCanonicalSignal(header: string): Promise<IpcResult<SignalRecording>> {
-  return envelope(
-    async () => (await loadSource(header, carregar)).recording,
-    (error) => {
-      const detalhe = messageOf(error)
-      log.error('[sinal-canônico] Falha ao abrir:', detalhe)
-      return new Refusal('canonical-open-failed', t('erro.sinal.abrir_convertido_falhou', { detalhe }))
-    },
-  )
-}
-
-export function readCanonicalSignalWindow(
-  header: string,
+async function readWindow(
+  { recording, read }: SignalSource,
   request: SignalWindowRequest,
-): Promise<IpcResult<SignalWindow>> {
-  const read = async () => {
-    const { recording, read } = await loadSource(header, carregar)
-    const folder = dirname(header)
-    // A link may lead to a file that has nothing to do with the recording.
-    if (!isPathInside(join(folder, NOME_DADOS), folder)) {
-      throw new Refusal('invalid-path', t('erro.sinal.dados_fora_da_pasta'))
-    }
-    const plans = planChannels(recording, request)
-    await read(plans)
-    const { samplingRate } = recording.channels[0]!
-    const { startSample, count } = plans[0]!
-    return buildWindow(plans, {
-      startSeconds: startSample / samplingRate,
-      durationSeconds: count / samplingRate,
-    })
+): Promise<SignalWindow> {
+  const folder = dirname(recording.filePath)
+  // A link may lead to a file that has nothing to do with the recording.
+  if (!isPathInside(join(folder, NOME_DADOS), folder)) {
+    throw new Refusal('invalid-path', t('erro.sinal.dados_fora_da_pasta'))
   }
-  return envelope(read, (error) => {
-    const detalhe = messageOf(error)
-    log.error('[sinal-canônico] Falha ao ler a janela:', detalhe)
-    return new Refusal('canonical-window-failed', t('erro.sinal.janela_convertida_falhou', { detalhe }))
+  const plans = planChannels(recording, request)
+  await read(plans)
+  const { samplingRate } = recording.channels[0]!
+  const { startSample, count } = plans[0]!
+  return buildWindow(plans, {
+    startSeconds: startSample / samplingRate,
+    durationSeconds: count / samplingRate,
   })
 }
 

@@ -21,9 +21,9 @@ export async function resolveSnirf(asked: string): Promise<string | null> {
   // What is wrong with a file of that name is ours to say.
   if (extname(path).toLowerCase() === '.snirf') return path
   if (!(await isHdf5(path))) return null
-  const groups = await withHdf5(await statFile(path), (file) => new Fields(file).groups('/', 'nirs')).catch(
-    () => [],
-  )
+  const groups = await statFile(path)
+    .then((state) => withHdf5(state, (file) => new Fields(file).groups('/', 'nirs')))
+    .catch(() => [])
   return groups.length > 0 ? path : null
 }
 

@@ -6,6 +6,7 @@ import { beforeAll, expect, test } from 'vitest'
 import type { SignalChannel } from '../../../shared/signals'
 import { dataOf } from '../../app'
 import { openRecording, readRecordingWindow } from '..'
+import { edfFile, int16 } from '../fixture'
 
 const folder = mkdtempSync(join(tmpdir(), 'light-'))
 
@@ -84,6 +85,23 @@ test('blood is told apart by its colour, in units that can be read', async () =>
     expect((await read(name)).channels[0]!.data[7]).toBeCloseTo(raw[7]! * 1e6, -1)
   }
   expect((await open('absorbed.snirf')).channels[0]).toMatchObject({ label: 'S1_D1 dOD', unit: 'DO' })
+})
+
+test('a file that took the place of a recording in another format is read as what it is', async () => {
+  const place = join(folder, 'night.edf')
+  const electric = edfFile({ signals: [{ label: 'Cz', perRecord: 2 }], records: [int16(-32768, 32767)] })
+  const light = readFileSync(join(folder, 'light.snirf'))
+  const labels = async () => (await read('night.edf')).channels.map(({ label }) => label)
+  const lightLabels = (await open('light.snirf')).channels.map(({ label }) => label)
+  for (const [content, expected] of [
+    [electric, ['Cz']],
+    [light, lightLabels],
+    [electric, ['Cz']],
+  ] as const) {
+    writeFileSync(place, content)
+    expect(await labels()).toEqual(expected)
+    expect(await labels()).toEqual(expected)
+  }
 })
 
 test('a file of another name opens when it holds a recording, and each fault has its sentence', async () => {

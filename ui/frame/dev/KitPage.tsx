@@ -19,6 +19,7 @@ import {
   Scroll,
   SearchInput,
   Section,
+  Select,
   Spinner,
   Splitter,
   Switch,
@@ -184,6 +185,7 @@ function Tags() {
 
 function Fields() {
   const [text, setText] = useState('')
+  const [scale, setScale] = useState('minmax')
   const [on, setOn] = useState(true)
   return (
     <Part name="Campos">
@@ -201,10 +203,14 @@ function Fields() {
           <input className="input" defaultValue="não se aplica" disabled />
         </Field>
         <Field label="Normalização">
-          <select className="input">
-            <option>Mínimo e máximo</option>
-            <option>Escore z</option>
-          </select>
+          <Select
+            value={scale}
+            options={[
+              ['minmax', 'Mínimo e máximo'],
+              ['z', 'Escore z'],
+            ]}
+            onChange={setScale}
+          />
         </Field>
         <Field label="Busca">
           <SearchInput value={text} onChange={setText} placeholder="Título, resumo ou etiqueta" />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { AssistantReply } from '../../../shared/assistant'
-import { Alert, Button, Scroll, Tag, tellFailure, useI18n } from '../../shell'
+import { Alert, Button, copyText, Scroll, Tag, tellFailure, useI18n } from '../../shell'
 import { salvarComoCard, useAssistente } from './state'
 
 const COPIADO_MS = 1600
@@ -13,13 +13,10 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
   const { titulo, resumo, avisos, explicacao, pacotes, code, provider, model } = resposta
 
   async function copy() {
-    try {
-      await navigator.clipboard.writeText(code)
-      setCopied(true)
-      setTimeout(() => setCopied(false), COPIADO_MS)
-    } catch (error) {
-      tellFailure('laboratorio.assistente.resposta.copiar_erro', error)
-    }
+    const answer = await copyText(code)
+    if (!answer.ok) return tellFailure('laboratorio.assistente.resposta.copiar_erro', answer.error)
+    setCopied(true)
+    setTimeout(() => setCopied(false), COPIADO_MS)
   }
 
   return (

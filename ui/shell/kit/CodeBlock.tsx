@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { copyText } from '../copyText'
 import { classes } from './Button'
 
 const SHOWN_MS = 1600
@@ -12,11 +13,7 @@ export function CodeBlock({ code, label }: CodeBlockProps) {
   const [copied, setCopied] = useState(false)
 
   async function copy() {
-    try {
-      await navigator.clipboard.writeText(code)
-    } catch {
-      return
-    }
+    if (!(await copyText(code)).ok) return
     setCopied(true)
     setTimeout(() => setCopied(false), SHOWN_MS)
   }

@@ -7,7 +7,7 @@ interface SelectProps<V> extends Omit<ComponentProps<'select'>, 'value' | 'onCha
   value: V
   options: readonly (readonly [value: V, text: string])[]
   size?: 'sm'
-  onChange(value: V): void
+  onChange(value: NoInfer<V>): void
 }
 
 /** One of a short list. */

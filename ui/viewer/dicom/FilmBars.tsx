@@ -1,4 +1,4 @@
-import { Group, IconButton, useI18n } from '../../shell'
+import { Group, IconButton, Select, useI18n } from '../../shell'
 import { MAX_FPS, MIN_FPS } from './film'
 import { LiveSlider, Readout, useDicom, useDicomState } from './live'
 import {
@@ -130,19 +130,17 @@ function PaneBBar() {
     <div className="film">
       <span className="what">
         <b>B</b>
-        <select
-          className="input small"
+        <Select
+          size="sm"
           title={t('dicom.comparar.serie_b_titulo')}
-          aria-label={t('dicom.comparar.serie_b_aria')}
+          label={t('dicom.comparar.serie_b_aria')}
           value={index}
-          onChange={(event) => change(selectSeries, 'b', Number(event.target.value))}
-        >
-          {list.map(({ seriesInstanceUid, modality, seriesDescription, instances }, i) => (
-            <option key={seriesInstanceUid} value={i}>
-              {modality} · {seriesDescription} ({instances.length})
-            </option>
-          ))}
-        </select>
+          options={list.map(({ modality, seriesDescription, instances }, i) => [
+            i,
+            `${modality} · ${seriesDescription} (${instances.length})`,
+          ])}
+          onChange={(index) => change(selectSeries, 'b', index)}
+        />
       </span>
       <Group>
         <IconButton

@@ -1,13 +1,10 @@
 import type { Chave } from '../../../shared/i18n'
-import { t, useStore } from '../../shell'
+import { copyText, t, useStore } from '../../shell'
 
 /** Copies a text and says so; when the system refuses, it says that. */
 export async function copy(text: string, title: Chave, message: Chave) {
   const { toast } = useStore.getState()
-  try {
-    await navigator.clipboard.writeText(text)
-    toast({ kind: 'success', title: t(title), message: t(message) })
-  } catch {
-    toast({ kind: 'error', title: t('dicom.copiar.falha'), message: t('dicom.copiar.falha_msg') })
-  }
+  const { ok } = await copyText(text)
+  if (ok) toast({ kind: 'success', title: t(title), message: t(message) })
+  else toast({ kind: 'error', title: t('dicom.copiar.falha'), message: t('dicom.copiar.falha_msg') })
 }

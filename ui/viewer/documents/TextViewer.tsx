@@ -5,6 +5,7 @@ import {
   api,
   Button,
   baseName,
+  copyText,
   Empty,
   fileSize,
   Icon,
@@ -263,11 +264,7 @@ function LoadedText({ path, inUse, file: { text, bytes } }: LoadedTextProps) {
 }
 
 async function copy(text: string, message: string) {
-  try {
-    await navigator.clipboard.writeText(text)
-    const { toast } = useStore.getState()
-    toast({ kind: 'success', title: t('texto.copiar.ok_titulo'), message })
-  } catch {
-    tellFailure('texto.copiar.erro_titulo', t('texto.copiar.erro_mensagem'))
-  }
+  const { toast } = useStore.getState()
+  if ((await copyText(text)).ok) toast({ kind: 'success', title: t('texto.copiar.ok_titulo'), message })
+  else tellFailure('texto.copiar.erro_titulo', t('texto.copiar.erro_mensagem'))
 }

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
-import { isRecord } from '../../../shared/is-record'
 import { messageOf } from '../../../shared/result'
+import { isRecord, trimmed } from '../../../shared/values'
 import {
   type AnnotationKind,
   aridadeDoTipo,
@@ -141,7 +141,7 @@ function readAnnotation(
   const { nome, criadoEm, nota } = item
   const medida = readMeasurement(item.medida)
   return {
-    id: typeof item.id === 'string' ? item.id.trim() : '',
+    id: trimmed(item.id),
     tipo,
     nome: typeof nome === 'string' && nome.trim() ? nome : rotuloDoTipo(tipo),
     cor: typeof item.cor === 'string' ? normalizarCor(item.cor) : '',

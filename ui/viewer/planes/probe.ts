@@ -1,5 +1,5 @@
 import type { Triple } from '../../../shared/imaging'
-import { number, sci, t, tellFailure, useStore } from '../../shell'
+import { copyText, number, sci, t, tellFailure, useStore } from '../../shell'
 import { valueAt, voxelOfPixel, voxelToMm } from '../kit'
 import { useView, useViewState, type VolumeState, type VolumeView } from './view'
 
@@ -51,10 +51,7 @@ export function copyPosition(view: VolumeView) {
 }
 
 export async function copiarTexto(text: string, title: string) {
-  try {
-    await navigator.clipboard.writeText(text)
-    useStore.getState().toast({ kind: 'success', title })
-  } catch (error) {
-    tellFailure('nifti.copia.falhou', error)
-  }
+  const copied = await copyText(text)
+  if (copied.ok) useStore.getState().toast({ kind: 'success', title })
+  else tellFailure('nifti.copia.falhou', copied.error)
 }

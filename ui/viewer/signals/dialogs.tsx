@@ -4,12 +4,14 @@ import {
   Button,
   baseName,
   CodeBlock,
+  copyText,
   errorMessage,
   Field,
   Modal,
   t as now,
   number,
   openLab,
+  Select,
   Switch,
   useI18n,
   useStore,
@@ -70,14 +72,14 @@ export function CsvDialog({ options, onOptions, onClose }: CsvDialogProps) {
           <b>{descreverFiltros(t, filtros)}</b>
         </p>
         <Field label={t('sinal.csv.separador')}>
-          <select
-            className="input"
+          <Select
             value={options.decimalVirgula ? 'virgula' : 'ponto'}
-            onChange={({ target }) => onOptions({ ...options, decimalVirgula: target.value === 'virgula' })}
-          >
-            <option value="ponto">{t('sinal.csv.ponto')}</option>
-            <option value="virgula">{t('sinal.csv.virgula')}</option>
-          </select>
+            options={[
+              ['ponto', t('sinal.csv.ponto')],
+              ['virgula', t('sinal.csv.virgula')],
+            ]}
+            onChange={(separator) => onOptions({ ...options, decimalVirgula: separator === 'virgula' })}
+          />
         </Field>
         <Switch
           label={t('sinal.csv.incluir_tempo')}
@@ -118,10 +120,7 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
     return true
   } catch (error) {
     const erro = errorMessage(error)
-    const copied = await navigator.clipboard.writeText(text()).then(
-      () => true,
-      () => false,
-    )
+    const { ok: copied } = await copyText(text())
     const outcome = copied ? 'copiado' : 'erro'
     toast({
       kind: copied ? 'warning' : 'error',

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { Button, ConfirmDialog, classes, Field, useI18n } from '../../../shell'
-import { type AnnotationKind, TIPOS } from '../../kit'
+import { Button, ConfirmDialog, classes, Field, Select, useI18n } from '../../../shell'
+import { TIPOS } from '../../kit'
 import { useView } from '../../planes/view'
 import { List } from './List'
 import { abrirMarcacoes, annotationsOf, exportarMarcacoes, gravarMarcacoes, useAnnotations } from './state'
@@ -15,17 +15,11 @@ export function AnnotationsTab() {
     <section>
       <p className="small dim">{t('nifti.marcacoes.dica')}</p>
       <Field label={t('nifti.marcacoes.tipo')}>
-        <select
-          className="input"
+        <Select
           value={kind}
-          onChange={({ target }) => store.setState({ tipoMarcacao: target.value as AnnotationKind })}
-        >
-          {TIPOS.map((kind) => (
-            <option key={kind} value={kind}>
-              {t(`nifti.marcacoes.tipo.${kind}`)}
-            </option>
-          ))}
-        </select>
+          options={TIPOS.map((kind) => [kind, t(`nifti.marcacoes.tipo.${kind}`)])}
+          onChange={(tipoMarcacao) => store.setState({ tipoMarcacao })}
+        />
       </Field>
       <div className="buttons">
         <Button

@@ -1,4 +1,4 @@
-import { Button, Field, Switch, useI18n } from '../../../shell'
+import { Button, Field, Select, Switch, useI18n } from '../../../shell'
 import { useView, useViewState } from '../../planes/view'
 import { capturarVista, captureOf, useCapture } from './capture'
 
@@ -17,29 +17,18 @@ export function CaptureSection() {
       <p className="small dim">{t('nifti.captura.dica')}</p>
       <div className="two">
         <Field label={t('nifti.captura.colunas')}>
-          <select
-            className="input"
+          <Select
             value={capColunas}
-            onChange={({ target }) => setState({ capColunas: Number(target.value) })}
-          >
-            <option value={0}>{t('nifti.janela.automatico')}</option>
-            {[1, 2, 3].map((columns) => (
-              <option key={columns}>{columns}</option>
-            ))}
-          </select>
+            options={[[0, t('nifti.janela.automatico')], ...[1, 2, 3].map((n) => [n, `${n}`] as const)]}
+            onChange={(capColunas) => setState({ capColunas })}
+          />
         </Field>
         <Field label={t('nifti.captura.ampliacao')}>
-          <select
-            className="input"
+          <Select
             value={capAmpliacao}
-            onChange={({ target }) => setState({ capAmpliacao: Number(target.value) })}
-          >
-            {[1, 2, 3, 4].map((times) => (
-              <option key={times} value={times}>
-                {times}×
-              </option>
-            ))}
-          </select>
+            options={[1, 2, 3, 4].map((times) => [times, `${times}×`])}
+            onChange={(capAmpliacao) => setState({ capAmpliacao })}
+          />
         </Field>
       </div>
       <p className="small dim">{t('nifti.captura.ampliacao_ajuda')}</p>

@@ -1,4 +1,4 @@
-import { Field, number, Switch, useI18n } from '../../../shell'
+import { Field, number, Select, Switch, useI18n } from '../../../shell'
 import { PROJ_LABEL, type Projection, Slider, voxelSize } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 
@@ -14,18 +14,12 @@ export function CompositionSection() {
     <section>
       <h3>{t('nifti.projecao.titulo')}</h3>
       <Field label={t('nifti.projecao.composicao')}>
-        <select
-          className="input"
-          aria-label={t('nifti.projecao.modo_aria')}
+        <Select
+          label={t('nifti.projecao.modo_aria')}
           value={projection}
-          onChange={({ target }) => view.setState({ projection: target.value as Projection })}
-        >
-          {PROJECTIONS.map((mode) => (
-            <option key={mode} value={mode}>
-              {t(`nifti.projecao.opcao_${mode}` as const)}
-            </option>
-          ))}
-        </select>
+          options={PROJECTIONS.map((mode) => [mode, t(`nifti.projecao.opcao_${mode}` as const)])}
+          onChange={(projection) => view.setState({ projection })}
+        />
       </Field>
       {projection === 'fatia' ? (
         <p className="small dim">{t('nifti.projecao.sem_projecao')}</p>

@@ -1,4 +1,4 @@
-import { Button, Field, sci, useI18n } from '../../../shell'
+import { Button, Field, Select, sci, useI18n } from '../../../shell'
 import { Histogram, NumberField, presetsFor, Slider } from '../../kit'
 import { setWindowSafe, useView, useViewState } from '../../planes/view'
 
@@ -94,22 +94,15 @@ function Presets() {
   return (
     <Field label={t('nifti.janela.predefinicoes')}>
       {/* Nothing stays chosen, so that the same one can be applied again. */}
-      <select
-        className="input"
-        aria-label={t('nifti.janela.predefinicoes_aria')}
-        value=""
-        onChange={({ target }) => {
-          const preset = presets[Number(target.value)]
+      <Select
+        label={t('nifti.janela.predefinicoes_aria')}
+        value={-1}
+        options={[[-1, t('nifti.janela.escolher')], ...presets.map(({ label }, i) => [i, label] as const)]}
+        onChange={(i) => {
+          const preset = presets[i]
           if (preset) setWindowSafe(view, preset.low, preset.high)
         }}
-      >
-        <option value="">{t('nifti.janela.escolher')}</option>
-        {presets.map(({ label }, i) => (
-          <option key={label} value={i}>
-            {label}
-          </option>
-        ))}
-      </select>
+      />
     </Field>
   )
 }

@@ -1,12 +1,11 @@
 import { useMemo } from 'react'
-import { Button, DataTable, Field, number, sci, useI18n } from '../../../shell'
+import { Button, DataTable, Field, number, Select, sci, useI18n } from '../../../shell'
 import { AXES, escalaSegura, type PlaneRegion, PROJ_LABEL, Slider } from '../../kit'
 import { planeLabel, slabOf, useView, useViewState } from '../../planes/view'
 import { ProfilePanel } from './ProfilePanel'
 import {
   copiarRegiao,
   FERRAMENTAS,
-  type Ferramenta,
   MEASURES,
   measuringOf,
   statisticsOf,
@@ -39,18 +38,12 @@ export function RegionSection() {
         )}
       </div>
       <Field label={t('nifti.regiao.ferramenta')}>
-        <select
-          className="input"
-          aria-label={t('nifti.regiao.ferramenta_aria')}
+        <Select
+          label={t('nifti.regiao.ferramenta_aria')}
           value={tool}
-          onChange={({ target }) => measuringOf(view).setState({ ferramenta: target.value as Ferramenta })}
-        >
-          {FERRAMENTAS.map((tool) => (
-            <option key={tool} value={tool}>
-              {t(`nifti.ferramenta.${tool}`)}
-            </option>
-          ))}
-        </select>
+          options={FERRAMENTAS.map((tool) => [tool, t(`nifti.ferramenta.${tool}`)])}
+          onChange={(ferramenta) => measuringOf(view).setState({ ferramenta })}
+        />
       </Field>
       {tool === 'linha' && <ProfilePanel />}
       {tool === 'circulo' && <Radius />}

@@ -8,7 +8,7 @@ responses <- function(results) table_named(results, "Respostas evocadas")
 for (limit in c(60, 0)) {
   mine <- average(condicao_a = "alvo", condicao_b = "padrao", limiar_rejeicao = limit)
   judge <- lapply(strsplit(
-    ask_python("meg-eeg-potenciais-evocados.py", example, "alvo", "padrao", if (limit) limit else 1e9), " "
+    ask_python("cards/meg-eeg-potenciais-evocados.py", example, "alvo", "padrao", if (limit) limit else 1e9), " "
   ), as.numeric)
   long <- responses(mine)
   stopifnot(

@@ -51,7 +51,7 @@ for (case in cases) {
     "aplicar-campo-deformacao", unlist(case[1:2]), arquivo_campo = case[[3]], ficha_campo = record, sentido = case[[4]]
   )
   judged <- ask_python(
-    "deformation-fields.py", case[[1]], case[[2]], case[[3]], record, case[[4]], case[[5]],
+    "cards/deformation-fields.py", case[[1]], case[[2]], case[[3]], record, case[[4]], case[[5]],
     saved(results, "Volume transformado")
   )
   judged <- as.numeric(strsplit(judged, " ")[[1]])

@@ -3,7 +3,7 @@ source("support/run.R")
 
 folder <- tempfile("luz-")
 dir.create(folder)
-lines <- strsplit(ask_python("fnirs-hemodinamica.py", folder), ";")
+lines <- strsplit(ask_python("cards/fnirs-hemodinamica.py", folder), ";")
 judge <- vapply(lines, function(line) as.numeric(line[-1]), numeric(90))
 at <- function(name) file.path(folder, paste0(name, ".snirf"))
 near <- function(found, expected, tolerance) max(abs(found - expected)) <= tolerance * max(abs(expected))

@@ -16,7 +16,7 @@ for (threshold in c(1.5, 3)) {
   mine <- test(limiar_cluster = threshold)
   neighbours <- tempfile()
   utils::write.table(pairs_of(mine), neighbours, row.names = FALSE, col.names = FALSE)
-  judge <- vapply(strsplit(ask_python("meg-eeg-grupo.py", example, neighbours, threshold), " "), as.numeric, numeric(3))
+  judge <- vapply(strsplit(ask_python("cards/meg-eeg-grupo.py", example, neighbours, threshold), " "), as.numeric, numeric(3))
   clusters <- table_named(mine, "Clusters")
   found <- rbind(clusters$`p da massa`, ifelse(clusters$Sentido == "positivo", 1, -1) * clusters$Massa, clusters$Pontos)
   stopifnot(ncol(found) > 1)

@@ -17,7 +17,7 @@ epochs <- epochs_of(alike)
 frequencies <- c(5, 10, 20, 40)
 path <- tempfile()
 writeBin(as.vector(alike), path)
-judge <- lapply(strsplit(ask_python("eeg-tempo-frequencia.py", path, trials, rate, 8, frequencies), " "), function(values) {
+judge <- lapply(strsplit(ask_python("cards/eeg-tempo-frequencia.py", path, trials, rate, 8, frequencies), " "), function(values) {
   matrix(as.numeric(values), length(time))
 })
 for (step in c(0, 0.02)) {

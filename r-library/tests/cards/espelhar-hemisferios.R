@@ -6,7 +6,7 @@ mirrored <- function(file, ...) {
   Filter(function(artifact) artifact$type == "file", results$artifacts)[[1]]$path
 }
 # What nibabel says: largest difference in value, share compared, whether it is the same volume stored anew.
-judged <- function(...) as.numeric(strsplit(ask_python("espelhar-hemisferios.py", ...), " ")[[1]])
+judged <- function(...) as.numeric(strsplit(ask_python("cards/espelhar-hemisferios.py", ...), " ")[[1]])
 
 # A volume that is stored from above, with broken numbers and left and right along its second axis.
 set.seed(8)

@@ -37,7 +37,7 @@ table <- as_csv(people)
 results <- learn(c(files, files[3]), coluna_rotulo = "grupo", arquivo_tabela = table, n_permutacoes = 0, n_folds = 4)
 stopifnot(table_named(results, "Previsão por participante")[["Séries"]] == replace(rep(1, 19), 3, 2))
 keep(results, "three")
-differences <- ask_python("fmri-aprender-diagnostico.py", folder)
+differences <- ask_python("cards/fmri-aprender-diagnostico.py", folder)
 if (!identical(differences, "compared")) stop("differs: ", paste(differences, collapse = "\n"))
 
 # The card's own functions, on features without any effect.

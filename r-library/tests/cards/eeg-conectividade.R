@@ -10,7 +10,7 @@ linked <- function(results) {
 }
 
 # F3 and P3 have a lag, O1 and O2 have none. Envelopes keep fewer samples than the judge's.
-judge <- strsplit(ask_python("eeg-conectividade.py", example), " ")
+judge <- strsplit(ask_python("cards/eeg-conectividade.py", example), " ")
 stopifnot(length(judge) == 8)
 for (line in judge) {
   measure <- line[1]

@@ -27,7 +27,7 @@ for (kind in c("efeito", "erro")) {
   title <- c(efeito = "Mapa do efeito, menos", erro = "Mapa do erro-padrão, menos")[[kind]]
   file.copy(Filter(function(a) a$title == title, results$artifacts)[[1]]$path, file.path(folder, paste0(kind, ".nii.gz")))
 }
-differences <- ask_python("task-glm.py", folder, existing("tarefa_bold.nii.gz"))
+differences <- ask_python("cards/task-glm.py", folder, existing("tarefa_bold.nii.gz"))
 if (!identical(differences, "compared")) stop("differs from NiPy or statsmodels: ", paste(differences, collapse = ", "))
 
 # The areas of the example are where they were put, also without an assumed shape.

@@ -9,7 +9,7 @@ signal <- function() tv_read_signal(file.path(tv_out_dir(), "sinal.json"))
 
 # One set of factors for all is MNE's model.
 together <- clean(example, separar_piscada = FALSE)
-judge <- as.numeric(unlist(strsplit(ask_python("eeg-regressao-eog.py", example), " ")))
+judge <- as.numeric(unlist(strsplit(ask_python("cards/eeg-regressao-eog.py", example), " ")))
 stopifnot(max(abs(as.vector(t(together$factors[2:3])) - judge)) < 1e-9)
 
 # The example's blinks reach Fp1 with 0.6 and its looks F8 with 0.38. What the brain does after a target stays.

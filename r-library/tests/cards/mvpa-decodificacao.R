@@ -19,7 +19,7 @@ utils::write.csv(
   data.frame(new = c(tv_ridge_predict(ridge, target, 7), rep(NA, 36)), left = tv_ridge_left_out(ridge, target, 7, run[!first])),
   file.path(folder, "ridge.csv"), row.names = FALSE
 )
-differences <- ask_python("decoding.py", folder)
+differences <- ask_python("cards/decoding.py", folder)
 if (!identical(differences, "compared")) stop("differs from scikit-learn: ", paste(differences, collapse = ", "))
 
 # Many labellings at once are told as each alone.

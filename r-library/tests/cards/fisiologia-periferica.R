@@ -1,6 +1,6 @@
 source("support/python.R")
 source("support/run.R")
-judge <- function(...) as.numeric(strsplit(ask_python("fisiologia-periferica.py", ...), " ")[[1]])
+judge <- function(...) as.numeric(strsplit(ask_python("cards/fisiologia-periferica.py", ...), " ")[[1]])
 near <- function(found, expected, tolerance) stopifnot(length(found) == length(expected), max(abs(found - expected)) <= tolerance)
 
 # Five minutes of ECG at 250 Hz with known beats, of which two come early and wide, on a drift twice as high as they are.

@@ -1,0 +1,165 @@
+# Pictures of volumes: slices side by side, with labels, outlines or values in colour over them.
+
+# Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
+# the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
+# explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
+# slices to show instead of n. "scale" holds the values of the first and the last colour, for a bar with numbers.
+tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_label_colours(),
+                           legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5,
+                           scale = NULL) {
+  turned <- tv_to_ras(volume)
+  axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
+  data <- turned$data
+  if (is.null(window)) window <- usual_window(data)
+  if (!is.null(overlay)) overlay <- tv_to_ras(replace(volume, "data", list(overlay)))$data
+
+  if (is.null(places)) places <- filled_slices(data, axis, n, window)
+  sides <- setdiff(1:3, axis)
+  size <- (dim(data) * turned$spacing)[sides]
+
+  below <- if (!is.null(scale)) 2.5 else if (!is.null(legend)) 1.8 else 0.5
+  graphics::par(mar = c(below, 0.5, 0.3, 0.5))
+  space <- graphics::par("pin")
+  columns <- which.max(vapply(seq_along(places), function(k) {
+    min(space[1] / (k * size[1]), space[2] / (ceiling(length(places) / k) * size[2]))
+  }, 0))
+  rows <- ceiling(length(places) / columns)
+  graphics::plot.new()
+  graphics::plot.window(c(0, columns * size[1]), c(0, rows * size[2]), asp = 1, xaxs = "i", yaxs = "i")
+  gap <- 0.01 * size[1]
+  for (i in seq_along(places)) {
+    labels <- if (!is.null(overlay)) slice_of(overlay, axis, places[i])
+    picture <- slice_colours(slice_of(data, axis, places[i]), window, if (!outline) labels, colours, opacity)
+    left <- ((i - 1) %% columns) * size[1]
+    low <- (rows - 1 - (i - 1) %/% columns) * size[2]
+    frame <- c(left + gap, low + gap, left + size[1] - gap, low + size[2] - gap)
+    graphics::rasterImage(picture, frame[1], frame[2], frame[3], frame[4])
+    if (outline) draw_outlines(labels, frame, colours)
+    millimetres <- (turned$affine %*% replace(c(0, 0, 0, 1), axis, places[i] - 1))[axis]
+    caption <- paste0(c("x", "y", "z")[axis], " = ", tv_number(round(millimetres)), " mm")
+    graphics::text(left + 3 * gap, low + 3 * gap, caption, adj = c(0, 0), col = "white", cex = 0.6)
+    if (i == 1) {
+      ends <- if (axis == 1) c("P", "A") else c("D", "E")
+      graphics::text(
+        left + c(6 * gap, size[1] - 6 * gap), low + size[2] / 2, ends, adj = c(0.5, 0.5), col = "white",
+        cex = 0.8
+      )
+    }
+  }
+  if (!is.null(scale)) draw_scale(colours, scale, columns * size[1])
+  if (!is.null(legend)) {
+    graphics::legend(
+      columns * size[1] / 2, 0, legend, fill = rep(colours, length.out = length(legend)), border = NA,
+      bty = "n", horiz = TRUE,
+      xjust = 0.5, yjust = 1, xpd = NA, cex = 0.85, text.col = graphics::par("fg")
+    )
+  }
+}
+
+# Where places of the world (a row each, in mm) lie in a picture that tv_draw_slices() made of one axial slice, and how
+# many slices above it.
+tv_on_slice <- function(volume, slice, world) {
+  volume["data"] <- list(NULL)
+  turned <- tv_to_ras(volume)
+  voxels <- t((solve(turned$affine) %*% rbind(t(world), rep(1, nrow(world))))[1:3, , drop = FALSE])
+  size <- (turned$dim * turned$spacing)[1:2]
+  gap <- 0.01 * size[1]
+  across <- (voxels[, 1:2, drop = FALSE] + 0.5) / rep(turned$dim[1:2], each = nrow(voxels))
+  cbind(
+    gap + (1 - across[, 1]) * (size[1] - 2 * gap), gap + across[, 2] * (size[2] - 2 * gap),
+    voxels[, 3] - (slice - 1)
+  )
+}
+
+# A volume of differences or z-scores, on slices: blue above 0, orange below, dark where there is nothing to tell. A
+# bar gives the numbers; it ends where only one voxel in 200 lies beyond.
+tv_draw_two_sided <- function(volume, n = 12, unit = NULL) {
+  known <- abs(volume$data[is.finite(volume$data) & volume$data != 0])
+  reach <- if (length(known)) signif(stats::quantile(known, 0.995, names = FALSE), 2) else 1
+  colours <- grDevices::colorRampPalette(c("#ffb054", "#b45309", "#141c28", "#0b7fab", "#7fd6ff"))(101)
+  place <- pmin(1, pmax(-1, volume$data / reach))
+  place[is.na(place)] <- 0
+  overlay <- array(as.integer(51 + round(50 * place)), dim(volume$data))
+  # The slices to show are those that hold something.
+  strength <- replace(volume, "data", list(array(abs(place), dim(volume$data))))
+  tv_draw_slices(
+    strength, n = n, overlay = overlay, colours = colours, opacity = 1, window = c(0, 1), scale = c(-reach, reach)
+  )
+  if (!is.null(unit)) graphics::mtext(unit, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
+}
+
+# A map of labels (1, 2…) alone, as slices of the part of the volume where they lie.
+tv_draw_labels <- function(map, colours = tv_label_colours(), legend = NULL) {
+  part <- tv_crop(map, tv_bounds(map$data > 0, 5))
+  grey <- replace(part, "data", list((part$data > 0) + 0))
+  tv_draw_slices(
+    grey, overlay = part$data, colours = colours, legend = legend, window = c(0, 1), opacity = 1
+  )
+}
+
+# A bar of colours below the slices, with the values that they stand for.
+draw_scale <- function(colours, ends, width) {
+  line <- graphics::strheight("0") * 1.3
+  x <- width * c(0.25, 0.75)
+  graphics::rasterImage(t(colours), x[1], -1.5 * line, x[2], -0.5 * line, xpd = NA)
+  marks <- pretty(ends, 5)
+  marks <- marks[marks >= ends[1] & marks <= ends[2]]
+  at <- x[1] + (marks - ends[1]) / diff(ends) * diff(x)
+  graphics::text(at, -2.3 * line, tv_number(marks), cex = 0.8, xpd = NA)
+}
+
+# Up to n slices, evenly spaced through those that hold more than background.
+filled_slices <- function(data, axis, n, window) {
+  bright <- data > window[1] + 0.1 * diff(window)
+  count <- switch(axis,
+    rowSums(bright, na.rm = TRUE), rowSums(colSums(bright, na.rm = TRUE)),
+    colSums(bright, na.rm = TRUE, dims = 2)
+  )
+  filled <- which(count > 0)
+  if (length(filled) == 0) filled <- seq_len(dim(data)[axis])
+  n <- min(n, length(filled))
+  filled[unique(round(seq(1, length(filled), length.out = n + 2)[2:(n + 1)]))]
+}
+
+# Seen from the feet (axial) and from the front (coronal) the right side comes first; from the side, the back.
+slice_of <- function(data, axis, place) {
+  slice <- array(switch(axis, data[place, , ], data[, place, ], data[, , place]), dim(data)[-axis])
+  if (axis > 1) slice <- slice[rev(seq_len(nrow(slice))), , drop = FALSE]
+  t(slice)[rev(seq_len(ncol(slice))), , drop = FALSE]
+}
+
+# A line around each label, as thick in large volumes as in small ones.
+draw_outlines <- function(labels, frame, colours) {
+  upwards <- t(labels)[, rev(seq_len(nrow(labels)))]
+  middles <- function(from, to, n) from + (seq_len(n) - 0.5) / n * (to - from)
+  x <- middles(frame[1], frame[3], nrow(upwards))
+  y <- middles(frame[2], frame[4], ncol(upwards))
+  for (label in setdiff(unique(as.vector(labels)), 0)) {
+    graphics::contour(
+      x, y, (upwards == label) + 0, levels = 0.5, drawlabels = FALSE, add = TRUE, lwd = 2,
+      col = colours[(label - 1) %% length(colours) + 1]
+    )
+  }
+}
+
+slice_colours <- function(slice, window, labels, colours, opacity) {
+  grey <- pmin(1, pmax(0, (slice - window[1]) / diff(window)))
+  grey[!is.finite(grey)] <- 0
+  picture <- grDevices::grey(grey)
+  marked <- which(labels > 0)
+  if (length(marked)) {
+    tint <- grDevices::col2rgb(colours[(labels[marked] - 1) %% length(colours) + 1]) / 255
+    mixed <- opacity * tint + (1 - opacity) * rep(grey[marked], each = 3)
+    picture[marked] <- grDevices::rgb(mixed[1, ], mixed[2, ], mixed[3, ])
+  }
+  matrix(picture, nrow(slice))
+}
+
+# From the background to the brightest tissue, without the few extreme voxels.
+usual_window <- function(data) {
+  values <- data[seq(1, length(data), length.out = min(length(data), 2e5))]
+  values <- values[is.finite(values)]
+  if (length(values) == 0) return(c(0, 1))
+  window <- stats::quantile(values, c(0.01, 0.995), names = FALSE)
+  if (window[1] == window[2]) range(data, finite = TRUE) + c(0, 1e-9) else window
+}

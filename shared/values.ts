@@ -1,0 +1,26 @@
+/** What values from outside hold: those of files, requests and answers. */
+
+/** What JSON calls an object: neither null nor a list. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** The text in it, without blanks around it; anything else is an empty one. */
+export function trimmed(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+/** The same for a path, an id or a name that others look up: none of them can hold a NUL. */
+export function textoDe(valor: unknown): string {
+  const texto = trimmed(valor)
+  return texto.includes('\0') ? '' : texto
+}
+
+/** No text becomes a number here: an empty one would pass for a measured 0. */
+export function numeroOuNulo(valor: unknown): number | null {
+  return typeof valor === 'number' && Number.isFinite(valor) ? valor : null
+}
+
+export function lista(valor: unknown): unknown[] {
+  return Array.isArray(valor) ? valor : []
+}
