@@ -1,16 +1,6 @@
 import { useEffect, useState } from 'react'
-import {
-  Alert,
-  Button,
-  baseName,
-  Empty,
-  Icon,
-  Loading,
-  openLab,
-  Splitter,
-  useI18n,
-  useStore,
-} from '../../shell'
+import { baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
+import { AnalyseInR, NotOpened } from '../kit'
 import type { ViewerProps } from '../panel'
 import { FilmBars } from './FilmBars'
 import { DicomContext, useDicom, useDicomState } from './live'
@@ -25,9 +15,8 @@ import './dicom.css'
 
 /** The series of the folder that a DICOM file lies in, opened at that file. */
 export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
-  const [dicom] = useState(() =>
-    createDicom(path, useStore.getState().settings?.viewer.defaultColormap ?? 'grayscale'),
-  )
+  const create = () => createDicom(path, useStore.getState().settings?.viewer.defaultColormap ?? 'grayscale')
+  const [dicom, setDicom] = useState(create)
   useEffect(() => dicom.start(), [dicom])
   useEffect(() => dicom.setDisplayed(displayed), [dicom, displayed])
   useEffect(
@@ -40,18 +29,28 @@ export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
   return (
     <DicomContext value={dicom}>
       <div className="dicom">
-        <Screen path={path} />
+        <Screen path={path} onRetry={() => setDicom(create())} />
       </div>
     </DicomContext>
   )
 }
 
-function Screen({ path }: { path: string }) {
+function Screen({ path, onRetry }: { path: string; onRetry(): void }) {
   const { t } = useI18n()
   const scan = useDicomState((state) => state.scan)
   const empty = useDicomState((state) => imageCount(state, 'a') === 0)
-  const toLab = <Button onClick={() => openLab({ files: [path] })}>{t('dicom.acao.analisar_r')}</Button>
+  const toLab = <AnalyseInR path={path} />
   if (scan.state === 'done' && !empty) return <Series />
+  if (scan.state === 'failed')
+    return (
+      <NotOpened
+        title={t('dicom.erro.abrir')}
+        reason={scan.reason}
+        path={path}
+        onRetry={onRetry}
+        actions={toLab}
+      />
+    )
   return (
     <>
       <div className="toolbar" title={path}>
@@ -59,10 +58,6 @@ function Screen({ path }: { path: string }) {
       </div>
       {scan.state === 'reading' ? (
         <Loading text={t('dicom.estado.lendo')} />
-      ) : scan.state === 'failed' ? (
-        <Alert kind="error" title={t('dicom.erro.abrir')} action={toLab}>
-          {scan.reason}
-        </Alert>
       ) : (
         <Empty icon="🩻" title={t('dicom.vazio.titulo')} action={toLab}>
           {t('dicom.vazio.texto')}

@@ -19,8 +19,8 @@ import {
   useReading,
 } from '../../shell'
 import { showInFolder } from '../actions'
+import { NotOpened, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
-import { NotRead, ShowInFolder } from './NotRead'
 import { Sheet } from './Sheet'
 import { SummaryDialog } from './SummaryDialog'
 import { numericColumns, orderRows, rowTexts, type Sort, summarize } from './table'
@@ -38,7 +38,15 @@ export function TableViewer({ path }: Pick<ViewerProps, 'path'>) {
   const [reading, again] = useReading(path, readTable)
   if (reading.state === 'reading') return <Loading text={t('tabela.carregando')} />
   if (reading.state === 'failed')
-    return <NotRead title={t('tabela.erro.titulo')} reason={reading.reason} path={path} onRetry={again} />
+    return (
+      <NotOpened
+        title={t('tabela.erro.titulo')}
+        reason={reading.reason}
+        path={path}
+        onRetry={again}
+        actions={<ShowInFolder path={path} />}
+      />
+    )
   if (reading.data.columns.length === 0)
     return (
       <Empty icon="📊" title={t('tabela.vazio.titulo')} action={<ShowInFolder path={path} />}>

@@ -22,10 +22,10 @@ import {
   useStore,
 } from '../../shell'
 import { showInFolder } from '../actions'
+import { NotOpened, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
 import { CodeView, LINE_PAGE } from './CodeView'
 import { JsonTree } from './JsonTree'
-import { NotRead, ShowInFolder } from './NotRead'
 import { SearchBar } from './SearchBar'
 import { findMatches, jsonErrorPt, modeOf, parseJson } from './text'
 import './documents.css'
@@ -52,7 +52,15 @@ export function TextViewer({ path, inUse }: Pick<ViewerProps, 'path' | 'inUse'>)
   const [reading, again] = useReading(path, readFile)
   if (reading.state === 'reading') return <Loading text={t('texto.carregando')} />
   if (reading.state === 'failed')
-    return <NotRead title={t('texto.erro.titulo')} reason={reading.reason} path={path} onRetry={again} />
+    return (
+      <NotOpened
+        title={t('texto.erro.titulo')}
+        reason={reading.reason}
+        path={path}
+        onRetry={again}
+        actions={<ShowInFolder path={path} />}
+      />
+    )
   if (reading.data.text === '')
     return (
       <Empty icon="📄" title={t('texto.vazio.titulo')} action={<ShowInFolder path={path} />}>

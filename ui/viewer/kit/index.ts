@@ -1,4 +1,4 @@
-/** What every viewer of pictures stands on. */
+/** What several viewers need. */
 export * from './annotations'
 export * from './Choice'
 export * from './Colorbar'
@@ -9,6 +9,7 @@ export * from './extract'
 export * from './figure'
 export * from './Histogram'
 export * from './masks'
+export * from './NotOpened'
 export * from './NumberField'
 export * from './painter'
 export * from './plane'

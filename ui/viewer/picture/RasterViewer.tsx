@@ -1,19 +1,18 @@
 import { useEffect, useState } from 'react'
 import {
-  Alert,
   api,
   Button,
   baseName,
   errorMessage,
   Loading,
   t as now,
-  openLab,
   Spinner,
   unwrap,
   useI18n,
   useStore,
 } from '../../shell'
 import { tipoConvertido } from '../conversion'
+import { AnalyseInR, NotOpened } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Picture } from './Picture'
 import { usePicture } from './usePicture'
@@ -51,25 +50,25 @@ function NotShown({ title, reason, path, onRetry }: NotShownProps) {
     }
   }
   return (
-    <div className="picture-alert">
-      <Alert kind="error" title={title}>
-        <p>{reason}</p>
-        <p>{t('raster.erro.formatos')}</p>
-        {conversion.busy && <Converting name={baseName(path)} />}
-        {conversion.problem && <p>{t('raster.conversao.falhou', { erro: conversion.problem })}</p>}
-        <div className="actions">
-          <Button disabled={conversion.busy} onClick={onRetry}>
-            {t('acao.tentar_novamente')}
-          </Button>
-          <Button loading={conversion.busy} onClick={converterComR}>
+    <NotOpened
+      title={title}
+      reason={reason}
+      path={path}
+      onRetry={onRetry}
+      busy={conversion.busy}
+      actions={
+        <>
+          <Button icon="🧬" loading={conversion.busy} onClick={converterComR}>
             {t('raster.acao.converter')}
           </Button>
-          <Button disabled={conversion.busy} onClick={() => openLab({ files: [path] })}>
-            {t('visualizador.acao.analisar_r')}
-          </Button>
-        </div>
-      </Alert>
-    </div>
+          <AnalyseInR path={path} disabled={conversion.busy} />
+        </>
+      }
+    >
+      <p>{t('raster.erro.formatos')}</p>
+      {conversion.busy && <Converting name={baseName(path)} />}
+      {conversion.problem && <p>{t('raster.conversao.falhou', { erro: conversion.problem })}</p>}
+    </NotOpened>
   )
 }
 

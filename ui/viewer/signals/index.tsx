@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react'
 import { errorMessage, Loading, t as now, useI18n, useStore } from '../../shell'
+import { AnalyseInR, NotOpened, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Alerts } from './Alerts'
 import { Controls } from './Controls'
+import { Converting } from './Converting'
 import type { CsvOptions } from './csv'
 import { CsvDialog, RDialog } from './dialogs'
 import { Header } from './Header'
 import { Hints } from './Hints'
-import { Converting, NotOpened } from './NotOpened'
 import { type OpeningStep, openRecording } from './opening'
 import { Plot } from './Plot'
 import { carregarMarcacoes, followWindows } from './readings'
@@ -23,6 +24,8 @@ type Opening =
 export function SignalViewer({ path, attachment, displayed, inUse }: ViewerProps) {
   const { t } = useI18n()
   const [opening, setOpening] = useState<Opening>({ state: 'abrindo' })
+  const [attempt, setAttempt] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt opens the recording again
   useEffect(() => {
     let wanted = true
     const show = (next: Opening) => wanted && setOpening(next)
@@ -40,13 +43,32 @@ export function SignalViewer({ path, attachment, displayed, inUse }: ViewerProps
     return () => {
       wanted = false
     }
-  }, [path])
+  }, [path, attempt])
 
   switch (opening.state) {
     case 'abrindo':
       return <Loading text={t('sinal.carregando')} />
     case 'falhou':
-      return <NotOpened path={path} reason={opening.reason} />
+      return (
+        <NotOpened
+          title={t('sinal.erro.abrir_titulo')}
+          reason={opening.reason}
+          path={path}
+          onRetry={() => setAttempt((count) => count + 1)}
+          actions={
+            <>
+              <AnalyseInR path={path} />
+              <ShowInFolder path={path} />
+            </>
+          }
+        >
+          <p>
+            <b>{t('sinal.ajuda.titulo')}</b>
+            <br />
+            {t('sinal.ajuda.texto')}
+          </p>
+        </NotOpened>
+      )
     case 'aberta':
       return (
         <SignalProvider value={opening.view}>

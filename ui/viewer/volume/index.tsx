@@ -2,7 +2,6 @@ import { type CSSProperties, useEffect, useState } from 'react'
 import {
   Alert,
   api,
-  Button,
   baseName,
   errorMessage,
   Spinner,
@@ -11,6 +10,7 @@ import {
   useI18n,
   useStore as useShell,
 } from '../../shell'
+import { NotOpened } from '../kit'
 import type { PanelMark, ViewerProps } from '../panel'
 import { framesOf } from '../planes/frames'
 import {
@@ -63,18 +63,12 @@ export function NiftiViewer({ path, ...viewer }: ViewerProps) {
   }
   if (opening.state === 'failed') {
     return (
-      <div className="volume-message">
-        <Alert
-          kind="error"
-          title={t('nifti.erro.titulo')}
-          action={
-            <Button onClick={() => setAttempt((attempt) => attempt + 1)}>{t('acao.tentar_novamente')}</Button>
-          }
-        >
-          <p>{opening.reason}</p>
-          <p className="small faint">{path}</p>
-        </Alert>
-      </div>
+      <NotOpened
+        title={t('nifti.erro.titulo')}
+        reason={opening.reason}
+        path={path}
+        onRetry={() => setAttempt((count) => count + 1)}
+      />
     )
   }
   const { view } = opening

@@ -16,7 +16,6 @@ export default textos({
     'Saves the traces of this window as a table',
     'Guarda como tabla los trazos de este tramo',
   ],
-  'sinal.acao.mostrar_pasta': ['Mostrar na pasta', 'Show in folder', 'Mostrar en la carpeta'],
 
   'sinal.cabecalho.formato_titulo': ['Formato do arquivo', 'File format', 'Formato del archivo'],
   'sinal.cabecalho.modalidade_titulo': ['Tipo de registro', 'Kind of recording', 'Tipo de registro'],

@@ -1,31 +1,6 @@
 import { useEffect, useState } from 'react'
-import { Alert, Button, duration, Icon, openLab, ProgressBar, useI18n } from '../../shell'
-import { showInFolder } from '../actions'
+import { duration, Icon, ProgressBar, useI18n } from '../../shell'
 import { extensaoDe } from '../document'
-
-/** In the place of a recording that did not open. */
-export function NotOpened({ path, reason }: { path: string; reason: string }) {
-  const { t } = useI18n()
-  return (
-    <div className="signal-opening">
-      <Alert kind="error" title={t('sinal.erro.abrir_titulo')}>
-        {reason}
-      </Alert>
-      <div className="line">
-        <Button icon="📈" onClick={() => openLab({ files: [path] })}>
-          {t('sinal.acao.analisar_r')}
-        </Button>
-        <Button variant="ghost" icon="📁" onClick={() => showInFolder(path)}>
-          {t('sinal.acao.mostrar_pasta')}
-        </Button>
-      </div>
-      <div className="section-head">
-        <h2>{t('sinal.ajuda.titulo')}</h2>
-      </div>
-      <p className="dim">{t('sinal.ajuda.texto')}</p>
-    </div>
-  )
-}
 
 const TICK_MS = 400
 

@@ -1,0 +1,40 @@
+import { cpSync, mkdirSync, renameSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { seriousFaults } from './accessibility'
+import { openApp } from './app'
+
+test('files whose folder is away say so in every viewer, and open by the keyboard once it is back', async () => {
+  const { page, profile, close } = await openApp()
+  const samples = [
+    { sample: 'formatos/LEIA-ME.md', shows: page.getByText('Uma cabeça, vários formatos') },
+    { sample: 'clinica.tsv', shows: page.getByText('diagnostico') },
+    { sample: 'mao.edf', shows: page.getByRole('group', { name: /^Traces/ }) },
+    { sample: 'formatos/corte.png', shows: page.getByRole('group', { name: /^corte\.png/ }) },
+    { sample: 'formatos/corte.dcm', shows: page.getByRole('group', { name: /^Pane A/ }) },
+    { sample: 'cabeca-t1.nii.gz', shows: page.getByRole('application', { name: /^Axial plane/ }) },
+  ]
+  const folder = join(profile, 'disk')
+  const away = join(profile, 'elsewhere')
+  mkdirSync(folder)
+  for (const { sample } of samples) cpSync(join('examples', sample), join(folder, basename(sample)))
+  await page.evaluate((rootPath) => lumacrest.projects.create({ name: 'Pilot', rootPath }), folder)
+  await page.evaluate(`location.hash = '#/meus-dados'`)
+  await page.getByRole('treeitem', { name: /^clinica\.tsv/ }).waitFor()
+  renameSync(folder, away)
+  await page.getByRole('button', { name: 'Select the visible files' }).click()
+  await page.getByRole('button', { name: 'Open in the viewer' }).click()
+
+  const card = page.locator('.panel:not([hidden]) .not-opened')
+  for (const { sample, shows } of samples) {
+    const name = basename(sample)
+    await page.getByRole('tab', { name }).click()
+    await card.getByText(join(folder, name), { exact: true }).waitFor()
+    expect(await seriousFaults(page), name).toEqual([])
+    renameSync(away, folder)
+    await card.getByRole('button', { name: 'Try again' }).press('Enter')
+    await shows.first().waitFor()
+    renameSync(folder, away)
+  }
+  await close()
+})
