@@ -44,8 +44,11 @@ test('whatever leads elsewhere does so by keyboard', async () => {
   await page.close()
 })
 
-test('of three chosen files, the one that cannot be read is named and the others open', async () => {
-  const page = await ui.open('#/painel')
+test('of three chosen files, the one that cannot be read is named, the others open, and one is read', async () => {
+  const page = await ui.open('#/visualizador?path=/a/obs.notes')
+  // What is unsaved keeps the Viewer alive behind the dashboard.
+  await page.getByRole('textbox', { name: '/a/obs.notes' }).fill('duas lesões')
+  await page.evaluate(`location.hash = '#/painel'`)
   await page.evaluate(`fake.answer({
     fsPickFiles: () => ['/a/um.tsv', '/a/sumiu.tsv', '/a/dois.tsv'],
     fsStat: (path) => path.includes('sumiu')
@@ -56,6 +59,10 @@ test('of three chosen files, the one that cannot be read is named and the others
   await page.getByText('sumiu.tsv não foi aberto').waitFor()
   await page.getByText('2 arquivos abertos').first().waitFor()
   await page.getByRole('tab', { name: 'dois.tsv', selected: true }).waitFor()
+  const panels = page.getByRole('tabpanel', { includeHidden: true })
+  expect(
+    await panels.evaluateAll((all) => all.map((panel) => panel.ariaLabelledByElements![0]!.title)),
+  ).toEqual(['/a/obs.notes', '/a/dois.tsv'])
   await page.close()
 })
 

@@ -1,28 +1,38 @@
-import { api, baseName, navigate, ROUTES, t, tellFailure, tn, useStore } from '../shell'
+import {
+  api,
+  baseName,
+  navigate,
+  type OpenDocument,
+  openDocuments,
+  ROUTES,
+  t,
+  tellFailure,
+  tn,
+  useStore,
+} from '../shell'
 
 /** Lets the person choose files and opens them in the Viewer, in the order chosen; one that can't be read is named. */
 export async function openPictures() {
-  const { openDoc, toast } = useStore.getState()
+  const { toast } = useStore.getState()
   try {
-    let opened = 0
+    const opened: OpenDocument[] = []
     for (const path of await api.fs.pickFiles()) {
       const answer = await api.fs.stat(path)
       if (answer.ok) {
         const { name, kind } = answer.data
-        openDoc({ path: answer.data.path, name, kind })
-        opened++
+        opened.push({ path: answer.data.path, name, kind })
       } else {
         const title = t('painel.toast.arquivo_falhou', { arquivo: baseName(path) })
         toast({ kind: 'warning', title, message: answer.error })
       }
     }
-    if (opened === 0) return
+    if (opened.length === 0) return
     toast({
       kind: 'success',
-      title: tn('painel.toast.arquivos_abertos', opened),
+      title: tn('painel.toast.arquivos_abertos', opened.length),
       message: t('painel.toast.enviado_visualizador'),
     })
-    navigate(ROUTES.viewer)
+    openDocuments(...opened)
   } catch (error) {
     tellFailure('painel.toast.abrir_arquivos_falhou', error)
   }

@@ -1,7 +1,7 @@
 import type { ImageKind } from '../../shared/files'
 import type { DownloadTask } from '../../shared/openneuro'
 import { isRunning, useDownloads } from '../downloads'
-import { navigate, ROUTES, t, tellFailure, useStore } from '../shell'
+import { openDocuments, t, tellFailure, useStore } from '../shell'
 
 interface PendingOpen {
   name: string
@@ -44,12 +44,10 @@ function finish({ state, destPath, datasetId, error }: DownloadTask, { name, kin
       'dataset.toast.abrir_falhou',
       error ?? t('dataset.toast.download_interrompido', { arquivo: name }),
     )
-  const { openDoc, toast } = useStore.getState()
-  openDoc({ path: destPath, name, kind, datasetId })
-  toast({
+  useStore.getState().toast({
     kind: 'success',
     title: t('dataset.toast.arquivo_pronto'),
     message: t('dataset.toast.arquivo_pronto_msg', { arquivo: name }),
   })
-  navigate(ROUTES.viewer)
+  openDocuments({ path: destPath, name, kind, datasetId })
 }

@@ -1,6 +1,7 @@
 import { create } from 'zustand'
+import type { Chave } from '../../shared/i18n'
 import type { DownloadTask } from '../../shared/openneuro'
-import { api, perFrame, whileSignedIn } from '../shell'
+import { api, perFrame, tellFailure, whileSignedIn } from '../shell'
 import { newestFirst, withNews } from './tasks'
 
 export { isRunning, percentOf } from './tasks'
@@ -28,4 +29,24 @@ export async function reloadDownloads() {
   if (!downloads) return
   progress.flush() // what came before the answer is older than it
   useDownloads.setState({ downloads: newestFirst(downloads) })
+}
+
+/** Ends a download that waits or is on its way. Answers whether it worked; if not, `failure` titles what is told. */
+export function cancelDownload({ id }: DownloadTask, failure: Chave): Promise<boolean> {
+  return worked(api.downloads.cancel(id), failure)
+}
+
+/** Takes what has ended from the list; the answer and `failure` are as in `cancelDownload`. */
+export function clearDownloads(failure: Chave): Promise<boolean> {
+  return worked(api.downloads.clear().then(reloadDownloads), failure)
+}
+
+function worked(action: Promise<void>, failure: Chave): Promise<boolean> {
+  return action.then(
+    () => true,
+    (error) => {
+      tellFailure(failure, error)
+      return false
+    },
+  )
 }

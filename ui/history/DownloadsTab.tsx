@@ -25,7 +25,7 @@ import {
   useI18n,
   useOneAtATime,
 } from '../shell'
-import { cancelDownload, clearDownloads, openDownload, VIEWABLE_KINDS } from './actions'
+import { cancel, clear, openDownload, VIEWABLE_KINDS } from './actions'
 import { LogList, TotalItem } from './LogList'
 
 const FILTERS: Record<'todos' | 'andamento' | 'concluidos' | 'problemas', DownloadTask['state'][]> = {
@@ -70,7 +70,7 @@ export function DownloadsTab() {
             title={t('historico.downloads.limpar_dica')}
             loading={clearing}
             disabled={downloads.every(isRunning)}
-            onClick={() => runClearing(clearDownloads)}
+            onClick={() => runClearing(clear)}
           >
             {t('historico.downloads.limpar')}
           </Button>
@@ -178,11 +178,7 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
           📂
         </IconButton>
         {running && (
-          <IconButton
-            size="sm"
-            title={t('historico.downloads.cancelar_dica')}
-            onClick={() => cancelDownload(task)}
-          >
+          <IconButton size="sm" title={t('historico.downloads.cancelar_dica')} onClick={() => cancel(task)}>
             ✕
           </IconButton>
         )}

@@ -1,7 +1,7 @@
 import type { ImageKind } from '../../shared/files'
 import type { DownloadTask } from '../../shared/openneuro'
-import { reloadDownloads } from '../downloads'
-import { api, baseName, navigate, ROUTES, t, tellFailure, unwrap, useStore } from '../shell'
+import { cancelDownload, clearDownloads } from '../downloads'
+import { api, baseName, openDocuments, t, tellFailure, unwrap, useStore } from '../shell'
 
 /** What a finished download opens as. */
 export const VIEWABLE_KINDS: ReadonlySet<ImageKind> = new Set([
@@ -22,33 +22,23 @@ export async function openDownload({ destPath, filename, datasetId }: DownloadTa
     tellFailure('historico.toast.abrir_erro', error)
     return
   }
-  useStore.getState().openDoc({ path: destPath, name: baseName(filename), kind, datasetId })
-  navigate(ROUTES.viewer)
+  openDocuments({ path: destPath, name: baseName(filename), kind, datasetId })
 }
 
-export async function cancelDownload({ id, filename }: DownloadTask) {
-  try {
-    await api.downloads.cancel(id)
+export async function cancel(task: DownloadTask) {
+  if (await cancelDownload(task, 'historico.toast.cancelar_erro'))
     useStore.getState().toast({
       kind: 'info',
       title: t('historico.toast.cancelado.titulo'),
-      message: t('historico.toast.cancelado.mensagem', { arquivo: baseName(filename) }),
+      message: t('historico.toast.cancelado.mensagem', { arquivo: baseName(task.filename) }),
     })
-  } catch (error) {
-    tellFailure('historico.toast.cancelar_erro', error)
-  }
 }
 
-export async function clearDownloads() {
-  try {
-    await api.downloads.clear()
-    await reloadDownloads()
+export async function clear() {
+  if (await clearDownloads('historico.toast.limpar_erro'))
     useStore.getState().toast({
       kind: 'success',
       title: t('historico.toast.limpa.titulo'),
       message: t('historico.toast.limpa.mensagem'),
     })
-  } catch (error) {
-    tellFailure('historico.toast.limpar_erro', error)
-  }
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '../../shared/values'
 import { t } from './language'
 import { navigate, ROUTES, type Route } from './router'
-import { useStore } from './store'
+import { type OpenDocument, useStore } from './store'
 
 // How one screen opens another with something in its hands. The receiving side stands here too, so that the names
 // in the address and in the session's storage are written once.
@@ -70,6 +70,12 @@ export function openViewer(path: string, { overlay, annotations, review, compare
     [PARAM_REVISAR]: review ? '1' : undefined,
     [PARAM_COMPARAR]: compare ? '1' : undefined,
   })
+}
+
+/** Opens files in the Viewer whose names and kinds are known; the last one stands in front. */
+export function openDocuments(...documents: OpenDocument[]) {
+  useStore.getState().openDoc(...documents)
+  navigate(ROUTES.viewer)
 }
 
 /** For the Viewer: the file that its address asks for; null when it asks for none. */

@@ -61,7 +61,8 @@ interface Actions {
   toast(request: ToastRequest): void
   dismissToast(id: string): void
   toggleRail(): void
-  openDoc(document: OpenDocument): void
+  /** Several come in one step, so that only the last one, which stands in front, is read at once. */
+  openDoc(...documents: OpenDocument[]): void
   closeDoc(path: string): void
   setActiveDoc(path: string | null): void
 }
@@ -176,11 +177,7 @@ export const useStore = create<State & Actions>()((set, get) => {
 
     toggleRail: () => set(({ railExpanded }) => ({ railExpanded: !railExpanded })),
 
-    openDoc: (document) =>
-      set(({ openDocs }) => ({
-        openDocs: openDocs.some(({ path }) => path === document.path) ? openDocs : [...openDocs, document],
-        activeDocPath: document.path,
-      })),
+    openDoc: (...documents) => set((state) => documents.reduce(withDocument, state)),
 
     closeDoc: (path) =>
       set(({ openDocs, activeDocPath }) => {
@@ -194,6 +191,13 @@ export const useStore = create<State & Actions>()((set, get) => {
     setActiveDoc: (activeDocPath) => set({ activeDocPath }),
   }
 })
+
+function withDocument({ openDocs }: Pick<State, 'openDocs' | 'activeDocPath'>, document: OpenDocument) {
+  return {
+    openDocs: openDocs.some(({ path }) => path === document.path) ? openDocs : [...openDocs, document],
+    activeDocPath: document.path,
+  }
+}
 
 /**
  * Tells the person that something they asked for has failed.

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { DownloadTask } from '../../shared/openneuro'
-import { isRunning, percentOf, useDownloads } from '../downloads'
+import { cancelDownload, clearDownloads, isRunning, percentOf, useDownloads } from '../downloads'
 import {
   Alert,
   Button,
@@ -16,8 +16,7 @@ import {
   useI18n,
   useMinute,
 } from '../shell'
-import { showInFolder } from './actions'
-import { cancelDownload, clearDownloads, openDownload } from './downloads'
+import { openDownload, showInFolder } from './actions'
 
 const TAG_OF = {
   queued: 'mod exact',
@@ -45,7 +44,7 @@ export function DownloadsTab() {
           onClick={({ currentTarget }) => {
             // With nothing left to clear this button is disabled, which would lose the focus.
             currentTarget.parentElement!.querySelector<HTMLElement>('[role=status]')!.focus()
-            clearDownloads()
+            clearDownloads('trabalho.toast.limpar_erro')
           }}
         >
           {t('trabalho.downloads.limpar')}
@@ -115,7 +114,7 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
             onClick={({ currentTarget }) => {
               // The button will be gone, and the focus with it.
               currentTarget.closest('article')!.focus()
-              cancelDownload(task)
+              cancelDownload(task, 'trabalho.toast.cancelar_erro')
             }}
           >
             {t('acao.cancelar')}

@@ -1,6 +1,7 @@
+import type { DownloadTask } from '../../shared/openneuro'
 import type { FileEntry } from '../../shared/workspace'
-import { api, navigate, openLab, ROUTES, t, tellFailure, tn, useStore } from '../shell'
-import { isDir, OPENABLE_KINDS } from './entries'
+import { api, openDocuments, openLab, t, tellFailure, tn, unwrap, useStore } from '../shell'
+import { isDir, OPENABLE_KINDS, rotuloTipo } from './entries'
 
 /** Shows a folder or a file in the system's file manager. */
 export async function showInFolder(path: string) {
@@ -10,7 +11,7 @@ export async function showInFolder(path: string) {
 
 /** Opens what the Viewer can show; the last one stands in front. */
 export function openInViewer(files: FileEntry[]) {
-  const { openDoc, toast } = useStore.getState()
+  const { toast } = useStore.getState()
   const openable = files.filter((file) => !isDir(file) && OPENABLE_KINDS.has(file.kind))
   if (openable.length === 0) {
     toast({
@@ -20,7 +21,6 @@ export function openInViewer(files: FileEntry[]) {
     })
     return
   }
-  for (const { path, name, kind } of openable) openDoc({ path, name, kind })
   const leftOut = files.length - openable.length
   if (leftOut > 0)
     toast({
@@ -28,7 +28,31 @@ export function openInViewer(files: FileEntry[]) {
       title: t('trabalho.toast.ignorados'),
       message: tn('trabalho.toast.ignorados_msg', leftOut),
     })
-  navigate(ROUTES.viewer)
+  openDocuments(...openable.map(({ path, name, kind }) => ({ path, name, kind })))
+}
+
+/** Opens what was downloaded in the Viewer. */
+export async function openDownload({ destPath, datasetId }: DownloadTask) {
+  const { toast } = useStore.getState()
+  try {
+    const entry = unwrap(await api.fs.stat(destPath))
+    const { path, name, kind } = entry
+    if (isDir(entry))
+      toast({
+        kind: 'warning',
+        title: t('trabalho.toast.pasta_titulo'),
+        message: t('trabalho.toast.pasta_msg'),
+      })
+    else if (!OPENABLE_KINDS.has(kind))
+      toast({
+        kind: 'warning',
+        title: t('trabalho.toast.tipo_nao_suportado'),
+        message: t('trabalho.toast.tipo_nao_suportado_msg', { tipo: rotuloTipo(kind) }),
+      })
+    else openDocuments({ path, name, kind, datasetId })
+  } catch (error) {
+    tellFailure('trabalho.toast.abrir_arquivo_erro', error)
+  }
 }
 
 export function analyzeInR(entries: FileEntry[]) {
