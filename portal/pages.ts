@@ -1,5 +1,9 @@
 import { createHash } from 'node:crypto'
-import kit from '../ui/shell/kit.css?raw'
+import base from '../ui/shell/kit/base.css?raw'
+import button from '../ui/shell/kit/button.css?raw'
+import dataTable from '../ui/shell/kit/dataTable.css?raw'
+import field from '../ui/shell/kit/field.css?raw'
+import message from '../ui/shell/kit/message.css?raw'
 import tokens from '../ui/shell/tokens.css?raw'
 import type { Account, Accounts, HistoryEntry } from './accounts'
 import { type Field, type Filled, form, formKey, redeemFormKey, signUpMistakes } from './forms'
@@ -9,7 +13,7 @@ import { type Language, say, type Text } from './language'
 import layout from './pages.css?raw'
 import { MISTAKES, PAGES, REFUSALS } from './texts'
 
-const STYLE = `${tokens}\n${kit}\n${layout}`
+const STYLE = [tokens, base, button, field, message, dataTable, layout].join('\n')
 const STYLE_HASH = createHash('sha256').update(STYLE).digest('base64')
 const HEADERS = {
   'Content-Type': 'text/html; charset=utf-8',

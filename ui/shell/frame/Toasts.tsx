@@ -1,6 +1,7 @@
 import { useI18n } from '../i18n'
 import { Button, Icon, IconButton, KIND_SIGN } from '../kit'
 import { useStore } from '../store'
+import './toasts.css'
 
 /** The messages of the application, the newest on top. They stay within reach while a dialog is open. */
 export function Toasts() {
