@@ -45,7 +45,7 @@ export function form(language: Language, fields: Field[], button: Text, filled?:
   const whole = filled?.mistakes.get('')
   return html`<form method="post">
 ${formKey()}
-${whole && html`<p class="alert err" role="alert">${say(language, whole)}</p>`}
+${whole && html`<p class="alert error" role="alert">${say(language, whole)}</p>`}
 ${fields.map((field) => input(language, field, filled))}
 <button class="button primary large">${say(language, button)}</button>
 </form>`
