@@ -54,6 +54,8 @@ export interface InputsRecord {
   arquivos: RecordedInput[]
   /** Inputs that could not be read. */
   ausentes: string[]
+  /** Files that changed while the run lasted: nobody can tell what it read. */
+  alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
 }
@@ -66,7 +68,8 @@ export interface InputsCheckResult {
   frases: string[]
 }
 
-export type RerunVerdict = 'identico' | 'equivalente' | 'diferente'
+/** The last one: neither run left anything that tells whether the result is the same. */
+export type RerunVerdict = 'identico' | 'equivalente' | 'diferente' | 'incomparavel'
 
 /** How a run came out the second time. */
 export interface RerunComparison {
@@ -93,6 +96,8 @@ export type FreezeCheckResult =
   | {
       ok: false
       modelId: string
+      /** What people call the project. */
+      projeto: string
       arquivo: string
       esperado: string
       /** Empty when the file is missing. */
@@ -167,6 +172,8 @@ export interface ProvenanceManifest {
   /** Versions of what ran. */
   motores: Record<string, string>
   omitidos?: OmittedFile[]
+  /** What the package can't vouch for, or lacks: sentences in the language in use. */
+  ressalvas?: string[]
 }
 
 export interface ProvenancePackage {

@@ -21,18 +21,26 @@ import { caminhoDe } from './values'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
 
-/** A model as somebody saw it when it ran, with the digests of its weights on this machine. */
-export async function montarFicha(modelo: unknown): Promise<ModelCardRecord> {
+/**
+ * A model as it is on this machine, with the digests of its weights: those given, by path, or else those proven when
+ * the weights arrived.
+ */
+export async function montarFicha(
+  modelo: unknown,
+  digests?: ReadonlyMap<string, string>,
+): Promise<ModelCardRecord> {
   const definition = exigirModelo(modelo)
   const { id: modelId, licencaUrl = '', usoComercial } = definition
   const pasta = pastaDoModelo(modelId)
-  const recorded = await resumosGravados(pasta, modelId)
+  const recorded = digests ? null : await resumosGravados(pasta, modelId)
   const pesos: ModelCardRecord['pesos'] = []
   for (const file of definition.arquivos) {
     const arquivo = nomeDoArquivo(file)
     const path = join(pasta, arquivo)
     const presente = (await tamanhoDe(path)) >= 0
-    const sha256Local = recorded.get(arquivo) ?? (presente ? await localDigest(path, modelId) : '')
+    const sha256Local = recorded
+      ? (recorded.get(arquivo) ?? (presente ? await localDigest(path, modelId) : ''))
+      : (digests?.get(path) ?? '')
     pesos.push({ arquivo, bytes: file.bytes, sha256Catalogo: file.sha256 ?? '', sha256Local, presente })
   }
   return {

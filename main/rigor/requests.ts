@@ -18,6 +18,7 @@ import { entrada, handToModels } from '../models'
 import {
   bloqueioDeRemocao,
   conferirCongelamento,
+  conferirPesosDaAnalise,
   congelarPeso,
   exigirModelo,
   limparCongelamento,
@@ -28,13 +29,14 @@ import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
+import { acompanharExecucao } from './run-record'
 import { gravarValidacao, listarValidacoes } from './validations'
 
 const MAX_TEXTO = 2000
 const MAX_CANDIDATOS = 200
 
 export function registrarRigor(): void {
-  handToJobs({ conferirCongelamento })
+  handToJobs({ conferirPesosDaAnalise, acompanharExecucao })
   handToModels({ bloqueioDeRemocao, resumosCongelados })
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {

@@ -11,6 +11,11 @@ export default textos({
     'The content of {arquivo} has changed (SHA-256 {antes}… → {depois}…).',
     'El contenido de {arquivo} cambió (SHA-256 {antes}… → {depois}…).',
   ],
+  'rigor.entradas.mudou_durante': [
+    'O arquivo {arquivo} mudou enquanto a análise rodava, e não há como saber o que ela leu.',
+    'The file {arquivo} changed while the analysis ran, and nobody can tell what it read.',
+    'El archivo {arquivo} cambió mientras se ejecutaba el análisis, y no hay forma de saber qué leyó.',
+  ],
   'rigor.entradas.nova': [
     'O arquivo {arquivo} não fazia parte das entradas da primeira vez.',
     'The file {arquivo} was not among the inputs the first time.',
@@ -20,5 +25,10 @@ export default textos({
     'Ninguém registrou o conteúdo das entradas desta análise, então não há com que comparar.',
     'Nobody recorded what the inputs of this analysis held, so there is nothing to compare with.',
     'Nadie registró el contenido de las entradas de este análisis, así que no hay con qué comparar.',
+  ],
+  'rigor.entradas.tardio': [
+    'O conteúdo das entradas só foi registrado depois da análise. Se alguma mudou antes disso, o registro não o mostra.',
+    'What the inputs hold was recorded only after the analysis. If any of them had changed before that, the record does not show it.',
+    'El contenido de las entradas se registró solo después del análisis. Si alguna cambió antes, el registro no lo muestra.',
   ],
 })
