@@ -8,12 +8,13 @@ import type { RecordedWeight } from './run-models'
 /** What a package can't vouch for, in sentences: inputs that changed, or that nobody recorded in time. */
 export async function ressalvasDasEntradas(
   { id, inputFiles }: JobRecord,
-  { arquivos, alterados, gravadoEm, tardio }: InputsRecord,
+  { arquivos, ausentes, alterados, gravadoEm, tardio }: InputsRecord,
 ): Promise<string[]> {
   if (!gravadoEm) return inputFiles.length > 0 ? [t('rigor.entradas.sem_registro')] : []
   return [
     ...(tardio && arquivos.length > 0 ? [t('rigor.entradas.tardio')] : []),
     ...alterados.map((arquivo) => t('rigor.entradas.mudou_durante', { arquivo })),
+    ...ausentes.map((arquivo) => t('rigor.entradas.sem_resumo', { arquivo })),
     ...dataOf(await conferirEntradas(id)).frases,
   ]
 }

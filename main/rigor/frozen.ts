@@ -7,7 +7,7 @@ import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
 import { tamanhoDe } from './content'
 import { lerResumo, resumoDe } from './digests'
 import { origensDe } from './origins'
-import { exigirGravacao, exigirProjeto } from './values'
+import { exigirProjeto, gravacaoFalhou } from './values'
 
 const store = createStore<{ projetos: Record<string, FrozenWeightEntry[]> }>('pesos-congelados.json', {
   projetos: {},
@@ -74,7 +74,8 @@ function replace(
 ): FrozenWeightEntry[] {
   const { [projeto]: entries = [], ...others } = store.get().projetos
   const changed = next(entries)
-  exigirGravacao(store.trySet({ projetos: changed.length > 0 ? { ...others, [projeto]: changed } : others }))
+  const failed = store.trySet({ projetos: changed.length > 0 ? { ...others, [projeto]: changed } : others })
+  if (failed) throw gravacaoFalhou(failed)
   return [...changed]
 }
 

@@ -7,7 +7,7 @@ import { envelope, log, Refusal, readJson, t } from '../app'
 import { getJob } from '../jobs'
 import { gravarJsonAtomico } from './content'
 import { type KnownDigest, marcaDe, resumoDe } from './digests'
-import { caminhoDe, exigirGravacao, inteiroNaoNegativo } from './values'
+import { caminhoDe, gravacaoFalhou, inteiroNaoNegativo } from './values'
 
 export const ARQUIVO_ENTRADAS = 'entradas.json'
 
@@ -41,7 +41,7 @@ function gravar(job: JobRecord, registro: InputsRecord): InputsRecord {
     // Every run writes one, and nothing else in its folder is flushed either.
     gravarJsonAtomico(join(job.jobDir, ARQUIVO_ENTRADAS), registro, { flush: false })
   } catch (error) {
-    exigirGravacao(error)
+    throw gravacaoFalhou(error)
   }
   return registro
 }

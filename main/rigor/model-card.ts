@@ -2,22 +2,11 @@ import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { ModelCardRecord } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import {
-  codeOf,
-  currentHost,
-  digestOf,
-  diskReason,
-  envelope,
-  idiomaAtual,
-  log,
-  Refusal,
-  readJson,
-  t,
-} from '../app'
+import { codeOf, currentHost, digestOf, envelope, idiomaAtual, log, Refusal, readJson, t } from '../app'
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico, tamanhoDe } from './content'
 import { exigirModelo, pastaDoModelo } from './frozen'
-import { caminhoDe } from './values'
+import { caminhoDe, gravacaoFalhou } from './values'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
 
@@ -88,7 +77,7 @@ export function gravarFicha(modelo: unknown, destino: unknown): Promise<IpcResul
     try {
       gravarJsonAtomico(path, ficha)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
+      throw gravacaoFalhou(error)
     }
     log.info(`[rigor] ficha de ${ficha.modelId} congelada em`, path)
     return { path }

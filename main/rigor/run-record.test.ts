@@ -77,8 +77,8 @@ test('what a run read is known when all of it has been replaced', async () => {
   const { manifesto } = dataOf(await montarPacote('job', job.id))
   expect(manifesto.modelos).toMatchObject([{ id: MODEL, sha256: sha256Local }])
   expect(manifesto.ressalvas).toEqual([
-    expect.stringContaining(`${atlas} mudou`),
-    expect.stringContaining(`${weights} mudou`),
+    expect.stringContaining(`${atlas} não é mais o mesmo`),
+    expect.stringContaining(`${weights} não é mais o mesmo`),
   ])
 })
 
@@ -94,7 +94,10 @@ test('a run is identical when nothing has changed since', async () => {
   writeFileSync(atlas, '2')
   expect(dataOf(await compararReexecucao(job.id))).toMatchObject({
     veredito: 'diferente',
-    diferencas: [expect.stringContaining('era 1 e agora é 2'), expect.stringContaining(`${atlas} mudou`)],
+    diferencas: [
+      expect.stringContaining('era 1 e agora é 2'),
+      expect.stringContaining(`${atlas} não é mais o mesmo`),
+    ],
   })
 })
 

@@ -9,7 +9,7 @@ import { isRecord, lista, textoDe } from '../../shared/values'
 import { createStore, envelope, presentes, Refusal, type Store, t } from '../app'
 import { definicoes } from '../models'
 import { exigirModelo } from './frozen'
-import { exigirGravacao } from './values'
+import { gravacaoFalhou } from './values'
 
 /** With fewer cases, a result only suggests something. */
 const N_MINIMO_CONFIRMATORIO = 10
@@ -38,7 +38,8 @@ export function gravarValidacao(valor: unknown): Promise<IpcResult<LocalValidati
     const registro = normalizarValidacao(valor)
     const store = storeOf(registro.modelId)
     const registros = [...store.get().registros, registro]
-    exigirGravacao(store.trySet({ registros }))
+    const failed = store.trySet({ registros })
+    if (failed) throw gravacaoFalhou(failed)
     return [...registros]
   })
 }

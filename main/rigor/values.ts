@@ -24,9 +24,6 @@ export function exigirProjeto(valor: unknown): string {
   throw new Refusal('projeto-invalido', t('erro.rigor.projeto_invalido'))
 }
 
-/** Takes what writing a record answered: why it failed, or null. */
-export function exigirGravacao(failed: unknown): void {
-  if (failed) {
-    throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(failed) }))
-  }
+export function gravacaoFalhou(reason: unknown): Refusal {
+  return new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(reason) }))
 }

@@ -20,7 +20,7 @@ export function PackageResult({ pacote: { path, manifesto } }: { pacote: Provena
       </Alert>
       {ressalvas.length > 0 && (
         <Alert kind="warning" title={t('pacote.ressalvas.titulo')}>
-          <ul className="caveats">
+          <ul>
             {ressalvas.slice(0, SHOWN_CAVEATS).map((sentence) => (
               <li key={sentence}>{sentence}</li>
             ))}
