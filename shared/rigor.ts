@@ -45,6 +45,8 @@ export interface RecordedInput {
   sha256: string
   /** As it lies on the disk. */
   bytes: number
+  /** Its size and times: as long as they are these, it needn't be read again. Older records have none. */
+  marca: string
 }
 
 /** What a run read, in the run's folder. */

@@ -70,7 +70,7 @@ async function resumirEntradas(job: JobRecord, marcas: Map<string, string>): Pro
     const found = await resumoOuNulo(arquivo, 'resumir')
     const now = found ? found.marca : await marcaDe(arquivo)
     if (now !== marca) alterados.push(arquivo)
-    else if (found) arquivos.push({ arquivo, sha256: found.sha256, bytes: found.bytes })
+    else if (found) arquivos.push({ arquivo, ...found })
     else ausentes.push(arquivo)
   }
   const gravadoEm = new Date().toISOString()
@@ -106,10 +106,11 @@ function normalizarEntradas(valor: unknown): InputsRecord | null {
     gravadoEm: textoDe(registro.gravadoEm),
     arquivos: lista(registro.arquivos)
       .filter(isRecord)
-      .map(({ arquivo, sha256, bytes }) => ({
+      .map(({ arquivo, sha256, bytes, marca }) => ({
         arquivo: textoDe(arquivo),
         sha256: textoDe(sha256),
         bytes: inteiroNaoNegativo(bytes),
+        marca: textoDe(marca),
       }))
       .filter(({ arquivo, sha256 }) => arquivo && sha256),
     ausentes: lista(registro.ausentes).map(textoDe).filter(Boolean),
@@ -127,7 +128,8 @@ export function conferirEntradas(id: unknown): Promise<IpcResult<InputsCheckResu
       return { confere: false, temRegistro: false, gravadoEm: '', divergencias: [], frases }
     }
     const divergencias: InputsCheckResult['divergencias'] = []
-    for (const { arquivo, sha256: antes } of registro.arquivos) {
+    for (const { arquivo, sha256: antes, marca } of registro.arquivos) {
+      if (marca && marca === (await marcaDe(arquivo))) continue
       const depois = (await resumoOuNulo(arquivo, 'conferir'))?.sha256 ?? ''
       if (depois !== antes)
         divergencias.push({ arquivo, antes, depois, frase: divergencia(arquivo, antes, depois) })
