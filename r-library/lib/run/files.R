@@ -1,4 +1,4 @@
-# How files are written. R reports no failed write: on a full disk a table would end in the middle and look whole.
+# How files are written. R goes on when a write fails: on a full disk a table would end in the middle and look whole.
 
 # Writes a file whole, or stops with a sentence and leaves what was there before. "content" is bytes, lines of text, or
 # a function for what comes in pieces: it gets another one that writes a piece, bytes, lines or numbers with their size
@@ -17,8 +17,14 @@ tv_write_file <- function(path, content, packed = grepl("\\.gz$", path, ignore.c
   })
   bytes <- 0
   put <- function(piece, size = 1) {
-    if (is.character(piece)) piece <- charToRaw(paste0(enc2utf8(piece), "\n", collapse = ""))
-    write <- function(some) if (is.raw(some)) writeBin(some, out) else writeBin(some, out, size, endian = "little")
+    if (is.character(piece)) piece <- charToRaw(paste(c(enc2utf8(piece), ""), collapse = "\n"))
+    # Where R does notice, it only warns.
+    write <- function(some) {
+      tryCatch(
+        if (is.raw(some)) writeBin(some, out) else writeBin(some, out, size, endian = "little"),
+        warning = function(w) tv_not_written(path)
+      )
+    }
     # R writes no more than 2 GB at once.
     if (length(piece) <= 2e8) {
       write(piece)
