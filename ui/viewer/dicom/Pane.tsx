@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
 import { Alert, Button, baseName, classes, Empty, Loading, openLab, Spinner, sci, useI18n } from '../../shell'
-import { descreverViewport, useWheel } from '../kit'
+import { descreverViewport, sample, useWheel } from '../kit'
 import { createHand, type Hand } from './hand'
 import { aoTeclar } from './keys'
 import { Readout, useDicom, useDicomState, useLive } from './live'
@@ -111,7 +111,7 @@ function Values({ pane, hand }: { pane: PaneId; hand: Hand }) {
     if (frameCount > 1) parts.push(t('dicom.quadro.painel', { indice: frameIndex + 1, total: frameCount }))
     parts.push(`${width}×${height}`)
     const probe = hand.probe()
-    if (probe) parts.push(`(${probe.x}, ${probe.y}) = ${sci(probe.value)}`)
+    if (probe) parts.push(`(${probe.x}, ${probe.y}) = ${sample(probe.value)}`)
     return parts.join(' · ')
   }
   const display = (state: DicomState) => {

@@ -1,7 +1,7 @@
 import type { Chave } from '../../../shared/i18n'
 import type { DicomFrame, DicomInstance, DicomSeries } from '../../../shared/imaging'
 import { number, sci, type Traduzir } from '../../shell'
-import type { Point } from '../kit'
+import { length, type Point, sample } from '../kit'
 
 export type MeasureKind = 'regua' | 'angulo' | 'retangulo' | 'elipse' | 'texto'
 export type RegionKind = 'retangulo' | 'elipse'
@@ -147,12 +147,6 @@ export function isCt({ modality }: Pick<DicomSeries, 'modality'>): boolean {
   return modality.toUpperCase() === 'CT'
 }
 
-/** With as many decimals, and more where these would leave hardly a digit: pixels may be a thousandth of a mm. */
-export function length(value: number, decimals: number): string {
-  const magnitude = value > 0 ? Math.floor(Math.log10(value)) : 0
-  return number(value, Math.min(12, Math.max(decimals, decimals - 1 - magnitude)))
-}
-
 /** "12,35 mm", "90,0°", "25,00 mm²" or the annotation. */
 export function rotuloMedida(measure: Measured): string {
   const { espacamento } = measure
@@ -179,8 +173,8 @@ export function detalheMedida(measure: Measured, t: Traduzir): string | null {
     n: number(n),
     media: sci(media),
     desvio: sci(desvio),
-    minimo: sci(minimo),
-    maximo: sci(maximo),
+    minimo: sample(minimo),
+    maximo: sample(maximo),
     unidade: measure.unidade,
   })
 }

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
-import { copyText, number, sci, t, tellFailure, useStore } from '../../shell'
-import { valueAt, voxelOfPixel, voxelToMm } from '../kit'
+import { copyText, number, t, tellFailure, useStore } from '../../shell'
+import { sample, valueAt, voxelOfPixel, voxelToMm } from '../kit'
 import { useView, useViewState, type VolumeState, type VolumeView } from './view'
 
 export interface Probe {
@@ -36,7 +36,7 @@ export function mmText(mm: Triple | null): string {
 }
 
 export function valueText(value: number | null): string {
-  return value === null ? t('nifti.info.fora_volume') : sci(value)
+  return value === null ? t('nifti.info.fora_volume') : sample(value)
 }
 
 /** The probe's place and value, with points in its numbers, for other programs. */

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { Button, DataTable, Field, number, Select, sci, useI18n } from '../../../shell'
-import { AXES, escalaSegura, type PlaneRegion, PROJ_LABEL, Slider } from '../../kit'
+import { Button, DataTable, Field, number, Select, useI18n } from '../../../shell'
+import { AXES, escalaSegura, length, type PlaneRegion, PROJ_LABEL, Slider, sample } from '../../kit'
 import { planeLabel, slabOf, useView, useViewState } from '../../planes/view'
 import { ProfilePanel } from './ProfilePanel'
 import {
@@ -110,17 +110,17 @@ function Statistics({ region, statistics }: StatisticsProps) {
   const modo = t(PROJ_LABEL[projection]).toLowerCase()
   const shape =
     region.tipo === 'circulo'
-      ? t('nifti.regiao.resumo_circulo', { raio: number(region.raioMm, 1) })
+      ? t('nifti.regiao.resumo_circulo', { raio: length(region.raioMm, 1) })
       : t('nifti.regiao.resumo_retangulo')
   const where = isSlice
     ? t('nifti.regiao.resumo_corte', { corte: index + 1 })
-    : t('nifti.regiao.resumo_projecao', { modo, espessura: number(thicknessMm(view, region), 1) })
-  const sizes = escalaSegura(view.volume.header.pixDims).map((size) => number(size, 2))
+    : t('nifti.regiao.resumo_projecao', { modo, espessura: length(thicknessMm(view, region), 1) })
+  const sizes = escalaSegura(view.volume.header.pixDims).map((size) => length(size, 2))
   const rows = [
     [t('nifti.regiao.voxels'), number(statistics.n)],
-    [t('nifti.regiao.area'), `${number(statistics.areaMm2, 1)} mm²`],
-    [t('nifti.regiao.volume'), `${number(statistics.volumeMl, 4)} mL`],
-    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sci(statistics[measure])]),
+    [t('nifti.regiao.area'), `${length(statistics.areaMm2, 1)} mm²`],
+    [t('nifti.regiao.volume'), `${length(statistics.volumeMl, 4)} mL`],
+    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sample(statistics[measure])]),
   ]
   return (
     <>
@@ -138,6 +138,6 @@ function Statistics({ region, statistics }: StatisticsProps) {
 function TooSmall() {
   const { pixDims } = useView().volume.header
   const { t } = useI18n()
-  const menor = number(Math.min(...escalaSegura(pixDims)), 2)
+  const menor = length(Math.min(...escalaSegura(pixDims)), 2)
   return <p className="small warn">{t('nifti.regiao.vazia', { menor })}</p>
 }

@@ -1,14 +1,16 @@
 import { createStore, useStore } from 'zustand'
 import type { Triple } from '../../../../shared/imaging'
-import { number, sci, t } from '../../../shell'
+import { t } from '../../../shell'
 import {
   arredondar,
   escalaSegura,
   estatisticasRegiao,
+  length,
   type PlaneRegion,
   type ProfilePoint,
   perfilParaCsv,
   type RegionStatistics,
+  sample,
   saveFile,
   stemOf,
   voxelOfPixel,
@@ -125,15 +127,15 @@ export async function copiarRegiao(view: VolumeView) {
   const { n, areaMm2, volumeMl } = statistics
   const shape =
     regiao.tipo === 'circulo'
-      ? t('nifti.regiao.circulo_raio', { raio: number(regiao.raioMm, 2) })
+      ? t('nifti.regiao.circulo_raio', { raio: length(regiao.raioMm, 2) })
       : t('nifti.ferramenta.retangulo')
   const lines = [
     [t('nifti.regiao.plano'), t(planeLabel(view, regiao.plane))],
     [t('nifti.regiao.forma'), shape],
     [t('nifti.regiao.voxels'), n],
-    [t('nifti.regiao.area_mm2'), number(areaMm2, 2)],
-    [t('nifti.regiao.volume_ml'), number(volumeMl, 4)],
-    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sci(statistics[measure])]),
+    [t('nifti.regiao.area_mm2'), length(areaMm2, 2)],
+    [t('nifti.regiao.volume_ml'), length(volumeMl, 4)],
+    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sample(statistics[measure])]),
   ]
   await copiarTexto(lines.map((line) => line.join('\t')).join('\n'), t('nifti.regiao.copiada'))
 }
