@@ -1,8 +1,9 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { NiftiStats, NiftiVolume, Triple } from '../../../shared/imaging'
+import type { NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t, unwrap } from '../../shell'
 import { type Misplacement, misplacementOf } from './grids'
+import { leastLabel } from './labels'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
 
@@ -115,7 +116,7 @@ async function load(
         cut: createSlicer(volume.dims),
         cmapNome: 'hot',
         opacidade: 0.7,
-        ...firstLimits(volume.stats),
+        ...firstLimits(volume),
         visivel: true,
         // Analyses name their maps so.
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
@@ -128,8 +129,10 @@ async function load(
   }
 }
 
-/** A map's weakest quarter is mostly noise. */
-export function firstLimits({ min, max }: Pick<NiftiStats, 'min' | 'max'>) {
+/** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
+export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+  const least = leastLabel(data)
+  if (least !== null && least < max) return { limiarInf: least, limiarSup: max }
   if (max > 0) return { limiarInf: 0.25 * max, limiarSup: max }
   return { limiarInf: min, limiarSup: max > min ? max : min + 1 }
 }

@@ -17,6 +17,7 @@ import {
   voxelSize,
 } from '../kit'
 import type { DocAttachment, PanelMark } from '../panel'
+import { withoutGuesses } from './grids'
 import { draggedWindow, initialWindow, type Range, windowBetween } from './window'
 
 /**
@@ -98,7 +99,8 @@ export interface PaneHandle {
 
 type Options = Pick<VolumeState, 'colormap' | 'interpolate' | 'showCrosshair'>
 
-export function createVolumeView(volume: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+export function createVolumeView(file: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+  const volume = withoutGuesses(file)
   const planes = planesOf(volume)
   const store = createStore<VolumeState>(() => ({
     position: volume.dims.map((count) => Math.floor(count / 2)) as Triple,
