@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
+import type { DicomInstance } from '../../../shared/imaging'
 import { Alert, Button, baseName, classes, Empty, Loading, openLab, Spinner, sci, useI18n } from '../../shell'
 import { descreverViewport, sample, useWheel } from '../kit'
 import { createHand, type Hand } from './hand'
@@ -136,6 +137,7 @@ function Warnings({ pane }: { pane: PaneId }) {
     const { rotation, flipH, flipV } = dicom.viewportOf(pane).getState().viewport
     return [
       state[pane].shown?.frame.lossyWarning,
+      inColour(state[pane].shown?.instance) && t('dicom.painel.cores_em_cinza'),
       rotation !== 0 && t('dicom.painel.girada', { graus: rotation }),
       flipH && t('dicom.painel.espelhada_h'),
       flipV && t('dicom.painel.espelhada_v'),
@@ -148,6 +150,10 @@ function Warnings({ pane }: { pane: PaneId }) {
     element.textContent = `⚠ ${text}`
   })
   return <span ref={ref} className="tag warn" title={t('dicom.painel.transformada_aviso')} hidden />
+}
+
+function inColour(instance: DicomInstance | undefined): boolean {
+  return instance !== undefined && !instance.photometricInterpretation.toUpperCase().startsWith('MONOCHROME')
 }
 
 function AngleHint({ hand }: { hand: Hand }) {

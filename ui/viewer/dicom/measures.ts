@@ -48,6 +48,12 @@ export type Measured = (
   | { tipo: RegionKind; a: Point; b: Point; stats?: RegionStats }
 ) & { espacamento: EspacamentoPixel; unidade: string }
 
+interface Image {
+  series: DicomSeries
+  instance: DicomInstance
+  frame: Pick<DicomFrame, 'width' | 'height'>
+}
+
 const TAG_ESPACAMENTO = 'x00280030'
 const IN_PIXELS: EspacamentoPixel = { x: 1, y: 1, conhecido: false }
 const EMPTY: RegionStats = { n: 0, media: 0, desvio: 0, minimo: 0, maximo: 0 }
@@ -60,6 +66,16 @@ export function espacamentoDe(
   if (!instance?.pixelSpacingMm) return lerEspacamento(series)
   const [y, x] = instance.pixelSpacingMm
   return { x, y, conhecido: true }
+}
+
+/** The size of an image on the body, or on paper, in units of its pixels' shorter side. */
+export function proportions({ series, instance, frame }: Image) {
+  const [high, wide] = instance.pixelAspectRatio ?? [1, 1]
+  const { x, y, conhecido } = espacamentoDe(series, instance)
+  const [width, height] = conhecido ? [x, y] : [wide, high]
+  const shorter = Math.min(width, height)
+  const [ax, ay] = [width / shorter, height / shorter]
+  return { ax, ay, unitsW: frame.width * ax, unitsH: frame.height * ay }
 }
 
 /** "0,3 × 0,6 mm" says the distance of rows, then that of columns. */

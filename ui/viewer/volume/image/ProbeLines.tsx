@@ -8,8 +8,8 @@ export function ProbeLines() {
   return (
     <section className="probe">
       <p>
-        {t('nifti.cortes.voxel', { coord: voxel.join(', ') })} · {mmText(mm)}
-        {mm && ' mm'}
+        {t('nifti.cortes.voxel', { coord: voxel.join(', ') })}
+        {mm && ` · ${mmText(mm)} mm`}
       </p>
       <p>
         {t('nifti.cortes.valor')} <b>{valueText(value)}</b>
