@@ -13,7 +13,7 @@ test.each([
   [() => sample(-0), '0'],
   [() => sample(null), '—'],
   [() => length(12.345, 2), '12,35'],
-  [() => length(0.0025, 2), '0,0025'],
+  [() => length(-0.0025, 2), '-0,0025'],
 ])('%s gives %s', (text, expected) => {
   expect(text()).toBe(expected)
 })

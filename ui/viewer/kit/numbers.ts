@@ -14,7 +14,7 @@ export function sample(value: number | null | undefined): string {
  * a thousandth of a millimetre.
  */
 export function length(value: number, decimals: number): string {
-  const magnitude = value > 0 ? Math.floor(Math.log10(value)) : 0
+  const magnitude = value === 0 ? 0 : Math.floor(Math.log10(Math.abs(value)))
   return number(value, Math.min(12, Math.max(decimals, decimals - 1 - magnitude)))
 }
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { baseName, Icon, IconButton, number, Scroll, sci, useI18n } from '../../shell'
+import { baseName, Icon, IconButton, Scroll, sci, useI18n } from '../../shell'
 import { length, PROJ_LABEL, sample, voxelSize } from '../kit'
 import { useOverlay } from '../planes/overlay'
 import { copyPosition, mmText, useProbe, valueText } from '../planes/probe'
@@ -54,13 +54,14 @@ export function Row({ label, title, children }: { label: string; title?: string;
 }
 
 function ProbeRows() {
+  const view = useView()
   const { t } = useI18n()
   const { voxel, mm, value } = useProbe()
   const over = useOverlay(({ layer }) => layer?.volume)
   return (
     <>
       <Row label={t('nifti.info.posicao_voxel')}>{voxel.join(', ')}</Row>
-      <Row label={t('nifti.info.posicao_mm')}>{mmText(mm)}</Row>
+      <Row label={t('nifti.info.posicao_mm')}>{mmText(view, mm)}</Row>
       <Row label={t('nifti.info.valor_voxel')}>{valueText(value)}</Row>
       {over && (
         <Row label={t('nifti.info.sobreposicao')}>
@@ -82,7 +83,7 @@ function CompositionRow() {
   const projection = useViewState((state) => state.projection)
   const wholeVolume = useViewState((state) => state.wholeVolume)
   const slabMm = useViewState((state) => state.slabMm)
-  const extent = wholeVolume ? t('nifti.info.volume_inteiro') : `${number(slabMm, 1)} mm`
+  const extent = wholeVolume ? t('nifti.info.volume_inteiro') : `${length(slabMm, 1)} mm`
   return (
     <Row label={t('nifti.info.composicao')}>
       {projection === 'fatia' ? t('nifti.info.fatia_unica') : `${t(PROJ_LABEL[projection])} · ${extent}`}

@@ -1,6 +1,15 @@
 import { useMemo } from 'react'
 import { Button, DataTable, Field, number, Select, useI18n } from '../../../shell'
-import { AXES, escalaSegura, length, type PlaneRegion, PROJ_LABEL, Slider, sample } from '../../kit'
+import {
+  AXES,
+  escalaSegura,
+  length,
+  lengthScale,
+  type PlaneRegion,
+  PROJ_LABEL,
+  Slider,
+  sample,
+} from '../../kit'
 import { planeLabel, slabOf, useView, useViewState } from '../../planes/view'
 import { ProfilePanel } from './ProfilePanel'
 import {
@@ -75,17 +84,20 @@ function useStatistics(region: PlaneRegion | null) {
 }
 
 function Radius() {
-  const store = measuringOf(useView())
+  const view = useView()
+  const store = measuringOf(view)
+  const scale = lengthScale(view.volume.header.pixDims)
   const { t } = useI18n()
   const raioMm = useMeasuring(({ regiao, raioMm }) => (regiao?.tipo === 'circulo' ? regiao.raioMm : raioMm))
   return (
     <Slider
       label={t('nifti.regiao.raio')}
       name={t('nifti.regiao.raio_aria')}
-      min={1}
-      max={100}
+      min={scale}
+      max={100 * scale}
+      step={scale}
       value={raioMm}
-      text={`${number(raioMm, 1)} mm`}
+      text={`${length(raioMm, 1)} mm`}
       onMove={(raioMm) =>
         store.setState(({ regiao }) => ({
           raioMm,

@@ -3,9 +3,11 @@ import type { Triple } from '../../../../shared/imaging'
 import { t } from '../../../shell'
 import {
   arredondar,
+  decimalsInMm,
   escalaSegura,
   estatisticasRegiao,
   length,
+  lengthScale,
   type PlaneRegion,
   type ProfilePoint,
   perfilParaCsv,
@@ -33,7 +35,11 @@ interface Measuring {
 }
 
 export const measuringOf = perView((view) => {
-  const store = createStore<Measuring>(() => ({ ferramenta: 'nenhuma', regiao: null, raioMm: 10 }))
+  const store = createStore<Measuring>(() => ({
+    ferramenta: 'nenhuma',
+    regiao: null,
+    raioMm: 10 * lengthScale(view.volume.header.pixDims),
+  }))
   store.subscribe(({ regiao }, before) => {
     if (!regiao === !before.regiao) return
     view.setState(({ marks }) => ({ marks: { ...marks, region: regiao && 'keep' } }))
@@ -53,6 +59,7 @@ export const drawRegion: PressAction = {
     const { ferramenta, raioMm } = store.getState()
     if (ferramenta === 'circulo') {
       const { dCol, dRow, dRef } = geometryOf(view, plane, view.getState().position)
+      const decimals = decimalsInMm(view.volume.header.pixDims)
       const circle = (raioMm: number): PlaneRegion => ({
         ...{ plane, tipo: 'circulo', col: colF, row: rowF, raioMm },
       })
@@ -61,7 +68,7 @@ export const drawRegion: PressAction = {
         move(at) {
           const toPointer = Math.hypot((at.colF - colF) * dCol, (at.rowF - rowF) * dRow)
           const raioMm = Math.max(dRef / 2, toPointer)
-          store.setState({ raioMm: arredondar(raioMm, 2), regiao: circle(raioMm) })
+          store.setState({ raioMm: arredondar(raioMm, decimals), regiao: circle(raioMm) })
         },
       }
     }
