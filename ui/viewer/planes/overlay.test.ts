@@ -26,7 +26,8 @@ function backEnd({ chosen = [] }: { chosen?: string[] } = {}) {
         await vi.advanceTimersByTimeAsync(0)
       }
     })
-  connectBridge({ img: { nifti }, fs: { pickFiles: async () => chosen } } as unknown as Lumacrest)
+  const convert = async (path: string) => ({ ok: true, data: { path: `${path}.nii.gz` } })
+  connectBridge({ img: { nifti, convert }, fs: { pickFiles: async () => chosen } } as unknown as Lumacrest)
   return reading
 }
 
@@ -90,6 +91,16 @@ test('the address brings its overlay and takes it away, but never one that the p
   visit()
   await reading.another!({})
   expect(stateOf(view)).toEqual({ ...rest, shown: 'mine' })
+})
+
+test('what only R reads is converted on the way, and keeps its name', async () => {
+  const reading = backEnd()
+  const view = sampleView()
+  const laid = carregarSobreposicao(view, '/mri/aseg.mgz')
+  await vi.advanceTimersByTimeAsync(0)
+  await reading['/mri/aseg.mgz.nii.gz']!({})
+  await laid
+  expect(stateOf(view).shown).toBe('/mri/aseg.mgz')
 })
 
 test('voxels that lie more than half a voxel apart are told, above all when left is right', () => {

@@ -1,9 +1,10 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
 import type { NiftiVolume, Triple } from '../../../shared/imaging'
-import { api, baseName, errorMessage, openLab, t, unwrap } from '../../shell'
+import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import { type Misplacement, misplacementOf } from './grids'
 import { leastLabel } from './labels'
+import { readVolume, VOLUME_EXTENSIONS } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
 
@@ -105,7 +106,7 @@ async function load(
   }
   store.setState({ request, error: null, mismatch: null })
   try {
-    const volume = unwrap(await api.img.nifti(path))
+    const volume = await readVolume(path)
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -146,7 +147,7 @@ export async function adicionarSobreposicao(view: VolumeView) {
     if (store.getState().request === request) store.setState({ request: null, error })
   }
   try {
-    const filter = { name: t('nifti.dialogo.filtro'), extensions: ['nii', 'nii.gz', 'gz', 'hdr', 'img'] }
+    const filter = { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS }
     const [path] = await api.fs.pickFiles([filter])
     if (path) await carregarSobreposicao(view, path)
     else finish(null)
