@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { Button, DataTable, Field, number, Select, useI18n } from '../../../shell'
 import {
   AXES,
@@ -29,8 +29,13 @@ export function RegionSection() {
   const tool = useMeasuring((state) => state.ferramenta)
   const region = useMeasuring((state) => state.regiao)
   const statistics = useStatistics(region)
+  const finished = useMeasuring((state) => state.concluidas)
+  const section = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (finished > 0) section.current!.scrollIntoView({ block: 'nearest' })
+  }, [finished])
   return (
-    <section>
+    <section ref={section}>
       <div className="section-head">
         <h3>{t('nifti.regiao.titulo')}</h3>
         <span className="spacer" />

@@ -32,6 +32,8 @@ interface Measuring {
   regiao: PlaneRegion | null
   /** Of the next circle. */
   raioMm: number
+  /** How many drawings were finished: each brings its values into view. */
+  concluidas: number
 }
 
 export const measuringOf = perView((view) => {
@@ -39,6 +41,7 @@ export const measuringOf = perView((view) => {
     ferramenta: 'nenhuma',
     regiao: null,
     raioMm: 10 * lengthScale(view.volume.header.pixDims),
+    concluidas: 0,
   }))
   store.subscribe(({ regiao }, before) => {
     if (!regiao === !before.regiao) return
@@ -57,6 +60,10 @@ export const drawRegion: PressAction = {
   press(view, { plane, colF, rowF }) {
     const store = measuringOf(view)
     const { ferramenta, raioMm } = store.getState()
+    const end = () => {
+      view.setState({ tab: 'imagem' })
+      store.setState(({ concluidas }) => ({ concluidas: concluidas + 1 }))
+    }
     if (ferramenta === 'circulo') {
       const { dCol, dRow, dRef } = geometryOf(view, plane, view.getState().position)
       const decimals = decimalsInMm(view.volume.header.pixDims)
@@ -65,6 +72,7 @@ export const drawRegion: PressAction = {
       })
       store.setState({ regiao: circle(raioMm) })
       return {
+        end,
         move(at) {
           const toPointer = Math.hypot((at.colF - colF) * dCol, (at.rowF - rowF) * dRow)
           const raioMm = Math.max(dRef / 2, toPointer)
@@ -78,7 +86,7 @@ export const drawRegion: PressAction = {
     // A rectangle that isn't dragged holds one pixel.
     const first = tipo === 'linha' ? 0 : 1
     draw(colF + first, rowF + first)
-    return { move: (at) => draw(at.colF, at.rowF) }
+    return { move: (at) => draw(at.colF, at.rowF), end }
   },
 }
 
