@@ -148,8 +148,10 @@ function Warnings({ pane }: { pane: PaneId }) {
     const text = state[pane].shown ? warnings(state).join(' · ') : ''
     element.hidden = text === ''
     element.textContent = `⚠ ${text}`
+    const { rotation, flipH, flipV } = dicom.viewportOf(pane).getState().viewport
+    element.title = rotation !== 0 || flipH || flipV ? t('dicom.painel.transformada_aviso') : ''
   })
-  return <span ref={ref} className="tag warn" title={t('dicom.painel.transformada_aviso')} hidden />
+  return <span ref={ref} className="tag warn" hidden />
 }
 
 function inColour(instance: DicomInstance | undefined): boolean {
