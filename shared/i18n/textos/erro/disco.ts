@@ -22,6 +22,11 @@ export default textos({
     'The change was not saved: {detalhe}',
     'El cambio no se guardó: {detalhe}',
   ],
+  'erro.disco.projetos': [
+    'O arquivo da lista não pôde ser lido: {detalhe}',
+    'The file of the list could not be read: {detalhe}',
+    'No se pudo leer el archivo de la lista: {detalhe}',
+  ],
   'erro.disco.projeto': [
     'O projeto continua na lista: {detalhe}',
     'The project is still in the list: {detalhe}',
