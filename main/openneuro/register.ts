@@ -106,13 +106,15 @@ export async function conferirIntegridade(
   }
 }
 
-/** Notes what an accepted file holds. */
-export function registrarNoManifesto(path: string, bytes: number, sha256: string): void {
+/** Notes what an accepted file holds. Answers whether it belongs to a registered folder. */
+export function registrarNoManifesto(path: string, bytes: number, sha256: string): boolean {
   const { entry, record } = registered(path)
-  if (!entry || !record || (record.sha256 === sha256 && record.bytes === bytes)) return
+  if (!entry || !record) return false
+  if (record.sha256 === sha256 && record.bytes === bytes) return true
   const noted = { ...record, bytes, sha256, baixadoEm: new Date().toISOString() }
   keep({ ...entry, arquivos: entry.arquivos.with(entry.arquivos.indexOf(record), noted) })
   mirrorSoon(entry.destDir)
+  return true
 }
 
 function registered(path: string): { entry?: SnapshotRegisterEntry; record?: RegisteredFile } {
