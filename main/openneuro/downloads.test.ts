@@ -192,8 +192,13 @@ test('a file that its whole version lacks goes on in the folder of the version',
   const request = await ask({ filename, urls: [listed!.address] }, { tag: '1.0.0' })
   expect(await ended(dataOf(request))).toMatchObject({ state: 'done', destPath: place })
   expect(standIn.received.at(-1)!.headers.range).toBe('bytes=2000000-')
-  expect(await findDownloaded(inVersion)).toMatchObject({ data: place })
   await recordIn(home('1.0.0'), 2)
+
+  // A copy that came alone is opened only for what somebody has made of it.
+  await ended(dataOf(await ask({ filename })))
+  expect(await findDownloaded(inVersion)).toMatchObject({ data: place })
+  appendFileSync(home(filename), 'mine')
+  expect(await findDownloaded(inVersion)).toMatchObject({ data: home(filename) })
 })
 
 test('one press stops a whole version, also while its files are still being queued, and nothing else', async () => {

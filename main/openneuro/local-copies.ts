@@ -5,7 +5,8 @@ import type { IpcResult } from '../../shared/result'
 import { envelope, paths } from '../app'
 import { acceptedId, isVersionTag } from './accepted'
 import { resolveInside, safeRelativePath } from './file-place'
-import { entryOf } from './register'
+import { entryOf, registeredDigest } from './register'
+import { holdsOwnWork } from './take-place'
 
 /** Where a whole version goes when no folder is named. */
 export function versionFolder(dataset: string, tag: string): string {
@@ -22,17 +23,24 @@ export function usualFolder(dataset: string, tag: string | undefined, path: stri
   return join(paths.downloadsDir(), dataset)
 }
 
-/** The copy of a published file that is on this computer: the one that came with its version, else the single one. */
+/**
+ * The copy of a published file that is on this computer. Of two, the one that a person has worked on, else the one that
+ * came with the version.
+ */
 export function findDownloaded(request: DownloadedFileRequest): Promise<IpcResult<string | null>> {
   return envelope(async () => {
     const dataset = acceptedId(request.datasetId)
     const path = safeRelativePath(request.filename)
     const folders = [join(paths.downloadsDir(), dataset)]
     if (isVersionTag(request.tag)) folders.unshift(versionFolder(dataset, request.tag))
+    const copies: string[] = []
     for (const folder of path ? folders : []) {
       const place = resolveInside(resolve(folder), path!)
-      if (place && (await stat(place).catch(() => null))?.isFile()) return place
+      if (place && (await stat(place).catch(() => null))?.isFile()) copies.push(place)
     }
-    return null
+    if (copies.length > 1) {
+      for (const copy of copies) if (await holdsOwnWork(copy, registeredDigest(copy))) return copy
+    }
+    return copies[0] ?? null
   })
 }

@@ -83,6 +83,11 @@ function keep(entry: SnapshotRegisterEntry): void {
   file.set({ registros: [...entries().values()] })
 }
 
+/** What a file of a registered folder held when it came. */
+export function registeredDigest(path: string): string | null {
+  return registered(path).record?.sha256 ?? null
+}
+
 /** Refuses a file that isn't the registered one, and deletes what has arrived. */
 export async function conferirIntegridade(
   path: string,

@@ -29,15 +29,15 @@ export async function takePlace(part: string, path: string, sha256: string): Pro
   return kept
 }
 
-/** Whether a file is there that is neither the arrived one nor what an earlier download has left. */
-async function holdsOwnWork(path: string, arrived: string): Promise<boolean> {
+/** Whether a file is there that is neither the published one nor what an earlier download has left. */
+export async function holdsOwnWork(path: string, published: string | null): Promise<boolean> {
   const before = await statOrNull(path)
   if (!before?.isFile()) return false
   const { sha256 } = await digestOf(path)
   const after = await statOrNull(path)
   // Somebody may be saving it right now.
   if (after?.mtimeMs !== before.mtimeMs || after.size !== before.size) return after !== null
-  return sha256 !== arrived && sha256 !== left.get().sha256[path]
+  return sha256 !== published && sha256 !== left.get().sha256[path]
 }
 
 /** "participants.tsv" → "participants (your version).tsv" */

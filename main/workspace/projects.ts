@@ -40,7 +40,10 @@ export function listProjects(): Project[] {
 /** The same, each as its folder is now; refuses when the list couldn't be read. */
 export async function readProjects(): Promise<Project[]> {
   const failure = projectsStore.failure()
-  if (failure) throw new Refusal('EREAD', t('erro.disco.projetos', { detalhe: diskReason(failure) }))
+  if (failure) {
+    const values = { caminho: projectsStore.path, detalhe: failure.message }
+    throw new Refusal('EREAD', t('erro.disco.projetos', values))
+  }
   return Promise.all(
     listProjects().map(async (project) => ({
       ...project,

@@ -139,11 +139,7 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
           {folder && `${folder}/ · `}
           {kindLabel(kind)}
         </div>
-        {reason && (
-          <div className={state === 'error' ? 'error' : 'dim'} title={reason}>
-            {reason}
-          </div>
-        )}
+        {reason && <div className={state === 'error' ? 'reason error' : 'reason dim'}>{reason}</div>}
         {keptPath && (
           <div className="dim" title={keptPath}>
             {t('downloads.guardado', { arquivo: baseName(keptPath) })}

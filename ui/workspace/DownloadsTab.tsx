@@ -104,16 +104,12 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
         </span>
       </div>
       {running && <ProgressBar thin value={task.totalBytes ? percentOf(task) : null} label={filename} />}
-      {reason && (
-        <Alert
-          kind={state === 'error' ? 'error' : 'warning'}
-          title={t(
-            state === 'error' ? 'trabalho.downloads.falhou_titulo' : 'trabalho.download.estado.canceled',
-          )}
-        >
+      {reason && state === 'error' && (
+        <Alert kind="error" title={t('trabalho.downloads.falhou_titulo')}>
           {reason}
         </Alert>
       )}
+      {reason && state !== 'error' && <p className="small dim">{reason}</p>}
       {keptPath && (
         <p className="small dim" title={keptPath}>
           {t('downloads.guardado', { arquivo: baseName(keptPath) })}

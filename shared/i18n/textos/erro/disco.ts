@@ -23,9 +23,9 @@ export default textos({
     'El cambio no se guardó: {detalhe}',
   ],
   'erro.disco.projetos': [
-    'O arquivo da lista não pôde ser lido: {detalhe}',
-    'The file of the list could not be read: {detalhe}',
-    'No se pudo leer el archivo de la lista: {detalhe}',
+    'O arquivo {caminho} está danificado ou não abre ({detalhe}).',
+    'The file {caminho} is damaged or does not open ({detalhe}).',
+    'El archivo {caminho} está dañado o no se abre ({detalhe}).',
   ],
   'erro.disco.projeto': [
     'O projeto continua na lista: {detalhe}',
