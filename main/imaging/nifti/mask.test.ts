@@ -1,9 +1,20 @@
 import { execFileSync } from 'node:child_process'
-import { linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import {
+  chmodSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs'
+import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { MaskWriteRequest } from '../../../shared/imaging'
 import { volume, writerTo } from './fixture'
 import { writeMask } from './index'
@@ -99,8 +110,11 @@ describe('a source is never replaced', () => {
       },
     ],
     [
-      'by the partial file',
-      ({ folder, write }) => ({ destPath: join(folder, 'a.nii'), sourcePath: write('a.nii.part', volume()) }),
+      'through a link of another name',
+      ({ folder, source }) => {
+        symlinkSync(source, join(folder, 'mask.nii'))
+        return { destPath: join(folder, 'mask.nii') }
+      },
     ],
   ])('%s', async (_, prepare) => {
     const place = begin()
@@ -109,13 +123,35 @@ describe('a source is never replaced', () => {
     expect(await place.save({ ...request, sourcePath })).toMatchObject({ ok: false, code: 'DEST_IS_SOURCE' })
     expect(readFileSync(sourcePath)).toEqual(volume())
   })
+})
 
-  test('through a leftover partial file that links to it', async () => {
-    const { folder, source, save } = begin()
-    symlinkSync(source, join(folder, 'mask.nii.part'))
-    expect(await save()).toMatchObject({ ok: true })
-    expect(readFileSync(source)).toEqual(volume())
-  })
+test("a saved mask keeps the older one's mode and link, and leaves other files alone", async () => {
+  const { folder, write, save } = begin()
+  const kept = write('kept.nii', Buffer.from('old'))
+  chmodSync(kept, 0o600)
+  symlinkSync('kept.nii', join(folder, 'mask.nii'))
+  write('mask.nii.part', Buffer.from('somebody’s own'))
+  expect(await save()).toMatchObject({ ok: true, data: { path: join(folder, 'mask.nii'), bytes: 360 } })
+  expect(statSync(kept)).toMatchObject({ mode: 0o100600, size: 360 })
+  expect(readdirSync(folder).sort()).toEqual(['kept.nii', 'mask.nii', 'mask.nii.part', 't1.nii'])
+  expect(readFileSync(join(folder, 'mask.nii.part'), 'utf8')).toBe('somebody’s own')
+  expect(lstatSync(join(folder, 'mask.nii')).isSymbolicLink()).toBe(true)
+})
+
+test.each([
+  ['EINVAL', { ok: true }],
+  ['EDQUOT', { ok: false, code: 'WRITE_FAILED' }],
+])('when the disk answers a flush with %s', async (code, answer) => {
+  const { folder, write, save } = begin()
+  write('mask.nii', Buffer.from('old'))
+  const file = await open(join(folder, 't1.nii'))
+  const flush = vi.spyOn(Object.getPrototypeOf(file), 'sync')
+  await file.close()
+  flush.mockRejectedValue(Object.assign(new Error('refused'), { code }))
+  expect(await save()).toMatchObject(answer)
+  flush.mockRestore()
+  expect(readFileSync(join(folder, 'mask.nii')).length).toBe(answer.ok ? 360 : 3)
+  expect(readdirSync(folder).sort()).toEqual(['mask.nii', 't1.nii'])
 })
 
 test.each([
