@@ -5,6 +5,8 @@ import type { Affine, Triple } from '../../../shared/imaging'
 export interface Segment {
   /** From 1 to 255, as it stands in the labels. */
   id: number
+  /** The number that stands for it in files. Lesions of one class have the same. */
+  valor: number
   nome: string
   cor: string
   visivel: boolean

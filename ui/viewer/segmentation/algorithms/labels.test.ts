@@ -11,7 +11,7 @@ import {
 } from './labels'
 
 function segment(id: number, bloqueado = false): Segment {
-  return { id, nome: `${id}`, cor: '#ef4444', visivel: true, bloqueado }
+  return { id, valor: id, nome: `${id}`, cor: '#ef4444', visivel: true, bloqueado }
 }
 
 test('a new segmentation has a whole grid, whatever sizes the file gives', () => {

@@ -65,6 +65,25 @@ export function extrairMascara(rotulos: Uint8Array, alvo: number): Uint8Array {
   return mask
 }
 
+/** Makes segments background. Answers how many voxels changed. */
+export function apagarRotulos(rotulos: Uint8Array, ids: Iterable<number>): number {
+  const leaves = tabelaBloqueio(ids)
+  let changed = 0
+  for (let i = 0; i < rotulos.length; i++) {
+    if (!leaves[rotulos[i]!]) continue
+    rotulos[i] = 0
+    changed++
+  }
+  return changed
+}
+
+/** For each label, the number that stands for it in files. */
+export function valoresDosRotulos(segmentos: readonly Segment[]): number[] {
+  const values = Array.from({ length: 256 }, (_, label) => label)
+  for (const { id, valor } of segmentos) values[id] = valor
+  return values
+}
+
 /**
  * Makes a mask the whole extent of a segment, but for the voxels that locked ones hold. Answers how many voxels
  * changed.

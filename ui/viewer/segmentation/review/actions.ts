@@ -7,7 +7,9 @@ import { type Editing, editorOf } from '../state'
 import type { Ferramenta } from '../tools'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
+import { comLesoes } from './proposal'
 import type { Review } from './review'
+import { comDecisao } from './verdict'
 
 const OP_RESTAURAR = 'revisao:restaurar-proposta'
 const OP_LIMPAR = 'revisao:limpar-segmento'
@@ -41,8 +43,8 @@ export function followUnlocking(view: VolumeView): () => void {
 }
 
 export function decidir(view: VolumeView, id: number, decisao: ReviewDecision) {
-  mudarRevisao(view, ({ parecer }) => ({
-    parecer: { ...parecer, decisoes: new Map(parecer.decisoes).set(id, decisao) },
+  mudarRevisao(view, ({ parecer, proposta }) => ({
+    parecer: { ...parecer, decisoes: comDecisao(parecer.decisoes, proposta.segmentos, id, decisao) },
   }))
 }
 
@@ -59,14 +61,18 @@ function noteUse(view: VolumeView, name: string) {
 
 export function restaurarSegmento(view: VolumeView, id: number) {
   noteUse(view, OP_RESTAURAR)
-  aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) =>
-    restaurarProposta(rotulos, proposta.proposta, id, locked),
-  )
+  aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) => {
+    for (const one of comLesoes(proposta.segmentos, id)) {
+      restaurarProposta(rotulos, proposta.proposta, one, locked)
+    }
+  })
 }
 
 export function esvaziarSegmento(view: VolumeView, id: number) {
   noteUse(view, OP_LIMPAR)
-  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => limparSegmento(rotulos, id, locked))
+  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked, { proposta }) => {
+    for (const one of comLesoes(proposta.segmentos, id)) limparSegmento(rotulos, one, locked)
+  })
 }
 
 /** Changes the labels as one step. */

@@ -35,15 +35,11 @@ export function outcomeOf(
   const deleted = proposta.segmentos.filter(({ id }) => !segmentos.some((segment) => segment.id === id))
   const chosen = new Map(parecer.decisoes)
   for (const { id } of deleted) chosen.set(id, 'recusado')
-  const edicoes = compararSegmentos(contagem, [...segmentos, ...deleted])
+  const all = [...segmentos, ...deleted]
+  const recusados = all.map(({ id }) => id).filter((id) => chosen.get(id) === 'recusado')
+  const edicoes = compararSegmentos(contagem, all, contem, new Set(recusados))
   const decisoes = decisoesConferidas(edicoes, chosen)
-  return {
-    espaco,
-    edicoes,
-    decisoes,
-    linhas: tabelaDeVolumes(edicoes, decisoes, espaco, contem),
-    recusados: edicoes.map(({ id }) => id).filter((id) => decisoes.get(id) === 'recusado'),
-  }
+  return { espaco, edicoes, decisoes, linhas: tabelaDeVolumes(edicoes, decisoes, espaco), recusados }
 }
 
 /** The space that a volume's name declares, as BIDS has it. */
@@ -63,6 +59,7 @@ export function isMeasured({ estado, revisao, contador }: Editing): boolean {
 
 export function podeGravar(state: Editing): boolean {
   const { estado, revisao } = state
-  if (!estado || !revisao?.modelo || isLocked(estado) || isBusy(state) || !isMeasured(state)) return false
+  if (!estado || !revisao?.modelo || revisao.proibida || isLocked(estado)) return false
+  if (isBusy(state) || !isMeasured(state)) return false
   return revisao.revisor.nome.trim() !== '' && emailPlausivel(revisao.revisor.email)
 }

@@ -1,9 +1,9 @@
 import { armazem, lerRevisor } from '../../../shell'
 import type { Companions } from './companions'
-import type { Decisions, EditCounts } from './measures'
+import type { Decisions, EditCounts, Nesting } from './measures'
 import type { MaskProposal } from './proposal'
 import type { ReviewModel } from './record'
-import type { CountDivergence, Nesting } from './volume-table'
+import type { CountDivergence } from './volume-table'
 
 /** A model's proposal on its way to a mask that somebody answers for. It ends with the segmentation it belongs to. */
 export interface Review extends Companions {
@@ -19,6 +19,8 @@ export interface Review extends Companions {
   ferramentas: string[]
   /** When the time that counts began: as the proposal was unlocked, or last saved. */
   inicio: number | null
+  /** What counts of the time before: in seconds, of the review that is continued, or saved from here. */
+  duracaoAnterior: number
 
   /** Of the labels a moment ago, like the editor's statistics. */
   contagem: EditCounts | null
@@ -50,6 +52,7 @@ export function iniciarRevisao(
     revisor: { nome, email, guardar: true },
     ferramentas: [],
     inicio: null,
+    duracaoAnterior: 0,
     contagem: null,
     medidaPedida: null,
     divergencias: [],
