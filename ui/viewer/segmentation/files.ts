@@ -101,7 +101,8 @@ export async function gravarSegmentacao(view: VolumeView) {
     const name = revisao?.sugestaoRevisao
       ? baseName(revisao.sugestaoRevisao)
       : `${stemOf(filePath)}_mascara.nii.gz`
-    const destPath = await api.fs.saveDialog(name, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
+    const besideScan = filePath.slice(0, -baseName(filePath).length) + name
+    const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
     if (!destPath) return
     if (revisao && ehMesmoArquivo(destPath, revisao.proposta.caminho)) {
       const arquivo = baseName(revisao.proposta.caminho)
