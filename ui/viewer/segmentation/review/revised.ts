@@ -5,6 +5,7 @@ import type { Segment } from '../../kit'
 import { isInside, neighbourhood } from '../algorithms/neighbours'
 import { countValues, freeId } from '../algorithms/reading'
 import type { MaskProposal } from './proposal'
+import { decisoesDaRevisao } from './record'
 
 type Named = Pick<Segment, 'id' | 'valor' | 'nome'>
 
@@ -41,13 +42,15 @@ export function rotulosDaRevisada(
     if (idOf.has(valor)) shared.add(valor)
     else idOf.set(valor, id)
   }
+  const decisoes = decisoesDaRevisao(registro)
   const rotulos = new Uint8Array(proposta.length)
   const painted = new Uint8Array(shared.size > 0 ? rotulos.length : 0)
   for (let i = 0; i < rotulos.length; i++) {
     const value = Math.round(samples[i]!)
     if (!value) continue
     const proposed = proposta[i]!
-    if (valueOfId[proposed] === value) rotulos[i] = proposed
+    // Where a refused one was, somebody has painted since.
+    if (valueOfId[proposed] === value && decisoes.get(proposed) !== 'recusado') rotulos[i] = proposed
     else {
       rotulos[i] = idOf.get(value) ?? 0
       if (shared.has(value)) painted[i] = 1

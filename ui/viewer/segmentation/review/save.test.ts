@@ -193,15 +193,17 @@ test('lesions are decided one by one and are one class in the file, which comes 
   // Takes its class back, but not the other one.
   decidir(view, large, 'corrigido')
   draw(view, 2, lesions)
+  // Where the refused one was, too.
+  draw(view, 4, lesions)
   await save(view)
   const saved = (name: string) => files.get(`/d/wmh-segmentacao_revisada${name}`)
-  expect(saved('.nii.gz')).toEqual([77, 77, 77, 0, 0, 0, 41])
-  expect(saved('_volumes.csv')).toMatch(/,corrigido,3,1,sim,.*,77\nLesão 1|1,Lesão 1,corrigido,2,2,.*,77\n/)
+  expect(saved('.nii.gz')).toEqual([77, 77, 77, 0, 77, 0, 41])
+  expect(saved('_volumes.csv')).toMatch(/\n77,.*,corrigido,4,2,sim,.*,77\n1,Lesão 1,corrigido,2,2,.*,77\n$/)
   const first = saved('.revisao.json') as MaskReviewRecord
   expect(first.segmentos.map(({ id, valor, decisao, volumeMm3 }) => [id, valor, decisao, volumeMm3])).toEqual(
     [
       [41, 41, 'aceito', 1],
-      [lesions, 77, 'corrigido', 3],
+      [lesions, 77, 'corrigido', 4],
       [large, 77, 'corrigido', 2],
       [small, 77, 'recusado', 0],
     ],
@@ -210,7 +212,7 @@ test('lesions are decided one by one and are one class in the file, which comes 
   files.set('/d/wmh-segmentacao_revisada.revisao.json', { ...first, duracaoS: 1000 })
   const again = await openProposal(proposal)
   await continuarRevisao(again, stateOf(again).revisao!.anterior!)
-  expect(labelsOf(again)).toEqual([large, large, large, 0, small, 0, 41])
+  expect(labelsOf(again)).toEqual([large, large, large, 0, lesions, 0, 41])
   await save(again)
   expect(saved('-2.nii.gz')).toEqual(saved('.nii.gz'))
   const timeOf = (name: string) => (saved(name) as MaskReviewRecord).duracaoS
