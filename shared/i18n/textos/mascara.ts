@@ -75,9 +75,9 @@ export default textos({
     'La máscara corregida se guardará como',
   ],
   'mascara.gravar.proibida': [
-    'Nesta pasta não se pode gravar uma revisão. Antes de começar, copie a proposta para um projeto.',
-    'No review can be saved in this folder. Before you begin, copy the proposal into a project.',
-    'En esta carpeta no se puede guardar una revisión. Antes de empezar, copie la propuesta a un proyecto.',
+    'Só em um projeto se pode gravar uma revisão. Importe esta pasta em “Meus dados”.',
+    'A review can only be saved in a project. Import this folder in “My data”.',
+    'Una revisión solo se puede guardar en un proyecto. Importe esta carpeta en “Mis datos”.',
   ],
   'mascara.gravar.protegida': [
     '{arquivo} é a proposta do modelo e fica como está. Escolha outro nome.',

@@ -6,8 +6,7 @@ import type { VolumeView } from '../planes/view'
 import { bufferDaMascara, criarSegmentacao, totalVoxels, valoresDosRotulos } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
-import { mudarRevisao } from './review/actions'
-import { procurarAoLado } from './review/companions'
+import { atualizarAoLado } from './review/actions'
 import { ehMesmoArquivo } from './review/names'
 import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
 import { trocarSegmentacao } from './undo'
@@ -118,10 +117,7 @@ export async function gravarSegmentacao(view: VolumeView) {
     )
     if (store.getState().estado?.rotulos === rotulos) {
       store.setState({ ultimaMascara: written.path, mudancasSalvas: mudancas })
-      if (revisao) {
-        const companions = await procurarAoLado(revisao.proposta.caminho)
-        mudarRevisao(view, () => companions)
-      }
+      await atualizarAoLado(view)
     }
     const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
     const title = t('nifti.segmentacao.salva', {

@@ -10,9 +10,9 @@ import {
   Switch,
   useI18n,
 } from '../../../shell'
-import { useView } from '../../planes/view'
+import { useView, useViewState } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
-import { destravarProposta, isLocked, mudarRevisao } from './actions'
+import { atualizarAoLado, destravarProposta, isLocked, mudarRevisao } from './actions'
 import { Decisions } from './Decisions'
 import { resumoDaEdicao } from './measures'
 import { espacoDeclarado, isMeasured, outcomeOf, podeGravar } from './outcome'
@@ -53,6 +53,11 @@ function Beginning({ review: { proposta, modelo, proibida } }: Props) {
   const view = useView()
   const { t } = useI18n()
   const locked = useEditor(({ estado }) => isLocked(estado!))
+  const displayed = useViewState((state) => state.displayed)
+  // Meanwhile people may have made a project of the folder.
+  useEffect(() => {
+    if (displayed && proibida) atualizarAoLado(view)
+  }, [view, displayed, proibida])
   const section = useRef<HTMLElement>(null)
   // What the model proposed stands above it.
   useEffect(() => {

@@ -7,6 +7,7 @@ import { type Editing, editorOf } from '../state'
 import type { Ferramenta } from '../tools'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
+import { procurarAoLado } from './companions'
 import { comLesoes } from './proposal'
 import type { Review } from './review'
 import { comDecisao } from './verdict'
@@ -17,6 +18,14 @@ const OP_LIMPAR = 'revisao:limpar-segmento'
 /** Changes the review that is open, if there is one. */
 export function mudarRevisao(view: VolumeView, change: (review: Review) => Partial<Review>) {
   editorOf(view).setState(({ revisao }) => ({ revisao: revisao && { ...revisao, ...change(revisao) } }))
+}
+
+/** Looks again for what lies beside the proposal. */
+export async function atualizarAoLado(view: VolumeView) {
+  const { revisao } = editorOf(view).getState()
+  if (!revisao) return
+  const companions = await procurarAoLado(revisao.proposta.caminho)
+  mudarRevisao(view, ({ proposta }) => (proposta === revisao.proposta ? companions : {}))
 }
 
 /** A proposal arrives so: nothing of it changes by accident. */

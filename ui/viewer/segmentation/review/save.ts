@@ -14,8 +14,8 @@ import {
 import type { VolumeView } from '../../planes/view'
 import { valoresDosRotulos } from '../algorithms/labels'
 import { ask, editorOf } from '../state'
-import { mudarRevisao } from './actions'
-import { destinoLivre, procurarAoLado } from './companions'
+import { atualizarAoLado, mudarRevisao } from './actions'
+import { destinoLivre } from './companions'
 import { contarEdicao, mascaraPublicavel, type Nesting, type SegmentEdit } from './measures'
 import { type Outcome, outcomeOf, podeGravar } from './outcome'
 import { duracaoAcumulada, montarRevisao } from './record'
@@ -139,8 +139,7 @@ async function write(view: VolumeView) {
     const reason = errorMessage(error).replace(/[^.]$/, '$&.')
     tellFailure('revisao.gravar.erro', `${reason} ${left}`)
   } finally {
-    const companions = await procurarAoLado(proposta.caminho)
-    mudarRevisao(view, () => companions)
+    await atualizarAoLado(view)
     store.setState({ salvando: false })
   }
 }
