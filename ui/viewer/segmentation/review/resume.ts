@@ -8,6 +8,7 @@ import { editorOf, isBusy } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { destravarProposta, mudarRevisao } from './actions'
 import type { EarlierReview } from './companions'
+import type { Decisions } from './measures'
 import { decisoesDaRevisao } from './record'
 
 /** Takes up an earlier review where it was left: what was decided, and what was corrected. */
@@ -18,14 +19,15 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
   try {
     const labels = mascara && isUntouched(view) ? await readRevised(view, mascara) : null
     if (view.ended.aborted) return
+    const decisoes = decisionsOf(view, registro, labels?.ids)
     destravarProposta(view)
     // Work that was begun meanwhile stays.
-    if (labels && isUntouched(view)) bringBack(view, labels, registro)
+    if (labels && isUntouched(view)) bringBack(view, labels, registro, decisoes)
     mudarRevisao(view, ({ parecer, revisor, ferramentas }) => ({
       // Its corrections were made with them.
       ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
       parecer: {
-        decisoes: decisoesDaRevisao(registro),
+        decisoes,
         observacao: registro.observacao || parecer.observacao,
       },
       revisor: {
@@ -39,6 +41,13 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
   } finally {
     store.setState({ abrindo: false })
   }
+}
+
+/** Without a record, what the mask lacks was refused. */
+function decisionsOf(view: VolumeView, registro: MaskReviewRecord, saved: number[] | undefined): Decisions {
+  const proposed = editorOf(view).getState().revisao?.proposta.segmentos
+  if (registro.segmentos.length > 0 || !saved || !proposed) return decisoesDaRevisao(registro)
+  return new Map(proposed.filter(({ id }) => !saved.includes(id)).map(({ id }) => [id, 'recusado']))
 }
 
 /** Whether the labels still are as proposed. */
@@ -66,13 +75,14 @@ function bringBack(
   view: VolumeView,
   { rotulos: revised, ids }: Awaited<ReturnType<typeof readRevised>>,
   registro: MaskReviewRecord,
+  decisoes: Decisions,
 ) {
   const { estado, revisao } = editorOf(view).getState()
   if (!estado || !revisao) return
   const { rotulos, segmentos } = estado
   const { proposta } = revisao.proposta
   const refused = new Uint8Array(256)
-  for (const [id, decisao] of decisoesDaRevisao(registro)) if (decisao === 'recusado') refused[id] = 1
+  for (const [id, decisao] of decisoes) if (decisao === 'recusado') refused[id] = 1
   const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
   const added = ids.filter((id) => !segmentos.some((segment) => segment.id === id))
   const segments = acrescentar(
