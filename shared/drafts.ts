@@ -5,6 +5,8 @@ export interface Draft {
   kind: DraftKind
   /** The volume's path, or the card's id. */
   of: string
+  /** The path of the model's output that the mask corrects. */
+  proposal?: string
   savedAt: string
 }
 

@@ -26,6 +26,7 @@ test('what is kept outlives the process, for its person, until it is dropped', a
   await keepDraft(draft)
   await keepDraft({ ...draft, bytes: Uint8Array.of(10, 9) })
   await keepDraft({ ...draft, id: 'b', kind: 'code', of: 'card' })
+  await keepDraft({ ...draft, id: 'c', of: '/t2.nii', proposal: '/jobs/1/out/lesao.nii' })
   restart()
   expect(await listDrafts(['mask'], VOLUME)).toEqual([expect.objectContaining({ id: 'a', of: VOLUME })])
   expect(await readDraft('a')).toEqual({ text: 'Lesão\n2', bytes: Uint8Array.of(10, 9) })
@@ -34,10 +35,13 @@ test('what is kept outlives the process, for its person, until it is dropped', a
   expect(await listDrafts(['mask', 'code'], null)).toEqual([])
   await expect(readDraft('a')).rejects.toThrow('não existe mais')
   await dropDraft('a')
-  expect(await volumesWithDrafts()).toEqual([VOLUME])
+  expect((await volumesWithDrafts()).toSorted()).toEqual(
+    [VOLUME, '/jobs/1/out/lesao.nii', '/t2.nii'].toSorted(),
+  )
 
   person = 1
   await Promise.all([keepDraft(draft), dropDraft('a')])
+  await dropDraft('c')
   expect(await volumesWithDrafts()).toEqual([])
   expect(readdirSync(join(userData, 'drafts'))).toEqual(['b.draft'])
 })

@@ -25,30 +25,33 @@ import { getStatus } from '../portal'
 
 const ENDING = '.draft'
 const LINE_END = 10
-/** A path has at most 4,096 characters, each of up to six bytes in JSON. */
-const MAX_HEAD_BYTES = 32 * 1024
+/** Each of two paths has at most 4,096 characters, of up to six bytes in JSON. */
+const MAX_HEAD_BYTES = 64 * 1024
 
 type Head = Omit<Draft, 'id'> & { person: number }
 
 const state = perHost(() => ({ heads: null as Promise<Map<string, Head>> | null, inTurn: createTurns() }))
 
-/** The paths of all volumes for which anybody's unsaved work is kept. */
+/** The paths of all volumes, and of the models' proposals, for which anybody's unsaved work is kept. */
 export async function volumesWithDrafts(): Promise<string[]> {
-  const heads = [...(await readHeads()).values()]
-  return [...new Set(heads.filter(({ kind }) => kind !== 'code').map((head) => head.of))]
+  const heads = [...(await readHeads()).values()].filter(({ kind }) => kind !== 'code')
+  return [...new Set(heads.flatMap(({ of, proposal }) => (proposal ? [of, proposal] : [of])))]
 }
 
 /** The signed-in person's, the newest first. */
-export async function listDrafts(kinds: readonly DraftKind[], of: string | null): Promise<Draft[]> {
-  return Array.from(await readHeads())
-    .filter(([, head]) => isOwn(head) && kinds.includes(head.kind) && (of === null || head.of === of))
-    .map(([id, { kind, of, savedAt }]) => ({ id, kind, of, savedAt }))
-    .sort((a, b) => b.savedAt.localeCompare(a.savedAt))
+export function listDrafts(kinds: readonly DraftKind[], of: string | null): Promise<Draft[]> {
+  // What is being written now is one of them.
+  return state().inTurn(async () =>
+    Array.from(await readHeads())
+      .filter(([, head]) => isOwn(head) && kinds.includes(head.kind) && (of === null || head.of === of))
+      .map(([id, { person, ...head }]) => ({ id, ...head }))
+      .sort((a, b) => b.savedAt.localeCompare(a.savedAt)),
+  )
 }
 
-export function keepDraft({ id, kind, of, text, bytes }: DraftToKeep): Promise<null> {
+export function keepDraft({ id, text, bytes, ...draft }: DraftToKeep): Promise<null> {
   return state().inTurn(async () => {
-    const head: Head = { kind, of, savedAt: new Date().toISOString(), person: person() }
+    const head: Head = { ...draft, savedAt: new Date().toISOString(), person: person() }
     try {
       const lines = [head, text].map((line) => `${JSON.stringify(line)}\n`).join('')
       await writeLargeFileAtomic(placeOf(id), [Buffer.from(lines), bytes])

@@ -1,5 +1,5 @@
 import { CHANNELS } from '../../bridge/channels'
-import { DRAFT_KINDS, type DraftKind } from '../../shared/drafts'
+import { DRAFT_KINDS } from '../../shared/drafts'
 import { success } from '../../shared/result'
 import { exigirId, exigirObjeto, exigirTextoComBrancos, recusar, registrarResult } from '../app'
 import { dropDraft, keepDraft, listDrafts, readDraft } from '.'
@@ -16,11 +16,19 @@ export function registrarRascunhos(): void {
     success(await dropDraft(exigirId(id, 'campo.rascunho'))),
   )
   registrarResult(CHANNELS.draftKeep, async ([request]) => {
-    const { id, kind, of, text, bytes } = exigirObjeto(request, 'campo.rascunho')
-    const isWhole =
-      DRAFT_KINDS.includes(kind as DraftKind) && typeof text === 'string' && bytes instanceof Uint8Array
-    if (!isWhole) recusar('erro.ipc.pedido_invalido')
-    const draft = { kind: kind as DraftKind, of: exigirTextoComBrancos(of, 'campo.rascunho'), text, bytes }
-    return success(await keepDraft({ id: exigirId(id, 'campo.rascunho'), ...draft }))
+    const { id, kind, of, proposal, text, bytes } = exigirObjeto(request, 'campo.rascunho')
+    const known = DRAFT_KINDS.find((each) => each === kind)
+    if (!known || typeof text !== 'string' || !(bytes instanceof Uint8Array)) {
+      recusar('erro.ipc.pedido_invalido')
+    }
+    await keepDraft({
+      id: exigirId(id, 'campo.rascunho'),
+      kind: known,
+      of: exigirTextoComBrancos(of, 'campo.rascunho'),
+      ...(typeof proposal === 'string' && { proposal }),
+      text,
+      bytes,
+    })
+    return success(null)
   })
 }
