@@ -3,6 +3,7 @@ import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
 import type { BatchEvent, CohortRecord } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
+import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
 import type {
   DicomFrame,
@@ -176,6 +177,11 @@ export interface Requests {
     { path: string }
   >
   maskReviewRead: Result<[maskPath: string], MaskReviewRecord | null>
+
+  draftList: Result<[kinds: readonly DraftKind[], of: string | null], Draft[]>
+  draftRead: Result<[id: string], DraftContent>
+  draftKeep: Result<[draft: DraftToKeep]>
+  draftDrop: Result<[id: string]>
 
   freezeList: Result<[projectId: string], FrozenWeightEntry[]>
   freezeSet: Result<[projectId: string, modelId: string], FrozenWeightEntry[]>

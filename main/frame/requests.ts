@@ -5,6 +5,7 @@ import { usarEstadoDaConta } from '../app/requests/register'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
 import { registrarConversao } from '../convert/requests'
+import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -43,6 +44,7 @@ export function registerIpc(): void {
   registrarImagens()
   registrarSinais()
   registrarConversao()
+  registrarRascunhos()
   registrarPreparo()
   registrarR()
   registrarSessaoR()

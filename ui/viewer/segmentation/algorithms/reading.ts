@@ -18,8 +18,7 @@ export function readLabels(samples: Samples, out: Uint8Array): ReadLabels {
 }
 
 /** The label for each number, as long as some of the 255 are left. A number keeps itself when it can. */
-export function idsOf(values: readonly number[]): Map<number, number> {
-  const taken = new Set<number>()
+export function idsOf(values: readonly number[], taken = new Set<number>()): Map<number, number> {
   const ids = new Map<number, number>()
   for (const value of values) {
     if (value < 1 || value > MASK_MAX_VALUE) continue

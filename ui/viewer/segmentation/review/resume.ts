@@ -8,6 +8,7 @@ import { editorOf, isBusy } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { destravarProposta, mudarRevisao } from './actions'
 import type { EarlierReview } from './companions'
+import type { Decisions } from './measures'
 import { rotulosDaRevisada } from './revised'
 import { decisoesRetomadas } from './verdict'
 
@@ -19,15 +20,16 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
   try {
     const labels = mascara && isUntouched(view) ? await readRevised(view, mascara, registro) : null
     if (view.ended.aborted) return
+    const decisoes = decisionsOf(view, registro, labels?.ids)
     destravarProposta(view)
     // Work that was begun meanwhile stays.
-    if (labels && isUntouched(view)) bringBack(view, labels, registro)
-    mudarRevisao(view, ({ proposta, parecer, revisor, ferramentas }) => ({
+    if (labels && isUntouched(view)) bringBack(view, labels, registro, decisoes)
+    mudarRevisao(view, ({ parecer, revisor, ferramentas }) => ({
       duracaoAnterior: registro.duracaoS ?? 0,
       // Its corrections were made with them.
       ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
       parecer: {
-        decisoes: decisoesRetomadas(registro, proposta.segmentos),
+        decisoes,
         observacao: registro.observacao || parecer.observacao,
       },
       revisor: {
@@ -41,6 +43,14 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
   } finally {
     store.setState({ abrindo: false })
   }
+}
+
+/** Without a record, what the mask lacks was refused. */
+function decisionsOf(view: VolumeView, registro: MaskReviewRecord, saved: number[] | undefined): Decisions {
+  const { proposta, segmentos = [] } = editorOf(view).getState().revisao?.proposta ?? {}
+  if (registro.segmentos.length > 0 || !saved) return decisoesRetomadas(registro, segmentos)
+  const missing = segmentos.filter(({ id }) => !saved.includes(id) && proposta?.includes(id))
+  return new Map(missing.map(({ id }) => [id, 'recusado']))
 }
 
 /** Whether the labels still are as proposed. */
@@ -69,14 +79,14 @@ function bringBack(
   view: VolumeView,
   { rotulos: revised, novos }: ReturnType<typeof rotulosDaRevisada>,
   registro: MaskReviewRecord,
+  decisoes: Decisions,
 ) {
   const { estado, revisao } = editorOf(view).getState()
   if (!estado || !revisao) return
   const { rotulos, segmentos } = estado
   const { proposta } = revisao.proposta
   const refused = new Uint8Array(256)
-  for (const [id, decisao] of decisoesRetomadas(registro, revisao.proposta.segmentos))
-    if (decisao === 'recusado') refused[id] = 1
+  for (const [id, decisao] of decisoes) if (decisao === 'recusado') refused[id] = 1
   const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
   const valor = valorNovo(editorOf(view).getState())
   const segments = acrescentar(

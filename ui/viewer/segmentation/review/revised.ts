@@ -2,8 +2,9 @@ import type { Triple } from '../../../../shared/imaging'
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { t } from '../../../shell'
 import type { Segment } from '../../kit'
+import { rotuloValido } from '../algorithms/labels'
 import { isInside, neighbourhood } from '../algorithms/neighbours'
-import { countValues, freeId } from '../algorithms/reading'
+import { countValues, idsOf } from '../algorithms/reading'
 import type { MaskProposal } from './proposal'
 import { decisoesDaRevisao } from './record'
 
@@ -57,28 +58,30 @@ export function rotulosDaRevisada(
     }
   }
   if (shared.size > 0) joinWhatTouches(rotulos, painted, dims, valueOfId)
-  const occurs = new Set(rotulos)
   return {
     rotulos,
-    ids: [...occurs].filter((id) => id > 0),
+    ids: [...countValues(rotulos, rotulos.length).keys()],
     novos: isOld ? novos.map(({ id, nome }) => ({ id, nome })) : novos,
   }
 }
 
 /** What a person has added, as recorded, and what no record knows. */
 function segmentsBeyond(known: Named[], present: number[], registro: MaskReviewRecord): Named[] {
-  const recorded = registro.segmentos
-    .filter(({ id }) => !known.some((one) => one.id === id))
-    .map(({ id, valor = id, nome }) => ({ id, valor, nome }))
-  const all = [...known, ...recorded]
-  const taken = new Set(all.map(({ id }) => id))
-  const strange = present.filter((value) => value > 0 && !all.some(({ valor }) => valor === value))
-  const unnamed = strange.map((valor) => {
-    const id = valor <= 255 && !taken.has(valor) ? valor : freeId(taken)
-    taken.add(id)
-    return { id, valor, nome: t('rotulos.desconhecido', { valor }) }
+  const named = (id: number, valor: number, nome = '') => ({
+    id,
+    valor,
+    nome: nome || t('rotulos.desconhecido', { valor }),
   })
-  return [...recorded.filter(({ valor }) => present.includes(valor)), ...unnamed.filter(({ id }) => id > 0)]
+  const recorded = registro.segmentos
+    .filter(({ id }) => rotuloValido(id) && !known.some((one) => one.id === id))
+    .map(({ id, valor = id, nome }) => named(id, valor, nome))
+  const all = [...known, ...recorded]
+  const strange = present.filter((value) => value > 0 && !all.some(({ valor }) => valor === value))
+  const ids = idsOf(strange, new Set(all.map(({ id }) => id)))
+  return [
+    ...recorded.filter(({ valor }) => present.includes(valor)),
+    ...[...ids].map(([valor, id]) => named(id, valor)),
+  ]
 }
 
 /** Painted voxels take the label of the nearest that has the same number in the file; where there is none, they keep theirs. */

@@ -33,7 +33,8 @@ function folder() {
     models: { list: async () => [] },
     fs: {
       saveDialog: async () => PROPOSAL,
-      stat: async (path: string) => (files.has(path) && path !== fails.stat ? ok({}) : failed('', 'EREAD')),
+      stat: async (path: string) =>
+        files.has(path) && path !== fails.stat ? ok({ modifiedAt: '' }) : failed('', 'EREAD'),
       writeFile: async (path: string, text: string) => {
         if (fails.table) return failed(fails.table)
         files.set(path, text)
@@ -141,6 +142,33 @@ test('mask, table and record are of one moment, and a review is taken up where i
   draw(later, 0, 0)
   await continuarRevisao(later, stateOf(later).revisao!.anterior!)
   expect(labelsOf(later)).toEqual([0, ...PROPOSED.slice(1)])
+})
+
+test('of a record that was edited elsewhere only what can be read counts', async () => {
+  const { files } = folder()
+  files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 2, 0, 0, 4, 4, 3))
+  files.set(`${NAME}.revisao.json`, {
+    segmentos: [null, { id: 1, nome: { a: 1 }, decisao: 'recusado' }, { id: 3, nome: ['Cisto'] }],
+    quando: '2026',
+    ferramentas: 'pincel',
+    revisor: { nome: { a: 1 } },
+    observacao: 7,
+  })
+  const view = await openProposal()
+  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  const { estado, revisao } = stateOf(view)
+  expect(labelsOf(view)).toEqual([2, 2, 1, 1, 4, 4, 3])
+  expect(estado!.segmentos.every(({ nome }) => typeof nome === 'string' && nome)).toBe(true)
+  expect(revisao).toMatchObject({ ferramentas: [], revisor: { nome: 'Ana' }, parecer: { observacao: '' } })
+})
+
+test('a mask whose record was never written is taken up too', async () => {
+  const { files } = folder()
+  files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 0, 0, 0, 4, 4, 0))
+  const view = await openProposal()
+  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  expect(labelsOf(view)).toEqual([2, 0, 1, 1, 4, 4, 0])
+  expect([...stateOf(view).revisao!.parecer.decisoes]).toEqual([[1, 'recusado']])
 })
 
 test('whatever fails, what is on the disk is told, and a mask never lies where no record may', async () => {
