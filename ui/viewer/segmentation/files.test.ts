@@ -18,9 +18,10 @@ function backEnd(mask: Parameters<typeof sampleVolume>[0]) {
       const end = () => resolve({ ok: true, data: { path: destPath, bytes: 1, contagem: [] } })
       written.push({ data: Array.from(labels, (label) => valores![label]!), end })
     })
+  const saveDialog = async (begin: string) => begin.replace('t1_mascara', 'new')
   connectBridge({
     img: { nifti: async () => ({ ok: true, data: sampleVolume(mask) }), writeMask },
-    fs: { pickFiles: async () => ['/d/m.nii'], saveDialog: async () => '/d/new.nii.gz' },
+    fs: { pickFiles: async () => ['/d/m.nii'], saveDialog },
   } as unknown as Lumacrest)
   return written
 }

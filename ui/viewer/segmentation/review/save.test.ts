@@ -248,6 +248,9 @@ test('lesions are decided one by one and are one class in the file, which comes 
   // Somebody else's time is not that of a new review.
   const anew = await openProposal(proposal)
   destravarProposta(anew)
+  apagarSegmento(anew, lesions)
+  expect(labelsOf(anew)).toEqual([0, 0, 0, 0, 0, 0, 41])
+  desfazer(anew)
   await save(anew)
   expect(saved('-3.nii.gz')).toEqual(files.get(proposal))
   expect(timeOf('-3.revisao.json')).toBeLessThan(1000)
