@@ -3,7 +3,7 @@ import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../
 import type { Segment } from '../kit'
 import { useView } from '../planes/view'
 import { medidaDe } from './algorithms/statistics'
-import { comLesoes } from './review/proposal'
+import { comInternos, comLesoes } from './review/proposal'
 import { alterarSegmento, apagarSegmento, criarSegmento, PALETA } from './segments'
 import { editorOf, isBusy, useEditor } from './state'
 
@@ -15,15 +15,15 @@ export function SegmentList() {
   const statistics = useEditor((state) => state.estatisticas)
   const proposed = useEditor((state) => state.revisao?.proposta.segmentos)
   const measures = useMemo(() => {
-    const insideOf = (id: number) => proposed?.find((one) => one.id === id)?.contem
-    return new Map(segments.map(({ id }) => [id, medidaDe(statistics, id, insideOf(id))]))
+    const sizeOf = (id: number) => medidaDe(statistics, comInternos(segments, proposed ?? [], id))
+    return new Map(segments.map(({ id }) => [id, sizeOf(id)]))
   }, [segments, statistics, proposed])
   /** One row at a time has its colours or its name open. */
   const [open, setOpen] = useState<{ id: number; what: 'colour' | 'name' } | null>(null)
   const [deleting, setDeleting] = useState<Segment | null>(null)
   const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
   const whatLeaves = ({ id, nome }: Segment) => {
-    const [, ...lesions] = comLesoes(proposed ?? [], id)
+    const [, ...lesions] = comLesoes(segments, id)
     return lesions.length
       ? tn('segmentacao.segmento.apagar_lesoes', lesions.length, { nome })
       : t('segmentacao.segmento.apagar_confirma', { nome })

@@ -2,7 +2,8 @@ import type { Chave } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import type { VolumeView } from '../planes/view'
-import { apagarRotulos, proximoIdLivre } from './algorithms/labels'
+import { apagarRotulos } from './algorithms/labels'
+import { freeId } from './algorithms/reading'
 import { comLesoes } from './review/proposal'
 import { orPutBack } from './runTool'
 import { type Editing, editorOf } from './state'
@@ -31,7 +32,7 @@ export const PALETA = [
 /** Puts new segments behind the others, in colours that none has as long as there are such. */
 export function acrescentar(
   segmentos: readonly Segment[],
-  novos: readonly Pick<Segment, 'id' | 'valor' | 'nome'>[],
+  novos: readonly Omit<Segment, 'cor' | 'visivel' | 'bloqueado'>[],
 ): Segment[] {
   const all = [...segmentos]
   for (const novo of novos) all.push({ ...novo, cor: corNova(all), visivel: true, bloqueado: false })
@@ -49,7 +50,7 @@ export function criarSegmento(view: VolumeView) {
   const { estado } = state
   if (!estado) return
   const { segmentos } = estado
-  const id = proximoIdLivre(segmentosConhecidos(state))
+  const id = freeId(idsConhecidos(state))
   if (id === 0) return store.setState({ aviso: t('segmentacao.segmentos.limite') })
   const novo = { id, valor: valorNovo(state), nome: nomeNovo(segmentos) }
   store.setState({
@@ -59,12 +60,15 @@ export function criarSegmento(view: VolumeView) {
   })
 }
 
-/**
- * The segments that there are and those that were proposed. None of these is followed by another of its id, also when it
- * was deleted: what became of it is recorded.
- */
+/** The segments that there are and those that were proposed, also when they were deleted. */
 export function segmentosConhecidos({ estado, revisao }: Editing): Segment[] {
   return [...(estado?.segmentos ?? []), ...(revisao?.proposta.segmentos ?? [])]
+}
+
+/** Ids that no new segment may get: what became of a deleted one is recorded, and would be said of the new one. */
+export function idsConhecidos(state: Editing): Set<number> {
+  const decided = state.revisao?.parecer.decisoes.keys() ?? []
+  return new Set([...segmentosConhecidos(state).map(({ id }) => id), ...decided])
 }
 
 /** The first number beyond all that stand for something, also where a model's table has more than it found. */
@@ -94,9 +98,9 @@ export function alterarSegmento(view: VolumeView, id: number, change: Partial<Om
 /** With its voxels and the lesions in it, also when it is locked. */
 export function apagarSegmento(view: VolumeView, id: number) {
   const store = editorOf(view)
-  const { estado, segmentoAtivo, revisao } = store.getState()
+  const { estado, segmentoAtivo } = store.getState()
   if (!estado) return
-  const leaving = comLesoes(revisao?.proposta.segmentos ?? [], id)
+  const leaving = comLesoes(estado.segmentos, id)
   orPutBack(view, () => {
     const step = abrirPasso(view, 'segmentacao.segmento.apagar')
     apagarRotulos(estado.rotulos, leaving)

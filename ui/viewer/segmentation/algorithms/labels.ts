@@ -52,13 +52,6 @@ export function rotulosBloqueados(segmentos: readonly Segment[]): Set<number> {
   return new Set(segmentos.filter((segment) => segment.bloqueado).map((segment) => segment.id))
 }
 
-/** 0 when all 255 are taken. */
-export function proximoIdLivre(segmentos: readonly Segment[]): number {
-  const taken = new Set(segmentos.map((segment) => segment.id))
-  for (let id = 1; id <= 255; id++) if (!taken.has(id)) return id
-  return 0
-}
-
 export function extrairMascara(rotulos: Uint8Array, alvo: number): Uint8Array {
   const mask = new Uint8Array(rotulos.length)
   for (let i = 0; i < mask.length; i++) if (rotulos[i] === alvo) mask[i] = 1

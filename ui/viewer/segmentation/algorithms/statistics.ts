@@ -34,9 +34,9 @@ export function estatisticas(rotulos: Uint8Array, dims: Triple, pixDims: Triple)
   return Object.values(found).map((one) => ({ ...one, volumeMm3: one.voxels * voxelMm3 }))
 }
 
-/** The size of a segment, with those inside it. */
-export function medidaDe(statistics: readonly LabelStatistics[], id: number, contem: readonly number[] = []) {
-  const counted = statistics.filter((one) => one.id === id || contem.includes(one.id))
+/** The size of several segments together. */
+export function medidaDe(statistics: readonly LabelStatistics[], ids: readonly number[]) {
+  const counted = statistics.filter(({ id }) => ids.includes(id))
   return {
     voxels: counted.reduce((sum, { voxels }) => sum + voxels, 0),
     volumeMm3: counted.reduce((sum, { volumeMm3 }) => sum + volumeMm3, 0),

@@ -31,10 +31,10 @@ export function PainelRevisao({ review }: Props) {
   const view = useView()
   const measured = useEditor(isMeasured)
   const estado = useEditor((state) => state.estado!)
-  const { proposta, parecer, contem, contagem } = review
+  const { proposta, parecer, contagem } = review
   const outcome = useMemo(
-    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer, contem }, contagem) : null),
-    [view, estado, proposta, parecer, contem, contagem, measured],
+    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer }, contagem) : null),
+    [view, estado, proposta, parecer, contagem, measured],
   )
   return (
     <>

@@ -3,6 +3,7 @@ import type { ReviewDecision } from '../../../../shared/rigor'
 import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
+import { segmentosConhecidos } from '../segments'
 import { type Editing, editorOf } from '../state'
 import type { Ferramenta } from '../tools'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
@@ -52,8 +53,9 @@ export function followUnlocking(view: VolumeView): () => void {
 }
 
 export function decidir(view: VolumeView, id: number, decisao: ReviewDecision) {
-  mudarRevisao(view, ({ parecer, proposta }) => ({
-    parecer: { ...parecer, decisoes: comDecisao(parecer.decisoes, proposta.segmentos, id, decisao) },
+  const segments = segmentosConhecidos(editorOf(view).getState())
+  mudarRevisao(view, ({ parecer }) => ({
+    parecer: { ...parecer, decisoes: comDecisao(parecer.decisoes, segments, id, decisao) },
   }))
 }
 
@@ -70,8 +72,9 @@ function noteUse(view: VolumeView, name: string) {
 
 export function restaurarSegmento(view: VolumeView, id: number) {
   noteUse(view, OP_RESTAURAR)
+  const segments = segmentosConhecidos(editorOf(view).getState())
   aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) => {
-    for (const one of comLesoes(proposta.segmentos, id)) {
+    for (const one of comLesoes(segments, id)) {
       restaurarProposta(rotulos, proposta.proposta, one, locked)
     }
   })
@@ -79,8 +82,9 @@ export function restaurarSegmento(view: VolumeView, id: number) {
 
 export function esvaziarSegmento(view: VolumeView, id: number) {
   noteUse(view, OP_LIMPAR)
-  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked, { proposta }) => {
-    for (const one of comLesoes(proposta.segmentos, id)) limparSegmento(rotulos, one, locked)
+  const segments = segmentosConhecidos(editorOf(view).getState())
+  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
+    for (const one of comLesoes(segments, id)) limparSegmento(rotulos, one, locked)
   })
 }
 

@@ -8,8 +8,10 @@ import {
   type Decisions,
   decisoesConferidas,
   type EditCounts,
+  type Nesting,
   type SegmentEdit,
 } from './measures'
+import { comInternos } from './proposal'
 import type { Review } from './review'
 import { type MeasurementSpace, tabelaDeVolumes, type VolumeRow } from './volume-table'
 
@@ -18,6 +20,7 @@ const LIMITE_SEGMENTOS_AO_VIVO = 8
 /** What a review comes to: on the screen, and in the files. */
 export interface Outcome {
   espaco: MeasurementSpace
+  contem: Nesting
   edicoes: SegmentEdit[]
   decisoes: Decisions
   linhas: VolumeRow[]
@@ -27,7 +30,7 @@ export interface Outcome {
 export function outcomeOf(
   view: VolumeView,
   { dims, pixDims, segmentos }: SegmentationState,
-  { proposta, parecer, contem }: Pick<Review, 'proposta' | 'parecer' | 'contem'>,
+  { proposta, parecer }: Pick<Review, 'proposta' | 'parecer'>,
   contagem: EditCounts,
 ): Outcome {
   const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.volume.filePath }
@@ -37,9 +40,11 @@ export function outcomeOf(
   for (const { id } of deleted) chosen.set(id, 'recusado')
   const all = [...segmentos, ...deleted]
   const recusados = all.map(({ id }) => id).filter((id) => chosen.get(id) === 'recusado')
+  const contem = new Map(all.map(({ id }) => [id, comInternos(all, proposta.segmentos, id).slice(1)]))
   const edicoes = compararSegmentos(contagem, all, contem, new Set(recusados))
   const decisoes = decisoesConferidas(edicoes, chosen)
-  return { espaco, edicoes, decisoes, linhas: tabelaDeVolumes(edicoes, decisoes, espaco), recusados }
+  const linhas = tabelaDeVolumes(edicoes, decisoes, espaco)
+  return { espaco, contem, edicoes, decisoes, linhas, recusados }
 }
 
 /** The space that a volume's name declares, as BIDS has it. */

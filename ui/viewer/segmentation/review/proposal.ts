@@ -89,11 +89,19 @@ interface Source {
   dados: Samples
 }
 
-/** A segment and its lesions, which have one number in the file: what becomes of it becomes of them. */
-export function comLesoes(segmentos: readonly ProposalSegment[], id: number): number[] {
-  const whole = segmentos.find((segment) => segment.id === id)
-  const isLesion = (one: ProposalSegment) => one.valor === whole?.valor && whole.contem.includes(one.id)
-  return [id, ...segmentos.filter(isLesion).map((lesion) => lesion.id)]
+/** A segment and its lesions: what becomes of it becomes of them. */
+export function comLesoes(segmentos: readonly Segment[], id: number): number[] {
+  return [id, ...segmentos.filter(({ classe }) => classe === id).map((lesion) => lesion.id)]
+}
+
+/** A segment and those inside it: as proposed, and the lesions that it was parted into since. */
+export function comInternos(
+  segmentos: readonly Segment[],
+  propostos: readonly ProposalSegment[],
+  id: number,
+): number[] {
+  const { contem = [] } = propostos.find((one) => one.id === id) ?? {}
+  return [...new Set([...comLesoes(segmentos, id), ...contem])]
 }
 
 /** Makes a model's output a segmentation that can be corrected: locked, named, and with its lesions apart. */
@@ -203,7 +211,15 @@ function segmentsOf(
       whole,
       ...lesions.map((lesion, i): ProposalSegment => {
         const nome = t('mascara.segmento.lesao', { n: i + 1 })
-        return { ...whole, id: lesion, nome, cor: corDaProposta(colours++), sobreposto: false, contem: [] }
+        return {
+          ...whole,
+          id: lesion,
+          classe: id,
+          nome,
+          cor: corDaProposta(colours++),
+          sobreposto: false,
+          contem: [],
+        }
       }),
     ]
   })
@@ -233,6 +249,7 @@ export function linhasDaProposta(
 ): ProposalRow[] {
   return segmentos.map((segment) => {
     const proposto = propostos.find(({ id }) => id === segment.id) ?? null
-    return { ...segment, proposto, ...medidaDe(estatisticas, segment.id, proposto?.contem) }
+    const counted = comInternos(segmentos, propostos, segment.id)
+    return { ...segment, proposto, ...medidaDe(estatisticas, counted) }
   })
 }

@@ -1,6 +1,6 @@
 import { armazem, lerRevisor } from '../../../shell'
 import type { Companions } from './companions'
-import type { Decisions, EditCounts, Nesting } from './measures'
+import type { Decisions, EditCounts } from './measures'
 import type { MaskProposal } from './proposal'
 import type { ReviewModel } from './record'
 import type { CountDivergence } from './volume-table'
@@ -10,7 +10,6 @@ export interface Review extends Companions {
   proposta: MaskProposal
   /** null when the file's name is no model's: then nobody could be told later what was reviewed. */
   modelo: ReviewModel | null
-  contem: Nesting
   parecer: Verdict
   /** The one that the last record holds. */
   parecerGravado: Verdict
@@ -42,11 +41,9 @@ export function iniciarRevisao(
 ): Review {
   const { nome = '', email = '' } = lerRevisor(armazem()) ?? {}
   const parecer: Verdict = { decisoes: new Map(), observacao: '' }
-  const nested = proposta.segmentos.filter(({ contem }) => contem.length > 0)
   return {
     proposta,
     modelo,
-    contem: new Map(nested.map(({ id, contem }) => [id, contem])),
     parecer,
     parecerGravado: parecer,
     revisor: { nome, email, guardar: true },

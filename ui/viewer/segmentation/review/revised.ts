@@ -79,7 +79,8 @@ function segmentsBeyond(known: Named[], present: number[], registro: MaskReviewR
   const strange = present.filter((value) => value > 0 && !all.some(({ valor }) => valor === value))
   const ids = idsOf(strange, new Set(all.map(({ id }) => id)))
   return [
-    ...recorded.filter(({ valor }) => present.includes(valor)),
+    // Lesions that somebody parted are one class again.
+    ...recorded.filter(({ valor }) => present.includes(valor) && !known.some((one) => one.valor === valor)),
     ...[...ids].map(([valor, id]) => named(id, valor)),
   ]
 }

@@ -6,10 +6,11 @@ import { connectBridge, useStore as useShell } from '../../../shell'
 import { sampleView, sampleVolume } from '../../planes/dev/sampleView'
 import { carregarSobreposicao } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
+import { ACTIONS } from '../actions'
 import { criarMascaraVazia, gravarSegmentacao } from '../files'
 import { followEditor } from '../followEditor'
 import { alterarSegmento, apagarSegmento, criarSegmento } from '../segments'
-import { editorOf, isUnsaved } from '../state'
+import { editorOf, isUnsaved, setParameters } from '../state'
 import { abrirPasso, desfazer, fecharPasso, publicar } from '../undo'
 import { decidir, destravarProposta, mudarRevisao } from './actions'
 import { editarComoSegmentos } from './adopt'
@@ -254,6 +255,28 @@ test('lesions are decided one by one and are one class in the file, which comes 
   await save(anew)
   expect(saved('-3.nii.gz')).toEqual(files.get(proposal))
   expect(timeOf('-3.revisao.json')).toBeLessThan(1000)
+})
+
+test('lesions that are parted stay lesions', async () => {
+  vi.stubGlobal('requestAnimationFrame', (action: () => void) => queueMicrotask(action))
+  const { files } = folder()
+  const proposal = '/d/wmh-segmentacao.nii.gz'
+  files.set(proposal, [77, 0, 0, 0, 0, 0, 41])
+  const view = await openProposal(proposal)
+  destravarProposta(view)
+  for (const voxel of [2, 4]) draw(view, voxel, 77)
+  editorOf(view).setState({ segmentoAtivo: 77 })
+  setParameters(view, { minVoxelsComponentes: 0 })
+  ACTIONS.componentes(view)
+  await vi.waitFor(() => expect(stateOf(view).ocupadoLocal).toBeNull())
+  expect(new Set(labelsOf(view))).toEqual(new Set([1, 0, 77, 2, 41]))
+  await save(view)
+  const saved = (name: string) => files.get(`/d/wmh-segmentacao_revisada${name}`)
+  expect(saved('.nii.gz')).toEqual([77, 0, 77, 0, 77, 0, 41])
+  expect(saved('_volumes.csv')).toMatch(/\n77,.*,corrigido,3,1,sim,.*,77\n/)
+  const later = await openProposal(proposal)
+  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  expect(labelsOf(later)).toEqual([1, 0, 77, 0, 77, 0, 41])
 })
 
 test('a mask saved with the ids of its segments is still taken up', async () => {

@@ -16,7 +16,7 @@ import { valoresDosRotulos } from '../algorithms/labels'
 import { ask, editorOf } from '../state'
 import { atualizarAoLado, mudarRevisao } from './actions'
 import { destinoLivre } from './companions'
-import { contarEdicao, mascaraPublicavel, type Nesting, type SegmentEdit } from './measures'
+import { contarEdicao, mascaraPublicavel, type SegmentEdit } from './measures'
 import { type Outcome, outcomeOf, podeGravar } from './outcome'
 import { duracaoAcumulada, montarRevisao } from './record'
 import { caminhoDaTabela, conferirContagem, tabelaParaCsv, volumeDoVoxelMm3 } from './volume-table'
@@ -39,7 +39,7 @@ export async function gravarRevisao(view: VolumeView) {
       mascara: baseName(mascara),
       n: number(linhas.length),
       recusados: number(recusados.length),
-      aninhados: aninhadosRecusados(outcome, revisao.contem).join(' '),
+      aninhados: aninhadosRecusados(outcome).join(' '),
     },
     confirmar: 'revisao.acao.gravar',
     harmless: true,
@@ -48,7 +48,7 @@ export async function gravarRevisao(view: VolumeView) {
 }
 
 /** What leaves the mask with a refused structure that lies in others or has others in it. */
-function aninhadosRecusados({ edicoes, recusados, espaco }: Outcome, contem: Nesting): string[] {
+function aninhadosRecusados({ edicoes, recusados, espaco, contem }: Outcome): string[] {
   const lies = (inner: SegmentEdit, outer: SegmentEdit) =>
     // A lesion goes with its class.
     inner.valor !== outer.valor && !!contem.get(outer.id)?.includes(inner.id)
