@@ -123,6 +123,8 @@ export interface DicomInstance {
   unsupportedReason?: string
   /** Row and column spacing in millimetres, when the file gives one. */
   pixelSpacingMm?: [number, number]
+  /** Of a pixel's height to its width, when the file tells only these. */
+  pixelAspectRatio?: [number, number]
 }
 
 export interface DicomSeries {

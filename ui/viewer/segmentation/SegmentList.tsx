@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
-import type { Segment } from '../kit'
+import { length, type Segment } from '../kit'
 import { useView } from '../planes/view'
 import { medidaDe } from './algorithms/statistics'
 import { comInternos, comLesoes } from './review/proposal'
@@ -226,7 +226,7 @@ function Measure({ measure, isLocked }: { measure: Size; isLocked: boolean }) {
     measure.voxels > 0
       ? t('segmentacao.segmento.medida', {
           voxels: number(measure.voxels),
-          volume: number(measure.volumeMm3 / 1000, 2),
+          volume: length(measure.volumeMm3 / 1000, 2),
         })
       : t('segmentacao.segmento.vazio_medida'),
     isStale && t('segmentacao.segmentos.atualizando'),

@@ -2,6 +2,7 @@ import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf } from '../planes/grids'
+import { readVolume, VOLUME_EXTENSIONS } from '../planes/read'
 import type { VolumeView } from '../planes/view'
 import { bufferDaMascara, criarSegmentacao, totalVoxels, valoresDosRotulos } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
@@ -50,9 +51,11 @@ export async function abrirMascara(view: VolumeView) {
   if (isTooLarge(view) || isBusy(store.getState())) return
   store.setState({ abrindo: true })
   try {
-    const [path] = await api.fs.pickFiles([{ name: 'NIfTI', extensions: ['nii', 'nii.gz', 'gz'] }])
+    const [path] = await api.fs.pickFiles([
+      { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS },
+    ])
     if (!path) return
-    const mask = unwrap(await api.img.nifti(path))
+    const mask = await readVolume(path)
     if (view.ended.aborted) return
     const { dims } = view.volume
     if (mask.dims.some((count, axis) => count !== dims[axis])) {
