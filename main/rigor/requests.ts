@@ -8,6 +8,7 @@ import { entrada, handToModels } from '../models'
 import {
   bloqueioDeRemocao,
   conferirCongelamento,
+  conferirPesosDaAnalise,
   congelarPeso,
   exigirModelo,
   limparCongelamento,
@@ -18,6 +19,7 @@ import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
+import { acompanharExecucao } from './run-record'
 import { gravarValidacao, listarValidacoes } from './validations'
 import { contarPastasDosProjetos, dentroDasPastas } from './values'
 
@@ -26,7 +28,7 @@ const MAX_CANDIDATOS = 200
 
 export function registrarRigor(pastasDosProjetos: () => string[]): void {
   contarPastasDosProjetos(pastasDosProjetos)
-  handToJobs({ conferirCongelamento })
+  handToJobs({ conferirPesosDaAnalise, acompanharExecucao })
   handToModels({ bloqueioDeRemocao, resumosCongelados })
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {

@@ -2,9 +2,9 @@ import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
 import { isRecord, lista, numeroOuNulo, textoDe } from '../../shared/values'
-import { diskReason, envelope, log, presentes, Refusal, readJson, t } from '../app'
+import { envelope, log, presentes, Refusal, readJson, t } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
-import { caminhoDe, dentroDasPastas, inteiroNaoNegativo } from './values'
+import { caminhoDe, dentroDasPastas, gravacaoFalhou, inteiroNaoNegativo } from './values'
 
 const SUFIXO_REVISAO = '.revisao.json'
 const ARQUIVO_REVISAO_SIMPLES = 'revisao.json'
@@ -29,7 +29,7 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
       }
       gravarJsonAtomico(path, registro)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
+      throw gravacaoFalhou(error)
     }
     return { path }
   })

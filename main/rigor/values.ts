@@ -1,6 +1,6 @@
 import { isAbsolute, normalize } from 'node:path'
 import { textoDe } from '../../shared/values'
-import { isPathInside, Refusal, raizesPermitidas, t } from '../app'
+import { diskReason, isPathInside, Refusal, raizesPermitidas, t } from '../app'
 
 /** The absolute path in it; anything else is an empty one. */
 export function caminhoDe(valor: unknown): string {
@@ -29,4 +29,8 @@ export function exigirProjeto(valor: unknown): string {
   const id = textoDe(valor)
   if (id && id.length <= 200 && !['__proto__', 'constructor', 'prototype'].includes(id)) return id
   throw new Refusal('projeto-invalido', t('erro.rigor.projeto_invalido'))
+}
+
+export function gravacaoFalhou(reason: unknown): Refusal {
+  return new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(reason) }))
 }

@@ -15,7 +15,7 @@ import {
   saveFile,
   textoOpcional,
 } from '../app'
-import { nomearProjetos } from '../rigor'
+import { apresentarProjetos } from '../rigor'
 import {
   createProject,
   gravarArquivo,
@@ -31,7 +31,7 @@ import {
 import { findProject } from './projects'
 
 export function registrarWorkspace(): void {
-  nomearProjetos((id) => findProject(id)?.name ?? id)
+  apresentarProjetos(findProject)
 
   registrarValor(CHANNELS.projectsList, listProjects, () => [])
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
