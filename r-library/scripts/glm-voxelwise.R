@@ -2,7 +2,7 @@
 #' title: Modelo linear voxel a voxel
 #' summary: Ajusta um modelo linear em cada voxel do cérebro e produz os mapas de t e de p, com
 #'   correção para comparações múltiplas.
-#' description: Cada participante entra com um volume, todos na mesma grade e no mesmo espaço: por exemplo o mapa do efeito de uma tarefa ou a densidade de substância cinzenta. A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa.
+#' description: Cada participante entra com um volume, todos na mesma grade e no mesmo espaço: por exemplo o mapa do efeito de uma tarefa ou a densidade de substância cinzenta. A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles.
 #' Entram os voxels que têm valor em todos os volumes. A correção trata cada voxel como um teste. Para inferência por clusters ou por TFCE, use o cartão de inferência espacial por permutação.
 #' category: estatistica
 #' inputs: nifti | 4 | * | Os volumes dos participantes, na ordem da tabela de participantes
@@ -37,7 +37,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   group <- tv_group()
   contrast <- tv_contrast(group, several = TRUE)
-  maps <- tv_read_maps(group$files, function(share) tv_progress(5 + 60 * share, "Lendo os volumes"))
+  maps <- tv_read_maps(group$files, function(share) tv_progress(5 + 60 * share, "Lendo os volumes"), group$row)
   tv_check_question(maps, contrast)
   tv_progress(65, "Ajustando o modelo")
   several <- is.matrix(contrast$weights)
@@ -113,8 +113,8 @@ verdict <- function(maps, group, contrast, fit, corrected, found, correction, al
   )
   c(
     paste0(
-      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", length(found), " voxels de ", length(group$files),
-      " volumes, com ", tv_enumeration(fit$df), " graus de liberdade."
+      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", length(found), " voxels de ", group$said,
+      ", com ", tv_enumeration(fit$df), " graus de liberdade."
     ),
     if (any(found)) {
       paste0("Passaram ", sum(found), " voxels, ", limit, ".")

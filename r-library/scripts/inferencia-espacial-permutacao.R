@@ -4,7 +4,7 @@
 #'   rearranjo dos dados e entrega o p corrigido para todos os voxels, o mapa do efeito e o da
 #'   incerteza.
 #' description: O que o modelo não explica sem o efeito é embaralhado muitas vezes, e a cada vez anota-se o maior valor do mapa inteiro. O p de um voxel é a fração dos rearranjos cujo máximo chega ao valor dele: assim a chance de haver algum achado falso no mapa todo fica no nível escolhido, sem supor uma distribuição. Os testes são bilaterais.
-#' A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa.
+#' A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles, a não ser que cada bloco seja uma pessoa.
 #' category: estatistica
 #' inputs: nifti | 4 | * | Os volumes dos participantes, todos na mesma grade e no mesmo espaço
 #' param: arquivo_tabela | Tabela de participantes | string |  | help=Caminho completo do
@@ -22,7 +22,7 @@
 #' param: coluna_blocos | Blocos de permutabilidade | string |  | help=Coluna que diz quais volumes
 #'   podem trocar de lugar: o participante em medidas repetidas, o sítio, o par. Só se embaralha
 #'   dentro do bloco, cada bloco tem a própria média, e os sinais de um bloco mudam juntos. Vazio:
-#'   observações independentes.
+#'   pessoas independentes.
 #' param: metodo | Estatística espacial | select | tfce | options=maxt:Só max-T, voxel a voxel (o
 #'   mais rápido), cluster:Max-T, extensão e massa de clusters, tfce:Max-T e TFCE, todos:Max-T,
 #'   clusters e TFCE, help=O max-T sempre aparece. Ele diz qual voxel tem efeito; um cluster só diz
@@ -100,7 +100,7 @@ analysis <- function() {
     )
   }
 
-  maps <- tv_read_maps(group$files, function(share) tv_progress(2 + 13 * share, "Lendo os volumes"))
+  maps <- tv_read_maps(group$files, function(share) tv_progress(2 + 13 * share, "Lendo os volumes"), group$row)
   tv_check_question(maps, contrast)
   fit <- tv_fit_places(maps$data, group$design, contrast$weights)
   maps$data <- NULL
@@ -274,8 +274,8 @@ verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, 
   }, "")
   c(
     paste0(
-      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", ncol(fit$rest), " voxels de ", length(group$files),
-      " volumes, com ", fit$df, " graus de liberdade, nos dois sentidos."
+      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", ncol(fit$rest), " voxels de ", group$said,
+      ", com ", fit$df, " graus de liberdade, nos dois sentidos."
     ),
     paste0(
       if (any(unlist(found))) {
