@@ -125,3 +125,14 @@ stopifnot(any(grepl("AD menos HC", text_named(results))), any(grepl("sub-12", te
 within <- function(pattern, ...) refuse(pattern, inputs = visits$files, arquivo_tabela = visits$arquivo_tabela, ...)
 for (column in c("fase", "visita")) within("Inferência espacial.*“participant_id” em “Blocos", coluna_grupo = column)
 within("Tire essa coluna", coluna_grupo = "grupo", covariaveis = "fase")
+
+# Single zeros are values, and a masked lesion is none.
+inside <- replace(array(0, c(20, 20, 12)), as.matrix(expand.grid(4:17, 4:17, 3:10)), 1)
+lesion <- as.matrix(expand.grid(6:9, 6:9, 4:7))
+masked <- vapply(1:20, function(i) {
+  map <- round(inside * rnorm(length(inside), sd = 20))
+  if (i == 7) map[lesion] <- 0
+  tv_write_nifti(map, tempfile(fileext = ".nii"), affine = diag(4), type = "float32")
+}, "")
+found <- replace(inside * 0, tv_read_maps(masked)$inside, 1)
+stopifnot(found[inside == 0] == 0, found[lesion] == 0, sum(found) > 0.99 * sum(replace(inside, lesion, 0)))

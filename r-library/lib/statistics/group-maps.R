@@ -233,7 +233,7 @@ tv_read_maps <- function(files, told = function(share) NULL, row = seq_along(fil
       )
     }
     tv_same_grid(list(grid, volume))
-    known <- is.finite(volume$data) & volume$data != 0
+    known <- has_value(volume)
     present <- present + known
     total <- total + replace(volume$data, !known, 0)
     negative <- negative || any(volume$data[known] < 0)
@@ -250,22 +250,44 @@ tv_read_maps <- function(files, told = function(share) NULL, row = seq_along(fil
   volumes <- tabulate(row)
   lost <- numeric(length(files))
   usual <- which(usual)
+  lost_to_all <- 1 - length(inside) / length(usual)
   for (i in seq_along(files)) {
     volume <- tv_read_nifti(files[i])
     data[row[i], ] <- data[row[i], ] + volume$data[inside] / volumes[row[i]]
-    lost[i] <- mean(!is.finite(volume$data[usual]) | volume$data[usual] == 0)
+    if (lost_to_all > 0.05) lost[i] <- mean(!has_value(volume)[usual])
     told(0.5 + 0.5 * i / length(files))
   }
-  if (max(lost) > 0.05) {
+  if (lost_to_all > 0.05) {
     tv_warn(
-      "Em “", basename(files[which.max(lost)]), "” faltam ", tv_number(100 * max(lost), 2), "% dos voxels que os outros ",
-      "volumes têm, e eles ficaram de fora para todos. Confira esse volume."
+      tv_number(100 * lost_to_all, 2), "% dos voxels que a maioria dos volumes tem ficaram de fora, porque em algum volume ",
+      "eles não têm valor. O que mais perde é “", basename(files[which.max(lost)]), "”, sem ",
+      tv_number(100 * max(lost), 2), "% deles. Confira esse volume."
     )
   }
   varies <- logical(length(inside))
   for (i in seq_len(nrow(data))) varies <- varies | data[i, ] != data[1, ]
   if (!any(varies)) tv_fail("Os volumes são todos iguais. Confira se escolheu um de cada participante.")
   list(volume = grid, mean = mean, inside = inside[varies], data = data[, varies, drop = FALSE], negative = negative)
+}
+
+# Where a volume has a value. Single zeros among other values are values too; those that fill a block of 2 × 2 × 2 voxels,
+# such as the air or a masked lesion, are none. What lies beyond the volume's edges counts as air.
+has_value <- function(volume) {
+  known <- is.finite(volume$data)
+  empty <- !known | volume$data == 0
+  if (!any(empty)) return(known)
+  size <- dim(empty)
+  wide <- size + 2
+  middle <- lapply(size, function(n) seq_len(n) + 1)
+  # Bytes are quicker than logical values.
+  blocks <- array(as.raw(1), wide)
+  blocks[middle[[1]], middle[[2]], middle[[3]]] <- as.raw(empty)
+  steps <- c(1, wide[1], wide[1] * wide[2])
+  for (step in steps) blocks <- blocks[seq_len(length(blocks) - step)] & blocks[(step + 1):length(blocks)]
+  # Each block gives its mark back to all its voxels.
+  for (step in steps) blocks <- c(blocks, raw(step)) | c(raw(step), blocks)
+  dim(blocks) <- wide
+  known & blocks[middle[[1]], middle[[2]], middle[[3]], drop = FALSE] == 0
 }
 
 # Values of the voxels as a volume, with "fill" elsewhere.
