@@ -39,6 +39,7 @@ analysis <- function() {
   contrast <- tv_contrast(group, several = TRUE)
   maps <- tv_read_maps(group$files, function(share) tv_progress(5 + 60 * share, "Lendo os volumes"), group$row)
   tv_check_question(maps, contrast)
+  uneven <- tv_check_spreads(group, contrast, maps$data)
   tv_progress(65, "Ajustando o modelo")
   several <- is.matrix(contrast$weights)
   fit <- if (several) fit_term(maps$data, group$design, contrast) else fit_one(maps$data, group$design, contrast)
@@ -60,7 +61,7 @@ analysis <- function() {
   tv_metric(paste(fit$symbol, "mais forte"), fit$statistic[peak], description = tv_p(corrected[peak]))
   tv_metric("Volume significativo", sum(found) * prod(maps$volume$spacing) / 1000, "mL")
   tv_metric("Volumes analisados", length(group$files))
-  tv_text("Resultado", verdict(maps, group, contrast, fit, corrected, found, correction, alpha))
+  tv_text("Resultado", verdict(maps, group, contrast, fit, corrected, found, correction, alpha, uneven))
 
   tv_progress(75, "Desenhando")
   n <- tv_param("n_cortes")
@@ -105,12 +106,15 @@ fit_term <- function(data, design, contrast) {
   list(estimate = f, statistic = f, p = stats::pf(f, df[1], df[2], lower.tail = FALSE), symbol = "F", df = df)
 }
 
-verdict <- function(maps, group, contrast, fit, corrected, found, correction, alpha) {
+verdict <- function(maps, group, contrast, fit, corrected, found, correction, alpha, uneven) {
   limit <- switch(correction,
     fdr = paste0("com no máximo ", tv_number(100 * alpha), "% de achados falsos entre eles, em média"),
     bonferroni = paste0("com no máximo ", tv_number(100 * alpha), "% de chance de haver algum achado falso"),
     nenhuma = paste0("com p até ", tv_number(alpha), " sem correção, o que não sustenta uma conclusão")
   )
+  if (uneven && correction != "nenhuma") {
+    limit <- "mas os grupos variam de modo desigual, e pode haver mais achados falsos do que o nível pedido"
+  }
   c(
     paste0(
       "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", length(found), " voxels de ", group$said,

@@ -80,13 +80,14 @@ study <- function(person, spread = 1, ...) {
   table <- data.frame(participant_id = sprintf("sub-%02d", person), session_id = paste0("ses-", visit), ...)
   list(files = files, arquivo_tabela = as_csv(table))
 }
-# In how many of the 200 the t test and the rearrangements find something.
+# In how many of the 200 the t test and the rearrangements find something, and whether the groups' spreads were warned of.
 find <- function(study, ...) {
   tv_init(list(inputs = study$files, params = list(arquivo_tabela = study$arquivo_tabela, ...)))
   utils::capture.output(type = "output", {
     group <- tv_group(blocked = TRUE)
     contrast <- tv_contrast(group)
     maps <- tv_read_maps(group$files, row = group$row)
+    uneven <- tv_check_spreads(group, contrast, maps$data)
   })
   one_sample <- ncol(group$design) == 1
   ways <- tv_rearrangements(group$design, 100, 1, if (one_sample) "sinal" else "permutacao", group$blocks)
@@ -96,7 +97,7 @@ find <- function(study, ...) {
     maxima <- apply(abs(tv_rearranged_t(fit, ways, seq_len(ncol(ways$order)))), 2, max)
     c(min(2 * pt(-abs(fit$t), fit$df)) * length(slice) <= 0.05, tv_corrected_p(maxima[1], maxima) <= 0.05)
   }, c(NA, NA))
-  list(rows = nrow(group$design), found = rowSums(found))
+  list(rows = nrow(group$design), found = rowSums(found), uneven = uneven)
 }
 thrice <- rep(1:12, each = 3)
 visits <- study(
@@ -113,7 +114,18 @@ cases <- list(
 for (case in cases) {
   result <- do.call(find, case[names(case) != "rows"])
   # 5 % of 200, and three standard errors.
-  stopifnot(result$rows == case$rows, result$found <= 19)
+  stopifnot(result$rows == case$rows, result$found <= 19, !result$uneven)
+}
+spread <- study(1:42, ifelse(unequal == "paciente", 1.5, 1), grupo = unequal)
+stopifnot(find(spread, coluna_grupo = "grupo")$uneven)
+for (id in c("glm-voxelwise", card)) {
+  results <- run_card(
+    id, spread$files, arquivo_tabela = spread$arquivo_tabela, coluna_grupo = "grupo", metodo = "maxt", n_rearranjos = 20
+  )
+  stopifnot(
+    !any(grepl("no máximo 5%", text_named(results))),
+    grepl("paciente” \\(12\\) varia 1,5", text_named(results, "Avisos"))
+  )
 }
 
 # The mean map of a person, and the control as the reference of the groups.

@@ -356,3 +356,39 @@ tv_check_question <- function(maps, contrast) {
     )
   }
 }
+
+# How much each row of the model varies around it, against the average of them.
+tv_row_spreads <- function(fit, design) {
+  # What a row could vary, since the model follows it.
+  free <- 1 - rowSums(qr.Q(qr(design))^2)
+  rest <- fit$rest - fit$effect %o% as.vector(crossprod(fit$rest, fit$effect))
+  sqrt(rowMeans(rest^2) / pmax(free, 1e-6))
+}
+
+# Warns when the smaller of the groups that are compared varies more: then effects are found that aren't there, also by
+# rearranging. Gives whether it does.
+tv_check_spreads <- function(group, contrast, data) {
+  weights <- rbind(contrast$weights)
+  term <- unique(group$terms[colSums(weights != 0) > 0])
+  term <- term[!is.na(term) & term != "intercepto"]
+  if (length(term) != 1 || is.numeric(group$data[[term]])) return(FALSE)
+  some <- unique(round(seq(1, ncol(data), length.out = 20000)))
+  of <- as.character(group$data[[term]])
+  growth <- 0
+  for (i in seq_len(nrow(weights))) {
+    fit <- tv_fit_places(data[, some, drop = FALSE], group$design, weights[i, ])
+    variance <- tv_row_spreads(fit, group$design)^2
+    by_group <- tapply(variance, of, mean)
+    # The estimate's true variance against the one that a common spread would give.
+    growth <- max(growth, sum(fit$effect^2 * by_group[of]) / mean(variance))
+  }
+  if (growth < 1.1) return(FALSE)
+  most <- names(which.max(by_group))
+  tv_warn(
+    "O grupo “", most, "” (", sum(of == most), ") varia ", tv_number(sqrt(max(by_group) / mean(variance[of != most])), 2),
+    " vezes o que variam os outros (", sum(of != most), "). Entre grupos de tamanhos tão diferentes, isso faz aparecer ",
+    "efeitos que não existem, mais vezes do que o nível pedido. Confira os volumes desse grupo ou compare grupos do mesmo ",
+    "tamanho."
+  )
+  TRUE
+}
