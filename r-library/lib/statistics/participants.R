@@ -62,10 +62,10 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   list(path = path, column = column, data = data[rows, , drop = FALSE], person = identifier[rows], by_order = FALSE)
 }
 
-# Whose each file is when no table is read: its name or a folder's says it in the manner of "sub-01". NA: none does.
+# Whose each file is, where its name or else the nearest folder's says it in the manner of "sub-01". NA: none does.
 tv_named_people <- function(files) {
   person <- rep(NA_character_, length(files))
-  for (level in 1:4) {
+  for (level in 1:6) {
     person <- ifelse(is.na(person), tv_bids_entities(files)$sub, person)
     files <- dirname(files)
   }
@@ -94,22 +94,15 @@ words_of <- function(text) {
 
 # Which of the known people each file belongs to (NA: none), and whether it names one in the manner of "sub-01".
 find_people <- function(files, known) {
+  own <- tv_named_people(files)
+  named <- !is.na(own)
+  person <- ifelse(named, known[match(words_of(sub("^sub-", "", own)), known)], NA)
   parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
-  person <- rep(NA_character_, length(files))
-  named <- logical(length(files))
   for (level in 1:4) {
     name <- vapply(parts, function(part) part[level], "")
-    own <- tv_bids_entities(name)$sub
-    # A folder that holds all files tells nobody apart.
-    telling <- level == 1 || length(unique(name)) > 1
-    for (i in which(is.na(person) & !named & !is.na(name) & (telling | !is.na(own)))) {
-      named[i] <- !is.na(own[i])
-      person[i] <- if (named[i]) {
-        known[match(words_of(own[i]), known)]
-      } else {
-        person_in(name[i], known, files[i])
-      }
-    }
+    # What all files have in common, such as "con_0001.nii", tells nobody apart.
+    if (length(unique(name)) == 1 && (level > 1 || length(files) > 1)) next
+    for (i in which(is.na(person) & !named & !is.na(name))) person[i] <- person_in(name[i], known, files[i])
   }
   list(person = person, named = named)
 }
