@@ -116,8 +116,8 @@ for (case in cases) {
   # 5 % of 200, and three standard errors.
   stopifnot(result$rows == case$rows, result$found <= 19, !result$uneven)
 }
-spread <- study(1:42, ifelse(unequal == "paciente", 1.5, 1), grupo = unequal)
-stopifnot(find(spread, coluna_grupo = "grupo")$uneven)
+spread <- study(1:42, ifelse(unequal == "paciente", 1.5, 1), grupo = unequal, codigo = rep(1:0, c(12, 30)))
+stopifnot(find(spread, coluna_grupo = "codigo")$uneven)
 for (id in c("glm-voxelwise", card)) {
   results <- run_card(
     id, spread$files, arquivo_tabela = spread$arquivo_tabela, coluna_grupo = "grupo", metodo = "maxt", n_rearranjos = 20

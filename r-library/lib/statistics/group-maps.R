@@ -371,9 +371,12 @@ tv_check_spreads <- function(group, contrast, data) {
   weights <- rbind(contrast$weights)
   term <- unique(group$terms[colSums(weights != 0) > 0])
   term <- term[!is.na(term) & term != "intercepto"]
-  if (length(term) != 1 || is.numeric(group$data[[term]])) return(FALSE)
+  if (length(term) != 1) return(FALSE)
+  of <- group$data[[term]]
+  # Two numbers are codes of groups too.
+  if (is.numeric(of) && length(unique(of)) > 2) return(FALSE)
+  of <- as.character(of)
   some <- unique(round(seq(1, ncol(data), length.out = 20000)))
-  of <- as.character(group$data[[term]])
   growth <- 0
   for (i in seq_len(nrow(weights))) {
     fit <- tv_fit_places(data[, some, drop = FALSE], group$design, weights[i, ])
