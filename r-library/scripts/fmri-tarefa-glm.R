@@ -608,21 +608,13 @@ draw_design <- function(run) {
   columns <- sweep(columns, 2, pmax(apply(abs(columns), 2, max), 1e-12), "/")
   names <- colnames(columns)
   many <- length(names) > 40
-  graphics::plot.new()
-  label <- tv_fit_text(names, 2.4, cex = 0.7)
-  size <- 0.7 * label$size
-  room <- if (many) 0.9 else max(graphics::strwidth(label$text, "inches", cex = size)) + 0.25
-  graphics::par(mai = c(room, 0.95, 0.12, 0.25), cex.axis = 0.7, new = TRUE)
+  graphics::par(mar = c(if (many) 4.2 else 8, 4.6, 0.6, 1.2), cex.axis = 0.7)
   graphics::plot.new()
   graphics::plot.window(c(0, ncol(columns)), c(nrow(columns) + 0.5, 0.5), xaxs = "i", yaxs = "i")
   graphics::rasterImage(tv_two_sided_colours(columns), 0, nrow(columns) + 0.5, ncol(columns), 0.5, interpolate = FALSE)
   graphics::axis(2, lwd = 0, lwd.ticks = 1)
   graphics::title(ylab = "Volume")
-  if (many) {
-    graphics::title(xlab = "Regressores")
-  } else {
-    graphics::axis(1, seq_along(names) - 0.5, label$text, lwd = 0, las = 2, cex.axis = size, mgp = c(0, 0.3, 0))
-  }
+  if (many) graphics::title(xlab = "Regressores") else graphics::axis(1, seq_along(names) - 0.5, names, lwd = 0, las = 2)
 }
 
 tv_run(analysis())
