@@ -180,3 +180,22 @@ test('a figure without a size and a ground of its own is seen, on white', async 
 })
 
 const oneLine = (text: string) => text.replaceAll('\n', ' ')
+
+test('what cannot be drawn takes nothing else along, and can be tried again or closed', async () => {
+  const page = await ui.open('#/visualizador')
+  await openFile(page, '/d/README.md', 'fsReadText', `${'> '.repeat(1500)}fim`)
+  await page.getByText('> > fim').waitFor()
+  const table = { columns: ['valor'], rows: [[7]], totalRows: 1 }
+  await openFile(page, '/d/a.tsv', 'fsReadTable', { ...table, columns: [null] })
+  await page.getByText('Isto não pôde ser mostrado').waitFor()
+  await page.evaluate(`fake.answer({ fsReadTable: () => ({ ok: true, data: ${JSON.stringify(table)} }) })`)
+  await page.getByRole('button', { name: 'Tentar novamente' }).click()
+  await page.getByRole('cell', { name: '7' }).waitFor()
+  await openFile(page, '/d/b.tsv', 'fsReadTable', { ...table, columns: [null] })
+  await page.getByText('Isto não pôde ser mostrado').waitFor()
+  await page.getByRole('button', { name: 'Fechar', exact: true }).click()
+  await page.getByRole('tab', { name: 'b.tsv' }).waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'README.md' }).click()
+  await page.getByText('> > fim').waitFor()
+  await page.close()
+})

@@ -5,8 +5,10 @@ export type ReviewDecision = (typeof DECISOES)[number]
 
 /** What a person decided about one structure of a mask that a model had proposed. */
 export interface SegmentReview {
-  /** The structure's label in the mask, 1 to 255. */
+  /** From 1 to 255: each lesion of a class has its own. */
   id: number
+  /** The number that stands for it in the mask. Without one, as in older records, that is the id. */
+  valor?: number
   nome: string
   decisao: ReviewDecision
   voxelsAdicionados: number

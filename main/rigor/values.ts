@@ -8,9 +8,16 @@ export function caminhoDe(valor: unknown): string {
   return isAbsolute(texto) ? normalize(texto) : ''
 }
 
+let pastasDosProjetos = (): string[] => []
+
+/** Called at start-up, by whoever knows them: people choose these folders, wherever they lie. */
+export function contarPastasDosProjetos(pastas: () => string[]): void {
+  pastasDosProjetos = pastas
+}
+
 /** Whether a file lies where the user's work lies. */
 export function dentroDasPastas(caminho: string): boolean {
-  return raizesPermitidas().some((raiz) => isPathInside(caminho, raiz))
+  return [...raizesPermitidas(), ...pastasDosProjetos()].some((raiz) => isPathInside(caminho, raiz))
 }
 
 export function inteiroNaoNegativo(valor: unknown): number {

@@ -68,7 +68,7 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'campo.arquivo')))
   registrarValor(
     CHANNELS.fsSaveDialog,
-    ([nome, filtros]) => saveFile(exigirTexto(nome, 'campo.nome_arquivo', 255), listaDeFiltros(filtros)),
+    ([nome, filtros]) => saveFile(exigirTextoComBrancos(nome, 'campo.nome_arquivo'), listaDeFiltros(filtros)),
     () => null,
   )
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))
