@@ -141,7 +141,7 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
         </div>
         {reason && <div className={state === 'error' ? 'reason error' : 'reason dim'}>{reason}</div>}
         {keptPath && (
-          <div className="dim" title={keptPath}>
+          <div className="reason dim" title={keptPath}>
             {t('downloads.guardado', { arquivo: baseName(keptPath) })}
           </div>
         )}
