@@ -15,15 +15,22 @@ import { pickFiles } from './picker'
 import { attach, openEntry, openPaths } from './state'
 
 let handled: Route | null = null
+/** The addresses that brought their files already. */
+const brought = new Set<string>()
 
-/** Does once what an address asks for. Coming back to it asks again, as does the same link pressed twice. */
+/**
+ * Does what a screen asks for, each time that it asks. Whoever only comes back to an address finds the Viewer as it was
+ * left.
+ */
 export function useArrival(displayed: boolean) {
   const route = useRoute()
   useEffect(() => {
     if (!displayed || route.path !== ROUTES.viewer || route === handled) return
     handled = route
     const request = viewerRequest(route)
-    if (request) open(request, route.revisited)
+    const address = JSON.stringify(request)
+    if (request && !(route.revisited && brought.has(address))) open(request)
+    brought.add(address)
     if (route.params.acao) act(route.params.acao)
   }, [route, displayed])
 }
@@ -37,12 +44,12 @@ function act(action: string) {
 
 let newest: object | null = null
 
-async function open(request: NonNullable<ReturnType<typeof viewerRequest>>, revisited?: boolean) {
+async function open(request: NonNullable<ReturnType<typeof viewerRequest>>) {
   const { path, overlay, annotations, review } = request
   newest = request
   const anexo = { overlay, annotations, revisar: review || undefined }
   if (openPaths().includes(path)) {
-    attach(path, anexo, revisited)
+    attach(path, anexo)
     useStore.getState().setActiveDoc(path)
     return
   }

@@ -1,13 +1,14 @@
 import type { FileFilter } from '../../shared/files'
-import { api, baseName, errorMessage, oneAtATime, t, tellFailure, tn, useStore } from '../shell'
-import { openFile, useViewer } from './state'
+import type { FileEntry } from '../../shared/workspace'
+import { api, baseName, oneAtATime, t, tellFailure, tn, useStore } from '../shell'
+import { openEntries, readRecord, useViewer } from './state'
 
 /** Files opened from one choice. */
 const MAX_FILES_PER_PICK = 20
 
 const run = oneAtATime((opening) => useViewer.setState({ opening }))
 
-/** Lets the person choose files and opens them, one after the other. */
+/** Lets the person choose files and opens them. */
 export function pickFiles(): Promise<void> {
   return run(async () => {
     try {
@@ -19,10 +20,14 @@ export function pickFiles(): Promise<void> {
 }
 
 async function openAll(paths: string[]) {
+  const entries: FileEntry[] = []
   const failures: string[] = []
   for (const path of paths.slice(0, MAX_FILES_PER_PICK)) {
-    await openFile(path).catch((error) => failures.push(`${baseName(path)}: ${errorMessage(error)}`))
+    const record = await readRecord(path)
+    if (record.state === 'pronto') entries.push(record.entry)
+    else failures.push(`${baseName(path)}: ${record.reason}`)
   }
+  openEntries(...entries)
   const { toast } = useStore.getState()
   if (paths.length > MAX_FILES_PER_PICK)
     toast({

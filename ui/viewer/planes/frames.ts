@@ -37,7 +37,9 @@ export const framesOf = perView((view) => {
     reading = false
   }
 
-  view.subscribe((state) => {
+  view.subscribe((state, before) => {
+    // What can be read again takes no memory while nobody sees it.
+    if (!state.displayed && before.displayed) kept.clear()
     if (!isReading(state)) return
     const samples = frameAt(state.time)
     if (samples) show(state.time, samples)

@@ -22,6 +22,7 @@ import {
   ViewProvider,
   type VolumeView,
 } from '../planes/view'
+import { followSettings } from '../settings'
 import { InfoPanel } from './InfoPanel'
 import { listenToKeys } from './keys'
 import { OverlayAlerts } from './overlay/OverlayAlerts'
@@ -105,6 +106,17 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
   const sideWidth = useViewState((state) => state.sideWidth)
   const playing = useViewState((state) => state.playing)
   useEffect(() => view.setState({ attachment, displayed, inUse }), [view, attachment, displayed, inUse])
+  useEffect(
+    () =>
+      followSettings(({ defaultColormap, interpolate, showCrosshair }) =>
+        view.setState((state) => ({
+          colormap: defaultColormap ?? state.colormap,
+          interpolate: interpolate ?? state.interpolate,
+          showCrosshair: showCrosshair ?? state.showCrosshair,
+        })),
+      ),
+    [view],
+  )
   useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)
