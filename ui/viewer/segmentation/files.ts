@@ -51,7 +51,7 @@ export async function abrirMascara(view: VolumeView) {
   if (isTooLarge(view) || isBusy(store.getState())) return
   store.setState({ abrindo: true })
   try {
-    const [path] = await api.fs.pickFiles([{ name: 'NIfTI', extensions: ['nii', 'nii.gz', 'gz'] }])
+    const [path] = await api.fs.pickFiles([{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!path) return
     const mask = unwrap(await api.img.nifti(path))
     if (view.ended.aborted) return
@@ -100,7 +100,7 @@ export async function gravarSegmentacao(view: VolumeView) {
     const name = revisao?.sugestaoRevisao
       ? baseName(revisao.sugestaoRevisao)
       : `${stemOf(filePath)}_mascara.nii.gz`
-    const destPath = await api.fs.saveDialog(name, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
+    const destPath = await api.fs.saveDialog(name, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!destPath) return
     if (revisao && ehMesmoArquivo(destPath, revisao.proposta.caminho)) {
       const arquivo = baseName(revisao.proposta.caminho)
