@@ -54,6 +54,8 @@ function filtrosDeArquivo(): FileFilter[] {
         'sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere curv annot trk tck png jpg jpeg gif bmp ' +
         'webp tif tiff svg tsv csv json txt md log bval bvec',
     ],
+    // The system's dialogs can't be told to show names without an ending, which scanners write.
+    [t('visualizador.filtro.todos'), '*'],
     [t('visualizador.filtro.nifti'), 'nii gz hdr img'],
     [t('visualizador.filtro.volumes_outros'), 'mgh mgz nrrd nhdr mnc'],
     ['DICOM (.dcm)', 'dcm dicom ima'],
@@ -65,7 +67,6 @@ function filtrosDeArquivo(): FileFilter[] {
     [t('visualizador.filtro.imagens'), 'png jpg jpeg gif bmp webp tif tiff svg'],
     [t('visualizador.filtro.tabelas'), 'tsv csv'],
     [t('visualizador.filtro.json_texto'), 'json txt md log bval bvec'],
-    [t('visualizador.filtro.todos'), '*'],
   ]
   return groups.map(([name, extensions]) => ({ name, extensions: extensions.split(' ') }))
 }
