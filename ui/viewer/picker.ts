@@ -6,6 +6,8 @@ import { openEntries, readRecord, useViewer } from './state'
 /** Files opened from one choice. */
 const MAX_FILES_PER_PICK = 20
 
+const TEXTS = 'json txt md rst log bval bvec yml yaml cff r rmd qmd py ipynb m jl sh bat'
+
 const run = oneAtATime((opening) => useViewer.setState({ opening }))
 
 /** Lets the person choose files and opens them. */
@@ -52,7 +54,8 @@ function filtrosDeArquivo(): FileFilter[] {
       t('visualizador.filtro.suportados'),
       'nii gz hdr img mgh mgz nrrd nhdr mnc dcm dicom ima edf bdf vhdr eeg vmrk set fdt cnt nwb fif ds res4 meg4 ' +
         'sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere curv annot trk tck png jpg jpeg gif bmp ' +
-        'webp tif tiff svg tsv csv json txt md log bval bvec',
+        'webp tif tiff svg tsv csv ' +
+        TEXTS,
     ],
     // The system's dialogs can't be told to show names without an ending, which scanners write.
     [t('visualizador.filtro.todos'), '*'],
@@ -66,7 +69,7 @@ function filtrosDeArquivo(): FileFilter[] {
     [t('visualizador.filtro.tractogramas'), 'trk tck'],
     [t('visualizador.filtro.imagens'), 'png jpg jpeg gif bmp webp tif tiff svg'],
     [t('visualizador.filtro.tabelas'), 'tsv csv'],
-    [t('visualizador.filtro.json_texto'), 'json txt md log bval bvec'],
+    [t('visualizador.filtro.json_texto'), TEXTS],
   ]
   return groups.map(([name, extensions]) => ({ name, extensions: extensions.split(' ') }))
 }
