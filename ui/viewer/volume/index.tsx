@@ -13,6 +13,7 @@ import {
 import { NotOpened } from '../kit'
 import type { PanelMark, ViewerProps } from '../panel'
 import { framesOf } from '../planes/frames'
+import { linkCrosshair } from '../planes/link'
 import {
   createVolumeView,
   MAX_SIDE_WIDTH,
@@ -117,6 +118,7 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
       ),
     [view],
   )
+  useEffect(() => (displayed ? linkCrosshair(view) : undefined), [view, displayed])
   useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)
