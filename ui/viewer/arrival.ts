@@ -15,12 +15,10 @@ import { pickFiles } from './picker'
 import { attach, openEntry, openPaths } from './state'
 
 let handled: Route | null = null
-/** The addresses that brought their files already. */
-const brought = new Set<string>()
 
 /**
- * Does what a screen asks for, each time that it asks. Whoever only comes back to an address finds the Viewer as it was
- * left.
+ * Does what a screen or a link asks for, each time that it asks. Whoever only goes back to an address finds the Viewer
+ * as it was left.
  */
 export function useArrival(displayed: boolean) {
   const route = useRoute()
@@ -28,9 +26,10 @@ export function useArrival(displayed: boolean) {
     if (!displayed || route.path !== ROUTES.viewer || route === handled) return
     handled = route
     const request = viewerRequest(route)
-    const address = JSON.stringify(request)
-    if (request && !(route.revisited && brought.has(address))) open(request)
-    brought.add(address)
+    const isBack = route.revisited && history.state?.arrived
+    if (request && !isBack) open(request)
+    // The window's history keeps it for this address.
+    history.replaceState({ arrived: true }, '')
     if (route.params.acao) act(route.params.acao)
   }, [route, displayed])
 }
