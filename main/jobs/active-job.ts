@@ -23,6 +23,8 @@ export interface ActiveJob {
   /** Its time was over. */
   expirou: boolean
   parando: boolean
+  /** Its script said that it has written its results. */
+  concluiu: boolean
   artefatos: Artifact[]
   console: string[]
   consoleTamanho: number

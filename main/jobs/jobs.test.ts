@@ -119,6 +119,11 @@ test('a script that fails says why', async () => {
       writeResults('{"status":"failed","error":"Falta a coluna."}'),
       { exitCode: 0, error: 'Falta a coluna.' },
     ],
+    ['cat(\'[[TV:DONE]]{"status":"succeeded"}\')', { exitCode: 0, error: expect.stringContaining('espaço') }],
+    [
+      'cat(\'[[TV:LOG]]{"level":"error","text":"O disco está cheio."}\'); quit(status = 1)',
+      { exitCode: 1, error: 'O disco está cheio.' },
+    ],
     ['cat(tempdir(), "\\n"); tools::pskill(Sys.getpid(), 9)', { error: expect.stringContaining('SIGKILL') }],
   ]
   const jobs = await Promise.all(cases.map(([code]) => start(code)))
@@ -128,6 +133,16 @@ test('a script that fails says why', async () => {
   const killed = jobs.at(-1)!
   expect(consoleOf(killed)).toContain(jobTempDir(killed.id))
   expect(existsSync(jobTempDir(killed.id))).toBe(false)
+})
+
+test('results that are too large to be read are no failure', async () => {
+  const job = await start(`source(Sys.getenv("TV_INPUT"))
+    results <- file(file.path(.tv_input$job_dir, "results.json"), "wb")
+    seek(results, 64 * 1024^2, rw = "write")
+    writeBin(raw(1), results)
+    close(results)
+    cat('[[TV:DONE]]{"status":"succeeded"}')`)
+  expect(await finalRecord(job)).toMatchObject({ state: 'succeeded' })
 })
 
 test('free code runs too, and a program that it leaves behind does not keep it running', async () => {

@@ -74,6 +74,7 @@ function iniciar(task: JobTask): void {
     cancelado: false,
     expirou: false,
     parando: false,
+    concluiu: false,
     artefatos: [],
     console: [],
     consoleTamanho: 0,

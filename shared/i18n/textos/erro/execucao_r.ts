@@ -127,6 +127,11 @@ export default textos({
     'The request to run is not valid.',
     'La solicitud de ejecución no es válida.',
   ],
+  'erro.execucao_r.resultados_perdidos': [
+    'A análise chegou ao fim, mas seus resultados não foram gravados por inteiro. Confira se há espaço no disco e execute de novo.',
+    'The analysis came to its end, but its results were not saved completely. Check that the disk has space and run it again.',
+    'El análisis llegó al final, pero sus resultados no se guardaron por completo. Compruebe que haya espacio en el disco y ejecútelo de nuevo.',
+  ],
   'erro.execucao_r.script_com_erro': [
     'O script terminou com erro. As últimas linhas do console dizem o que aconteceu.',
     'The script ended with an error. The last lines of the console say what happened.',
