@@ -32,12 +32,13 @@ interface DocPanelProps {
   /** With each one the file is shown anew. */
   rereadings: number
   displayed: boolean
+  resting: boolean
   inUse: boolean
 }
 
 /** One document: its conversion, when it needs one, and then its viewer. */
 export const DocPanel = memo(function DocPanel(props: DocPanelProps) {
-  const { doc, arquivo, anexo, rereadings, displayed, inUse } = props
+  const { doc, arquivo, anexo, rereadings, displayed, resting, inUse } = props
   const { t } = useI18n()
   const [fase, setFase] = useState<Fase>({ state: 'ocioso' })
   const [saibaMais, setSaibaMais] = useState(false)
@@ -116,6 +117,7 @@ export const DocPanel = memo(function DocPanel(props: DocPanelProps) {
             kind={converted ? tipoConvertido(converted.kind) : doc.kind}
             attachment={anexo}
             displayed={displayed}
+            resting={resting}
             inUse={inUse}
             onMark={onMark}
           />
@@ -159,6 +161,7 @@ interface DocViewerProps {
   kind: ImageKind
   attachment: DocAttachment | undefined
   displayed: boolean
+  resting: boolean
   inUse: boolean
   onMark(mark: PanelMark): void
 }

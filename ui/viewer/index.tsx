@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { Button, Empty, InSight, navigate, ROUTES, useI18n, useStore } from '../shell'
 import { mountedDocuments } from './arrange'
 import { useArrival } from './arrival'
@@ -32,6 +32,7 @@ function Documents({ displayed }: { displayed: boolean }) {
   }, [displayed])
   useArrival(displayed)
   useKeys(displayed)
+  const away = useAway(displayed)
 
   if (docs.length === 0) return <Nothing />
   const mounted = mountedDocuments(usage, kept)
@@ -66,6 +67,7 @@ function Documents({ displayed }: { displayed: boolean }) {
                     anexo={anexos[path]}
                     rereadings={rereadings[path] ?? 0}
                     displayed={displayed && shown}
+                    resting={away && !shown}
                     inUse={displayed && path === active}
                   />
                 </InSight>
@@ -101,6 +103,19 @@ function Nothing() {
       {t('visualizador.vazio.texto')}
     </Empty>
   )
+}
+
+/** A short look at another screen shall cost nothing. */
+const AWAY_AFTER_MS = 60_000
+
+function useAway(displayed: boolean): boolean {
+  const [away, setAway] = useState(false)
+  useEffect(() => {
+    if (displayed) return setAway(false)
+    const timer = setTimeout(setAway, AWAY_AFTER_MS, true)
+    return () => clearTimeout(timer)
+  }, [displayed])
+  return away
 }
 
 function useKeys(displayed: boolean) {

@@ -111,7 +111,7 @@ export function createVolumeView(volume: NiftiVolume, options: Options, ended: A
     projection: 'fatia',
     wholeVolume: true,
     slabMm: 20,
-    frame: { time: 0, data: volume.data },
+    frame: { time: 0, data: new Float32Array() },
     time: 0,
     playing: false,
     frameError: null,
@@ -121,6 +121,8 @@ export function createVolumeView(volume: NiftiVolume, options: Options, ended: A
     marks: {},
     ...options,
   }))
+  // The store keeps its first state for good, and these take 67 MB.
+  store.setState({ frame: { time: 0, data: volume.data } })
   const viewport = () =>
     createViewport(() => ({
       onPrimaryDrag: (_dx, _dy, event) => view.drag?.move(event.clientX, event.clientY),

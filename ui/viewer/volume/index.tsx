@@ -12,7 +12,7 @@ import {
 } from '../../shell'
 import { NotOpened } from '../kit'
 import type { PanelMark, ViewerProps } from '../panel'
-import { framesOf } from '../planes/frames'
+import { framesOf, releaseVoxels, returnVoxels } from '../planes/frames'
 import { linkCrosshair } from '../planes/link'
 import {
   createVolumeView,
@@ -35,10 +35,13 @@ import { Toolbar } from './Toolbar'
 import './volume.css'
 
 type Opening =
-  { state: 'loading' } | { state: 'failed'; reason: string } | { state: 'ready'; view: VolumeView }
+  | { state: 'loading' }
+  | { state: 'failed'; reason: string }
+  /** While it rests its voxels are only on the disk. */
+  | { state: 'ready' | 'resting'; view: VolumeView }
 
 /** A volume in its three planes. */
-export function NiftiViewer({ path, ...viewer }: ViewerProps) {
+export function NiftiViewer({ path, resting, ...viewer }: ViewerProps) {
   const { t } = useI18n()
   const [attempt, setAttempt] = useState(0)
   const [opening, setOpening] = useState<Opening>({ state: 'loading' })
@@ -53,8 +56,33 @@ export function NiftiViewer({ path, ...viewer }: ViewerProps) {
     return () => ended.abort()
   }, [path, attempt])
 
+  const { displayed } = viewer
+  useEffect(() => {
+    if (opening.state !== 'ready' && opening.state !== 'resting') return
+    const { view } = opening
+    if (opening.state === 'ready') {
+      // What was done on a volume may need its voxels at any time.
+      if (!resting || Object.values(view.getState().marks).some(Boolean)) return
+      releaseVoxels(view)
+      return setOpening({ state: 'resting', view })
+    }
+    if (!displayed) return
+    let wanted = true
+    readVoxels(path).then(
+      (data) => {
+        if (!wanted) return
+        returnVoxels(view, data)
+        setOpening({ state: 'ready', view })
+      },
+      (error) => wanted && setOpening({ state: 'failed', reason: errorMessage(error) }),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [path, opening, resting, displayed])
+
   const arquivo = baseName(path)
-  if (opening.state === 'loading') {
+  if (opening.state === 'loading' || opening.state === 'resting') {
     return (
       <div className="empty" role="status">
         <Spinner large />
@@ -101,7 +129,11 @@ async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView>
   return createVolumeView(volume, options, ended)
 }
 
-function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path'>) {
+async function readVoxels(path: string): Promise<Float32Array> {
+  return unwrap(await api.img.nifti(path)).data
+}
+
+function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path' | 'resting'>) {
   const view = useView()
   const { timePoints } = view.volume
   const sideWidth = useViewState((state) => state.sideWidth)
