@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
-import { Button, Empty, InSight, navigate, ROUTES, useI18n, useStore } from '../shell'
+import { Boundary, Button, Empty, InSight, navigate, ROUTES, useI18n, useStore } from '../shell'
 import { mountedDocuments } from './arrange'
 import { useArrival } from './arrival'
 import { DocPanel } from './DocPanel'
@@ -61,15 +61,17 @@ function Documents({ displayed }: { displayed: boolean }) {
                 onFocusCapture={use}
               >
                 <InSight value={displayed && shown}>
-                  <DocPanel
-                    doc={doc}
-                    arquivo={arquivos[path]}
-                    anexo={anexos[path]}
-                    rereadings={rereadings[path] ?? 0}
-                    displayed={displayed && shown}
-                    resting={away && !shown}
-                    inUse={displayed && path === active}
-                  />
+                  <Boundary onClose={() => closeDocuments([path])}>
+                    <DocPanel
+                      doc={doc}
+                      arquivo={arquivos[path]}
+                      anexo={anexos[path]}
+                      rereadings={rereadings[path] ?? 0}
+                      displayed={displayed && shown}
+                      resting={away && !shown}
+                      inUse={displayed && path === active}
+                    />
+                  </Boundary>
                 </InSight>
               </div>
             )
