@@ -100,6 +100,14 @@ test('a volume is converted when it is asked for, and what lies over it comes al
   await answer(page, 'Converter')
   await page.getByText('Origem: MGH/MGZ · convertido agora').waitFor()
   await expect.poll(() => notes.inputValue()).toBe('')
+
+  // What a file that has changed was converted into says nothing of it.
+  await page.evaluate(`lumacrest.fs.stat('/d/t1.mgz').then(({ data }) =>
+    fake.answer({ fsStat: () => ({ ok: true, data: { ...data, modifiedAt: 'later' } }) }))`)
+  await page.evaluate(`location.hash = '#/biblioteca'`)
+  await notes.waitFor({ state: 'hidden' })
+  await page.goBack()
+  await page.getByText('Origem: MGH/MGZ · de uma conversão anterior').waitFor()
   await page.close()
 })
 

@@ -60,30 +60,7 @@ export function NiftiViewer({ path, resting, ...viewer }: ViewerProps) {
     return () => ended.abort()
   }, [path, attempt])
 
-  const { displayed } = viewer
-  useEffect(() => {
-    if (opening.state !== 'ready' && opening.state !== 'resting') return
-    const { view } = opening
-    if (opening.state === 'ready') {
-      // What was done on a volume may need its voxels at any time.
-      if (!resting || Object.values(view.getState().marks).some(Boolean)) return
-      releaseVoxels(view)
-      return setOpening({ state: 'resting', view })
-    }
-    if (!displayed) return
-    let wanted = true
-    readVoxels(path).then(
-      (data) => {
-        if (!wanted) return
-        returnVoxels(view, data)
-        setOpening({ state: 'ready', view })
-      },
-      (error) => wanted && setOpening({ state: 'failed', reason: errorMessage(error) }),
-    )
-    return () => {
-      wanted = false
-    }
-  }, [path, opening, resting, displayed])
+  useRest(path, opening, setOpening, { resting, displayed: viewer.displayed })
 
   const arquivo = baseName(path)
   if (opening.state === 'loading' || opening.state === 'resting') {
@@ -133,8 +110,41 @@ async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView>
   return createVolumeView(volume, options, ended)
 }
 
-async function readVoxels(path: string): Promise<Float32Array> {
-  return unwrap(await api.img.nifti(path)).data
+/** A volume that nobody needs for long leaves its voxels to the disk, until it is displayed again. */
+function useRest(
+  path: string,
+  opening: Opening,
+  setOpening: (next: Opening) => void,
+  { resting, displayed }: Pick<ViewerProps, 'resting' | 'displayed'>,
+) {
+  useEffect(() => {
+    if (opening.state !== 'ready' || !resting) return
+    const { view } = opening
+    // What was done on it may need them at any time.
+    if (Object.values(view.getState().marks).some(Boolean)) return
+    releaseVoxels(view)
+    setOpening({ state: 'resting', view })
+  }, [opening, setOpening, resting])
+
+  useEffect(() => {
+    if (opening.state !== 'resting' || !displayed) return
+    const { view } = opening
+    let wanted = true
+    api.img
+      .nifti(path)
+      .then(unwrap)
+      .then(
+        ({ data }) => {
+          if (!wanted) return
+          returnVoxels(view, data)
+          setOpening({ state: 'ready', view })
+        },
+        (error) => wanted && setOpening({ state: 'failed', reason: errorMessage(error) }),
+      )
+    return () => {
+      wanted = false
+    }
+  }, [path, opening, setOpening, displayed])
 }
 
 function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path' | 'resting'>) {
