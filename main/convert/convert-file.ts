@@ -7,6 +7,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import { emit, envelope, isPathInside, log, paths, Refusal, safeResolve } from '../app'
 import { detectR, gerarInputR, type RScript, rInstallUrl } from '../r'
 import { lerResultado, MANIFEST_FILE, MAX_TEXT } from './manifest'
+import { conversionsDir, writeOrigin } from './origin'
 import { escolherLeitor, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
 import { resolverAlvo, stateBeside, type Target } from './target'
@@ -55,7 +56,7 @@ async function convert(path: string, options: ConvertRequest): Promise<Conversio
   // Callers that name the files tell their state too.
   if (reader.beside && !opcoes.arquivos) target.companheiro = await stateBeside(target.caminho)
   const key = cacheKey(target, reader, flags, opcoes)
-  const folder = join(paths.cacheDir(), 'convertidos', key)
+  const folder = join(conversionsDir(), key)
   const conversion = { target, reader, opcoes, folder, key }
 
   const running = inFlight.get(key)
@@ -234,6 +235,7 @@ async function prepare({ target, reader, opcoes, folder }: Conversion): Promise<
   }
   try {
     await writeFile(input, gerarInputR(values))
+    await writeOrigin(folder, target.caminho)
   } catch (error) {
     throw new Refusal(
       'entrada-nao-gravada',
