@@ -52,11 +52,13 @@ import type {
 } from '../shared/rigor'
 import type {
   PackageProgress,
+  PackageStatus,
   PackageUpdateRequest,
   PyInfo,
   RPackageStatus,
   SetupState,
   SetupStepId,
+  UpdateCheckResult,
 } from '../shared/runtimes'
 import type { RScriptMeta, ScriptCode } from '../shared/scripts'
 import type { RSessionEvent, RSessionLoadRequest, RSessionState } from '../shared/session'
@@ -150,8 +152,8 @@ export interface Requests {
   pySetupEnv: Result<[], StartedJob>
   pyInstall: Result<[packages: string[]], StartedJob>
   pySetPath: Value<[path: string], PyInfo>
-  pkgList: Result<[], unknown>
-  pkgCheckUpdates: Result<[], unknown>
+  pkgList: Result<[], PackageStatus[]>
+  pkgCheckUpdates: Result<[], UpdateCheckResult>
   pkgUpdate: Result<[request: PackageUpdateRequest], StartedJob>
   pkgCompatibility: Result<[], StartedJob>
 

@@ -24,6 +24,7 @@ import { registrarPreparo } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
 import { registrarSinais } from '../signals/requests'
+import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
 import { registrarPendentes } from './pending'
@@ -51,7 +52,7 @@ export function registerIpc(): void {
   registrarPacotes()
   registrarScripts()
   registrarModelos()
-  registrarRigor()
+  registrarRigor(() => listProjects().map(({ rootPath }) => rootPath))
   registrarPaleta()
   registrarCoorte()
   registrarAssistente()

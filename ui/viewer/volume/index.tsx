@@ -33,6 +33,7 @@ import { SOLID } from './places'
 import { SeriesStrip } from './SeriesStrip'
 import { SidePanel } from './SidePanel'
 import { Toolbar } from './Toolbar'
+import { Unplaced } from './Unplaced'
 import './volume.css'
 
 type Opening =
@@ -126,6 +127,7 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
       <div className="body" style={{ '--side': `${sideWidth}px` } as CSSProperties}>
         <div className="viewing">
           <DraftOffers />
+          <Unplaced />
           <OverlayAlerts />
           <div className={shown.length > 1 ? 'planes all' : 'planes'}>
             {SOLID && shown.length === 0 && <SOLID />}

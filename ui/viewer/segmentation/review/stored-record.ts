@@ -10,7 +10,10 @@ export function parseRecord(record: MaskReviewRecord): MaskReviewRecord | null {
     ...record,
     segmentos: lista(segmentos)
       .filter(isRecord)
-      .map((segment) => ({ ...segment, nome: trimmed(segment.nome) }) as SegmentReview),
+      .map(({ valor, ...segment }) => {
+        const known = { ...segment, valor: numeroOuNulo(valor) ?? undefined, nome: trimmed(segment.nome) }
+        return known as SegmentReview
+      }),
     ferramentas: lista(record.ferramentas).filter((name) => typeof name === 'string'),
     revisor: { nome: trimmed(revisor.nome) || undefined, email: trimmed(revisor.email) || undefined },
     observacao: trimmed(record.observacao),

@@ -24,7 +24,7 @@ interface KeptMask extends Pick<Editing, 'segmentoAtivo' | 'foraDoLugar'> {
   revisao: KeptReview | null
 }
 
-interface KeptReview extends Pick<Review, 'ferramentas' | 'revisor'> {
+interface KeptReview extends Pick<Review, 'ferramentas' | 'revisor' | 'duracaoAnterior'> {
   proposta: string
   decisoes: [number, ReviewDecision][]
   observacao: string
@@ -106,17 +106,18 @@ async function takeUp(view: VolumeView): Promise<boolean> {
   return editorOf(view).getState().estado !== estado
 }
 
-function keptOf({ proposta, parecer, ferramentas, revisor, inicio }: Review): KeptReview {
+function keptOf({ proposta, parecer, inicio, ferramentas, revisor, duracaoAnterior }: Review): KeptReview {
   const { decisoes, observacao } = parecer
   const duracaoMs = inicio === null ? null : Date.now() - inicio
-  return { proposta: proposta.caminho, decisoes: [...decisoes], observacao, ferramentas, revisor, duracaoMs }
+  const kept = { ferramentas, revisor, duracaoAnterior }
+  return { proposta: proposta.caminho, decisoes: [...decisoes], observacao, duracaoMs, ...kept }
 }
 
 /** The time between the two doesn't count as the review's. */
 function withKept(
   review: Review,
-  { decisoes, observacao, duracaoMs, ferramentas, revisor }: KeptReview,
+  { proposta: _, decisoes, observacao, duracaoMs, ...kept }: KeptReview,
 ): Review {
   const inicio = duracaoMs === null ? null : Date.now() - duracaoMs
-  return { ...review, parecer: { decisoes: new Map(decisoes), observacao }, ferramentas, revisor, inicio }
+  return { ...review, ...kept, parecer: { decisoes: new Map(decisoes), observacao }, inicio }
 }
