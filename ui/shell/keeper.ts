@@ -101,9 +101,9 @@ export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
       return inTurn(() => keep(true))
     },
     async leave(ending) {
-      // Whoever closes a document gives up what is in it. Whoever leaves the application may want it back.
-      if (ending === 'close' || ending === 'convert') keeper.settle()
-      else keeper.flush()
+      // Whoever leaves the application may want it back. Whoever closes a document gives up what is in it.
+      if (ending === 'quit' || ending === 'sign-out' || ending === 'reload') keeper.flush()
+      else keeper.settle()
       await last
     },
   }
