@@ -207,7 +207,7 @@ const oneLine = (text: string) => text.replaceAll('\n', ' ')
 
 test('what cannot be drawn takes nothing else along, and can be tried again or closed', async () => {
   const page = await ui.open('#/visualizador')
-  await openFile(page, '/d/README.md', 'fsReadText', `${'> '.repeat(1500)}fim`)
+  await openFile(page, '/d/README.md', 'fsReadText', `${'> '.repeat(6000)}fim`)
   await page.getByText('> > fim').waitFor()
   const table = { columns: ['valor'], rows: [[7]], totalRows: 1 }
   await openFile(page, '/d/a.tsv', 'fsReadTable', { ...table, columns: [null] })
