@@ -9,6 +9,7 @@ import type { CsvOptions } from './csv'
 import { CsvDialog, RDialog } from './dialogs'
 import { Header } from './Header'
 import { Hints } from './Hints'
+import { listenToKeys } from './keys'
 import { type OpeningStep, openRecording } from './opening'
 import { Plot } from './Plot'
 import { carregarMarcacoes, followWindows } from './readings'
@@ -86,6 +87,7 @@ function Recording({ annotations, inUse }: { annotations: string | undefined; in
   const [csvOptions, setCsvOptions] = useState<CsvOptions>({ decimalVirgula: false, incluirTempo: true })
   const hasSpectrum = useSignalState((state) => state.mostrarEspectro)
   useEffect(() => followWindows(view), [view])
+  useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
   useEffect(() => {
     if (annotations) carregarMarcacoes(view, annotations)
   }, [view, annotations])
