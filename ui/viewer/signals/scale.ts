@@ -27,6 +27,29 @@ export function extremos(values: ArrayLike<number>): { min: number; max: number 
   return min <= max ? { min, max } : { min: 0, max: 0 }
 }
 
+/** Of the finite values, the one in the middle; 0 when there is none. */
+export function mediana(values: Float32Array): number {
+  const rest = values.filter(Number.isFinite)
+  const middle = rest.length >> 1
+  // Only the side that holds the middle is put in order: sorting all takes ten times as long.
+  for (let low = 0, high = rest.length - 1; low < high; ) {
+    const pivot = rest[middle]!
+    let i = low
+    let j = high
+    while (i <= j) {
+      while (rest[i]! < pivot) i++
+      while (rest[j]! > pivot) j--
+      if (i > j) break
+      ;[rest[i], rest[j]] = [rest[j]!, rest[i]!]
+      i++
+      j--
+    }
+    if (j < middle) low = i
+    if (i > middle) high = j
+  }
+  return rest[middle] ?? 0
+}
+
 /** The next of …, 1, 2, 5, 10, 20, 50, … that is no smaller. */
 export function niceValue(value: number): number {
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return 1

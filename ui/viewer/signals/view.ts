@@ -10,11 +10,12 @@ import { idiomaDaTela, t } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, FILTROS_DESLIGADOS } from './filters'
 import {
   type ChannelKind,
-  classificarCanal,
-  contextoDoArquivo,
+  classificarCanais,
   corDoTipo,
   escalaDaUnidade,
   type FileContext,
+  ganhoPadrao,
+  type Medida,
   ORDEM_TIPOS,
   TIPOS,
 } from './kinds'
@@ -62,9 +63,9 @@ export interface SignalState {
   /** Pixels for each trace. */
   lane: number
   /** Chosen by hand or fitted; the others keep their kind's own. */
-  ganhoPorTipo: Partial<Record<ChannelKind, number>>
-  /** The kind whose scale the buttons and keys change, while it is drawn. */
-  tipoEscala: ChannelKind | null
+  ganhoPorTipo: Partial<Record<Medida, number>>
+  /** What the buttons and keys change the scale of, while it is drawn. */
+  tipoEscala: Medida | null
   montagem: Montage
   filtros: DisplayFilters
   /** The key of the trace in focus; while there is none of this key, it is the first. */
@@ -89,6 +90,8 @@ const NOTHING_READ: Reading = { window: null, loading: false, error: null }
  * from the state is worked out when somebody asks, and once.
  */
 export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
+  /** Of the opened file, whose name people know, also when it was converted. */
+  readonly path: string
   readonly contexto: FileContext
   /** By channel index. */
   readonly tipos: ReadonlyMap<number, ChannelKind>
@@ -99,6 +102,8 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   drawn(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
   tracos(): Traces
+  /** Those of a window other than the one on the screen. */
+  tracosDe(window: SignalWindow): DisplayTrace[]
   tracoFoco(): DisplayTrace | null
   /** The recording's own markers and those of the table, in the order of time. */
   annotations(): readonly SignalAnnotation[]
@@ -111,12 +116,11 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   serieEspectro(): FocusSeries | null
 }
 
-/** @param path Of the opened file, whose name tells what kind of recording it is, also when it was converted. */
 export function createSignalView(path: string, opened: OpenedRecording): SignalView {
   const { recording, origem } = opened
   const { channels } = recording
-  const contexto = contextoDoArquivo(path)
-  const tipos = new Map(channels.map((channel, index) => [index, classificarCanal(channel, contexto)]))
+  const { contexto, ...classified } = classificarCanais(channels, path)
+  const tipos = new Map(classified.tipos.entries())
   const contagemPorTipo = new Map<ChannelKind, number>()
   for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
   const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
@@ -161,19 +165,18 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     )
   })
 
+  const makeTraces = (
+    window: SignalWindow | null,
+    drawn: readonly number[],
+    montage: Montage,
+    filters: DisplayFilters,
+    _idioma?: string,
+  ): Traces =>
+    window
+      ? construirTracos(window, channels, drawn, tipos, montage, filters, window.durationSeconds, t)
+      : { tracos: [], omitidos: 0 }
   // Labels are in the screen's language, so that stands among what the traces are made of.
-  const tracesOf = derived(
-    (
-      window: SignalWindow | null,
-      drawn: readonly number[],
-      montage: Montage,
-      filters: DisplayFilters,
-      _idioma: string,
-    ): Traces =>
-      window
-        ? construirTracos(window, channels, drawn, tipos, montage, filters, window.durationSeconds, t)
-        : { tracos: [], omitidos: 0 },
-  )
+  const tracesOf = derived(makeTraces)
   const tracos = () => {
     const { traces, montagem, filtros } = getState()
     return tracesOf(traces.window, drawn(), montagem, filtros, idiomaDaTela())
@@ -249,6 +252,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   return {
     ...store,
     ...opened,
+    path,
     contexto,
     tipos,
     contagemPorTipo,
@@ -256,6 +260,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     drawn,
     corPorCanal: () => coloursOf(drawn()),
     tracos,
+    tracosDe: (window) => makeTraces(window, drawn(), getState().montagem, getState().filtros).tracos,
     tracoFoco,
     annotations,
     tiposDeEvento: () => typesOf(annotations(), idiomaDaTela()),
@@ -327,28 +332,30 @@ function derived<Inputs extends unknown[], Value>(
   }
 }
 
-/** The kinds of the traces, in their order. */
-export function tiposDesenhados(view: SignalView): ChannelKind[] {
-  return [...new Set(view.tracos().tracos.map(({ tipo }) => tipo))]
+/** For each scale, the first of the traces that share it. */
+export function tracoPorEscala(view: SignalView): ReadonlyMap<Medida, DisplayTrace> {
+  const first = new Map<Medida, DisplayTrace>()
+  for (const trace of view.tracos().tracos) if (!first.has(trace.medida)) first.set(trace.medida, trace)
+  return first
 }
 
-/** The kind whose scale is in hand; null when nothing is drawn. */
-export function escalaAtual(view: SignalView): ChannelKind | null {
-  const kinds = tiposDesenhados(view)
-  return kinds.find((kind) => kind === view.getState().tipoEscala) ?? kinds[0] ?? null
+/** The scale in hand; null when nothing is drawn. */
+export function escalaAtual(view: SignalView): Medida | null {
+  const drawn = [...tracoPorEscala(view).keys()]
+  return drawn.find((medida) => medida === view.getState().tipoEscala) ?? drawn[0] ?? null
 }
 
-/** The amplitude that fills half a lane of this kind, in the kind's own unit. */
-export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, kind: ChannelKind): number {
-  return ganhoPorTipo[kind] ?? TIPOS[kind].ganhoPadrao
+/** The amplitude that fills half a lane, in the kind's own unit where it has one. */
+export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, medida: Medida): number {
+  return ganhoPorTipo[medida] ?? ganhoPadrao(medida)
 }
 
 /** `ganhoDe` in the unit of a trace. */
 export function ganhoDoTraco(
   state: Pick<SignalState, 'ganhoPorTipo'>,
-  { tipo, escala }: Pick<DisplayTrace, 'tipo' | 'escala'>,
+  { medida, escala }: Pick<DisplayTrace, 'medida' | 'escala'>,
 ): number {
-  return ganhoDe(state, tipo) / escala
+  return ganhoDe(state, medida) / escala
 }
 
 export function maxStart(view: SignalView, { windowSeconds }: SignalState): number {
