@@ -82,16 +82,16 @@ export async function readEverySample(view: SignalView): Promise<SignalWindow> {
   const { viewStart: startSeconds, viewDuration: durationSeconds } = shownWindow(view.getState())
   const { channels } = view.recording
   const rateOf = (index: number) => channels[index]!.samplingRate
-  const pieces = new Map(view.drawn().map((index) => [index, [] as Float32Array[]]))
+  const pieces = new Map(view.lidos().map((index) => [index, [] as Float32Array[]]))
   // Pieces meet without a gap where samples begin: those of one rate at a time.
-  for (const rate of new Set(view.drawn().map(rateOf))) {
+  for (const rate of new Set(view.lidos().map(rateOf))) {
     const { first, end } = samplesWithin(rate, startSeconds, durationSeconds)
     for (let from = first; from < end; from += SAMPLES_AT_ONCE) {
       const { window, error } = await read(view, {
         path: view.origem,
         startSeconds: from / rate,
         durationSeconds: Math.min(SAMPLES_AT_ONCE, end - from) / rate,
-        channels: view.drawn().filter((index) => rateOf(index) === rate),
+        channels: view.lidos().filter((index) => rateOf(index) === rate),
         maxPoints: SAMPLES_AT_ONCE,
       })
       if (!window) throw new Error(error!)
@@ -119,9 +119,21 @@ function joined(parts: Float32Array[]): Float32Array {
   return whole
 }
 
+/** The back end answers so many channels at once. */
+const CHANNELS_AT_ONCE = 128
+
+async function readWindow(request: SignalWindowRequest): Promise<SignalWindow> {
+  const channels = request.channels.slice(0, CHANNELS_AT_ONCE)
+  const window = unwrap(await api.img.signalWindow({ ...request, channels }))
+  const others = request.channels.slice(CHANNELS_AT_ONCE)
+  if (others.length === 0) return window
+  const rest = await readWindow({ ...request, channels: others })
+  return { ...window, channels: [...window.channels, ...rest.channels] }
+}
+
 async function read({ recording }: SignalView, request: SignalWindowRequest): Promise<Reading> {
   try {
-    const window = unwrap(await api.img.signalWindow(request))
+    const window = await readWindow(request)
     // Another file in the place of the opened one: its samples would stand under the names of the first.
     const isOther = window.channels.some(({ index, label }) => label !== recording.channels[index]?.label)
     if (isOther) throw new Error(t('sinal.erro.arquivo_mudou'))

@@ -75,22 +75,26 @@ export function construirTracos(
   filters: DisplayFilters,
   durationSeconds: number,
   t: Traduzir,
+  /** Channels that enter the common average, drawn or not. */
+  averaged: readonly number[] = drawn,
 ): Traces {
   const rateOf = (data: Float32Array) => (durationSeconds > 0 ? data.length / durationSeconds : 0)
   const values = filteredChannels(window, rateOf, filters)
-  const present = drawn
-    .filter((index) => values.has(index))
-    .map((index): Source => {
-      const label = channels[index]?.label.trim() || window.channels.find((one) => one.index === index)?.label
-      return {
-        index,
-        rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
-        tipo: kinds.get(index) ?? 'MISC',
-        escala: escalaDaUnidade(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
-        dados: values.get(index)!,
-      }
-    })
-  const { lines, omitidos } = arrange(present, montage, t)
+  const sourcesOf = (indices: readonly number[]) =>
+    indices
+      .filter((index) => values.has(index))
+      .map((index): Source => {
+        const label =
+          channels[index]?.label.trim() || window.channels.find((one) => one.index === index)?.label
+        return {
+          index,
+          rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
+          tipo: kinds.get(index) ?? 'MISC',
+          escala: escalaDaUnidade(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
+          dados: values.get(index)!,
+        }
+      })
+  const { lines, omitidos } = arrange(sourcesOf(drawn), sourcesOf(averaged), montage, t)
 
   const countByKind = new Map<ChannelKind, number>()
   const tracos = lines.map((line): DisplayTrace => {
@@ -124,11 +128,18 @@ interface Source extends Pick<DisplayTrace, 'rotulo' | 'tipo' | 'escala' | 'dado
 
 type Line = Pick<DisplayTrace, 'chave' | 'rotulo' | 'tipo' | 'escala' | 'dados' | 'origem'>
 
-function arrange(present: Source[], montage: Montage, t: Traduzir): { lines: Line[]; omitidos: number } {
+function arrange(
+  present: Source[],
+  averaged: Source[],
+  montage: Montage,
+  t: Traduzir,
+): { lines: Line[]; omitidos: number } {
   if (montage === 'bipolar') return chain(present)
   const reference =
     montage === 'media-comum'
-      ? referenciaMediaComum(present.filter(isReferenceable).map(({ dados, escala }) => times(dados, escala)))
+      ? referenciaMediaComum(
+          averaged.filter(isReferenceable).map(({ dados, escala }) => times(dados, escala)),
+        )
       : null
   const lines = present.map((source) =>
     reference && isReferenceable(source)
@@ -224,8 +235,8 @@ export function serieDoFoco(
   { origem, tipo }: Pick<DisplayTrace, 'origem' | 'tipo'>,
   montage: Montage,
   filters: DisplayFilters,
-  /** The drawn channels that may enter the common average. */
-  referenceable: number[],
+  /** The channels that enter the common average. */
+  referenceable: readonly number[],
   durationSeconds: number,
   /** As in `DisplayTrace`, by channel. */
   escalaDe: (index: number) => number,

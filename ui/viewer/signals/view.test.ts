@@ -173,7 +173,30 @@ test('an export has every sample, in whatever pieces they come', async () => {
   expect(slow).toMatchObject({ inicio: 0, taxa: 1, dados: Float32Array.from({ length: 100 }, (_, i) => i) })
 })
 
-test('at most 64 channels are read, in their order', () => {
+test('a common average is that of all chosen channels, also of those without a trace', async () => {
+  const view = open({ count: 300 })
+  setSelection(view, [...view.recording.channels.keys()])
+  view.setState({ montagem: 'media-comum' })
+  const asked: number[] = []
+  connectBridge({
+    img: {
+      signalWindow: async ({ channels, ...span }: SignalWindowRequest) => {
+        asked.push(channels.length)
+        const data = (index: number) => new Float32Array(4).fill(index)
+        const answered = channels.map((index) => ({ index, label: `E${index}`, data: data(index) }))
+        return { ok: true, data: { ...span, channels: answered } }
+      },
+    },
+  } as unknown as Lumacrest)
+  const stop = followWindows(view)
+  await vi.waitFor(() => expect(view.getState().traces.window?.channels).toHaveLength(300))
+  stop()
+  expect(asked).toEqual([128, 128, 44])
+  expect(view.tracos().tracos).toHaveLength(64)
+  expect(view.tracos().tracos[1]!.dados[0]).toBe(1 - 149.5)
+})
+
+test('at most 64 channels are drawn, in their order', () => {
   const view = open({ count: 70 })
   setSelection(
     view,

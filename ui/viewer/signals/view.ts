@@ -31,7 +31,7 @@ import {
   type Traces,
 } from './traces'
 
-/** More are kept selected, but neither read nor drawn. */
+/** More are kept selected, but not drawn. */
 export const MAX_DRAWN_CHANNELS = 64
 export const DEFAULT_SELECTED_CHANNELS = 24
 
@@ -98,8 +98,10 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   readonly contagemPorTipo: ReadonlyMap<ChannelKind, number>
   readonly tiposPresentes: readonly ChannelKind[]
 
-  /** The selected channels that are read and drawn. */
+  /** The selected channels that are drawn. */
   drawn(): readonly number[]
+  /** Those, and in a common average all others that are selected and enter it. */
+  lidos(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
   tracos(): Traces
   /** Those of a window other than the one on the screen. */
@@ -152,6 +154,14 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     return ordem.filter((index) => chosen.has(index)).slice(0, MAX_DRAWN_CHANNELS)
   })
   const drawn = () => drawnOf(getState().selected)
+  const referenceOf = derived((selected: readonly number[], montage: Montage) =>
+    montage === 'media-comum' ? selected.filter(isReferenceable) : [],
+  )
+  const reference = () => referenceOf(getState().selected, getState().montagem)
+  const readOf = derived((drawn: readonly number[], reference: readonly number[]) => [
+    ...new Set([...drawn, ...reference]),
+  ])
+  const lidos = () => readOf(drawn(), reference())
 
   const coloursOf = derived((drawn: readonly number[]) => {
     const counts = new Map<ChannelKind, number>()
@@ -168,18 +178,29 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   const makeTraces = (
     window: SignalWindow | null,
     drawn: readonly number[],
+    reference: readonly number[],
     montage: Montage,
     filters: DisplayFilters,
     _idioma?: string,
   ): Traces =>
     window
-      ? construirTracos(window, channels, drawn, tipos, montage, filters, window.durationSeconds, t)
+      ? construirTracos(
+          window,
+          channels,
+          drawn,
+          tipos,
+          montage,
+          filters,
+          window.durationSeconds,
+          t,
+          reference,
+        )
       : { tracos: [], omitidos: 0 }
   // Labels are in the screen's language, so that stands among what the traces are made of.
   const tracesOf = derived(makeTraces)
   const tracos = () => {
     const { traces, montagem, filtros } = getState()
-    return tracesOf(traces.window, drawn(), montagem, filtros, idiomaDaTela())
+    return tracesOf(traces.window, drawn(), reference(), montagem, filtros, idiomaDaTela())
   }
   const tracoFoco = () => {
     const { tracos: all } = tracos()
@@ -212,14 +233,11 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
         : { path: origem, startSeconds, durationSeconds, channels: [...channels], maxPoints },
   )
 
-  const spectrumChannels = derived(
-    (focus: DisplayTrace | null, drawn: readonly number[], montage: Montage) => {
-      if (!focus || !TIPOS[focus.tipo].espectral) return []
-      const others =
-        montage === 'media-comum' && TIPOS[focus.tipo].referenciavel ? drawn.filter(isReferenceable) : []
-      return [...new Set([...focus.origem, ...others])].sort((a, b) => a - b)
-    },
-  )
+  const spectrumChannels = derived((focus: DisplayTrace | null, reference: readonly number[]) => {
+    if (!focus || !TIPOS[focus.tipo].espectral) return []
+    const others = TIPOS[focus.tipo].referenciavel ? reference : []
+    return [...new Set([...focus.origem, ...others])].sort((a, b) => a - b)
+  })
   // By their numbers: every page of traces brings a new trace in focus.
   const spectrumRequestOf = derived((channels: string, startSeconds: number, durationSeconds: number) => {
     if (!channels) return null
@@ -239,13 +257,12 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
       _chave: string | undefined,
       montage: Montage,
       filters: DisplayFilters,
-      drawn: readonly number[],
+      reference: readonly number[],
     ) => {
       const focus = tracoFoco()
       if (!window || !focus) return null
       const escalaDe = (index: number) => escalaDaUnidade(channels[index]!, tipos.get(index)!)
-      const others = drawn.filter(isReferenceable)
-      return serieDoFoco(window, focus, montage, filters, others, window.durationSeconds, escalaDe)
+      return serieDoFoco(window, focus, montage, filters, reference, window.durationSeconds, escalaDe)
     },
   )
 
@@ -258,9 +275,11 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     contagemPorTipo,
     tiposPresentes: ORDEM_TIPOS.filter((kind) => contagemPorTipo.has(kind)),
     drawn,
+    lidos,
     corPorCanal: () => coloursOf(drawn()),
     tracos,
-    tracosDe: (window) => makeTraces(window, drawn(), getState().montagem, getState().filtros).tracos,
+    tracosDe: (window) =>
+      makeTraces(window, drawn(), reference(), getState().montagem, getState().filtros).tracos,
     tracoFoco,
     annotations,
     tiposDeEvento: () => typesOf(annotations(), idiomaDaTela()),
@@ -270,16 +289,16 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
       const shown = pointsAcross(size.width)
       const exact = montagem !== 'original' || algumFiltroAtivo(filtros)
       const points = exact ? Math.max(shown, everySample(drawn().length)) : shown
-      return tracesRequestOf(drawn(), start, windowSeconds, points)
+      return tracesRequestOf(lidos(), start, windowSeconds, points)
     },
     spectrumRequest() {
-      const { start, windowSeconds, montagem, mostrarEspectro } = getState()
-      const channels = mostrarEspectro ? spectrumChannels(tracoFoco(), drawn(), montagem) : []
+      const { start, windowSeconds, mostrarEspectro } = getState()
+      const channels = mostrarEspectro ? spectrumChannels(tracoFoco(), reference()) : []
       return spectrumRequestOf(channels.join(' '), start, windowSeconds)
     },
     serieEspectro() {
       const { spectrum, montagem, filtros } = getState()
-      return seriesOf(spectrum.window, tracoFoco()?.chave, montagem, filtros, drawn())
+      return seriesOf(spectrum.window, tracoFoco()?.chave, montagem, filtros, reference())
     },
   }
 }
@@ -317,7 +336,7 @@ function pointsAcross(width: number): number {
  * these, the back end sends each bucket's lowest and highest, which belong to different moments.
  */
 function everySample(channels: number): number {
-  return clamp(Math.floor(600_000 / Math.max(1, channels)), 512, 20_000)
+  return clamp(Math.floor(600_000 / clamp(channels, 1, MAX_DRAWN_CHANNELS)), 512, 20_000)
 }
 
 /** A value that follows from others, made anew only when one of them is another. */
