@@ -31,6 +31,7 @@ export { replaceFile } from './replace-file'
 export { registrarAcao, registrarResult, registrarValor } from './requests/register'
 export * from './requests/validators'
 export { defaultSettings, getSettings, onSettingsChanged, updateSettings } from './settings'
+export { requireAnswers } from './shares'
 export { degrausDeParada, ENCERRAR_E_FORCAR, type StopStep, type StopStepName } from './stop-ladder'
 export { createStore, type Store } from './store'
 export {

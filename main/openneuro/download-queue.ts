@@ -12,6 +12,7 @@ import {
   perHost,
   Refusal,
   reasonOfNetwork,
+  requireAnswers,
   TransferFailure,
   t,
   transfer,
@@ -111,6 +112,7 @@ async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<v
   const part = `${destPath}.part`
   try {
     change({ state: 'downloading' })
+    await requireAnswers(part)
     const { bytes, sha256 } = await transfer({
       address: url,
       part,

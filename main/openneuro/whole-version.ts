@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { DownloadDatasetRequest, DownloadTask, SnapshotFile } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
-import { dataOf, digestOf, envelope, log, paths, pause, Refusal, t } from '../app'
+import { dataOf, digestOf, envelope, log, paths, pause, Refusal, requireAnswers, t } from '../app'
 import { isDatasetId, isVersionTag } from './accepted'
 import { createTask } from './download-queue'
 import { destinationFolder, safeRelativePath } from './file-place'
@@ -24,6 +24,7 @@ export function downloadDataset(request: DownloadDatasetRequest): Promise<IpcRes
     const snapshot = dataOf(await fixarSnapshot(dataset, request.tag))
     const versao = snapshot.tag
     const folder = destinationFolder(request.destDir, join(paths.downloadsDir(), dataset, versao))
+    await requireAnswers(folder)
     refuseOtherVersion(folder, dataset, versao)
     const { files: listed, truncado } = dataOf(await coletarArquivos(dataset, versao, request.maxFiles))
     const files = placeable(listed)

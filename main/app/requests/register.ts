@@ -5,6 +5,7 @@ import { failure, type IpcFailure, type IpcResult, messageOf } from '../../../sh
 import { log } from '../logger'
 import { currentHost } from '../platform'
 import { codeOf, Refusal } from '../refusal'
+import { requireAnswers } from '../shares'
 import { t } from '../translation'
 import { exigirRemetente } from './sender'
 
@@ -84,6 +85,7 @@ function registrar(
       return aoRecusar()
     }
     try {
+      await requireAnswers(args)
       return await tratador(args)
     } catch (erro) {
       log.error(`[ipc] ${canal}:`, messageOf(erro))
