@@ -20,7 +20,7 @@ import {
 import { logDownload } from '../portal'
 import { isDatasetId } from './accepted'
 import { findTask, isFinal, keepTask, unfinishedTaskAt } from './download-list'
-import { pickSafeUrl } from './file-address'
+import { isFileAddress, pickSafeUrl } from './file-address'
 import { destinationFolder, resolveInside, safeRelativePath } from './file-place'
 import { conferirIntegridade, registrarNoManifesto } from './register'
 
@@ -117,6 +117,8 @@ async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<v
       address: url,
       part,
       expectedBytes: task.totalBytes,
+      maxBytes: task.totalBytes ?? undefined,
+      mayLeadTo: isFileAddress,
       idleTimeoutMs: IDLE_TIMEOUT_MS,
       headers: { 'User-Agent': USER_AGENT },
       signal,
@@ -159,7 +161,12 @@ function reasonOf(error: unknown): string {
   if (error instanceof TransferFailure) {
     if (error.reason === 'status') return t('erro.download.http', { status: error.detail })
     if (error.reason === 'no-body') return t('erro.download.sem_conteudo')
-    return error.reason === 'cut' ? t('erro.download.cortado') : t('erro.download.desvio')
+    if (error.reason === 'cut') return t('erro.download.cortado')
+    if (error.reason === 'too-long') return t('erro.download.maior')
+    if (error.reason === 'redirect-elsewhere') {
+      return t('erro.download.desvio_desconhecido', { servidor: new URL(error.detail).host })
+    }
+    return t('erro.download.desvio')
   }
   // The platform's network errors keep their reason in the cause; those of the disk have none.
   if (error instanceof Error && error.cause) {
