@@ -6,6 +6,7 @@ import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
 import { registrarConversao } from '../convert/requests'
+import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -45,6 +46,7 @@ export function registerIpc(): void {
   registrarImagens()
   registrarSinais()
   registrarConversao()
+  registrarRascunhos()
   registrarPreparo()
   registrarR()
   registrarSessaoR()
@@ -52,7 +54,7 @@ export function registerIpc(): void {
   registrarPacotes()
   registrarScripts()
   registrarModelos()
-  registrarRigor()
+  registrarRigor(() => listProjects().map(({ rootPath }) => rootPath))
   registrarPaleta()
   registrarCoorte()
   registrarAssistente()

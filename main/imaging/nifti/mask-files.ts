@@ -9,7 +9,7 @@ import type { SourceTexts } from './source-texts'
 const FOLDS_LETTER_CASE = process.platform === 'win32' || process.platform === 'darwin'
 
 /** Small enough that other file work gets its turn in the thread pool. */
-const STEP_BYTES = 1024 * 1024
+export const STEP_BYTES = 1024 * 1024
 
 export const SOURCE_TEXTS: SourceTexts = {
   missing: (path) =>
@@ -119,7 +119,7 @@ function jaExiste(destination: string): Refusal {
 export async function gravarAtomico(
   destination: string,
   header: Uint8Array,
-  labels: Uint8Array,
+  labels: Iterable<Uint8Array>,
   compress: boolean,
   onlyNew: boolean,
 ): Promise<number> {
@@ -147,9 +147,9 @@ export async function gravarAtomico(
   }
 }
 
-function* pieces(header: Uint8Array, labels: Uint8Array): Generator<Uint8Array> {
+function* pieces(header: Uint8Array, labels: Iterable<Uint8Array>): Generator<Uint8Array> {
   yield header
-  for (let at = 0; at < labels.length; at += STEP_BYTES) yield labels.subarray(at, at + STEP_BYTES)
+  yield* labels
 }
 
 async function writeAll(

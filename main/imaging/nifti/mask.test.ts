@@ -55,6 +55,8 @@ test('nibabel finds each mask in the place of its volume, whatever the volume is
   expect(verdicts.match(/header IS GOOD/g)).toHaveLength(masks.length)
 })
 
+const PLACE = { affine: Array(4).fill(Array(4).fill(0)), spacing: [1, 1, 1] }
+
 function python(
   script: string,
   folder: string,
@@ -83,6 +85,27 @@ test('the answer counts the labels, and the header carries them and the descript
   expect(written.length).toBe(360)
   expect(written.readFloatLE(124)).toBe(200)
   expect(written.toString('latin1', 148, 228)).toBe(`máscara ?${'x'.repeat(70)}\0`)
+})
+
+test.each([
+  ['uint8', 77, 77],
+  ['int16', 1011, 1011],
+  ['int32', 100_000, 77],
+])('numbers that need %s are read by nibabel', async (type, first, second) => {
+  const { folder, source, save } = begin()
+  const valores = Array.from({ length: 256 }, (_, label) => label)
+  valores[3] = first
+  valores[200] = second
+  const mask = join(folder, 'mask.nii.gz')
+  const answer = await save({ destPath: mask, valores })
+  const contagem = new Map([[first, 3]]).set(second, first === second ? 4 : 1)
+  expect(answer).toMatchObject({
+    data: {
+      contagem: [...contagem].sort(([a], [b]) => a - b).map(([id, voxels]) => ({ id, voxels })),
+    },
+  })
+  const seen = python('nibabel-masks.py', folder, JSON.stringify([{ path: source, mask, ...PLACE }]))
+  expect(seen).toMatchObject([{ type, last: first, sum: 3 * first + second }])
 })
 
 describe('a source is never replaced', () => {
@@ -161,6 +184,7 @@ test.each([
   [{ dims: '2x2x2' }, 'BAD_DIMS', /informe \[nx, ny, nz\]/],
   [{ data: new Uint8Array(7) }, 'BAD_DATA', /têm 7 bytes, mas 2×2×2 voxels exigem exatamente 8 bytes/],
   [{ data: [1, 2] }, 'BAD_DATA', /não chegaram/],
+  [{ valores: Array(256).fill(-1) }, 'BAD_DATA', /um inteiro de 0 a 16777216/],
   [{ dims: [4, 2, 1] }, 'DIMS_MISMATCH', /tem 4×2×1 voxels, .* "t1\.nii" tem 2×2×2/],
   [{ destPath: '/tmp/mask.img' }, 'BAD_EXT', /"mask\.img" não serve/],
   [{ destPath: 'mask.nii' }, 'BAD_PATH', /^Caminho de destino inválido/],
