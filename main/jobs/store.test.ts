@@ -8,7 +8,7 @@ import { jobDirFor, removerPasta } from './folders'
 import { handToJobs } from './neighbours'
 import { JOB_RECORD_FILE, readRecord } from './record-file'
 import { normalizarRegistro } from './records'
-import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT } from './storage'
+import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT, pruneJobs } from './storage'
 import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 
 const inUserData = (name: string) => join(paths.userDataDir(), name)
@@ -99,8 +99,8 @@ test('old jobs leave the history with their folders, by number and by size', asy
     useHost(createFakeHost())
     begin([job(9), job(8), job(7), job(6)], sizes)
     mkdirSync(join(jobDirFor('job-6'), 'out'), { recursive: true })
-    saveJob(job(9))
-    await expect.poll(() => existsSync(jobDirFor('job-6'))).toBe(false)
+    await pruneJobs()
+    expect(existsSync(jobDirFor('job-6'))).toBe(false)
     expect(listJobs().map(({ id }) => id)).toEqual(kept)
   }
 
@@ -143,10 +143,8 @@ test('what somebody made or started from in an old job keeps it, and pushes out 
     writeFileSync(join(jobDirFor(id), 'out', name), '')
   }
   handToJobs({ volumesWithUnsavedWork: async () => [join(jobDirFor('job-5'), 'out', 'a.nii')] })
-  saveJob(jobs[0]!)
-  await expect
-    .poll(() => listJobs().map(({ id }) => id))
-    .toEqual(['job-9', 'job-8', 'job-6', 'job-5', 'job-4', 'job-1'])
+  await pruneJobs()
+  expect(listJobs().map(({ id }) => id)).toEqual(['job-9', 'job-8', 'job-6', 'job-5', 'job-4', 'job-1'])
   handToJobs({ volumesWithUnsavedWork: async () => [] })
 })
 
