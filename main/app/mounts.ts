@@ -34,9 +34,17 @@ export function shareOf(path: string): string | null {
   // Other systems have no list that could be read without asking those in it.
   if (process.platform !== 'linux') return null
   if (!last || Date.now() - last.readAt >= LIST_HOLDS_MS) {
-    last = { readAt: Date.now(), find: finderIn(readFileSync('/proc/self/mountinfo', 'utf8')) }
+    last = { readAt: Date.now(), find: finderIn(readList()) }
   }
   return last.find(path)
+}
+
+function readList(): string {
+  try {
+    return readFileSync('/proc/self/mountinfo', 'utf8')
+  } catch {
+    return '' // some sandboxes hide it
+  }
 }
 
 function finderIn(list: string): ShareFinder {
