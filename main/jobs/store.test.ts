@@ -100,7 +100,8 @@ test('old jobs leave the history with their folders, by number and by size', asy
     begin([job(9), job(8), job(7), job(6)], sizes)
     mkdirSync(join(jobDirFor('job-6'), 'out'), { recursive: true })
     await pruneJobs()
-    expect(existsSync(jobDirFor('job-6'))).toBe(false)
+    // An earlier test's pruning may be the one that removes it.
+    await expect.poll(() => existsSync(jobDirFor('job-6'))).toBe(false)
     expect(listJobs().map(({ id }) => id)).toEqual(kept)
   }
 
