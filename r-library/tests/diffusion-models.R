@@ -44,7 +44,7 @@ for (axes in list(diag(3), diag(c(-1, 1, 1)), matrix(c(0, 1, 0, -1, 0, 0, 0, 0, 
   shares <- vapply(c("fibras", "tecido lento", "líquido"), function(tissue) {
     map(paste("Fração de sinal:", tissue))[, 1]
   }, numeric(prod(size)))
-  stopifnot(abs(shares - parts) < 0.06, abs(map("Fração de água livre")[mixed, ] - 0.4) < 0.01)
+  stopifnot(abs(shares - parts) < 0.06, abs(map("Fração de água livre")[, 1] - parts[, 3]) < 0.01)
   tensor <- tv_tensor_measures(map("Tensor sem a água livre (mm²/s)"))
   peaks <- tv_peaks(map("fODF multi-tecido, coeficientes descoteaux07")[mixed, ])$directions[, , 1]
   for (found in list(tensor$direction[mixed, ], peaks)) {
