@@ -39,7 +39,7 @@
 #'   help=Voxels de baixa anisotropia com difusividade média acima disto dão a resposta do líquido.
 #'   As misturas ficam fora das respostas. É uma convenção deste cartão.
 #' param: lmax_teto | Teto da ordem dos harmônicos | integer | 8 | min=4, max=12, help=A ordem
-#'   usada é a maior que as direções da casca mais pobre permitem, sem passar deste teto.
+#'   usada é a maior que as direções da casca mais rica permitem, sem passar deste teto.
 #' param: salvar_mapas | Gravar os mapas | boolean | true | help=Grava como NIfTI de 32 bits os
 #'   mapas de cada modelo que rodou: curtose média, axial e radial, o tensor desse ajuste e o
 #'   código dos voxels implausíveis; a fODF e as três frações de sinal; a fração de água livre e o
@@ -121,8 +121,11 @@ separate_tissues <- function(diffusion, told) {
       tv_number(round(table$shells[which.min(counts)]), 5), " s/mm² tem ", min(counts), "."
     )))
   }
-  lmax <- tv_largest_order(min(counts), tv_param("lmax_teto"))
-  responses <- responses_of(diffusion, lmax)
+  # Each shell tells as much detail of a fibre's response as its directions allow. A shell with few of them still helps
+  # to tell the tissues apart, and leaves the fine detail to the others.
+  orders <- vapply(counts, tv_largest_order, 0, tv_param("lmax_teto"))
+  lmax <- max(orders)
+  responses <- responses_of(diffusion, orders)
   if (!is.null(responses$refused)) return(responses)
 
   design <- matrix(0, length(table$b), tv_count_harmonics(lmax) + 2)
@@ -167,14 +170,14 @@ separate_tissues <- function(diffusion, told) {
   list(show = show, said = paste0(
     "Deconvolução multi-tecido: do sinal sem difusão, em média ", part[1], "% vem de fibras, ", part[2], "% de ",
     "tecido lento e ", part[3], "% de líquido. As respostas vêm de ", paste(responses$voxels, collapse = ", "),
-    " voxels, nessa ordem, e a fODF vai até a ordem ", lmax, ", a que a casca mais pobre permite. Onde fibras e ",
+    " voxels, nessa ordem, e a fODF vai até a ordem ", lmax, ", a que a casca mais rica permite. Onde fibras e ",
     "tecido lento se misturam, a divisão entre os dois é aproximada."
   ))
 }
 
 # What each tissue alone gives in each shell: fibre (order, shell) and isotropic (shell, tissue), with the number
-# of voxels that each response comes from.
-responses_of <- function(diffusion, lmax) {
+# of voxels that each response comes from. "orders" are the largest ones of the shells; beyond them a response is 0.
+responses_of <- function(diffusion, orders) {
   table <- diffusion$table
   # The lowest shell tells tissues apart best: later the signal of fluid is gone.
   used <- table$shell <= which(tv_directions_of_shells(table) >= 6)[1]
@@ -207,9 +210,13 @@ responses_of <- function(diffusion, lmax) {
   fibre <- vapply(shells, function(shell) {
     own <- table$shell == shell
     signals <- diffusion$signals[voxels[[1]], own, drop = FALSE]
-    if (shell == 0) return(c(mean(signals) * sqrt(4 * pi), numeric(lmax / 2)))
-    tv_single_response(signals, tensor$direction[voxels[[1]], ], table$directions[own, ], lmax)
-  }, numeric(lmax / 2 + 1))
+    response <- if (shell == 0) {
+      mean(signals) * sqrt(4 * pi)
+    } else {
+      tv_single_response(signals, tensor$direction[voxels[[1]], ], table$directions[own, ], orders[shell])
+    }
+    c(response, numeric(max(orders) / 2 + 1 - length(response)))
+  }, numeric(max(orders) / 2 + 1))
   isotropic <- vapply(voxels[2:3], function(some) {
     vapply(shells, function(shell) mean(diffusion$signals[some, table$shell == shell]), 0)
   }, numeric(length(shells)))
