@@ -71,6 +71,9 @@ for (path in grids) {
   }
 }
 
+# Where programs write 0 outside the brain there are no peaks.
+stopifnot(tv_peaks(matrix(0, 3, 45))$count == 0)
+
 # Grey matter beside single fibres and beside three that cross at right angles, where the tensor sees no direction.
 set.seed(3)
 size <- c(20, 20, 6)
