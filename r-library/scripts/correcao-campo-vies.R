@@ -302,7 +302,7 @@ surface_through <- function(weights, inside, price = 30) {
   count <- vapply(weights, ncol, 0L)
   # Two points meet only when they are near: the products of their weights, added up over the mask.
   near <- lapply(count, function(n) which(abs(outer(seq_len(n), seq_len(n), `-`)) <= 3, arr.ind = TRUE))
-  products <- Map(function(w, pair) t(w[, pair[, 1]] * w[, pair[, 2]]), weights, near)
+  products <- Map(function(w, pair) t(w[, pair[, 1], drop = FALSE] * w[, pair[, 2], drop = FALSE]), weights, near)
   sums <- along_axes(inside + 0, products)
   place <- function(side) {
     one <- Map(function(pair, by) (pair[, side] - 1) * by, near, cumprod(c(1, count))[1:3])

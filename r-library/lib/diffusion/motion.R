@@ -57,6 +57,9 @@ moved <- function(map, values, voxels, from_middle, to_world) {
       read[, 1], -slope, z * slope[, 2] - y * slope[, 3], x * slope[, 3] - z * slope[, 1],
       y * slope[, 1] - x * slope[, 2]
     )
+    # A movement that changes nothing, as along an even object, can't be seen: rounding errors would make it huge.
+    size <- sqrt(colSums(design^2))
+    design[, size < 1e-6 * size[1]] <- 0
     change <- qr.coef(qr(design), values)[-1]
     change[is.na(change)] <- 0
     shift <- shift + change

@@ -34,6 +34,12 @@ stopifnot(corrected("cabeca-t1.nii.gz")$metrics[["Variação do campo (%)"]] < 2
 tiny <- corrected(saved(head$data * 1e-6), niveis = 2)
 stopifnot(tiny$metrics[["Variação do campo (%)"]] < 2, all(is.finite(tiny$volume)))
 
+# A single slice has a field too.
+slice <- tv_crop(head, rbind(c(1, 1, 46), c(head$dim[1:2], 46)))
+slice <- tv_write_nifti(slice$data * true[, , 46, drop = FALSE], tempfile(fileext = ".nii"), slice, type = "float32")
+field <- corrected(slice)$field[, , 1]
+stopifnot(stats::cor(log(field[brain[, , 46]]), log(true[, , 46][brain[, , 46]])) > 0.9)
+
 expect_refusal("Falta a máscara", "correcao-campo-vies", "cabeca-t1.nii.gz", mascara = "arquivo")
 expect_refusal(
   "grades diferentes", "correcao-campo-vies", c("cabeca-t2.nii.gz", "cabeca-rotulos.nii.gz"),
