@@ -27,7 +27,7 @@ const EXTENSIONS_BY_KIND: Partial<Record<ImageKind, string>> = {
   raster: 'png jpg jpeg gif bmp webp tif tiff svg',
   table: 'tsv csv',
   json: 'json',
-  text: 'txt md log bval bvec r',
+  text: 'txt md log bval bvec par r',
   archive: 'zip tar xz',
 }
 
