@@ -262,9 +262,7 @@ fit_kurtosis <- function(diffusion, told) {
       ))
     }
     tv_plot("Curtose média em cortes", height = 6, {
-      tv_draw_slices(
-        replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$mk * good))), window = c(0, 2)
-      )
+      draw_map(diffusion, found$mk * good, c(0, 2))
     })
     measures <- list(
       `Curtose média (MK)` = found$mk, `Curtose axial (AK)` = found$ak, `Curtose radial (RK)` = found$rk
@@ -321,9 +319,7 @@ fit_water <- function(diffusion, told) {
       save_map(diffusion, "Tensor sem a água livre (mm²/s)", found$tensor, "tecido-tensor", order)
     }
     tv_plot("Água livre em cortes", height = 6, description = caution, {
-      tv_draw_slices(
-        replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$fraction))), window = c(0, 1)
-      )
+      draw_map(diffusion, found$fraction, c(0, 1))
     })
     measures <- list(
       `Fração de água livre` = found$fraction, `FA antes` = before$fa, `FA sem a água` = after$fa,
@@ -352,6 +348,12 @@ save_map <- function(diffusion, title, values, word, description = NULL) {
     title, tv_diffusion_map(diffusion, values), tv_derived_name(diffusion$volume$path, word), diffusion$volume,
     type = "float32", description = description
   )
+}
+
+# Slices of a map, with a bar that tells the values of black and white.
+draw_map <- function(diffusion, values, ends) {
+  map <- replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, values)))
+  tv_draw_slices(map, window = ends, colours = grDevices::grey(seq(0, 1, length.out = 64)), scale = ends)
 }
 
 summary_of <- function(measures, where) {
