@@ -23,7 +23,7 @@ stopifnot(agreement(whole$field, tissue) > 0.95)
 
 within <- corrected(c(uneven, saved(brain + 0)), mascara = "arquivo")
 stopifnot(
-  agreement(within$field, brain) > 0.99, abs(mean(within$field[brain]) - 1) < 1e-6,
+  stats::sd(log(within$field / true)[brain]) < 0.005, abs(mean(within$field[brain]) - 1) < 1e-6,
   # Smooth from voxel to voxel, though it was found on a coarser copy.
   max(abs(diff(log(within$field[, 52, 46]), differences = 2))[20:68]) < 1e-3,
   all(abs(within$volume * within$field - head$data * true) < 1e-3)
