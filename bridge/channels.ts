@@ -99,6 +99,11 @@ export const CHANNELS = {
   maskReviewSave: 'mask:review-save',
   maskReviewRead: 'mask:review-read',
 
+  draftList: 'draft:list',
+  draftRead: 'draft:read',
+  draftKeep: 'draft:keep',
+  draftDrop: 'draft:drop',
+
   freezeList: 'freeze:list',
   freezeSet: 'freeze:set',
   freezeClear: 'freeze:clear',

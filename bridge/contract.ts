@@ -3,6 +3,7 @@ import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
 import type { BatchEvent, CohortRecord } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
+import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
 import type {
   DicomFrame,
@@ -51,11 +52,13 @@ import type {
 } from '../shared/rigor'
 import type {
   PackageProgress,
+  PackageStatus,
   PackageUpdateRequest,
   PyInfo,
   RPackageStatus,
   SetupState,
   SetupStepId,
+  UpdateCheckResult,
 } from '../shared/runtimes'
 import type { RScriptMeta, ScriptCode } from '../shared/scripts'
 import type { RSessionEvent, RSessionLoadRequest, RSessionState } from '../shared/session'
@@ -149,8 +152,8 @@ export interface Requests {
   pySetupEnv: Result<[], StartedJob>
   pyInstall: Result<[packages: string[]], StartedJob>
   pySetPath: Value<[path: string], PyInfo>
-  pkgList: Result<[], unknown>
-  pkgCheckUpdates: Result<[], unknown>
+  pkgList: Result<[], PackageStatus[]>
+  pkgCheckUpdates: Result<[], UpdateCheckResult>
   pkgUpdate: Result<[request: PackageUpdateRequest], StartedJob>
   pkgCompatibility: Result<[], StartedJob>
 
@@ -176,6 +179,11 @@ export interface Requests {
     { path: string }
   >
   maskReviewRead: Result<[maskPath: string], MaskReviewRecord | null>
+
+  draftList: Result<[kinds: readonly DraftKind[], of: string | null], Draft[]>
+  draftRead: Result<[id: string], DraftContent>
+  draftKeep: Result<[draft: DraftToKeep]>
+  draftDrop: Result<[id: string]>
 
   freezeList: Result<[projectId: string], FrozenWeightEntry[]>
   freezeSet: Result<[projectId: string, modelId: string], FrozenWeightEntry[]>

@@ -206,6 +206,12 @@ export function createBridge({ invoke, on }: Transport) {
       saveReview: (...args: Args<'maskReviewSave'>) => result('maskReviewSave', ...args),
       readReview: (maskPath: string) => result('maskReviewRead', maskPath),
     },
+    drafts: {
+      list: (kinds: Args<'draftList'>[0], of?: string) => result('draftList', kinds, of ?? null),
+      read: (id: string) => result('draftRead', id),
+      keep: (...args: Args<'draftKeep'>) => result('draftKeep', ...args),
+      drop: (id: string) => result('draftDrop', id),
+    },
     freeze: {
       list: (projectId: string) => result('freezeList', projectId),
       set: (projectId: string, modelId: string) => result('freezeSet', projectId, modelId),

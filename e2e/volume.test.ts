@@ -37,6 +37,10 @@ test('a press moves the cross-hair and gives the keys to its plane, and to its v
   await page.evaluate(ANSWERS)
   const first = await openVolume(page, '/d/a.nii')
   const second = await openVolume(page, '/d/b.nii')
+  // The keys change the slice before anything was pressed.
+  await page.keyboard.press('ArrowDown')
+  expect(await second.fact('Posição (voxel)')).toBe('10, 15, 19')
+  await page.keyboard.press('ArrowUp')
   expect(await second.fact('Posição (voxel)')).toBe('10, 15, 20')
 
   const { width, height } = (await second.plane('Coronal').boundingBox())!
@@ -114,7 +118,9 @@ test('an overlay whose left is right is told, and what is on display becomes a f
   // Two quick presses draw twice: they neither move the cross-hair nor leave one plane alone.
   await volume.getByRole('button', { name: 'Desenhar um círculo' }).click()
   await plane('Coronal').dblclick()
-  await volume.getByText('Coronal · círculo de 10,0 mm · corte 16').waitFor()
+  const measured = volume.getByText('Coronal · círculo de 10,0 mm · corte 16')
+  // Far down the side panel, it comes into view.
+  await expect.poll(() => measured.evaluate((text) => text.getBoundingClientRect().bottom < 900)).toBe(true)
   expect(await seriousFaults(page)).toEqual([])
 
   const pane = await plane('Axial').evaluate(({ clientWidth, clientHeight }) => [clientWidth, clientHeight])

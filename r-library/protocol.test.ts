@@ -27,6 +27,9 @@ function run(code: string) {
   return runCard({ card, code: start + code })
 }
 
+/** R code after which a file of the run lies on a disk that takes nothing. */
+const fullDisk = (file: string) => `file.symlink("/dev/full", file.path(tv_input("job_dir"), "${file}"))\n`
+
 test.concurrent('outputs are announced at once and kept in results.json', async () => {
   const { results, console, exitCode } = await run(`tv_run({
     tv_progress(30, "Lendo a ação")
@@ -41,7 +44,7 @@ test.concurrent('outputs are announced at once and kept in results.json', async 
   expect(markers.join('')).toMatch(/^[ -~]*$/)
   const told = markers.map((line) => readMarkedLine(line)?.marker)
   expect(told[0]).toEqual({ kind: 'PROGRESS', percent: 30, message: 'Lendo a ação' })
-  expect(told.slice(-2)).toMatchObject([{ kind: 'ARTIFACT', artifact: results!.artifacts.at(-1) }, null])
+  expect(told.slice(-2)).toMatchObject([{ kind: 'ARTIFACT', artifact: results!.artifacts.at(-1) }, { kind: 'DONE' }])
   expect(results).toMatchObject({ status: 'succeeded', metrics: { 'Média (mm³)': null, Correlação: 0.25 } })
 
   const [, , plot, table, warnings] = results!.artifacts
@@ -71,10 +74,13 @@ test.concurrent.each([
   ['tv_run({ tv_metric("n", 1); f <- function() stop("não abre"); f() })', /inesperado: não abre\. Confira/],
   ['tv_init()\ntv_metric("n", 1)\ntv_fail("Sem tv_run.")', 'Sem tv_run.'],
   ['tv_init()\ntv_metric("n", 1)\nstop("sem tv_run")', /sem tv_run/],
+  [`${fullDisk('out/x.csv.part')}tv_run({ tv_metric("n", 1); tv_table("T", iris, file = "x.csv") })`, /gravar “x\.csv”/],
+  [`${fullDisk('out/x.png')}tv_run({ tv_metric("n", 1); tv_plot("P", plot(1), file = "x.png") })`, /gravar “x\.png”/],
+  [`${fullDisk('results.json.part')}tv_run(tv_metric("n", 1))`, /gravar “results\.json”/],
 ])('a failure ends in results.json too: %s', async (code, sentence) => {
   const { results, exitCode, console } = await run(code)
   expect(exitCode).toBe(1)
-  expect(console.match(/Falta a coluna|abre|sem tv_run/gi)).toHaveLength(1)
+  expect(console.match(/Falta a coluna|abre|sem tv_run|consegui gravar/gi)).toHaveLength(1)
   expect(results).toMatchObject({ status: 'failed', metrics: { n: 1 }, error: expect.stringMatching(sentence) })
 })
 

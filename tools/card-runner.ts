@@ -104,7 +104,8 @@ export function readable(line: string): string {
   const { before, marker } = marked
   if (marker?.kind === 'LOG') return `${before}[${marker.level}] ${marker.text}`
   if (marker?.kind === 'PROGRESS') return `${before}${marker.percent}% ${marker.message ?? ''}`
-  return marker ? `${before}+ ${marker.artifact.type}: ${marker.artifact.title}` : before
+  if (marker?.kind === 'ARTIFACT') return `${before}+ ${marker.artifact.type}: ${marker.artifact.title}`
+  return before
 }
 
 function resultsOf(folder: string): CardRun['results'] {

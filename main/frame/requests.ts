@@ -5,6 +5,7 @@ import { usarEstadoDaConta } from '../app/requests/register'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
 import { registrarConversao } from '../convert/requests'
+import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -23,6 +24,7 @@ import { registrarPreparo } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
 import { registrarSinais } from '../signals/requests'
+import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
 import { registrarPendentes } from './pending'
@@ -42,6 +44,7 @@ export function registerIpc(): void {
   registrarImagens()
   registrarSinais()
   registrarConversao()
+  registrarRascunhos()
   registrarPreparo()
   registrarR()
   registrarSessaoR()
@@ -49,7 +52,7 @@ export function registerIpc(): void {
   registrarPacotes()
   registrarScripts()
   registrarModelos()
-  registrarRigor()
+  registrarRigor(() => listProjects().map(({ rootPath }) => rootPath))
   registrarPaleta()
   registrarCoorte()
   registrarAssistente()

@@ -70,10 +70,19 @@ function decidirEstado(job: ActiveJob, end: ChildEnd, results: ResultsFile | nul
   }
   if (end.error) return failed(t('erro.execucao_r.processo_falhou', { detalhe: end.error.message }))
   if (results?.status === 'failed') return failed(results.error || t('erro.execucao_r.script_com_erro'))
-  if (end.code === 0) return { state: 'succeeded' }
+  if (end.code === 0) {
+    const lost = job.concluiu && job.task.usaResults && !results
+    return lost ? failed(t('erro.execucao_r.resultados_perdidos')) : { state: 'succeeded' }
+  }
   if (end.signal) return failed(t('erro.execucao_r.encerrado_por_sinal', { sinal: end.signal }))
   if (end.code === null) return failed(t('erro.execucao_r.encerrou_sem_codigo'))
-  return failed(printedError(job.console) ?? t('erro.execucao_r.encerrou_com_codigo', { codigo: end.code }))
+  const said = toldError(job.console) ?? printedError(job.console)
+  return failed(said ?? t('erro.execucao_r.encerrou_com_codigo', { codigo: end.code }))
+}
+
+/** Why a card gave up, when a full disk kept it from writing that down. */
+function toldError(console: string[]): string | undefined {
+  return console.findLast((line) => line.startsWith('[error] '))?.slice('[error] '.length)
 }
 
 /** What R itself said of the error that ended a script of one's own. */

@@ -119,6 +119,11 @@ test('a script that fails says why', async () => {
       writeResults('{"status":"failed","error":"Falta a coluna."}'),
       { exitCode: 0, error: 'Falta a coluna.' },
     ],
+    ['cat(\'[[TV:DONE]]{"status":"succeeded"}\')', { exitCode: 0, error: expect.stringContaining('espaço') }],
+    [
+      'cat(\'[[TV:LOG]]{"level":"error","text":"O disco está cheio."}\'); quit(status = 1)',
+      { exitCode: 1, error: 'O disco está cheio.' },
+    ],
     ['cat(tempdir(), "\\n"); tools::pskill(Sys.getpid(), 9)', { error: expect.stringContaining('SIGKILL') }],
   ]
   const jobs = await Promise.all(cases.map(([code]) => start(code)))
@@ -128,6 +133,16 @@ test('a script that fails says why', async () => {
   const killed = jobs.at(-1)!
   expect(consoleOf(killed)).toContain(jobTempDir(killed.id))
   expect(existsSync(jobTempDir(killed.id))).toBe(false)
+})
+
+test('results that are too large to be read are no failure', async () => {
+  const job = await start(`source(Sys.getenv("TV_INPUT"))
+    results <- file(file.path(.tv_input$job_dir, "results.json"), "wb")
+    seek(results, 64 * 1024^2, rw = "write")
+    writeBin(raw(1), results)
+    close(results)
+    cat('[[TV:DONE]]{"status":"succeeded"}')`)
+  expect(await finalRecord(job)).toMatchObject({ state: 'succeeded' })
 })
 
 test('free code runs too, and a program that it leaves behind does not keep it running', async () => {
@@ -207,11 +222,14 @@ test('a job past its time is stopped, and long limits are no short ones', async 
 test('what cannot run is refused before anything is written', async () => {
   handToJobs({
     modelIds: () => ['unet-cerebro'],
-    conferirCongelamento: async (_, modelId) =>
-      success({ ok: false, modelId, arquivo: 'a', esperado: 'b', encontrado: '' }),
+    conferirPesosDaAnalise: async (modelId) =>
+      success({ ok: false, modelId, projeto: 'P', arquivo: 'a', esperado: 'b', encontrado: '' }),
   })
-  mkdirSync(join(paths.userDataDir(), 'modelos', 'pronto'), { recursive: true })
-  writeFileSync(join(paths.userDataDir(), 'modelos', 'pronto', 'procedencia.json'), '{}')
+  // The second is of the catalogue, whose store says that its weights are not here.
+  for (const id of ['pronto', 'unet-cerebro']) {
+    mkdirSync(join(paths.userDataDir(), 'modelos', id), { recursive: true })
+    writeFileSync(join(paths.userDataDir(), 'modelos', id, 'procedencia.json'), '{}')
+  }
   const cases: [request: Partial<JobRequest>, code: string][] = [
     [{ scriptId: ' ' }, 'SCRIPT_NAO_INFORMADO'],
     [{ code: ' \n' }, 'SCRIPT_ILEGIVEL'],

@@ -23,6 +23,7 @@ export function tratarLinhaSaida(job: ActiveJob, line: string): void {
   if (marker?.kind === 'LOG') emitirLog(job, marker.level, marker.text)
   else if (marker?.kind === 'PROGRESS') receiveProgress(job, marker.percent, marker.message)
   else if (marker?.kind === 'ARTIFACT') receiveArtifact(job, marker.artifact)
+  else if (marker?.kind === 'DONE') job.concluiu = true
 }
 
 export function tratarLinhaErro(job: ActiveJob, line: string): void {

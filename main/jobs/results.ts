@@ -22,7 +22,7 @@ export interface ResultsFile {
   error?: string
 }
 
-/** Null when there is no usable file. */
+/** Null when there is no usable file. One that is too large is as good as empty. */
 export async function readJobResults(jobDir: string): Promise<ResultsFile | null> {
   const folder = safeResolve(jobDir)
   if (!folder) return null
@@ -32,7 +32,7 @@ export async function readJobResults(jobDir: string): Promise<ResultsFile | null
     if (!file.isFile() || file.size === 0) return null
     if (file.size > LIMITE_RESULTS_BYTES) {
       log.warn('[jobs] results.json grande demais e ignorado:', path)
-      return null
+      return parseResults({})
     }
     const value: unknown = await readJson(path)
     return isRecord(value) ? parseResults(value) : null

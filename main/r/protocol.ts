@@ -72,11 +72,13 @@ export type Marker =
   | { kind: 'PROGRESS'; percent: number; message?: string }
   /** An output as the script describes it, not checked yet. */
   | { kind: 'ARTIFACT'; artifact: Record<string, unknown> }
+  /** The script came to its end and has written its results. */
+  | { kind: 'DONE' }
 
 export interface MarkedLine {
   /** What the script had printed before without ending the line. */
   before: string
-  /** Null for one that tells nothing: the end of a run, or what can't be read. */
+  /** Null for one that can't be read. */
   marker: Marker | null
 }
 
@@ -116,6 +118,8 @@ function markerOf(kind: string, payload: Record<string, unknown>): Marker | null
     }
     case 'ARTIFACT':
       return { kind, artifact: payload }
+    case 'DONE':
+      return { kind }
     default:
       return null
   }

@@ -42,7 +42,7 @@ async function escreverPacote(
   id: string,
   content: PackageContent,
 ): Promise<ProvenancePackage> {
-  const { membros, omitidos, modelos, motores } = content
+  const { membros, omitidos, modelos, motores, ressalvas } = content
   const folder = join(paths.workspaceDir(), PASTA_PACOTES)
   await mkdir(folder, { recursive: true })
   await removeLeftovers(folder)
@@ -70,6 +70,7 @@ async function escreverPacote(
       modelos,
       motores,
       ...(omitidos.length > 0 && { omitidos }),
+      ...(ressalvas.length > 0 && { ressalvas }),
     }
     const document = Buffer.from(montarDocumento(manifesto, content))
     entradas.push(await pack(zip, { nome: ARQUIVO_DOCUMENTO, bytes: document }))

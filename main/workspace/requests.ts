@@ -15,7 +15,7 @@ import {
   saveFile,
   textoOpcional,
 } from '../app'
-import { nomearProjetos } from '../rigor'
+import { apresentarProjetos } from '../rigor'
 import {
   createProject,
   gravarArquivo,
@@ -31,7 +31,7 @@ import {
 import { findProject } from './projects'
 
 export function registrarWorkspace(): void {
-  nomearProjetos((id) => findProject(id)?.name ?? id)
+  apresentarProjetos(findProject)
 
   registrarValor(CHANNELS.projectsList, listProjects, () => [])
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
@@ -64,7 +64,7 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'campo.arquivo')))
   registrarValor(
     CHANNELS.fsSaveDialog,
-    ([nome, filtros]) => saveFile(exigirTexto(nome, 'campo.nome_arquivo', 255), listaDeFiltros(filtros)),
+    ([nome, filtros]) => saveFile(exigirTextoComBrancos(nome, 'campo.nome_arquivo'), listaDeFiltros(filtros)),
     () => null,
   )
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))

@@ -222,7 +222,7 @@ write_record <- function(study, confounding, found, answer) {
   )
   names(record$confundimento)[1:3] <- c("situacao", "definicao", "fracao")
   path <- file.path(tv_out_dir(), "diagnostico-de-lote.json")
-  writeLines(tv_to_json(Filter(Negate(is.null), record)), path)
+  tv_write_file(path, tv_to_json(Filter(Negate(is.null), record)))
   tv_save_file("Registro do diagnóstico", path, "Escolha-o junto com a tabela no cartão de harmonização.")
 }
 

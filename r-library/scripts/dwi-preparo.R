@@ -125,7 +125,7 @@ analysis <- function() {
     titles <- c(bval = "Valores de b (.bval)", bvec = "Direções dos gradientes (.bvec)")
     for (kind in names(titles)) {
       copy <- file.path(tv_out_dir(), sub("\\.nii(\\.gz)?$", paste0(".", kind), name))
-      file.copy(table$files[[kind]], copy)
+      tv_write_file(copy, readBin(table$files[[kind]], "raw", file.size(table$files[[kind]])))
       tv_save_file(titles[[kind]], copy)
     }
   }

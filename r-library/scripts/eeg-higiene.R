@@ -305,22 +305,22 @@ filter_channels <- function(recording, design, filtered) {
     tv_warn("O registro é curto para este filtro: o começo e o fim pesam no resultado.")
   }
   path <- tempfile("filtrado-")
-  file <- file(path, "wb")
-  on.exit(close(file))
   count <- nrow(recording$channels)
   gaps <- numeric(count)
-  for (some in tv_channel_groups(count, samples)) {
-    tv_progress(60 * (some[1] - 1) / count, "Filtrando")
-    data <- recording$read(recording$channels$column[some], 0, samples)
-    own <- filtered[some]
-    missing <- !is.finite(data) & rep(own, each = samples)
-    for (i in which(colSums(missing) > 0)) {
-      gaps[some[i]] <- sum(missing[, i])
-      data[, i] <- tv_fill_gaps(data[, i])
+  tv_write_file(path, function(put) {
+    for (some in tv_channel_groups(count, samples)) {
+      tv_progress(60 * (some[1] - 1) / count, "Filtrando")
+      data <- recording$read(recording$channels$column[some], 0, samples)
+      own <- filtered[some]
+      missing <- !is.finite(data) & rep(own, each = samples)
+      for (i in which(colSums(missing) > 0)) {
+        gaps[some[i]] <<- sum(missing[, i])
+        data[, i] <- tv_fill_gaps(data[, i])
+      }
+      if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
+      put(as.vector(data), 8)
     }
-    if (any(own)) data[, own] <- tv_apply_filter(design, data[, own, drop = FALSE])
-    writeBin(as.vector(data), file, 8, endian = "little")
-  }
+  })
   if (any(gaps > 0)) {
     labels <- recording$channels$label
     mostly <- gaps > samples / 10

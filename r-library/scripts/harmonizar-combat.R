@@ -410,7 +410,7 @@ write_results <- function(data, study, confounding, after, folds, fits, shrink) 
     )
   )
   path <- file.path(tv_out_dir(), paste0(name, ".json"))
-  writeLines(tv_to_json(Filter(Negate(is.null), record)), path)
+  tv_write_file(path, tv_to_json(Filter(Negate(is.null), record)))
   tv_save_file("Registro da harmonização", path)
 }
 

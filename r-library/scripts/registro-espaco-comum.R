@@ -109,7 +109,7 @@ verdict <- function(bent, folded, scan, reference) {
 # What others need to use the fields.
 save_record <- function(matrix, names, scan, reference) {
   path <- file.path(tv_out_dir(), "campo-deformacao.json")
-  writeLines(tv_to_json(list(
+  tv_write_file(path, tv_to_json(list(
     tipo = "deformacao",
     movel = basename(scan$path),
     referencia = basename(reference$path),
@@ -128,7 +128,7 @@ save_record <- function(matrix, names, scan, reference) {
         "e v do campo inverso."
       )
     )
-  )), path)
+  )))
   tv_save_file("Ficha do campo de deformação", path)
 }
 

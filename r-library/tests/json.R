@@ -22,6 +22,23 @@ stopifnot(
 escapes <- tv_from_json('{"a\\\\/b":"x\\/y \\ud83d\\ude00 \\u0041","":1}')
 stopifnot(names(escapes)[1] == "a\\/b", escapes[[1]] == "x/y \U0001f600 A", length(escapes) == 2)
 
+# Escapes are no trouble in long texts either.
+long <- strrep("a\u00e7\u00e3o ", 4000)
+stopifnot(tv_from_json(tv_to_json(long)) == long)
+
+# Texts that R's parser would take for commands.
+ran <- tempfile()
+command <- sprintf("file.create('%s')", ran)
+for (text in c(
+  '{"Authors": ["\\uD8a", ", COMMAND #"]}', '["\\ud83d\\udc\"]", COMMAND, "\\"]', '["\\q", COMMAND]', "COMMAND",
+  '{"a": COMMAND}', '["a\\", COMMAND #"]', '{"a\\u00": "\\u0022, COMMAND #"}'
+)) {
+  try(tv_from_json(gsub("COMMAND", command, text, fixed = TRUE)), silent = TRUE)
+  if (file.exists(ran)) stop("ran what stands in ", text)
+}
+quoted <- tv_from_json('"\\u0022, stop() #\\u005c\\u000a"')
+stopifnot(quoted == "\", stop() #\\\n")
+
 for (text in c('{"a":1,}', "[1,2", "{a:1}", 'system("ls")', "", "[1 2]", '"a" "b"', "nul")) {
   stopifnot("refused" = inherits(try(tv_from_json(text), silent = TRUE), "try-error"))
 }

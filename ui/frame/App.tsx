@@ -3,6 +3,7 @@ import { LoginView } from '../login'
 import { Paleta } from '../palette'
 import { WorkspaceGone } from '../settings/WorkspaceGone'
 import { api } from '../shell/api'
+import { Boundary } from '../shell/Boundary'
 import { Toasts } from '../shell/frame/Toasts'
 import { classes, Spinner } from '../shell/kit'
 import { logoUrl } from '../shell/pictures'
@@ -17,7 +18,9 @@ import { Titlebar } from './Titlebar'
 export function App() {
   return (
     <>
-      <Content />
+      <Boundary>
+        <Content />
+      </Boundary>
       <KeptViewer />
     </>
   )

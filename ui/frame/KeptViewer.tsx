@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { create } from 'zustand'
+import { Boundary } from '../shell/Boundary'
+import { navigate, ROUTES } from '../shell/router'
 import type { ViewerView } from '../viewer'
 
 let View: typeof ViewerView | null = null
@@ -14,7 +16,15 @@ const useDisplayed = create(() => false)
 /** The Viewer itself. Stands beside everything that comes and goes, so that unsaved work in it outlives a screen. */
 export function KeptViewer() {
   const displayed = useDisplayed()
-  return View && createPortal(<View displayed={displayed} />, element)
+  return (
+    View &&
+    createPortal(
+      <Boundary onClose={() => navigate(ROUTES.dashboard)}>
+        <View displayed={displayed} />
+      </Boundary>,
+      element,
+    )
+  )
 }
 
 export async function loadViewerScreen() {

@@ -1,6 +1,7 @@
 /** What every screen may use of the shell. */
 export * from './Ago'
 export * from './api'
+export { Boundary } from './Boundary'
 export * from './cardTexts'
 export * from './colormaps'
 export * from './copyText'

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react'
-import { Button, Empty, navigate, ROUTES, useI18n, useStore } from '../shell'
+import { Boundary, Button, Empty, navigate, ROUTES, useI18n, useStore } from '../shell'
 import { mountedDocuments } from './arrange'
 import { useArrival } from './arrival'
 import { DocPanel } from './DocPanel'
@@ -54,13 +54,15 @@ function Documents({ displayed }: { displayed: boolean }) {
                 onPointerDownCapture={use}
                 onFocusCapture={use}
               >
-                <DocPanel
-                  doc={doc}
-                  arquivo={arquivos[path]}
-                  anexo={anexos[path]}
-                  displayed={displayed && shown}
-                  inUse={displayed && path === active}
-                />
+                <Boundary onClose={() => closeDocuments([path])}>
+                  <DocPanel
+                    doc={doc}
+                    arquivo={arquivos[path]}
+                    anexo={anexos[path]}
+                    displayed={displayed && shown}
+                    inUse={displayed && path === active}
+                  />
+                </Boundary>
               </div>
             )
           })}

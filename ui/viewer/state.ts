@@ -118,7 +118,10 @@ export function showOnly(path: string) {
 /** What a viewer would lose with its panel. */
 export function markPanel(path: string, mark: PanelMark) {
   const unsaved = mark !== null && typeof mark === 'object'
-  setStake(stakeOf(path), unsaved ? { sentence: mark.unsaved, endings: EVERY_ENDING } : null)
+  setStake(
+    stakeOf(path),
+    unsaved ? { sentence: mark.unsaved, endings: EVERY_ENDING, leave: mark.leave } : null,
+  )
   const { kept } = useViewer.getState()
   if (kept.includes(path) === (mark !== null)) return
   useViewer.setState({ kept: mark ? [...kept, path] : kept.filter((other) => other !== path) })

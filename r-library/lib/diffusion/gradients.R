@@ -57,8 +57,8 @@ tv_write_gradients <- function(b, directions, name, affine) {
   if (det(affine[1:3, 1:3]) > 0) directions[, 1] <- -directions[, 1]
   # Adding nothing takes the sign from a zero.
   vectors <- formatC(t(directions) + 0, digits = 8, format = "fg", flag = "#")
-  writeLines(paste(signif(b, 6), collapse = " "), paste0(name, ".bval"))
-  writeLines(apply(vectors, 1, paste, collapse = " "), paste0(name, ".bvec"))
+  tv_write_file(paste0(name, ".bval"), paste(signif(b, 6), collapse = " "))
+  tv_write_file(paste0(name, ".bvec"), apply(vectors, 1, paste, collapse = " "))
 }
 
 # What leads directions from a volume's voxel axes to the world's. Skewed axes give the nearest upright ones.

@@ -207,52 +207,52 @@ drawn_direction <- function(field, at, towards = NULL, turn = 0) {
 tv_write_tck <- function(parts, path) {
   count <- sum(lengths(lapply(parts, `[[`, "counts")))
   head <- paste0("mrtrix tracks\ndatatype: Float32LE\ncount: ", count, "\nfile: . ")
-  out <- file(path, "wb")
-  on.exit(close(out))
-  # The head tells its own length, which has two digits.
-  writeBin(charToRaw(paste0(head, nchar(head) + 7, "\nEND\n")), out)
-  for (part in parts) {
-    # Each line ends with three NaN.
-    place <- seq_len(nrow(part$points)) + rep(seq_along(part$counts) - 1, part$counts)
-    values <- matrix(NaN, 3, nrow(part$points) + length(part$counts))
-    values[, place] <- t(part$points)
-    writeBin(as.vector(values), out, 4, "little")
-  }
-  writeBin(rep(Inf, 3), out, 4, "little")
+  tv_write_file(path, function(put) {
+    # The head tells its own length, which has two digits.
+    put(paste0(head, nchar(head) + 7, "\nEND"))
+    for (part in parts) {
+      # Each line ends with three NaN.
+      place <- seq_len(nrow(part$points)) + rep(seq_along(part$counts) - 1, part$counts)
+      values <- matrix(NaN, 3, nrow(part$points) + length(part$counts))
+      values[, place] <- t(part$points)
+      put(as.vector(values), 4)
+    }
+    put(rep(Inf, 3), 4)
+  })
 }
 
 # Writes lines as a .trk file for the volume in which they lie.
 tv_write_trk <- function(parts, path, volume) {
-  out <- file(path, "wb")
-  on.exit(close(out))
-  short <- function(...) writeBin(as.integer(c(...)), out, 2, "little")
-  long <- function(...) writeBin(as.integer(c(...)), out, 4, "little")
-  float <- function(...) writeBin(as.numeric(c(...)), out, 4, "little")
   order <- paste(tv_axis_letters(volume), collapse = "")
-  writeBin(c(charToRaw("TRACK"), raw(1)), out)
-  short(volume$dim)
-  float(volume$spacing, 0, 0, 0)
-  # No numbers besides the points, and so no names of any.
-  writeBin(raw(2 + 200 + 2 + 200), out)
-  float(t(volume$affine))
-  writeBin(c(raw(444), charToRaw(order), raw(1), charToRaw(order), raw(1)), out)
-  float(tv_axes(volume$affine)[, 1:2] * c(-1, -1, 1))
-  writeBin(raw(8), out)
-  long(sum(lengths(lapply(parts, `[[`, "counts"))), 2, 1000)
-
   to_voxels <- solve(volume$affine)[1:3, ]
-  for (part in parts) {
-    # In mm from the corner of the first voxel.
-    points <- (to_voxels %*% rbind(t(part$points), 1) + 0.5) * volume$spacing
-    # Whole numbers with the same bits, since the points' numbers and their counts take turns.
-    bits <- writeBin(as.vector(points), raw(), 4, "little")
-    bits <- readBin(bits, "integer", length(points), 4, endian = "little")
-    values <- integer(length(bits) + length(part$counts))
-    heads <- cumsum(c(1, 3 * part$counts + 1))[seq_along(part$counts)]
-    values[heads] <- as.integer(part$counts)
-    values[-heads] <- bits
-    writeBin(values, out, 4, "little")
-  }
+  tv_write_file(path, function(put) {
+    short <- function(...) put(as.integer(c(...)), 2)
+    long <- function(...) put(as.integer(c(...)), 4)
+    float <- function(...) put(as.numeric(c(...)), 4)
+    put(c(charToRaw("TRACK"), raw(1)))
+    short(volume$dim)
+    float(volume$spacing, 0, 0, 0)
+    # No numbers besides the points, and so no names of any.
+    put(raw(2 + 200 + 2 + 200))
+    float(t(volume$affine))
+    put(c(raw(444), charToRaw(order), raw(1), charToRaw(order), raw(1)))
+    float(tv_axes(volume$affine)[, 1:2] * c(-1, -1, 1))
+    put(raw(8))
+    long(sum(lengths(lapply(parts, `[[`, "counts"))), 2, 1000)
+
+    for (part in parts) {
+      # In mm from the corner of the first voxel.
+      points <- (to_voxels %*% rbind(t(part$points), 1) + 0.5) * volume$spacing
+      # Whole numbers with the same bits, since the points' numbers and their counts take turns.
+      bits <- writeBin(as.vector(points), raw(), 4, "little")
+      bits <- readBin(bits, "integer", length(points), 4, endian = "little")
+      values <- integer(length(bits) + length(part$counts))
+      heads <- cumsum(c(1, 3 * part$counts + 1))[seq_along(part$counts)]
+      values[heads] <- as.integer(part$counts)
+      values[-heads] <- bits
+      put(values, 4)
+    }
+  })
 }
 
 # Some of the lines, evenly chosen, for pictures.

@@ -68,10 +68,7 @@ tv_damaged <- function(name) {
 tv_inflate <- function(stream, size = NULL, bare = FALSE) {
   path <- tempfile()
   on.exit(unlink(path))
-  out <- file(path, "wb")
-  writeBin(as.raw(c(0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 3)), out)
-  writeBin(if (bare) stream else stream[-(1:2)], out)
-  close(out)
+  tv_write_file(path, c(as.raw(c(0x1f, 0x8b, 8, 0, 0, 0, 0, 0, 0, 3)), if (bare) stream else stream[-(1:2)]))
   con <- gzfile(path, "rb")
   # A gzip file would end in another kind of checksum, which R misses.
   bytes <- suppressWarnings(if (is.null(size)) read_rest(con) else readBin(con, "raw", size))

@@ -77,14 +77,11 @@ unpacked <- function(file, image) {
   source <- file$path
   file$path <- tempfile("dicom-")
   if (file$syntax == DEFLATED) {
-    writeBin(tv_read_dicom(source)$bytes, file$path)
+    tv_write_file(file$path, tv_read_dicom(source)$bytes)
   } else {
     bytes <- readBin(source, "raw", file.size(source))
-    con <- file(file$path, "wb")
-    on.exit(close(con))
-    for (frame in fragments(bytes, file$pixels, basename(source))) {
-      writeBin(unpack_rle(frame, image, basename(source)), con)
-    }
+    frames <- fragments(bytes, file$pixels, basename(source))
+    tv_write_file(file$path, function(put) for (frame in frames) put(unpack_rle(frame, image, basename(source))))
     file$pixels <- 0
   }
   file

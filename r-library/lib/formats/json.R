@@ -28,32 +28,36 @@ tv_to_json <- function(x) {
 }
 
 # JSON text as R values: an object becomes a named list, a list of plain values of one kind a vector (null:
-# NA). What is not JSON is an error.
+# NA). What is not JSON is an error; only line breaks and tabs inside of texts pass, as people leave them there.
 tv_from_json <- function(text) {
   text <- sub("^\ufeff", "", paste(enc2utf8(text), collapse = "\n"))
   tokens <- regmatches(text, gregexpr(JSON_TOKEN, text, perl = TRUE, useBytes = TRUE))[[1]]
   Encoding(tokens) <- "UTF-8"
   read <- sum(nchar(tokens, "bytes"))
   if (read == 0 || read != nchar(sub("[ \t\r\n]+$", "", text), "bytes")) stop("Isto não é JSON.")
-  tokens <- trimws(tokens)
+  tokens <- trimws(tokens, "left")
 
-  # Each token has a harmless counterpart in R's grammar, so R's own parser does the work.
+  # Each token has a harmless counterpart in R's grammar, so R's own parser does the work: {"a": [1]} is read as
+  # object("a" = array[1]).
   first <- substr(tokens, 1, 1)
   code <- tokens
   code[first == "{"] <- "object("
-  code[first == "["] <- "array("
-  code[first == "}" | first == "]"] <- ")"
+  code[first == "}"] <- ")"
+  code[first == "["] <- "array["
   code[first == ":"] <- "="
   code[tokens == "true"] <- "TRUE"
   code[tokens == "false"] <- "FALSE"
   code[tokens == "null"] <- "NULL"
   code[first == '"'] <- r_text(tokens[first == '"'])
   keys <- which(first == ":") - 1
+  if (!all(first[keys] == '"')) stop("Isto não é JSON.") # R would take null for a name
   code[keys[code[keys] == '""']] <- '" "'
-  grammar <- list2env(list(object = list, array = simplify), parent = baseenv())
   parsed <- tryCatch(parse(text = code, keep.source = FALSE, encoding = "UTF-8"), error = function(e) NULL)
-  if (length(parsed) != 1) stop("Isto não é JSON.")
-  tryCatch(eval(parsed[[1]], grammar), error = function(e) stop("Isto não é JSON."))
+  # The text may come from anybody: nothing is evaluated but these few words, and no other can be reached.
+  if (length(parsed) != 1 || !all(all.names(parsed, unique = TRUE) %in% c("object", "array", "[", "-"))) {
+    stop("Isto não é JSON.")
+  }
+  tryCatch(eval(parsed[[1]], JSON_GRAMMAR), error = function(e) stop("Isto não é JSON."))
 }
 
 tv_read_json <- function(path) {
@@ -65,7 +69,26 @@ tv_read_json <- function(path) {
   )
 }
 
-JSON_TOKEN <- '\\s*+(?:"(?:[^"\\\\]|\\\\.)*+"|-?\\d+(?:\\.\\d+)?(?:[eE][-+]?\\d+)?|true|false|null|[][{}:,])'
+# After a value comes what may follow one: else R would take 1 -2 for a difference.
+JSON_TOKEN <- paste0(
+  '[ \t\r\n]*+(?:[[{:,]|(?:"(?:[^"\\\\]++|\\\\(?:["\\\\/bfnrt]|u[0-9a-fA-F]{4}))*+"',
+  '|-?(?:0|[1-9][0-9]*+)(?:\\.[0-9]++)?(?:[eE][-+]?[0-9]++)?|true|false|null|[]}])(?=[ \t\r\n]*+(?:[]},:]|\\z)))'
+)
+
+JSON_GRAMMAR <- list2env(parent = emptyenv(), list(
+  object = function(...) {
+    members <- list(...)
+    if (sum(nzchar(names(members))) != length(members)) stop("a member without a name")
+    members
+  },
+  "[" = function(array, ...) {
+    if (nargs() == 2 && missing(..1)) return(list())
+    values <- list(...)
+    if (!is.null(names(values))) stop("a name in a list")
+    simplify(values)
+  },
+  "-" = `-`
+))
 
 json_scalars <- function(x) {
   if (is.factor(x)) x <- as.character(x)
@@ -102,24 +125,31 @@ escape_text <- function(text) {
   paste(characters, collapse = "")
 }
 
-# JSON texts as R literals. R shares every escape of JSON but "\/", and allows neither NUL nor surrogates.
+# JSON texts as R literals. R shares every escape of JSON but two: "\/", and "\u", which it refuses in long texts.
 r_text <- function(tokens) {
-  escaped <- grepl("\\", tokens, fixed = TRUE)
-  found <- gregexpr("\\\\(?:u[dD][89abAB]..\\\\u[dD][c-fC-F]..|u....|.)", tokens[escaped], perl = TRUE)
-  regmatches(tokens[escaped], found) <- lapply(regmatches(tokens[escaped], found), function(escape) {
-    pair <- nchar(escape) == 12
-    high <- strtoi(substr(escape[pair], 3, 6), 16) - 0xD800
-    low <- strtoi(substr(escape[pair], 9, 12), 16) - 0xDC00
-    escape[pair] <- sprintf("\\U%08x", as.integer(0x10000 + high * 1024 + low))
-    escape[escape == "\\/"] <- "/"
-    escape[grepl("^.u(0000|[dD][89a-fA-F]..)$", escape)] <- ""
-    escape
-  })
+  escaped <- unique(tokens[grepl("\\", tokens, fixed = TRUE)])
+  found <- gregexpr("\\\\(?:u[dD][89abAB]..\\\\u[dD][c-fC-F]..|u....|.)", escaped, perl = TRUE)
+  escapes <- regmatches(escaped, found)
+  known <- unique(unlist(escapes))
+  characters <- vapply(known, unescaped, "")
+  plain <- escaped
+  regmatches(plain, found) <- lapply(escapes, function(some) characters[match(some, known)])
+  place <- match(tokens, escaped)
+  tokens[!is.na(place)] <- plain[place[!is.na(place)]]
   gsub("\n", "\\n", tokens, fixed = TRUE)
 }
 
-simplify <- function(...) {
-  values <- list(...)
+# What an R literal has for an escape. It can hold neither NUL nor half a surrogate pair.
+unescaped <- function(escape) {
+  if (escape == "\\/") return("/")
+  if (nchar(escape) == 2) return(escape)
+  code <- strtoi(substring(escape, c(3, 9), c(6, 12)), 16)
+  if (nchar(escape) == 12) return(intToUtf8(0x10000 + (code[1] - 0xD800) * 1024 + code[2] - 0xDC00))
+  if (code[1] == 0 || code[1] %in% 0xD800:0xDFFF) return("")
+  if (code[1] < 128) sprintf("\\%03o", code[1]) else intToUtf8(code[1])
+}
+
+simplify <- function(values) {
   if (length(values) == 0 || !all(lengths(values) <= 1)) return(values)
   present <- Filter(Negate(is.null), values)
   kinds <- unique(vapply(present, function(value) if (is.numeric(value)) "number" else class(value)[1], ""))

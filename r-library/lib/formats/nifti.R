@@ -87,38 +87,18 @@ tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type =
   if (is.null(type)) type <- smallest_type(data)
   spacing <- sqrt(colSums(affine[1:3, 1:3]^2))
   code <- WRITTEN[[type]]
-  part <- paste0(path, ".part")
-  out <- if (grepl("\\.gz$", path, ignore.case = TRUE)) {
-    gzfile(part, "wb", compression = 1)
-  } else {
-    file(part, "wb")
-  }
-  # A run that is stopped here leaves no half a volume.
-  on.exit(if (!is.null(out)) {
-    close(out)
-    unlink(part)
-  })
   tr <- if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0
   header <- header_bytes(sizes, code, affine, spacing, tr, like$header, description, scale)
-  writeBin(header, out)
-
-  if (is.function(data)) {
+  tv_write_file(path, function(put) {
+    put(header)
+    if (!is.function(data)) return(write_samples(data, code, put))
     left <- prod(sizes)
     while (left > 0) {
       piece <- data()
-      write_samples(piece, code, out)
+      write_samples(piece, code, put)
       left <- left - length(piece) / if (is.raw(piece)) code$size else 1
     }
-  } else {
-    write_samples(data, code, out)
-  }
-  close(out)
-  out <- NULL
-  if (written_bytes(part, path) != (length(header) + prod(sizes) * code$size) %% 2^32 || !file.rename(part, path)) {
-    unlink(part)
-    tv_fail("Não consegui gravar “", basename(path), "” por inteiro. Libere espaço no disco e execute de novo.")
-  }
-  invisible(path)
+  })
 }
 
 # Writes a volume as an output of the run. The viewer opens it over "over", by default the volume it is like.
@@ -302,7 +282,15 @@ read_header <- function(path, name) {
   header
 }
 
+# From voxels to millimetres, whatever the file's own unit is.
 header_affine <- function(header) {
+  affine <- affine_in_units(header)
+  unit <- switch(as.character(bitwAnd(as.integer(header$units), 7L)), "1" = 1000, "3" = 0.001, 1)
+  affine[1:3, ] <- affine[1:3, ] * unit
+  affine
+}
+
+affine_in_units <- function(header) {
   rows <- header$rows
   if (header$sform > 0 && any(is.finite(rows) & rows != 0)) {
     return(rbind(matrix(rows, 3, byrow = TRUE), c(0, 0, 0, 1)))
@@ -384,23 +372,13 @@ scaled <- function(data, header) {
   if (is.finite(slope) && slope != 0 && (slope != 1 || inter != 0)) data * slope + inter else data
 }
 
-# How many bytes went into a file, in 32 bits. A full disk is no error in R, and gzip ends with this number.
-written_bytes <- function(part, path) {
-  size <- file.size(part)
-  if (size < 4 || !grepl("\\.gz$", path, ignore.case = TRUE)) return(size %% 2^32)
-  con <- file(part, "rb", raw = TRUE)
-  on.exit(close(con))
-  seek(con, size - 4)
-  tv_read_numbers(con, "uint32", 1, "little")
-}
-
-write_samples <- function(data, code, out) {
-  if (is.raw(data)) return(writeBin(data, out))
+write_samples <- function(data, code, put) {
+  if (is.raw(data)) return(put(data))
   if (!code$float && !is.integer(data)) data <- as.integer(if (is.double(data)) round(data) else data)
   if (code$float && !is.double(data)) data <- as.double(data)
   # In pieces, since R hears that it shall stop only between them.
   for (from in seq(1, length(data), 4e6)) {
-    writeBin(data[from:min(length(data), from + 4e6 - 1)], out, size = code$size, endian = "little")
+    put(data[from:min(length(data), from + 4e6 - 1)], code$size)
   }
 }
 

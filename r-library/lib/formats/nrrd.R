@@ -88,7 +88,7 @@ read_stored <- function(file, offset, fields, type, count) {
     # Behind the header stands a compressed file of its own.
     inner <- tempfile()
     on.exit(unlink(inner))
-    writeBin(readBin(file, "raw", file.size(file))[-seq_len(offset)], inner)
+    tv_write_file(inner, readBin(file, "raw", file.size(file))[-seq_len(offset)])
     file <- inner
     offset <- 0
   }

@@ -11,28 +11,25 @@ tv_write_png <- function(picture, path, bits = 8) {
   rows <- (rows - cbind(0L, rows[, -size[3], drop = FALSE])) %% 256L
   packed <- memCompress(as.raw(rbind(2L, rows)), "gzip")
 
-  con <- file(path, "wb")
-  on.exit(close(con))
   whole <- function(number) writeBin(as.integer(number), raw(), 4, endian = "big")
   chunk <- function(name, content) {
     content <- c(charToRaw(name), content)
-    writeBin(c(whole(length(content) - 4), content, crc32(content)), con)
+    c(whole(length(content) - 4), content, crc32(content))
   }
-  writeBin(as.raw(c(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)), con)
   colour <- c(0, 4, 2, 6)[size[1]]
-  chunk("IHDR", c(whole(size[2]), whole(size[3]), as.raw(c(bits, colour, 0, 0, 0))))
-  chunk("IDAT", packed)
-  chunk("IEND", raw(0))
-  invisible(path)
+  tv_write_file(path, c(
+    as.raw(c(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)),
+    chunk("IHDR", c(whole(size[2]), whole(size[3]), as.raw(c(bits, colour, 0, 0, 0)))),
+    chunk("IDAT", packed),
+    chunk("IEND", raw(0))
+  ))
 }
 
 # R has no such checksum, but a gzip file ends with that of its content.
 crc32 <- function(bytes) {
   path <- tempfile()
   on.exit(unlink(path))
-  con <- gzfile(path, "wb", compression = 1)
-  writeBin(bytes, con)
-  close(con)
+  tv_write_file(path, bytes, packed = TRUE)
   stored <- readBin(path, "raw", file.size(path))
   rev(utils::tail(stored, 8)[1:4])
 }

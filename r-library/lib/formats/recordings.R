@@ -37,15 +37,15 @@ tv_write_signal <- function(recording, folder = tv_out_dir(), progress = c(5, 95
   # Of a recording opened with only some channels, "column" tells which they are.
   numbers <- if (is.null(channels$column)) seq_len(number) else channels$column
   samples <- if (is.null(data)) recording$channels$samples[1] else nrow(data)
-  con <- file(file.path(folder, "sinal.f32"), "wb")
-  on.exit(close(con))
-  # Up to 320 MB at a time.
-  for (columns in split(seq_len(number), (seq_len(number) - 1) %/% max(1, floor(4e7 / samples)))) {
-    tv_progress(progress[1] + diff(progress) * (columns[1] - 1) / number, "Gravando o sinal")
-    block <- if (is.null(data)) recording$read(numbers[columns], 0, samples) else data[, columns]
-    dim(block) <- NULL
-    writeBin(as.numeric(block), con, 4, endian = "little")
-  }
+  tv_write_file(file.path(folder, "sinal.f32"), function(put) {
+    # Up to 320 MB at a time.
+    for (columns in split(seq_len(number), (seq_len(number) - 1) %/% max(1, floor(4e7 / samples)))) {
+      tv_progress(progress[1] + diff(progress) * (columns[1] - 1) / number, "Gravando o sinal")
+      block <- if (is.null(data)) recording$read(numbers[columns], 0, samples) else data[, columns]
+      dim(block) <- NULL
+      put(as.numeric(block), 4)
+    }
+  })
 
   # The file has no other place for pauses.
   pauses <- as.numeric(setdiff(recording$breaks, tv_marked_pauses(recording$events)))
@@ -69,8 +69,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir(), progress = c(5, 95
     preprocessamento = history, correcaoOcular = recording$correcaoOcular
   )
   path <- file.path(folder, "sinal.json")
-  writeLines(tv_to_json(Filter(Negate(is.null), header)), path, useBytes = TRUE)
-  invisible(path)
+  tv_write_file(path, tv_to_json(Filter(Negate(is.null), header)))
 }
 
 # Writes a recording as an output of the run, for the signal viewer and the other cards; a short one also as CSV.
@@ -85,7 +84,7 @@ tv_save_signal <- function(title, recording, description = NULL) {
   unit <- ifelse(nzchar(channels$unit) & !grepl("]$", channels$label), paste0(" [", channels$unit, "]"), "")
   names(table) <- c("tempo", paste0(channels$label, unit))
   path <- file.path(tv_out_dir(), "sinal.csv")
-  utils::write.table(table, path, sep = ",", qmethod = "double", na = "", row.names = FALSE, fileEncoding = "UTF-8")
+  tv_write_csv(table, path)
   tv_save_file(paste(title, "em tabela"), path)
 }
 

@@ -129,6 +129,6 @@ without_comments <- function(path) {
   lines <- readLines(path, encoding = "UTF-8", warn = FALSE)
   part <- file.path(tempfile("tabela-"), basename(path))
   dir.create(dirname(part))
-  writeLines(lines[cumsum(!startsWith(lines, "#")) > 0], part, useBytes = TRUE)
+  tv_write_file(part, lines[cumsum(!startsWith(lines, "#")) > 0])
   part
 }

@@ -9,9 +9,7 @@
 tv_write_mesh <- function(surface, folder = tv_out_dir(), files = NULL) {
   count <- if (is.null(surface$vertices)) length(surface$maps[[1]]$values) else nrow(surface$vertices)
   block <- function(values, file) {
-    con <- file(file.path(folder, file), "wb")
-    on.exit(close(con))
-    writeBin(as.vector(values), con, size = 4, endian = "little")
+    tv_write_file(file.path(folder, file), function(put) put(as.vector(values), 4))
   }
   if (is.null(files)) files <- sprintf("overlay-%d.f32", seq_along(surface$maps) - 1)
   if (!is.null(surface$vertices)) {
@@ -35,9 +33,7 @@ tv_write_mesh <- function(surface, folder = tv_out_dir(), files = NULL) {
     structure = surface$structure, overlays = unname(overlays),
     files = list(vertices = "vertices.f32", faces = "faces.u32")
   )
-  path <- file.path(folder, "malha.json")
-  writeLines(tv_to_json(manifest), path, useBytes = TRUE)
-  invisible(path)
+  tv_write_file(file.path(folder, "malha.json"), tv_to_json(manifest))
 }
 
 # The side of the brain that a file's name tells, as in "lh.pial", "sub-01_hemi-R_pial.surf.gii" or

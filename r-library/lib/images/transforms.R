@@ -107,13 +107,13 @@ tv_check_transform <- function(matrix, name = "A matriz") {
 tv_save_transform <- function(title, matrix, file, reference, moving) {
   path <- file.path(tv_out_dir(), file)
   rigid <- max(abs(crossprod(matrix[1:3, 1:3]) - diag(3))) < 1e-6
-  writeLines(tv_to_json(list(
+  tv_write_file(path, tv_to_json(list(
     tipo = if (rigid) "rigida" else "afim",
     movel = basename(moving$path),
     referencia = basename(reference$path),
     sentido = "do mundo do volume móvel para o mundo da referência, em mm (RAS)",
     matriz_4x4 = lapply(1:4, function(row) matrix[row, ])
-  )), path)
+  )))
   tv_save_file(title, path)
 }
 

@@ -17,7 +17,7 @@ tv_reader <- function(reader, convert) {
       notes = I(as.character(tv_warnings())),
       meta = converted$meta
     )
-    writeLines(tv_to_json(manifest), file.path(tv_out_dir(), "conversao.json"), useBytes = TRUE)
+    tv_write_file(file.path(tv_out_dir(), "conversao.json"), tv_to_json(manifest))
   })
 }
 

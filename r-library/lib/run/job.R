@@ -12,6 +12,7 @@ tv_run <- function(expr) {
       {
         tv_check_parameters()
         force(expr)
+        tv_finish()
         NULL
       },
       warning = function(w) {
@@ -23,7 +24,7 @@ tv_run <- function(expr) {
     error = identity,
     interrupt = stopped
   )
-  if (is.null(problem)) return(invisible(tv_finish()))
+  if (is.null(problem)) return(invisible())
   if (!inherits(problem, "tv_failure")) tell_where(calls, problem)
   end_as_failed(sentence_for(problem))
 }
@@ -158,15 +159,21 @@ marker <- function(kind, payload) {
 }
 
 end_as_failed <- function(sentence) {
-  if (!in_job()) stop(sentence, call. = FALSE)
+  if (!in_job() || isTRUE(job$ended)) stop(sentence, call. = FALSE)
+  job$ended <- TRUE
   marker("LOG", list(level = "error", text = sentence))
-  write_results("failed", sentence)
-  quit("no", status = 1, runLast = FALSE)
+  end(sentence)
 }
 
 # A script without tv_run() has failed, and R itself has just printed why.
 end_after_error <- function() {
-  write_results("failed", trimws(geterrmessage()))
+  job$ended <- TRUE
+  end(trimws(geterrmessage()))
+}
+
+# A full disk may refuse the results too: what was told before has to do then.
+end <- function(sentence) {
+  try(write_results("failed", sentence), silent = TRUE)
   quit("no", status = 1, runLast = FALSE)
 }
 
@@ -177,7 +184,11 @@ stopped <- function(interrupt) {
 }
 
 write_results <- function(status, error = NULL) {
-  if (length(job$warnings)) tv_text("Avisos", paste0("• ", unique(job$warnings), collapse = "\n"))
+  # Once, also when a full disk has refused the results and they are written again.
+  if (length(job$warnings) && !isTRUE(job$warned)) {
+    job$warned <- TRUE
+    tv_text("Avisos", paste0("• ", unique(job$warnings), collapse = "\n"))
+  }
   folder <- job$input$job_dir
   if (is.null(folder)) return(invisible())
   results <- c(
@@ -191,9 +202,7 @@ write_results <- function(status, error = NULL) {
     ),
     tv_results()
   )
-  part <- file.path(folder, "results.json.part")
-  writeLines(tv_to_json(results), part, useBytes = TRUE)
-  file.rename(part, file.path(folder, "results.json"))
+  tv_write_file(file.path(folder, "results.json"), tv_to_json(results))
 }
 
 sentence_for <- function(problem) {

@@ -17,18 +17,18 @@ tv_plot <- function(title, drawing, description = NULL, width = 8, height = 5, f
     path, width, height, units = "in", res = 160, pointsize = 15, type = engine, bg = "white"
   )
   device <- grDevices::dev.cur()
+  finish <- function() if (device %in% grDevices::dev.list()) grDevices::dev.off(device)
   complete <- FALSE
-  on.exit({
-    if (device %in% grDevices::dev.list()) grDevices::dev.off(device)
-    if (complete) {
-      announce("plot", title, path = path, format = "png", description = description)
-    } else {
-      unlink(path)
-    }
+  on.exit(if (!complete) {
+    finish()
+    unlink(path)
   })
   tv_theme()
   draw(title, drawing)
-  complete <- TRUE
+  finish()
+  complete <- is_whole_png(path)
+  if (!complete) tv_not_written(path)
+  announce("plot", title, path = path, format = "png", description = description)
   invisible(path)
 }
 
@@ -43,7 +43,7 @@ tv_table <- function(title, data, description = NULL, file = NULL, rows = 500) {
     return(invisible(data))
   }
   path <- output_path(file, title, "csv")
-  write_csv(data, path)
+  tv_write_csv(data, path)
   announce(
     "table", title, path = path, format = "csv", description = description, table = tv_df_to_table(data, rows)
   )
@@ -72,7 +72,7 @@ tv_print <- function(x, title = "Saída do R") {
 # A fitted model or any other R object, as an .rds file to be read again with readRDS().
 tv_save_model <- function(title, model, description = NULL, file = NULL) {
   path <- output_path(file, title, "rds")
-  saveRDS(model, path)
+  tv_write_file(path, serialize(model, NULL), packed = TRUE)
   announce("model", title, path = path, format = "rds", description = description)
 }
 
@@ -91,9 +91,7 @@ tv_save_file <- function(title, path, description = NULL, over = NULL) {
 # A data frame as a tab-separated file for other programs, with "n/a" for what is missing, as BIDS has it. "over" is that of
 # tv_save_file().
 tv_save_tsv <- function(title, data, file, description = NULL, over = NULL) {
-  utils::write.table(
-    data, file.path(tv_out_dir(), file), sep = "\t", quote = FALSE, na = "n/a", row.names = FALSE, fileEncoding = "UTF-8"
-  )
+  tv_write_table(data, file.path(tv_out_dir(), file), sep = "\t", quote = FALSE, na = "n/a")
   tv_save_file(title, file, description, over)
 }
 
@@ -169,10 +167,13 @@ output_path <- function(file, title, extension) {
   path
 }
 
-write_csv <- function(data, path) {
-  utils::write.table(
-    data, path, sep = ",", qmethod = "double", na = "", row.names = FALSE, fileEncoding = "UTF-8"
-  )
+# On a full disk R draws on as if nothing were, and the picture lacks its last chunk.
+is_whole_png <- function(path) {
+  if (!file.exists(path)) return(FALSE)
+  con <- file(path, "rb", raw = TRUE)
+  on.exit(close(con))
+  seek(con, max(0, file.size(path) - 8))
+  identical(readBin(con, "raw", 4), charToRaw("IEND"))
 }
 
 # Plots made as objects (ggplot2, lattice) appear only when printed; they bring their own title.

@@ -31,15 +31,16 @@ tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
     unlink(folder, recursive = TRUE)
   })
   # Functions among the values, such as the one that reads a recording, bring their packages' names; R warns of that.
-  suppressWarnings(saveRDS(list(work = bundle(work), more = list(...)), file.path(folder, "work.rds"), compress = FALSE))
+  given <- suppressWarnings(serialize(list(work = bundle(work), more = list(...)), NULL))
+  tv_write_file(file.path(folder, "work.rds"), given)
   script <- file.path(folder, "worker.R")
-  writeLines(paste0(
+  tv_write_file(script, paste0(
     "source(", deparse1(LIBRARY), ", encoding = \"UTF-8\")\ntv_serve(", deparse1(folder), ")"
-  ), script, useBytes = TRUE)
+  ))
   open <- start(workers, script, folder)
 
   hand_out <- function(worker, i) {
-    saveRDS(parts[[i]], file.path(folder, paste0("part-", i, ".rds")), compress = FALSE)
+    tv_write_file(file.path(folder, paste0("part-", i, ".rds")), serialize(parts[[i]], NULL))
     writeLines(as.character(i), open[[worker]])
     flush(open[[worker]])
   }
@@ -58,7 +59,7 @@ tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
     ready <- list.files(folder, "^answer-[0-9]+\\.rds$")
     if (length(ready) == 0) {
       if (length(list.files(folder, "^ended-"))) {
-        stop("um dos processos de cálculo terminou antes da hora, talvez por falta de memória")
+        stop("um dos processos de cálculo terminou antes da hora, talvez por falta de memória ou de espaço no disco")
       }
       Sys.sleep(0.02)
       next
@@ -97,9 +98,7 @@ tv_serve <- function(folder) {
     answer <- tryCatch(
       list(value = do.call(work, c(list(part), given$more))), error = function(e) list(problem = e)
     )
-    path <- file.path(folder, paste0("answer-", i, ".rds"))
-    saveRDS(answer, paste0(path, ".part"), compress = FALSE)
-    file.rename(paste0(path, ".part"), path)
+    tv_write_file(file.path(folder, paste0("answer-", i, ".rds")), serialize(answer, NULL))
   }
 }
 

@@ -15,7 +15,7 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   dir.create(folder)
   asked <- file.path(folder, "request.json")
   answered <- file.path(folder, "answer.json")
-  writeLines(tv_to_json(arguments), asked, useBytes = TRUE)
+  tv_write_file(asked, tv_to_json(arguments))
   start <- file.path(Sys.getenv("TV_LIB_DIR"), "python", "trevalion.py")
   # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
   lines <- pipe(tv_shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r")

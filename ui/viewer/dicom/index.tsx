@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
-import { baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
+import type { DicomSeries } from '../../../shared/imaging'
+import { Button, baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
 import { AnalyseInR, NotOpened } from '../kit'
 import type { ViewerProps } from '../panel'
 import { FilmBars } from './FilmBars'
@@ -58,12 +59,34 @@ function Screen({ path, onRetry }: { path: string; onRetry(): void }) {
       </div>
       {scan.state === 'reading' ? (
         <Loading text={t('dicom.estado.lendo')} />
+      ) : scan.state === 'no image' ? (
+        <NoImage others={scan.others} />
       ) : (
         <Empty icon="🩻" title={t('dicom.vazio.titulo')} action={toLab}>
           {t('dicom.vazio.texto')}
         </Empty>
       )}
     </>
+  )
+}
+
+/** Another file's picture under this one's name would be taken for it. */
+function NoImage({ others }: { others: DicomSeries[] }) {
+  const { store } = useDicom()
+  const { t } = useI18n()
+  const show = () => store.setState({ scan: { state: 'done' }, seriesList: others })
+  return (
+    <Empty
+      icon="🩻"
+      title={t('dicom.sem_imagem.titulo')}
+      action={
+        <Button variant="primary" onClick={show}>
+          {t('dicom.sem_imagem.ver_series')}
+        </Button>
+      }
+    >
+      {t('dicom.sem_imagem.texto')}
+    </Empty>
   )
 }
 

@@ -1,8 +1,10 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { NiftiStats, NiftiVolume, Triple } from '../../../shared/imaging'
-import { api, baseName, errorMessage, openLab, t, unwrap } from '../../shell'
+import type { NiftiVolume, Triple } from '../../../shared/imaging'
+import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import { type Misplacement, misplacementOf } from './grids'
+import { leastLabel } from './labels'
+import { readVolume, VOLUME_EXTENSIONS } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
 
@@ -104,7 +106,7 @@ async function load(
   }
   store.setState({ request, error: null, mismatch: null })
   try {
-    const volume = unwrap(await api.img.nifti(path))
+    const volume = await readVolume(path)
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -115,7 +117,7 @@ async function load(
         cut: createSlicer(volume.dims),
         cmapNome: 'hot',
         opacidade: 0.7,
-        ...firstLimits(volume.stats),
+        ...firstLimits(volume),
         visivel: true,
         // Analyses name their maps so.
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
@@ -128,8 +130,10 @@ async function load(
   }
 }
 
-/** A map's weakest quarter is mostly noise. */
-export function firstLimits({ min, max }: Pick<NiftiStats, 'min' | 'max'>) {
+/** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
+export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+  const least = leastLabel(data)
+  if (least !== null && least < max) return { limiarInf: least, limiarSup: max }
   if (max > 0) return { limiarInf: 0.25 * max, limiarSup: max }
   return { limiarInf: min, limiarSup: max > min ? max : min + 1 }
 }
@@ -143,7 +147,7 @@ export async function adicionarSobreposicao(view: VolumeView) {
     if (store.getState().request === request) store.setState({ request: null, error })
   }
   try {
-    const filter = { name: t('nifti.dialogo.filtro'), extensions: ['nii', 'nii.gz', 'gz', 'hdr', 'img'] }
+    const filter = { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS }
     const [path] = await api.fs.pickFiles([filter])
     if (path) await carregarSobreposicao(view, path)
     else finish(null)

@@ -7,6 +7,7 @@ import {
   buildGeom,
   createViewport,
   faixaSlab,
+  lengthScale,
   type Paint,
   type Plane,
   type PlaneGeometry,
@@ -17,6 +18,7 @@ import {
   voxelSize,
 } from '../kit'
 import type { DocAttachment, PanelMark } from '../panel'
+import { withoutGuesses } from './grids'
 import { draggedWindow, initialWindow, type Range, windowBetween } from './window'
 
 /**
@@ -98,7 +100,8 @@ export interface PaneHandle {
 
 type Options = Pick<VolumeState, 'colormap' | 'interpolate' | 'showCrosshair'>
 
-export function createVolumeView(volume: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+export function createVolumeView(file: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+  const volume = withoutGuesses(file)
   const planes = planesOf(volume)
   const store = createStore<VolumeState>(() => ({
     position: volume.dims.map((count) => Math.floor(count / 2)) as Triple,
@@ -110,7 +113,7 @@ export function createVolumeView(volume: NiftiVolume, options: Options, ended: A
     window: initialWindow(volume.stats),
     projection: 'fatia',
     wholeVolume: true,
-    slabMm: 20,
+    slabMm: 20 * lengthScale(volume.header.pixDims),
     frame: { time: 0, data: volume.data },
     time: 0,
     playing: false,

@@ -6,6 +6,7 @@ import {
   errorMessage,
   Spinner,
   Splitter,
+  type Stake,
   unwrap,
   useI18n,
   useStore as useShell,
@@ -22,6 +23,8 @@ import {
   ViewProvider,
   type VolumeView,
 } from '../planes/view'
+import { DraftOffers } from './drafts/Offers'
+import { leaveDrafts } from './drafts/state'
 import { InfoPanel } from './InfoPanel'
 import { listenToKeys } from './keys'
 import { OverlayAlerts } from './overlay/OverlayAlerts'
@@ -30,6 +33,7 @@ import { SOLID } from './places'
 import { SeriesStrip } from './SeriesStrip'
 import { SidePanel } from './SidePanel'
 import { Toolbar } from './Toolbar'
+import { Unplaced } from './Unplaced'
 import './volume.css'
 
 type Opening =
@@ -108,7 +112,10 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
   useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)
-  useEffect(() => onMark(together(Object.values(marks))), [onMark, marks])
+  useEffect(
+    () => onMark(together(Object.values(marks), (ending) => leaveDrafts(view, ending))),
+    [onMark, marks, view],
+  )
 
   const shown = shownPlanes(
     view,
@@ -119,6 +126,8 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
       <Toolbar />
       <div className="body" style={{ '--side': `${sideWidth}px` } as CSSProperties}>
         <div className="viewing">
+          <DraftOffers />
+          <Unplaced />
           <OverlayAlerts />
           <div className={shown.length > 1 ? 'planes all' : 'planes'}>
             {SOLID && shown.length === 0 && <SOLID />}
@@ -143,8 +152,8 @@ function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'pat
   )
 }
 
-function together(marks: PanelMark[]): PanelMark {
+function together(marks: PanelMark[], leave: Stake['leave']): PanelMark {
   const unsaved = marks.filter((mark) => mark !== null && mark !== 'keep')
-  if (unsaved.length > 0) return { unsaved: () => unsaved.map((mark) => mark.unsaved()).join(' ') }
+  if (unsaved.length > 0) return { unsaved: () => unsaved.map((mark) => mark.unsaved()).join(' '), leave }
   return marks.includes('keep') ? 'keep' : null
 }

@@ -2,6 +2,16 @@ import { textos } from '../../familia'
 
 export default textos({
   'erro.disco.cheio': ['o disco está cheio.', 'the disk is full.', 'el disco está lleno.'],
+  'erro.disco.cota': [
+    'a sua cota neste disco está esgotada.',
+    'your quota on this disk is used up.',
+    'su cuota en este disco está agotada.',
+  ],
+  'erro.disco.rascunho': [
+    'Este trabalho não salvo não existe mais.',
+    'This unsaved work no longer exists.',
+    'Este trabajo sin guardar ya no existe.',
+  ],
   'erro.disco.sem_permissao': [
     'falta permissão para gravar nesse lugar.',
     'there is no permission to write there.',

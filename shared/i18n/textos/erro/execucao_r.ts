@@ -103,9 +103,9 @@ export default textos({
   ],
   'erro.execucao_r.peso_ausente': ['arquivo ausente', 'missing file', 'archivo ausente'],
   'erro.execucao_r.peso_divergente': [
-    'O peso do modelo {modelo} mudou desde que o projeto o congelou ({arquivo}: esperado {esperado}, encontrado {encontrado}). Ponha o arquivo de volta, ou descongele o modelo em Configurações → Rigor.',
-    'The weight of the model {modelo} has changed since the project froze it ({arquivo}: expected {esperado}, found {encontrado}). Put the file back, or unfreeze the model in Settings → Rigour.',
-    'El peso del modelo {modelo} ha cambiado desde que el proyecto lo congeló ({arquivo}: esperado {esperado}, encontrado {encontrado}). Reponga el archivo o descongele el modelo en Configuración → Rigor.',
+    'O peso do modelo {modelo} mudou desde que o projeto “{projeto}” o congelou ({arquivo}: esperado {esperado}, encontrado {encontrado}). Ponha o arquivo de volta, ou descongele o modelo em Configurações → Rigor.',
+    'The weight of the model {modelo} has changed since the project “{projeto}” froze it ({arquivo}: expected {esperado}, found {encontrado}). Put the file back, or unfreeze the model in Settings → Rigour.',
+    'El peso del modelo {modelo} ha cambiado desde que el proyecto “{projeto}” lo congeló ({arquivo}: esperado {esperado}, encontrado {encontrado}). Reponga el archivo o descongele el modelo en Configuración → Rigor.',
   ],
   'erro.execucao_r.preparo_inesperado': [
     'A execução não pôde ser preparada: {detalhe}',
@@ -126,6 +126,11 @@ export default textos({
     'O pedido de execução não é válido.',
     'The request to run is not valid.',
     'La solicitud de ejecución no es válida.',
+  ],
+  'erro.execucao_r.resultados_perdidos': [
+    'A análise chegou ao fim, mas seus resultados não foram gravados por inteiro. Confira se há espaço no disco e execute de novo.',
+    'The analysis came to its end, but its results were not saved completely. Check that the disk has space and run it again.',
+    'El análisis llegó al final, pero sus resultados no se guardaron por completo. Compruebe que haya espacio en el disco y ejecútelo de nuevo.',
   ],
   'erro.execucao_r.script_com_erro': [
     'O script terminou com erro. As últimas linhas do console dizem o que aconteceu.',
