@@ -12,8 +12,8 @@ tv_denoise <- function(series, radius = 2, step = 2, told = function(share) NULL
     last <- size[axis] - side[axis] + 1
     unique(c(seq(1, last, by = min(step, side[axis])), last))
   })
-  # A few layers of windows at a time, with the slices that they need.
-  layers <- split(starts[[3]], (seq_along(starts[[3]]) - 1) %/% 4)
+  # Two layers of windows at a time, with the slices that they need.
+  layers <- split(starts[[3]], (seq_along(starts[[3]]) - 1) %/% 2)
   slices <- lapply(layers, function(layer) layer[1]:(layer[length(layer)] + side[3] - 1))
   parts <- unname(Map(function(layer, slices) {
     list(data = series[, , slices, , drop = FALSE], starts = list(starts[[1]], starts[[2]], layer - layer[1] + 1))

@@ -10,7 +10,7 @@ tv_remove_ringing <- function(data, slice = 3, shifts = 20, told = function(shar
   order <- c(plane, setdiff(seq_along(size), plane))
   turned <- aperm(data, order)
   planes <- array(turned, c(size[plane], length(data) / prod(size[plane])))
-  groups <- split(seq_len(dim(planes)[3]), (seq_len(dim(planes)[3]) - 1) %/% ceiling(4e6 / prod(size[plane])))
+  groups <- split(seq_len(dim(planes)[3]), (seq_len(dim(planes)[3]) - 1) %/% ceiling(2e6 / prod(size[plane])))
   parts <- lapply(unname(groups), function(some) planes[, , some, drop = FALSE])
   done <- tv_parallel(parts, without_ringing, shifts = shifts, told = told)
   aperm(array(unlist(done), size[order]), order(order))
