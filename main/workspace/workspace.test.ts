@@ -69,6 +69,8 @@ describe('what a file is', () => {
     ['.nii.gz', { ext: 'gz', kind: 'nifti' }],
     ['notas.R', { ext: 'r', kind: 'text', bids: null }],
     ['.bashrc', { ext: '', kind: 'unknown' }],
+    ['DICOM_serie1/README', { ext: '', kind: 'text' }],
+    ['CITATION.cff', { kind: 'text' }],
     ['lh.thickness', { kind: 'surface', needsConversion: true }],
     ['c,rfDC', { kind: 'meg', needsConversion: true }],
     ['DICOM_serie1/IM0001', { ext: '', kind: 'dicom' }],
@@ -273,6 +275,8 @@ test('a long text is cut between characters', async () => {
   const path = write('t.txt', `${'a'.repeat(1023)}é${'b'.repeat(2000)}`)
   expect(dataOf(await readText(path, 10))).toBe(`${'a'.repeat(1023)}\n\n… (arquivo truncado)`)
   expect(dataOf(await readText(write('l.txt', Buffer.from('ação', 'latin1'))))).toBe('ação')
+  const utf16 = Buffer.from('\uFEFFação 🧠\n'.repeat(200), 'utf16le')
+  expect(dataOf(await readText(write('w.txt', utf16), 1024))).toMatch(/^ação 🧠\n[^\uFFFD]+$/)
 })
 
 describe('saving', () => {

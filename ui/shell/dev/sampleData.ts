@@ -123,12 +123,15 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
   }
 }
 
+/** Files don't change between two questions. */
+const MODIFIED_AT = ago(90)
+
 function entryOf(path: string): FileEntry {
   const name = path.split('/').at(-1)!
   const ext = name.split('.').at(-1)!
   const needsConversion = EXT_NEEDS_R_CONVERSION.has(ext)
   const kind = EXT_KIND.get(ext) ?? 'unknown'
-  return { path, name, ext, size: 5160, modifiedAt: ago(90), kind, bids: null, needsConversion }
+  return { path, name, ext, size: 5160, modifiedAt: MODIFIED_AT, kind, bids: null, needsConversion }
 }
 
 function signedIn(offline: boolean): AuthStatus {
