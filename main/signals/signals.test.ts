@@ -287,6 +287,9 @@ test('what cannot be read is refused with its reason', async () => {
     const answer = await openRecording(join(folder, name))
     expect([name, answer]).toEqual([name, { ok: false, code, error: expect.stringMatching(sentence) }])
   }
+  if (process.platform === 'win32') return
+  execFileSync('mkfifo', [join(folder, 'pipe.edf')])
+  expect(await openRecording(join(folder, 'pipe.edf'))).toMatchObject({ code: 'not-a-file' })
 })
 
 test('a window has what was asked for, as far as the recording goes', async () => {
