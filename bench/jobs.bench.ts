@@ -1,9 +1,11 @@
-import { cpSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { createFakeHost } from '../host/fake'
 import { paths, useHost } from '../main/app'
 import { listJobs, saveJob, updateJob } from '../main/jobs/store'
 import type { JobRecord } from '../shared/jobs'
+import { runCard } from '../tools/card-runner'
+import type { Card } from '../tools/cards.mjs'
 import { launch } from '../tools/launch'
 import { attachToPage } from '../tools/request/page'
 import { type Benchmark, longestWaitDuring } from './frame'
@@ -49,6 +51,21 @@ const listInPage = `(async () => {
   return performance.now() - start
 })()`
 
+const code = readFileSync('r-library/template.R', 'utf8')
+const inputFiles = [resolve('examples/clinica.tsv')]
+const request = { scriptId: 'template', inputFiles, params: {}, code }
+const runInPage = `new Promise(async (ended, refused) => {
+  let started
+  const stop = lumacrest.jobs.onEvent(({ jobId, state, record }) => {
+    if (jobId !== started?.data.id || !record?.finishedAt) return
+    stop()
+    if (state === 'succeeded') ended()
+    else refused(new Error(record.error))
+  })
+  started = await lumacrest.jobs.run(${JSON.stringify(request)})
+  if (!started.ok) refused(new Error(started.error))
+})`
+
 saveJob({ ...history[0], id: 'running', state: 'running', startedAt: '2025-01-01T00:00:00Z' } as JobRecord)
 async function change(): Promise<void> {
   for (let progress = 0; progress < 100; progress++) {
@@ -69,6 +86,13 @@ export default [
     ours: () => longestWaitDuring(change),
     beside: 'the 100 ms allowed',
     theirs: () => 100,
+  },
+  {
+    name: 'A small analysis, until the page has its results',
+    ours: () => app.page.evaluate(runInPage),
+    beside: 'the same card without the application',
+    theirs: () =>
+      runCard({ card: { id: 'template', params: [] as Card['params'] } as Card, code, files: inputFiles }),
   },
   {
     name: 'The list of these runs, as the page waits for it',

@@ -23,8 +23,10 @@ export const CHANNELS = {
 
   downloadFile: 'download:file',
   downloadDataset: 'download:dataset',
+  downloadFind: 'download:find',
   downloadList: 'download:list',
   downloadCancel: 'download:cancel',
+  downloadStop: 'download:stop',
   downloadClear: 'download:clear',
 
   projectsList: 'projects:list',
@@ -98,6 +100,11 @@ export const CHANNELS = {
 
   maskReviewSave: 'mask:review-save',
   maskReviewRead: 'mask:review-read',
+
+  draftList: 'draft:list',
+  draftRead: 'draft:read',
+  draftKeep: 'draft:keep',
+  draftDrop: 'draft:drop',
 
   freezeList: 'freeze:list',
   freezeSet: 'freeze:set',

@@ -3,6 +3,7 @@ import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
 import type { BatchEvent, CohortRecord } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
+import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
 import type {
   DicomFrame,
@@ -31,11 +32,13 @@ import type {
   DatasetSearchPage,
   DatasetSearchParams,
   DownloadDatasetRequest,
+  DownloadedFileRequest,
   DownloadFileRequest,
   DownloadTask,
   PublicDatasetNode,
   RepositoryStats,
   SnapshotFile,
+  WholeVersionId,
 } from '../shared/openneuro'
 import type { ItemDaPaleta } from '../shared/palette'
 import type { RInfo } from '../shared/r'
@@ -51,11 +54,13 @@ import type {
 } from '../shared/rigor'
 import type {
   PackageProgress,
+  PackageStatus,
   PackageUpdateRequest,
   PyInfo,
   RPackageStatus,
   SetupState,
   SetupStepId,
+  UpdateCheckResult,
 } from '../shared/runtimes'
 import type { RScriptMeta, ScriptCode } from '../shared/scripts'
 import type { RSessionEvent, RSessionLoadRequest, RSessionState } from '../shared/session'
@@ -98,9 +103,14 @@ export interface Requests {
 
   downloadFile: Result<[request: DownloadFileRequest], DownloadTask>
   downloadDataset: Result<[request: DownloadDatasetRequest], DownloadTask[]>
+  /** The path of the copy that is here; null when there is none. */
+  downloadFind: Result<[file: DownloadedFileRequest], string | null>
   downloadList: Value<[], DownloadTask[]>
-  downloadCancel: Void<[id: string]>
-  downloadClear: Void
+  /** Answers how many were stopped: none when it had ended already. */
+  downloadCancel: Result<[id: string], number>
+  /** Stops all that wait or run, or those of one whole version. */
+  downloadStop: Result<[only?: WholeVersionId | null], number>
+  downloadClear: Result<[]>
 
   projectsList: Value<[], Project[]>
   projectCreate: Result<[request: ProjectCreateRequest], Project>
@@ -149,8 +159,8 @@ export interface Requests {
   pySetupEnv: Result<[], StartedJob>
   pyInstall: Result<[packages: string[]], StartedJob>
   pySetPath: Value<[path: string], PyInfo>
-  pkgList: Result<[], unknown>
-  pkgCheckUpdates: Result<[], unknown>
+  pkgList: Result<[], PackageStatus[]>
+  pkgCheckUpdates: Result<[], UpdateCheckResult>
   pkgUpdate: Result<[request: PackageUpdateRequest], StartedJob>
   pkgCompatibility: Result<[], StartedJob>
 
@@ -176,6 +186,11 @@ export interface Requests {
     { path: string }
   >
   maskReviewRead: Result<[maskPath: string], MaskReviewRecord | null>
+
+  draftList: Result<[kinds: readonly DraftKind[], of: string | null], Draft[]>
+  draftRead: Result<[id: string], DraftContent>
+  draftKeep: Result<[draft: DraftToKeep]>
+  draftDrop: Result<[id: string]>
 
   freezeList: Result<[projectId: string], FrozenWeightEntry[]>
   freezeSet: Result<[projectId: string, modelId: string], FrozenWeightEntry[]>

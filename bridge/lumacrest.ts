@@ -106,9 +106,11 @@ export function createBridge({ invoke, on }: Transport) {
     downloads: {
       file: (...args: Args<'downloadFile'>) => result('downloadFile', ...args),
       dataset: (...args: Args<'downloadDataset'>) => result('downloadDataset', ...args),
+      find: (...args: Args<'downloadFind'>) => result('downloadFind', ...args),
       list: () => value('downloadList'),
-      cancel: (id: string) => perform('downloadCancel', id),
-      clear: () => perform('downloadClear'),
+      cancel: (id: string) => result('downloadCancel', id),
+      stop: (...args: Args<'downloadStop'>) => result('downloadStop', ...args),
+      clear: () => result('downloadClear'),
       onProgress: subscription('downloadProgress'),
     },
     projects: {
@@ -205,6 +207,12 @@ export function createBridge({ invoke, on }: Transport) {
     mask: {
       saveReview: (...args: Args<'maskReviewSave'>) => result('maskReviewSave', ...args),
       readReview: (maskPath: string) => result('maskReviewRead', maskPath),
+    },
+    drafts: {
+      list: (kinds: Args<'draftList'>[0], of?: string) => result('draftList', kinds, of ?? null),
+      read: (id: string) => result('draftRead', id),
+      keep: (...args: Args<'draftKeep'>) => result('draftKeep', ...args),
+      drop: (id: string) => result('draftDrop', id),
     },
     freeze: {
       list: (projectId: string) => result('freezeList', projectId),

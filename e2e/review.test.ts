@@ -61,7 +61,7 @@ test('a proposal is reviewed and signed by keys alone', async () => {
   expect(review).toMatchObject({
     revisor: { nome: 'Ana' },
     segmentos: [
-      { id: 2, decisao: 'aceito', volumeMm3: 1600 },
+      { id: 2, decisao: 'corrigido', volumeMm3: 1600 },
       { id: 1, decisao: 'recusado', volumeMm3: 0 },
     ],
   })

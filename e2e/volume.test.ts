@@ -37,6 +37,10 @@ test('a press moves the cross-hair and gives the keys to its plane, and to its v
   await page.evaluate(ANSWERS)
   const first = await openVolume(page, '/d/a.nii')
   const second = await openVolume(page, '/d/b.nii')
+  // The keys change the slice before anything was pressed.
+  await page.keyboard.press('ArrowDown')
+  expect(await second.fact('Posição (voxel)')).toBe('10, 15, 19')
+  await page.keyboard.press('ArrowUp')
   expect(await second.fact('Posição (voxel)')).toBe('10, 15, 20')
 
   const { width, height } = (await second.plane('Coronal').boundingBox())!
@@ -114,7 +118,9 @@ test('an overlay whose left is right is told, and what is on display becomes a f
   // Two quick presses draw twice: they neither move the cross-hair nor leave one plane alone.
   await volume.getByRole('button', { name: 'Desenhar um círculo' }).click()
   await plane('Coronal').dblclick()
-  await volume.getByText('Coronal · círculo de 10,0 mm · corte 16').waitFor()
+  const measured = volume.getByText('Coronal · círculo de 10,0 mm · corte 16')
+  // Far down the side panel, it comes into view.
+  await expect.poll(() => measured.evaluate((text) => text.getBoundingClientRect().bottom < 900)).toBe(true)
   expect(await seriousFaults(page)).toEqual([])
 
   const pane = await plane('Axial').evaluate(({ clientWidth, clientHeight }) => [clientWidth, clientHeight])
@@ -123,4 +129,40 @@ test('an overlay whose left is right is told, and what is on display becomes a f
   // Magnified twice, with margins, labels and a caption.
   const size = [2 * (3 * pane[0]! + 4 * 12), 2 * (pane[1]! + 2 * 12 + 18 + 22)]
   await expect.poll(() => page.evaluate('globalThis.figure')).toEqual(size)
+})
+
+test('volumes that nobody sees for long are read again, and stand as they were left', async () => {
+  const page = await ui.open('#/visualizador')
+  await page.clock.install()
+  await page.evaluate(answerVolumes({ dims: [20, 30, 40], value: 'globalThis.readings ?? 0' }))
+  const names = ['behind', 'measured', 'front'] as const
+  for (const name of names) {
+    const { plane } = await openVolume(page, `/d/${name}.nii`)
+    await plane('Axial').press('ArrowUp')
+    if (name !== 'measured') continue
+    await page.getByRole('tabpanel', { name }).getByRole('button', { name: 'retângulo' }).click()
+    const { x, y } = (await plane('Axial').boundingBox())!
+    await page.mouse.move(x + 150, y + 150)
+    await page.mouse.down()
+    await page.mouse.move(x + 190, y + 190)
+    await page.mouse.up()
+  }
+  await page.evaluate(`location.hash = '#/biblioteca'`)
+  await page.locator('.viewer-route').waitFor({ state: 'hidden' })
+  await page.clock.fastForward('05:00')
+  await page.evaluate('globalThis.readings = 1')
+  await page.goBack()
+
+  const found = []
+  for (const name of names) {
+    await page.getByRole('tab', { name }).click()
+    const { fact } = await openVolume(page, `/d/${name}.nii`)
+    found.push([name, await fact('Posição (voxel)'), await fact('Valor')])
+  }
+  expect(found).toEqual([
+    ['behind', '10, 15, 21', '1'],
+    ['measured', '10, 15, 21', '0'],
+    ['front', '10, 15, 21', '0'],
+  ])
+  await page.close()
 })

@@ -17,6 +17,8 @@ export const OFFLINE_GRACE_DAYS_DEFAULT = 7
 export const NIFTI_MAX_BYTES = 1_500_000_000
 /** Of a label mask, in voxels. */
 export const MASK_MAX_VOXELS = 512 ** 3
+/** Volumes are read in single precision, which tells whole numbers apart up to here. */
+export const MASK_MAX_VALUE = 2 ** 24
 export const SIGNAL_MAX_POINTS = 4000
 
 export const MODALITIES = [

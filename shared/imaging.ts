@@ -87,6 +87,8 @@ export interface MaskWriteRequest {
   dims: Triple
   /** One label a voxel, x fastest. */
   data: Uint8Array
+  /** For each label, from 0 to 255, the number that stands for it in the file; without this, the label itself. */
+  valores?: number[]
   descricao?: string
   /** Refuses, with the code "EEXIST", to replace a file that is there already. */
   somenteNovo?: boolean
@@ -95,6 +97,7 @@ export interface MaskWriteRequest {
 export interface MaskWriteReply {
   path: string
   bytes: number
+  /** By number in the file. */
   contagem: { id: number; voxels: number; volumeMm3: number }[]
 }
 
@@ -120,6 +123,8 @@ export interface DicomInstance {
   unsupportedReason?: string
   /** Row and column spacing in millimetres, when the file gives one. */
   pixelSpacingMm?: [number, number]
+  /** Of a pixel's height to its width, when the file tells only these. */
+  pixelAspectRatio?: [number, number]
 }
 
 export interface DicomSeries {

@@ -5,8 +5,10 @@ export type ReviewDecision = (typeof DECISOES)[number]
 
 /** What a person decided about one structure of a mask that a model had proposed. */
 export interface SegmentReview {
-  /** The structure's label in the mask, 1 to 255. */
+  /** From 1 to 255: each lesion of a class has its own. */
   id: number
+  /** The number that stands for it in the mask. Without one, as in older records, that is the id. */
+  valor?: number
   nome: string
   decisao: ReviewDecision
   voxelsAdicionados: number
@@ -45,6 +47,8 @@ export interface RecordedInput {
   sha256: string
   /** As it lies on the disk. */
   bytes: number
+  /** Its size and times: as long as they are these, it needn't be read again. Older records have none. */
+  marca: string
 }
 
 /** What a run read, in the run's folder. */
@@ -54,6 +58,8 @@ export interface InputsRecord {
   arquivos: RecordedInput[]
   /** Inputs that could not be read. */
   ausentes: string[]
+  /** Files that changed while the run lasted: nobody can tell what it read. */
+  alterados: string[]
   /** The run had ended before this was written, so the files may have changed since. */
   tardio: boolean
 }
@@ -66,7 +72,8 @@ export interface InputsCheckResult {
   frases: string[]
 }
 
-export type RerunVerdict = 'identico' | 'equivalente' | 'diferente'
+/** The last one: neither run left anything that tells whether the result is the same. */
+export type RerunVerdict = 'identico' | 'equivalente' | 'diferente' | 'incomparavel'
 
 /** How a run came out the second time. */
 export interface RerunComparison {
@@ -93,6 +100,8 @@ export type FreezeCheckResult =
   | {
       ok: false
       modelId: string
+      /** What people call the project. */
+      projeto: string
       arquivo: string
       esperado: string
       /** Empty when the file is missing. */
@@ -167,6 +176,8 @@ export interface ProvenanceManifest {
   /** Versions of what ran. */
   motores: Record<string, string>
   omitidos?: OmittedFile[]
+  /** What the package can't vouch for, or lacks: sentences in the language in use. */
+  ressalvas?: string[]
 }
 
 export interface ProvenancePackage {

@@ -59,3 +59,32 @@ export interface RPackageStatus {
   requiredBy: string[]
   optional: boolean
 }
+
+/** A package of either ecosystem, with the version installed here and the latest one published. */
+export interface PackageStatus {
+  ecosystem: Ecosystem
+  name: string
+  installed: boolean
+  installedVersion: string | null
+  /** Null when none is known. */
+  latestVersion: string | null
+  /** The latest one is newer, and fits the R or Python in use. */
+  updateAvailable: boolean
+  purpose: string
+  optional: boolean
+  /** Titles of the cards that use it. */
+  requiredBy: string[]
+  /** Its public page. */
+  url: string
+  /** When the published versions were last asked for, as an ISO time. */
+  checkedAt?: string
+  /** Why the installed versions of its ecosystem could not be read. */
+  error?: string
+}
+
+export interface UpdateCheckResult {
+  packages: PackageStatus[]
+  checkedAt: string
+  /** Indexes that could not be asked, with the reason in the user's language. */
+  unavailable: { ecosystem: Ecosystem; reason: string }[]
+}

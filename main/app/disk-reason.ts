@@ -8,8 +8,11 @@ import { t } from './translation'
 export function diskReason(error: unknown): string {
   switch (codeOf(error)) {
     case 'ENOSPC':
-    case 'EDQUOT':
       return t('erro.disco.cheio')
+    case 'EDQUOT':
+    // Node.js has no name for it on Linux.
+    case 'Unknown system error -122':
+      return t('erro.disco.cota')
     case 'EROFS':
       return t('erro.disco.so_leitura')
     case 'EACCES':

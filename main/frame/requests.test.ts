@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { CHANNELS, type RequestKey } from '../../bridge/channels'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { AuthStatus } from '../../shared/account'
+import type { Project } from '../../shared/workspace'
 import { createMainWindow } from '../app/main-window'
 import { useHost } from '../app/platform'
 import { registrarResult, usarEstadoDaConta } from '../app/requests/register'
@@ -9,6 +10,7 @@ import * as assistant from '../assistant'
 import * as imaging from '../imaging'
 import * as jobs from '../jobs'
 import * as openneuro from '../openneuro'
+import * as r from '../r'
 import * as runtimes from '../runtimes'
 import * as session from '../session'
 import * as workspace from '../workspace'
@@ -47,6 +49,8 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.mocked(workspace.listProjects).mockReturnValue([])
+  vi.mocked(r.getRInfo, { partial: true }).mockReturnValue({ rscriptPath: null })
   registerIpc()
   usarEstadoDaConta(() => ({ state: 'signed-in' }) as AuthStatus)
 })
@@ -176,6 +180,14 @@ const refusals: [RequestKey, unknown[], string][] = [
 ]
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
+})
+
+test('reviews are kept in the folders of projects, wherever these lie', async () => {
+  const projects = vi.mocked(workspace.listProjects)
+  projects.mockReturnValue([])
+  expect(await ask('maskReviewRead', '/study/mask.nii')).toMatchObject({ code: 'path-forbidden' })
+  projects.mockReturnValue([{ rootPath: '/study' } as Project])
+  expect(await ask('maskReviewRead', '/study/mask.nii')).toEqual({ ok: true, data: null })
 })
 
 test.each(WITHOUT_BRIDGE)('%s refuses what it cannot use', async (channel) => {

@@ -2,9 +2,11 @@ import { CHANNELS } from '../../bridge/channels'
 import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
+import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
 import { registrarConversao } from '../convert/requests'
+import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -13,7 +15,7 @@ import { registrarNeuro } from '../openneuro/requests'
 import { registrarPaleta } from '../palette/requests'
 import { getStatus, startPeriodicRevalidation } from '../portal'
 import { registrarAuth } from '../portal/requests'
-import { detectR } from '../r'
+import { detectR, getRInfo } from '../r'
 import { registrarR } from '../r/requests'
 import { registrarRigor } from '../rigor/requests'
 import { detectPython } from '../runtimes'
@@ -23,6 +25,7 @@ import { registrarPreparo } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
 import { registrarSinais } from '../signals/requests'
+import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
 import { registrarPendentes } from './pending'
@@ -31,6 +34,7 @@ import { registrarSettings } from './settings-requests'
 /** Registers every request of the bridge, then starts what goes on beside them. */
 export function registerIpc(): void {
   usarEstadoDaConta(getStatus)
+  useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
   registrarPendentes()
 
   registrarApp()
@@ -42,6 +46,7 @@ export function registerIpc(): void {
   registrarImagens()
   registrarSinais()
   registrarConversao()
+  registrarRascunhos()
   registrarPreparo()
   registrarR()
   registrarSessaoR()
@@ -49,7 +54,7 @@ export function registerIpc(): void {
   registrarPacotes()
   registrarScripts()
   registrarModelos()
-  registrarRigor()
+  registrarRigor(() => listProjects().map(({ rootPath }) => rootPath))
   registrarPaleta()
   registrarCoorte()
   registrarAssistente()

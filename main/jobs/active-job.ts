@@ -11,6 +11,8 @@ export interface JobTask {
   /** False for free code, whose results.json is not read. */
   usaResults: boolean
   tempoLimiteMs: number
+  /** The ids of the AI models that it uses. */
+  modelos?: string[]
 }
 
 /** A running child and what it has said so far. */

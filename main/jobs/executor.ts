@@ -61,7 +61,7 @@ async function runCard(request: JobRequest): Promise<JobRecord> {
   const inputs = await validarEntradas(request.inputFiles ?? [])
   const models = await resolverModelos(script.code, request.params)
   requireModels(models)
-  await requireFrozenWeights(request.projectId, models)
+  await requireFrozenWeights(models, inputs, request.projectId)
 
   const { code, title = scriptId, tempoLimiteMin } = script
   const params = normalizarParametros(request.params)
@@ -88,7 +88,7 @@ async function runCard(request: JobRequest): Promise<JobRecord> {
   })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code, [JOB_INPUT_FILE]: input })
   const limit = resolverTempoLimite(tempoLimiteMin)
-  await queue(record, rscript, true, limit.ms)
+  await queue(record, rscript, limit.ms, Object.keys(models.paths))
   log.info(`[R] Execução ${record.id}: ${scriptId}, ${inputs.length} arquivo(s) de entrada.`)
   log.info(`[R] Tempo limite: ${Math.round(limit.ms / 60_000)} min (${limit.origem}).`)
   return getJob(record.id) ?? record
@@ -103,7 +103,7 @@ async function runFreeCode(code: string, label: string): Promise<StartedJob> {
   const title = limparRotulo(label) ?? t('execucao_r.rotulo_padrao')
   const record = newRecord({ scriptId: SCRIPT_ID_R_DIRETO, scriptTitle: title, label: title })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code })
-  await queue(record, rscript, false, getJobTimeoutMs() * FATOR_TEMPO_LIMITE_BRUTO)
+  await queue(record, rscript, getJobTimeoutMs() * FATOR_TEMPO_LIMITE_BRUTO)
   log.info(`[R] Execução ${record.id}: ${title}`)
   return { jobId: record.id }
 }
@@ -142,11 +142,12 @@ async function writeFolder(jobDir: string, files: Record<string, string>): Promi
   }
 }
 
+/** Only a card may use models, and has a list of them. */
 async function queue(
   registro: JobRecord,
   rscript: string,
-  isCard: boolean,
   tempoLimiteMs: number,
+  modelos?: string[],
 ): Promise<void> {
   const failed = saveJob(registro)
   if (failed) {
@@ -154,8 +155,10 @@ async function queue(
     throw new Refusal('ESCRITA_FALHOU', t('erro.execucao_r.escrita_falhou', { detalhe: diskReason(failed) }))
   }
   emitirEstado(registro)
+  const isCard = modelos !== undefined
   const command = await montarComando(rscript, registro.jobDir, isCard)
-  agendar({ ...command, registro, diretorio: registro.jobDir, usaResults: isCard, tempoLimiteMs })
+  const diretorio = registro.jobDir
+  agendar({ ...command, registro, diretorio, usaResults: isCard, tempoLimiteMs, modelos })
 }
 
 function requireModels({ faltando, errors }: ModelResolution): void {
@@ -167,15 +170,18 @@ function requireModels({ faltando, errors }: ModelResolution): void {
 }
 
 /** A project may have frozen the weights that its analyses use. */
-async function requireFrozenWeights(projectId: unknown, { paths: models }: ModelResolution): Promise<void> {
-  if (typeof projectId !== 'string' || !projectId) return
+async function requireFrozenWeights(
+  { paths: models }: ModelResolution,
+  inputs: string[],
+  projectId: JobRequest['projectId'],
+): Promise<void> {
   for (const id of Object.keys(models)) {
-    const check = await neighbours.conferirCongelamento(projectId, id)
+    const check = await neighbours.conferirPesosDaAnalise(id, inputs, projectId)
     if (!check.ok || check.data.ok) continue
     log.warn(`[R] Execução recusada — peso divergente do congelado (${id}).`)
-    const { arquivo, esperado, encontrado } = check.data
+    const { projeto, arquivo, esperado, encontrado } = check.data
     const found = encontrado || t('erro.execucao_r.peso_ausente')
-    const values = { modelo: id, arquivo, esperado, encontrado: found }
+    const values = { modelo: id, projeto, arquivo, esperado, encontrado: found }
     throw new Refusal('PESO_DIVERGENTE', t('erro.execucao_r.peso_divergente', values))
   }
 }

@@ -1,5 +1,10 @@
 /** The analyses: their queue, their processes, their history and their folders. */
-export { compararAmbientes, gravarAmbienteDaExecucao, lerAmbienteDaExecucao } from './environment'
+export {
+  capturarAmbiente,
+  compararAmbientes,
+  gravarAmbienteDaExecucao,
+  lerAmbienteDaExecucao,
+} from './environment'
 export { runJob, runRawR } from './executor'
 export {
   JOB_CONSOLE_FILE,

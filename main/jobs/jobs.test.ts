@@ -222,11 +222,14 @@ test('a job past its time is stopped, and long limits are no short ones', async 
 test('what cannot run is refused before anything is written', async () => {
   handToJobs({
     modelIds: () => ['unet-cerebro'],
-    conferirCongelamento: async (_, modelId) =>
-      success({ ok: false, modelId, arquivo: 'a', esperado: 'b', encontrado: '' }),
+    conferirPesosDaAnalise: async (modelId) =>
+      success({ ok: false, modelId, projeto: 'P', arquivo: 'a', esperado: 'b', encontrado: '' }),
   })
-  mkdirSync(join(paths.userDataDir(), 'modelos', 'pronto'), { recursive: true })
-  writeFileSync(join(paths.userDataDir(), 'modelos', 'pronto', 'procedencia.json'), '{}')
+  // The second is of the catalogue, whose store says that its weights are not here.
+  for (const id of ['pronto', 'unet-cerebro']) {
+    mkdirSync(join(paths.userDataDir(), 'modelos', id), { recursive: true })
+    writeFileSync(join(paths.userDataDir(), 'modelos', id, 'procedencia.json'), '{}')
+  }
   const cases: [request: Partial<JobRequest>, code: string][] = [
     [{ scriptId: ' ' }, 'SCRIPT_NAO_INFORMADO'],
     [{ code: ' \n' }, 'SCRIPT_ILEGIVEL'],

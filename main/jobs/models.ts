@@ -6,7 +6,7 @@ import { log, modelsDir, t } from '../app'
 import { neighbours } from './neighbours'
 
 const MAX_MODELOS_POR_EXECUCAO = 8
-/** A folder with one of these holds a model that is ready, also one that was put there by hand. */
+/** A folder with one of these holds a model that somebody put there by hand. */
 const ARQUIVOS_PROCEDENCIA = ['procedencia.json', 'provenance.json']
 const MODEL_CALL = /\btv_modelo(?:_arquivo|_procedencia)?\s*\(\s*(["'])([a-z0-9][a-z0-9._-]{0,63})\1/g
 
@@ -85,7 +85,8 @@ async function garantir(id: string): Promise<{ path: string } | { error: string 
   } catch (thrown) {
     error = messageOf(thrown)
   }
-  return pastaDeModeloPronta(folder) ? { path: folder } : { error }
+  // Of a model of the catalogue it is known when its weights are whole.
+  return !knownIds().includes(id) && pastaDeModeloPronta(folder) ? { path: folder } : { error }
 }
 
 function pastaDeModeloPronta(folder: string): boolean {

@@ -1,3 +1,4 @@
+import type { JobRecord } from '../../shared/jobs'
 import type { ModelStatus } from '../../shared/models'
 import { type IpcResult, success } from '../../shared/result'
 import type { FreezeCheckResult } from '../../shared/rigor'
@@ -13,9 +14,18 @@ export interface JobNeighbours {
   software: () => Software
   /** The ids of the models of the catalogue. */
   modelIds: () => string[]
+  /** The paths of volumes that were drawn on, where that is in no file of the person's own yet. */
+  volumesWithUnsavedWork: () => Promise<string[]>
   /** Downloads the model's weights when they are absent. */
   ensureModel: (id: string) => Promise<IpcResult<ModelStatus>>
-  conferirCongelamento: (projectId: string, modelId: string) => Promise<IpcResult<FreezeCheckResult>>
+  /** Whether the weights are those that the analysis' project froze; without one, those of its inputs count. */
+  conferirPesosDaAnalise: (
+    modelId: string,
+    inputFiles: string[],
+    projectId?: string,
+  ) => Promise<IpcResult<FreezeCheckResult>>
+  /** Takes note of what a run starts from, and with which models. What it answers is called when the run has ended. */
+  acompanharExecucao: (job: JobRecord, modelIds: string[]) => () => void
 }
 
 export interface Software {
@@ -30,8 +40,10 @@ export const neighbours: JobNeighbours = {
   cancelElsewhere: async () => false,
   software: () => ({ python: withoutPython(), rPackages: [], pythonPackages: [] }),
   modelIds: () => [],
+  volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
-  conferirCongelamento: async (_, modelId) => success({ ok: true, modelId }),
+  conferirPesosDaAnalise: async (modelId) => success({ ok: true, modelId }),
+  acompanharExecucao: () => () => {},
 }
 
 /** Called at start-up, by each capability with what is its own. */

@@ -28,8 +28,12 @@ export async function tamanhoDe(path: string): Promise<number> {
   )
 }
 
-export function gravarJsonAtomico(path: string, value: unknown): void {
-  writeFileAtomic(path, jsonBytes(value))
+export function gravarJsonAtomico(
+  path: string,
+  value: unknown,
+  options?: Parameters<typeof writeFileAtomic>[2],
+): void {
+  writeFileAtomic(path, jsonBytes(value), options)
 }
 
 /** As people read it too. */

@@ -13,7 +13,7 @@ export function montarDocumento(
   manifesto: ProvenanceManifest,
   { ambiente, execucao }: Pick<PackageContent, 'ambiente' | 'execucao'>,
 ): string {
-  const { id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [] } = manifesto
+  const { id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [], ressalvas = [] } = manifesto
   const about = execucao || nomeDoProjeto(id) === id ? code(id) : `${nomeDoProjeto(id)} (${code(id)})`
   const scope = t(execucao ? 'rigor.doc.escopo_execucao' : 'rigor.doc.escopo_projeto')
   const lines = [
@@ -27,6 +27,9 @@ export function montarDocumento(
     ...(appVersao ? [`- ${t('rigor.doc.versao_app')}: ${appVersao}`] : []),
     '',
     ...(execucao ? [t('rigor.doc.onde_ler'), ''] : []),
+    ...(ressalvas.length > 0
+      ? [`## ${t('rigor.doc.secao_ressalvas')}`, '', ...ressalvas.map((one) => `- ${one}`), '']
+      : []),
     `## ${t('rigor.doc.secao_arquivos')}`,
     '',
     t('rigor.doc.como_conferir'),

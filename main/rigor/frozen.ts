@@ -1,41 +1,30 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { failure, type IpcFailure, type IpcResult } from '../../shared/result'
 import type { FreezeCheckResult, FrozenWeightEntry } from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
-import {
-  createStore,
-  createTurns,
-  digestOf,
-  envelope,
-  type FileDigest,
-  log,
-  modelsDir,
-  Refusal,
-  t,
-} from '../app'
+import { createStore, envelope, isPathInside, log, modelsDir, Refusal, t } from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
 import { tamanhoDe } from './content'
-import { exigirProjeto } from './values'
-
-/** By path, what is being read: several questions about one file cost one reading, and the disk reads one file at a time. */
-const digests = new Map<string, Promise<FileDigest>>()
-const inTurn = createTurns()
-
-function currentDigest(path: string): Promise<FileDigest> {
-  const asked = digests.get(path) ?? inTurn(() => digestOf(path)).finally(() => digests.delete(path))
-  digests.set(path, asked)
-  return asked
-}
+import { lerResumo, resumoDe } from './digests'
+import { origensDe } from './origins'
+import { exigirProjeto, gravacaoFalhou } from './values'
 
 const store = createStore<{ projetos: Record<string, FrozenWeightEntry[]> }>('pesos-congelados.json', {
   projetos: {},
 })
 
-/** What people call a project: its id, until the workspace says more at start-up. */
-export let nomeDoProjeto = (id: string): string => id
+type FindProject = (id: string) => { name: string; rootPath: string } | undefined
 
-export function nomearProjetos(nome: typeof nomeDoProjeto): void {
-  nomeDoProjeto = nome
+let findProject: FindProject = () => undefined
+
+/** Called at start-up, by whoever keeps the projects. */
+export function apresentarProjetos(find: FindProject): void {
+  findProject = find
+}
+
+/** What people call a project; its id when it is gone. */
+export function nomeDoProjeto(id: string): string {
+  return findProject(id)?.name ?? id
 }
 
 export function listarCongelados(projeto: unknown): Promise<IpcResult<FrozenWeightEntry[]>> {
@@ -58,7 +47,8 @@ export function congelarPeso(projeto: unknown, modelo: unknown): Promise<IpcResu
       if ((await tamanhoDe(path)) < 0) {
         throw new Refusal('peso-ausente', t('erro.rigor.peso_ausente', { id: modelId, arquivo }))
       }
-      entries.push({ modelId, arquivo, ...(await currentDigest(path)), congeladoEm })
+      const { sha256, bytes } = await lerResumo(path, 'bytes')
+      entries.push({ modelId, arquivo, sha256, bytes, congeladoEm })
     }
     const all = replace(id, (others) => [...others.filter((one) => one.modelId !== modelId), ...entries])
     log.info(`[rigor] ${modelId} congelado no projeto ${id}:`, entries.length, 'arquivo(s)')
@@ -84,7 +74,8 @@ function replace(
 ): FrozenWeightEntry[] {
   const { [projeto]: entries = [], ...others } = store.get().projetos
   const changed = next(entries)
-  store.set({ projetos: changed.length > 0 ? { ...others, [projeto]: changed } : others })
+  const failed = store.trySet({ projetos: changed.length > 0 ? { ...others, [projeto]: changed } : others })
+  if (failed) throw gravacaoFalhou(failed)
   return [...changed]
 }
 
@@ -93,16 +84,56 @@ export function conferirCongelamento(
   projeto: unknown,
   modelo: unknown,
 ): Promise<IpcResult<FreezeCheckResult>> {
+  return envelope(() => conferir(exigirProjeto(projeto), exigirModelo(modelo).id, lerResumo))
+}
+
+/**
+ * The same for an analysis that is about to run. It belongs to the project that it names, else to each whose folder
+ * holds one of its inputs.
+ */
+export function conferirPesosDaAnalise(
+  modelo: string,
+  inputFiles: string[],
+  projeto?: string,
+): Promise<IpcResult<FreezeCheckResult>> {
   return envelope(async () => {
-    const id = exigirProjeto(projeto)
     const { id: modelId } = exigirModelo(modelo)
-    for (const { arquivo, sha256: esperado } of congeladosDe(id).filter((one) => one.modelId === modelId)) {
-      const path = join(pastaDoModelo(modelId), arquivo)
-      const encontrado = (await tamanhoDe(path)) < 0 ? '' : (await currentDigest(path)).sha256
-      if (encontrado !== esperado) return { ok: false, modelId, arquivo, esperado, encontrado }
+    const projetos = projeto ? [exigirProjeto(projeto)] : projetosQueContem(modelId, inputFiles)
+    for (const id of projetos) {
+      const check = await conferir(id, modelId, resumoDe)
+      if (!check.ok) return check
     }
     return { ok: true, modelId }
   })
+}
+
+/** Of the projects that froze a model, those to which some of these files belong. */
+function projetosQueContem(modelId: string, inputFiles: string[]): string[] {
+  const { projetos } = pesoEstaCongelado(modelId)
+  if (projetos.length === 0) return []
+  const origins = origensDe(inputFiles)
+  return projetos.filter((id) => {
+    const rootPath = findProject(id)?.rootPath
+    // A link belongs to the folder where it lies, too.
+    return rootPath && origins.some((path) => [dirname(path), path].some((at) => isPathInside(at, rootPath)))
+  })
+}
+
+async function conferir(
+  projeto: string,
+  modelId: string,
+  resumo: typeof lerResumo,
+): Promise<FreezeCheckResult> {
+  for (const { arquivo, sha256: esperado } of congeladosDe(projeto).filter(
+    (one) => one.modelId === modelId,
+  )) {
+    const path = join(pastaDoModelo(modelId), arquivo)
+    const encontrado = (await tamanhoDe(path)) < 0 ? '' : (await resumo(path, 'bytes')).sha256
+    if (encontrado !== esperado) {
+      return { ok: false, modelId, projeto: nomeDoProjeto(projeto), arquivo, esperado, encontrado }
+    }
+  }
+  return { ok: true, modelId }
 }
 
 /** The projects that hold a model frozen. */

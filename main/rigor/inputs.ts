@@ -1,35 +1,59 @@
 import { join } from 'node:path'
+import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { diskReason, envelope, log, Refusal, readJson, t } from '../app'
+import { envelope, log, Refusal, readJson, t } from '../app'
 import { getJob } from '../jobs'
-import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
-import { caminhoDe, inteiroNaoNegativo } from './values'
+import { gravarJsonAtomico } from './content'
+import { type KnownDigest, marcaDe, resumoDe } from './digests'
+import { caminhoDe, gravacaoFalhou, inteiroNaoNegativo } from './values'
 
 export const ARQUIVO_ENTRADAS = 'entradas.json'
 
-/** Writes down what a run read. A record that is there already stays, unless it is to be made anew. */
-export function gravarEntradas(id: unknown, { regravar = false } = {}): Promise<IpcResult<InputsRecord>> {
+/** Of a run that has left no record of what it read, one is written now. */
+export function gravarEntradas(id: unknown): Promise<IpcResult<InputsRecord>> {
   return envelope(async () => {
     const job = exigirExecucao(id)
-    const pasta = caminhoDe(job.jobDir)
-    if (!pasta) throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id: job.id }))
-    const existente = regravar ? null : await lerEntradas(job.id)
+    if (!caminhoDe(job.jobDir)) {
+      throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id: job.id }))
+    }
+    const existente = await lerEntradas(job.id)
     if (existente) return existente
-    const registro: InputsRecord = {
-      jobId: job.id,
-      gravadoEm: new Date().toISOString(),
-      ...(await resumirEntradas(job.inputFiles)),
-      tardio: textoDe(job.finishedAt) !== '',
-    }
-    try {
-      gravarJsonAtomico(join(pasta, ARQUIVO_ENTRADAS), registro)
-    } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
-    }
-    return registro
+    const registro = await resumirEntradas(job, await marcasDasEntradas(job))
+    return gravar(job, { ...registro, tardio: textoDe(job.finishedAt) !== '' })
   })
+}
+
+/** For a run that has just ended: the states are those of its start, and `changed` is known to have changed since. */
+export async function registrarEntradas(
+  job: JobRecord,
+  marcas: Map<string, string>,
+  changed: string[],
+): Promise<void> {
+  const registro = await resumirEntradas(job, marcas)
+  registro.alterados.push(...changed)
+  if (getJob(job.id)) gravar(job, registro)
+}
+
+function gravar(job: JobRecord, registro: InputsRecord): InputsRecord {
+  try {
+    // Every run writes one, and nothing else in its folder is flushed either.
+    gravarJsonAtomico(join(job.jobDir, ARQUIVO_ENTRADAS), registro, { flush: false })
+  } catch (error) {
+    throw gravacaoFalhou(error)
+  }
+  return registro
+}
+
+/** The state of each file that a run reads: its inputs, and what its parameters name. */
+export async function marcasDasEntradas({ inputFiles, params }: JobRecord): Promise<Map<string, string>> {
+  const inputs = new Set(inputFiles.map(caminhoDe).filter(Boolean))
+  const named = Object.values(params).flat().map(caminhoDe).filter(Boolean)
+  const found = await Promise.all(
+    [...new Set([...inputs, ...named])].map(async (path) => [path, await marcaDe(path)] as const),
+  )
+  return new Map(found.filter(([path, marca]) => marca || inputs.has(path)))
 }
 
 export function exigirExecucao(id: unknown) {
@@ -38,21 +62,25 @@ export function exigirExecucao(id: unknown) {
   throw new Refusal('desconhecido', t('erro.rigor.execucao_desconhecida', { id: textoDe(id) }))
 }
 
-async function resumirEntradas(inputFiles: string[]): Promise<Pick<InputsRecord, 'arquivos' | 'ausentes'>> {
+async function resumirEntradas(job: JobRecord, marcas: Map<string, string>): Promise<InputsRecord> {
   const arquivos: RecordedInput[] = []
   const ausentes: string[] = []
-  for (const arquivo of inputFiles.map(caminhoDe).filter(Boolean)) {
-    const bytes = await tamanhoDe(arquivo)
-    const sha256 = bytes < 0 ? null : await resumoOuNulo(arquivo, 'resumir')
-    if (sha256) arquivos.push({ arquivo, sha256, bytes })
+  const alterados: string[] = []
+  for (const [arquivo, marca] of marcas) {
+    const found = await resumoOuNulo(arquivo, 'resumir')
+    const now = found ? found.marca : await marcaDe(arquivo)
+    if (now !== marca) alterados.push(arquivo)
+    else if (found) arquivos.push({ arquivo, ...found })
     else ausentes.push(arquivo)
   }
-  return { arquivos, ausentes }
+  const gravadoEm = new Date().toISOString()
+  return { jobId: job.id, gravadoEm, arquivos, ausentes, alterados, tardio: false }
 }
 
-async function resumoOuNulo(path: string, purpose: 'resumir' | 'conferir'): Promise<string | null> {
+async function resumoOuNulo(path: string, purpose: 'resumir' | 'conferir'): Promise<KnownDigest | null> {
+  if (!(await marcaDe(path))) return null
   try {
-    return await sha256DoConteudo(path)
+    return await resumoDe(path, 'conteudo')
   } catch (error) {
     log.warn(`[rigor] entrada ilegível ao ${purpose}:`, path, messageOf(error))
     return null
@@ -78,13 +106,15 @@ function normalizarEntradas(valor: unknown): InputsRecord | null {
     gravadoEm: textoDe(registro.gravadoEm),
     arquivos: lista(registro.arquivos)
       .filter(isRecord)
-      .map(({ arquivo, sha256, bytes }) => ({
+      .map(({ arquivo, sha256, bytes, marca }) => ({
         arquivo: textoDe(arquivo),
         sha256: textoDe(sha256),
         bytes: inteiroNaoNegativo(bytes),
+        marca: textoDe(marca),
       }))
       .filter(({ arquivo, sha256 }) => arquivo && sha256),
     ausentes: lista(registro.ausentes).map(textoDe).filter(Boolean),
+    alterados: lista(registro.alterados).map(textoDe).filter(Boolean),
     tardio: registro.tardio === true,
   }
 }
@@ -98,8 +128,9 @@ export function conferirEntradas(id: unknown): Promise<IpcResult<InputsCheckResu
       return { confere: false, temRegistro: false, gravadoEm: '', divergencias: [], frases }
     }
     const divergencias: InputsCheckResult['divergencias'] = []
-    for (const { arquivo, sha256: antes } of registro.arquivos) {
-      const depois = (await tamanhoDe(arquivo)) < 0 ? '' : ((await resumoOuNulo(arquivo, 'conferir')) ?? '')
+    for (const { arquivo, sha256: antes, marca } of registro.arquivos) {
+      if (marca && marca === (await marcaDe(arquivo))) continue
+      const depois = (await resumoOuNulo(arquivo, 'conferir'))?.sha256 ?? ''
       if (depois !== antes)
         divergencias.push({ arquivo, antes, depois, frase: divergencia(arquivo, antes, depois) })
     }

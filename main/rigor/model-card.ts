@@ -2,37 +2,34 @@ import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { ModelCardRecord } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import {
-  codeOf,
-  currentHost,
-  digestOf,
-  diskReason,
-  envelope,
-  idiomaAtual,
-  log,
-  Refusal,
-  readJson,
-  t,
-} from '../app'
+import { codeOf, currentHost, digestOf, envelope, idiomaAtual, log, Refusal, readJson, t } from '../app'
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico, tamanhoDe } from './content'
 import { exigirModelo, pastaDoModelo } from './frozen'
-import { caminhoDe } from './values'
+import { caminhoDe, gravacaoFalhou } from './values'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
 
-/** A model as somebody saw it when it ran, with the digests of its weights on this machine. */
-export async function montarFicha(modelo: unknown): Promise<ModelCardRecord> {
+/**
+ * A model as it is on this machine, with the digests of its weights: those given, by path, or else those proven when
+ * the weights arrived.
+ */
+export async function montarFicha(
+  modelo: unknown,
+  digests?: ReadonlyMap<string, string>,
+): Promise<ModelCardRecord> {
   const definition = exigirModelo(modelo)
   const { id: modelId, licencaUrl = '', usoComercial } = definition
   const pasta = pastaDoModelo(modelId)
-  const recorded = await resumosGravados(pasta, modelId)
+  const recorded = digests ? null : await resumosGravados(pasta, modelId)
   const pesos: ModelCardRecord['pesos'] = []
   for (const file of definition.arquivos) {
     const arquivo = nomeDoArquivo(file)
     const path = join(pasta, arquivo)
     const presente = (await tamanhoDe(path)) >= 0
-    const sha256Local = recorded.get(arquivo) ?? (presente ? await localDigest(path, modelId) : '')
+    const sha256Local = recorded
+      ? (recorded.get(arquivo) ?? (presente ? await localDigest(path, modelId) : ''))
+      : (digests?.get(path) ?? '')
     pesos.push({ arquivo, bytes: file.bytes, sha256Catalogo: file.sha256 ?? '', sha256Local, presente })
   }
   return {
@@ -80,7 +77,7 @@ export function gravarFicha(modelo: unknown, destino: unknown): Promise<IpcResul
     try {
       gravarJsonAtomico(path, ficha)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
+      throw gravacaoFalhou(error)
     }
     log.info(`[rigor] ficha de ${ficha.modelId} congelada em`, path)
     return { path }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { failure, type IpcResult, messageOf, success } from '../../shared/result'
 import { createStore, envelope, isPathInside, log, Refusal, t } from '../app'
-import { caminhoDe, exigirProjeto } from './values'
+import { caminhoDe, exigirProjeto, gravacaoFalhou } from './values'
 
 /** A folder of raw data, and where what is derived from it belongs. */
 export interface ReadOnlyOriginalsMark {
@@ -57,7 +57,8 @@ export function desmarcarOriginais(projeto: unknown, pasta?: unknown): Marks {
 
 function keep(projeto: string, marks: ReadOnlyOriginalsMark[]): void {
   const { [projeto]: _, ...others } = store.get().projetos
-  store.set({ projetos: marks.length > 0 ? { ...others, [projeto]: marks } : others })
+  const failed = store.trySet({ projetos: marks.length > 0 ? { ...others, [projeto]: marks } : others })
+  if (failed) throw gravacaoFalhou(failed)
 }
 
 function answer(projectId: string) {

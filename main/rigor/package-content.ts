@@ -4,7 +4,7 @@ import { basename, isAbsolute, join } from 'node:path'
 import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord, OmittedFile, ProvenanceManifest } from '../../shared/rigor'
-import { currentHost, dataOf, digestOf, paths, Refusal, t } from '../app'
+import { currentHost, dataOf, digestOf, paths, Refusal, t, tn } from '../app'
 import {
   JOB_CONSOLE_FILE,
   JOB_INPUT_FILE,
@@ -14,18 +14,23 @@ import {
   readJobResults,
 } from '../jobs'
 import { definicao, definicoes, nomeDaLicenca } from '../models'
+import { ressalvasDasEntradas, ressalvasDosPesos } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
 import { exigirExecucao, gravarEntradas } from './inputs'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
 import { varrerSaida } from './outputs'
 import { ehRevisao } from './review'
+import { fichasDaExecucao, pesosDaExecucao, type RecordedWeight } from './run-models'
+import { registroCompleto } from './run-record'
 import { listarValidacoes } from './validations'
 import { caminhoDe } from './values'
 
 /** Larger files are named with their digest, and stay where they are. */
 const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
 const LIMITE_TEXTO_BYTES = 1_000_000
+/** Results come first; what lies beside them may be thousands of files. */
+const LIMITE_ARQUIVOS_SAIDA = 2000
 /** What the Lab wrote down before the run. */
 const ARQUIVO_DECISAO = 'decisao-pre-execucao.json'
 
@@ -38,6 +43,8 @@ export interface PackageContent {
   modelos: ProvenanceManifest['modelos']
   motores: ProvenanceManifest['motores']
   ambiente: EnvironmentSnapshot | null
+  /** What it can't vouch for, or lacks. */
+  ressalvas: string[]
   /** null for a project. */
   execucao: JobRecord | null
 }
@@ -49,18 +56,24 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id }))
   }
 
+  await registroCompleto(id)
   const ambiente = await lerAmbienteDaExecucao(pasta)
+  const entradas = await entradasDe(job)
+  const pesos = await pesosDaExecucao(pasta)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
   const revisoes: Member[] = []
-  for (const { relativo, caminho } of await varrerSaida(pasta)) {
+  const found = await varrerSaida(job)
+  for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
     } else if (ehRevisao(relativo)) revisoes.push({ nome: relativo, path: caminho })
     else saida.push({ nome: `saida/${relativo}`, path: caminho })
   }
   const citados = await modelosCitados(job, pasta)
-  const { membros, modelos } = await reunirModelos(citados)
+  const { membros, modelos } = await reunirModelos(citados, pesos)
+  const missing = found.length - LIMITE_ARQUIVOS_SAIDA
+  const fichas = await fichasDaExecucao(pasta)
   return {
     membros: [
       ...(await existing(pasta, [
@@ -68,12 +81,12 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
         [JOB_INPUT_FILE, 'input.R'],
         [JOB_CONSOLE_FILE, 'console.txt'],
         [JOB_RESULTS_FILE, 'resultados/results.json'],
-        [ARQUIVO_FICHA, ARQUIVO_FICHA],
+        ...fichas.map((name): [string, string] => [name, name]),
         [ARQUIVO_DECISAO, ARQUIVO_DECISAO],
       ])),
       json('parametros.json', { scriptId: job.scriptId, params: job.params }),
       json('execucao.json', retratoDoRegistro(job)),
-      json('entradas.json', await entradasDe(job)),
+      json('entradas.json', entradas),
       ...(ambiente ? [json('ambiente.json', ambiente)] : []),
       ...saida,
       ...nomearRevisoes(revisoes),
@@ -84,6 +97,11 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
     modelos,
     motores: motoresDe((await readJobResults(pasta))?.rVersion),
     ambiente,
+    ressalvas: [
+      ...(await ressalvasDasEntradas(job, entradas)),
+      ...(await ressalvasDosPesos(pesos)),
+      ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
+    ],
     execucao: job,
   }
 }
@@ -91,7 +109,10 @@ export async function reunirDaExecucao(id: string): Promise<PackageContent> {
 export async function reunirDoProjeto(projectId: string): Promise<PackageContent> {
   const pesos = dataOf(await listarCongelados(projectId))
   const ids = [...new Set(pesos.map(({ modelId }) => modelId))]
-  const { membros, modelos } = await reunirModelos(ids)
+  const frozen = pesos.map(({ modelId, arquivo, sha256 }) => {
+    return { modelId, path: join(pastaDoModelo(modelId), arquivo), sha256 }
+  })
+  const { membros, modelos } = await reunirModelos(ids, frozen)
   const registros = ids.length > 0 ? await validacoesDe(ids) : dataOf(await listarValidacoes(null))
   return {
     membros: [
@@ -103,6 +124,7 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
     modelos,
     motores: motoresDe(),
     ambiente: null,
+    ressalvas: await ressalvasDosPesos(frozen),
     execucao: null,
   }
 }
@@ -129,7 +151,9 @@ function retratoDoRegistro(job: JobRecord) {
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */
 async function entradasDe({ id: jobId }: JobRecord): Promise<InputsRecord> {
   const answer = await gravarEntradas(jobId)
-  return answer.ok ? answer.data : { jobId, gravadoEm: '', arquivos: [], ausentes: [], tardio: true }
+  return answer.ok
+    ? answer.data
+    : { jobId, gravadoEm: '', arquivos: [], ausentes: [], alterados: [], tardio: true }
 }
 
 /** One lies on top. Of several, two from different folders may have one name, which the first keeps. */
@@ -167,14 +191,19 @@ async function modelosCitados({ params, inputFiles }: JobRecord, pasta: string):
     .filter((id) => new RegExp(`(?<![\\w-])${id}(?![\\w-])`).test(own))
 }
 
-async function reunirModelos(ids: string[]): Promise<Pick<PackageContent, 'membros' | 'modelos'>> {
+/** The weights are those recorded when they were used or frozen; without a record, those of today are named. */
+async function reunirModelos(
+  ids: string[],
+  recorded: RecordedWeight[],
+): Promise<Pick<PackageContent, 'membros' | 'modelos'>> {
   const membros: Member[] = []
   const modelos: PackageContent['modelos'] = []
   for (const definition of ids.flatMap((id) => definicao(id) ?? [])) {
     const { id, licencaUrl } = definition
     const place = (file: string): [string, string] => [file, `modelos/${id}/${file}`]
     const ficha = await montarFicha(id)
-    const sha256 = ficha.pesos.find((peso) => peso.sha256Local)?.sha256Local
+    const own = recorded.find(({ modelId }) => modelId === id)
+    const sha256 = own?.sha256 ?? ficha.pesos.find((peso) => peso.sha256Local)?.sha256Local
     membros.push(
       ...(await existing(pastaDoModelo(id), [place('LICENCA.txt'), place('procedencia.json')])),
       json(place(ARQUIVO_FICHA)[1], ficha),

@@ -29,6 +29,7 @@ import {
 import { conferirEntradas, gravarEntradas } from './inputs'
 import { conferirDestinoDeGravacao, desmarcarOriginais, marcarOriginais } from './originals'
 import { montarPacote } from './package'
+import { reunirDaExecucao } from './package-content'
 import { gravarValidacao, listarValidacoes } from './validations'
 import { EscritorZip } from './zip'
 
@@ -157,6 +158,36 @@ test('a package leaves out what no longer fits, and models that only share their
   expect(JSON.parse(texts['omitidos.json'])).toMatchObject({ arquivos: [{ arquivo: 'b.csv', bytes: 2 }] })
 })
 
+test('of thousands of outputs a package takes the results first, and says how many are missing', async () => {
+  const jobDir = job()
+  for (let i = 0; i < 2001; i++) put(join(jobDir, 'out', `${i}.txt`), '')
+  const table = put(join(jobDir, 'out', 'z', 'tabela.csv'), 'a')
+  job({ artifacts: [{ type: 'table', title: 'Tabela', path: table }] })
+  const { membros, ressalvas } = await reunirDaExecucao(ID)
+  const outputs = membros.filter(({ nome }) => nome.startsWith('saida/'))
+  expect([outputs.length, outputs[0]?.nome]).toEqual([2000, 'saida/z/tabela.csv'])
+  expect(ressalvas).toContainEqual(expect.stringContaining('deixou mais 2 arquivos'))
+})
+
+test('on a full disk nothing says that it is kept', async () => {
+  installWeights()
+  mkdirSync(join(root, 'raw'))
+  for (const store of ['pesos-congelados', 'originais-somente-leitura', `validacao-local/${MODEL}`]) {
+    // Stands where the store writes first.
+    mkdirSync(join(root, `${store}.json.tmp`), { recursive: true })
+  }
+  const validation = { modelId: MODEL, tipo: 'escore', referencia: 'manual', n: 1 }
+  for (const answer of [
+    await congelarPeso('p', MODEL),
+    await marcarOriginais('p', join(root, 'raw')),
+    await gravarValidacao(validation),
+  ]) {
+    expect(answer).toMatchObject({ ok: false, code: 'gravacao-falhou' })
+  }
+  expect(dataOf(await listarCongelados('p'))).toEqual([])
+  expect(dataOf(await listarValidacoes(MODEL))).toEqual([])
+})
+
 test('nothing stays of a package that failed, nor of one that a crash cut short', async () => {
   job({ jobDir: join(root, 'gone') })
   expect(await montarPacote('job', ID)).toMatchObject({ code: 'pasta-ausente' })
@@ -178,6 +209,11 @@ test('frozen weights are told apart from changed and missing ones, and stay on t
   appendFileSync(first!, '!')
   expect(await conferirCongelamento('p', MODEL)).toMatchObject({
     data: { ok: false, esperado: frozen[0]!.sha256, encontrado: expect.stringMatching(/^\w{64}$/) },
+  })
+  const { manifesto } = dataOf(await montarPacote('projeto', 'p'))
+  expect(manifesto).toMatchObject({
+    modelos: [{ id: MODEL, sha256: frozen[0]!.sha256 }],
+    ressalvas: [expect.stringContaining(first!)],
   })
   rmSync(first!)
   expect(await conferirCongelamento('p', MODEL)).toMatchObject({ data: { ok: false, encontrado: '' } })

@@ -2,22 +2,13 @@ import { CHANNELS } from '../../bridge/channels'
 import { avaliar } from '../../shared/compat'
 import { IMAGE_KINDS, type ImageKind } from '../../shared/files'
 import type { ModelCompatibilityInput } from '../../shared/models'
-import {
-  type Campo,
-  exigirObjeto,
-  exigirTexto,
-  isPathInside,
-  Refusal,
-  raizesPermitidas,
-  recusar,
-  registrarResult,
-  t,
-} from '../app'
+import { type Campo, exigirObjeto, exigirTexto, Refusal, recusar, registrarResult, t } from '../app'
 import { handToJobs } from '../jobs'
 import { entrada, handToModels } from '../models'
 import {
   bloqueioDeRemocao,
   conferirCongelamento,
+  conferirPesosDaAnalise,
   congelarPeso,
   exigirModelo,
   limparCongelamento,
@@ -28,13 +19,16 @@ import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
+import { acompanharExecucao } from './run-record'
 import { gravarValidacao, listarValidacoes } from './validations'
+import { contarPastasDosProjetos, dentroDasPastas } from './values'
 
 const MAX_TEXTO = 2000
 const MAX_CANDIDATOS = 200
 
-export function registrarRigor(): void {
-  handToJobs({ conferirCongelamento })
+export function registrarRigor(pastasDosProjetos: () => string[]): void {
+  contarPastasDosProjetos(pastasDosProjetos)
+  handToJobs({ conferirPesosDaAnalise, acompanharExecucao })
   handToModels({ bloqueioDeRemocao, resumosCongelados })
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {
@@ -86,9 +80,7 @@ function objeto(valor: unknown, campo: Campo): Record<string, unknown> {
 
 function caminhoPermitido(valor: unknown, campo: Campo): string {
   const caminho = texto(valor, campo)
-  if (!raizesPermitidas().some((raiz) => isPathInside(caminho, raiz))) {
-    recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
-  }
+  if (!dentroDasPastas(caminho)) recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
   return caminho
 }
 

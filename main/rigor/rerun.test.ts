@@ -20,6 +20,7 @@ const FIRST: RunSnapshot = {
     ['p', 0.1],
     ['grupo', 'A'],
   ]),
+  textos: new Map([['Resultado', 'p = 0,1']]),
   arquivos: new Map([
     ['tabela.csv', 'a'],
     ['figuras/fig.PNG', 'b'],
@@ -28,6 +29,7 @@ const FIRST: RunSnapshot = {
   posteriores: new Set(['nota.txt']),
   scriptSha: 'c',
   entradas: null,
+  alterados: [],
   ambiente: ENVIRONMENT,
 }
 
@@ -75,6 +77,18 @@ test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
     'diferente',
     [/a\.png só saiu/, /tabela\.csv saiu com outro/],
   ],
+  [
+    'other words, and a table that no file holds',
+    {
+      textos: new Map([
+        ['Resultado', 'p = 0,2'],
+        ['Tabela', '{}'],
+      ]),
+    },
+    'diferente',
+    [/“Resultado” saiu com outro/, /“Tabela” só saiu/],
+  ],
+  ['an input that changed under the run', { alterados: ['/a'] }, 'diferente', [/\/a mudou enquanto/]],
   ['another end', { estado: 'failed' }, 'diferente', [/“Concluída”, agora “Falhou”/]],
   ['other code', { scriptSha: '0123456789abcdef' }, 'diferente', [/0123456789ab…/]],
   ['code that is gone', { scriptSha: '' }, 'identico', []],
@@ -86,6 +100,18 @@ test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
   const answer = compararRetratos(FIRST, { ...FIRST, ...change })
   expect(answer.veredito).toBe(veredito)
   expect(answer.diferencas).toEqual(diferencas.map((each) => expect.stringMatching(each)))
+})
+
+test('where neither run shows anything but drawings, nobody can say that the result is the same', () => {
+  useHost(createFakeHost())
+  const [drawing, other] = ['a', 'b'].map((digest) => {
+    const arquivos = new Map([['fig.png', digest]])
+    return { ...FIRST, metricas: new Map(), textos: new Map(), posteriores: new Set<string>(), arquivos }
+  })
+  expect(compararRetratos(drawing!, drawing!).veredito).toBe('identico')
+  expect(compararRetratos(drawing!, other!).veredito).toBe('incomparavel')
+  const nothing = { ...drawing!, arquivos: new Map() }
+  expect(compararRetratos(nothing, nothing).veredito).toBe('incomparavel')
 })
 
 test('inputs are compared when both runs recorded them, and grave differences come first', () => {

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
-import { extname, join, normalize } from 'node:path'
+import { extname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { EnvironmentSnapshot } from '../../shared/environment'
-import type { JobRecord, JobState, Scalar } from '../../shared/jobs'
+import type { Artifact, JobRecord, JobState, Scalar } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { RerunComparison } from '../../shared/rigor'
 import { dataOf, digestOf, envelope, log, Refusal, t } from '../app'
@@ -10,15 +10,15 @@ import {
   compararAmbientes,
   getJob,
   getJobTimeoutMs,
-  gravarAmbienteDaExecucao,
   JOB_SCRIPT_FILE,
   lerAmbienteDaExecucao,
-  readJobResults,
   runJob,
 } from '../jobs'
 import { sha256DoConteudo } from './content'
-import { abreviado, divergencia, exigirExecucao, gravarEntradas, lerEntradas } from './inputs'
+import { abreviado, divergencia, exigirExecucao, lerEntradas } from './inputs'
 import { varrerSaida } from './outputs'
+import { pesosDaExecucao } from './run-models'
+import { registroCompleto } from './run-record'
 import { caminhoDe } from './values'
 
 const INTERVALO_REEXECUCAO_MS = 500
@@ -42,8 +42,6 @@ export function compararReexecucao(id: unknown): Promise<IpcResult<RerunComparis
     )
     const second = await esperarFim(started.id)
     if (!second) throw new Refusal('sem-fim', t('erro.rigor.reexecucao_sem_fim'))
-    await gravarEntradas(second.id)
-    if (caminhoDe(second.jobDir)) await gravarAmbienteDaExecucao(second.jobDir)
     return { ...compararRetratos(before, await retratarExecucao(second)), jobIdReexecucao: second.id }
   })
 }
@@ -62,40 +60,59 @@ async function esperarFim(id: string): Promise<JobRecord | null> {
 /** What is compared of a run. */
 export interface RunSnapshot {
   estado: JobState
+  /** The measures that it shows. */
   metricas: ReadonlyMap<string, Scalar>
+  /** The texts that it shows, and the tables that stand in no file. */
+  textos: ReadonlyMap<string, string>
   /** Digests of the outputs' contents. */
   arquivos: ReadonlyMap<string, string>
   /** Those that somebody put there after the run had ended, such as reviews. */
   posteriores: ReadonlySet<string>
   /** Empty when the code is gone. */
   scriptSha: string
-  /** null without a record of the inputs. */
+  /** Digests of what it read, weights too; null without a record of that. */
   entradas: ReadonlyMap<string, string> | null
+  /** What changed while it was read. */
+  alterados: readonly string[]
   ambiente: EnvironmentSnapshot | null
 }
 
 export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
   const { id, state, jobDir, finishedAt, artifacts } = job
+  await registroCompleto(id)
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
+  const weights = folder ? await pesosDaExecucao(folder) : []
   const arquivos = new Map<string, string>()
   const posteriores = new Set<string>()
   const ended = Date.parse(finishedAt ?? '')
-  // Files that were copied or restored are all younger than the run.
-  const own = new Set(artifacts.map(({ path }) => path && normalize(path)))
-  for (const { relativo, caminho } of folder ? await varrerSaida(folder) : []) {
+  for (const { relativo, caminho, listado } of folder ? await varrerSaida(job) : []) {
     arquivos.set(relativo, await resumoDeDerivado(caminho))
-    if (!own.has(caminho) && (await stat(caminho)).mtimeMs > ended) posteriores.add(relativo)
+    // Files that were copied or restored are all younger than the run.
+    if (!listado && (await stat(caminho)).mtimeMs > ended) posteriores.add(relativo)
   }
   return {
     estado: state,
-    metricas: (await readJobResults(folder))?.metrics ?? new Map(),
+    metricas: new Map(artifacts.flatMap(({ title, value }) => (value === undefined ? [] : [[title, value]]))),
+    textos: new Map(artifacts.flatMap((artifact) => textOf(artifact, jobDir))),
     arquivos,
     posteriores,
     scriptSha: (folder && (await digestOf(join(folder, JOB_SCRIPT_FILE)).catch(() => null))?.sha256) || '',
-    entradas: inputs && new Map(inputs.arquivos.map(({ arquivo, sha256 }) => [arquivo, sha256])),
+    entradas:
+      inputs &&
+      new Map([
+        ...inputs.arquivos.map(({ arquivo, sha256 }) => [arquivo, sha256] as const),
+        ...weights.map(({ path, sha256 }) => [path, sha256] as const),
+      ]),
+    alterados: inputs?.alterados ?? [],
     ambiente: await lerAmbienteDaExecucao(folder),
   }
+}
+
+/** What a result says that lies in no file. Each run has a folder of its own, which a text may name. */
+function textOf({ title, path, content, table }: Artifact, jobDir: string): [title: string, text: string][] {
+  const text = path ? undefined : (content ?? (table && JSON.stringify(table)))
+  return text === undefined ? [] : [[title, text.replaceAll(jobDir, '')]]
 }
 
 /** Of a file's content, or of its bytes when they only look compressed. */
@@ -126,29 +143,53 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
       ;(proximos(antes, depois) ? light : grave).push(frase)
     }
   }
+  for (const [nome, antes, depois] of differences(a.textos, b.textos)) {
+    const how = antes === undefined ? 'texto_novo' : depois === undefined ? 'texto_sumiu' : 'texto'
+    grave.push(t(`rigor.rerun.${how}`, { nome }))
+  }
   for (const [nome, antes, depois] of differences(a.arquivos, b.arquivos)) {
     if (antes === undefined) grave.push(t('rigor.rerun.arquivo_novo', { nome }))
     else if (depois === undefined) {
       if (!a.posteriores.has(nome)) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
     } else {
-      const isFigure = EXTENSOES_DE_FIGURA.includes(extname(nome).toLowerCase())
       const frase = t('rigor.rerun.arquivo', { nome, ...abreviados(antes, depois) })
-      ;(isFigure ? light : grave).push(frase)
+      ;(isFigure(nome) ? light : grave).push(frase)
     }
   }
+  const changing = new Set([...a.alterados, ...b.alterados])
+  for (const arquivo of changing) grave.push(t('rigor.entradas.mudou_durante', { arquivo }))
   if (a.entradas && b.entradas) {
     for (const [arquivo, antes = '', depois = ''] of differences(a.entradas, b.entradas)) {
-      grave.push(divergencia(arquivo, antes, depois))
+      if (!changing.has(arquivo)) grave.push(divergencia(arquivo, antes, depois))
     }
   }
   if (a.ambiente && b.ambiente) {
     light.push(...compararAmbientes(a.ambiente, b.ambiente).map(({ frase }) => frase))
   } else if (a.ambiente || b.ambiente) light.push(t('rigor.ambiente.sem_registro'))
+  const verdict = () => {
+    if (grave.length > 0) return 'diferente'
+    if (!tells(a, b)) return 'incomparavel'
+    return light.length > 0 ? 'equivalente' : 'identico'
+  }
   return {
-    veredito: grave.length > 0 ? 'diferente' : light.length > 0 ? 'equivalente' : 'identico',
+    veredito: verdict(),
     diferencas: [...grave, ...light],
     tolerancia: t('rigor.rerun.tolerancia', { tolerancia: '1e-6' }),
   }
+}
+
+/** Whether two runs without a grave difference show anything that is the same; other drawings may show anything. */
+function tells(a: RunSnapshot, b: RunSnapshot): boolean {
+  const files = [...a.arquivos].filter(([name]) => !a.posteriores.has(name))
+  return (
+    a.metricas.size > 0 ||
+    a.textos.size > 0 ||
+    files.some(([name, digest]) => !isFigure(name) || b.arquivos.get(name) === digest)
+  )
+}
+
+function isFigure(name: string): boolean {
+  return EXTENSOES_DE_FIGURA.includes(extname(name).toLowerCase())
 }
 
 /** What two maps hold differently, by name. */

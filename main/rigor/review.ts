@@ -2,9 +2,9 @@ import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
 import { isRecord, lista, numeroOuNulo, textoDe } from '../../shared/values'
-import { diskReason, envelope, log, presentes, Refusal, readJson, t } from '../app'
+import { envelope, log, presentes, Refusal, readJson, t } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
-import { caminhoDe, dentroDasPastas, inteiroNaoNegativo } from './values'
+import { caminhoDe, dentroDasPastas, gravacaoFalhou, inteiroNaoNegativo } from './values'
 
 const SUFIXO_REVISAO = '.revisao.json'
 const ARQUIVO_REVISAO_SIMPLES = 'revisao.json'
@@ -29,7 +29,7 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
       }
       gravarJsonAtomico(path, registro)
     } catch (error) {
-      throw new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(error) }))
+      throw gravacaoFalhou(error)
     }
     return { path }
   })
@@ -106,21 +106,22 @@ function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRec
 }
 
 /** One that can't be told apart is left out; it never keeps the others from being saved. */
-function normalizarSegmento(valor: unknown): SegmentReview[] {
-  if (!isRecord(valor)) return []
-  const id = Number(valor.id)
-  const decisao = DECISOES.find((cada) => cada === textoDe(valor.decisao))
+function normalizarSegmento(dado: unknown): SegmentReview[] {
+  if (!isRecord(dado)) return []
+  const id = Number(dado.id)
+  const decisao = DECISOES.find((cada) => cada === textoDe(dado.decisao))
   if (!Number.isInteger(id) || id < 1 || id > 255 || !decisao) return []
   return [
-    {
+    presentes({
       id,
-      nome: textoDe(valor.nome),
+      valor: inteiroNaoNegativo(dado.valor) || undefined,
+      nome: textoDe(dado.nome),
       decisao,
-      voxelsAdicionados: inteiroNaoNegativo(valor.voxelsAdicionados),
-      voxelsRemovidos: inteiroNaoNegativo(valor.voxelsRemovidos),
-      dice: numeroOuNulo(valor.dice),
-      volumeMm3: numeroOuNulo(valor.volumeMm3) ?? 0,
-    },
+      voxelsAdicionados: inteiroNaoNegativo(dado.voxelsAdicionados),
+      voxelsRemovidos: inteiroNaoNegativo(dado.voxelsRemovidos),
+      dice: numeroOuNulo(dado.dice),
+      volumeMm3: numeroOuNulo(dado.volumeMm3) ?? 0,
+    }),
   ]
 }
 

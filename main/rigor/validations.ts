@@ -9,6 +9,7 @@ import { isRecord, lista, textoDe } from '../../shared/values'
 import { createStore, envelope, presentes, Refusal, type Store, t } from '../app'
 import { definicoes } from '../models'
 import { exigirModelo } from './frozen'
+import { gravacaoFalhou } from './values'
 
 /** With fewer cases, a result only suggests something. */
 const N_MINIMO_CONFIRMATORIO = 10
@@ -35,10 +36,11 @@ export function gravarValidacao(valor: unknown): Promise<IpcResult<LocalValidati
   return envelope(() => {
     if (!isRecord(valor)) throw new Refusal('validacao-invalida', t('erro.rigor.validacao_invalida'))
     const registro = normalizarValidacao(valor)
-    const next = storeOf(registro.modelId).update(({ registros }) => ({
-      registros: [...registros, registro],
-    }))
-    return [...next.registros]
+    const store = storeOf(registro.modelId)
+    const registros = [...store.get().registros, registro]
+    const failed = store.trySet({ registros })
+    if (failed) throw gravacaoFalhou(failed)
+    return [...registros]
   })
 }
 

@@ -1,6 +1,6 @@
 import { isAbsolute, normalize } from 'node:path'
 import { textoDe } from '../../shared/values'
-import { isPathInside, Refusal, raizesPermitidas, t } from '../app'
+import { diskReason, isPathInside, Refusal, raizesPermitidas, t } from '../app'
 
 /** The absolute path in it; anything else is an empty one. */
 export function caminhoDe(valor: unknown): string {
@@ -8,9 +8,16 @@ export function caminhoDe(valor: unknown): string {
   return isAbsolute(texto) ? normalize(texto) : ''
 }
 
+let pastasDosProjetos = (): string[] => []
+
+/** Called at start-up, by whoever knows them: people choose these folders, wherever they lie. */
+export function contarPastasDosProjetos(pastas: () => string[]): void {
+  pastasDosProjetos = pastas
+}
+
 /** Whether a file lies where the user's work lies. */
 export function dentroDasPastas(caminho: string): boolean {
-  return raizesPermitidas().some((raiz) => isPathInside(caminho, raiz))
+  return [...raizesPermitidas(), ...pastasDosProjetos()].some((raiz) => isPathInside(caminho, raiz))
 }
 
 export function inteiroNaoNegativo(valor: unknown): number {
@@ -22,4 +29,8 @@ export function exigirProjeto(valor: unknown): string {
   const id = textoDe(valor)
   if (id && id.length <= 200 && !['__proto__', 'constructor', 'prototype'].includes(id)) return id
   throw new Refusal('projeto-invalido', t('erro.rigor.projeto_invalido'))
+}
+
+export function gravacaoFalhou(reason: unknown): Refusal {
+  return new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(reason) }))
 }

@@ -15,13 +15,13 @@ import {
   saveFile,
   textoOpcional,
 } from '../app'
-import { nomearProjetos } from '../rigor'
+import { apresentarProjetos } from '../rigor'
 import {
   createProject,
   gravarArquivo,
   importProject,
   listFiles,
-  listProjects,
+  readProjects,
   readTable,
   readText,
   removeProject,
@@ -31,9 +31,13 @@ import {
 import { findProject } from './projects'
 
 export function registrarWorkspace(): void {
-  nomearProjetos((id) => findProject(id)?.name ?? id)
+  apresentarProjetos(findProject)
 
-  registrarValor(CHANNELS.projectsList, listProjects, () => [])
+  registrarValor(CHANNELS.projectsList, readProjects, (erro) => {
+    // Without an account there is no list; one that can't be read must not look like an empty one.
+    if (erro) throw erro
+    return []
+  })
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
   registrarResult(CHANNELS.projectImport, importProject)
   registrarResult(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))
@@ -64,7 +68,7 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'campo.arquivo')))
   registrarValor(
     CHANNELS.fsSaveDialog,
-    ([nome, filtros]) => saveFile(exigirTexto(nome, 'campo.nome_arquivo', 255), listaDeFiltros(filtros)),
+    ([nome, filtros]) => saveFile(exigirTextoComBrancos(nome, 'campo.nome_arquivo'), listaDeFiltros(filtros)),
     () => null,
   )
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))

@@ -1,9 +1,19 @@
-import { randomUUID } from 'node:crypto'
-import { access, chmod, constants, rename, rm, writeFile } from 'node:fs/promises'
+import { access, constants } from 'node:fs/promises'
 import { dirname, isAbsolute, join, normalize } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { WrittenFile } from '../../shared/workspace'
-import { currentHost, diskReason, envelope, isPathInside, log, numero, Refusal, realPlace, t } from '../app'
+import {
+  currentHost,
+  diskReason,
+  envelope,
+  isPathInside,
+  log,
+  numero,
+  Refusal,
+  realPlace,
+  replaceFile,
+  t,
+} from '../app'
 import { statOrNull } from './classify'
 
 const MIB = 1024 * 1024
@@ -26,19 +36,9 @@ async function gravar(target: string, content: unknown): Promise<number> {
   }
   await requireWritableFolder(dirname(target))
 
-  // A name that nobody has, and short: the chosen one may have all the letters that the disk allows. It can be seen, and
-  // says whose it is, in case the application is killed meanwhile.
-  const partial = join(dirname(target), `lumacrest-${randomUUID()}.part`)
   try {
-    const replaced = await statOrNull(target)
-    const mode = replaced ? replaced.mode & 0o777 : undefined
-    await writeFile(partial, bytes, { flush: true, flag: 'wx', mode })
-    // Some disks know no modes, and refuse.
-    if (mode !== undefined) await chmod(partial, mode).catch(() => {})
-    await rename(partial, target)
-    return bytes.byteLength
+    return await replaceFile(target, (file) => file.writeFile(bytes))
   } catch (error) {
-    await rm(partial, { force: true }).catch(() => {})
     const detalhe = diskReason(error)
     log.warn(`[fs-write] falha ao gravar ${target}: ${messageOf(error)}`)
     throw new Refusal('write-failed', t('erro.gravar.falhou', { detalhe }))

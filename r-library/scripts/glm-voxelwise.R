@@ -2,7 +2,7 @@
 #' title: Modelo linear voxel a voxel
 #' summary: Ajusta um modelo linear em cada voxel do cérebro e produz os mapas de t e de p, com
 #'   correção para comparações múltiplas.
-#' description: Cada participante entra com um volume, todos na mesma grade e no mesmo espaço: por exemplo o mapa do efeito de uma tarefa ou a densidade de substância cinzenta. A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa.
+#' description: Cada participante entra com um volume, todos na mesma grade e no mesmo espaço: por exemplo o mapa do efeito de uma tarefa ou a densidade de substância cinzenta. A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles.
 #' Entram os voxels que têm valor em todos os volumes. A correção trata cada voxel como um teste. Para inferência por clusters ou por TFCE, use o cartão de inferência espacial por permutação.
 #' category: estatistica
 #' inputs: nifti | 4 | * | Os volumes dos participantes, na ordem da tabela de participantes
@@ -37,8 +37,9 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   group <- tv_group()
   contrast <- tv_contrast(group, several = TRUE)
-  maps <- tv_read_maps(group$files, function(share) tv_progress(5 + 60 * share, "Lendo os volumes"))
+  maps <- tv_read_maps(group$files, function(share) tv_progress(5 + 60 * share, "Lendo os volumes"), group$row)
   tv_check_question(maps, contrast)
+  uneven <- tv_check_spreads(group, contrast, maps$data)
   tv_progress(65, "Ajustando o modelo")
   several <- is.matrix(contrast$weights)
   fit <- if (several) fit_term(maps$data, group$design, contrast) else fit_one(maps$data, group$design, contrast)
@@ -60,7 +61,7 @@ analysis <- function() {
   tv_metric(paste(fit$symbol, "mais forte"), fit$statistic[peak], description = tv_p(corrected[peak]))
   tv_metric("Volume significativo", sum(found) * prod(maps$volume$spacing) / 1000, "mL")
   tv_metric("Volumes analisados", length(group$files))
-  tv_text("Resultado", verdict(maps, group, contrast, fit, corrected, found, correction, alpha))
+  tv_text("Resultado", verdict(maps, group, contrast, fit, corrected, found, correction, alpha, uneven))
 
   tv_progress(75, "Desenhando")
   n <- tv_param("n_cortes")
@@ -105,16 +106,19 @@ fit_term <- function(data, design, contrast) {
   list(estimate = f, statistic = f, p = stats::pf(f, df[1], df[2], lower.tail = FALSE), symbol = "F", df = df)
 }
 
-verdict <- function(maps, group, contrast, fit, corrected, found, correction, alpha) {
+verdict <- function(maps, group, contrast, fit, corrected, found, correction, alpha, uneven) {
   limit <- switch(correction,
     fdr = paste0("com no máximo ", tv_number(100 * alpha), "% de achados falsos entre eles, em média"),
     bonferroni = paste0("com no máximo ", tv_number(100 * alpha), "% de chance de haver algum achado falso"),
     nenhuma = paste0("com p até ", tv_number(alpha), " sem correção, o que não sustenta uma conclusão")
   )
+  if (uneven && correction != "nenhuma") {
+    limit <- "mas os grupos variam de modo desigual, e pode haver mais achados falsos do que o nível pedido"
+  }
   c(
     paste0(
-      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", length(found), " voxels de ", length(group$files),
-      " volumes, com ", tv_enumeration(fit$df), " graus de liberdade."
+      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", length(found), " voxels de ", group$said,
+      ", com ", tv_enumeration(fit$df), " graus de liberdade."
     ),
     if (any(found)) {
       paste0("Passaram ", sum(found), " voxels, ", limit, ".")

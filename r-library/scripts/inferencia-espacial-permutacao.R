@@ -4,7 +4,7 @@
 #'   rearranjo dos dados e entrega o p corrigido para todos os voxels, o mapa do efeito e o da
 #'   incerteza.
 #' description: O que o modelo não explica sem o efeito é embaralhado muitas vezes, e a cada vez anota-se o maior valor do mapa inteiro. O p de um voxel é a fração dos rearranjos cujo máximo chega ao valor dele: assim a chance de haver algum achado falso no mapa todo fica no nível escolhido, sem supor uma distribuição. Os testes são bilaterais.
-#' A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa.
+#' A linha de cada volume na tabela é achada pelo identificador no nome do arquivo ou da pasta; só quando os nomes não trazem nenhum vale a ordem, e o resultado avisa. Quem tem vários volumes entra com a média deles, a não ser que cada bloco seja uma pessoa.
 #' category: estatistica
 #' inputs: nifti | 4 | * | Os volumes dos participantes, todos na mesma grade e no mesmo espaço
 #' param: arquivo_tabela | Tabela de participantes | string |  | help=Caminho completo do
@@ -22,7 +22,7 @@
 #' param: coluna_blocos | Blocos de permutabilidade | string |  | help=Coluna que diz quais volumes
 #'   podem trocar de lugar: o participante em medidas repetidas, o sítio, o par. Só se embaralha
 #'   dentro do bloco, cada bloco tem a própria média, e os sinais de um bloco mudam juntos. Vazio:
-#'   observações independentes.
+#'   pessoas independentes.
 #' param: metodo | Estatística espacial | select | tfce | options=maxt:Só max-T, voxel a voxel (o
 #'   mais rápido), cluster:Max-T, extensão e massa de clusters, tfce:Max-T e TFCE, todos:Max-T,
 #'   clusters e TFCE, help=O max-T sempre aparece. Ele diz qual voxel tem efeito; um cluster só diz
@@ -100,8 +100,9 @@ analysis <- function() {
     )
   }
 
-  maps <- tv_read_maps(group$files, function(share) tv_progress(2 + 13 * share, "Lendo os volumes"))
+  maps <- tv_read_maps(group$files, function(share) tv_progress(2 + 13 * share, "Lendo os volumes"), group$row)
   tv_check_question(maps, contrast)
+  uneven <- tv_check_spreads(group, contrast, maps$data)
   fit <- tv_fit_places(maps$data, group$design, contrast$weights)
   maps$data <- NULL
   connectivity <- as.numeric(tv_param("conectividade"))
@@ -141,7 +142,9 @@ analysis <- function() {
   if (simulated) tv_metric("Erro tipo I medido, max-T", rates[["Erro tipo I (%)"]][1], "%")
   tv_metric("Rearranjos", count)
   tv_metric("Volumes analisados", length(group$files))
-  tv_text("Resultado", verdict(group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, chosen, rates))
+  tv_text("Resultado", verdict(
+    group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, chosen, rates, uneven
+  ))
 
   n <- tv_param("n_cortes")
   tv_plot("Cortes do mapa do efeito", tv_draw_two_sided(tv_map_volume(maps, fit$estimate), n), contrast$meaning)
@@ -223,8 +226,7 @@ measure_error <- function(maps, fit, group, contrast, scheme, count, alpha, conn
   mask <- mask[
     seq(1, dim(mask)[1], apart), seq(1, dim(mask)[2], apart), seq(1, dim(mask)[3], apart), drop = FALSE
   ]
-  kept <- 1 - rowSums(qr.Q(qr(group$design))^2)
-  spread <- sqrt(rowMeans((fit$rest - fit$effect %o% as.vector(crossprod(fit$rest, fit$effect)))^2) / pmax(kept, 1e-6))
+  spread <- tv_row_spreads(fit, group$design)
   # More rearrangements would tell smaller p apart, not change how often one passes.
   count <- min(count, max(100, ceiling(5 / alpha)))
   tries <- tv_param("n_simulacoes")
@@ -259,7 +261,7 @@ false_finds <- function(numbers, seed, mask, spread, design, weights, scheme, bl
   }))
 }
 
-verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, chosen, rates) {
+verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, found, alpha, chosen, rates, uneven) {
   count <- ncol(rearrangements$order)
   kind <- switch(scheme,
     permutacao = "trocando os volumes de lugar", sinal = "trocando o sinal",
@@ -274,11 +276,16 @@ verdict <- function(group, contrast, fit, rearrangements, scheme, least, tests, 
   }, "")
   c(
     paste0(
-      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", ncol(fit$rest), " voxels de ", length(group$files),
-      " volumes, com ", fit$df, " graus de liberdade, nos dois sentidos."
+      "Foi testado “", contrast$name, "” (", contrast$meaning, ") em ", ncol(fit$rest), " voxels de ", group$said,
+      ", com ", fit$df, " graus de liberdade, nos dois sentidos."
     ),
     paste0(
-      if (any(unlist(found))) {
+      if (any(unlist(found)) && uneven) {
+        paste0(
+          "Algo foi achado, mas os grupos variam de modo desigual, e a chance de um achado falso é maior do que ",
+          tv_number(100 * alpha), "%."
+        )
+      } else if (any(unlist(found))) {
         paste0("Há efeito, com no máximo ", tv_number(100 * alpha), "% de chance de haver algum achado falso no mapa todo.")
       } else {
         "Nenhum efeito foi achado. Isso não prova que não há: ele pode ser pequeno para este número de participantes."

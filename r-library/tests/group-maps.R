@@ -61,3 +61,90 @@ refuse("escolhida duas vezes", coluna_grupo = "grupo", covariaveis = "grupo")
 refuse("segue das outras", arquivo_tabela = table, coluna_grupo = "idade", covariaveis = "meses", id = "glm-voxelwise")
 refuse("é uma série de 80 volumes", id = "glm-voxelwise", inputs = c(files[1:4], "tarefa_bold.nii.gz"))
 refuse("grades diferentes", id = "glm-voxelwise", inputs = c(files[1:4], "cabeca-t1.nii.gz"))
+
+# Whole studies in a folder: a file for each number of "person", with the table's columns. Each of their 200 slices is a data
+# set without any effect, of people who differ by "spread".
+set.seed(8)
+study <- function(person, spread = 1, ...) {
+  folder <- tempfile("grupo-")
+  dir.create(folder)
+  size <- c(8, 8, 200)
+  people <- lapply(unique(person), function(one) array(rnorm(prod(size)), size))
+  visit <- ave(person, person, FUN = seq_along)
+  files <- file.path(folder, sprintf("sub-%02d_ses-%d_con.nii", person, visit))
+  spread <- rep_len(spread, length(files))
+  for (i in seq_along(files)) {
+    map <- spread[i] * (people[[match(person[i], unique(person))]] + 0.3 * array(rnorm(prod(size)), size))
+    tv_write_nifti(map, files[i], affine = diag(4), type = "float32")
+  }
+  table <- data.frame(participant_id = sprintf("sub-%02d", person), session_id = paste0("ses-", visit), ...)
+  list(files = files, arquivo_tabela = as_csv(table))
+}
+# In how many of the 200 the t test and the rearrangements find something, and whether the groups' spreads were warned of.
+find <- function(study, ...) {
+  tv_init(list(inputs = study$files, params = list(arquivo_tabela = study$arquivo_tabela, ...)))
+  utils::capture.output(type = "output", {
+    group <- tv_group(blocked = TRUE)
+    contrast <- tv_contrast(group)
+    maps <- tv_read_maps(group$files, row = group$row)
+    uneven <- tv_check_spreads(group, contrast, maps$data)
+  })
+  one_sample <- ncol(group$design) == 1
+  ways <- tv_rearrangements(group$design, 100, 1, if (one_sample) "sinal" else "permutacao", group$blocks)
+  slices <- split(seq_along(maps$inside), arrayInd(maps$inside, maps$volume$dim)[, 3])
+  found <- vapply(slices, function(slice) {
+    fit <- tv_fit_places(maps$data[, slice], group$design, contrast$weights)
+    maxima <- apply(abs(tv_rearranged_t(fit, ways, seq_len(ncol(ways$order)))), 2, max)
+    c(min(2 * pt(-abs(fit$t), fit$df)) * length(slice) <= 0.05, tv_corrected_p(maxima[1], maxima) <= 0.05)
+  }, c(NA, NA))
+  list(rows = nrow(group$design), found = rowSums(found), uneven = uneven)
+}
+thrice <- rep(1:12, each = 3)
+visits <- study(
+  thrice, grupo = c("HC", "AD")[thrice %% 2 + 1], sitio = c("a", "b")[(thrice > 6) + 1], fase = c("x", "y", "z"),
+  visita = 1:3
+)
+unequal <- rep(c("paciente", "controle"), c(12, 30))
+cases <- list(
+  list(visits, rows = 12), list(visits, coluna_grupo = "grupo", rows = 12),
+  list(visits, coluna_grupo = "grupo", coluna_blocos = "sitio", rows = 12),
+  list(visits, coluna_grupo = "fase", coluna_blocos = "participant_id", rows = 36),
+  list(study(1:42, grupo = unequal), coluna_grupo = "grupo", rows = 42)
+)
+for (case in cases) {
+  result <- do.call(find, case[names(case) != "rows"])
+  # 5 % of 200, and three standard errors.
+  stopifnot(result$rows == case$rows, result$found <= 19, !result$uneven)
+}
+spread <- study(1:42, ifelse(unequal == "paciente", 1.5, 1), grupo = unequal, codigo = rep(1:0, c(12, 30)))
+stopifnot(find(spread, coluna_grupo = "codigo")$uneven)
+for (id in c("glm-voxelwise", card)) {
+  results <- run_card(
+    id, spread$files, arquivo_tabela = spread$arquivo_tabela, coluna_grupo = "grupo", metodo = "maxt", n_rearranjos = 20
+  )
+  stopifnot(
+    !any(grepl("no máximo 5%", text_named(results))),
+    grepl("paciente” \\(12\\) varia 1,5", text_named(results, "Avisos"))
+  )
+}
+
+# The mean map of a person, and the control as the reference of the groups.
+results <- run_card("glm-voxelwise", visits$files, arquivo_tabela = visits$arquivo_tabela, coluna_grupo = "grupo")
+effect <- tv_read_nifti(Filter(function(output) output$title == "Mapa do efeito", results$artifacts)[[1]]$path)$data
+judge <- vapply(visits$files, function(file) tv_read_nifti(file)$data[3, 4, 5], 0)
+stopifnot(abs(effect[3, 4, 5] - mean(judge[thrice %% 2 == 1]) + mean(judge[thrice %% 2 == 0])) < 1e-6)
+stopifnot(any(grepl("AD menos HC", text_named(results))), any(grepl("sub-12", text_named(results, "Avisos"))))
+within <- function(pattern, ...) refuse(pattern, inputs = visits$files, arquivo_tabela = visits$arquivo_tabela, ...)
+for (column in c("fase", "visita")) within("Inferência espacial.*“participant_id” em “Blocos", coluna_grupo = column)
+within("Tire essa coluna", coluna_grupo = "grupo", covariaveis = "fase")
+
+# Single zeros are values, and a masked lesion is none.
+inside <- replace(array(0, c(20, 20, 12)), as.matrix(expand.grid(4:17, 4:17, 3:10)), 1)
+lesion <- as.matrix(expand.grid(6:9, 6:9, 4:7))
+masked <- vapply(1:20, function(i) {
+  map <- round(inside * rnorm(length(inside), sd = 20))
+  if (i == 7) map[lesion] <- 0
+  tv_write_nifti(map, tempfile(fileext = ".nii"), affine = diag(4), type = "float32")
+}, "")
+found <- replace(inside * 0, tv_read_maps(masked)$inside, 1)
+stopifnot(found[inside == 0] == 0, found[lesion] == 0, sum(found) > 0.99 * sum(replace(inside, lesion, 0)))

@@ -21,7 +21,7 @@ dir.create(given)
 dir.create(written)
 expected <- judge("write", given)
 turned <- judge("canonical", given)
-stopifnot(length(expected) == 24)
+stopifnot(length(expected) == 25)
 for (file in list.files(given, "nii|img$")) {
   name <- sub("\\..*", "", file)
   volume <- tv_read_nifti(file.path(given, file))

@@ -28,11 +28,17 @@ if sys.argv[1] == 'write':
     nib.save(nib.Nifti1Image(long, affine), f'{folder}/long.nii.gz')
     nib.save(nib.Nifti2Image(long, affine), f'{folder}/long-2.nii')
     nib.save(nib.Nifti1Pair(random.integers(-50, 99, (4, 5, 6)).astype('i2'), affine), f'{folder}/pair.img')
+    # Of a small animal, in thousandths of a millimetre.
+    small = nib.Nifti1Image(random.integers(-50, 99, (4, 5, 6)).astype('i2'), affine)
+    small.header.set_xyzt_units('micron', 'sec')
+    nib.save(small, f'{folder}/small.nii')
 
 for path in sorted(glob.glob(f'{folder}/*.nii*') + glob.glob(f'{folder}/*.img')):
     image = nib.load(path)
     if sys.argv[1] == 'canonical':
         image = nib.as_closest_canonical(image)
     data = np.asarray(image.dataobj, 'f8').ravel('F')
-    numbers = [*image.shape, (data * (np.arange(data.size) % 97)).sum(), *image.affine.ravel('F'), *image.get_qform().ravel('F')]
+    mm = 0.001 if image.header.get_xyzt_units()[0] == 'micron' else 1
+    places = [(np.diag([mm, mm, mm, 1]) @ place).ravel('F') for place in (image.affine, image.get_qform())]
+    numbers = [*image.shape, (data * (np.arange(data.size) % 97)).sum(), *places[0], *places[1]]
     print(os.path.basename(path), *numbers)

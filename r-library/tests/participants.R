@@ -20,6 +20,9 @@ cases <- list(
   list(id("P_01", "P_1b", "01"), c("con-p01/a.nii", "P-01_T1.nii", "x_01.nii"), expected = "con-p01|a\\.nii"),
   list(id("P_01", "01", "HC7"), c("T1 hc7.nii", "P-01_T1.nii", "x_01.nii"), expected = c(3, 1, 2)),
   list(id(2, 3), c("rest_2_3.nii"), expected = "mais de um participante"),
+  # The number of a contrast is nobody's.
+  list(id("sub-01", "sub-02"), paste0("sub-0", 2:1, "/ses-1/func/con_0001.nii"), expected = 2:1),
+  list(id(1, 2), c("2/con_0001.nii", "1/con_0001.nii"), expected = 2:1),
   list(id("01", "1"), "sub-01.nii", expected = "parecidos demais"),
   # Somebody else's table: its order must not count.
   list(id("sub-01", "sub-02"), c("sub-03.nii", "sub-04.nii"), by_order = TRUE, expected = "sub-03"),
@@ -37,7 +40,7 @@ cases <- list(
 )
 for (case in cases) {
   found <- do.call(pair, case[names(case) != "expected"])
-  same <- if (is.character(case$expected)) grepl(case$expected, found[1]) else identical(found + 0, case$expected + 0)
+  same <- if (is.character(case$expected)) grepl(case$expected, found[1]) else isTRUE(all.equal(found, case$expected))
   if (!isTRUE(same)) {
     stop(toString(case[[2]]), "\nexpected ", toString(case$expected), "\n   found ", toString(found), call. = FALSE)
   }

@@ -3,12 +3,13 @@ import { LoginView } from '../login'
 import { Paleta } from '../palette'
 import { WorkspaceGone } from '../settings/WorkspaceGone'
 import { api } from '../shell/api'
+import { Boundary } from '../shell/Boundary'
 import { Toasts } from '../shell/frame/Toasts'
 import { classes, Spinner } from '../shell/kit'
 import { logoUrl } from '../shell/pictures'
 import { navigate, ROUTES, useRoute } from '../shell/router'
 import { subscribeToMainProcess, useStore } from '../shell/store'
-import { KeptViewer } from './KeptViewer'
+import { KeptViewer, ViewerPlace } from './KeptViewer'
 import { Rail } from './Rail'
 import { RouteOutlet } from './RouteOutlet'
 import { StatusBar } from './StatusBar'
@@ -17,7 +18,9 @@ import { Titlebar } from './Titlebar'
 export function App() {
   return (
     <>
-      <Content />
+      <Boundary>
+        <Content />
+      </Boundary>
       <KeptViewer />
     </>
   )
@@ -68,6 +71,7 @@ function Shell() {
         <Rail />
         <main>
           <RouteOutlet path={path} />
+          <ViewerPlace />
         </main>
         <StatusBar />
       </div>

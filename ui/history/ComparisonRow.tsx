@@ -4,7 +4,12 @@ import { type EstadoDaReexecucao, fecharComparacao } from './reruns'
 
 const COLUMNS = 7
 
-const TAGS: Record<RerunVerdict, TagVariant> = { identico: 'ok', equivalente: 'warn', diferente: 'err' }
+const TAGS: Record<RerunVerdict, TagVariant | undefined> = {
+  identico: 'ok',
+  equivalente: 'warn',
+  diferente: 'err',
+  incomparavel: undefined,
+}
 
 /** What came of running an analysis again, under its row. */
 export function ComparisonRow({ id, estado }: { id: string; estado: EstadoDaReexecucao }) {
@@ -48,7 +53,7 @@ function Comparison({ comparacao, close }: { comparacao: RerunComparison; close:
         <span className="spacer" />
         {close}
       </div>
-      {veredito !== 'identico' && diferencas.length === 0 && (
+      {(veredito === 'equivalente' || veredito === 'diferente') && diferencas.length === 0 && (
         <Alert kind="warning" title={t('historico.reexecucao.sem_nomear.titulo')}>
           {t('historico.reexecucao.sem_nomear.texto')}
         </Alert>

@@ -3,11 +3,12 @@ import type { ProvenancePackage } from '../../shared/rigor'
 import { Alert, baseName, CodeBlock, dateTime, fileSize, Tag, useI18n } from '../shell'
 
 const SHOWN_DIGITS = 16
+const SHOWN_CAVEATS = 8
 
 /** What a package holds, and how to tell later that it is still the same. */
 export function PackageResult({ pacote: { path, manifesto } }: { pacote: ProvenancePackage }) {
   const { t, tn } = useI18n()
-  const { escopo, criadoEm, appVersao, entradas, modelos, motores, omitidos = [] } = manifesto
+  const { escopo, criadoEm, appVersao, entradas, modelos, motores, omitidos = [], ressalvas = [] } = manifesto
   const total = entradas.reduce((sum, { bytes }) => sum + Math.max(0, bytes), 0)
   const engines = Object.entries(motores)
   return (
@@ -17,6 +18,16 @@ export function PackageResult({ pacote: { path, manifesto } }: { pacote: Provena
         <br />
         {tn('pacote.pronto.contagem', entradas.length, { bytes: fileSize(total) })}
       </Alert>
+      {ressalvas.length > 0 && (
+        <Alert kind="warning" title={t('pacote.ressalvas.titulo')}>
+          <ul>
+            {ressalvas.slice(0, SHOWN_CAVEATS).map((sentence) => (
+              <li key={sentence}>{sentence}</li>
+            ))}
+          </ul>
+          {ressalvas.length > SHOWN_CAVEATS && tn('pacote.ressalvas.mais', ressalvas.length - SHOWN_CAVEATS)}
+        </Alert>
+      )}
       <div className="split">
         <dl className="facts">
           <dt>{t('pacote.dado.criado')}</dt>

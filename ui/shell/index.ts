@@ -1,6 +1,7 @@
 /** What every screen may use of the shell. */
 export * from './Ago'
 export * from './api'
+export { Boundary } from './Boundary'
 export * from './cardTexts'
 export * from './colormaps'
 export * from './copyText'
@@ -10,6 +11,7 @@ export * from './format'
 export { MenuBar } from './frame/MenuBar'
 export * from './handover'
 export { type I18n, type Preferencia, useI18n, useLoadedLanguages } from './i18n'
+export { createKeeper, type Keeper, type KeptContent } from './keeper'
 export * from './kit'
 export * from './labels'
 export {

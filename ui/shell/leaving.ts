@@ -1,7 +1,10 @@
 import { create } from 'zustand'
 
-/** The ways in which work on the screen can end. "convert": a file is converted again, and what was done on it goes. */
-export type Ending = 'close' | 'convert' | 'reload' | 'sign-out' | 'quit'
+/**
+ * The ways in which work on the screen can end. "convert" and "reread": a file is converted or read again, and what was
+ * done on it goes.
+ */
+export type Ending = 'close' | 'convert' | 'reread' | 'reload' | 'sign-out' | 'quit'
 
 /** Something that an ending would cost. */
 export interface Stake {
@@ -9,9 +12,11 @@ export interface Stake {
   sentence: () => string
   /** A run goes on when the page is reloaded, and ends when the application does. */
   endings: readonly Ending[]
+  /** The person ends it all the same: the last moment to keep something of it, or to forget it. Never fails. */
+  leave?: (ending: Ending) => Promise<void>
 }
 
-export const EVERY_ENDING: readonly Ending[] = ['close', 'convert', 'reload', 'sign-out', 'quit']
+export const EVERY_ENDING: readonly Ending[] = ['close', 'convert', 'reread', 'reload', 'sign-out', 'quit']
 
 interface Question {
   ending: Ending
@@ -32,9 +37,13 @@ export function setStake(owner: string, stake: Stake | null): void {
 
 /** What an ending would cost: everybody, or only the given owners. */
 export function atStake(ending: Ending, owners?: readonly string[]): string[] {
+  return stakesOf(ending, owners).map(({ sentence }) => sentence())
+}
+
+function stakesOf(ending: Ending, owners?: readonly string[]): Stake[] {
   return Array.from(stakes)
     .filter(([owner, { endings }]) => endings.includes(ending) && (!owners || owners.includes(owner)))
-    .map(([, { sentence }]) => sentence())
+    .map(([, stake]) => stake)
 }
 
 /**
@@ -46,11 +55,13 @@ export async function mayLeave(ending: Ending, owners?: readonly string[]): Prom
   if (sentences.length === 0) return true
   // Whoever asks again has not seen the first question answered: that one is over.
   useLeaveQuestion.getState().question?.answer(false)
-  return new Promise((resolve) => {
+  const leaves = await new Promise<boolean>((resolve) => {
     const answer = (leave: boolean) => {
       useLeaveQuestion.setState({ question: null })
       resolve(leave)
     }
     useLeaveQuestion.setState({ question: { ending, sentences, answer } })
   })
+  if (leaves) await Promise.all(stakesOf(ending, owners).map((stake) => stake.leave?.(ending)))
+  return leaves
 }

@@ -9,10 +9,22 @@ const marked = new Marked({
 /**
  * Markdown as HTML that may be put into the page. It comes from strangers: nothing in it may run, ask for
  * input, restyle the page or fetch anything. Links keep their addresses; whoever shows them opens them
- * outside.
+ * outside. What can't be read as Markdown stays plain text.
  */
 export function renderMarkdown(markdown: string): string {
   if (!markdown) return ''
+  try {
+    return render(markdown)
+  } catch (error) {
+    // A thousand quotations inside each other, for one, are too many.
+    console.warn('[markdown]', error)
+    const plain = document.createElement('pre')
+    plain.textContent = markdown
+    return plain.outerHTML
+  }
+}
+
+function render(markdown: string): string {
   return purifier().sanitize(marked.parse(markdown, { async: false }), {
     USE_PROFILES: { html: true },
     FORBID_TAGS: [

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { Stake } from '../shell'
 
 /** Files that belong over the opened one. */
 export interface DocAttachment {
@@ -12,9 +13,10 @@ export interface DocAttachment {
 
 /**
  * What discarding a viewer would lose: nothing; "keep" for what no file could hold, such as measurements, so that
- * the viewer stays alive but closing doesn't ask; or unsaved work, with the sentence for the question.
+ * the viewer stays alive but closing doesn't ask; or unsaved work, with the sentence for the question, and what is to
+ * be done when the person leaves it all the same.
  */
-export type PanelMark = null | 'keep' | { unsaved: () => string }
+export type PanelMark = null | 'keep' | ({ unsaved: () => string } & Pick<Stake, 'leave'>)
 
 /**
  * What the Viewer gives each viewer. Up to ten stay mounted: timers, animations and memory follow `displayed`, and
@@ -25,6 +27,8 @@ export interface ViewerProps {
   path: string
   attachment: DocAttachment | undefined
   displayed: boolean
+  /** Behind another tab, and for a while behind another screen: what can be read again is worth no memory. */
+  resting: boolean
   /** Displayed, and in the split view the half last pressed or focused. */
   inUse: boolean
   onMark(mark: PanelMark): void

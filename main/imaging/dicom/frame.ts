@@ -8,6 +8,7 @@ import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
 import { type OpenFile, statusOf, withFile } from './files'
 import { dataSetOfFrame } from './functional-groups'
 import { MAX_FILE_BYTES, MIN_FILE_BYTES, readHeader } from './header'
+import { throughPalette } from './palette'
 import { sanitizePath } from './path'
 import { checkPixelSpec, type DicomPixelSpec, readPixelSpec } from './pixel-spec'
 import type { PixelReader } from './stored-values'
@@ -58,7 +59,9 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
     throw new Refusal('QUADRO_FORA_DA_FAIXA', t('erro.dicom.quadro_fora_da_faixa', values))
   }
   try {
-    const { stored, lossyWarning } = await decodeFrame(file, pixels, decoding, spec, frameIndex)
+    const { stored: decoded, lossyWarning } = await decodeFrame(file, pixels, decoding, spec, frameIndex)
+    const isPalette = spec.photometric === 'PALETTE COLOR'
+    const stored = isPalette ? throughPalette(decoded, dataSet, spec.signed) : decoded
     logOddities(spec, arquivo, frameIndex, lossyWarning)
     const ofFrame = await dataSetOfFrame(dataSet, frameIndex)
     const slope = tagNumber(ofFrame, 'x00281053') ?? 1
@@ -84,15 +87,12 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
 function logOddities(spec: DicomPixelSpec, arquivo: string, frameIndex: number, lossyWarning?: string): void {
   const { photometric, numberOfFrames, samplesPerPixel } = spec
   if (lossyWarning) log.warn(`[dicom] ${lossyWarning} (${arquivo})`)
-  if (samplesPerPixel === 3) {
+  if (samplesPerPixel === 3 || photometric === 'PALETTE COLOR') {
     log.info(`[dicom] imagem ${photometric} convertida para luminância (Rec. 601) em ${arquivo}`)
   }
   if (numberOfFrames > 1) {
     const frame = `decodificado o quadro ${frameIndex + 1} (${arquivo})`
     log.info(`[dicom] arquivo com ${numberOfFrames} quadros: ${frame}`)
-  }
-  if (photometric === 'PALETTE COLOR') {
-    log.info(`[dicom] imagem em paleta de cores exibida pelos índices originais (${arquivo})`)
   }
 }
 

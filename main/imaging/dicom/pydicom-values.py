@@ -18,6 +18,7 @@ import nibabel
 import numpy as np
 import pydicom
 from pydicom.dataset import Dataset
+from pydicom.pixel_data_handlers.util import apply_color_lut
 
 warnings.simplefilter("ignore")
 out = sys.argv[1]
@@ -102,7 +103,10 @@ def grey_values(data):
         subprocess.run(["dcmconv", "+te", data.filename, plain], check=True)
         data = pydicom.dcmread(plain)
     pixels = data.pixel_array.astype("f8")
-    if data.SamplesPerPixel == 3:
+    in_palette = data.PhotometricInterpretation == "PALETTE COLOR"
+    if in_palette:
+        pixels = apply_color_lut(data.pixel_array, data).astype("f8")
+    if data.SamplesPerPixel == 3 or in_palette:
         if data.PhotometricInterpretation.startswith("YBR"):
             pixels = pixels[..., 0]
         else:
@@ -207,6 +211,31 @@ def enhanced():
     return data
 
 
+def palette(entries, begin, bits, signed=0, **segments):
+    """An image of as many values as it has pixels, whose colours run in three ways."""
+    data = pydicom.dcmread(f"{samples}/test_files/CT_small.dcm")
+    for name in ("RescaleSlope", "RescaleIntercept", "WindowCenter", "WindowWidth"):
+        if name in data:
+            delattr(data, name)
+    data.PhotometricInterpretation = "PALETTE COLOR"
+    data.PixelRepresentation = signed
+    beyond = 10 if bits == 16 else 0  # this pydicom counts to 255 there, and then begins again
+    pixels = np.arange(data.Rows * data.Columns) % (entries + 10 + beyond) + begin - 10
+    data.PixelData = pixels.astype("<i2").tobytes()
+    for i, colour in enumerate(("Red", "Green", "Blue")):
+        setattr(data, f"{colour}PaletteColorLookupTableDescriptor", [entries, begin, bits])
+        data[f"{colour}PaletteColorLookupTableDescriptor"].VR = "SS" if signed else "US"
+        values = np.roll(np.arange(entries) * (2**bits // entries), 40 * i)
+        if segments:
+            # Ten colours as they are, and then even steps: of an odd number, none falls between two whole numbers.
+            first = [0, 10, *range(i, i + 10), 1, 101, 2**bits - 1 - i, 1, 145, 7]
+            setattr(data, f"Segmented{colour}PaletteColorLookupTableData", np.array(first, "<u2").tobytes())
+        else:
+            kind = "u1" if bits == 8 else "<u2"
+            setattr(data, f"{colour}PaletteColorLookupTableData", values.astype(kind).tobytes())
+    return data
+
+
 for path in sorted(glob.glob(samples + "/**", recursive=True)):
     if os.path.isfile(path) and not path.endswith((".py", ".pyc")):
         describe(shutil.copy(path, folder()))
@@ -218,6 +247,11 @@ describe(scan)
 made = os.path.join(folder(), "enhanced.dcm")
 enhanced().save_as(made)
 describe(made)
+
+for arguments in ({"bits": 8}, {"bits": 16, "begin": 50}, {"bits": 16, "begin": -50, "signed": 1}, {"bits": 16, "segmented": True}):
+    made_palette = os.path.join(folder(), "palette.dcm")
+    palette(**{"entries": 256, "begin": 10, **arguments}).save_as(made_palette)
+    describe(made_palette)
 
 for command in """
     dcmconv ENHANCED -e

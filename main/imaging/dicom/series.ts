@@ -28,6 +28,7 @@ export function toInstanceRecord(
   const instanceNumber = tagNumber(dataSet, 'x00200013')
   const supported = decodingOf(transferSyntaxUid) !== null
   const [rowSpacing, columnSpacing = rowSpacing] = tagNumberList(dataSet, 'x00280030').filter((mm) => mm > 0)
+  const [high, wide] = tagNumberList(dataSet, 'x00280034').filter((part) => part > 0)
   return {
     instance: {
       filePath,
@@ -44,6 +45,7 @@ export function toInstanceRecord(
       supported,
       ...(!supported && { unsupportedReason: unsupportedReasonFor(transferSyntaxUid) }),
       ...(rowSpacing && { pixelSpacingMm: [rowSpacing, columnSpacing!] }),
+      ...(!rowSpacing && high && wide && { pixelAspectRatio: [high, wide] }),
     },
     seriesUid: tagText(dataSet, 'x0020000e') || seriesWithoutUid(dataSet, filePath),
     hasInstanceNumber: instanceNumber !== null,

@@ -16,6 +16,8 @@ export interface NiftiGeometry {
 }
 
 const SPATIAL_UNITS = ['desconhecida', 'm', 'mm', 'µm']
+/** Of each of them, in millimetres. */
+const UNIT_MM = [1, 1000, 1, 0.001]
 const TEMPORAL_UNITS = ['', 's', 'ms', 'µs', 'Hz', 'ppm', 'rad/s']
 
 export function dimsFromHeader({ dim }: NiftiParsedHeader): {
@@ -75,8 +77,16 @@ function offsetInSingleFile({ voxOffset, version }: NiftiParsedHeader): number {
   return voxOffset < headerSize ? headerSize + extensionFlag : voxOffset
 }
 
-/** The voxel-to-world matrix: sform, else qform, else the voxel sizes alone. */
+/** From voxels to millimetres, whatever the file's own unit is. */
 export function buildAffine(header: NiftiParsedHeader): Affine {
+  const unit = UNIT_MM[header.xyztUnits & 7] ?? 1
+  const [x, y, z, last] = affineInUnits(header)
+  const inMm = (row: Row4) => row.map((value) => value * unit) as Row4
+  return unit === 1 ? [x, y, z, last] : [inMm(x), inMm(y), inMm(z), last]
+}
+
+/** The voxel-to-world matrix: sform, else qform, else the voxel sizes alone. */
+function affineInUnits(header: NiftiParsedHeader): Affine {
   const { srow, pixdim } = header
   if (header.sformCode > 0 && srow.flat().some((value) => Number.isFinite(value) && value !== 0)) {
     return [srow[0] as Row4, srow[1] as Row4, srow[2] as Row4, [0, 0, 0, 1]]

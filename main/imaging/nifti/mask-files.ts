@@ -1,17 +1,15 @@
-import { realpathSync } from 'node:fs'
-import { type FileHandle, lstat, open, rename, rm, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { type FileHandle, lstat, stat } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
-import { messageOf } from '../../../shared/result'
-import { codeOf, Refusal } from '../../app'
+import { codeOf, diskReason, Refusal, realPlace, replaceFile } from '../../app'
 import { firstExisting, HEADER_ENDINGS, IMAGE_ENDINGS, separarExtensao } from './pair'
 import type { SourceTexts } from './source-texts'
 
 const FOLDS_LETTER_CASE = process.platform === 'win32' || process.platform === 'darwin'
 
 /** Small enough that other file work gets its turn in the thread pool. */
-const STEP_BYTES = 1024 * 1024
+export const STEP_BYTES = 1024 * 1024
 
 export const SOURCE_TEXTS: SourceTexts = {
   missing: (path) =>
@@ -58,35 +56,22 @@ export async function validarDestino(destination: string, protectedPaths: string
     )
   }
   for (const protectedPath of protectedPaths) {
-    // The partial file is replaced as well.
-    for (const path of [destination, partialOf(destination)]) {
-      if (!(await mesmoArquivo(path, protectedPath))) continue
-      const { base } = separarExtensao(protectedPath)
-      throw new Refusal(
-        'DEST_IS_SOURCE',
-        `A máscara não pode ser gravada sobre o próprio volume de origem ("${basename(protectedPath)}"). Escolha outro nome de arquivo, por exemplo "${basename(base)}_mascara.nii.gz".`,
-      )
-    }
+    if (!(await mesmoArquivo(destination, protectedPath))) continue
+    const { base } = separarExtensao(protectedPath)
+    throw new Refusal(
+      'DEST_IS_SOURCE',
+      `A máscara não pode ser gravada sobre o próprio volume de origem ("${basename(protectedPath)}"). Escolha outro nome de arquivo, por exemplo "${basename(base)}_mascara.nii.gz".`,
+    )
   }
   return gzipped
 }
 
-/**
- * Whether replacing `path` would replace `protectedPath`: the same name, or another road to the same file,
- * such as a linked folder. A link at `path` itself is harmless: only the link would be replaced.
- */
-async function mesmoArquivo(path: string, protectedPath: string): Promise<boolean> {
-  if (sameText(path, protectedPath)) return true
-  const own = await lstat(path, { bigint: true }).catch(() => null)
-  if (!own || own.ino === 0n) return false // nothing there, or a file system without identities
-  const reached = await Promise.all(
-    [lstat, stat].map((look) => look(protectedPath, { bigint: true }).catch(() => null)),
-  )
-  return reached.some((file) => file?.dev === own.dev && file.ino === own.ino)
-}
-
-function sameText(a: string, b: string): boolean {
-  return FOLDS_LETTER_CASE ? a.toLowerCase() === b.toLowerCase() : a === b
+/** Whether two paths lead to one file: by the same name, a link, a linked folder or a second name. */
+async function mesmoArquivo(a: string, b: string): Promise<boolean> {
+  if (placeOf(a) === placeOf(b)) return true
+  const [one, other] = await Promise.all([a, b].map((path) => stat(path, { bigint: true }).catch(() => null)))
+  // Some file systems give their files no identities.
+  return !!one?.ino && one.ino === other?.ino && one.dev === other.dev
 }
 
 /** By destination: the write that the next one waits for. */
@@ -105,14 +90,10 @@ export async function inTurn<T>(destination: string, write: () => Promise<T>): P
   }
 }
 
-/** The same for all roads to a file, such as a linked folder. */
-function placeOf(destination: string): string {
-  const name = FOLDS_LETTER_CASE ? basename(destination).toLowerCase() : basename(destination)
-  try {
-    return join(realpathSync(dirname(destination)), name)
-  } catch {
-    return destination
-  }
+/** The same for all roads to a file, such as a link or a linked folder. */
+function placeOf(path: string): string {
+  const place = realPlace(path) ?? path
+  return FOLDS_LETTER_CASE ? place.toLowerCase() : place
 }
 
 /** A link counts, whatever it leads to; so does what can't be looked at. */
@@ -138,11 +119,12 @@ function jaExiste(destination: string): Refusal {
 export async function gravarAtomico(
   destination: string,
   header: Uint8Array,
-  labels: Uint8Array,
+  labels: Iterable<Uint8Array>,
   compress: boolean,
   onlyNew: boolean,
 ): Promise<number> {
-  const folder = dirname(destination)
+  const place = realPlace(destination) ?? destination
+  const folder = dirname(place)
   const found = await stat(folder).catch(() => null)
   if (!found?.isDirectory()) {
     throw new Refusal(
@@ -150,48 +132,24 @@ export async function gravarAtomico(
       `A pasta de destino não existe: ${folder}. Escolha uma pasta existente para gravar a máscara.`,
     )
   }
-  const partial = partialOf(destination)
   try {
-    // One that a crash left behind, or a link that would lead the bytes elsewhere.
-    await rm(partial, { force: true })
-    const file = await open(partial, 'wx')
-    let size: number
-    try {
-      const write = (pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>) => writeAll(file, pieces)
-      if (compress) await pipeline(pieces(header, labels), createGzip({ chunkSize: STEP_BYTES }), write)
-      else await write(pieces(header, labels))
-      await file.sync().catch(() => {})
-      size = (await file.stat()).size
-    } finally {
-      await file.close()
-    }
-    if (onlyNew) await reservar(destination)
-    await rename(partial, destination).catch(async (error) => {
-      if (onlyNew) await rm(destination, { force: true })
-      throw error
-    })
-    return size
+    return await replaceFile(
+      place,
+      (file) => {
+        const write = (pieces: Iterable<Uint8Array> | AsyncIterable<Uint8Array>) => writeAll(file, pieces)
+        if (!compress) return write(pieces(header, labels))
+        return pipeline(pieces(header, labels), createGzip({ chunkSize: STEP_BYTES }), write)
+      },
+      { onlyNew },
+    )
   } catch (error) {
-    await rm(partial, { force: true }).catch(() => {})
     throw writeError(error, destination)
   }
 }
 
-/** Only one program can make a file that isn't there; what it makes is replaced at once. */
-async function reservar(destination: string): Promise<void> {
-  const file = await open(destination, 'wx').catch((error) => {
-    throw codeOf(error) === 'EEXIST' ? jaExiste(destination) : error
-  })
-  await file.close()
-}
-
-function partialOf(destination: string): string {
-  return `${destination}.part`
-}
-
-function* pieces(header: Uint8Array, labels: Uint8Array): Generator<Uint8Array> {
+function* pieces(header: Uint8Array, labels: Iterable<Uint8Array>): Generator<Uint8Array> {
   yield header
-  for (let at = 0; at < labels.length; at += STEP_BYTES) yield labels.subarray(at, at + STEP_BYTES)
+  yield* labels
 }
 
 async function writeAll(
@@ -202,8 +160,8 @@ async function writeAll(
 }
 
 function writeError(error: unknown, destination: string): Refusal {
-  if (error instanceof Refusal) return error
   const code = codeOf(error) ?? ''
+  if (code === 'EEXIST') return jaExiste(destination)
   if (['EACCES', 'EPERM', 'EROFS'].includes(code)) {
     return new Refusal(
       'EACCES',
@@ -215,6 +173,6 @@ function writeError(error: unknown, destination: string): Refusal {
   }
   return new Refusal(
     'WRITE_FAILED',
-    `Não foi possível gravar a máscara em ${destination}: ${messageOf(error)}`,
+    `Não foi possível gravar a máscara em ${destination}: ${diskReason(error)}`,
   )
 }

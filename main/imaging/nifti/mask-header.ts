@@ -1,9 +1,8 @@
 import type { Triple } from '../../../shared/imaging'
 import { NIFTI1_HEADER_SIZE, type NiftiParsedHeader } from './header'
+import type { MaskDatatype } from './mask-values'
 
 const VOX_OFFSET = 352
-const DT_UINT8 = 2
-const BITPIX_UINT8 = 8
 const TAM_DESCRIP = 80
 
 /** Where the fields of a NIfTI-1 header lie. Those that a mask doesn't need stay zero. */
@@ -27,11 +26,12 @@ const OFF = {
   magic: 344,
 }
 
-/** The header of an 8-bit volume in the place of `source`, and the flag that no extension follows. */
+/** The header of a mask in the place of `source`, and the flag that no extension follows. */
 export function montarCabecalho(
   source: NiftiParsedHeader,
   dims: Triple,
-  highestLabel: number,
+  { code, Samples }: MaskDatatype,
+  highestValue: number,
   description: string,
 ): Uint8Array {
   const bytes = new Uint8Array(VOX_OFFSET)
@@ -47,13 +47,13 @@ export function montarCabecalho(
   view.setInt32(OFF.sizeofHdr, NIFTI1_HEADER_SIZE, true)
   bytes[OFF.regular] = 'r'.charCodeAt(0)
   int16(OFF.dim, 3, ...dims, 1, 1, 1, 1)
-  int16(OFF.datatype, DT_UINT8)
-  int16(OFF.bitpix, BITPIX_UINT8)
+  int16(OFF.datatype, code)
+  int16(OFF.bitpix, 8 * Samples.BYTES_PER_ELEMENT)
   float32(OFF.pixdim, ...source.pixdim)
   float32(OFF.voxOffset, VOX_OFFSET)
   float32(OFF.sclSlope, 1)
   bytes[OFF.xyztUnits] = source.xyztUnits
-  float32(OFF.calMax, highestLabel)
+  float32(OFF.calMax, highestValue)
   escreverTextoFixo(bytes.subarray(OFF.descrip, OFF.descrip + TAM_DESCRIP), description)
   int16(OFF.qformCode, limited(source.qformCode))
   int16(OFF.sformCode, limited(source.sformCode))

@@ -1,9 +1,20 @@
 import { execFileSync } from 'node:child_process'
-import { linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import {
+  chmodSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs'
+import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { MaskWriteRequest } from '../../../shared/imaging'
 import { volume, writerTo } from './fixture'
 import { writeMask } from './index'
@@ -44,6 +55,8 @@ test('nibabel finds each mask in the place of its volume, whatever the volume is
   expect(verdicts.match(/header IS GOOD/g)).toHaveLength(masks.length)
 })
 
+const PLACE = { affine: Array(4).fill(Array(4).fill(0)), spacing: [1, 1, 1] }
+
 function python(
   script: string,
   folder: string,
@@ -74,6 +87,27 @@ test('the answer counts the labels, and the header carries them and the descript
   expect(written.toString('latin1', 148, 228)).toBe(`máscara ?${'x'.repeat(70)}\0`)
 })
 
+test.each([
+  ['uint8', 77, 77],
+  ['int16', 1011, 1011],
+  ['int32', 100_000, 77],
+])('numbers that need %s are read by nibabel', async (type, first, second) => {
+  const { folder, source, save } = begin()
+  const valores = Array.from({ length: 256 }, (_, label) => label)
+  valores[3] = first
+  valores[200] = second
+  const mask = join(folder, 'mask.nii.gz')
+  const answer = await save({ destPath: mask, valores })
+  const contagem = new Map([[first, 3]]).set(second, first === second ? 4 : 1)
+  expect(answer).toMatchObject({
+    data: {
+      contagem: [...contagem].sort(([a], [b]) => a - b).map(([id, voxels]) => ({ id, voxels })),
+    },
+  })
+  const seen = python('nibabel-masks.py', folder, JSON.stringify([{ path: source, mask, ...PLACE }]))
+  expect(seen).toMatchObject([{ type, last: first, sum: 3 * first + second }])
+})
+
 describe('a source is never replaced', () => {
   test.each<[string, (place: ReturnType<typeof begin>) => { destPath: string; sourcePath?: string }]>([
     ['by its own name', ({ folder }) => ({ destPath: `${folder}/./t1.nii` })],
@@ -99,8 +133,11 @@ describe('a source is never replaced', () => {
       },
     ],
     [
-      'by the partial file',
-      ({ folder, write }) => ({ destPath: join(folder, 'a.nii'), sourcePath: write('a.nii.part', volume()) }),
+      'through a link of another name',
+      ({ folder, source }) => {
+        symlinkSync(source, join(folder, 'mask.nii'))
+        return { destPath: join(folder, 'mask.nii') }
+      },
     ],
   ])('%s', async (_, prepare) => {
     const place = begin()
@@ -109,13 +146,35 @@ describe('a source is never replaced', () => {
     expect(await place.save({ ...request, sourcePath })).toMatchObject({ ok: false, code: 'DEST_IS_SOURCE' })
     expect(readFileSync(sourcePath)).toEqual(volume())
   })
+})
 
-  test('through a leftover partial file that links to it', async () => {
-    const { folder, source, save } = begin()
-    symlinkSync(source, join(folder, 'mask.nii.part'))
-    expect(await save()).toMatchObject({ ok: true })
-    expect(readFileSync(source)).toEqual(volume())
-  })
+test("a saved mask keeps the older one's mode and link, and leaves other files alone", async () => {
+  const { folder, write, save } = begin()
+  const kept = write('kept.nii', Buffer.from('old'))
+  chmodSync(kept, 0o600)
+  symlinkSync('kept.nii', join(folder, 'mask.nii'))
+  write('mask.nii.part', Buffer.from('somebody’s own'))
+  expect(await save()).toMatchObject({ ok: true, data: { path: join(folder, 'mask.nii'), bytes: 360 } })
+  expect(statSync(kept)).toMatchObject({ mode: 0o100600, size: 360 })
+  expect(readdirSync(folder).sort()).toEqual(['kept.nii', 'mask.nii', 'mask.nii.part', 't1.nii'])
+  expect(readFileSync(join(folder, 'mask.nii.part'), 'utf8')).toBe('somebody’s own')
+  expect(lstatSync(join(folder, 'mask.nii')).isSymbolicLink()).toBe(true)
+})
+
+test.each([
+  ['EINVAL', { ok: true }],
+  ['EDQUOT', { ok: false, code: 'WRITE_FAILED' }],
+])('when the disk answers a flush with %s', async (code, answer) => {
+  const { folder, write, save } = begin()
+  write('mask.nii', Buffer.from('old'))
+  const file = await open(join(folder, 't1.nii'))
+  const flush = vi.spyOn(Object.getPrototypeOf(file), 'sync')
+  await file.close()
+  flush.mockRejectedValue(Object.assign(new Error('refused'), { code }))
+  expect(await save()).toMatchObject(answer)
+  flush.mockRestore()
+  expect(readFileSync(join(folder, 'mask.nii')).length).toBe(answer.ok ? 360 : 3)
+  expect(readdirSync(folder).sort()).toEqual(['mask.nii', 't1.nii'])
 })
 
 test.each([
@@ -125,6 +184,7 @@ test.each([
   [{ dims: '2x2x2' }, 'BAD_DIMS', /informe \[nx, ny, nz\]/],
   [{ data: new Uint8Array(7) }, 'BAD_DATA', /têm 7 bytes, mas 2×2×2 voxels exigem exatamente 8 bytes/],
   [{ data: [1, 2] }, 'BAD_DATA', /não chegaram/],
+  [{ valores: Array(256).fill(-1) }, 'BAD_DATA', /um inteiro de 0 a 16777216/],
   [{ dims: [4, 2, 1] }, 'DIMS_MISMATCH', /tem 4×2×1 voxels, .* "t1\.nii" tem 2×2×2/],
   [{ destPath: '/tmp/mask.img' }, 'BAD_EXT', /"mask\.img" não serve/],
   [{ destPath: 'mask.nii' }, 'BAD_PATH', /^Caminho de destino inválido/],

@@ -15,6 +15,7 @@ import {
 } from './mask-files'
 import { montarCabecalho } from './mask-header'
 import { normalizarCaminho, validarDados, validarDims } from './mask-request'
+import { datatypeFor, validarValores, valuesOf } from './mask-values'
 
 /** Saves a label mask as a NIfTI-1 file that lies where the volume it was drawn on lies. */
 export function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
@@ -36,9 +37,10 @@ async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   const destination = normalizarCaminho(given.destPath, 'de destino')
   const dims = validarDims(given.dims)
   const labels = validarDados(given.data, dims)
+  const values = validarValores(given.valores)
   const descricao = typeof given.descricao === 'string' ? given.descricao : ''
   const onlyNew = given.somenteNovo === true
-  return inTurn(destination, () => gravar(sourcePath, destination, dims, labels, descricao, onlyNew))
+  return inTurn(destination, () => gravar(sourcePath, destination, dims, labels, values, descricao, onlyNew))
 }
 
 async function gravar(
@@ -46,6 +48,7 @@ async function gravar(
   destination: string,
   dims: Triple,
   labels: Uint8Array,
+  values: Int32Array,
   descricao: string,
   onlyNew: boolean,
 ): Promise<MaskWriteReply> {
@@ -63,24 +66,35 @@ async function gravar(
     )
   }
 
-  const contagem = await contarRotulos(labels, voxelSizes(buildAffine(header)))
-  const maskHeader = montarCabecalho(header, dims, contagem.at(-1)?.id ?? 0, descricao)
-  const bytes = await gravarAtomico(destination, maskHeader, labels, compress, onlyNew)
+  const contagem = await contarValores(labels, values, voxelSizes(buildAffine(header)))
+  const highest = contagem.at(-1)?.id ?? 0
+  const datatype = datatypeFor(highest)
+  const maskHeader = montarCabecalho(header, dims, datatype, highest, descricao)
+  const samples = valuesOf(labels, values, datatype)
+  const bytes = await gravarAtomico(destination, maskHeader, samples, compress, onlyNew)
   return { path: destination, bytes, contagem }
 }
 
-/** The labels present, in ascending order, without the background. */
-async function contarRotulos(labels: Uint8Array, [x, y, z]: Triple): Promise<MaskWriteReply['contagem']> {
+/** The numbers that the file holds, in ascending order, without the background. */
+async function contarValores(
+  labels: Uint8Array,
+  values: Int32Array,
+  [x, y, z]: Triple,
+): Promise<MaskWriteReply['contagem']> {
   const counts = new Uint32Array(256)
   const step = 1 << 20
   for (let from = 0; from < labels.length; from += step) {
     count(labels, from, Math.min(from + step, labels.length), counts)
     await pause.ifDue()
   }
+  const voxelsOf = new Map<number, number>()
+  for (const [label, voxels] of counts.entries()) {
+    const value = values[label]!
+    if (value > 0 && voxels > 0) voxelsOf.set(value, (voxelsOf.get(value) ?? 0) + voxels)
+  }
   const voxelVolume = x * y * z
-  return Array.from(counts, (voxels, id) => ({ id, voxels, volumeMm3: voxels * voxelVolume })).filter(
-    ({ id, voxels }) => id > 0 && voxels > 0,
-  )
+  const found = [...voxelsOf].map(([id, voxels]) => ({ id, voxels, volumeMm3: voxels * voxelVolume }))
+  return found.sort((a, b) => a.id - b.id)
 }
 
 function count(labels: Uint8Array, from: number, to: number, counts: Uint32Array): void {

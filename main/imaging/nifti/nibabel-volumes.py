@@ -17,12 +17,13 @@ random = np.random.default_rng(7)
 found = []
 
 
-def volume(name, version, order, dtype, shape, slope=1.0, inter=0.0, pair=False, gz=False):
+def volume(name, version, order, dtype, shape, slope=1.0, inter=0.0, pair=False, gz=False, unit="unknown"):
     header = (nib.Nifti1Header if version == 1 else nib.Nifti2Header)(endianness=order)
     header.set_data_shape(shape)
     header.set_data_dtype(dtype)
     header.set_slope_inter(slope, inter)
     header.set_zooms((1.5, 2, 2.5, 0.8)[: len(shape)])
+    header.set_xyzt_units(unit)
     turned = nib.eulerangles.euler2mat(0.2, -0.4, 2.9) @ np.diag([1.5, 2, -2.5])
     place = header.set_sform if pair else header.set_qform
     place(nib.affines.from_matvec(turned, [-71.25, 3, 14]), code=1)
@@ -58,11 +59,12 @@ def expect(path):
     voxels.tofile(values)
     first = voxels[: np.prod(image.shape[:3])].astype(float)
     first = first[np.isfinite(first)]
+    mm = {"meter": 1000, "micron": 0.001}.get(header.get_xyzt_units()[0], 1)
     found.append(
         {
             "path": path,
             "shape": image.shape,
-            "affine": image.affine.tolist(),
+            "affine": (np.diag([mm, mm, mm, 1]) @ image.affine).tolist(),
             "placed": bool(header["sform_code"] > 0 or header["qform_code"] > 0),
             "spacing": [float(size) for size in header.get_zooms()[:3]],
             "values": values,
@@ -78,6 +80,10 @@ for version, order, dtype, pair in itertools.product((1, 2), "<>", types, (False
 for order, dtype in itertools.product("<>", types):
     name = f"scaled-{'little' if order == '<' else 'big'}-{dtype}"
     volume(name, 1, order, dtype, (5, 4, 3, 2), slope=0.3, inter=-1024)
+
+for unit in ("meter", "micron"):
+    volume(unit, 1, "<", "u1", (5, 4, 3), unit=unit)
+    volume(f"v2-{unit}", 2, "<", "u1", (5, 4, 3), pair=True, unit=unit)
 
 # Longer than 16 bits can say, as maps of surfaces are.
 for version in (1, 2):

@@ -25,13 +25,12 @@ export function readNiftiStructure(path: string): Promise<IpcResult<NiftiStructu
     const header = parseHeader(head, basename(headerPath))
     const { nx, ny, nz, frames } = dimsFromHeader(header)
     const affine = buildAffine(header)
-    const unit = spatialUnit(header.xyztUnits)
     return {
       dims: [nx, ny, nz],
       timePoints: frames,
       pixDims: voxelSizes(affine),
       datatypeName: datatypeName(header.datatypeCode),
-      unit: unit === 'desconhecida' ? '' : unit,
+      unit: spatialUnit(header.xyztUnits) === 'desconhecida' ? '' : 'mm',
       tr: frameInterval(header),
       timeUnit: temporalUnit(header.xyztUnits),
       orientation: orientationFromAffine(affine),

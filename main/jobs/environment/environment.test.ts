@@ -1,12 +1,17 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createFakeHost } from '../../../host/fake'
 import { paths, useHost } from '../../app'
 import { capturarAmbiente, compararAmbientes, gravarAmbienteDaExecucao, lerAmbienteDaExecucao } from '.'
 import { parseInventory } from './probes'
+import { remembered } from './remembered'
 
 test('a run keeps the first record of its environment, with the R that is in use', async () => {
   useHost(createFakeHost())
   const folder = paths.jobsDir()
+  mkdirSync(folder)
   const first = await gravarAmbienteDaExecucao(folder)
   expect(first).toMatchObject({
     ok: true,
@@ -46,4 +51,18 @@ test('inventory lines are found among others', () => {
     ['MASS', '7.3'],
     ['signal', ''],
   ])
+})
+
+test('an interpreter is asked for its packages once, and again when these change', async () => {
+  useHost(createFakeHost())
+  const library = mkdtempSync(join(tmpdir(), 'library-'))
+  let asked = 0
+  const probe = remembered(
+    async () => ({ asked: ++asked, unknown: [] }),
+    () => [library, join(library, 'gone')],
+  )
+  expect(await Promise.all([probe(), probe()])).toMatchObject([{ asked: 1 }, { asked: 1 }])
+  writeFileSync(join(library, 'MASS'), '')
+  expect(await probe()).toMatchObject({ asked: 2 })
+  expect(await probe()).toMatchObject({ asked: 2 })
 })

@@ -1,4 +1,4 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ENVIRONMENT_PARTS, type EnvironmentSnapshot } from '../../../shared/environment'
 import type { IpcResult } from '../../../shared/result'
@@ -51,8 +51,7 @@ async function recordOnce(jobDir: string, snapshot?: EnvironmentSnapshot): Promi
   record.capturadoEm ||= new Date().toISOString()
   const path = join(folder, ENVIRONMENT_FILE)
   try {
-    await mkdir(folder, { recursive: true })
-    await writeFile(`${path}.part`, `${JSON.stringify(record, null, 2)}\n`, { flush: true })
+    await writeFile(`${path}.part`, `${JSON.stringify(record, null, 2)}\n`)
     await rename(`${path}.part`, path)
     return record
   } catch (error) {

@@ -1,12 +1,15 @@
+import { join } from 'node:path'
 import type { EnvironmentPart } from '../../../shared/environment'
 import { textoDe } from '../../../shared/values'
 import { captureChild, log } from '../../app'
 import { getRInfo, runR, taggedLines } from '../../r'
 import { neighbours } from '../neighbours'
+import { remembered } from './remembered'
 
 const TIMEOUT_MS = 120_000
 const PYTHON_OUTPUT_BYTES = 2 * 1024 * 1024
 const MARKER = '<<INV>>'
+const LIBRARY = '<<LIB>>'
 const PACKAGE_NAME = /^[A-Za-z][\w.-]{0,63}$/
 
 /** What one interpreter says of itself and of the packages that we need. */
@@ -14,10 +17,27 @@ export interface Probe {
   versao: string
   caminho: string
   packages: Record<string, string>
+  /** The folders where its packages lie. */
+  libraries: string[]
   unknown: EnvironmentPart[]
 }
 
-export async function sondarR(): Promise<Probe> {
+export const sondarR = remembered(askR, () => {
+  const { rscriptPath, libPaths } = getRInfo()
+  const { rPackages } = neighbours.software()
+  // A system's own package manager changes what lies in a package's folder, and the library's not.
+  return [
+    textoDe(rscriptPath),
+    ...libPaths.flatMap((path) => [path, ...rPackages.map((name) => join(path, name))]),
+  ]
+})
+
+export const sondarPython = remembered(askPython, ({ libraries }) => [
+  textoDe(neighbours.software().python.pythonPath),
+  ...libraries,
+])
+
+async function askR(): Promise<Probe> {
   // One line: Rscript hands it on as an argument.
   const code = [
     `nomes <- c(${nomesSeguros(neighbours.software().rPackages)
@@ -32,13 +52,14 @@ export async function sondarR(): Promise<Probe> {
   const run = await runR(['-e', code], { timeoutMs: TIMEOUT_MS })
   const found = parseInventory(run.stdout)
   if (found.size === 0) return nothing('r', 'pacotes-r')
-  const { version, rscriptPath } = getRInfo()
+  const { version, rscriptPath, libPaths } = getRInfo()
   const versao = found.get('R') || textoDe(version)
   found.delete('R')
   return {
     versao,
     caminho: textoDe(rscriptPath),
     packages: installed(found),
+    libraries: libPaths,
     unknown: versao ? [] : ['r'],
   }
 }
@@ -47,6 +68,8 @@ const PYTHON_PROGRAM = `
 import json, sys
 nomes = json.loads(sys.argv[1])
 print('${MARKER}python|%d.%d.%d|' % sys.version_info[:3])
+for pasta in sys.path:
+    print('${LIBRARY}' + pasta)
 try:
     from importlib import metadata
 except ImportError:
@@ -63,7 +86,7 @@ for nome in nomes:
     print('${MARKER}%s|%s|%s' % (nome, versao, (licenca.replace('|', ' ').splitlines() or [''])[0]))
 `
 
-export async function sondarPython(): Promise<Probe> {
+async function askPython(): Promise<Probe> {
   const { python, pythonPackages } = neighbours.software()
   const { version, pythonPath } = python
   if (!pythonPath) return nothing('python', 'pacotes-python')
@@ -83,11 +106,17 @@ export async function sondarPython(): Promise<Probe> {
   const versao = found.get('python') || textoDe(version)
   found.delete('python')
   const lower = new Map([...found].map(([name, installedVersion]) => [name.toLowerCase(), installedVersion]))
-  return { versao, caminho: pythonPath, packages: installed(lower), unknown: versao ? [] : ['python'] }
+  return {
+    versao,
+    caminho: pythonPath,
+    packages: installed(lower),
+    libraries: taggedLines(run.stdout, LIBRARY),
+    unknown: versao ? [] : ['python'],
+  }
 }
 
 function nothing(...unknown: EnvironmentPart[]): Probe {
-  return { versao: '', caminho: '', packages: {}, unknown }
+  return { versao: '', caminho: '', packages: {}, libraries: [], unknown }
 }
 
 /** Names that can stand in a program; of two that differ by case, the first. */

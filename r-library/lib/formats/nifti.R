@@ -282,7 +282,15 @@ read_header <- function(path, name) {
   header
 }
 
+# From voxels to millimetres, whatever the file's own unit is.
 header_affine <- function(header) {
+  affine <- affine_in_units(header)
+  unit <- switch(as.character(bitwAnd(as.integer(header$units), 7L)), "1" = 1000, "3" = 0.001, 1)
+  affine[1:3, ] <- affine[1:3, ] * unit
+  affine
+}
+
+affine_in_units <- function(header) {
   rows <- header$rows
   if (header$sform > 0 && any(is.finite(rows) & rows != 0)) {
     return(rbind(matrix(rows, 3, byrow = TRUE), c(0, 0, 0, 1)))

@@ -2,8 +2,14 @@
 
 # The volumes, the rows of the participants' table that belong to them, and the model that the parameters coluna_grupo,
 # covariaveis and (with "blocked") coluna_blocos ask for. Volumes whose row lacks one of these values stay out, with a
-# warning. Shows which row each volume got. Gives files, blocks (a text for each file, or NULL) and what design_of() says of
-# the model.
+# warning. Shows which row each volume got. Who has several volumes counts once, with their mean. Gives
+#
+#   files   the volumes
+#   said    how many they are, in words, with the people that they are of
+#   row     the row of the model that each of them belongs to
+#   data    the values of these rows in the table, and "blocks", a text for each row or NULL
+#
+# and what design_of() says of the model.
 tv_group <- function(blocked = FALSE) {
   files <- tv_files()
   asked <- c(
@@ -11,9 +17,9 @@ tv_group <- function(blocked = FALSE) {
   )
   # Whoever only asks about the mean needs no table.
   found <- if (length(asked)) {
-    tv_participants(files, by_order = TRUE)
+    tv_participants(files, shared = TRUE, by_order = TRUE)
   } else {
-    list(data = data.frame(row.names = seq_along(files)))
+    list(data = data.frame(row.names = seq_along(files)), person = tv_named_people(files))
   }
   group <- tv_columns(found$data, "coluna_grupo")
   covariates <- tv_columns(found$data, "covariaveis", chosen = names_in(tv_param("covariaveis")))
@@ -30,19 +36,70 @@ tv_group <- function(blocked = FALSE) {
     )
   }
   used <- used[complete, , drop = FALSE]
-  if (length(asked)) {
+  files <- files[complete]
+  person <- found$person[complete]
+  people <- count_people(used, files, person, group, block, found$column)
+  averaged <- nrow(people$data) < length(files)
+  if (length(asked) || averaged) {
     tv_table(
-      "Volumes e suas linhas na tabela",
-      data.frame(
-        Arquivo = basename(files[complete]), Participante = found$person[complete], used, check.names = FALSE
-      ),
-      paste0("Lidas de ", basename(found$path), ". Confira: uma linha trocada dá mapas convincentes e falsos.")
+      if (length(asked)) "Volumes e suas linhas na tabela" else "Volumes de cada pessoa",
+      data.frame(Arquivo = basename(files), Participante = person, used, check.names = FALSE),
+      if (length(asked)) {
+        paste0("Lidas de ", basename(found$path), ". Confira: uma linha trocada dá mapas convincentes e falsos.")
+      }
     )
   }
+  said <- paste0(length(files), " volumes", if (averaged) {
+    paste0(" de ", nrow(people$data), " pessoas, cada uma com a média dos seus")
+  } else if (anyNA(person)) {
+    ", cada um contado como de outra pessoa, pois os nomes não dizem de quem são"
+  })
   c(
-    list(files = files[complete], blocks = if (!is.null(block)) as.character(used[[block]])),
-    design_of(used, group, covariates, block)
+    list(files = files, said = said, blocks = if (!is.null(block)) as.character(people$data[[block]])), people,
+    design_of(people$data, group, covariates, block)
   )
+}
+
+# Volumes of one person aren't independent: they become one row of the model, unless each block is one person, whose volumes
+# are then compared with each other. Gives the rows ("data") and the number of each volume's ("row").
+count_people <- function(used, files, person, group, block, column) {
+  # A volume that nobody is known for counts as a person.
+  row <- ifelse(is.na(person) | !nzchar(person), files, person)
+  row <- match(row, unique(row))
+  several <- unique(person[row %in% row[duplicated(row)]])
+  if (length(several) == 0 || one_to_one(row, used[[paste0(block, "")]])) return(list(data = used, row = seq_along(files)))
+  data <- used[!duplicated(row), , drop = FALSE]
+  varies <- function(name) nrow(unique(data.frame(row, used[[name]]))) > nrow(data)
+  for (name in Filter(varies, names(used))) {
+    if (is.numeric(used[[name]]) && !name %in% block) {
+      data[[name]] <- as.vector(rowsum(used[[name]], row)) / tabulate(row)
+      # What is the same on average, such as the number of the visit, only tells the volumes of a person apart.
+      if (diff(range(data[[name]])) > 1e-9 * max(abs(data[[name]]))) next
+    }
+    changing <- person[duplicated(row) & !duplicated(data.frame(row, used[[name]]))][1]
+    tv_fail(
+      "“", name, "” muda entre os volumes de uma mesma pessoa, como “", changing, "”, e a média deles não serve. ",
+      if (is.null(group) || varies(group)) {
+        paste0(
+          "Para comparar os volumes de cada pessoa entre si, use o cartão “Inferência espacial por permutação” com a ",
+          "coluna “", column, "” em “Blocos de permutabilidade”."
+        )
+      } else {
+        "Tire essa coluna do modelo ou inclua um só volume de cada pessoa."
+      }
+    )
+  }
+  tv_warn(
+    if (length(several) == 1) "Uma pessoa tem" else paste(length(several), "pessoas têm"), " mais de um volume e ",
+    if (length(several) == 1) "entrou" else "entraram", " com a média deles, para contar uma só vez: ",
+    paste(utils::head(several, 20), collapse = ", "), if (length(several) > 20) "…", "."
+  )
+  list(data = data, row = row)
+}
+
+one_to_one <- function(a, b) {
+  pairs <- length(unique(paste(a, b)))
+  length(b) > 0 && pairs == length(unique(a)) && pairs == length(unique(b))
 }
 
 names_in <- function(text) {
@@ -60,7 +117,8 @@ design_of <- function(data, group, covariates, block) {
     if (all(tapply(match(data[[group]], unique(data[[group]])), inside, function(x) length(unique(x)) == 1))) {
       tv_fail(
         "Os rearranjos ficam dentro de cada bloco de “", block, "”, e ali “", group, "” nunca muda: não há o que ",
-        "embaralhar. Deixe o bloco vazio ou, se cada participante tem vários volumes, use a média deles."
+        "embaralhar. Para comparar pessoas, escolha um bloco que reúna várias delas, como o sítio ou o par; quem tem ",
+        "vários volumes entra com a média deles."
       )
     }
     blocks <- scale(outer(inside, seq_len(max(inside))[-1], `==`) + 0, scale = FALSE)
@@ -77,7 +135,7 @@ design_of <- function(data, group, covariates, block) {
   dimnames(design) <- list(NULL, names)
   if (count - ncol(design) < 3) {
     tv_fail(
-      "São ", count, " volumes para ", ncol(design), " coeficientes, e sobra pouco para medir o erro. Inclua mais ",
+      "São ", count, " mapas para ", ncol(design), " coeficientes, e sobra pouco para medir o erro. Inclua mais ",
       "participantes ou tire covariáveis."
     )
   }
@@ -94,7 +152,7 @@ design_of <- function(data, group, covariates, block) {
   )
 }
 
-# A column of the table as columns of a model: numbers as they are, texts against the first of them.
+# A column of the table as columns of a model: numbers as they are, texts against the control or the first of them.
 columns_of <- function(values, name) {
   if (length(unique(values)) == 1) tv_fail("A coluna “", name, "” tem o mesmo valor em todas as linhas usadas.")
   if (is.numeric(values)) {
@@ -113,9 +171,11 @@ columns_of <- function(values, name) {
       " linhas e não parece separar grupos. Escolha outra ou corrija os números que viraram texto."
     )
   }
-  others <- outer(values, levels[-1], `==`) + 0
-  colnames(others) <- paste0(name, levels[-1])
-  list(values = others, meaning = paste(levels[-1], "menos", levels[1]), first = levels[1])
+  reference <- tv_reference_level(levels)
+  others <- setdiff(levels, reference)
+  columns <- outer(values, others, `==`) + 0
+  colnames(columns) <- paste0(name, others)
+  list(values = columns, meaning = paste(others, "menos", reference), first = reference)
 }
 
 # What the parameter "contraste" asks of the model: "weights", a number for each column of the design, with its "name" and
@@ -156,10 +216,10 @@ tv_contrast <- function(group, several = FALSE) {
   )
 }
 
-# Reads one volume of each participant, all on one grid. Voxels count where every volume has a value other than 0 and, for
-# images without negative values, the mean is brighter than the background. Gives volume (the grid), mean (an array), inside
-# (the places of these voxels) and data (a row for each volume).
-tv_read_maps <- function(files, told = function(share) NULL) {
+# Reads the volumes, all on one grid. Voxels count where every volume has a value and, for images without negative values,
+# the mean is brighter than the background. Gives volume (the grid), mean (an array), inside (the places of these voxels)
+# and data, with a row for each number in "row": the mean of the files that have it.
+tv_read_maps <- function(files, told = function(share) NULL, row = seq_along(files)) {
   grid <- tv_read_nifti(files[1], data = FALSE)
   total <- present <- 0
   negative <- FALSE
@@ -173,7 +233,7 @@ tv_read_maps <- function(files, told = function(share) NULL) {
       )
     }
     tv_same_grid(list(grid, volume))
-    known <- is.finite(volume$data) & volume$data != 0
+    known <- has_value(volume)
     present <- present + known
     total <- total + replace(volume$data, !known, 0)
     negative <- negative || any(volume$data[known] < 0)
@@ -186,25 +246,48 @@ tv_read_maps <- function(files, told = function(share) NULL) {
   if (length(inside) == 0) {
     tv_fail("Não há nenhum voxel com valor em todos os volumes. Confira se todos estão no mesmo espaço e na mesma grade.")
   }
-  data <- matrix(0, length(files), length(inside))
+  data <- matrix(0, max(row), length(inside))
+  volumes <- tabulate(row)
   lost <- numeric(length(files))
   usual <- which(usual)
+  lost_to_all <- 1 - length(inside) / length(usual)
   for (i in seq_along(files)) {
-    values <- tv_read_nifti(files[i])$data
-    data[i, ] <- values[inside]
-    lost[i] <- mean(!is.finite(values[usual]) | values[usual] == 0)
+    volume <- tv_read_nifti(files[i])
+    data[row[i], ] <- data[row[i], ] + volume$data[inside] / volumes[row[i]]
+    if (lost_to_all > 0.05) lost[i] <- mean(!has_value(volume)[usual])
     told(0.5 + 0.5 * i / length(files))
   }
-  if (max(lost) > 0.05) {
+  if (lost_to_all > 0.05) {
     tv_warn(
-      "Em “", basename(files[which.max(lost)]), "” faltam ", tv_number(100 * max(lost), 2), "% dos voxels que os outros ",
-      "volumes têm, e eles ficaram de fora para todos. Confira esse volume."
+      tv_number(100 * lost_to_all, 2), "% dos voxels que a maioria dos volumes tem ficaram de fora, porque em algum volume ",
+      "eles não têm valor. O que mais perde é “", basename(files[which.max(lost)]), "”, sem ",
+      tv_number(100 * max(lost), 2), "% deles. Confira esse volume."
     )
   }
   varies <- logical(length(inside))
-  for (i in seq_along(files)) varies <- varies | data[i, ] != data[1, ]
+  for (i in seq_len(nrow(data))) varies <- varies | data[i, ] != data[1, ]
   if (!any(varies)) tv_fail("Os volumes são todos iguais. Confira se escolheu um de cada participante.")
   list(volume = grid, mean = mean, inside = inside[varies], data = data[, varies, drop = FALSE], negative = negative)
+}
+
+# Where a volume has a value. Single zeros among other values are values too; those that fill a block of 2 × 2 × 2 voxels,
+# such as the air or a masked lesion, are none. What lies beyond the volume's edges counts as air.
+has_value <- function(volume) {
+  known <- is.finite(volume$data)
+  empty <- !known | volume$data == 0
+  if (!any(empty)) return(known)
+  size <- dim(empty)
+  wide <- size + 2
+  middle <- lapply(size, function(n) seq_len(n) + 1)
+  # Bytes are quicker than logical values.
+  blocks <- array(as.raw(1), wide)
+  blocks[middle[[1]], middle[[2]], middle[[3]]] <- as.raw(empty)
+  steps <- c(1, wide[1], wide[1] * wide[2])
+  for (step in steps) blocks <- blocks[seq_len(length(blocks) - step)] & blocks[(step + 1):length(blocks)]
+  # Each block gives its mark back to all its voxels.
+  for (step in steps) blocks <- c(blocks, raw(step)) | c(raw(step), blocks)
+  dim(blocks) <- wide
+  known & blocks[middle[[1]], middle[[2]], middle[[3]], drop = FALSE] == 0
 }
 
 # Values of the voxels as a volume, with "fill" elsewhere.
@@ -272,4 +355,43 @@ tv_check_question <- function(maps, contrast) {
       "grupo ou preditor, ou use mapas de diferença."
     )
   }
+}
+
+# How much each row of the model varies around it, against the average of them.
+tv_row_spreads <- function(fit, design) {
+  # What a row could vary, since the model follows it.
+  free <- 1 - rowSums(qr.Q(qr(design))^2)
+  rest <- fit$rest - fit$effect %o% as.vector(crossprod(fit$rest, fit$effect))
+  sqrt(rowMeans(rest^2) / pmax(free, 1e-6))
+}
+
+# Warns when the smaller of the groups that are compared varies more: then effects are found that aren't there, also by
+# rearranging. Gives whether it does.
+tv_check_spreads <- function(group, contrast, data) {
+  weights <- rbind(contrast$weights)
+  term <- unique(group$terms[colSums(weights != 0) > 0])
+  term <- term[!is.na(term) & term != "intercepto"]
+  if (length(term) != 1) return(FALSE)
+  of <- group$data[[term]]
+  # Two numbers are codes of groups too.
+  if (is.numeric(of) && length(unique(of)) > 2) return(FALSE)
+  of <- as.character(of)
+  some <- unique(round(seq(1, ncol(data), length.out = 20000)))
+  growth <- 0
+  for (i in seq_len(nrow(weights))) {
+    fit <- tv_fit_places(data[, some, drop = FALSE], group$design, weights[i, ])
+    variance <- tv_row_spreads(fit, group$design)^2
+    by_group <- tapply(variance, of, mean)
+    # The estimate's true variance against the one that a common spread would give.
+    growth <- max(growth, sum(fit$effect^2 * by_group[of]) / mean(variance))
+  }
+  if (growth < 1.1) return(FALSE)
+  most <- names(which.max(by_group))
+  tv_warn(
+    "O grupo “", most, "” (", sum(of == most), ") varia ", tv_number(sqrt(max(by_group) / mean(variance[of != most])), 2),
+    " vezes o que variam os outros (", sum(of != most), "). Entre grupos de tamanhos tão diferentes, isso faz aparecer ",
+    "efeitos que não existem, mais vezes do que o nível pedido. Confira os volumes desse grupo ou compare grupos do mesmo ",
+    "tamanho."
+  )
+  TRUE
 }

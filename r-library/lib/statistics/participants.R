@@ -4,6 +4,7 @@
 # participants.tsv in the first file's folder or up to three above it. Gives
 #
 #   path     the table's
+#   column   the one that names the participants
 #   data     a row for each file, in the order of the files
 #   person   the identifier of each file's participant
 #   by_order whether the names told nothing, so that the first file got the first row, and so on
@@ -47,7 +48,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
       "Os nomes dos arquivos não trazem os identificadores da coluna “", column, "”: o primeiro arquivo ficou com a ",
       "primeira linha de “", basename(path), "”, e assim por diante. Confira se a ordem é a mesma."
     )
-    return(list(path = path, data = data, person = identifier, by_order = TRUE))
+    return(list(path = path, column = column, data = data, person = identifier, by_order = TRUE))
   }
   lost <- basename(files)[is.na(found$person)]
   if (length(lost)) {
@@ -58,7 +59,17 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
     )
   }
   rows <- rows_of(files, found$person, known, sessions_of(data), shared, path)
-  list(path = path, data = data[rows, , drop = FALSE], person = identifier[rows], by_order = FALSE)
+  list(path = path, column = column, data = data[rows, , drop = FALSE], person = identifier[rows], by_order = FALSE)
+}
+
+# Whose each file is, where its name or else the nearest folder's says it in the manner of "sub-01". NA: none does.
+tv_named_people <- function(files) {
+  person <- rep(NA_character_, length(files))
+  for (level in 1:6) {
+    person <- ifelse(is.na(person), tv_bids_entities(files)$sub, person)
+    files <- dirname(files)
+  }
+  ifelse(is.na(person), NA, paste0("sub-", person))
 }
 
 participants_path <- function(files) {
@@ -83,22 +94,15 @@ words_of <- function(text) {
 
 # Which of the known people each file belongs to (NA: none), and whether it names one in the manner of "sub-01".
 find_people <- function(files, known) {
+  own <- tv_named_people(files)
+  named <- !is.na(own)
+  person <- ifelse(named, known[match(words_of(sub("^sub-", "", own)), known)], NA)
   parts <- lapply(strsplit(files, "[/\\\\]+"), function(part) utils::head(rev(part), 4))
-  person <- rep(NA_character_, length(files))
-  named <- logical(length(files))
   for (level in 1:4) {
     name <- vapply(parts, function(part) part[level], "")
-    own <- tv_bids_entities(name)$sub
-    # A folder that holds all files tells nobody apart.
-    telling <- level == 1 || length(unique(name)) > 1
-    for (i in which(is.na(person) & !named & !is.na(name) & (telling | !is.na(own)))) {
-      named[i] <- !is.na(own[i])
-      person[i] <- if (named[i]) {
-        known[match(words_of(own[i]), known)]
-      } else {
-        person_in(name[i], known, files[i])
-      }
-    }
+    # What all files have in common, such as "con_0001.nii", tells nobody apart.
+    if (length(unique(name)) == 1 && (level > 1 || length(files) > 1)) next
+    for (i in which(is.na(person) & !named & !is.na(name))) person[i] <- person_in(name[i], known, files[i])
   }
   list(person = person, named = named)
 }

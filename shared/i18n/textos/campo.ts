@@ -57,6 +57,7 @@ export default textos({
   'campo.projeto': ['projeto', 'project', 'proyecto'],
   'campo.quadro': ['quadro', 'frame', 'cuadro'],
   'campo.quantidade': ['quantidade', 'quantity', 'cantidad'],
+  'campo.rascunho': ['rascunho', 'draft', 'borrador'],
   'campo.revisao': ['revisão', 'review', 'revisión'],
   'campo.rotulo': ['rótulo', 'label', 'etiqueta'],
   'campo.script': ['script', 'script', 'script'],

@@ -3,9 +3,9 @@ import { textos } from '../familia'
 /** Masks and what models say of them. */
 export default textos({
   'mascara.aviso.descartados': [
-    'Uma máscara guarda rótulos de 1 a 255. Ficaram de fora {quantos}, com {voxels} voxels ao todo: {valores}.',
-    'A mask holds labels from 1 to 255. Left out were {quantos}, with {voxels} voxels in all: {valores}.',
-    'Una máscara guarda etiquetas de 1 a 255. Quedaron fuera {quantos}, con {voxels} vóxeles en total: {valores}.',
+    'Uma máscara guarda no máximo 255 rótulos, de 1 a 16.777.216. Ficaram de fora {quantos}, com {voxels} voxels ao todo: {valores}.',
+    'A mask holds at most 255 labels, from 1 to 16,777,216. Left out were {quantos}, with {voxels} voxels in all: {valores}.',
+    'Una máscara guarda como máximo 255 etiquetas, de 1 a 16.777.216. Quedaron fuera {quantos}, con {voxels} vóxeles en total: {valores}.',
   ],
   'mascara.aviso.desconhecidos': [
     'Valores fora da tabela do modelo ({quantos}): {valores}',
@@ -75,9 +75,9 @@ export default textos({
     'La máscara corregida se guardará como',
   ],
   'mascara.gravar.proibida': [
-    'Nesta pasta não se pode gravar uma revisão. Antes de começar, copie a proposta para um projeto.',
-    'No review can be saved in this folder. Before you begin, copy the proposal into a project.',
-    'En esta carpeta no se puede guardar una revisión. Antes de empezar, copie la propuesta a un proyecto.',
+    'Só em um projeto se pode gravar uma revisão. Importe esta pasta em “Meus dados”.',
+    'A review can only be saved in a project. Import this folder in “My data”.',
+    'Una revisión solo se puede guardar en un proyecto. Importe esta carpeta en “Mis datos”.',
   ],
   'mascara.gravar.protegida': [
     '{arquivo} é a proposta do modelo e fica como está. Escolha outro nome.',

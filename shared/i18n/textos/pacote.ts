@@ -207,6 +207,17 @@ export default textos({
   'pacote.pronto.contagem.um': ['{n} arquivo, {bytes}', '{n} file, {bytes}', '{n} archivo, {bytes}'],
   'pacote.pronto.contagem.outros': ['{n} arquivos, {bytes}', '{n} files, {bytes}', '{n} archivos, {bytes}'],
   'pacote.pronto.titulo': ['Pacote gravado', 'Package written', 'Paquete guardado'],
+  'pacote.ressalvas.mais.um': [
+    'E mais {n}, no documento do pacote.',
+    'And {n} more, in the document of the package.',
+    'Y {n} más, en el documento del paquete.',
+  ],
+  'pacote.ressalvas.mais.outros': [
+    'E mais {n}, no documento do pacote.',
+    'And {n} more, in the document of the package.',
+    'Y {n} más, en el documento del paquete.',
+  ],
+  'pacote.ressalvas.titulo': ['Ressalvas', 'Caveats', 'Salvedades'],
   'pacote.titulo': ['Pacote de proveniência', 'Provenance package', 'Paquete de procedencia'],
   'pacote.toast.pronto.mensagem': ['Está em {arquivo}', 'It is at {arquivo}', 'Está en {arquivo}'],
   'pacote.toast.pronto.titulo': ['Pacote gravado', 'Package written', 'Paquete guardado'],

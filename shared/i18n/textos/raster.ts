@@ -66,6 +66,11 @@ export default textos({
   ],
   'raster.erro.titulo': ['A imagem não foi aberta', 'The picture was not opened', 'La imagen no se abrió'],
   'raster.info.ajustada': ['Ajustada', 'Fitted', 'Ajustada'],
+  'raster.info.oito_bits': [
+    '{valor} (os 8 bits mais altos de 16)',
+    '{valor} (the upper 8 of 16 bits)',
+    '{valor} (los 8 bits más altos de 16)',
+  ],
   'raster.palco.aria': [
     '{arquivo}, {largura} por {altura} pixels',
     '{arquivo}, {largura} by {altura} pixels',

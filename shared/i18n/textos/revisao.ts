@@ -69,14 +69,14 @@ export default textos({
     'El archivo y la pantalla difieren',
   ],
   'revisao.divergencia.volume': [
-    'Segmento {id}: {tela} mm³ na tela, {arquivo} mm³ no arquivo',
-    'Segment {id}: {tela} mm³ on the screen, {arquivo} mm³ in the file',
-    'Segmento {id}: {tela} mm³ en la pantalla, {arquivo} mm³ en el archivo',
+    'Valor {valor}: {tela} mm³ na tela, {arquivo} mm³ no arquivo',
+    'Value {valor}: {tela} mm³ on the screen, {arquivo} mm³ in the file',
+    'Valor {valor}: {tela} mm³ en la pantalla, {arquivo} mm³ en el archivo',
   ],
   'revisao.divergencia.voxels': [
-    'Segmento {id}: {tela} voxels na tela, {arquivo} no arquivo',
-    'Segment {id}: {tela} voxels on the screen, {arquivo} in the file',
-    'Segmento {id}: {tela} vóxeles en la pantalla, {arquivo} en el archivo',
+    'Valor {valor}: {tela} voxels na tela, {arquivo} no arquivo',
+    'Value {valor}: {tela} voxels on the screen, {arquivo} in the file',
+    'Valor {valor}: {tela} vóxeles en la pantalla, {arquivo} en el archivo',
   ],
   'revisao.espaco.detalhe': [
     '{dims} voxels de {pix} mm · 1 voxel = {voxel} mm³',
@@ -92,9 +92,9 @@ export default textos({
     'La revisión no se guardó',
   ],
   'revisao.gravar.mensagem': [
-    'Máscara: {mascara}. Linhas na tabela de volumes: {n}. Segmentos recusados, que ficam de fora: {recusados}. A proposta do modelo fica como está.',
-    'Mask: {mascara}. Rows in the table of volumes: {n}. Refused segments, which are left out: {recusados}. The model’s proposal stays as it is.',
-    'Máscara: {mascara}. Filas en la tabla de volúmenes: {n}. Segmentos rechazados, que quedan fuera: {recusados}. La propuesta del modelo se queda como está.',
+    'Máscara: {mascara}. Linhas na tabela de volumes: {n}. Segmentos recusados, que ficam de fora: {recusados}. A proposta do modelo fica como está. {aninhados}',
+    'Mask: {mascara}. Rows in the table of volumes: {n}. Refused segments, which are left out: {recusados}. The model’s proposal stays as it is. {aninhados}',
+    'Máscara: {mascara}. Filas en la tabla de volúmenes: {n}. Segmentos rechazados, que quedan fuera: {recusados}. La propuesta del modelo se queda como está. {aninhados}',
   ],
   'revisao.gravar.nada': [
     'Nenhum arquivo foi gravado.',
@@ -105,6 +105,11 @@ export default textos({
     'Revisão gravada: {arquivo}',
     'Review saved: {arquivo}',
     'Revisión guardada: {arquivo}',
+  ],
+  'revisao.gravar.sai_de': [
+    '“{nome}” sai também do volume de: {outros}.',
+    '“{nome}” is also taken from the volume of: {outros}.',
+    '“{nome}” sale también del volumen de: {outros}.',
   ],
   'revisao.gravar.sem_nome_livre': [
     'Já há doze revisões desta proposta nesta pasta. Leve as mais antigas para outra pasta.',
@@ -120,6 +125,11 @@ export default textos({
     'A máscara e o registro da revisão estão gravados.',
     'The mask and the record of the review are saved.',
     'La máscara y el registro de la revisión están guardados.',
+  ],
+  'revisao.gravar.so_o_proprio': [
+    'De “{nome}” saem só os {ml} mL que não estão em outro segmento. Ficam: {outros}.',
+    'Of “{nome}” only the {ml} mL that lie in no other segment are left out. What stays: {outros}.',
+    'De “{nome}” salen solo los {ml} mL que no están en otro segmento. Se quedan: {outros}.',
   ],
   'revisao.gravar.tabela_falhou': [
     'A tabela de volumes não foi gravada',
@@ -192,6 +202,7 @@ export default textos({
   'revisao.tabela.coluna.ml': ['mL', 'mL', 'mL'],
   'revisao.tabela.coluna.mm3': ['mm³', 'mm³', 'mm³'],
   'revisao.tabela.coluna.segmento': ['Segmento', 'Segment', 'Segmento'],
+  'revisao.tabela.coluna.valor': ['Valor', 'Value', 'Valor'],
   'revisao.tabela.coluna.voxels': ['Voxels', 'Voxels', 'Vóxeles'],
   'revisao.tabela.recusados.outros': [
     '{n} segmentos recusados ficam fora da máscara.',

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStore as useZustand } from 'zustand'
-import { Button, DataTable, dirName, number, Scroll, sci, useI18n } from '../../shell'
-import { descreverViewport } from '../kit'
+import { Button, DataTable, dirName, number, Scroll, useI18n } from '../../shell'
+import { descreverViewport, sample } from '../kit'
 import { copy } from './copy'
 import { useDicom, useDicomState } from './live'
 import { identification, imageRows, metadataText, type Row } from './metadata'
@@ -85,7 +85,7 @@ function CurrentImage() {
   if (!series || !instance) return null
   const rows: Row[] = [...imageRows(series, instance, t), [t('dicom.meta.orientacao'), lying]]
   if (frame) {
-    const values = { minimo: sci(frame.min), maximo: sci(frame.max) }
+    const values = { minimo: sample(frame.min), maximo: sample(frame.max) }
     rows.push([t('dicom.meta.intervalo'), t('dicom.meta.intervalo_valor', values)])
   }
   return <MetaGroup title={t('dicom.meta.imagem_atual')} rows={rows} />

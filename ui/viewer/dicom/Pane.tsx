@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useCallback, useEffect, useState } from 'react'
+import type { DicomInstance } from '../../../shared/imaging'
 import { Alert, Button, baseName, classes, Empty, Loading, openLab, Spinner, sci, useI18n } from '../../shell'
-import { descreverViewport, useWheel } from '../kit'
+import { descreverViewport, sample, useWheel } from '../kit'
 import { createHand, type Hand } from './hand'
 import { aoTeclar } from './keys'
 import { Readout, useDicom, useDicomState, useLive } from './live'
@@ -111,7 +112,7 @@ function Values({ pane, hand }: { pane: PaneId; hand: Hand }) {
     if (frameCount > 1) parts.push(t('dicom.quadro.painel', { indice: frameIndex + 1, total: frameCount }))
     parts.push(`${width}×${height}`)
     const probe = hand.probe()
-    if (probe) parts.push(`(${probe.x}, ${probe.y}) = ${sci(probe.value)}`)
+    if (probe) parts.push(`(${probe.x}, ${probe.y}) = ${sample(probe.value)}`)
     return parts.join(' · ')
   }
   const display = (state: DicomState) => {
@@ -136,6 +137,7 @@ function Warnings({ pane }: { pane: PaneId }) {
     const { rotation, flipH, flipV } = dicom.viewportOf(pane).getState().viewport
     return [
       state[pane].shown?.frame.lossyWarning,
+      inColour(state[pane].shown?.instance) && t('dicom.painel.cores_em_cinza'),
       rotation !== 0 && t('dicom.painel.girada', { graus: rotation }),
       flipH && t('dicom.painel.espelhada_h'),
       flipV && t('dicom.painel.espelhada_v'),
@@ -146,8 +148,14 @@ function Warnings({ pane }: { pane: PaneId }) {
     const text = state[pane].shown ? warnings(state).join(' · ') : ''
     element.hidden = text === ''
     element.textContent = `⚠ ${text}`
+    const { rotation, flipH, flipV } = dicom.viewportOf(pane).getState().viewport
+    element.title = rotation !== 0 || flipH || flipV ? t('dicom.painel.transformada_aviso') : ''
   })
-  return <span ref={ref} className="tag warn" title={t('dicom.painel.transformada_aviso')} hidden />
+  return <span ref={ref} className="tag warn" hidden />
+}
+
+function inColour(instance: DicomInstance | undefined): boolean {
+  return instance !== undefined && !instance.photometricInterpretation.toUpperCase().startsWith('MONOCHROME')
 }
 
 function AngleHint({ hand }: { hand: Hand }) {

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand'
 import { type Point, telaParaImagem } from '../kit'
-import type { RegionKind, Sketch } from './measures'
+import { proportions, type RegionKind, type Sketch } from './measures'
 import type { PaneId, Shown } from './state'
 import type { Dicom } from './viewer'
 
@@ -35,10 +35,12 @@ export function createHand(dicom: Dicom, pane: PaneId): Hand {
   const store = createStore<HandState>()(() => AT_REST)
   let drag = new AbortController()
 
-  const imagePoint = ({ x, y }: Point, { frame }: Shown) => {
+  const imagePoint = ({ x, y }: Point, shown: Shown) => {
     const { viewport } = dicom.viewportOf(pane).getState()
     const { width, height } = dicom.areaOf(pane)
-    return telaParaImagem(viewport, x, y, width, height, frame.width, frame.height)
+    const { ax, ay, unitsW, unitsH } = proportions(shown)
+    const point = telaParaImagem(viewport, x, y, width, height, unitsW, unitsH)
+    return point && { x: point.x / ax, y: point.y / ay }
   }
   const letGo = () => {
     drag.abort()

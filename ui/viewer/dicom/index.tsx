@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
-import { baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
+import type { DicomSeries } from '../../../shared/imaging'
+import { Button, baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
 import { AnalyseInR, NotOpened } from '../kit'
 import type { ViewerProps } from '../panel'
+import { followSettings } from '../settings'
 import { FilmBars } from './FilmBars'
 import { DicomContext, useDicom, useDicomState } from './live'
 import { AnnotationDialog, MeasuresPanel } from './MeasuresPanel'
@@ -19,6 +21,13 @@ export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
   const [dicom, setDicom] = useState(create)
   useEffect(() => dicom.start(), [dicom])
   useEffect(() => dicom.setDisplayed(displayed), [dicom, displayed])
+  useEffect(
+    () =>
+      followSettings(({ defaultColormap }) => {
+        if (defaultColormap) dicom.store.setState({ colormap: defaultColormap })
+      }),
+    [dicom],
+  )
   useEffect(
     () =>
       dicom.store.subscribe(({ medidas }, before) => {
@@ -58,12 +67,34 @@ function Screen({ path, onRetry }: { path: string; onRetry(): void }) {
       </div>
       {scan.state === 'reading' ? (
         <Loading text={t('dicom.estado.lendo')} />
+      ) : scan.state === 'no image' ? (
+        <NoImage others={scan.others} />
       ) : (
         <Empty icon="🩻" title={t('dicom.vazio.titulo')} action={toLab}>
           {t('dicom.vazio.texto')}
         </Empty>
       )}
     </>
+  )
+}
+
+/** Another file's picture under this one's name would be taken for it. */
+function NoImage({ others }: { others: DicomSeries[] }) {
+  const { store } = useDicom()
+  const { t } = useI18n()
+  const show = () => store.setState({ scan: { state: 'done' }, seriesList: others })
+  return (
+    <Empty
+      icon="🩻"
+      title={t('dicom.sem_imagem.titulo')}
+      action={
+        <Button variant="primary" onClick={show}>
+          {t('dicom.sem_imagem.ver_series')}
+        </Button>
+      }
+    >
+      {t('dicom.sem_imagem.texto')}
+    </Empty>
   )
 }
 

@@ -11,6 +11,7 @@ import {
   estatisticasRegiao,
   lerEspacamento,
   type Measured,
+  proportions,
   type RegionKind,
   rotuloMedida,
 } from './measures'
@@ -40,6 +41,20 @@ test('lengths, angles and areas are those on the body', () => {
     expect(found).toEqual(expected.map((value) => expect.closeTo(value, 12)))
   }
   expect(anguloGraus(a, a, b, mm(1))).toBe(0)
+})
+
+test('an image has the proportions of the body, whatever its pixels are', () => {
+  const cases: [instance: Partial<DicomInstance>, size: [number, number]][] = [
+    [{}, [200, 100]],
+    [{ pixelSpacingMm: [0.5, 0.25] }, [200, 200]],
+    [{ pixelAspectRatio: [2, 3] }, [300, 100]],
+  ]
+  const series = { tags: [] } as unknown as DicomSeries
+  const frame = { width: 200, height: 100 }
+  for (const [instance, size] of cases) {
+    const { unitsW, unitsH } = proportions({ series, instance: instance as DicomInstance, frame })
+    expect([unitsW, unitsH]).toEqual(size)
+  }
 })
 
 test('the values of a region are those of its pixels', () => {

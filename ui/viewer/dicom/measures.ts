@@ -1,7 +1,7 @@
 import type { Chave } from '../../../shared/i18n'
 import type { DicomFrame, DicomInstance, DicomSeries } from '../../../shared/imaging'
 import { number, sci, type Traduzir } from '../../shell'
-import type { Point } from '../kit'
+import { length, type Point, sample } from '../kit'
 
 export type MeasureKind = 'regua' | 'angulo' | 'retangulo' | 'elipse' | 'texto'
 export type RegionKind = 'retangulo' | 'elipse'
@@ -48,6 +48,12 @@ export type Measured = (
   | { tipo: RegionKind; a: Point; b: Point; stats?: RegionStats }
 ) & { espacamento: EspacamentoPixel; unidade: string }
 
+interface Image {
+  series: DicomSeries
+  instance: DicomInstance
+  frame: Pick<DicomFrame, 'width' | 'height'>
+}
+
 const TAG_ESPACAMENTO = 'x00280030'
 const IN_PIXELS: EspacamentoPixel = { x: 1, y: 1, conhecido: false }
 const EMPTY: RegionStats = { n: 0, media: 0, desvio: 0, minimo: 0, maximo: 0 }
@@ -60,6 +66,16 @@ export function espacamentoDe(
   if (!instance?.pixelSpacingMm) return lerEspacamento(series)
   const [y, x] = instance.pixelSpacingMm
   return { x, y, conhecido: true }
+}
+
+/** The size of an image on the body, or on paper, in units of its pixels' shorter side. */
+export function proportions({ series, instance, frame }: Image) {
+  const [high, wide] = instance.pixelAspectRatio ?? [1, 1]
+  const { x, y, conhecido } = espacamentoDe(series, instance)
+  const [width, height] = conhecido ? [x, y] : [wide, high]
+  const shorter = Math.min(width, height)
+  const [ax, ay] = [width / shorter, height / shorter]
+  return { ax, ay, unitsW: frame.width * ax, unitsH: frame.height * ay }
 }
 
 /** "0,3 × 0,6 mm" says the distance of rows, then that of columns. */
@@ -147,12 +163,6 @@ export function isCt({ modality }: Pick<DicomSeries, 'modality'>): boolean {
   return modality.toUpperCase() === 'CT'
 }
 
-/** With as many decimals, and more where these would leave hardly a digit: pixels may be a thousandth of a mm. */
-export function length(value: number, decimals: number): string {
-  const magnitude = value > 0 ? Math.floor(Math.log10(value)) : 0
-  return number(value, Math.min(12, Math.max(decimals, decimals - 1 - magnitude)))
-}
-
 /** "12,35 mm", "90,0°", "25,00 mm²" or the annotation. */
 export function rotuloMedida(measure: Measured): string {
   const { espacamento } = measure
@@ -179,8 +189,8 @@ export function detalheMedida(measure: Measured, t: Traduzir): string | null {
     n: number(n),
     media: sci(media),
     desvio: sci(desvio),
-    minimo: sci(minimo),
-    maximo: sci(maximo),
+    minimo: sample(minimo),
+    maximo: sample(maximo),
     unidade: measure.unidade,
   })
 }

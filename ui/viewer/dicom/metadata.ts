@@ -1,6 +1,7 @@
 import type { DicomInstance, DicomSeries } from '../../../shared/imaging'
 import { baseName, sci, type Traduzir } from '../../shell'
-import { espacamentoDe, length } from './measures'
+import { length } from '../kit'
+import { espacamentoDe } from './measures'
 import { inOneLine } from './table'
 
 export type Row = [label: string, value: string]

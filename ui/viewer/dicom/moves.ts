@@ -17,11 +17,14 @@ import {
 /** How the panes move through series, images and frames. Each answers what changes in the state. */
 type Move = Partial<DicomState>
 
-/** Where the opened file is among the series: by its path, or by its name in a folder known under another one. */
+/**
+ * Where the opened file is among the series: by its path, or by its name in a folder known under another one. Null when
+ * it holds no image.
+ */
 export function findOpened(
   seriesList: DicomSeries[],
   path: string,
-): { seriesIndex: number; instanceIndex: number } {
+): { seriesIndex: number; instanceIndex: number } | null {
   const name = baseName(path)
   for (const [seriesIndex, { instances }] of seriesList.entries()) {
     const instanceIndex = instances.findIndex(
@@ -29,7 +32,7 @@ export function findOpened(
     )
     if (instanceIndex >= 0) return { seriesIndex, instanceIndex }
   }
-  return { seriesIndex: 0, instanceIndex: 0 }
+  return null
 }
 
 /** Moves a pane's image. The other follows by number as far as its series goes; the one moved never springs back. */

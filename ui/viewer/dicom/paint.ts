@@ -2,7 +2,7 @@ import { getColormap, t, useStore, windowToRange } from '../../shell'
 import { aplicarTransformacao, createLayer, createPainter, imagemParaTela, sliceToImageData } from '../kit'
 import { desenharMedida, drawPending, type Pen, startDrawing } from './drawing'
 import type { Hand } from './hand'
-import { espacamentoDe, type Measured, valueUnit } from './measures'
+import { espacamentoDe, type Measured, proportions, valueUnit } from './measures'
 import { type DicomState, type MedidaDicom, type PaneId, type Shown, windowOf } from './state'
 import type { Dicom } from './viewer'
 
@@ -30,7 +30,8 @@ export function paintPane(canvas: HTMLCanvasElement, dicom: Dicom, pane: PaneId,
     context.save()
     aplicarTransformacao(context, viewport, width, height)
     context.imageSmoothingEnabled = useStore.getState().settings?.viewer.interpolate ?? true
-    context.drawImage(layer.canvas, -frame.width / 2, -frame.height / 2)
+    const { ax, ay, unitsW, unitsH } = proportions(shown)
+    context.drawImage(layer.canvas, -unitsW / 2, -unitsH / 2, unitsW, unitsH)
     context.restore()
 
     const measures = measuresOn(state, pane, shown)
@@ -39,7 +40,7 @@ export function paintPane(canvas: HTMLCanvasElement, dicom: Dicom, pane: PaneId,
     if (measures.length === 0 && !sketch && points.length === 0) return
     startDrawing(context)
     const place: Pen['place'] = ({ x, y }) =>
-      imagemParaTela(viewport, x, y, width, height, frame.width, frame.height)
+      imagemParaTela(viewport, x * ax, y * ay, width, height, unitsW, unitsH)
     const pen: Pen = { context, width, height, place, t, taken: [] }
     for (const measure of measures) desenharMedida(pen, measure)
     if (sketch) desenharMedida(pen, asMeasured(sketch, shown), true)

@@ -38,7 +38,12 @@ export type MedidaDicom = Measured & {
   instanciaTotal: number
 }
 
-export type Scan = { state: 'reading' } | { state: 'failed'; reason: string } | { state: 'done' }
+export type Scan =
+  | { state: 'reading' }
+  | { state: 'failed'; reason: string }
+  /** The opened file, like a report, holds none; those beside it do. */
+  | { state: 'no image'; others: DicomSeries[] }
+  | { state: 'done' }
 /** One at a time, by the file that is converted. */
 export type Conversion =
   | { state: 'idle' }

@@ -1,5 +1,6 @@
-import { type Cell, number, sci, type Traduzir } from '../../shell'
-import { anguloGraus, areaRegiao, CHAVE_NOME_MEDIDA, distancia, length, linearUnit } from './measures'
+import { type Cell, number, type Traduzir } from '../../shell'
+import { length, sample } from '../kit'
+import { anguloGraus, areaRegiao, CHAVE_NOME_MEDIDA, distancia, linearUnit } from './measures'
 import type { MedidaDicom } from './state'
 
 export const CHAVES_COLUNAS_TABELA = [
@@ -37,7 +38,7 @@ export function linhasTabela(medidas: MedidaDicom[], comparando: boolean, t: Tra
         : null,
       region ? `${length(areaRegiao(region.tipo, region.a, region.b, espacamento), 3)} ${unit}²` : null,
       n,
-      ...[media, desvio, minimo, maximo].map((value) => (region ? sci(value) : null)),
+      ...[media, desvio, minimo, maximo].map((value) => (region ? sample(value) : null)),
       region ? unidade : null,
       medida.tipo === 'texto' ? medida.texto : null,
     ]

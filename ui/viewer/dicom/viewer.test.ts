@@ -104,6 +104,12 @@ test('whoever scrolls on while an image is decoded gets the one where they stop,
   expect(asked.slice(4)).toEqual(['a0'])
 })
 
+test('a file without an image shows none of another file', async () => {
+  const { store } = await open('/elsewhere/report')
+  expect(store.getState()).toMatchObject({ scan: { state: 'no image', others: SERIES }, seriesList: [] })
+  expect(asked).toEqual([])
+})
+
 test('a film shows every image in order, however slow, and stops at once', async () => {
   const dicom = await open('a0')
   await decode('a0')

@@ -6,7 +6,7 @@ import { createViewport, type ViewportStore } from '../kit'
 import { createDisplay } from './display'
 import { createFilm, createPrefetch } from './film'
 import { createFrames } from './frames'
-import { espacamentoDe, estatisticasRegiao, type Sketch, valueUnit } from './measures'
+import { espacamentoDe, estatisticasRegiao, proportions, type Sketch, valueUnit } from './measures'
 import { findOpened } from './moves'
 import {
   type DicomState,
@@ -101,8 +101,9 @@ export function createDicom(path: string, colormap: ColormapName): Dicom {
     const to = `${ajustado} ${shown?.key} ${width} ${height} ${viewport.rotation}`
     if (to === fitted[pane]) return
     fitted[pane] = to
-    if (ajustado && shown && width > 0 && height > 0)
-      aoAjustar(shown.frame.width, shown.frame.height, width, height)
+    if (!ajustado || !shown || !(width > 0 && height > 0)) return
+    const { unitsW, unitsH } = proportions(shown)
+    aoAjustar(unitsW, unitsH, width, height)
   }
 
   const dicom: Dicom = {
@@ -222,6 +223,7 @@ async function scan(path: string): Promise<Partial<DicomState>> {
   try {
     const seriesList = unwrap(await api.img.dicomScan(path))
     const start = findOpened(seriesList, path)
+    if (!start) return { scan: { state: 'no image', others: seriesList } }
     const { a, b } = initialState(path, 'grayscale')
     return { scan: { state: 'done' }, seriesList, a: { ...a, ...start }, b: { ...b, ...start } }
   } catch (error) {

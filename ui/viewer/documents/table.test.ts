@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TableData } from '../../../shared/workspace'
-import { numericColumns, orderRows, rowTexts, summarize } from './table'
+import { t } from '../../shell'
+import { formatCell, numericColumns, orderRows, rowTexts, summarize } from './table'
 
 const TABLE: TableData = {
   columns: ['nome', 'idade', 'altura', 'nota'],
@@ -62,4 +63,8 @@ test('the filter sees numbers as they are written, and never two cells as one', 
   expect(first).toContain('1.5')
   expect(first).not.toContain('311')
   expect(fourth).toContain('0.000001')
+})
+
+test('a year is written as one', () => {
+  expect([2023, 1234.5, 0].map((cell) => formatCell(cell, t))).toEqual(['2023', '1.234,5', '0'])
 })

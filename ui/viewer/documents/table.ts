@@ -95,5 +95,7 @@ export function summarize(
 
 export function formatCell(cell: Cell | undefined, t: Traduzir): string {
   if (cell === null || cell === undefined) return t('tabela.celula.ausente')
-  return typeof cell === 'number' ? cellNumber(cell) : cell
+  if (typeof cell !== 'number') return cell
+  // A whole number may be a year or somebody's number.
+  return Number.isInteger(cell) ? String(cell) : cellNumber(cell)
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { decimal } from '../../shell'
+import { parseTyped } from './numbers'
 
 export interface NumberFieldProps {
   value: number
@@ -20,7 +21,7 @@ export function NumberField({ value, onCommit, label, title = label, min, max, d
   const [text, setText] = useState<string | null>(null)
   const commit = () => {
     setText(null)
-    const typed = text === null ? Number.NaN : Number(text.trim().replace(',', '.'))
+    const typed = text === null ? Number.NaN : parseTyped(text)
     if (Number.isFinite(typed)) onCommit(Math.min(max ?? Infinity, Math.max(min ?? -Infinity, typed)))
   }
   const press = ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
@@ -45,7 +46,8 @@ export function NumberField({ value, onCommit, label, title = label, min, max, d
   )
 }
 
-/** 0.000123456789 is shown as 0.000123457. */
+/** 0.000123456789 is shown as 0.000123457; whole numbers keep all their digits. */
 function shortest(value: number): string {
-  return Number.isFinite(value) ? decimal(String(Number(value.toPrecision(6)))) : '0'
+  const shown = Number.isInteger(value) ? value : Number(value.toPrecision(6))
+  return Number.isFinite(value) ? decimal(String(shown)) : '0'
 }

@@ -155,7 +155,10 @@ export function medir(
   const scale = escalaSegura(pixDims)
   const places = pontos.map((point) => paraMundo(point, linear, scale))
   const [valor, unidade] = measure(tipo, places)
-  return Number.isFinite(valor) ? { valor: arredondar(valor, CASAS_MEDIDA), unidade } : null
+  if (!Number.isFinite(valor)) return null
+  // Under a microscope, these decimals would leave nothing.
+  const rounded = valor < 1 ? Number(valor.toPrecision(CASAS_MEDIDA)) : arredondar(valor, CASAS_MEDIDA)
+  return { valor: rounded, unidade }
 }
 
 function measure(tipo: Exclude<AnnotationKind, 'ponto'>, places: Triple[]): [valor: number, unidade: string] {

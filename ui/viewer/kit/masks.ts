@@ -5,6 +5,10 @@ import type { Affine, Triple } from '../../../shared/imaging'
 export interface Segment {
   /** From 1 to 255, as it stands in the labels. */
   id: number
+  /** The number that stands for it in files. */
+  valor: number
+  /** Of a lesion, the segment of its class: in files they have one number. */
+  classe?: number
   nome: string
   cor: string
   visivel: boolean

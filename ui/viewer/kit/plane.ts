@@ -208,6 +208,20 @@ export function voxelSize(pixDims: readonly number[], axis: number): number {
   return Number.isFinite(size) && size > 0 ? size : 1
 }
 
+/**
+ * What lengths that suit a human head are multiplied by for this volume: 0.1 where voxels are a tenth as large, as in a
+ * mouse's brain.
+ */
+export function lengthScale(pixDims: readonly number[]): number {
+  const finest = Math.min(voxelSize(pixDims, 0), voxelSize(pixDims, 1), voxelSize(pixDims, 2))
+  return 10 ** Math.min(0, Math.floor(Math.log10(finest / 0.15)))
+}
+
+/** How many decimals tell two neighbouring voxels apart, in millimetres. */
+export function decimalsInMm(pixDims: readonly number[]): number {
+  return 2 - Math.round(Math.log10(lengthScale(pixDims)))
+}
+
 function nameOf(plane: Plane, orientation: Orientation): Plane {
   const across = orientation.map((letter) => ACROSS[letter])
   return PLANES.every((name) => across.includes(name)) ? across[AXES[plane].slice]! : plane

@@ -15,7 +15,7 @@ import {
 } from '../kit'
 import type { PictureActions } from './actions'
 import { play } from './animation'
-import { type Decoded, valueAt } from './decode'
+import { type Decoded, drawOnWhite, valueAt } from './decode'
 import { type Levels, levelFor } from './levels'
 import { desenharRegua, type Ruler } from './ruler'
 
@@ -217,8 +217,7 @@ function useFilm(raster: RasterPicture, decoded: Decoded | null): { canvas: HTML
     canvas.height = decoded.height
     const context = canvas.getContext('2d')
     const stop = play(raster.dataUrl, (frame) => {
-      context?.clearRect(0, 0, canvas.width, canvas.height)
-      context?.drawImage(frame, 0, 0, canvas.width, canvas.height)
+      if (context) drawOnWhite(context, frame)
       setFilm({ canvas })
     })
     return () => {

@@ -9,6 +9,8 @@ export interface Decoded {
   height: number
   canvas: HTMLCanvasElement
   reduced: boolean
+  /** The file has 16 bits for each value, of which the canvas keeps the upper 8. */
+  deep: boolean
   grey: boolean
 }
 
@@ -19,10 +21,11 @@ const MAX_SIDE = 65_535
 const REDUCED_PIXELS = 2 ** 26
 
 export async function decodePicture(raster: RasterPicture): Promise<Decoded> {
-  const bitmap = await (raster.format === 'svg' ? drawn(raster) : decoded(raster)).catch(() => {
-    throw new Error(t('raster.decodificacao.falhou'))
-  })
-  const { width, height } = bitmap
+  const { image, width, height } = await (raster.format === 'svg' ? drawn(raster) : decoded(raster)).catch(
+    () => {
+      throw new Error(t('raster.decodificacao.falhou'))
+    },
+  )
   const scale = scaleToFit(width, height)
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(width * scale))
@@ -30,25 +33,47 @@ export async function decodePicture(raster: RasterPicture): Promise<Decoded> {
   const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error(t('raster.decodificacao.sem_contexto'))
   context.imageSmoothingQuality = 'medium'
-  context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
-  bitmap.close()
-  return { width, height, canvas, reduced: scale < 1, grey: isGrey(context) }
+  drawOnWhite(context, image)
+  if (image instanceof ImageBitmap) image.close()
+  return { width, height, canvas, reduced: scale < 1, deep: isDeep(raster), grey: isGrey(context) }
+}
+
+/** Figures often have no ground of their own: they are made for paper. */
+export function drawOnWhite(context: CanvasRenderingContext2D, image: CanvasImageSource) {
+  const { width, height } = context.canvas
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, width, height)
+  context.drawImage(image, 0, 0, width, height)
+}
+
+interface Drawable {
+  image: CanvasImageSource
+  width: number
+  height: number
 }
 
 /** The file's own values: corrected for a display, they would no longer be what was measured. */
-function decoded({ dataUrl }: RasterPicture): Promise<ImageBitmap> {
-  return createImageBitmap(new Blob([bytesOf(dataUrl)]), { colorSpaceConversion: 'none' })
+async function decoded({ dataUrl }: RasterPicture): Promise<Drawable> {
+  const image = await createImageBitmap(new Blob([bytesOf(dataUrl)]), { colorSpaceConversion: 'none' })
+  return { image, width: image.width, height: image.height }
 }
 
 /** A drawing has no pixels of its own, and perhaps no size. */
-async function drawn({ dataUrl, ...told }: RasterPicture): Promise<ImageBitmap> {
-  const element = new Image()
-  element.src = dataUrl
-  await element.decode()
-  return createImageBitmap(element, {
-    resizeWidth: told.width || element.naturalWidth,
-    resizeHeight: told.height || element.naturalHeight,
-  })
+async function drawn({ dataUrl, ...told }: RasterPicture): Promise<Drawable> {
+  const image = new Image()
+  image.src = dataUrl
+  await image.decode()
+  return {
+    image,
+    width: told.width || image.naturalWidth,
+    height: told.height || image.naturalHeight,
+  }
+}
+
+/** By the place in a PNG's header that says how many bits a value has. */
+function isDeep({ format, dataUrl }: RasterPicture): boolean {
+  const start = dataUrl.indexOf(',') + 1
+  return format === 'png' && atob(dataUrl.slice(start, start + 36)).charCodeAt(24) === 16
 }
 
 /** The bytes of a data address. The page may not fetch one. */
@@ -60,11 +85,12 @@ export function bytesOf(dataUrl: string): Uint8Array<ArrayBuffer> {
 }
 
 /** What the file says at a pixel; null when the picture can't be read back, or only a reduced one is there. */
-export function valueAt({ canvas, reduced, grey }: Decoded, x: number, y: number): string | null {
+export function valueAt({ canvas, reduced, deep, grey }: Decoded, x: number, y: number): string | null {
   if (reduced) return null
   try {
     const [red, green, blue] = canvas.getContext('2d')!.getImageData(x, y, 1, 1).data
-    return grey ? String(red) : `${red}, ${green}, ${blue}`
+    const valor = grey ? String(red) : `${red}, ${green}, ${blue}`
+    return deep ? t('raster.info.oito_bits', { valor }) : valor
   } catch {
     return null
   }

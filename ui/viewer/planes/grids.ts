@@ -1,15 +1,31 @@
-import type { NiftiVolume, Triple } from '../../../shared/imaging'
+import type { Affine, NiftiVolume, Row4, Triple } from '../../../shared/imaging'
 
 /** "mirrored": what one file calls left is right in the other. */
 export type Misplacement = 'mirrored' | 'elsewhere'
 
 type Placed = Pick<NiftiVolume, 'dims'> & {
-  header: Pick<NiftiVolume['header'], 'affine' | 'orientation'>
+  header: Pick<NiftiVolume['header'], 'affine' | 'orientation' | 'qformCode' | 'sformCode'>
 }
 
-/** How wrong it is to draw one volume over another of the same size voxel by voxel; null when it is right. */
+/** Whether the file says how the body lies in it. Where it doesn't, its matrix holds the voxel sizes alone. */
+export function isPlaced({ header: { qformCode, sformCode } }: Pick<Placed, 'header'>): boolean {
+  return qformCode > 0 || sformCode > 0
+}
+
+/** A volume that claims no side and no place which its file doesn't give. */
+export function withoutGuesses(volume: NiftiVolume): NiftiVolume {
+  if (isPlaced(volume)) return volume
+  const nowhere: Row4 = [Number.NaN, Number.NaN, Number.NaN, Number.NaN]
+  const affine: Affine = [nowhere, nowhere, nowhere, [0, 0, 0, 1]]
+  return { ...volume, header: { ...volume.header, orientation: ['?', '?', '?'], affine } }
+}
+
+/**
+ * How wrong it is to draw one volume over another of the same size voxel by voxel; null when it is right, and when one
+ * of the files doesn't say.
+ */
 export function misplacementOf(base: Placed, over: Placed): Misplacement | null {
-  if (isSamePlace(base, over)) return null
+  if (!isPlaced(base) || !isPlaced(over) || isSamePlace(base, over)) return null
   const isMirrored = base.header.orientation.some((letter, axis) =>
     ['LR', 'RL'].includes(letter + over.header.orientation[axis]),
   )

@@ -26,7 +26,8 @@ function backEnd({ chosen = [] }: { chosen?: string[] } = {}) {
         await vi.advanceTimersByTimeAsync(0)
       }
     })
-  connectBridge({ img: { nifti }, fs: { pickFiles: async () => chosen } } as unknown as Lumacrest)
+  const convert = async (path: string) => ({ ok: true, data: { path: `${path}.nii.gz` } })
+  connectBridge({ img: { nifti, convert }, fs: { pickFiles: async () => chosen } } as unknown as Lumacrest)
   return reading
 }
 
@@ -80,8 +81,11 @@ test('the address brings its overlay and takes it away, but never one that the p
   visit('brought')
   await reading.brought!({})
   removerSobreposicao(view)
-  visit('brought')
+  view.setState({ displayed: true })
   expect(stateOf(view)).toEqual({ ...rest, shown: undefined })
+  visit('brought')
+  await reading.brought!({})
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'brought' })
 
   adicionarSobreposicao(view)
   await vi.advanceTimersByTimeAsync(0)
@@ -90,6 +94,16 @@ test('the address brings its overlay and takes it away, but never one that the p
   visit()
   await reading.another!({})
   expect(stateOf(view)).toEqual({ ...rest, shown: 'mine' })
+})
+
+test('what only R reads is converted on the way, and keeps its name', async () => {
+  const reading = backEnd()
+  const view = sampleView()
+  const laid = carregarSobreposicao(view, '/mri/aseg.mgz')
+  await vi.advanceTimersByTimeAsync(0)
+  await reading['/mri/aseg.mgz.nii.gz']!({})
+  await laid
+  expect(stateOf(view).shown).toBe('/mri/aseg.mgz')
 })
 
 test('voxels that lie more than half a voxel apart are told, above all when left is right', () => {
@@ -102,17 +116,26 @@ test('voxels that lie more than half a voxel apart are told, above all when left
     // Over the very same place, but its first voxel is the body's rightmost.
     ['stored from the right', { orientation: ['L', 'A', 'S'], origin: [3, 0, 0] }, 'mirrored'],
     ['no place', { origin: [Number.NaN, 0, 0] }, 'elsewhere'],
+    ['a file that does not say where it lies', { origin: [0, 0, 9], sformCode: 0 }, null],
   ]
   for (const [what, over, found] of cases)
     expect(misplacementOf(base, sampleVolume({ pixDims: [1, 1, 4], ...over })), what).toBe(found)
 })
 
-test('a map is first seen without its weakest quarter', () => {
-  const cases = [
-    [0, 8, 2, 8],
-    [-5, 0, -5, 0],
-    [-3, -3, -3, -2],
+test('a map is first seen without its weakest quarter, labels from the least one', () => {
+  const labels = [0, 2, 2, 2, 0, 3, 3, 116, 116, 116]
+  const cases: [data: number[], min: number, max: number, limiarInf: number, limiarSup: number][] = [
+    [[], 0, 8, 2, 8],
+    [[], -5, 0, -5, 0],
+    [[], -3, -3, -3, -2],
+    [labels, 0, 116, 2, 116],
+    // A scan of whole numbers, a map of fractions, and one label alone.
+    [[0, 9, 8, 8, 7, 4, 0, 2], 0, 8, 2, 8],
+    [[0, 1.5, 1.5, 1.5, 1.5, 8], 0, 8, 2, 8],
+    [[0, 1, 1, 1], 0, 1, 0.25, 1],
   ]
-  for (const [min, max, limiarInf, limiarSup] of cases)
-    expect(firstLimits({ min: min!, max: max! })).toEqual({ limiarInf, limiarSup })
+  for (const [data, min, max, limiarInf, limiarSup] of cases) {
+    const volume = sampleVolume({ data: Float32Array.from(data), stats: { min, max } })
+    expect(firstLimits(volume), String(data)).toEqual({ limiarInf, limiarSup })
+  }
 })

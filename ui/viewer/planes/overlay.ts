@@ -1,8 +1,11 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { NiftiStats, NiftiVolume, Triple } from '../../../shared/imaging'
-import { api, baseName, errorMessage, openLab, t, unwrap } from '../../shell'
+import type { NiftiVolume, Triple } from '../../../shared/imaging'
+import { api, baseName, errorMessage, openLab, t } from '../../shell'
+import type { DocAttachment } from '../panel'
 import { type Misplacement, misplacementOf } from './grids'
+import { leastLabel } from './labels'
+import { readVolume, VOLUME_EXTENSIONS } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
 
@@ -48,13 +51,15 @@ const NONE: OverlayState = { layer: null, mismatch: null, error: null, request: 
 
 export const overlayOf = perView((view): StoreApi<OverlayState> => {
   const store = createStore<OverlayState>(() => NONE)
-  // Someone who took the address's overlay away doesn't get it back before the address names another.
-  let asked: string | undefined
+  // Someone who took the address's overlay away gets it back with the next request, though it names the same file.
+  let asked: DocAttachment | undefined
   const follow = () => {
-    const path = view.getState().attachment?.overlay
-    if (path === asked) return
-    asked = path
-    if (path) load(view, store, path, { fromAddress: true })
+    const { attachment } = view.getState()
+    if (attachment === asked) return
+    asked = attachment
+    const path = attachment?.overlay
+    if (path && path === store.getState().layer?.path) atualizarSobreposicao(view, { visivel: true })
+    else if (path) load(view, store, path, { fromAddress: true })
     else {
       // What the person laid over it stays.
       store.setState(({ layer, request }) => ({
@@ -104,7 +109,7 @@ async function load(
   }
   store.setState({ request, error: null, mismatch: null })
   try {
-    const volume = unwrap(await api.img.nifti(path))
+    const volume = await readVolume(path)
     if (volume.dims.some((count, axis) => count !== base.dims[axis])) {
       return finish({ mismatch: { path, baseDims: base.dims, overlayDims: volume.dims } })
     }
@@ -115,7 +120,7 @@ async function load(
         cut: createSlicer(volume.dims),
         cmapNome: 'hot',
         opacidade: 0.7,
-        ...firstLimits(volume.stats),
+        ...firstLimits(volume),
         visivel: true,
         // Analyses name their maps so.
         probabilidade: probabilidade === true || /probabilidade/i.test(baseName(path)),
@@ -128,8 +133,10 @@ async function load(
   }
 }
 
-/** A map's weakest quarter is mostly noise. */
-export function firstLimits({ min, max }: Pick<NiftiStats, 'min' | 'max'>) {
+/** A map's weakest quarter is mostly noise, but the lowest labels are regions like the others. */
+export function firstLimits({ stats: { min, max }, data }: Pick<NiftiVolume, 'stats' | 'data'>) {
+  const least = leastLabel(data)
+  if (least !== null && least < max) return { limiarInf: least, limiarSup: max }
   if (max > 0) return { limiarInf: 0.25 * max, limiarSup: max }
   return { limiarInf: min, limiarSup: max > min ? max : min + 1 }
 }
@@ -143,7 +150,7 @@ export async function adicionarSobreposicao(view: VolumeView) {
     if (store.getState().request === request) store.setState({ request: null, error })
   }
   try {
-    const filter = { name: t('nifti.dialogo.filtro'), extensions: ['nii', 'nii.gz', 'gz', 'hdr', 'img'] }
+    const filter = { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS }
     const [path] = await api.fs.pickFiles([filter])
     if (path) await carregarSobreposicao(view, path)
     else finish(null)

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../../bridge/lumacrest'
 import type { NiftiVolume, Triple } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
+import { medir, voxelToMm } from '../kit'
+import { sampleView } from './dev/sampleView'
 import { chooseTime, framesOf } from './frames'
 import { frameSeconds, seriesOf } from './series'
 import { createVolumeView, focusPlane, setWindowSafe, shownPlanes, type VolumeView } from './view'
@@ -14,7 +16,7 @@ function open(dims: Triple, { timePoints = 1, orientation = ['R', 'A', 'S'], uni
     filePath: '/d/a.nii',
     dims,
     timePoints,
-    header: { orientation, pixDims: [1, 1, 1, 2000], units, tr: 2000 },
+    header: { orientation, sformCode: 1, pixDims: [1, 1, 1, 2000], units, tr: 2000 },
     stats: { ...STATS, histogram: { bins: [], counts: [] } },
     data: new Float32Array(dims[0] * dims[1] * dims[2]),
   } as unknown as NiftiVolume
@@ -23,6 +25,8 @@ function open(dims: Triple, { timePoints = 1, orientation = ['R', 'A', 'S'], uni
   view.setState({ displayed: true })
   return view
 }
+
+const at = (z: number) => ({ x: 0, y: 0, z })
 
 /** A back end that answers when the test says so. */
 function backEnd() {
@@ -80,6 +84,12 @@ test('a volume shows the planes that it has, by the names that people know', () 
   const view = open([4, 5, 6])
   view.setState({ mode: 'coronal' })
   expect(focusPlane(view, view.getState())).toBe('coronal')
+})
+
+test('no side and no place are claimed where the file gives none', () => {
+  const { header } = sampleView({ sformCode: 0, pixDims: [1, 1, 2] }).volume
+  expect([header.orientation, voxelToMm(header.affine, 1, 1, 1)]).toEqual([['?', '?', '?'], null])
+  expect(medir({ tipo: 'linha', pontos: [at(0), at(3)] }, header.pixDims, header.affine)?.valor).toBe(6)
 })
 
 test('the window begins without extremes and never closes', () => {

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
-import { copyText, number, sci, t, tellFailure, useStore } from '../../shell'
-import { valueAt, voxelOfPixel, voxelToMm } from '../kit'
+import { copyText, number, t, tellFailure, useStore } from '../../shell'
+import { decimalsInMm, sample, valueAt, voxelOfPixel, voxelToMm } from '../kit'
 import { useView, useViewState, type VolumeState, type VolumeView } from './view'
 
 export interface Probe {
@@ -30,21 +30,23 @@ export function useProbe(): Probe {
   return probeOf(useView(), { hover, position, frame })
 }
 
-/** "−27,00, −47,00, 17,00" */
-export function mmText(mm: Triple | null): string {
-  return mm ? mm.map((at) => number(at, 2)).join(', ') : t('nifti.info.afim_indisponivel')
+/** "−27,00, −47,00, 17,00"; with more decimals where voxels are smaller than these tell. */
+export function mmText({ volume }: VolumeView, mm: Triple | null): string {
+  const decimals = decimalsInMm(volume.header.pixDims)
+  return mm ? mm.map((at) => number(at, decimals)).join(', ') : t('nifti.info.afim_indisponivel')
 }
 
 export function valueText(value: number | null): string {
-  return value === null ? t('nifti.info.fora_volume') : sci(value)
+  return value === null ? t('nifti.info.fora_volume') : sample(value)
 }
 
 /** The probe's place and value, with points in its numbers, for other programs. */
 export function copyPosition(view: VolumeView) {
   const { voxel, mm, value } = probeOf(view, view.getState())
+  const decimals = decimalsInMm(view.volume.header.pixDims)
   const text = t('nifti.copia.posicao', {
     voxel: voxel.join(', '),
-    mm: mm ? t('nifti.copia.mm', { mm: mm.map((at) => at.toFixed(2)).join(', ') }) : '',
+    mm: mm ? t('nifti.copia.mm', { mm: mm.map((at) => at.toFixed(decimals)).join(', ') }) : '',
     valor: value ?? t('nifti.copia.sem_valor'),
   })
   return copiarTexto(text, t('nifti.copia.posicao_ok'))

@@ -7,6 +7,7 @@ import {
   buildGeom,
   createViewport,
   faixaSlab,
+  lengthScale,
   type Paint,
   type Plane,
   type PlaneGeometry,
@@ -17,6 +18,7 @@ import {
   voxelSize,
 } from '../kit'
 import type { DocAttachment, PanelMark } from '../panel'
+import { withoutGuesses } from './grids'
 import { draggedWindow, initialWindow, type Range, windowBetween } from './window'
 
 /**
@@ -98,7 +100,8 @@ export interface PaneHandle {
 
 type Options = Pick<VolumeState, 'colormap' | 'interpolate' | 'showCrosshair'>
 
-export function createVolumeView(volume: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+export function createVolumeView(file: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+  const volume = withoutGuesses(file)
   const planes = planesOf(volume)
   const store = createStore<VolumeState>(() => ({
     position: volume.dims.map((count) => Math.floor(count / 2)) as Triple,
@@ -110,8 +113,8 @@ export function createVolumeView(volume: NiftiVolume, options: Options, ended: A
     window: initialWindow(volume.stats),
     projection: 'fatia',
     wholeVolume: true,
-    slabMm: 20,
-    frame: { time: 0, data: volume.data },
+    slabMm: 20 * lengthScale(volume.header.pixDims),
+    frame: { time: 0, data: new Float32Array() },
     time: 0,
     playing: false,
     frameError: null,
@@ -121,6 +124,8 @@ export function createVolumeView(volume: NiftiVolume, options: Options, ended: A
     marks: {},
     ...options,
   }))
+  // The store keeps its first state for good, and these take 67 MB.
+  store.setState({ frame: { time: 0, data: volume.data } })
   const viewport = () =>
     createViewport(() => ({
       onPrimaryDrag: (_dx, _dy, event) => view.drag?.move(event.clientX, event.clientY),

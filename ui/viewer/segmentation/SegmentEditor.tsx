@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from 'react'
 import { Alert, Button, fileSize, IconButton, number, useI18n, useStore as useShell } from '../../shell'
-import { Choice } from '../kit'
+import { Choice, length } from '../kit'
 import { useView, useViewState } from '../planes/view'
 import { mililitros } from './algorithms/statistics'
 import { escolherFerramenta } from './chooseTool'
@@ -184,8 +184,8 @@ function Save() {
   // Beside a review, whose record tells more than the mask alone.
   const isSecond = useEditor((state) => !!state.revisao?.modelo)
   const voxels = statistics.reduce((sum, label) => sum + label.voxels, 0)
-  const total = { voxels: number(voxels), volume: number(mililitros(voxels, pixDims), 2) }
-  const geometry = { dims: dims.join('×'), pix: pixDims.map((size) => number(size, 2)).join('×') }
+  const total = { voxels: number(voxels), volume: length(mililitros(voxels, pixDims), 2) }
+  const geometry = { dims: dims.join('×'), pix: pixDims.map((size) => length(size, 2)).join('×') }
   const size = t('segmentacao.gravar.tamanho', { tamanho: fileSize(dims[0] * dims[1] * dims[2]) })
   return (
     <section>

@@ -1,22 +1,33 @@
 import { type CSSProperties, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { Button, ConfirmDialog, classes, IconButton, number, useI18n } from '../../shell'
-import type { Segment } from '../kit'
+import { length, type Segment } from '../kit'
 import { useView } from '../planes/view'
-import type { LabelStatistics } from './algorithms/statistics'
+import { medidaDe } from './algorithms/statistics'
+import { comInternos, comLesoes } from './review/proposal'
 import { alterarSegmento, apagarSegmento, criarSegmento, PALETA } from './segments'
 import { editorOf, isBusy, useEditor } from './state'
 
 export function SegmentList() {
   const view = useView()
-  const { t } = useI18n()
+  const { t, tn } = useI18n()
   const segments = useEditor((state) => state.estado!.segmentos)
   const active = useEditor((state) => state.segmentoAtivo)
   const statistics = useEditor((state) => state.estatisticas)
-  const measures = useMemo(() => new Map(statistics.map((one) => [one.id, one])), [statistics])
+  const proposed = useEditor((state) => state.revisao?.proposta.segmentos)
+  const measures = useMemo(() => {
+    const sizeOf = (id: number) => medidaDe(statistics, comInternos(segments, proposed ?? [], id))
+    return new Map(segments.map(({ id }) => [id, sizeOf(id)]))
+  }, [segments, statistics, proposed])
   /** One row at a time has its colours or its name open. */
   const [open, setOpen] = useState<{ id: number; what: 'colour' | 'name' } | null>(null)
   const [deleting, setDeleting] = useState<Segment | null>(null)
   const choose = (segmentoAtivo: number) => editorOf(view).setState({ segmentoAtivo })
+  const whatLeaves = ({ id, nome }: Segment) => {
+    const [, ...lesions] = comLesoes(segments, id)
+    return lesions.length
+      ? tn('segmentacao.segmento.apagar_lesoes', lesions.length, { nome })
+      : t('segmentacao.segmento.apagar_confirma', { nome })
+  }
   // One row is reached by Tab, the others from there by the arrow keys.
   const reachable = segments.find(({ id }) => id === active) ?? segments[0]
 
@@ -44,7 +55,7 @@ export function SegmentList() {
           <Row
             key={segment.id}
             segment={segment}
-            measure={measures.get(segment.id)}
+            measure={measures.get(segment.id)!}
             isActive={segment.id === active}
             tabIndex={segment === reachable ? 0 : -1}
             open={open?.id === segment.id ? open.what : null}
@@ -58,7 +69,7 @@ export function SegmentList() {
         open={deleting !== null}
         danger
         title={t('segmentacao.segmento.apagar_titulo')}
-        message={deleting && t('segmentacao.segmento.apagar_confirma', { nome: deleting.nome })}
+        message={deleting && whatLeaves(deleting)}
         confirmLabel={t('acao.remover')}
         onCancel={() => setDeleting(null)}
         onConfirm={() => {
@@ -70,9 +81,11 @@ export function SegmentList() {
   )
 }
 
+type Size = ReturnType<typeof medidaDe>
+
 interface RowProps {
   segment: Segment
-  measure: LabelStatistics | undefined
+  measure: Size
   isActive: boolean
   tabIndex: number
   open: 'colour' | 'name' | null
@@ -206,14 +219,14 @@ function Toggle({ isOn, isUsual, ...button }: ToggleProps) {
   return <IconButton size="sm" className={isUsual ? 'usual' : 'unusual'} aria-pressed={isOn} {...button} />
 }
 
-function Measure({ measure, isLocked }: { measure: LabelStatistics | undefined; isLocked: boolean }) {
+function Measure({ measure, isLocked }: { measure: Size; isLocked: boolean }) {
   const { t } = useI18n()
   const isStale = useEditor((state) => state.statsSujas)
   const parts = [
-    measure
+    measure.voxels > 0
       ? t('segmentacao.segmento.medida', {
           voxels: number(measure.voxels),
-          volume: number(measure.volumeMm3 / 1000, 2),
+          volume: length(measure.volumeMm3 / 1000, 2),
         })
       : t('segmentacao.segmento.vazio_medida'),
     isStale && t('segmentacao.segmentos.atualizando'),

@@ -10,7 +10,7 @@ import { type PropagationStop, propagarPorIntensidade } from './algorithms/propa
 import { suavizar } from './algorithms/smoothing'
 import { separarEmComponentes } from './algorithms/split'
 import { executarPesado, runOnTarget } from './runTool'
-import { acrescentar } from './segments'
+import { acrescentar, idsConhecidos, segmentosConhecidos, valorNovo } from './segments'
 import { ask, editorOf, otherSegment } from './state'
 import { type Ferramenta, ROTULO_FERRAMENTA } from './tools'
 import { abrirPasso, fecharPasso, publicar } from './undo'
@@ -122,16 +122,25 @@ function aplicarPropagar(view: VolumeView) {
 
 function aplicarComponentes(view: VolumeView) {
   runOnTarget(view, 'componentes', ({ rotulos, dims, pixDims, segmentos, alvo, parametros, bloqueados }) => {
+    const state = editorOf(view).getState()
     const split = separarEmComponentes(rotulos, dims, pixDims, alvo, {
       conectividade: parametros.conectComponentes,
       minVoxels: parametros.minVoxelsComponentes,
-      idsLivres: freeIds(rotulos, new Set(segmentos.map(({ id }) => id))),
+      idsLivres: freeIds(rotulos, idsConhecidos(state)),
       bloqueados,
     })
-    const base = segmentos.find(({ id }) => id === alvo)?.nome ?? ''
+    const whole = segmentos.find(({ id }) => id === alvo)
+    const base = whole?.nome ?? ''
+    // The pieces of lesions are lesions.
+    const classe = whole?.classe ?? segmentosConhecidos(state).find((one) => one.classe === alvo)?.classe
+    const valor = valorNovo(state)
     const created = split.componentes
       .filter(({ id }) => id !== alvo)
-      .map(({ id }, k) => ({ id, nome: t('ferramentas.componentes.nome', { base, n: k + 2 }) }))
+      .map(({ id }, k) => ({
+        id,
+        ...(classe ? { classe, valor: whole!.valor } : { valor: valor + k }),
+        nome: t('ferramentas.componentes.nome', { base, n: k + 2 }),
+      }))
     if (created.length) publicar(view, acrescentar(segmentos, created))
     const { descartados: n, semIdentificador } = split
     return (changed) => {

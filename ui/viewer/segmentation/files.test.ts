@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../../bridge/lumacrest'
-import type { Triple } from '../../../shared/imaging'
+import type { MaskWriteRequest, Triple } from '../../../shared/imaging'
 import { connectBridge, useStore as useShell } from '../../shell'
 import { sampleView, sampleVolume } from '../planes/dev/sampleView'
 import { readLabels } from './algorithms/reading'
@@ -12,15 +12,16 @@ const DIMS: Triple = [2, 3, 1]
 
 /** A back end with a mask to open, which writes when the test says so. */
 function backEnd(mask: Parameters<typeof sampleVolume>[0]) {
-  const written: { data: Uint8Array; end(): void }[] = []
-  const writeMask = ({ data, destPath }: { data: Uint8Array; destPath: string }) =>
+  const written: { data: number[]; end(): void }[] = []
+  const writeMask = ({ data: labels, valores, destPath }: MaskWriteRequest) =>
     new Promise((resolve) => {
       const end = () => resolve({ ok: true, data: { path: destPath, bytes: 1, contagem: [] } })
-      written.push({ data, end })
+      written.push({ data: Array.from(labels, (label) => valores![label]!), end })
     })
+  const saveDialog = async (begin: string) => begin.replace('t1_mascara', 'new')
   connectBridge({
     img: { nifti: async () => ({ ok: true, data: sampleVolume(mask) }), writeMask },
-    fs: { pickFiles: async () => ['/d/m.nii'], saveDialog: async () => '/d/new.nii.gz' },
+    fs: { pickFiles: async () => ['/d/m.nii'], saveDialog },
   } as unknown as Lumacrest)
   return written
 }
@@ -29,23 +30,32 @@ beforeEach(() => useShell.setState({ toasts: [] }))
 const toasts = () => useShell.getState().toasts.map(({ kind, title }) => `${kind}: ${title}`)
 
 test('samples become labels, and those that a mask cannot hold are told', () => {
-  const samples = [0.4, 0.6, 255.4, 255.5, 300, 257, -3, Number.NaN, Infinity, 257]
+  const samples = [0.4, 0.6, 255.4, 300, 2022, 2022, -3, Number.NaN, Infinity, 2 ** 25, 2 ** 25]
   const labels = new Uint8Array(samples.length)
-  expect(readLabels(samples, labels)).toEqual({
-    ids: [1, 255],
-    dropped: { quantos: 4, voxels: 5, valores: '-3, 256–257, 300' },
-  })
-  expect([...labels]).toEqual([0, 1, 255, 0, 0, 0, 0, 0, 0, 0])
+  const { ids, dropped } = readLabels(samples, labels)
+  expect([...ids]).toEqual([
+    [1, 1],
+    [255, 255],
+    [300, 2],
+    [2022, 3],
+  ])
+  expect(dropped).toEqual({ quantos: 2, voxels: 3, valores: '-3, 33554432' })
+  expect([...labels]).toEqual([0, 1, 255, 2, 3, 3, 0, 0, 0, 0, 0])
+  const many = readLabels(
+    Array.from({ length: 260 }, (_, i) => i),
+    new Uint8Array(260),
+  )
+  expect(many.dropped?.valores).toBe('256–259')
 })
 
 test('only what was written counts as saved, and another mask takes the place of unsaved work when the person agrees', async () => {
-  const written = backEnd({ dims: DIMS, data: Float32Array.of(0, 7, 0, 0, 3, 3) })
+  const written = backEnd({ dims: DIMS, data: Float32Array.of(0, 1011, 0, 0, 3, 3) })
   const view = sampleView({ dims: DIMS })
   const store = editorOf(view)
   await abrirMascara(view)
   expect(store.getState().estado!.segmentos.map(({ id, cor }) => [id, cor])).toEqual([
     [3, '#ffd400'],
-    [7, '#00e5ff'],
+    [1, '#00e5ff'],
   ])
   const change = (voxel: number) => {
     const step = abrirPasso(view, 'segmentacao.ferramenta.pincel')
@@ -59,10 +69,10 @@ test('only what was written counts as saved, and another mask takes the place of
     const { data, end } = written.pop()!
     end()
     await saving
-    return [...data]
+    return data
   }
   change(0)
-  expect(await save(() => change(2))).toEqual([3, 7, 0, 0, 3, 3])
+  expect(await save(() => change(2))).toEqual([3, 1011, 0, 0, 3, 3])
   expect(isUnsaved({ ...store.getState(), statsSujas: true })).toBe(true)
   await save(() => {})
   expect(isUnsaved({ ...store.getState(), statsSujas: true })).toBe(false)
@@ -80,7 +90,7 @@ test('only what was written counts as saved, and another mask takes the place of
   }
   // The steps and the file were the other mask's.
   desfazer(view)
-  expect([...store.getState().estado!.rotulos]).toEqual([0, 7, 0, 0, 3, 3])
+  expect([...store.getState().estado!.rotulos]).toEqual([0, 1, 0, 0, 3, 3])
   expect(store.getState().ultimaMascara).toBeNull()
 })
 

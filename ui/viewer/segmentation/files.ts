@@ -2,12 +2,12 @@ import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf } from '../planes/grids'
+import { readVolume, VOLUME_EXTENSIONS } from '../planes/read'
 import type { VolumeView } from '../planes/view'
-import { bufferDaMascara, criarSegmentacao, totalVoxels } from './algorithms/labels'
+import { bufferDaMascara, criarSegmentacao, totalVoxels, valoresDosRotulos } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
 import { estatisticas } from './algorithms/statistics'
-import { mudarRevisao } from './review/actions'
-import { procurarAoLado } from './review/companions'
+import { atualizarAoLado } from './review/actions'
 import { ehMesmoArquivo } from './review/names'
 import { ask, editorOf, isBusy, isUnsaved, SEGMENTATION_TAB } from './state'
 import { trocarSegmentacao } from './undo'
@@ -51,9 +51,11 @@ export async function abrirMascara(view: VolumeView) {
   if (isTooLarge(view) || isBusy(store.getState())) return
   store.setState({ abrindo: true })
   try {
-    const [path] = await api.fs.pickFiles([{ name: 'NIfTI', extensions: ['nii', 'nii.gz', 'gz'] }])
+    const [path] = await api.fs.pickFiles([
+      { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS },
+    ])
     if (!path) return
-    const mask = unwrap(await api.img.nifti(path))
+    const mask = await readVolume(path)
     if (view.ended.aborted) return
     const { dims } = view.volume
     if (mask.dims.some((count, axis) => count !== dims[axis])) {
@@ -62,10 +64,11 @@ export async function abrirMascara(view: VolumeView) {
     }
     const estado = emptyMask(view)
     const { ids, dropped } = readLabels(mask.data, estado.rotulos)
-    if (ids.length === 0) return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
-    estado.segmentos = ids.map((id, i) => ({
+    if (ids.size === 0) return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
+    estado.segmentos = [...ids].map(([valor, id], i) => ({
       id,
-      nome: `${t('nifti.segmentacao.titulo')} ${id}`,
+      valor,
+      nome: `${t('nifti.segmentacao.titulo')} ${valor}`,
       cor: PALETA_MARCACOES[i % PALETA_MARCACOES.length]!,
       visivel: true,
       bloqueado: false,
@@ -73,7 +76,7 @@ export async function abrirMascara(view: VolumeView) {
     if (!(await mayReplace(view))) return
     const misplaced = misplacementOf(view.volume, mask)
     trocarSegmentacao(view, estado, {
-      segmentoAtivo: ids[0],
+      segmentoAtivo: estado.segmentos[0]!.id,
       foraDoLugar: misplaced && { path, misplaced },
       aviso: dropped && t('mascara.aviso.descartados', { ...dropped, voxels: number(dropped.voxels) }),
     })
@@ -91,7 +94,7 @@ export async function gravarSegmentacao(view: VolumeView) {
   const { estado, revisao } = store.getState()
   const { toast } = useShell.getState()
   if (!estado || isBusy(store.getState())) return
-  const { dims, pixDims, rotulos } = estado
+  const { dims, pixDims, rotulos, segmentos } = estado
   if (estatisticas(rotulos, dims, pixDims).length === 0) {
     return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
   }
@@ -100,7 +103,8 @@ export async function gravarSegmentacao(view: VolumeView) {
     const name = revisao?.sugestaoRevisao
       ? baseName(revisao.sugestaoRevisao)
       : `${stemOf(filePath)}_mascara.nii.gz`
-    const destPath = await api.fs.saveDialog(name, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
+    const besideScan = filePath.slice(0, -baseName(filePath).length) + name
+    const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!destPath) return
     if (revisao && ehMesmoArquivo(destPath, revisao.proposta.caminho)) {
       const arquivo = baseName(revisao.proposta.caminho)
@@ -110,15 +114,13 @@ export async function gravarSegmentacao(view: VolumeView) {
     // What is drawn while the file is written is not in it.
     const data = bufferDaMascara(rotulos)
     const { mudancas } = store.getState()
+    const valores = valoresDosRotulos(segmentos)
     const written = unwrap(
-      await api.img.writeMask({ sourcePath: filePath, destPath, dims, data, descricao: APP_NAME }),
+      await api.img.writeMask({ sourcePath: filePath, destPath, dims, data, valores, descricao: APP_NAME }),
     )
     if (store.getState().estado?.rotulos === rotulos) {
       store.setState({ ultimaMascara: written.path, mudancasSalvas: mudancas })
-      if (revisao) {
-        const companions = await procurarAoLado(revisao.proposta.caminho)
-        mudarRevisao(view, () => companions)
-      }
+      await atualizarAoLado(view)
     }
     const sum = (of: 'voxels' | 'volumeMm3') => written.contagem.reduce((sum, label) => sum + label[of], 0)
     const title = t('nifti.segmentacao.salva', {

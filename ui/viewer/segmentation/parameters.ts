@@ -1,5 +1,5 @@
 import type { NiftiVolume } from '../../../shared/imaging'
-import { AXES, planesByName } from '../kit'
+import { AXES, lengthScale, planesByName } from '../kit'
 import type { IslandMode } from './algorithms/components'
 import type { LogicOperation } from './algorithms/logic'
 import type { PropagationOptions } from './algorithms/propagation'
@@ -64,15 +64,16 @@ export type Axis = 0 | 1 | 2
 export function initialParameters({ stats: { min, max }, header }: NiftiVolume): ToolParameters {
   // Across the slices that people call axial, however the file is stored.
   const axial = AXES[planesByName(header.orientation)[0]!].slice
+  const scale = lengthScale(header.pixDims)
   return {
-    raioMm: 3,
+    raioMm: 3 * scale,
     esfera3D: false,
-    raioClique: 8,
+    raioClique: 8 * scale,
     toleranciaClique: 2.5,
     conectClique: 6,
     cliqueSoCorte: false,
-    raioTraco: 2,
-    vizinhancaContorno: 8,
+    raioTraco: 2 * scale,
+    vizinhancaContorno: 8 * scale,
     toleranciaContorno: 3,
     suavizarContorno: 1,
     margemContorno: 0,
@@ -93,7 +94,7 @@ export function initialParameters({ stats: { min, max }, header }: NiftiVolume):
     conectSementes: 6,
     limitarContraste: false,
     custoMaximo: Math.max(1, 0.1 * (max - min)),
-    margemMm: 2,
+    margemMm: 2 * scale,
     modoSuavizar: 'mediana',
     raioSuavizar: 2,
     outroSegmento: null,

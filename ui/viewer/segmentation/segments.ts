@@ -2,9 +2,11 @@ import type { Chave } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import type { VolumeView } from '../planes/view'
-import { proximoIdLivre } from './algorithms/labels'
+import { apagarRotulos } from './algorithms/labels'
+import { freeId } from './algorithms/reading'
+import { comLesoes } from './review/proposal'
 import { orPutBack } from './runTool'
-import { editorOf } from './state'
+import { type Editing, editorOf } from './state'
 import { abrirPasso, fecharPasso, publicar } from './undo'
 
 /** The colours of new segments, in turn, and their names. */
@@ -30,10 +32,10 @@ export const PALETA = [
 /** Puts new segments behind the others, in colours that none has as long as there are such. */
 export function acrescentar(
   segmentos: readonly Segment[],
-  novos: readonly Pick<Segment, 'id' | 'nome'>[],
+  novos: readonly Omit<Segment, 'cor' | 'visivel' | 'bloqueado'>[],
 ): Segment[] {
   const all = [...segmentos]
-  for (const { id, nome } of novos) all.push({ id, nome, cor: corNova(all), visivel: true, bloqueado: false })
+  for (const novo of novos) all.push({ ...novo, cor: corNova(all), visivel: true, bloqueado: false })
   return all
 }
 
@@ -44,16 +46,35 @@ function corNova(segmentos: readonly Segment[]): string {
 
 export function criarSegmento(view: VolumeView) {
   const store = editorOf(view)
-  const { estado } = store.getState()
+  const state = store.getState()
+  const { estado } = state
   if (!estado) return
   const { segmentos } = estado
-  const id = proximoIdLivre(segmentos)
+  const id = freeId(idsConhecidos(state))
   if (id === 0) return store.setState({ aviso: t('segmentacao.segmentos.limite') })
+  const novo = { id, valor: valorNovo(state), nome: nomeNovo(segmentos) }
   store.setState({
-    estado: { ...estado, segmentos: acrescentar(segmentos, [{ id, nome: nomeNovo(segmentos) }]) },
+    estado: { ...estado, segmentos: acrescentar(segmentos, [novo]) },
     segmentoAtivo: id,
     aviso: null,
   })
+}
+
+/** The segments that there are and those that were proposed, also when they were deleted. */
+export function segmentosConhecidos({ estado, revisao }: Editing): Segment[] {
+  return [...(estado?.segmentos ?? []), ...(revisao?.proposta.segmentos ?? [])]
+}
+
+/** Ids that no new segment may get: what became of a deleted one is recorded, and would be said of the new one. */
+export function idsConhecidos(state: Editing): Set<number> {
+  const decided = state.revisao?.parecer.decisoes.keys() ?? []
+  return new Set([...segmentosConhecidos(state).map(({ id }) => id), ...decided])
+}
+
+/** The first number beyond all that stand for something, also where a model's table has more than it found. */
+export function valorNovo(state: Editing): number {
+  const known = [...segmentosConhecidos(state), ...(state.revisao?.proposta.tabela?.itens ?? [])]
+  return 1 + Math.max(0, ...known.map(({ valor }) => valor))
 }
 
 /** Numbered by its place in the list, or by the next number that none bears. */
@@ -74,18 +95,18 @@ export function alterarSegmento(view: VolumeView, id: number, change: Partial<Om
   }))
 }
 
-/** With its voxels, also when it is locked. */
+/** With its voxels and the lesions in it, also when it is locked. */
 export function apagarSegmento(view: VolumeView, id: number) {
   const store = editorOf(view)
   const { estado, segmentoAtivo } = store.getState()
   if (!estado) return
+  const leaving = comLesoes(estado.segmentos, id)
   orPutBack(view, () => {
-    const { rotulos } = estado
     const step = abrirPasso(view, 'segmentacao.segmento.apagar')
-    for (let i = 0; i < rotulos.length; i++) if (rotulos[i] === id) rotulos[i] = 0
-    const others = estado.segmentos.filter((segment) => segment.id !== id)
+    apagarRotulos(estado.rotulos, leaving)
+    const others = estado.segmentos.filter((segment) => !leaving.includes(segment.id))
     publicar(view, others)
     fecharPasso(view, step)
-    if (segmentoAtivo === id) store.setState({ segmentoAtivo: others[0]?.id ?? 0 })
+    if (leaving.includes(segmentoAtivo)) store.setState({ segmentoAtivo: others[0]?.id ?? 0 })
   })
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { baseName, Icon, IconButton, number, Scroll, sci, useI18n } from '../../shell'
-import { PROJ_LABEL, voxelSize } from '../kit'
+import { baseName, Icon, IconButton, Scroll, sci, useI18n } from '../../shell'
+import { length, PROJ_LABEL, sample, voxelSize } from '../kit'
 import { useOverlay } from '../planes/overlay'
 import { copyPosition, mmText, useProbe, valueText } from '../planes/probe'
 import { useView, useViewState } from '../planes/view'
@@ -11,7 +11,7 @@ export function InfoPanel() {
   const view = useView()
   const { t } = useI18n()
   const { header, stats, dims, timePoints, filePath } = view.volume
-  const sizes = [0, 1, 2].map((axis) => number(voxelSize(header.pixDims, axis), 2))
+  const sizes = [0, 1, 2].map((axis) => length(voxelSize(header.pixDims, axis), 2))
   return (
     <Scroll className="info">
       <div className="section-head">
@@ -31,7 +31,7 @@ export function InfoPanel() {
           </Row>
           <Row label={t('nifti.info.voxel_mm')}>{sizes.join(' × ')}</Row>
           <Row label={t('nifti.info.orientacao')}>{header.orientation.join(' · ')}</Row>
-          <Row label={t('nifti.info.faixa')}>{`${sci(stats.min)} … ${sci(stats.max)}`}</Row>
+          <Row label={t('nifti.info.faixa')}>{`${sample(stats.min)} … ${sample(stats.max)}`}</Row>
           <Row label={t('nifti.info.media_dp')}>{`${sci(stats.mean)} ± ${sci(stats.std)}`}</Row>
           <CompositionRow />
           <Row label={t('nifti.info.tipo_dado')}>{header.datatypeName}</Row>
@@ -54,13 +54,14 @@ export function Row({ label, title, children }: { label: string; title?: string;
 }
 
 function ProbeRows() {
+  const view = useView()
   const { t } = useI18n()
   const { voxel, mm, value } = useProbe()
   const over = useOverlay(({ layer }) => layer?.volume)
   return (
     <>
       <Row label={t('nifti.info.posicao_voxel')}>{voxel.join(', ')}</Row>
-      <Row label={t('nifti.info.posicao_mm')}>{mmText(mm)}</Row>
+      <Row label={t('nifti.info.posicao_mm')}>{mmText(view, mm)}</Row>
       <Row label={t('nifti.info.valor_voxel')}>{valueText(value)}</Row>
       {over && (
         <Row label={t('nifti.info.sobreposicao')}>
@@ -74,7 +75,7 @@ function ProbeRows() {
 function WindowRow() {
   const { t } = useI18n()
   const { low, high } = useViewState((state) => state.window)
-  return <Row label={t('nifti.info.janela')}>{`${sci(low)} … ${sci(high)}`}</Row>
+  return <Row label={t('nifti.info.janela')}>{`${sample(low)} … ${sample(high)}`}</Row>
 }
 
 function CompositionRow() {
@@ -82,7 +83,7 @@ function CompositionRow() {
   const projection = useViewState((state) => state.projection)
   const wholeVolume = useViewState((state) => state.wholeVolume)
   const slabMm = useViewState((state) => state.slabMm)
-  const extent = wholeVolume ? t('nifti.info.volume_inteiro') : `${number(slabMm, 1)} mm`
+  const extent = wholeVolume ? t('nifti.info.volume_inteiro') : `${length(slabMm, 1)} mm`
   return (
     <Row label={t('nifti.info.composicao')}>
       {projection === 'fatia' ? t('nifti.info.fatia_unica') : `${t(PROJ_LABEL[projection])} · ${extent}`}

@@ -1,7 +1,14 @@
 import { memo, useCallback } from 'react'
 import { useStore } from 'zustand'
-import { classes, sci, useI18n } from '../../shell'
-import { descreverViewport, orientacaoNaTela, type Plane, rotuloProjecao, withStartingTurn } from '../kit'
+import { classes, useI18n } from '../../shell'
+import {
+  descreverViewport,
+  orientacaoNaTela,
+  type Plane,
+  rotuloProjecao,
+  sample,
+  withStartingTurn,
+} from '../kit'
 import { useProbe } from '../planes/probe'
 import { focusPlane, geometryOf, slabOf, useView, useViewState } from '../planes/view'
 import { mountPane } from './mountPane'
@@ -96,5 +103,5 @@ function Caption({ plane }: { plane: Plane }) {
 }
 
 function Readout() {
-  return sci(useProbe().value)
+  return sample(useProbe().value)
 }

@@ -3,11 +3,13 @@ import type { Chave } from '../../../shared/i18n'
 import { crosshair, pick } from '../planes/crosshair'
 import type { SliceLayer } from '../planes/layer'
 import type { PressAction } from '../planes/press'
+import { brushOutline } from '../segmentation/brush'
 import { labels } from '../segmentation/layer'
 import { drawSegment } from '../segmentation/press'
 import { SegmentationTab } from '../segmentation/SegmentationTab'
 import { SEGMENTATION_TAB } from '../segmentation/state'
 import { AnnotationsTab } from './annotations/AnnotationsTab'
+import { annotations } from './annotations/layer'
 import { ANNOTATIONS_TAB, placePoint } from './annotations/state'
 import { ImageTab } from './ImageTab'
 import { regionOutline } from './measure/layer'
@@ -28,7 +30,7 @@ export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
 export const SOLID = null as ComponentType | null
 
 /** Drawn over each slice, in this order. */
-export const LAYERS: SliceLayer[] = [overlay, labels, crosshair, regionOutline]
+export const LAYERS: SliceLayer[] = [overlay, labels, crosshair, regionOutline, annotations, brushOutline]
 
 /** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
 export const PRESS_ACTIONS: PressAction[] = [placePoint, drawSegment, drawRegion, pick]

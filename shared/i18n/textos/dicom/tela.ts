@@ -153,6 +153,11 @@ export default textos({
     'Panel {painel}, corte {indice} de {total}',
   ],
   'dicom.painel.carregando': ['Carregando…', 'Loading…', 'Cargando…'],
+  'dicom.painel.cores_em_cinza': [
+    'cores mostradas em cinza',
+    'colours shown as grey',
+    'colores mostrados en gris',
+  ],
   'dicom.painel.decodificando': ['Lendo o corte…', 'Reading the slice…', 'Leyendo el corte…'],
   'dicom.painel.espelhada_h': ['espelhada na horizontal', 'mirrored horizontally', 'reflejada en horizontal'],
   'dicom.painel.espelhada_v': ['espelhada na vertical', 'mirrored vertically', 'reflejada en vertical'],
@@ -193,6 +198,21 @@ export default textos({
   'dicom.quadro.rotulo': ['Quadro', 'Frame', 'Cuadro'],
   'dicom.quadro.rotulo_instancia': ['Corte', 'Slice', 'Corte'],
   'dicom.quadro.velocidade': ['Velocidade', 'Speed', 'Velocidad'],
+  'dicom.sem_imagem.texto': [
+    'Pode ser um relatório, um plano ou um índice. As imagens da mesma pasta estão em outros arquivos.',
+    'It may be a report, a plan or an index. The images of its folder are in other files.',
+    'Puede ser un informe, un plan o un índice. Las imágenes de su carpeta están en otros archivos.',
+  ],
+  'dicom.sem_imagem.titulo': [
+    'Este arquivo não contém imagem',
+    'This file holds no image',
+    'Este archivo no contiene ninguna imagen',
+  ],
+  'dicom.sem_imagem.ver_series': [
+    'Ver as séries da pasta',
+    'Show the folder’s series',
+    'Ver las series de la carpeta',
+  ],
   'dicom.series.comprimida': [
     'Compressão não suportada',
     'Compression not supported',

@@ -103,9 +103,9 @@ export default textos({
   ],
   'erro.execucao_r.peso_ausente': ['arquivo ausente', 'missing file', 'archivo ausente'],
   'erro.execucao_r.peso_divergente': [
-    'O peso do modelo {modelo} mudou desde que o projeto o congelou ({arquivo}: esperado {esperado}, encontrado {encontrado}). Ponha o arquivo de volta, ou descongele o modelo em Configurações → Rigor.',
-    'The weight of the model {modelo} has changed since the project froze it ({arquivo}: expected {esperado}, found {encontrado}). Put the file back, or unfreeze the model in Settings → Rigour.',
-    'El peso del modelo {modelo} ha cambiado desde que el proyecto lo congeló ({arquivo}: esperado {esperado}, encontrado {encontrado}). Reponga el archivo o descongele el modelo en Configuración → Rigor.',
+    'O peso do modelo {modelo} mudou desde que o projeto “{projeto}” o congelou ({arquivo}: esperado {esperado}, encontrado {encontrado}). Ponha o arquivo de volta, ou descongele o modelo em Configurações → Rigor.',
+    'The weight of the model {modelo} has changed since the project “{projeto}” froze it ({arquivo}: expected {esperado}, found {encontrado}). Put the file back, or unfreeze the model in Settings → Rigour.',
+    'El peso del modelo {modelo} ha cambiado desde que el proyecto “{projeto}” lo congeló ({arquivo}: esperado {esperado}, encontrado {encontrado}). Reponga el archivo o descongele el modelo en Configuración → Rigor.',
   ],
   'erro.execucao_r.preparo_inesperado': [
     'A execução não pôde ser preparada: {detalhe}',

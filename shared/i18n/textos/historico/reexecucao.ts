@@ -84,6 +84,17 @@ export default textos({
     'The result was reproduced in everything that was compared.',
     'El resultado se repitió en todo lo que se comparó.',
   ],
+  'historico.reexecucao.resultado.incomparavel': ['Sem comparação', 'Not comparable', 'Sin comparación'],
+  'historico.reexecucao.resultado.incomparavel_dica': [
+    'Não há medida, texto nem tabela para comparar',
+    'There is no measure, text or table to compare',
+    'No hay medida, texto ni tabla que comparar',
+  ],
+  'historico.reexecucao.resultado.incomparavel_texto': [
+    'A análise terminou de novo, mas não deixou medida, texto nem tabela em que se veja se o resultado é o mesmo.',
+    'The analysis ended again, but left no measure, text or table that tells whether the result is the same.',
+    'El análisis terminó de nuevo, pero no dejó medida, texto ni tabla que muestre si el resultado es el mismo.',
+  ],
   'historico.reexecucao.rodando': ['Rodando de novo', 'Running again', 'Ejecutando de nuevo'],
   'historico.reexecucao.rodando_texto': [
     'O veredito aparece aqui quando a nova execução terminar. Você pode sair desta tela.',

@@ -62,6 +62,16 @@ export default textos({
   'nifti.info.valor_voxel': ['Valor', 'Value', 'Valor'],
   'nifti.info.volume_inteiro': ['Volume inteiro', 'Whole volume', 'Volumen entero'],
   'nifti.info.voxel_mm': ['Voxel (mm)', 'Voxel (mm)', 'Vóxel (mm)'],
+  'nifti.lados_desconhecidos.texto': [
+    'Nada no cabeçalho diz como o corpo fica no volume. Por isso há “?” no lugar das letras e nenhuma posição em mm. Confira os lados por uma marca conhecida ou pelas imagens originais.',
+    'Nothing in the header says how the body lies in the volume. That is why there is a “?” in place of the letters and no position in mm. Check the sides by a known mark or by the original images.',
+    'Nada en el encabezado indica cómo está el cuerpo en el volumen. Por eso hay “?” en lugar de las letras y ninguna posición en mm. Compruebe los lados con una marca conocida o con las imágenes originales.',
+  ],
+  'nifti.lados_desconhecidos.titulo': [
+    'O arquivo não diz qual lado é o esquerdo',
+    'The file doesn’t say which side is left',
+    'El archivo no indica cuál es el lado izquierdo',
+  ],
   'nifti.painel.abas': ['Painel do volume', 'Volume panel', 'Panel del volumen'],
   'nifti.painel.copiar_posicao': [
     'Copiar a posição e o valor',

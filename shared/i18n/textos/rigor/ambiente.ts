@@ -53,9 +53,9 @@ export default textos({
     'R pasó de la versión {antes} a la {depois}.',
   ],
   'rigor.ambiente.sem_registro': [
-    'Faltam as versões do R, do Python e dos pacotes: uma execução comum não as registra, só a que repete outra.',
-    'The versions of R, Python and the packages are missing: an ordinary run does not record them, only one that repeats another.',
-    'Faltan las versiones de R, Python y los paquetes: una ejecución común no las registra, solo la que repite otra.',
+    'Faltam as versões do R, do Python e dos pacotes: a execução não as deixou registradas.',
+    'The versions of R, Python and the packages are missing: the run left no record of them.',
+    'Faltan las versiones de R, Python y los paquetes: la ejecución no las dejó registradas.',
   ],
   'rigor.ambiente.receita_sem_pacotes': [
     'Nenhum pacote foi registrado.',

@@ -39,6 +39,16 @@ export default textos({
     'the frozen weights of the project',
     'los pesos congelados del proyecto',
   ],
+  'rigor.doc.faltam.um': [
+    'A análise deixou mais {n} arquivo, que não coube aqui. Ele está na pasta da execução.',
+    'The analysis left {n} more file, for which there was no room here. It is in the folder of the run.',
+    'El análisis dejó {n} archivo más, que no cupo aquí. Está en la carpeta de la ejecución.',
+  ],
+  'rigor.doc.faltam.outros': [
+    'A análise deixou mais {n} arquivos, que não couberam aqui. Eles estão na pasta da execução.',
+    'The analysis left {n} more files, for which there was no room here. They are in the folder of the run.',
+    'El análisis dejó {n} archivos más, que no cupieron aquí. Están en la carpeta de la ejecución.',
+  ],
   'rigor.doc.gerado_em': ['Gerado em (UTC)', 'Made at (UTC)', 'Generado el (UTC)'],
   'rigor.doc.intro': [
     'Este pacote reúne o que é preciso para saber como um resultado foi obtido e para obtê-lo de novo: o código, os parâmetros, os resumos das entradas e dos pesos, as versões dos programas e os resultados.',
@@ -64,6 +74,7 @@ export default textos({
   'rigor.doc.secao_entradas': ['O que não está aqui', 'What is not here', 'Lo que no está aquí'],
   'rigor.doc.secao_modelos': ['Modelos de IA', 'AI models', 'Modelos de IA'],
   'rigor.doc.secao_motores': ['Programas', 'Programs', 'Programas'],
+  'rigor.doc.secao_ressalvas': ['Ressalvas', 'Caveats', 'Salvedades'],
   'rigor.doc.sem_congelados': [
     'Nenhum modelo de IA está congelado.',
     'No AI model is frozen.',

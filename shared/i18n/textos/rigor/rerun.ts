@@ -43,6 +43,21 @@ export default textos({
     'La medida “{nome}” ({valor}) no salió la segunda vez.',
   ],
   'rigor.rerun.rotulo': ['{rotulo} (de novo)', '{rotulo} (again)', '{rotulo} (de nuevo)'],
+  'rigor.rerun.texto': [
+    '“{nome}” saiu com outro conteúdo.',
+    '“{nome}” came out with other content.',
+    '“{nome}” salió con otro contenido.',
+  ],
+  'rigor.rerun.texto_novo': [
+    '“{nome}” só saiu na segunda vez.',
+    '“{nome}” came out only the second time.',
+    '“{nome}” solo salió la segunda vez.',
+  ],
+  'rigor.rerun.texto_sumiu': [
+    '“{nome}” não saiu na segunda vez.',
+    '“{nome}” did not come out the second time.',
+    '“{nome}” no salió la segunda vez.',
+  ],
   'rigor.rerun.tolerancia': [
     'Números cuja diferença relativa é de até {tolerancia} contam como iguais para a conclusão.',
     'Numbers whose relative difference is at most {tolerancia} count as equal for the conclusion.',

@@ -9,9 +9,9 @@ export default textos({
   ],
   'segmentacao.ferramenta.borracha': ['Borracha', 'Eraser', 'Borrador'],
   'segmentacao.ferramenta.borracha.ajuda': [
-    'Apaga o segmento ativo por onde o cursor passa. Serve para tirar o que entrou a mais, sem tocar nos outros segmentos.',
-    'Erases the active segment wherever the cursor goes. Use it to take out what came in by mistake, without touching the other segments.',
-    'Borra el segmento activo por donde pasa el cursor. Sirve para quitar lo que entró de más, sin tocar los otros segmentos.',
+    'Apaga o segmento ativo por onde o cursor passa. Serve para tirar o que entrou a mais, sem tocar nos outros segmentos. As teclas ↑ e ↓ mudam o corte.',
+    'Erases the active segment wherever the cursor goes. Use it to take out what came in by mistake, without touching the other segments. The keys ↑ and ↓ change the slice.',
+    'Borra el segmento activo por donde pasa el cursor. Sirve para quitar lo que entró de más, sin tocar los otros segmentos. Las teclas ↑ y ↓ cambian el corte.',
   ],
   'segmentacao.ferramenta.ilhas': ['Ilhas', 'Islands', 'Islas'],
   'segmentacao.ferramenta.ilhas.ajuda': [
@@ -45,9 +45,9 @@ export default textos({
   ],
   'segmentacao.ferramenta.pincel': ['Pincel', 'Brush', 'Pincel'],
   'segmentacao.ferramenta.pincel.ajuda': [
-    'Pinta o segmento ativo por onde o cursor passa. Serve para começar uma lesão e para retocar bordas.',
-    'Paints the active segment wherever the cursor goes. Use it to start a lesion and to touch up borders.',
-    'Pinta el segmento activo por donde pasa el cursor. Sirve para empezar una lesión y para retocar bordes.',
+    'Pinta o segmento ativo por onde o cursor passa. Serve para começar uma lesão e para retocar bordas. As teclas ↑ e ↓ mudam o corte.',
+    'Paints the active segment wherever the cursor goes. Use it to start a lesion and to touch up borders. The keys ↑ and ↓ change the slice.',
+    'Pinta el segmento activo por donde pasa el cursor. Sirve para empezar una lesión y para retocar bordes. Las teclas ↑ y ↓ cambian el corte.',
   ],
   'segmentacao.ferramenta.preencher_fatias': [
     'Preencher entre fatias',

@@ -8,6 +8,16 @@ export default textos({
     '“{nome}” and its voxels leave the mask. This can be undone.',
     '“{nome}” y sus vóxeles salen de la máscara. Se puede deshacer.',
   ],
+  'segmentacao.segmento.apagar_lesoes.outros': [
+    '“{nome}” e as {n} lesões que contém saem da máscara. Dá para desfazer.',
+    '“{nome}” and the {n} lesions in it leave the mask. This can be undone.',
+    '“{nome}” y las {n} lesiones que contiene salen de la máscara. Se puede deshacer.',
+  ],
+  'segmentacao.segmento.apagar_lesoes.um': [
+    '“{nome}” e a lesão que contém saem da máscara. Dá para desfazer.',
+    '“{nome}” and the lesion in it leave the mask. This can be undone.',
+    '“{nome}” y la lesión que contiene salen de la máscara. Se puede deshacer.',
+  ],
   'segmentacao.segmento.apagar_titulo': [
     'Apagar este segmento?',
     'Delete this segment?',

@@ -10,6 +10,8 @@ interface Sample {
   /** Of the first voxel, in millimetres. */
   origin?: Triple
   stats?: { min: number; max: number }
+  /** 0: the file doesn't say how the body lies in it. */
+  sformCode?: number
 }
 
 /** A volume made up for tests, whose axes run along the body's. */
@@ -21,13 +23,15 @@ export function sampleVolume({
   orientation = ['R', 'A', 'S'],
   origin = [0, 0, 0],
   stats = { min: 0, max: 8 },
+  sformCode = 1,
 }: Sample = {}): NiftiVolume {
   const affine = [0, 1, 2].map((row) => {
     const cells: number[] = [0, 0, 0, origin[row]!]
     cells[row] = 'RAS'.includes(orientation[row]!) ? pixDims[row]! : -pixDims[row]!
     return cells
   })
-  const header = { pixDims: [...pixDims, 0], orientation, affine: [...affine, [0, 0, 0, 1]] }
+  const place = { orientation, affine: [...affine, [0, 0, 0, 1]], qformCode: 0, sformCode }
+  const header = { pixDims: [...pixDims, 0], ...place }
   return { filePath, dims, timePoints: 1, header, stats, data } as unknown as NiftiVolume
 }
 

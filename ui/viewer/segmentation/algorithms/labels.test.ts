@@ -5,13 +5,13 @@ import {
   criarSegmentacao,
   escreverMascara,
   extrairMascara,
-  proximoIdLivre,
   rotulosBloqueados,
   tabelaBloqueio,
 } from './labels'
+import { freeId } from './reading'
 
 function segment(id: number, bloqueado = false): Segment {
-  return { id, nome: `${id}`, cor: '#ef4444', visivel: true, bloqueado }
+  return { id, valor: id, nome: `${id}`, cor: '#ef4444', visivel: true, bloqueado }
 }
 
 test('a new segmentation has a whole grid, whatever sizes the file gives', () => {
@@ -26,7 +26,7 @@ test('a new segmentation has a whole grid, whatever sizes the file gives', () =>
 test('a new segment takes the lowest free id', () => {
   const all = Array.from({ length: 255 }, (_, i) => segment(i + 1))
   const lists = [[], [1, 4, 2].map((id) => segment(id)), [0, 300].map((id) => segment(id)), all]
-  expect(lists.map(proximoIdLivre)).toEqual([1, 3, 1, 0])
+  expect(lists.map((list) => freeId(new Set(list.map(({ id }) => id))))).toEqual([1, 3, 1, 0])
 })
 
 test('a mask is written over the background and unlocked segments only', () => {

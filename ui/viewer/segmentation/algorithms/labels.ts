@@ -52,17 +52,29 @@ export function rotulosBloqueados(segmentos: readonly Segment[]): Set<number> {
   return new Set(segmentos.filter((segment) => segment.bloqueado).map((segment) => segment.id))
 }
 
-/** 0 when all 255 are taken. */
-export function proximoIdLivre(segmentos: readonly Segment[]): number {
-  const taken = new Set(segmentos.map((segment) => segment.id))
-  for (let id = 1; id <= 255; id++) if (!taken.has(id)) return id
-  return 0
-}
-
 export function extrairMascara(rotulos: Uint8Array, alvo: number): Uint8Array {
   const mask = new Uint8Array(rotulos.length)
   for (let i = 0; i < mask.length; i++) if (rotulos[i] === alvo) mask[i] = 1
   return mask
+}
+
+/** Makes segments background. Answers how many voxels changed. */
+export function apagarRotulos(rotulos: Uint8Array, ids: Iterable<number>): number {
+  const leaves = tabelaBloqueio(ids)
+  let changed = 0
+  for (let i = 0; i < rotulos.length; i++) {
+    if (!leaves[rotulos[i]!]) continue
+    rotulos[i] = 0
+    changed++
+  }
+  return changed
+}
+
+/** For each label, the number that stands for it in files. */
+export function valoresDosRotulos(segmentos: readonly Segment[]): number[] {
+  const values = Array.from({ length: 256 }, (_, label) => label)
+  for (const { id, valor } of segmentos) values[id] = valor
+  return values
 }
 
 /**

@@ -1,23 +1,74 @@
+import { MASK_MAX_VALUE } from '../../../../shared/constants'
+
 export interface ReadLabels {
-  /** Those that occur, in ascending order. */
-  ids: number[]
+  /** By number in the file, in ascending order, the label that it got. */
+  ids: Map<number, number>
   /** Those that a mask can't hold: how many, in how many voxels, and which. */
   dropped: { quantos: number; voxels: number; valores: string } | null
 }
 
+type Samples = ArrayLike<number>
+
 /** Takes a file's samples for labels, rounded to whole numbers. `out` is empty at first. */
-export function readLabels(samples: ArrayLike<number>, out: Uint8Array): ReadLabels {
-  const occurs = new Uint8Array(256)
-  const dropped = new Map<number, number>()
-  for (let i = 0; i < out.length; i++) {
-    const label = Math.floor(samples[i]! + 0.5)
-    if (label === 0) continue
-    if (label >= 1 && label <= 255) {
-      out[i] = label
-      occurs[label] = 1
-    } else if (Number.isFinite(label)) dropped.set(label, (dropped.get(label) ?? 0) + 1)
+export function readLabels(samples: Samples, out: Uint8Array): ReadLabels {
+  const voxels = countValues(samples, out.length)
+  const ids = idsOf([...voxels.keys()].sort((a, b) => a - b))
+  writeLabels(samples, ids, out)
+  return { ids, dropped: summaryOf(new Map([...voxels].filter(([value]) => !ids.has(value)))) }
+}
+
+/** The label for each number, as long as some of the 255 are left. A number keeps itself when it can. */
+export function idsOf(values: readonly number[], taken = new Set<number>()): Map<number, number> {
+  const ids = new Map<number, number>()
+  for (const value of values) {
+    if (value < 1 || value > MASK_MAX_VALUE) continue
+    const id = value <= 255 && !taken.has(value) ? value : freeId(taken)
+    taken.add(id)
+    if (id) ids.set(value, id)
   }
-  return { ids: [...occurs.keys()].filter((id) => occurs[id]), dropped: summaryOf(dropped) }
+  return ids
+}
+
+/** The lowest that isn't taken, taken by this; 0 when none is left. */
+export function freeId(taken: Set<number>): number {
+  for (let id = 1; id <= 255; id++) if (!taken.has(id) && taken.add(id)) return id
+  return 0
+}
+
+export function writeLabels(samples: Samples, ids: ReadonlyMap<number, number>, out: Uint8Array) {
+  forEachRun(samples, Math.min(samples.length, out.length), (sample, from, to) => {
+    const id = ids.get(Math.round(sample))
+    if (id) out.fill(id, from, to)
+  })
+}
+
+/** How many voxels each number has, without the background, as long as there are not too many kinds. */
+export function countValues(samples: Samples, n: number, mostKinds = Infinity): Map<number, number> {
+  const voxels = new Map<number, number>()
+  forEachRun(samples, Math.min(samples.length, n), (sample, from, to) => {
+    const value = Math.round(sample)
+    const before = voxels.get(value)
+    if (value !== 0 && (before !== undefined || voxels.size < mostKinds)) {
+      voxels.set(value, (before ?? 0) + to - from)
+    }
+  })
+  return voxels
+}
+
+/** Gives each stretch of equal finite samples, until the visitor answers false. In label maps stretches are long. */
+export function forEachRun(
+  samples: Samples,
+  n: number,
+  visit: (sample: number, from: number, to: number) => unknown,
+) {
+  let from = 0
+  while (from < n) {
+    const sample = samples[from]!
+    let to = from + 1
+    while (to < n && samples[to] === sample) to++
+    if (Number.isFinite(sample) && visit(sample, from, to) === false) return
+    from = to
+  }
 }
 
 function summaryOf(dropped: Map<number, number>): ReadLabels['dropped'] {

@@ -34,6 +34,15 @@ export function estatisticas(rotulos: Uint8Array, dims: Triple, pixDims: Triple)
   return Object.values(found).map((one) => ({ ...one, volumeMm3: one.voxels * voxelMm3 }))
 }
 
+/** The size of several segments together. */
+export function medidaDe(statistics: readonly LabelStatistics[], ids: readonly number[]) {
+  const counted = statistics.filter(({ id }) => ids.includes(id))
+  return {
+    voxels: counted.reduce((sum, { voxels }) => sum + voxels, 0),
+    volumeMm3: counted.reduce((sum, { volumeMm3 }) => sum + volumeMm3, 0),
+  }
+}
+
 /** Where the stretch of equal labels ends that begins at `start`. */
 function stretchEnd(labels: Uint8Array, words: Uint32Array, start: number, limit: number): number {
   const label = labels[start]!

@@ -1,8 +1,9 @@
 import { Button, number, useI18n } from '../../../shell'
+import { length } from '../../kit'
 import { useView } from '../../planes/view'
 import { aplicarContorno, calcularContorno, descartarContorno } from '../actions'
 import { hasTarget, isBusy, useEditor } from '../state'
-import { inMm, ParameterSlider, useMillilitres, whole, withOneDecimal } from './controls'
+import { inMm, inWholeMm, ParameterSlider, useMillilitres, whole, withOneDecimal } from './controls'
 
 export function ContourForm() {
   const { t } = useI18n()
@@ -26,7 +27,7 @@ export function ContourForm() {
         min={1}
         max={30}
         step={1}
-        text={(mm) => `${number(mm)} mm`}
+        text={inWholeMm}
       />
       <ParameterSlider
         of="toleranciaContorno"
@@ -73,7 +74,7 @@ function Proposal() {
         {proposal
           ? t('ferramentas.contorno.previa', {
               voxels: number(proposal.voxels),
-              volume: number(inMillilitres(proposal.voxels), 2),
+              volume: length(inMillilitres(proposal.voxels), 2),
               inf: number(proposal.inf, 2),
               sup: number(proposal.sup, 2),
             })

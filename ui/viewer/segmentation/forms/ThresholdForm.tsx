@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { Button, number, useI18n } from '../../../shell'
-import { Histogram, NumberField, Slider } from '../../kit'
+import { Histogram, length, NumberField, Slider } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { aplicarLimiar, descartarPrevia } from '../actions'
 import { hasTarget, isBusy, setParameters, useEditor } from '../state'
@@ -76,7 +76,7 @@ function Preview() {
           : preview
             ? t('segmentacao.limiar.previa', {
                 voxels: number(preview.voxels),
-                volume: number(inMillilitres(preview.voxels), 2),
+                volume: length(inMillilitres(preview.voxels), 2),
               })
             : t('segmentacao.limiar.sem_previa')}
       </p>

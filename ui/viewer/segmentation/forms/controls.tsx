@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import type { Chave } from '../../../../shared/i18n'
 import { Button, number, Switch, useI18n } from '../../../shell'
-import { AXES, NumberField, Slider } from '../../kit'
+import { AXES, length, lengthScale, NumberField, Slider } from '../../kit'
 import { planeLabel, useView } from '../../planes/view'
 import { ACTIONS } from '../actions'
 import { mililitros } from '../algorithms/statistics'
@@ -49,8 +49,12 @@ export function ParameterSlider({
   step,
 }: ParameterSliderProps) {
   const { t } = useI18n()
+  const { pixDims } = useView().volume.header
   const [value, set] = useParameter(of)
   const busy = useEditor(isBusy)
+  // Of lengths, the range is that for a human head.
+  const scale = text === inMm || text === inWholeMm ? lengthScale(pixDims) : 1
+  const range = { min: min * scale, max: max * scale, step: step * scale }
   const hintId = useId()
   return (
     <>
@@ -59,7 +63,8 @@ export function ParameterSlider({
         name={t(name)}
         aria-describedby={hint && hintId}
         disabled={busy}
-        {...{ min, max, step, value }}
+        {...range}
+        value={value}
         text={text(value)}
         onMove={set as (value: number) => void}
       />
@@ -74,7 +79,8 @@ export function useMillilitres(): (voxels: number) => number {
   return (voxels) => (pixDims ? mililitros(voxels, pixDims) : 0)
 }
 
-export const inMm = (value: number) => `${number(value, 1)} mm`
+export const inMm = (value: number) => `${length(value, 1)} mm`
+export const inWholeMm = (value: number) => (Number.isInteger(value) ? `${number(value)} mm` : inMm(value))
 export const withOneDecimal = (value: number) => number(value, 1)
 export const whole = (value: number) => number(value)
 

@@ -1,5 +1,6 @@
 import { useShallow } from 'zustand/react/shallow'
-import { number, useI18n } from '../../../shell'
+import { useI18n } from '../../../shell'
+import { length } from '../../kit'
 import { otherSegment, otherSegments, useEditor } from '../state'
 import {
   Amount,
@@ -77,7 +78,7 @@ export function ComponentsForm() {
         min={0}
         onCommit={setFewest}
       />
-      <p>{t('ferramentas.componentes.min_volume', { volume: number(inMillilitres(fewest), 3) })}</p>
+      <p>{t('ferramentas.componentes.min_volume', { volume: length(inMillilitres(fewest), 3) })}</p>
       <Run tool="componentes" />
       <p className="faint">{t('ferramentas.componentes.aviso')}</p>
     </>
@@ -101,7 +102,7 @@ export function MarginForm() {
         text={inMm}
       />
       {margemMm !== 0 && Math.abs(margemMm) < thickest && (
-        <p className="warn">⚠ {t('segmentacao.margem.fina', { espessura: number(thickest, 2) })}</p>
+        <p className="warn">⚠ {t('segmentacao.margem.fina', { espessura: length(thickest, 2) })}</p>
       )}
       <Run tool="margem" disabled={margemMm === 0} />
     </>

@@ -10,9 +10,9 @@ import {
   Switch,
   useI18n,
 } from '../../../shell'
-import { useView } from '../../planes/view'
+import { useView, useViewState } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
-import { destravarProposta, isLocked, mudarRevisao } from './actions'
+import { atualizarAoLado, destravarProposta, isLocked, mudarRevisao } from './actions'
 import { Decisions } from './Decisions'
 import { resumoDaEdicao } from './measures'
 import { espacoDeclarado, isMeasured, outcomeOf, podeGravar } from './outcome'
@@ -31,10 +31,10 @@ export function PainelRevisao({ review }: Props) {
   const view = useView()
   const measured = useEditor(isMeasured)
   const estado = useEditor((state) => state.estado!)
-  const { proposta, parecer, contem, contagem } = review
+  const { proposta, parecer, contagem } = review
   const outcome = useMemo(
-    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer, contem }, contagem) : null),
-    [view, estado, proposta, parecer, contem, contagem, measured],
+    () => (measured && contagem ? outcomeOf(view, estado, { proposta, parecer }, contagem) : null),
+    [view, estado, proposta, parecer, contagem, measured],
   )
   return (
     <>
@@ -53,6 +53,11 @@ function Beginning({ review: { proposta, modelo, proibida } }: Props) {
   const view = useView()
   const { t } = useI18n()
   const locked = useEditor(({ estado }) => isLocked(estado!))
+  const displayed = useViewState((state) => state.displayed)
+  // Meanwhile people may have made a project of the folder.
+  useEffect(() => {
+    if (displayed && proibida) atualizarAoLado(view)
+  }, [view, displayed, proibida])
   const section = useRef<HTMLElement>(null)
   // What the model proposed stands above it.
   useEffect(() => {

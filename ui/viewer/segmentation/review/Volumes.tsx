@@ -25,10 +25,10 @@ export function Volumes({ review: { divergencias }, outcome }: Props) {
       {refused > 0 && <p className="small faint">{tn('revisao.tabela.recusados', refused)}</p>}
       {divergencias.length > 0 && (
         <Alert kind="warning" title={t('revisao.divergencia.titulo')}>
-          {divergencias.map(({ id, campo, naTela, noArquivo }) => {
+          {divergencias.map(({ valor, campo, naTela, noArquivo }) => {
             const decimals = campo === 'voxels' ? 0 : 1
-            const values = { id, tela: number(naTela, decimals), arquivo: number(noArquivo, decimals) }
-            return <p key={`${id} ${campo}`}>{t(`revisao.divergencia.${campo}`, values)}</p>
+            const values = { valor, tela: number(naTela, decimals), arquivo: number(noArquivo, decimals) }
+            return <p key={`${valor} ${campo}`}>{t(`revisao.divergencia.${campo}`, values)}</p>
           })}
         </Alert>
       )}
@@ -40,16 +40,21 @@ function VolumeTable({ rows }: { rows: Outcome['linhas'] }) {
   const { t } = useI18n()
   const cells = rows.map((row): Cell[] => [
     row.nome || row.id,
+    row.valor,
     t(`revisao.decisao.${row.decisao}`),
     row.voxels,
     row.volumeMm3,
     row.volumeMl,
   ])
-  const columns = (['segmento', 'decisao', 'voxels', 'mm3', 'ml'] as const).map((column) =>
+  const columns = (['segmento', 'valor', 'decisao', 'voxels', 'mm3', 'ml'] as const).map((column) =>
     t(`revisao.tabela.coluna.${column}`),
   )
   const write = (decimals: number) => (value: number) => number(value, decimals)
   return (
-    <DataTable columns={columns} rows={cells} writers={[write(0), write(0), write(0), write(1), write(3)]} />
+    <DataTable
+      columns={columns}
+      rows={cells}
+      writers={[String, String, String, write(0), write(1), write(3)]}
+    />
   )
 }

@@ -3,11 +3,15 @@ import type { ReviewDecision } from '../../../../shared/rigor'
 import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
 import { orPutBack } from '../runTool'
+import { segmentosConhecidos } from '../segments'
 import { type Editing, editorOf } from '../state'
 import type { Ferramenta } from '../tools'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { limparSegmento, restaurarProposta } from './changes'
+import { procurarAoLado } from './companions'
+import { comLesoes } from './proposal'
 import type { Review } from './review'
+import { comDecisao } from './verdict'
 
 const OP_RESTAURAR = 'revisao:restaurar-proposta'
 const OP_LIMPAR = 'revisao:limpar-segmento'
@@ -15,6 +19,14 @@ const OP_LIMPAR = 'revisao:limpar-segmento'
 /** Changes the review that is open, if there is one. */
 export function mudarRevisao(view: VolumeView, change: (review: Review) => Partial<Review>) {
   editorOf(view).setState(({ revisao }) => ({ revisao: revisao && { ...revisao, ...change(revisao) } }))
+}
+
+/** Looks again for what lies beside the proposal. */
+export async function atualizarAoLado(view: VolumeView) {
+  const { revisao } = editorOf(view).getState()
+  if (!revisao) return
+  const companions = await procurarAoLado(revisao.proposta.caminho)
+  mudarRevisao(view, ({ proposta }) => (proposta === revisao.proposta ? companions : {}))
 }
 
 /** A proposal arrives so: nothing of it changes by accident. */
@@ -41,8 +53,9 @@ export function followUnlocking(view: VolumeView): () => void {
 }
 
 export function decidir(view: VolumeView, id: number, decisao: ReviewDecision) {
+  const segments = segmentosConhecidos(editorOf(view).getState())
   mudarRevisao(view, ({ parecer }) => ({
-    parecer: { ...parecer, decisoes: new Map(parecer.decisoes).set(id, decisao) },
+    parecer: { ...parecer, decisoes: comDecisao(parecer.decisoes, segments, id, decisao) },
   }))
 }
 
@@ -59,14 +72,20 @@ function noteUse(view: VolumeView, name: string) {
 
 export function restaurarSegmento(view: VolumeView, id: number) {
   noteUse(view, OP_RESTAURAR)
-  aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) =>
-    restaurarProposta(rotulos, proposta.proposta, id, locked),
-  )
+  const segments = segmentosConhecidos(editorOf(view).getState())
+  aplicarNaMascara(view, 'revisao.acao.restaurar', (rotulos, locked, { proposta }) => {
+    for (const one of comLesoes(segments, id)) {
+      restaurarProposta(rotulos, proposta.proposta, one, locked)
+    }
+  })
 }
 
 export function esvaziarSegmento(view: VolumeView, id: number) {
   noteUse(view, OP_LIMPAR)
-  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => limparSegmento(rotulos, id, locked))
+  const segments = segmentosConhecidos(editorOf(view).getState())
+  aplicarNaMascara(view, 'revisao.acao.limpar', (rotulos, locked) => {
+    for (const one of comLesoes(segments, id)) limparSegmento(rotulos, one, locked)
+  })
 }
 
 /** Changes the labels as one step. */

@@ -1,4 +1,4 @@
-import { type LockedIds, tabelaBloqueio } from '../algorithms/labels'
+import { apagarRotulos, type LockedIds, tabelaBloqueio } from '../algorithms/labels'
 
 /**
  * Gives a segment the extent that was proposed for it, but for the voxels that others hold now. Answers how many voxels
@@ -27,12 +27,5 @@ export function restaurarProposta(
 }
 
 export function limparSegmento(rotulos: Uint8Array, id: number, bloqueados: LockedIds): number {
-  if (tabelaBloqueio(bloqueados)[id]) return 0
-  let changed = 0
-  for (let i = 0; i < rotulos.length; i++) {
-    if (rotulos[i] !== id) continue
-    rotulos[i] = 0
-    changed++
-  }
-  return changed
+  return tabelaBloqueio(bloqueados)[id] ? 0 : apagarRotulos(rotulos, [id])
 }

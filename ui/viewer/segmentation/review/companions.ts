@@ -1,6 +1,7 @@
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api } from '../../../shell'
 import { candidatosDeProbabilidade, nomesRevisados, separarExtensaoNifti } from './names'
+import { parseRecord, withoutRecord } from './stored-record'
 import { caminhoDaTabela } from './volume-table'
 
 /** What lies beside a proposal. */
@@ -45,8 +46,11 @@ export function destinoLivre(proposta: string, taken: readonly string[] = []): P
 async function revisaoAnterior(proposta: string): Promise<EarlierReview | null> {
   const reviews = await Promise.all(
     nomesRevisados(proposta).map(async (mascara) => {
-      const isReviewed = (await existe(mascara)) && (await existe(caminhoDoRegistro(mascara)))
-      return isReviewed ? lerRevisao(mascara, mascara) : null
+      const mask = await api.fs.stat(mascara)
+      if (!mask.ok) return null
+      if (await existe(caminhoDoRegistro(mascara))) return lerRevisao(mascara, mascara)
+      // The application ended between the two.
+      return { registro: withoutRecord(mask.data.modifiedAt), mascara }
     }),
   )
   const found = reviews.filter((review) => review !== null)
@@ -56,11 +60,8 @@ async function revisaoAnterior(proposta: string): Promise<EarlierReview | null> 
 
 async function lerRevisao(path: string, mascara: string | null): Promise<EarlierReview | null> {
   const answer = await api.mask.readReview(path)
-  if (!answer.ok || !answer.data) return null
-  // It may have been edited elsewhere.
-  const { segmentos, quando } = answer.data
-  const isWhole = Array.isArray(segmentos) && typeof quando === 'string'
-  return isWhole ? { registro: answer.data, mascara } : null
+  const registro = answer.ok && answer.data && parseRecord(answer.data)
+  return registro ? { registro, mascara } : null
 }
 
 function caminhoDoRegistro(mascara: string): string {

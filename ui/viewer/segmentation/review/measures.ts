@@ -1,13 +1,17 @@
 import type { ReviewDecision } from '../../../../shared/rigor'
+import { apagarRotulos } from '../algorithms/labels'
 import { wordsOf } from '../algorithms/words'
 
-/** How far a segment, or the whole mask, has moved from what was proposed. */
+/** How far a segment, with those inside it, has moved from what was proposed. */
 export interface SegmentEdit {
-  /** 0 for the whole mask. */
   id: number
+  /** The number in the file. */
+  valor: number
   nome: string
   propostaVoxels: number
   atualVoxels: number
+  /** Without those inside it. */
+  voxelsProprios: number
   /** Voxels that belong to it in both. */
   interseccao: number
   adicionados: number
@@ -15,84 +19,96 @@ export interface SegmentEdit {
   /** null when nothing was proposed. */
   dice: number | null
   semProposta: boolean
+  /** Whether it counts voxels of others, or its voxels are counted in another. */
+  sobreposto: boolean
 }
 
-/** Voxels by label: those proposed, the current ones, and those that are both. */
+/** How many voxels were proposed with one label and bear another now: the first times 256, and the second. */
 export interface EditCounts {
-  proposta: Uint32Array | null
-  atual: Uint32Array
-  ambos: Uint32Array
-  /** Voxels with any label in both. */
-  marcadosEmAmbos: number
+  pares: Uint32Array
+  semProposta: boolean
 }
+
+/** By segment, the ids of those that lie inside it. */
+export type Nesting = ReadonlyMap<number, readonly number[]>
 
 /** Counts all segments in one pass. */
 export function contarEdicao(proposta: Uint8Array | null, atual: Uint8Array): EditCounts {
-  const counts = {
-    proposta: proposta && new Uint32Array(256),
-    atual: new Uint32Array(256),
-    ambos: new Uint32Array(256),
-    marcadosEmAmbos: 0,
-  }
   if (proposta && proposta.length !== atual.length) {
     throw new Error(
       `metricas: máscaras de tamanhos diferentes (${proposta.length} contra ${atual.length}). Compare apenas máscaras da mesma grade.`,
     )
   }
+  const pares = new Uint32Array(256 * 256)
   const before = proposta ?? new Uint8Array(atual.length)
-  const proposed = counts.proposta ?? new Uint32Array(256)
   const wordsBefore = wordsOf(before)
   const words = wordsOf(atual)
   for (let word = 0; word <= words.length; word++) {
     // Most of a scan is background in both.
     if (word < words.length && (words[word]! | wordsBefore[word]!) === 0) continue
     const end = Math.min(atual.length, word * 4 + 4)
-    for (let i = word * 4; i < end; i++) {
-      const [a, b] = [before[i]!, atual[i]!]
-      proposed[a]!++
-      counts.atual[b]!++
-      if (a === b) counts.ambos[a]!++
-      if (a && b) counts.marcadosEmAmbos++
-    }
+    for (let i = word * 4; i < end; i++) pares[256 * before[i]! + atual[i]!]!++
   }
-  return counts
+  return { pares, semProposta: proposta === null }
 }
 
+/**
+ * A segment counts those inside it too, but for the refused ones, which its volume loses. One that is refused itself
+ * shows what it was.
+ */
 export function compararSegmentos(
-  { proposta, atual, ambos }: EditCounts,
-  segmentos: readonly { id: number; nome: string }[],
+  counts: EditCounts,
+  segmentos: readonly { id: number; valor: number; nome: string }[],
+  contem: Nesting = new Map(),
+  recusados: ReadonlySet<number> = new Set(),
 ): SegmentEdit[] {
-  return segmentos.map(({ id, nome }) =>
-    editOf(id, nome, proposta && proposta[id]!, atual[id]!, proposta ? ambos[id]! : 0),
-  )
+  const othersIn = (id: number) => (contem.get(id) ?? []).filter((inner) => inner !== id)
+  const contained = new Set([...contem.keys()].flatMap(othersIn))
+  return segmentos.map(({ id, valor, nome }) => {
+    const inner = othersIn(id)
+    const left = recusados.has(id) ? inner : inner.filter((one) => !recusados.has(one))
+    return {
+      id,
+      valor,
+      nome,
+      ...editOf(counts, [id, ...inner], [id, ...left]),
+      voxelsProprios: count(counts.pares, ALL_LABELS, [id]),
+      sobreposto: inner.length > 0 || contained.has(id),
+    }
+  })
 }
 
 /** The mask against its background: a voxel that changed from one segment to another changes nothing here. */
-export function resumoDaEdicao({ proposta, atual, marcadosEmAmbos }: EditCounts): SegmentEdit {
-  const marked = (counts: Uint32Array) => counts.reduce((sum, voxels, id) => (id ? sum + voxels : 0), 0)
-  return editOf(0, '', proposta && marked(proposta), marked(atual), marcadosEmAmbos)
+export function resumoDaEdicao(counts: EditCounts): Measures {
+  const marked = ALL_LABELS.slice(1)
+  return editOf(counts, marked, marked)
 }
 
-function editOf(
-  id: number,
-  nome: string,
-  proposed: number | null,
-  atualVoxels: number,
-  interseccao: number,
-): SegmentEdit {
-  const propostaVoxels = proposed ?? 0
+type Measures = Omit<SegmentEdit, 'id' | 'valor' | 'nome' | 'voxelsProprios' | 'sobreposto'>
+
+const ALL_LABELS = Array.from({ length: 256 }, (_, label) => label)
+
+/** Compares what was proposed with some labels with what bears some now. */
+function editOf({ pares, semProposta }: EditCounts, proposed: number[], current: number[]): Measures {
+  const propostaVoxels = count(pares, proposed, ALL_LABELS)
+  const atualVoxels = count(pares, ALL_LABELS, current)
+  const interseccao = count(pares, proposed, current)
   const all = propostaVoxels + atualVoxels
   return {
-    id,
-    nome,
     propostaVoxels,
     atualVoxels,
     interseccao,
     adicionados: atualVoxels - interseccao,
     removidos: propostaVoxels - interseccao,
-    dice: proposed === null ? null : all === 0 ? 1 : (2 * interseccao) / all,
-    semProposta: proposed === null,
+    dice: semProposta ? null : all === 0 ? 1 : (2 * interseccao) / all,
+    semProposta,
   }
+}
+
+function count(pares: Uint32Array, proposed: number[], current: number[]): number {
+  let voxels = 0
+  for (const before of proposed) for (const now of current) voxels += pares[256 * before + now]!
+  return voxels
 }
 
 export function houveEdicao({ adicionados, removidos }: SegmentEdit): boolean {
@@ -119,14 +135,6 @@ export function decisoesConferidas(edits: readonly SegmentEdit[], decisoes: Deci
 
 /** The labels without the refused segments. */
 export function mascaraPublicavel(rotulos: Uint8Array, recusados: Iterable<number>) {
-  const refused = new Uint8Array(256)
-  for (const id of recusados) if (Number.isInteger(id) && id >= 1 && id <= 255) refused[id] = 1
   const dados = rotulos.slice()
-  let zerados = 0
-  for (let i = 0; i < dados.length; i++) {
-    if (!refused[dados[i]!]) continue
-    dados[i] = 0
-    zerados++
-  }
-  return { dados, zerados }
+  return { dados, zerados: apagarRotulos(dados, recusados) }
 }

@@ -8,8 +8,10 @@ import {
   type Decisions,
   decisoesConferidas,
   type EditCounts,
+  type Nesting,
   type SegmentEdit,
 } from './measures'
+import { comInternos } from './proposal'
 import type { Review } from './review'
 import { type MeasurementSpace, tabelaDeVolumes, type VolumeRow } from './volume-table'
 
@@ -18,6 +20,7 @@ const LIMITE_SEGMENTOS_AO_VIVO = 8
 /** What a review comes to: on the screen, and in the files. */
 export interface Outcome {
   espaco: MeasurementSpace
+  contem: Nesting
   edicoes: SegmentEdit[]
   decisoes: Decisions
   linhas: VolumeRow[]
@@ -27,7 +30,7 @@ export interface Outcome {
 export function outcomeOf(
   view: VolumeView,
   { dims, pixDims, segmentos }: SegmentationState,
-  { proposta, parecer, contem }: Pick<Review, 'proposta' | 'parecer' | 'contem'>,
+  { proposta, parecer }: Pick<Review, 'proposta' | 'parecer'>,
   contagem: EditCounts,
 ): Outcome {
   const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.volume.filePath }
@@ -35,15 +38,13 @@ export function outcomeOf(
   const deleted = proposta.segmentos.filter(({ id }) => !segmentos.some((segment) => segment.id === id))
   const chosen = new Map(parecer.decisoes)
   for (const { id } of deleted) chosen.set(id, 'recusado')
-  const edicoes = compararSegmentos(contagem, [...segmentos, ...deleted])
+  const all = [...segmentos, ...deleted]
+  const recusados = all.map(({ id }) => id).filter((id) => chosen.get(id) === 'recusado')
+  const contem = new Map(all.map(({ id }) => [id, comInternos(all, proposta.segmentos, id).slice(1)]))
+  const edicoes = compararSegmentos(contagem, all, contem, new Set(recusados))
   const decisoes = decisoesConferidas(edicoes, chosen)
-  return {
-    espaco,
-    edicoes,
-    decisoes,
-    linhas: tabelaDeVolumes(edicoes, decisoes, espaco, contem),
-    recusados: edicoes.map(({ id }) => id).filter((id) => decisoes.get(id) === 'recusado'),
-  }
+  const linhas = tabelaDeVolumes(edicoes, decisoes, espaco)
+  return { espaco, contem, edicoes, decisoes, linhas, recusados }
 }
 
 /** The space that a volume's name declares, as BIDS has it. */
@@ -63,6 +64,7 @@ export function isMeasured({ estado, revisao, contador }: Editing): boolean {
 
 export function podeGravar(state: Editing): boolean {
   const { estado, revisao } = state
-  if (!estado || !revisao?.modelo || isLocked(estado) || isBusy(state) || !isMeasured(state)) return false
+  if (!estado || !revisao?.modelo || revisao.proibida || isLocked(estado)) return false
+  if (isBusy(state) || !isMeasured(state)) return false
   return revisao.revisor.nome.trim() !== '' && emailPlausivel(revisao.revisor.email)
 }

@@ -4,7 +4,8 @@ import { corParaRgb, type Segment } from '../../kit'
 import { aroundSegment } from '../algorithms/around'
 import { rotularComponentes } from '../algorithms/components'
 import { criarSegmentacao, type SegmentationState } from '../algorithms/labels'
-import type { LabelStatistics } from '../algorithms/statistics'
+import { countValues, forEachRun, freeId, idsOf, writeLabels } from '../algorithms/reading'
+import { type LabelStatistics, medidaDe } from '../algorithms/statistics'
 import type { LabelItem, LabelTable } from './label-tables'
 
 export const CORES_PROPOSTA = [
@@ -82,22 +83,25 @@ export function pareceVolumeDeRotulos(dados: Samples) {
   }
 }
 
-/** Gives each stretch of equal finite samples, until the visitor answers false. In label maps stretches are long. */
-function forEachRun(dados: Samples, n: number, visit: (sample: number, from: number, to: number) => unknown) {
-  let from = 0
-  while (from < n) {
-    const sample = dados[from]!
-    let to = from + 1
-    while (to < n && dados[to] === sample) to++
-    if (Number.isFinite(sample) && visit(sample, from, to) === false) return
-    from = to
-  }
-}
-
 interface Source {
   dims: Triple
   pixDims: Triple
   dados: Samples
+}
+
+/** A segment and its lesions: what becomes of it becomes of them. */
+export function comLesoes(segmentos: readonly Segment[], id: number): number[] {
+  return [id, ...segmentos.filter(({ classe }) => classe === id).map((lesion) => lesion.id)]
+}
+
+/** A segment and those inside it: as proposed, and the lesions that it was parted into since. */
+export function comInternos(
+  segmentos: readonly Segment[],
+  propostos: readonly ProposalSegment[],
+  id: number,
+): number[] {
+  const { contem = [] } = propostos.find((one) => one.id === id) ?? {}
+  return [...new Set([...comLesoes(segmentos, id), ...contem])]
 }
 
 /** Makes a model's output a segmentation that can be corrected: locked, named, and with its lesions apart. */
@@ -108,16 +112,12 @@ export function sobreposicaoParaSegmentos(
 ): MaskProposal {
   const estado = criarSegmentacao(dims, pixDims)
   const { rotulos } = estado
-  const n = Math.min(rotulos.length, dados.length)
-  const voxels = countValues(dados, n)
-  const { classes, desconhecidos, descartados } = classesOf([...voxels.keys()], tabela)
-  const ids = new Map(classes.map(({ valor, id }) => [valor, id]))
-  forEachRun(dados, n, (sample, from, to) => {
-    const id = ids.get(Math.round(sample))
-    if (id) rotulos.fill(id, from, to)
-  })
+  const voxels = countValues(dados, rotulos.length, TETO_CLASSES_BRUTAS)
+  const present = [...voxels.keys()].filter((value) => value > 0)
+  const { classes, desconhecidos, descartados } = classesOf(present, tabela)
+  writeLabels(dados, new Map(classes.map(({ valor, id }) => [valor, id])), rotulos)
 
-  const taken = new Set(ids.values())
+  const taken = new Set(classes.map(({ id }) => id))
   const lesioned = classes.find(({ valor }) => valor === tabela?.rotuloPorLesao)
   const lesions = lesioned
     ? splitLesions(estado, lesioned.id, () => freeId(taken))
@@ -139,24 +139,11 @@ export function sobreposicaoParaSegmentos(
   }
 }
 
-/** How many voxels each label has, as long as there are not too many kinds. */
-function countValues(dados: Samples, n: number): Map<number, number> {
-  const voxels = new Map<number, number>()
-  forEachRun(dados, n, (sample, from, to) => {
-    const value = Math.round(sample)
-    const before = voxels.get(value)
-    if (value > 0 && (before !== undefined || voxels.size < TETO_CLASSES_BRUTAS)) {
-      voxels.set(value, (before ?? 0) + to - from)
-    }
-  })
-  return voxels
-}
-
 interface ProposalClass extends LabelItem {
   id: number
 }
 
-/** The table's classes first, in its order, then what it doesn't know. A value keeps itself as id when it can. */
+/** The table's classes first, in its order, then what it doesn't know. */
 function classesOf(present: number[], tabela: LabelTable | null) {
   const known = (tabela?.itens ?? []).filter(({ valor }) => present.includes(valor))
   const desconhecidos = present
@@ -166,22 +153,15 @@ function classesOf(present: number[], tabela: LabelTable | null) {
     ...known,
     ...desconhecidos.map((valor) => ({ valor, chave: 'rotulos.desconhecido' as const })),
   ]
-  const taken = new Set<number>()
-  const classes: ProposalClass[] = []
-  const descartados: number[] = []
-  for (const item of items) {
-    const id = item.valor <= 255 && !taken.has(item.valor) ? item.valor : freeId(taken)
-    taken.add(id)
-    if (id) classes.push({ ...item, id })
-    else descartados.push(item.valor)
+  const ids = idsOf(items.map(({ valor }) => valor))
+  return {
+    classes: items.flatMap((item): ProposalClass[] => {
+      const id = ids.get(item.valor)
+      return id ? [{ ...item, id }] : []
+    }),
+    desconhecidos,
+    descartados: items.map(({ valor }) => valor).filter((valor) => !ids.has(valor)),
   }
-  return { classes, desconhecidos, descartados }
-}
-
-/** The lowest that isn't taken, taken by this; 0 when none is left. */
-function freeId(taken: Set<number>): number {
-  for (let id = 1; id <= 255; id++) if (!taken.has(id) && taken.add(id)) return id
-  return 0
 }
 
 /** Gives the largest pieces of a class labels of their own. Answers these, the largest piece's first. */
@@ -219,6 +199,7 @@ function segmentsOf(
     const contem = [...inside, ...lesions]
     const whole: ProposalSegment = {
       id,
+      valor,
       nome: t(chave, { valor }),
       cor: one.cor ?? corDaProposta(colours++),
       visivel: true,
@@ -230,7 +211,15 @@ function segmentsOf(
       whole,
       ...lesions.map((lesion, i): ProposalSegment => {
         const nome = t('mascara.segmento.lesao', { n: i + 1 })
-        return { ...whole, id: lesion, nome, cor: corDaProposta(colours++), sobreposto: false, contem: [] }
+        return {
+          ...whole,
+          id: lesion,
+          classe: id,
+          nome,
+          cor: corDaProposta(colours++),
+          sobreposto: false,
+          contem: [],
+        }
       }),
     ]
   })
@@ -260,13 +249,7 @@ export function linhasDaProposta(
 ): ProposalRow[] {
   return segmentos.map((segment) => {
     const proposto = propostos.find(({ id }) => id === segment.id) ?? null
-    const counted = new Set([segment.id, ...(proposto?.contem ?? [])])
-    const inside = estatisticas.filter(({ id }) => counted.has(id))
-    return {
-      ...segment,
-      proposto,
-      voxels: inside.reduce((sum, { voxels }) => sum + voxels, 0),
-      volumeMm3: inside.reduce((sum, { volumeMm3 }) => sum + volumeMm3, 0),
-    }
+    const counted = comInternos(segmentos, propostos, segment.id)
+    return { ...segment, proposto, ...medidaDe(estatisticas, counted) }
   })
 }

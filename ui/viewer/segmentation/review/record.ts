@@ -7,7 +7,7 @@ import {
 } from '../../../../shared/rigor'
 import type { Reviewer } from '../../../shell'
 import { type Decisions, decisoesConferidas, type SegmentEdit } from './measures'
-import { type MeasurementSpace, type Nesting, tabelaDeVolumes } from './volume-table'
+import { type MeasurementSpace, tabelaDeVolumes } from './volume-table'
 
 /** The model whose proposal is reviewed. */
 export interface ReviewModel {
@@ -24,7 +24,6 @@ export interface ReviewToRecord {
   edicoes: readonly SegmentEdit[]
   decisoes: Decisions
   espaco: MeasurementSpace
-  contem?: Nesting
   revisor?: Reviewer
   /** Tools and operations, in any order and as often as used. */
   ferramentas: readonly string[]
@@ -35,17 +34,18 @@ export interface ReviewToRecord {
 
 /** What is kept of a review for years. */
 export function montarRevisao(review: ReviewToRecord): MaskReview & { caminhoProposta?: string } {
-  const { modelo, edicoes, decisoes, espaco, contem, revisor, ferramentas, duracaoS } = review
+  const { modelo, edicoes, decisoes, espaco, revisor, ferramentas, duracaoS } = review
   const decided = decisoesConferidas(edicoes, decisoes)
-  const rows = tabelaDeVolumes(edicoes, decisoes, espaco, contem)
+  const rows = tabelaDeVolumes(edicoes, decisoes, espaco)
   const { id: modelId, titulo: modelTitulo, ...origem } = modelo
   const observacao = review.observacao.trim()
   return {
     modelId,
     modelTitulo,
     segmentos: edicoes.map(
-      ({ id, nome, adicionados, removidos, dice }): SegmentReview => ({
+      ({ id, valor, nome, adicionados, removidos, dice }): SegmentReview => ({
         id,
+        valor,
         nome,
         decisao: decided.get(id)!,
         voxelsAdicionados: adicionados,

@@ -1,14 +1,16 @@
+import type { Triple } from '../../../../shared/imaging'
 import type { MaskReviewRecord } from '../../../../shared/rigor'
 import { api, t, tellFailure, unwrap } from '../../../shell'
 import type { VolumeView } from '../../planes/view'
-import { readLabels } from '../algorithms/reading'
 import { orPutBack } from '../runTool'
-import { acrescentar } from '../segments'
+import { acrescentar, valorNovo } from '../segments'
 import { editorOf, isBusy } from '../state'
 import { abrirPasso, fecharPasso, publicar } from '../undo'
 import { destravarProposta, mudarRevisao } from './actions'
 import type { EarlierReview } from './companions'
-import { decisoesDaRevisao } from './record'
+import type { Decisions } from './measures'
+import { rotulosDaRevisada } from './revised'
+import { decisoesRetomadas } from './verdict'
 
 /** Takes up an earlier review where it was left: what was decided, and what was corrected. */
 export async function continuarRevisao(view: VolumeView, { registro, mascara }: EarlierReview) {
@@ -16,16 +18,18 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
   if (isBusy(store.getState())) return
   store.setState({ abrindo: true })
   try {
-    const labels = mascara && isUntouched(view) ? await readRevised(view, mascara) : null
+    const labels = mascara && isUntouched(view) ? await readRevised(view, mascara, registro) : null
     if (view.ended.aborted) return
+    const decisoes = decisionsOf(view, registro, labels?.ids)
     destravarProposta(view)
     // Work that was begun meanwhile stays.
-    if (labels && isUntouched(view)) bringBack(view, labels, registro)
+    if (labels && isUntouched(view)) bringBack(view, labels, registro, decisoes)
     mudarRevisao(view, ({ parecer, revisor, ferramentas }) => ({
+      duracaoAnterior: registro.duracaoS ?? 0,
       // Its corrections were made with them.
       ferramentas: [...ferramentas, ...(registro.ferramentas ?? [])],
       parecer: {
-        decisoes: decisoesDaRevisao(registro),
+        decisoes,
         observacao: registro.observacao || parecer.observacao,
       },
       revisor: {
@@ -41,6 +45,14 @@ export async function continuarRevisao(view: VolumeView, { registro, mascara }: 
   }
 }
 
+/** Without a record, what the mask lacks was refused. */
+function decisionsOf(view: VolumeView, registro: MaskReviewRecord, saved: number[] | undefined): Decisions {
+  const { proposta, segmentos = [] } = editorOf(view).getState().revisao?.proposta ?? {}
+  if (registro.segmentos.length > 0 || !saved) return decisoesRetomadas(registro, segmentos)
+  const missing = segmentos.filter(({ id }) => !saved.includes(id) && proposta?.includes(id))
+  return new Map(missing.map(({ id }) => [id, 'recusado']))
+}
+
 /** Whether the labels still are as proposed. */
 function isUntouched(view: VolumeView): boolean {
   const { estado, revisao } = editorOf(view).getState()
@@ -51,33 +63,37 @@ function isUntouched(view: VolumeView): boolean {
   return true
 }
 
-async function readRevised({ volume }: VolumeView, mascara: string) {
+async function readRevised(view: VolumeView, mascara: string, registro: MaskReviewRecord) {
+  const { volume } = view
   const { dims, data } = unwrap(await api.img.nifti(mascara))
   if (dims.some((count, axis) => count !== volume.dims[axis])) {
     const sizes = { mascara: dims.join('×'), volume: volume.dims.join('×') }
     throw new Error(t('nifti.segmentacao.incompativel', sizes))
   }
-  const rotulos = new Uint8Array(data.length)
-  return { rotulos, ids: readLabels(data, rotulos).ids }
+  const { revisao } = editorOf(view).getState()
+  return revisao && rotulosDaRevisada(data, volume.dims as Triple, revisao.proposta, registro)
 }
 
 /** As one step. */
 function bringBack(
   view: VolumeView,
-  { rotulos: revised, ids }: Awaited<ReturnType<typeof readRevised>>,
+  { rotulos: revised, novos }: ReturnType<typeof rotulosDaRevisada>,
   registro: MaskReviewRecord,
+  decisoes: Decisions,
 ) {
   const { estado, revisao } = editorOf(view).getState()
   if (!estado || !revisao) return
   const { rotulos, segmentos } = estado
   const { proposta } = revisao.proposta
   const refused = new Uint8Array(256)
-  for (const [id, decisao] of decisoesDaRevisao(registro)) if (decisao === 'recusado') refused[id] = 1
+  for (const [id, decisao] of decisoes) if (decisao === 'recusado') refused[id] = 1
   const nameOf = (id: number) => registro.segmentos.find((one) => one.id === id)?.nome
-  const added = ids.filter((id) => !segmentos.some((segment) => segment.id === id))
+  const valor = valorNovo(editorOf(view).getState())
   const segments = acrescentar(
     segmentos.map((segment) => ({ ...segment, nome: nameOf(segment.id) || segment.nome })),
-    added.map((id) => ({ id, nome: nameOf(id) || t('rotulos.desconhecido', { valor: id }) })),
+    novos
+      .filter(({ id }) => !segmentos.some((segment) => segment.id === id))
+      .map((novo, k) => ({ valor: valor + k, ...novo })),
   )
   orPutBack(view, () => {
     const step = abrirPasso(view, 'revisao.anterior.continuar')

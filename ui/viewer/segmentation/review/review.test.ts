@@ -105,7 +105,7 @@ test('one pass counts what was added to and taken from each segment', () => {
   atual.fill(0, 0, 10)
   atual.fill(3, 393, 403)
   atual.fill(2, 100, 105)
-  const segments = [1, 2, 3, 4].map((id) => ({ id, nome: '' }))
+  const segments = [1, 2, 3, 4].map((id) => ({ id, valor: id, nome: '' }))
   const counts = contarEdicao(proposta, atual)
   const edits = compararSegmentos(counts, segments)
   expect(edits.map(({ adicionados, removidos }) => [adicionados, removidos])).toEqual([
@@ -142,46 +142,68 @@ test('one pass counts what was added to and taken from each segment', () => {
 
 test('the table counts nested regions, without what was refused, and reaches other programs whole', () => {
   const labels = Uint8Array.from([...Array(100).fill(2), ...Array(50).fill(1), ...Array(20).fill(4)])
-  const segments = [2, 1, 4, 9].map((id) => ({ id, nome: id === 2 ? 'A, "b"' : 'c' }))
-  const edits = compararSegmentos(contarEdicao(labels, labels), segments)
-  const space = { dims: [10, 17, 1] as Triple, pixDims: [1, 1, 1 / 3] as Triple, origem: '/d/x.nii' }
+  const segments = [2, 1, 4, 9].map((id) => ({ id, valor: id, nome: id === 2 ? 'A, "b"' : 'c' }))
   const nesting = new Map([
     [2, [1, 4]],
     [1, [4]],
   ])
-  const rows = tabelaDeVolumes(edits, new Map(), space, nesting)
-  expect(
-    rows.map(({ id, voxels, voxelsProprios, sobreposto }) => [id, voxels, voxelsProprios, sobreposto]),
-  ).toEqual([
-    [2, 170, 100, true],
-    [1, 70, 50, true],
-    [4, 20, 20, true],
+  const counts = contarEdicao(labels, labels)
+  const space = { dims: [10, 17, 1] as Triple, pixDims: [1, 1, 1 / 3] as Triple, origem: '/d/x.nii' }
+  const rowsWithout = (...refused: number[]) => {
+    const decisoes = new Map(refused.map((id) => [id, 'recusado' as const]))
+    return tabelaDeVolumes(compararSegmentos(counts, segments, nesting, new Set(refused)), decisoes, space)
+  }
+  const volumesOf = (rows: ReturnType<typeof rowsWithout>) =>
+    rows.map(({ id, decisao, voxels, voxelsProprios }) => [id, decisao, voxels, voxelsProprios])
+  expect(volumesOf(rowsWithout())).toEqual([
+    [2, 'aceito', 170, 100],
+    [1, 'aceito', 70, 50],
+    [4, 'aceito', 20, 20],
   ])
-  const without = tabelaDeVolumes(edits, new Map([[4, 'recusado']]), space, nesting)
-  expect(without.map(({ voxels }) => voxels)).toEqual([150, 50])
+  // What an outer one loses, it was not proposed to lose.
+  expect(volumesOf(rowsWithout(4))).toEqual([
+    [2, 'corrigido', 150, 100],
+    [1, 'corrigido', 50, 50],
+  ])
+  expect(volumesOf(rowsWithout(2))).toEqual([
+    [1, 'aceito', 70, 50],
+    [4, 'aceito', 20, 20],
+  ])
+  // A voxel that goes from one inner structure to the outer one's rest stays in the outer one.
+  const moved = labels.map((label, i) => (i === 149 ? 2 : label))
+  const edits = compararSegmentos(contarEdicao(labels, moved), segments, nesting)
+  expect(edits.map(({ adicionados, removidos }) => [adicionados, removidos])).toEqual([
+    [0, 0],
+    [0, 1],
+    [0, 0],
+    [0, 0],
+  ])
   expect(mascaraPublicavel(labels, [4, 0, 300])).toMatchObject({ zerados: 20 })
-  const [, line, end] = tabelaParaCsv(without.slice(0, 1), space, { modelo: 'm' }).split('\n')
-  expect(line).toBe('2,"A, ""b""",aceito,150,100,sim,50,0.05,10x17x1,1x1x0.333333,0.333333,,/d/x.nii,m,,,,')
+  const [header, line, end] = tabelaParaCsv(rowsWithout(4).slice(0, 1), space, { modelo: 'm' }).split('\n')
+  expect(header).toMatch(/,mascara,valor_na_mascara$/)
+  expect(line).toBe(
+    '2,"A, ""b""",corrigido,150,100,sim,50,0.05,10x17x1,1x1x0.333333,0.333333,,/d/x.nii,m,,,,,2',
+  )
   expect(end).toBe('')
 })
 
 test('what the file holds is compared with what the screen said', () => {
-  const row = {
-    id: 1,
-    nome: '',
-    decisao: 'aceito',
-    voxels: 100,
-    voxelsProprios: 100,
-    volumeMm3: 100,
-    volumeMl: 0.1,
-  } as const
-  const rows = [{ ...row, sobreposto: false }]
-  const found = (voxels: number, volumeMm3: number, id = 1) =>
-    conferirContagem(rows, [{ id, voxels, volumeMm3 }])
+  const row = { nome: '', decisao: 'aceito', voxels: 100, volumeMm3: 100, volumeMl: 0.1 } as const
+  // Two lesions of one class, and what contains them.
+  const rows = [
+    { ...row, id: 77, valor: 77, voxelsProprios: 0, sobreposto: true },
+    { ...row, id: 1, valor: 77, voxelsProprios: 60, sobreposto: true },
+    { ...row, id: 5, valor: 77, voxelsProprios: 40, sobreposto: true },
+  ]
+  const found = (voxels: number, volumeMm3: number, id = 77) =>
+    conferirContagem(rows, { dims: [1, 1, 1], pixDims: [1, 1, 1] }, [{ id, voxels, volumeMm3 }])
   expect(found(100, 100.00005)).toEqual([])
-  expect(found(100, 100.001)).toEqual([{ id: 1, campo: 'volume', naTela: 100, noArquivo: 100.001 }])
-  expect(found(100, 100, 2)).toEqual([{ id: 1, campo: 'voxels', naTela: 100, noArquivo: 0 }])
-  expect(conferirContagem(rows, [])).toEqual([])
+  expect(found(100, 100.001)).toEqual([{ valor: 77, campo: 'volume', naTela: 100, noArquivo: 100.001 }])
+  expect(found(100, 100, 2)).toEqual([
+    { valor: 2, campo: 'voxels', naTela: 0, noArquivo: 100 },
+    { valor: 2, campo: 'volume', naTela: 0, noArquivo: 100 },
+    { valor: 77, campo: 'voxels', naTela: 100, noArquivo: 0 },
+  ])
 })
 
 test('files beside a proposal have names of their own', () => {
@@ -207,7 +229,7 @@ test('files beside a proposal have names of their own', () => {
 test('a record keeps what is known and leaves out what is not', () => {
   const proposta = Uint8Array.of(1, 1, 2, 0)
   const atual = Uint8Array.of(1, 1, 2, 2)
-  const segments = [1, 2].map((id) => ({ id, nome: `s${id}` }))
+  const segments = [1, 2].map((id) => ({ id, valor: 10 * id, nome: `s${id}` }))
   const review = {
     modelo: { id: 'lst-ai', titulo: 'LST', jobId: 'j' },
     edicoes: compararSegmentos(contarEdicao(proposta, atual), segments),
@@ -224,6 +246,7 @@ test('a record keeps what is known and leaves out what is not', () => {
     segmentos: [
       {
         id: 1,
+        valor: 10,
         nome: 's1',
         decisao: 'recusado',
         voxelsAdicionados: 0,
@@ -233,6 +256,7 @@ test('a record keeps what is known and leaves out what is not', () => {
       },
       {
         id: 2,
+        valor: 20,
         nome: 's2',
         decisao: 'corrigido',
         voxelsAdicionados: 1,

@@ -3,14 +3,13 @@ import type { Companions } from './companions'
 import type { Decisions, EditCounts } from './measures'
 import type { MaskProposal } from './proposal'
 import type { ReviewModel } from './record'
-import type { CountDivergence, Nesting } from './volume-table'
+import type { CountDivergence } from './volume-table'
 
 /** A model's proposal on its way to a mask that somebody answers for. It ends with the segmentation it belongs to. */
 export interface Review extends Companions {
   proposta: MaskProposal
   /** null when the file's name is no model's: then nobody could be told later what was reviewed. */
   modelo: ReviewModel | null
-  contem: Nesting
   parecer: Verdict
   /** The one that the last record holds. */
   parecerGravado: Verdict
@@ -19,6 +18,8 @@ export interface Review extends Companions {
   ferramentas: string[]
   /** When the time that counts began: as the proposal was unlocked, or last saved. */
   inicio: number | null
+  /** What counts of the time before: in seconds, of the review that is continued, or saved from here. */
+  duracaoAnterior: number
 
   /** Of the labels a moment ago, like the editor's statistics. */
   contagem: EditCounts | null
@@ -40,16 +41,15 @@ export function iniciarRevisao(
 ): Review {
   const { nome = '', email = '' } = lerRevisor(armazem()) ?? {}
   const parecer: Verdict = { decisoes: new Map(), observacao: '' }
-  const nested = proposta.segmentos.filter(({ contem }) => contem.length > 0)
   return {
     proposta,
     modelo,
-    contem: new Map(nested.map(({ id, contem }) => [id, contem])),
     parecer,
     parecerGravado: parecer,
     revisor: { nome, email, guardar: true },
     ferramentas: [],
     inicio: null,
+    duracaoAnterior: 0,
     contagem: null,
     medidaPedida: null,
     divergencias: [],

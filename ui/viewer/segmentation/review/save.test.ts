@@ -6,10 +6,11 @@ import { connectBridge, useStore as useShell } from '../../../shell'
 import { sampleView, sampleVolume } from '../../planes/dev/sampleView'
 import { carregarSobreposicao } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
+import { ACTIONS } from '../actions'
 import { criarMascaraVazia, gravarSegmentacao } from '../files'
 import { followEditor } from '../followEditor'
 import { alterarSegmento, apagarSegmento, criarSegmento } from '../segments'
-import { editorOf, isUnsaved } from '../state'
+import { editorOf, isUnsaved, setParameters } from '../state'
 import { abrirPasso, desfazer, fecharPasso, publicar } from '../undo'
 import { decidir, destravarProposta, mudarRevisao } from './actions'
 import { editarComoSegmentos } from './adopt'
@@ -33,7 +34,8 @@ function folder() {
     models: { list: async () => [] },
     fs: {
       saveDialog: async () => PROPOSAL,
-      stat: async (path: string) => (files.has(path) && path !== fails.stat ? ok({}) : failed('', 'EREAD')),
+      stat: async (path: string) =>
+        files.has(path) && path !== fails.stat ? ok({ modifiedAt: '' }) : failed('', 'EREAD'),
       writeFile: async (path: string, text: string) => {
         if (fails.table) return failed(fails.table)
         files.set(path, text)
@@ -43,9 +45,12 @@ function folder() {
     img: {
       nifti: async (path: string) =>
         ok(sampleVolume({ dims: DIMS, data: Float32Array.from(files.get(path) as Uint8Array) })),
-      writeMask: async ({ destPath, data, somenteNovo }: MaskWriteRequest) => {
+      writeMask: async ({ destPath, data, valores, somenteNovo }: MaskWriteRequest) => {
         if (somenteNovo && files.has(destPath)) return failed('taken', 'EEXIST')
-        files.set(destPath, data)
+        files.set(
+          destPath,
+          Array.from(data, (label) => valores![label]!),
+        )
         whileWriting()
         return ok({ path: destPath, bytes: 1, contagem: [] })
       },
@@ -71,10 +76,10 @@ const messages = () => useShell.getState().toasts.map(({ kind, message }) => `${
 const stateOf = (view: VolumeView) => editorOf(view).getState()
 const labelsOf = (view: VolumeView) => [...stateOf(view).estado!.rotulos]
 
-async function openProposal() {
+async function openProposal(path = PROPOSAL) {
   const view = sampleView({ dims: DIMS })
   followEditor(view)
-  await carregarSobreposicao(view, PROPOSAL)
+  await carregarSobreposicao(view, path)
   await editarComoSegmentos(view)
   mudarRevisao(view, ({ revisor }) => ({ revisor: { ...revisor, nome: 'Ana' } }))
   return view
@@ -113,16 +118,17 @@ test('mask, table and record are of one moment, and a review is taken up where i
   whileWriting.mockImplementationOnce(() => draw(view, 0, 3))
   await save(view)
   expect(files.get(`${NAME}.nii.gz`)).toBe(other)
-  expect(files.get(`${NAME}-2.nii.gz`)).toEqual(Uint8Array.of(2, 2, 0, 0, 0, 0, 3))
+  expect(files.get(`${NAME}-2.nii.gz`)).toEqual([2, 2, 0, 0, 0, 0, 5])
   expect(files.get(`${NAME}-2_volumes.csv`)).toMatch(
-    /\n2,Tumor inteiro,aceito,2,2,.*\n3,Cisto,corrigido,1,1,.*\n$/,
+    /\n2,Tumor inteiro,corrigido,2,2,.*\n3,Cisto,corrigido,1,1,.*\n$/,
   )
   const record = files.get(`${NAME}-2.revisao.json`) as MaskReviewRecord
   expect(record.segmentos.map(({ id, decisao, dice }) => [id, decisao, dice])).toEqual([
-    [2, 'aceito', 1],
+    [2, 'corrigido', 0.5],
     [4, 'recusado', 1],
     [3, 'corrigido', 0],
-    [1, 'recusado', 0],
+    // With the tumour that enhances, which lies in it.
+    [1, 'recusado', 2 / 3],
   ])
   // What was drawn meanwhile is in no file.
   expect(isUnsaved(stateOf(view))).toBe(true)
@@ -130,7 +136,7 @@ test('mask, table and record are of one moment, and a review is taken up where i
   const later = await openProposal()
   await continuarRevisao(later, stateOf(later).revisao!.anterior!)
   expect(labelsOf(later)).toEqual([2, 2, 1, 1, 4, 4, 3])
-  expect(stateOf(later).estado!.segmentos.at(-1)).toMatchObject({ id: 3, nome: 'Cisto' })
+  expect(stateOf(later).estado!.segmentos.at(-1)).toMatchObject({ id: 3, valor: 5, nome: 'Cisto' })
   expect(stateOf(later).revisao!.parecer.decisoes.get(4)).toBe('recusado')
   desfazer(later)
   expect(labelsOf(later)).toEqual(PROPOSED)
@@ -139,19 +145,55 @@ test('mask, table and record are of one moment, and a review is taken up where i
   expect(labelsOf(later)).toEqual([0, ...PROPOSED.slice(1)])
 })
 
+test('of a record that was edited elsewhere only what can be read counts', async () => {
+  const { files } = folder()
+  files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 2, 0, 0, 4, 4, 3))
+  files.set(`${NAME}.revisao.json`, {
+    segmentos: [null, { id: 1, nome: { a: 1 }, decisao: 'recusado' }, { id: 3, nome: ['Cisto'] }],
+    quando: '2026',
+    ferramentas: 'pincel',
+    revisor: { nome: { a: 1 } },
+    observacao: 7,
+  })
+  const view = await openProposal()
+  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  const { estado, revisao } = stateOf(view)
+  expect(labelsOf(view)).toEqual([2, 2, 1, 1, 4, 4, 3])
+  expect(estado!.segmentos.every(({ nome }) => typeof nome === 'string' && nome)).toBe(true)
+  expect(revisao).toMatchObject({ ferramentas: [], revisor: { nome: 'Ana' }, parecer: { observacao: '' } })
+})
+
+test('a mask whose record was never written is taken up too', async () => {
+  const { files } = folder()
+  files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 0, 0, 0, 4, 4, 0))
+  const view = await openProposal()
+  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  expect(labelsOf(view)).toEqual([2, 0, 1, 1, 4, 4, 0])
+  expect([...stateOf(view).revisao!.parecer.decisoes]).toEqual([[1, 'recusado']])
+})
+
 test('whatever fails, what is on the disk is told, and a mask never lies where no record may', async () => {
   const { files, fails } = folder()
-  const view = await openProposal()
-  destravarProposta(view)
-  draw(view, 0, 1)
-  decidir(view, 4, 'recusado')
+  const begin = async () => {
+    const view = await openProposal()
+    destravarProposta(view)
+    draw(view, 0, 1)
+    decidir(view, 4, 'recusado')
+    return view
+  }
+  let view = await begin()
   useShell.setState({ toasts: [] })
   await gravarSegmentacao(view)
   expect([...(files.get(PROPOSAL) as Uint8Array)]).toEqual(PROPOSED)
   fails.read = 'forbidden'
   await save(view)
   expect(files.size).toBe(1)
+  // Known from now on.
+  await gravarRevisao(view)
+  expect(stateOf(view).pergunta).toBeNull()
   fails.read = ''
+  view = await begin()
+  useShell.setState(({ toasts }) => ({ toasts: toasts.filter(({ kind }) => kind === 'error') }))
   fails.record = 'full'
   await save(view)
   expect(isUnsaved(stateOf(view))).toBe(true)
@@ -166,6 +208,89 @@ test('whatever fails, what is on the disk is told, and a mask never lies where n
     'success: undefined',
     'warning: full. A máscara e o registro da revisão estão gravados.',
   ])
+})
+
+test('lesions are decided one by one and are one class in the file, which comes apart again', async () => {
+  const { files } = folder()
+  const proposal = '/d/wmh-segmentacao.nii.gz'
+  files.set(proposal, [77, 77, 0, 0, 77, 0, 41])
+  const [lesions, large, small] = [77, 1, 2]
+  const view = await openProposal(proposal)
+  destravarProposta(view)
+  decidir(view, lesions, 'recusado')
+  expect([...stateOf(view).revisao!.parecer.decisoes.keys()]).toEqual([lesions, large, small])
+  // Takes its class back, but not the other one.
+  decidir(view, large, 'corrigido')
+  draw(view, 2, lesions)
+  // Where the refused one was, too.
+  draw(view, 4, lesions)
+  await save(view)
+  const saved = (name: string) => files.get(`/d/wmh-segmentacao_revisada${name}`)
+  expect(saved('.nii.gz')).toEqual([77, 77, 77, 0, 77, 0, 41])
+  expect(saved('_volumes.csv')).toMatch(/\n77,.*,corrigido,4,2,sim,.*,77\n1,Lesão 1,corrigido,2,2,.*,77\n$/)
+  const first = saved('.revisao.json') as MaskReviewRecord
+  expect(first.segmentos.map(({ id, valor, decisao, volumeMm3 }) => [id, valor, decisao, volumeMm3])).toEqual(
+    [
+      [41, 41, 'aceito', 1],
+      [lesions, 77, 'corrigido', 4],
+      [large, 77, 'corrigido', 2],
+      [small, 77, 'recusado', 0],
+    ],
+  )
+
+  files.set('/d/wmh-segmentacao_revisada.revisao.json', { ...first, duracaoS: 1000 })
+  const again = await openProposal(proposal)
+  await continuarRevisao(again, stateOf(again).revisao!.anterior!)
+  expect(labelsOf(again)).toEqual([large, large, large, 0, lesions, 0, 41])
+  await save(again)
+  expect(saved('-2.nii.gz')).toEqual(saved('.nii.gz'))
+  const timeOf = (name: string) => (saved(name) as MaskReviewRecord).duracaoS
+  expect(timeOf('-2.revisao.json')).toBeGreaterThanOrEqual(1000)
+  // Somebody else's time is not that of a new review.
+  const anew = await openProposal(proposal)
+  destravarProposta(anew)
+  apagarSegmento(anew, lesions)
+  expect(labelsOf(anew)).toEqual([0, 0, 0, 0, 0, 0, 41])
+  desfazer(anew)
+  await save(anew)
+  expect(saved('-3.nii.gz')).toEqual(files.get(proposal))
+  expect(timeOf('-3.revisao.json')).toBeLessThan(1000)
+})
+
+test('lesions that are parted stay lesions', async () => {
+  vi.stubGlobal('requestAnimationFrame', (action: () => void) => queueMicrotask(action))
+  const { files } = folder()
+  const proposal = '/d/wmh-segmentacao.nii.gz'
+  files.set(proposal, [77, 0, 0, 0, 0, 0, 41])
+  const view = await openProposal(proposal)
+  destravarProposta(view)
+  for (const voxel of [2, 4]) draw(view, voxel, 77)
+  editorOf(view).setState({ segmentoAtivo: 77 })
+  setParameters(view, { minVoxelsComponentes: 0 })
+  ACTIONS.componentes(view)
+  await vi.waitFor(() => expect(stateOf(view).ocupadoLocal).toBeNull())
+  expect(new Set(labelsOf(view))).toEqual(new Set([1, 0, 77, 2, 41]))
+  await save(view)
+  const saved = (name: string) => files.get(`/d/wmh-segmentacao_revisada${name}`)
+  expect(saved('.nii.gz')).toEqual([77, 0, 77, 0, 77, 0, 41])
+  expect(saved('_volumes.csv')).toMatch(/\n77,.*,corrigido,3,1,sim,.*,77\n/)
+  const later = await openProposal(proposal)
+  await continuarRevisao(later, stateOf(later).revisao!.anterior!)
+  expect(labelsOf(later)).toEqual([1, 0, 77, 0, 77, 0, 41])
+})
+
+test('a mask saved with the ids of its segments is still taken up', async () => {
+  const { files } = folder()
+  const proposal = '/d/wmh-segmentacao.nii.gz'
+  files.set(proposal, [77, 77, 0, 0, 77, 0, 41])
+  files.set('/d/wmh-segmentacao_revisada.nii.gz', [1, 1, 2, 3, 2, 0, 41])
+  const segmentos = [77, 1, 2, 3, 41].map((id) => ({ id, nome: `s${id}`, decisao: 'corrigido' }))
+  files.set('/d/wmh-segmentacao_revisada.revisao.json', { modelId: 'm', quando: '', segmentos })
+  const view = await openProposal(proposal)
+  await continuarRevisao(view, stateOf(view).revisao!.anterior!)
+  expect(labelsOf(view)).toEqual([1, 1, 2, 3, 2, 0, 41])
+  await save(view)
+  expect(files.get('/d/wmh-segmentacao_revisada-2.nii.gz')).toEqual([77, 77, 77, 86, 77, 0, 41])
 })
 
 test('a review that was declined can be asked for again', async () => {

@@ -12,13 +12,14 @@ import {
   useStore as useShell,
 } from '../../../shell'
 import type { VolumeView } from '../../planes/view'
+import { valoresDosRotulos } from '../algorithms/labels'
 import { ask, editorOf } from '../state'
-import { mudarRevisao } from './actions'
-import { destinoLivre, procurarAoLado } from './companions'
-import { contarEdicao, mascaraPublicavel } from './measures'
-import { outcomeOf, podeGravar } from './outcome'
+import { atualizarAoLado, mudarRevisao } from './actions'
+import { destinoLivre } from './companions'
+import { contarEdicao, mascaraPublicavel, type SegmentEdit } from './measures'
+import { type Outcome, outcomeOf, podeGravar } from './outcome'
 import { duracaoAcumulada, montarRevisao } from './record'
-import { caminhoDaTabela, conferirContagem, tabelaParaCsv } from './volume-table'
+import { caminhoDaTabela, conferirContagem, tabelaParaCsv, volumeDoVoxelMm3 } from './volume-table'
 
 const MAX_DESCRICAO = 78
 
@@ -27,7 +28,8 @@ export async function gravarRevisao(view: VolumeView) {
   const state = editorOf(view).getState()
   const { estado, revisao } = state
   if (!estado || !revisao?.contagem || !podeGravar(state)) return
-  const { linhas, recusados } = outcomeOf(view, estado, revisao, revisao.contagem)
+  const outcome = outcomeOf(view, estado, revisao, revisao.contagem)
+  const { linhas, recusados } = outcome
   const mascara = await destinoLivre(revisao.proposta.caminho)
   if (!mascara) return tellFailure('revisao.gravar.erro', t('revisao.gravar.sem_nome_livre'))
   const confirmed = await ask(view, {
@@ -37,6 +39,7 @@ export async function gravarRevisao(view: VolumeView) {
       mascara: baseName(mascara),
       n: number(linhas.length),
       recusados: number(recusados.length),
+      aninhados: aninhadosRecusados(outcome).join(' '),
     },
     confirmar: 'revisao.acao.gravar',
     harmless: true,
@@ -44,12 +47,33 @@ export async function gravarRevisao(view: VolumeView) {
   if (confirmed) await write(view)
 }
 
+/** What leaves the mask with a refused structure that lies in others or has others in it. */
+function aninhadosRecusados({ edicoes, recusados, espaco, contem }: Outcome): string[] {
+  const lies = (inner: SegmentEdit, outer: SegmentEdit) =>
+    // A lesion goes with its class.
+    inner.valor !== outer.valor && !!contem.get(outer.id)?.includes(inner.id)
+  const staying = edicoes.filter(({ id, atualVoxels }) => atualVoxels > 0 && !recusados.includes(id))
+  const namesOf = (edits: SegmentEdit[]) => edits.map(({ nome }) => nome).join(', ')
+  return edicoes
+    .filter(({ id }) => recusados.includes(id))
+    .flatMap((refused) => {
+      const { nome, voxelsProprios } = refused
+      const inner = staying.filter((one) => lies(one, refused))
+      const outer = staying.filter((one) => lies(refused, one))
+      const ml = number((voxelsProprios * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2)
+      return [
+        inner.length > 0 && t('revisao.gravar.so_o_proprio', { nome, ml, outros: namesOf(inner) }),
+        outer.length > 0 && t('revisao.gravar.sai_de', { nome, outros: namesOf(outer) }),
+      ].filter((sentence) => sentence !== false)
+    })
+}
+
 async function write(view: VolumeView) {
   const store = editorOf(view)
   const { estado, revisao, mudancas } = store.getState()
   if (!estado || !revisao?.modelo) return
   const { toast } = useShell.getState()
-  const { proposta, modelo, contem, parecer, anterior } = revisao
+  const { proposta, modelo, parecer, duracaoAnterior } = revisao
   const now = Date.now()
   const nome = revisao.revisor.nome.trim()
   const email = revisao.revisor.email.trim()
@@ -66,13 +90,11 @@ async function write(view: VolumeView) {
       sourcePath: view.volume.filePath,
       dims: estado.dims,
       data: dados,
+      valores: valoresDosRotulos(estado.segmentos),
       descricao: `lumacrest revisao ${modelo.id}`.slice(0, MAX_DESCRICAO),
     })
     onDisk.push(baseName(mask.path))
-    const divergencias = conferirContagem(
-      linhas.filter(({ sobreposto }) => !sobreposto),
-      mask.contagem,
-    )
+    const divergencias = conferirContagem(linhas, espaco, mask.contagem)
     mudarRevisao(view, () => ({ divergencias }))
 
     const table = caminhoDaTabela(mask.path)
@@ -86,15 +108,15 @@ async function write(view: VolumeView) {
     const tabled = await api.fs.writeFile(table, csv)
     if (tabled.ok) onDisk.push(baseName(table))
 
+    const duracaoS = duracaoAcumulada(revisao.inicio ?? now, now, duracaoAnterior)
     const record = montarRevisao({
       modelo,
       edicoes,
       decisoes,
       espaco,
-      contem,
       revisor,
       ferramentas: revisao.ferramentas,
-      duracaoS: duracaoAcumulada(revisao.inicio ?? now, now, anterior?.registro.duracaoS),
+      duracaoS,
       observacao: parecer.observacao,
       caminhoProposta: proposta.caminho,
     })
@@ -103,7 +125,7 @@ async function write(view: VolumeView) {
     if (revisao.revisor.guardar) gravarRevisor(armazem(), revisor)
     store.setState({ ultimaMascara: mask.path, mudancasSalvas: mudancas })
     // The next record counts the time from here, beside that of this one.
-    mudarRevisao(view, () => ({ parecerGravado: parecer, inicio: now }))
+    mudarRevisao(view, () => ({ parecerGravado: parecer, inicio: now, duracaoAnterior: duracaoS }))
     toast({ kind: 'success', title: t('revisao.gravar.ok', { arquivo: baseName(mask.path) }) })
     if (!tabled.ok) {
       const message = `${tabled.error} ${t('revisao.gravar.sem_tabela')}`
@@ -117,8 +139,7 @@ async function write(view: VolumeView) {
     const reason = errorMessage(error).replace(/[^.]$/, '$&.')
     tellFailure('revisao.gravar.erro', `${reason} ${left}`)
   } finally {
-    const companions = await procurarAoLado(proposta.caminho)
-    mudarRevisao(view, () => companions)
+    await atualizarAoLado(view)
     store.setState({ salvando: false })
   }
 }

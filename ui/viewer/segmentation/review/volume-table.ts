@@ -16,11 +16,10 @@ export interface MeasurementSpace {
   origem?: string
 }
 
-/** By segment, the ids of those that lie inside it. */
-export type Nesting = ReadonlyMap<number, readonly number[]>
-
 export interface VolumeRow {
   id: number
+  /** The number in the file. */
+  valor: number
   nome: string
   decisao: ReviewDecision
   /** With those of the segments inside it. */
@@ -37,23 +36,14 @@ export function tabelaDeVolumes(
   edits: readonly SegmentEdit[],
   decisoes: Decisions,
   espaco: MeasurementSpace,
-  contem: Nesting = new Map(),
 ): VolumeRow[] {
   const decided = decisoesConferidas(edits, decisoes)
-  const published = new Map(
-    edits.filter(({ id }) => decided.get(id) !== 'recusado').map(({ id, atualVoxels }) => [id, atualVoxels]),
-  )
-  const othersIn = (id: number) => (contem.get(id) ?? []).filter((inner) => inner !== id)
-  const contained = new Set([...contem.keys()].flatMap(othersIn))
-  return edits.flatMap(({ id, nome }) => {
-    const voxelsProprios = published.get(id)
-    if (voxelsProprios === undefined) return []
-    const voxels = othersIn(id).reduce((sum, inner) => sum + (published.get(inner) ?? 0), voxelsProprios)
-    if (voxels === 0) return []
+  const published = edits.filter(({ id, atualVoxels }) => decided.get(id) !== 'recusado' && atualVoxels > 0)
+  return published.map(({ id, valor, nome, atualVoxels: voxels, voxelsProprios, sobreposto }) => {
     const volumeMm3 = voxels * volumeDoVoxelMm3(espaco.pixDims)
-    const sobreposto = Boolean(contem.get(id)?.length) || contained.has(id)
     const decisao = decided.get(id)!
-    return { id, nome, decisao, voxels, voxelsProprios, volumeMm3, volumeMl: volumeMm3 / 1000, sobreposto }
+    const volumes = { volumeMm3, volumeMl: volumeMm3 / 1000 }
+    return { id, valor, nome, decisao, voxels, voxelsProprios, ...volumes, sobreposto }
   })
 }
 
@@ -90,6 +80,7 @@ const COLUNAS = [
   'revisor',
   'quando',
   'mascara',
+  'valor_na_mascara',
 ]
 
 export function tabelaParaCsv(
@@ -113,6 +104,7 @@ export function tabelaParaCsv(
     numeroParaDado(row.volumeMm3),
     numeroParaDado(row.volumeMl),
     ...common,
+    String(row.valor),
   ])
   return [COLUNAS, ...lines].map((cells) => `${cells.map(escaparCsv).join(',')}\n`).join('')
 }
@@ -131,7 +123,8 @@ export function caminhoDaTabela(mascara: string): string {
 }
 
 export interface CountDivergence {
-  id: number
+  /** The number in the file. */
+  valor: number
   campo: 'voxels' | 'volume'
   naTela: number
   noArquivo: number
@@ -140,17 +133,23 @@ export interface CountDivergence {
 /** Where the saved file holds something else than the screen said. */
 export function conferirContagem(
   rows: readonly VolumeRow[],
+  { pixDims }: MeasurementSpace,
   contagem: MaskWriteReply['contagem'] = [],
 ): CountDivergence[] {
   if (contagem.length === 0) return []
-  return rows.flatMap(({ id, voxels, volumeMm3 }) => {
-    const saved = contagem.find((one) => one.id === id)
+  const expected = new Map(contagem.map(({ id }) => [id, 0]))
+  for (const { valor, voxelsProprios } of rows) {
+    if (voxelsProprios > 0) expected.set(valor, (expected.get(valor) ?? 0) + voxelsProprios)
+  }
+  return [...expected].flatMap(([valor, voxels]) => {
+    const saved = contagem.find(({ id }) => id === valor)
+    const volume = voxels * volumeDoVoxelMm3(pixDims)
     const found: CountDivergence[] = []
     if (voxels !== saved?.voxels) {
-      found.push({ id, campo: 'voxels', naTela: voxels, noArquivo: saved?.voxels ?? 0 })
+      found.push({ valor, campo: 'voxels', naTela: voxels, noArquivo: saved?.voxels ?? 0 })
     }
-    if (saved && !proximos(volumeMm3, saved.volumeMm3)) {
-      found.push({ id, campo: 'volume', naTela: volumeMm3, noArquivo: saved.volumeMm3 })
+    if (saved && !proximos(volume, saved.volumeMm3)) {
+      found.push({ valor, campo: 'volume', naTela: volume, noArquivo: saved.volumeMm3 })
     }
     return found
   })

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
-import { classes, IconButton, number, useI18n } from '../../../shell'
-import type { Marcacao } from '../../kit'
+import { classes, IconButton, useI18n } from '../../../shell'
+import { length, type Marcacao } from '../../kit'
 import { useView } from '../../planes/view'
 import { irParaMarcacao, remove, useAnnotations } from './state'
 
@@ -69,7 +69,7 @@ function Row({ annotation, active, tabIndex }: RowProps) {
       >
         {nome}
       </button>
-      <span>{medida ? `${number(medida.valor, 2)} ${medida.unidade}` : '—'}</span>
+      <span>{medida ? `${length(medida.valor, 2)} ${medida.unidade}` : '—'}</span>
       <IconButton
         size="sm"
         title={t('nifti.marcacoes.remover')}

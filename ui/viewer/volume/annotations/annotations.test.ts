@@ -1,11 +1,13 @@
 import { afterEach, expect, test } from 'vitest'
 import type { Lumacrest } from '../../../../bridge/lumacrest'
 import { connectBridge, useStore } from '../../../shell'
-import type { AnnotationKind } from '../../kit'
+import type { AnnotationKind, Plane } from '../../kit'
 import { sampleView } from '../../planes/dev/sampleView'
-import type { VolumeView } from '../../planes/view'
+import { geometryOf, type VolumeView } from '../../planes/view'
 import { actionOf, pressAtCrosshair } from '../primary'
+import { annotations } from './layer'
 import {
+  ANNOTATIONS_TAB,
   abrirMarcacoes,
   annotationsOf,
   exportarMarcacoes,
@@ -114,4 +116,32 @@ test('what was marked is asked for until a file holds it, and stands again from 
   expect(file.asked).toEqual([...Array(3).fill('t1.marcacoes.json'), 't1.marcacoes.tsv'])
   const lines = file.text.split('\n')
   expect([lines.length, ...new Set(lines.map((line) => line.split('\t').length))]).toEqual([5002, 10, 1])
+})
+
+test('the planes draw what is placed, up to the pointer, where they show a point of it', () => {
+  const view = sampleView()
+  const drawn = (plane: Plane) => {
+    const places: number[][] = []
+    const context = {
+      ...{ beginPath() {}, closePath() {}, stroke() {}, fill() {}, arc() {} },
+      lineTo: (x: number, y: number) => places.push([x, y]),
+    } as unknown as CanvasRenderingContext2D
+    const geom = geometryOf(view, plane, view.getState().position)
+    annotations({ view, plane, repaint() {} }).paint(context, { geom, screenPixel: 1 })
+    // Each is drawn twice: its dark edge first.
+    return places.slice(places.length / 2)
+  }
+  view.setState({ tab: ANNOTATIONS_TAB, position: [2, 2, 3] })
+  mark(view, 'angulo', [0, 0], [3, 0])
+  expect(drawn('axial')).toEqual([
+    [-1.5, -2],
+    [1.5, -2],
+  ])
+  view.setState({ hover: { plane: 'axial', column: 3, row: 4 } })
+  expect(drawn('axial').at(-1)).toEqual([1.5, 2])
+  // The voxel under the pointer is the only one in this slice.
+  view.setState({ position: [2, 0, 3] })
+  expect(drawn('coronal')).toHaveLength(3)
+  view.setState({ position: [2, 2, 5], hover: null })
+  expect([drawn('axial'), drawn('coronal')]).toEqual([[], []])
 })

@@ -1,5 +1,5 @@
 import { Field, number, Select, Switch, useI18n } from '../../../shell'
-import { PROJ_LABEL, type Projection, Slider, voxelSize } from '../../kit'
+import { length, lengthScale, PROJ_LABEL, type Projection, Slider, voxelSize } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 
 const PROJECTIONS: Projection[] = ['fatia', 'maxima', 'minima', 'media']
@@ -43,15 +43,19 @@ function Thickness() {
   const { t } = useI18n()
   const slabMm = useViewState((state) => state.slabMm)
   const { dims, header } = view.volume
-  const extents = dims.map((count, axis) => Math.round(count * voxelSize(header.pixDims, axis)))
+  const step = lengthScale(header.pixDims)
+  const extents = dims.map(
+    (count, axis) => step * Math.round((count * voxelSize(header.pixDims, axis)) / step),
+  )
   return (
     <Slider
       label={t('nifti.projecao.espessura')}
       name={t('nifti.projecao.espessura_bloco_aria')}
-      min={1}
-      max={Math.max(2, ...extents)}
+      min={step}
+      max={Math.max(2 * step, ...extents)}
+      step={step}
       value={slabMm}
-      text={`${number(slabMm)} mm`}
+      text={`${Number.isInteger(slabMm) ? number(slabMm) : length(slabMm, 1)} mm`}
       onMove={(slabMm) => view.setState({ slabMm })}
     />
   )

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { DataTable, number, sci, useI18n } from '../../../shell'
+import { length, sample } from '../../kit'
 import { frameSeconds } from '../../planes/series'
 import { useView } from '../../planes/view'
 
@@ -14,7 +15,7 @@ export function FileSection() {
       t('nifti.cabecalho.pixdim'),
       header.pixDims
         .slice(0, 3)
-        .map((size) => number(size, 2))
+        .map((size) => length(size, 2))
         .join(' × '),
     ],
     [t('nifti.cabecalho.unidades'), header.units],
@@ -36,12 +37,12 @@ export function FileSection() {
   ]
   const rows = ['x (mm)', 'y (mm)', 'z (mm)', t('nifti.afim.homogenea')]
   const measures = [
-    [t('nifti.stats.minimo'), sci(stats.min)],
-    [t('nifti.stats.maximo'), sci(stats.max)],
+    [t('nifti.stats.minimo'), sample(stats.min)],
+    [t('nifti.stats.maximo'), sample(stats.max)],
     [t('nifti.stats.media'), sci(stats.mean)],
     [t('nifti.stats.desvio'), sci(stats.std)],
-    [t('nifti.stats.p2'), sci(stats.p2)],
-    [t('nifti.stats.p98'), sci(stats.p98)],
+    [t('nifti.stats.p2'), sample(stats.p2)],
+    [t('nifti.stats.p98'), sample(stats.p98)],
     [t('nifti.stats.nao_nulos'), number(stats.nonZeroVoxels)],
     [t('nifti.stats.total_voxels'), number(dims[0] * dims[1] * dims[2])],
   ]

@@ -1,5 +1,5 @@
-import { Button, Field, Select, sci, useI18n } from '../../../shell'
-import { Histogram, NumberField, presetsFor, Slider } from '../../kit'
+import { Button, Field, Select, useI18n } from '../../../shell'
+import { Histogram, NumberField, presetsFor, Slider, sample } from '../../kit'
 import { setWindowSafe, useView, useViewState } from '../../planes/view'
 
 /** Which values are drawn from black to white. */
@@ -59,16 +59,16 @@ function Limits() {
         jumps
       />
       <div className="ends">
-        <span>{sci(low)}</span>
+        <span>{sample(low)}</span>
         <span>{t('nifti.janela.histograma_dica')}</span>
-        <span>{sci(high)}</span>
+        <span>{sample(high)}</span>
       </div>
       <Slider
         label={t('nifti.janela.inferior')}
         name={t('nifti.janela.inferior_aria')}
         {...range}
         value={low}
-        text={sci(low)}
+        text={sample(low)}
         onMove={setLow}
       />
       <Slider
@@ -76,7 +76,7 @@ function Limits() {
         name={t('nifti.janela.superior_aria')}
         {...range}
         value={high}
-        text={sci(high)}
+        text={sample(high)}
         onMove={setHigh}
       />
       <div className="two">

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { Button, DataTable, number, sci, useI18n } from '../../../shell'
-import { AXES } from '../../kit'
+import { AXES, length, sample } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { type ProfileSummary, resumirPerfil } from './profile'
 import { exportarPerfil, measuringOf, profileOf, useMeasuring } from './region'
@@ -36,12 +36,12 @@ export function ProfilePanel() {
 
 function Summary({ summary }: { summary: ProfileSummary }) {
   const { t } = useI18n()
-  const mm = (length: number) => `${number(length, 2)} mm`
+  const mm = (along: number) => `${length(along, 2)} mm`
   const { larguraMeiaAlturaMm: width } = summary
   const rows = [
     [t('nifti.perfil.comprimento'), mm(summary.comprimentoMm)],
     [t('nifti.perfil.amostras'), number(summary.amostras)],
-    [t('nifti.perfil.faixa'), `${sci(summary.minimo)} … ${sci(summary.maximo)}`],
+    [t('nifti.perfil.faixa'), `${sample(summary.minimo)} … ${sample(summary.maximo)}`],
     [t('nifti.perfil.media'), `${sci(summary.media)} ± ${sci(summary.desvio)}`],
     [t('nifti.perfil.pico'), mm(summary.picoMm)],
     [t('nifti.perfil.fwhm'), width === null ? t('nifti.perfil.fwhm_ausente') : mm(width)],

@@ -1,6 +1,15 @@
-import { useMemo } from 'react'
-import { Button, DataTable, Field, number, Select, sci, useI18n } from '../../../shell'
-import { AXES, escalaSegura, type PlaneRegion, PROJ_LABEL, Slider } from '../../kit'
+import { useEffect, useMemo, useRef } from 'react'
+import { Button, DataTable, Field, number, Select, useI18n } from '../../../shell'
+import {
+  AXES,
+  escalaSegura,
+  length,
+  lengthScale,
+  type PlaneRegion,
+  PROJ_LABEL,
+  Slider,
+  sample,
+} from '../../kit'
 import { planeLabel, slabOf, useView, useViewState } from '../../planes/view'
 import { ProfilePanel } from './ProfilePanel'
 import {
@@ -20,8 +29,13 @@ export function RegionSection() {
   const tool = useMeasuring((state) => state.ferramenta)
   const region = useMeasuring((state) => state.regiao)
   const statistics = useStatistics(region)
+  const finished = useMeasuring((state) => state.concluidas)
+  const section = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (finished > 0) section.current!.scrollIntoView({ block: 'nearest' })
+  }, [finished])
   return (
-    <section>
+    <section ref={section}>
       <div className="section-head">
         <h3>{t('nifti.regiao.titulo')}</h3>
         <span className="spacer" />
@@ -75,17 +89,20 @@ function useStatistics(region: PlaneRegion | null) {
 }
 
 function Radius() {
-  const store = measuringOf(useView())
+  const view = useView()
+  const store = measuringOf(view)
+  const scale = lengthScale(view.volume.header.pixDims)
   const { t } = useI18n()
   const raioMm = useMeasuring(({ regiao, raioMm }) => (regiao?.tipo === 'circulo' ? regiao.raioMm : raioMm))
   return (
     <Slider
       label={t('nifti.regiao.raio')}
       name={t('nifti.regiao.raio_aria')}
-      min={1}
-      max={100}
+      min={scale}
+      max={100 * scale}
+      step={scale}
       value={raioMm}
-      text={`${number(raioMm, 1)} mm`}
+      text={`${length(raioMm, 1)} mm`}
       onMove={(raioMm) =>
         store.setState(({ regiao }) => ({
           raioMm,
@@ -110,17 +127,17 @@ function Statistics({ region, statistics }: StatisticsProps) {
   const modo = t(PROJ_LABEL[projection]).toLowerCase()
   const shape =
     region.tipo === 'circulo'
-      ? t('nifti.regiao.resumo_circulo', { raio: number(region.raioMm, 1) })
+      ? t('nifti.regiao.resumo_circulo', { raio: length(region.raioMm, 1) })
       : t('nifti.regiao.resumo_retangulo')
   const where = isSlice
     ? t('nifti.regiao.resumo_corte', { corte: index + 1 })
-    : t('nifti.regiao.resumo_projecao', { modo, espessura: number(thicknessMm(view, region), 1) })
-  const sizes = escalaSegura(view.volume.header.pixDims).map((size) => number(size, 2))
+    : t('nifti.regiao.resumo_projecao', { modo, espessura: length(thicknessMm(view, region), 1) })
+  const sizes = escalaSegura(view.volume.header.pixDims).map((size) => length(size, 2))
   const rows = [
     [t('nifti.regiao.voxels'), number(statistics.n)],
-    [t('nifti.regiao.area'), `${number(statistics.areaMm2, 1)} mm²`],
-    [t('nifti.regiao.volume'), `${number(statistics.volumeMl, 4)} mL`],
-    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sci(statistics[measure])]),
+    [t('nifti.regiao.area'), `${length(statistics.areaMm2, 1)} mm²`],
+    [t('nifti.regiao.volume'), `${length(statistics.volumeMl, 4)} mL`],
+    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sample(statistics[measure])]),
   ]
   return (
     <>
@@ -138,6 +155,6 @@ function Statistics({ region, statistics }: StatisticsProps) {
 function TooSmall() {
   const { pixDims } = useView().volume.header
   const { t } = useI18n()
-  const menor = number(Math.min(...escalaSegura(pixDims)), 2)
+  const menor = length(Math.min(...escalaSegura(pixDims)), 2)
   return <p className="small warn">{t('nifti.regiao.vazia', { menor })}</p>
 }

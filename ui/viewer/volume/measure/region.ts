@@ -1,14 +1,18 @@
 import { createStore, useStore } from 'zustand'
 import type { Triple } from '../../../../shared/imaging'
-import { number, sci, t } from '../../../shell'
+import { t } from '../../../shell'
 import {
   arredondar,
+  decimalsInMm,
   escalaSegura,
   estatisticasRegiao,
+  length,
+  lengthScale,
   type PlaneRegion,
   type ProfilePoint,
   perfilParaCsv,
   type RegionStatistics,
+  sample,
   saveFile,
   stemOf,
   voxelOfPixel,
@@ -28,10 +32,17 @@ interface Measuring {
   regiao: PlaneRegion | null
   /** Of the next circle. */
   raioMm: number
+  /** How many drawings were finished: each brings its values into view. */
+  concluidas: number
 }
 
 export const measuringOf = perView((view) => {
-  const store = createStore<Measuring>(() => ({ ferramenta: 'nenhuma', regiao: null, raioMm: 10 }))
+  const store = createStore<Measuring>(() => ({
+    ferramenta: 'nenhuma',
+    regiao: null,
+    raioMm: 10 * lengthScale(view.volume.header.pixDims),
+    concluidas: 0,
+  }))
   store.subscribe(({ regiao }, before) => {
     if (!regiao === !before.regiao) return
     view.setState(({ marks }) => ({ marks: { ...marks, region: regiao && 'keep' } }))
@@ -49,17 +60,23 @@ export const drawRegion: PressAction = {
   press(view, { plane, colF, rowF }) {
     const store = measuringOf(view)
     const { ferramenta, raioMm } = store.getState()
+    const end = () => {
+      view.setState({ tab: 'imagem' })
+      store.setState(({ concluidas }) => ({ concluidas: concluidas + 1 }))
+    }
     if (ferramenta === 'circulo') {
       const { dCol, dRow, dRef } = geometryOf(view, plane, view.getState().position)
+      const decimals = decimalsInMm(view.volume.header.pixDims)
       const circle = (raioMm: number): PlaneRegion => ({
         ...{ plane, tipo: 'circulo', col: colF, row: rowF, raioMm },
       })
       store.setState({ regiao: circle(raioMm) })
       return {
+        end,
         move(at) {
           const toPointer = Math.hypot((at.colF - colF) * dCol, (at.rowF - rowF) * dRow)
           const raioMm = Math.max(dRef / 2, toPointer)
-          store.setState({ raioMm: arredondar(raioMm, 2), regiao: circle(raioMm) })
+          store.setState({ raioMm: arredondar(raioMm, decimals), regiao: circle(raioMm) })
         },
       }
     }
@@ -69,7 +86,7 @@ export const drawRegion: PressAction = {
     // A rectangle that isn't dragged holds one pixel.
     const first = tipo === 'linha' ? 0 : 1
     draw(colF + first, rowF + first)
-    return { move: (at) => draw(at.colF, at.rowF) }
+    return { move: (at) => draw(at.colF, at.rowF), end }
   },
 }
 
@@ -125,15 +142,15 @@ export async function copiarRegiao(view: VolumeView) {
   const { n, areaMm2, volumeMl } = statistics
   const shape =
     regiao.tipo === 'circulo'
-      ? t('nifti.regiao.circulo_raio', { raio: number(regiao.raioMm, 2) })
+      ? t('nifti.regiao.circulo_raio', { raio: length(regiao.raioMm, 2) })
       : t('nifti.ferramenta.retangulo')
   const lines = [
     [t('nifti.regiao.plano'), t(planeLabel(view, regiao.plane))],
     [t('nifti.regiao.forma'), shape],
     [t('nifti.regiao.voxels'), n],
-    [t('nifti.regiao.area_mm2'), number(areaMm2, 2)],
-    [t('nifti.regiao.volume_ml'), number(volumeMl, 4)],
-    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sci(statistics[measure])]),
+    [t('nifti.regiao.area_mm2'), length(areaMm2, 2)],
+    [t('nifti.regiao.volume_ml'), length(volumeMl, 4)],
+    ...MEASURES.map((measure) => [t(`nifti.regiao.${measure}`), sample(statistics[measure])]),
   ]
   await copiarTexto(lines.map((line) => line.join('\t')).join('\n'), t('nifti.regiao.copiada'))
 }

@@ -1,5 +1,5 @@
-import { Button, baseName, getColormap, Switch, sci, Tag, useI18n } from '../../../shell'
-import { Colorbar, ColormapSelect, NumberField, Slider, valueAt } from '../../kit'
+import { Button, baseName, getColormap, Switch, Tag, useI18n } from '../../../shell'
+import { Colorbar, ColormapSelect, NumberField, Slider, sample, valueAt } from '../../kit'
 import {
   atualizarSobreposicao,
   type OverlayLayer,
@@ -105,7 +105,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         name={t('nifti.sobreposicao.limiar_inf_aria')}
         {...range}
         value={limiarInf}
-        text={sci(limiarInf)}
+        text={sample(limiarInf)}
         onMove={(limiarInf) => change({ limiarInf })}
       />
       <Slider
@@ -113,7 +113,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         name={t('nifti.sobreposicao.limiar_sup_aria')}
         {...range}
         value={limiarSup}
-        text={sci(limiarSup)}
+        text={sample(limiarSup)}
         onMove={(limiarSup) => change({ limiarSup })}
       />
       <div className="two">
@@ -129,7 +129,7 @@ function Layer({ layer }: { layer: OverlayLayer }) {
         />
       </div>
       <p className="small dim">
-        {t('nifti.sobreposicao.explicacao', { minimo: sci(min), maximo: sci(max) })}
+        {t('nifti.sobreposicao.explicacao', { minimo: sample(min), maximo: sample(max) })}
       </p>
       <p className="small dim">
         {t('nifti.sobreposicao.valor_cursor')} <OverlayValue volume={volume} />

@@ -1,0 +1,55 @@
+import { mkdtempSync, readdirSync, truncateSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import { useHost } from '../app'
+import { dropDraft, keepDraft, listDrafts, readDraft, volumesWithDrafts } from '.'
+
+let person = 1
+vi.mock('../portal', () => ({
+  getStatus: () => ({ state: 'signed-in', session: { user: { id: person } } }),
+}))
+
+let userData: string
+beforeEach(() => {
+  person = 1
+  userData = mkdtempSync(join(tmpdir(), 'drafts-'))
+  restart()
+})
+
+const restart = () => useHost(createFakeHost({ folders: { userData } }))
+const VOLUME = '/dados/ação "1"/t1.nii.gz'
+const draft = { id: 'a', kind: 'mask' as const, of: VOLUME, text: 'Lesão\n2', bytes: Uint8Array.of(10, 0, 7) }
+
+test('what is kept outlives the process, for its person, until it is dropped', async () => {
+  await keepDraft(draft)
+  await keepDraft({ ...draft, bytes: Uint8Array.of(10, 9) })
+  await keepDraft({ ...draft, id: 'b', kind: 'code', of: 'card' })
+  await keepDraft({ ...draft, id: 'c', of: '/t2.nii', proposal: '/jobs/1/out/lesao.nii' })
+  restart()
+  expect(await listDrafts(['mask'], VOLUME)).toEqual([expect.objectContaining({ id: 'a', of: VOLUME })])
+  expect(await readDraft('a')).toEqual({ text: 'Lesão\n2', bytes: Uint8Array.of(10, 9) })
+
+  person = 2
+  expect(await listDrafts(['mask', 'code'], null)).toEqual([])
+  await expect(readDraft('a')).rejects.toThrow('não existe mais')
+  await dropDraft('a')
+  expect((await volumesWithDrafts()).toSorted()).toEqual(
+    [VOLUME, '/jobs/1/out/lesao.nii', '/t2.nii'].toSorted(),
+  )
+
+  person = 1
+  await Promise.all([keepDraft(draft), dropDraft('a')])
+  await dropDraft('c')
+  expect(await volumesWithDrafts()).toEqual([])
+  expect(readdirSync(join(userData, 'drafts'))).toEqual(['b.draft'])
+})
+
+test('a damaged file hides no other', async () => {
+  await keepDraft(draft)
+  await keepDraft({ ...draft, id: 'b' })
+  truncateSync(join(userData, 'drafts', 'a.draft'), 20)
+  restart()
+  expect((await listDrafts(['mask'], null)).map(({ id }) => id)).toEqual(['b'])
+})

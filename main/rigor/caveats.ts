@@ -1,0 +1,30 @@
+import type { JobRecord } from '../../shared/jobs'
+import type { InputsRecord } from '../../shared/rigor'
+import { dataOf, t } from '../app'
+import { resumoDe } from './digests'
+import { conferirEntradas, divergencia } from './inputs'
+import type { RecordedWeight } from './run-models'
+
+/** What a package can't vouch for, in sentences: inputs that changed, or that nobody recorded in time. */
+export async function ressalvasDasEntradas(
+  { id, inputFiles }: JobRecord,
+  { arquivos, ausentes, alterados, gravadoEm, tardio }: InputsRecord,
+): Promise<string[]> {
+  if (!gravadoEm) return inputFiles.length > 0 ? [t('rigor.entradas.sem_registro')] : []
+  return [
+    ...(tardio && arquivos.length > 0 ? [t('rigor.entradas.tardio')] : []),
+    ...alterados.map((arquivo) => t('rigor.entradas.mudou_durante', { arquivo })),
+    ...ausentes.map((arquivo) => t('rigor.entradas.sem_resumo', { arquivo })),
+    ...dataOf(await conferirEntradas(id)).frases,
+  ]
+}
+
+/** The same for weights that are no longer what was recorded of them. */
+export async function ressalvasDosPesos(weights: RecordedWeight[]): Promise<string[]> {
+  const sentences: string[] = []
+  for (const { path, sha256 } of weights) {
+    const now = (await resumoDe(path, 'bytes').catch(() => null))?.sha256 ?? ''
+    if (now !== sha256) sentences.push(divergencia(path, sha256, now))
+  }
+  return sentences
+}

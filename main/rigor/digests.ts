@@ -1,0 +1,51 @@
+import { stat } from 'node:fs/promises'
+import { createTurns, digestOf, type FileDigest } from '../app'
+import { sha256DoConteudo } from './content'
+
+/** Digests of files on this computer. A file that lies still is read once, and the disk reads one at a time. */
+
+/** Of the file's bytes, or of what it holds, uncompressed. */
+type Subject = 'bytes' | 'conteudo'
+
+export interface KnownDigest extends FileDigest {
+  /** The state of the file that was read; empty when it changed meanwhile. */
+  marca: string
+}
+
+const known = new Map<string, KnownDigest>()
+const reading = new Map<string, Promise<KnownDigest>>()
+const inTurn = createTurns()
+
+/** What changes when a file does, also when its size and its own time are put back. Empty when there is no file. */
+export async function marcaDe(path: string): Promise<string> {
+  const found = await stat(path).catch(() => null)
+  return found?.isFile() ? [found.size, found.mtimeMs, found.ctimeMs].join(' ') : ''
+}
+
+/** As it is now; a file that was read before is read again only when it has changed. */
+export async function resumoDe(path: string, subject: Subject): Promise<KnownDigest> {
+  const marca = await marcaDe(path)
+  const before = known.get(`${subject} ${path}`)
+  if (before && before.marca === marca) return before
+  const digest = await lerResumo(path, subject)
+  // Somebody else's reading may have begun before the file changed.
+  return digest.marca === marca ? digest : lerResumo(path, subject)
+}
+
+/** Reads the file in any case. Several questions at once cost one reading. */
+export function lerResumo(path: string, subject: Subject): Promise<KnownDigest> {
+  const key = `${subject} ${path}`
+  const asked = reading.get(key) ?? inTurn(() => read(path, subject)).finally(() => reading.delete(key))
+  reading.set(key, asked)
+  return asked
+}
+
+async function read(path: string, subject: Subject): Promise<KnownDigest> {
+  const before = await marcaDe(path)
+  const { size } = await stat(path)
+  const sha256 = subject === 'bytes' ? (await digestOf(path)).sha256 : await sha256DoConteudo(path)
+  const marca = before === (await marcaDe(path)) ? before : ''
+  const digest = { sha256, bytes: size, marca }
+  if (marca) known.set(`${subject} ${path}`, digest)
+  return digest
+}

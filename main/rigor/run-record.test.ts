@@ -1,0 +1,126 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import type { JobRequest } from '../../shared/jobs'
+import { dataOf, paths, useHost } from '../app'
+import { getJob, handToJobs, runJob } from '../jobs'
+import { definicao, nomeDoArquivo } from '../models'
+import { apresentarProjetos, conferirPesosDaAnalise, congelarPeso, pastaDoModelo } from './frozen'
+import { montarPacote } from './package'
+import { compararReexecucao } from './rerun'
+import { acompanharExecucao, registroCompleto } from './run-record'
+
+const MODEL = 'synthstroke'
+const resources = resolve(import.meta.dirname, '../..')
+
+let root: string
+let atlas: string
+let weights: string
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'run-'))
+  useHost(createFakeHost({ folders: { userData: root, documents: join(root, 'documents'), resources } }))
+  handToJobs({
+    acompanharExecucao,
+    conferirPesosDaAnalise,
+    ensureModel: async (id) => ({
+      ok: true,
+      data: { id, state: 'pronto', bytesTotal: 1, bytesProntos: 1, path: pastaDoModelo(id) },
+    }),
+  })
+  atlas = put(join(root, 'estudo', 'atlas.csv'), '1')
+  weights = definicao(MODEL)!.arquivos.map((file) =>
+    put(join(pastaDoModelo(MODEL), nomeDoArquivo(file)), 'weights'),
+  )[0]!
+})
+
+function put(path: string, content: string): string {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+  return path
+}
+
+/** A run is repeated as its card stands, so there must be one. */
+function card(code: string): string {
+  put(join(paths.scriptsUserDir(), 'soma.R'), `#' title: Soma\n#' category: preparacao\n${code}`)
+  return 'soma'
+}
+
+async function run(request: Partial<JobRequest>) {
+  const { id } = dataOf(await runJob({ scriptId: 'teste', inputFiles: [atlas], params: {}, ...request }))
+  await expect.poll(() => getJob(id)?.finishedAt).toBeTruthy()
+  await registroCompleto(id)
+  const job = getJob(id)!
+  const read = (name: string) => JSON.parse(readFileSync(join(job.jobDir, name), 'utf8'))
+  return { job, read }
+}
+
+const SHOW = (value: string) =>
+  `source(Sys.getenv("TV_INPUT")); if (FALSE) tv_modelo("${MODEL}")
+cat('[[TV:ARTIFACT]]{"type":"metric","title":"soma","value":', ${value}, '}\\n', sep = "")`
+
+test('what a run read is known when all of it has been replaced', async () => {
+  const movement = put(join(root, 'movimento.tsv'), 'x')
+  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: movement } })
+  expect(read('entradas.json')).toMatchObject({
+    arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: movement }],
+    alterados: [],
+    tardio: false,
+  })
+  const [{ sha256Local }] = read('ficha-modelo.json').pesos
+  expect(read('ambiente.json').r.versao).toMatch(/^\d/)
+
+  writeFileSync(atlas, '2')
+  writeFileSync(weights, 'changed')
+  const { manifesto } = dataOf(await montarPacote('job', job.id))
+  expect(manifesto.modelos).toMatchObject([{ id: MODEL, sha256: sha256Local }])
+  expect(manifesto.ressalvas).toEqual([
+    expect.stringContaining(`${atlas} não é mais o mesmo`),
+    expect.stringContaining(`${weights} não é mais o mesmo`),
+  ])
+})
+
+test('there is no digest of a file that changed while it was read', async () => {
+  const { read } = await run({ code: 'source(Sys.getenv("TV_INPUT")); cat("x", file = .tv_input$inputs)' })
+  expect(read('entradas.json')).toMatchObject({ arquivos: [], alterados: [atlas], ausentes: [] })
+})
+
+test('a run is identical when nothing has changed since', async () => {
+  const scriptId = card(SHOW('scan(.tv_input$inputs[1], quiet = TRUE)'))
+  const { job } = await run({ scriptId })
+  expect(dataOf(await compararReexecucao(job.id))).toMatchObject({ veredito: 'identico', diferencas: [] })
+  writeFileSync(atlas, '2')
+  expect(dataOf(await compararReexecucao(job.id))).toMatchObject({
+    veredito: 'diferente',
+    diferencas: [
+      expect.stringContaining('era 1 e agora é 2'),
+      expect.stringContaining(`${atlas} não é mais o mesmo`),
+    ],
+  })
+})
+
+test('frozen weights hold for the analyses of what lies in the project, prepared scans too', async () => {
+  const projects: Record<string, { name: string; rootPath: string }> = {
+    p: { name: 'Estudo', rootPath: dirname(atlas) },
+    q: { name: 'Outro', rootPath: join(root, 'outro') },
+  }
+  apresentarProjetos((id) => projects[id])
+  for (const id of Object.keys(projects)) dataOf(await congelarPeso(id, MODEL))
+  const { job } = await run({
+    code: `source(Sys.getenv("TV_INPUT")); writeLines("1", file.path(.tv_input$output_dir, "a.csv"))`,
+  })
+  const prepared = join(job.jobDir, 'out', 'a.csv')
+  const elsewhere = put(join(root, 'a.csv'), '1')
+  writeFileSync(weights, 'changed')
+  for (const [file, code] of [
+    [atlas, 'PESO_DIVERGENTE'],
+    [prepared, 'PESO_DIVERGENTE'],
+    [elsewhere, undefined],
+  ]) {
+    const answer = await runJob({ scriptId: 'teste', inputFiles: [file!], params: {}, code: SHOW('1') })
+    expect(answer.ok ? undefined : answer.code).toBe(code)
+    if (!answer.ok) expect(answer.error).toContain('“Estudo”')
+  }
+})

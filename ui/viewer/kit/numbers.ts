@@ -1,0 +1,27 @@
+import { idiomaDaTela, number, sci } from '../../shell'
+
+/** Up to here a sample, which has single precision, holds every whole number. */
+const LARGEST_WHOLE = 2 ** 24
+
+/** A value of an image. A whole one may be a label, in which every digit counts. */
+export function sample(value: number | null | undefined): string {
+  const whole = Number.isInteger(value) && Math.abs(value!) <= LARGEST_WHOLE
+  return whole ? number(value || 0) : sci(value)
+}
+
+/**
+ * A length, an area or a volume: with as many decimals, and more where these would leave hardly a digit. Pixels may be
+ * a thousandth of a millimetre.
+ */
+export function length(value: number, decimals: number): string {
+  const magnitude = value === 0 ? 0 : Math.floor(Math.log10(Math.abs(value)))
+  return number(value, Math.min(12, Math.max(decimals, decimals - 1 - magnitude)))
+}
+
+/** A typed number, with a comma or a point. Not a number for anything else. */
+export function parseTyped(text: string): number {
+  const typed = text.trim()
+  // In English "11,150" is how the screen itself writes eleven thousand.
+  const grouped = idiomaDaTela() === 'en' && /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed)
+  return Number(grouped ? typed.replaceAll(',', '') : typed.replace(',', '.'))
+}

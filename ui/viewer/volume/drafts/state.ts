@@ -1,0 +1,122 @@
+import { createStore } from 'zustand'
+import type { Draft } from '../../../../shared/drafts'
+import { api, createKeeper, type Ending, tellFailure, unwrap } from '../../../shell'
+import { desserializar, serializar } from '../../kit'
+import { perView, type VolumeView } from '../../planes/view'
+import { ask, editorOf, isUnsaved } from '../../segmentation/state'
+import { ANNOTATIONS_TAB, annotationsOf } from '../annotations/state'
+import { readMask, recoverMask } from './mask'
+
+const KINDS = ['mask', 'annotations'] as const
+const WAIT_MS = 10_000
+
+interface Drafts {
+  /** What was left of earlier times, the newest first. */
+  offered: Draft[]
+  /** The id of the one that is being read. */
+  reading: string | null
+}
+
+export const draftsOf = perView((view) => {
+  const of = view.volume.filePath
+  return {
+    store: createStore<Drafts>(() => ({ offered: [], reading: null })),
+    mask: createKeeper({ kind: 'mask', of, waitMs: WAIT_MS, read: (urgent) => readMask(view, urgent) }),
+    annotations: createKeeper({
+      kind: 'annotations',
+      of,
+      waitMs: WAIT_MS,
+      async read() {
+        const { marcacoes } = annotationsOf(view).getState()
+        return marcacoes && { text: serializar(marcacoes), bytes: new Uint8Array() }
+      },
+    }),
+  }
+})
+
+/** Keeps what is unsaved, and finds what was left of earlier times, until the answered function is called. */
+export function followDrafts(view: VolumeView): () => void {
+  const { store, mask, annotations } = draftsOf(view)
+  api.drafts
+    .list(KINDS, view.volume.filePath)
+    .then((answer) => answer.ok && store.setState({ offered: answer.data }))
+  const unsubscribe = [
+    editorOf(view).subscribe((state, before) => {
+      if (!isUnsaved(state)) return mask.settle()
+      const { mudancas, estado, revisao } = state
+      const isSame =
+        mudancas === before.mudancas &&
+        estado === before.estado &&
+        revisao?.parecer === before.revisao?.parecer &&
+        isUnsaved(before)
+      if (!isSame) mask.change()
+    }),
+    annotationsOf(view).subscribe(({ marcacoes, marcacoesSujas }, before) => {
+      if (!marcacoesSujas || !marcacoes?.marcacoes.length) annotations.settle()
+      else if (marcacoes !== before.marcacoes) annotations.change()
+    }),
+  ]
+  return () => {
+    for (const stop of unsubscribe) stop()
+    // What ends without being saved or given up, as after an error, is offered again.
+    mask.flush()
+    annotations.flush()
+  }
+}
+
+export async function leaveDrafts(view: VolumeView, ending: Ending) {
+  const { mask, annotations } = draftsOf(view)
+  await Promise.all([mask.leave(ending), annotations.leave(ending)])
+}
+
+export async function recover(view: VolumeView, { id, kind }: Draft) {
+  const { store, ...keepers } = draftsOf(view)
+  store.setState({ reading: id })
+  try {
+    const content = unwrap(await api.drafts.read(id))
+    const isBack =
+      kind === 'mask' ? await recoverMask(view, content) : await recoverAnnotations(view, content.text)
+    if (!isBack || kind === 'code') return
+    keepers[kind].adopt(id)
+    remove(view, id)
+  } catch (error) {
+    tellFailure('nifti.rascunho.erro_recuperar', error)
+  } finally {
+    store.setState({ reading: null })
+  }
+}
+
+async function recoverAnnotations(view: VolumeView, text: string): Promise<boolean> {
+  const { dims, header } = view.volume
+  const marcacoes = desserializar(text, dims, header.pixDims)
+  if ('codigo' in marcacoes) throw new Error(marcacoes.erro)
+  const store = annotationsOf(view)
+  const now = store.getState()
+  const isFree = !now.marcacoesSujas || !now.marcacoes?.marcacoes.length
+  if (!isFree && !(await ask(view, REPLACE))) return false
+  store.setState({ marcacoes, marcacoesSujas: true })
+  view.setState({ tab: ANNOTATIONS_TAB })
+  return true
+}
+
+const REPLACE = {
+  titulo: 'nifti.segmentacao.substituir_titulo',
+  texto: 'nifti.rascunho.substituir_marcacoes',
+  confirmar: 'nifti.rascunho.recuperar',
+} as const
+
+export async function discard(view: VolumeView, { id }: Draft) {
+  const isSure = await ask(view, {
+    titulo: 'nifti.rascunho.descartar_titulo',
+    texto: 'nifti.rascunho.descartar_texto',
+    confirmar: 'nifti.rascunho.descartar',
+  })
+  if (!isSure) return
+  const answer = await api.drafts.drop(id)
+  if (answer.ok) remove(view, id)
+  else tellFailure('nifti.rascunho.erro_descartar', answer.error)
+}
+
+function remove(view: VolumeView, id: string) {
+  draftsOf(view).store.setState(({ offered }) => ({ offered: offered.filter((draft) => draft.id !== id) }))
+}
