@@ -357,7 +357,7 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
   tv_metric("Total de especificações", nrow(choices), description = paste("falharam:", sum(!done)))
 
   by_choice <- choice_table(axes, choices, found)
-  tv_text("Resultado", report(found, by_choice, confirmatory, middle, same, p, contrast, unit))
+  tv_text("Resultado", report(found, by_choice, confirmatory, middle, same, usual, p, contrast, unit))
   if (!is.null(plan)) tv_text("Plano selado", plan_text(plan))
   varying <- axes[lengths(axes) > 1]
   rows <- sum(lengths(varying)) + length(varying)
@@ -392,7 +392,7 @@ choice_table <- function(axes, choices, found) {
   })), recursive = FALSE))
 }
 
-report <- function(found, by_choice, confirmatory, middle, same, p, contrast, unit) {
+report <- function(found, by_choice, confirmatory, middle, same, usual, p, contrast, unit) {
   done <- !nzchar(found$failure)
   effect <- found$effect[done]
   quartiles <- tv_number(stats::quantile(effect, c(0.25, 0.75), names = FALSE))
@@ -437,7 +437,10 @@ report <- function(found, by_choice, confirmatory, middle, same, p, contrast, un
     if (is.null(p)) {
       "O teste por permutação estava desligado."
     } else {
-      paste0("Sem nenhum efeito do grupo, uma mediana tão afastada da usual tem ", tv_p(p), ".")
+      paste0(
+        "Sem nenhum efeito do grupo a mediana ficaria em torno de ", tv_number(usual), "; uma tão afastada disso tem ",
+        tv_p(p), "."
+      )
     },
     confirmatory_text(found, confirmatory),
     "Nenhuma especificação foi escolhida pelo resultado."

@@ -11,3 +11,8 @@ for (case in cases) {
   found <- tv_two_classes(list(x = case[1:2]), "x")
   if (!identical(c(found$yes, found$no, found$sure), case)) stop(toString(case), ": found ", toString(unlist(found[-1])))
 }
+
+stopifnot(
+  tv_reference_level(c("Não fluente", "Saudável", "Semântica")) == "Saudável",
+  tv_reference_level(c("Ex-fumante", "Fumante", "Não fumante")) == "Não fumante"
+)

@@ -44,7 +44,7 @@ tv_two_classes <- function(data, column) {
 }
 
 # The category that others are compared with: one that says itself that it is the control, else the first.
-tv_reference_level <- function(levels) c(levels[says_no(levels)], levels)[1]
+tv_reference_level <- function(levels) c(levels[tolower(levels) %in% NO], levels[says_no(levels)], levels)[1]
 
 # The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.
 tv_auc <- function(score, case, level = 0.95) {
