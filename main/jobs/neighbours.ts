@@ -2,7 +2,6 @@ import type { JobRecord } from '../../shared/jobs'
 import type { ModelStatus } from '../../shared/models'
 import { type IpcResult, success } from '../../shared/result'
 import type { FreezeCheckResult } from '../../shared/rigor'
-import { type PyInfo, withoutPython } from '../../shared/runtimes'
 
 /** What jobs need of capabilities that use jobs themselves, and therefore can't be imported here. */
 export interface JobNeighbours {
@@ -14,6 +13,8 @@ export interface JobNeighbours {
   software: () => Software
   /** The ids of the models of the catalogue. */
   modelIds: () => string[]
+  /** The paths of volumes that were drawn on, where that is in no file of the person's own yet. */
+  volumesWithUnsavedWork: () => Promise<string[]>
   /** Downloads the model's weights when they are absent. */
   ensureModel: (id: string) => Promise<IpcResult<ModelStatus>>
   /** Whether the weights are those that the analysis' project froze; without one, those of its inputs count. */
@@ -27,7 +28,6 @@ export interface JobNeighbours {
 }
 
 export interface Software {
-  python: PyInfo
   /** The names of the packages that the application needs. */
   rPackages: string[]
   pythonPackages: string[]
@@ -36,8 +36,9 @@ export interface Software {
 export const neighbours: JobNeighbours = {
   pythonPath: async () => null,
   cancelElsewhere: async () => false,
-  software: () => ({ python: withoutPython(), rPackages: [], pythonPackages: [] }),
+  software: () => ({ rPackages: [], pythonPackages: [] }),
   modelIds: () => [],
+  volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
   conferirPesosDaAnalise: async (modelId) => success({ ok: true, modelId }),
   acompanharExecucao: () => () => {},

@@ -112,6 +112,9 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
         })
       return null
     },
+    draftList: () => success([]),
+    draftKeep: () => success(null),
+    draftDrop: () => success(null),
     projectsList: () => PROJECTS,
     modelsList: () => MODELS,
     modelsStatus: (id) => success(id ? weights.filter((status) => status.id === id) : weights),
