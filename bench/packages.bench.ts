@@ -13,7 +13,8 @@ process.env.TV_PYTHON = PYTHON
 useHost(createFakeHost({ folders: { resources: resolve('.') } }))
 // The interpreters are looked for once.
 const packages = dataOf(await listPackages())
-const names = (wanted: string) => packages.flatMap(({ ecosystem, name }) => (ecosystem === wanted ? [name] : []))
+const names = (wanted: string) =>
+  packages.flatMap(({ ecosystem, name }) => (ecosystem === wanted ? [name] : []))
 
 const R = `for (p in commandArgs(TRUE)) cat(p, tryCatch(format(packageVersion(p)), error = function(e) ""), "\\n")`
 const PROGRAM = `
