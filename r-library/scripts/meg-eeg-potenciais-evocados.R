@@ -406,7 +406,6 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
   half <- half * rep(stats::qt(0.975, responses$count - 1) / sqrt(responses$count), each = length(time))
   subject <- if (is.null(tested)) "resposta" else "diferença"
   tv_plot(paste("Canal com a maior", subject), {
-    graphics::par(mar = replace(graphics::par("mar"), 3, 2))
     tv_draw_responses(time, by_condition(responses$mean), half, ylab, tested$found[, channel], window)
   }, paste0(
     labels[channel], ". Faixa: intervalo de confiança de 95% da média. Fundo cinza: a janela do pico.",

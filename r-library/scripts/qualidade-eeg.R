@@ -221,7 +221,9 @@ draw_windows <- function(windows, table, shown) {
   state[windows$related[, shown] < tv_param("limite_correlacao")] <- 1
   state[windows$clipped[, shown]] <- 2
   state[windows$still[, shown]] <- 3
-  graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+  tv_legend(
+    c("sem correlação", "saturado", "parado", "canal grave"), c(colours, graphics::par("fg")), pch = c(15, 15, 15, 17)
+  )
   tv_frame_rows(table$canal[shown], c(0, nrow(state)), "Tempo (s)")
   fill <- t(matrix(c("#00000012", colours)[state + 1], nrow(state)))
   heights <- rev(seq_along(shown))
@@ -230,9 +232,6 @@ draw_windows <- function(windows, table, shown) {
   }
   flagged <- table$classe[shown] == "grave"
   graphics::points(rep(nrow(state) * 1.012, sum(flagged)), heights[flagged], pch = 17, xpd = NA, cex = 0.7)
-  tv_legend_above(
-    c("sem correlação", "saturado", "parado", "canal grave"), fill = c(colours, NA), border = NA, pch = c(NA, NA, NA, 17)
-  )
 }
 
 tv_run(analysis())
