@@ -80,9 +80,7 @@ analysis <- function() {
 
 read_percentiles <- function() {
   text <- tv_param("percentis")
-  # "2,5; 50; 97,5" has decimal commas.
-  parts <- strsplit(text, if (grepl(";", text)) "[;[:space:]]+" else "[,[:space:]]+")[[1]]
-  numbers <- suppressWarnings(as.numeric(sub(",", ".", parts, fixed = TRUE)))
+  numbers <- tv_listed_numbers(text)
   if (anyNA(numbers) || any(numbers < 0 | numbers > 100) || length(unique(numbers)) < 2) {
     tv_fail(
       "Os percentis de referência precisam ser dois ou mais números de 0 a 100, como “1, 25, 50, 75, 99”; ",

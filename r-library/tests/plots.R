@@ -4,7 +4,7 @@ source("../lib/trevalion.R", encoding = "UTF-8")
 texts_of <- function(drawing) {
   path <- tempfile(fileext = ".pdf")
   on.exit(unlink(path))
-  grDevices::pdf(path, 8, 5, pointsize = 15, encoding = "CP1252", compress = FALSE, useKerning = FALSE)
+  grDevices::pdf(path, 8, 5, pointsize = 15, encoding = "WinAnsi", compress = FALSE, useKerning = FALSE)
   before <- tv_theme()
   drawing
   grDevices::dev.off()
@@ -27,4 +27,4 @@ stopifnot(!anyNA(legend$x), legend$y > max(top), length(unique(legend$y)) == 2)
 # Names of rows that are too long keep what tells them apart.
 names <- paste("clinical diagnosis by consensus:", groups, "against people from the same neighbourhood")
 rows <- texts_of(tv_draw_intervals(names, 1:4, xlab = "Ratio"))$text
-stopifnot(vapply(sub(" .*", "", groups), function(word) sum(grepl(word, rows, fixed = TRUE)) == 1, NA))
+stopifnot(vapply(sub(" .*", "", groups), function(word) sum(grepl(word, rows, fixed = TRUE, useBytes = TRUE)) == 1, NA))
