@@ -17,6 +17,11 @@ test('what a file holds is merged into the defaults, one level deep', () => {
       text: '{"extra":1,"nested":{"a":5}}',
       value: { list: [1], nested: { a: 5 }, extra: 1 },
     },
+    {
+      defaults: { list: [], nested: {}, choice: 'a' },
+      text: '{"list":null,"nested":null,"choice":null}',
+      value: { list: [], nested: {}, choice: null },
+    },
     { defaults: { a: 1 }, text: '[1]', value: { a: 1 } },
     { defaults: [1], text: '{}', value: [1] },
     { defaults: 7, text: 'null', value: 7 },
@@ -45,7 +50,9 @@ test('a file that could not be read is kept when the store is written', () => {
   for (const name of ['broken', 'unreadable']) {
     const store = createStore(`${name}.json`, { a: 1 })
     expect(store.get()).toEqual({ a: 1 })
+    expect(store.failure()).toBeInstanceOf(Error)
     expect(store.trySet({ a: 2 })).toBeNull()
+    expect(store.failure()).toBeNull()
     expect(readBack(store.path)).toEqual({ a: 2 })
     const kept = readdirSync(dirname(store.path)).filter((file) => file.startsWith(`${name}.json.corrupt-`))
     expect(kept).toHaveLength(1)

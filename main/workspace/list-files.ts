@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { IpcResult } from '../../shared/result'
 import type { FileEntry } from '../../shared/workspace'
-import { envelope, isPathInside, log, Refusal } from '../app'
+import { envelope, isPathInside, log, Refusal, requireAnswers } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { byName, classifyFile, directoryEntry, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
 import { fileReasonOf } from './file-reason'
@@ -13,6 +13,7 @@ import { findProject } from './projects'
 export function listFiles(projectId: string, subPath?: string): Promise<IpcResult<FileEntry[]>> {
   return envelope(async () => {
     const root = rootOf(projectId)
+    await requireAnswers(root)
     const folder = folderIn(root, typeof subPath === 'string' ? subPath : '')
     const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
       log.warn('[workspace] falha ao listar', folder, fileReasonOf(error))

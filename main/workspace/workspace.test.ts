@@ -24,6 +24,7 @@ import {
   listFiles,
   listProjects,
   parseBidsEntities,
+  readProjects,
   readTable,
   readText,
   removeProject,
@@ -101,6 +102,23 @@ test.each([
 })
 
 describe('projects', () => {
+  test('the list tells what each folder has become, and refuses when it can not be read', async () => {
+    dataOf(await createProject({ name: 'a', rootPath: folder }))
+    expect(await readProjects()).toMatchObject([{ isBids: false }])
+    write('dataset_description.json', '{}')
+    expect(await readProjects()).toMatchObject([{ isBids: true }])
+
+    const userData = paths.userDataDir()
+    const stored = readFileSync(paths.projectsFile())
+    rmSync(paths.projectsFile())
+    mkdirSync(paths.projectsFile()) // reading a folder fails, also for root
+    useHost(createFakeHost({ folders: { userData } }))
+    await expect(readProjects()).rejects.toMatchObject({ code: 'EREAD' })
+    rmSync(paths.projectsFile(), { recursive: true })
+    writeFileSync(paths.projectsFile(), stored)
+    expect(await readProjects()).toMatchObject([{ name: 'a' }])
+  })
+
   test('are made once a folder, imported, listed and removed; their folder stays', async () => {
     write('dataset_description.json', '{}')
     const project = dataOf(await createProject({ name: ' Estudo ', rootPath: `${folder}/./` }))
@@ -212,6 +230,15 @@ test('a BIDS folder is scanned by participant and session', async () => {
   ])
   expect(await scanBids(join(folder, 'derivatives/sub-1'))).toMatchObject({ ok: false, code: 'ENOTBIDS' })
 })
+
+test.skipIf(process.platform === 'win32')(
+  'nobody waits for a named pipe among the files of a dataset',
+  async () => {
+    write('sub-1/anat/sub-1_T1w.nii')
+    execFileSync('mkfifo', ['dataset_description.json', 'participants.tsv'], { cwd: folder })
+    expect(dataOf(await scanBids(folder))).toMatchObject({ fileCount: 1 })
+  },
+)
 
 describe('tables', () => {
   test.each<[string, string | Uint8Array, object]>([

@@ -5,6 +5,7 @@ import { failure, type IpcFailure, type IpcResult, messageOf } from '../../../sh
 import { log } from '../logger'
 import { currentHost } from '../platform'
 import { codeOf, Refusal } from '../refusal'
+import { requireAnswers } from '../shares'
 import { t } from '../translation'
 import { exigirRemetente } from './sender'
 
@@ -27,6 +28,8 @@ type Tratador<Resposta> = (args: unknown[]) => Resposta | Promise<Resposta>
 interface Opcoes {
   /** Answered without a signed-in account. */
   publico?: boolean
+  /** The paths in it are names only: it is answered also when the places that they name don't answer. */
+  soNomes?: boolean
 }
 
 /** Every answer is an envelope; a failure reaches the page as a sentence and a code. */
@@ -71,7 +74,7 @@ export function registrarAcao(canal: CanalDeAcao, tratador: Tratador<unknown>, o
 function registrar(
   canal: string,
   tratador: Tratador<unknown>,
-  { publico = false }: Opcoes,
+  { publico = false, soNomes = false }: Opcoes,
   aoRecusar: () => unknown,
   aoFalhar: (erro: unknown) => unknown,
 ): void {
@@ -84,6 +87,7 @@ function registrar(
       return aoRecusar()
     }
     try {
+      await requireAnswers(soNomes ? [] : args)
       return await tratador(args)
     } catch (erro) {
       log.error(`[ipc] ${canal}:`, messageOf(erro))

@@ -100,6 +100,7 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
       success({ columns: ['participant_id', 'diagnostico', 'idade'], rows: [], totalRows: 0 }),
     jobList: () => JOBS,
     downloadList: () => DOWNLOADS,
+    downloadClear: () => success(null),
     jobCancel: (id) => {
       const job = JOBS.find((candidate) => candidate.id === id)
       if (job)
@@ -111,6 +112,9 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
         })
       return null
     },
+    draftList: () => success([]),
+    draftKeep: () => success(null),
+    draftDrop: () => success(null),
     projectsList: () => PROJECTS,
     modelsList: () => MODELS,
     modelsStatus: (id) => success(id ? weights.filter((status) => status.id === id) : weights),

@@ -41,6 +41,16 @@ export default textos({
     'the server sent the request on too many times, or to an address that is not secure or does not exist.',
     'el servidor desvió la solicitud demasiadas veces, o a una dirección que no es segura o no existe.',
   ],
+  'erro.download.desvio_desconhecido': [
+    'o servidor encaminhou o pedido para {servidor}, que não guarda arquivos deste acervo.',
+    'the server sent the request on to {servidor}, which holds no files of this repository.',
+    'el servidor desvió la solicitud a {servidor}, que no guarda archivos de este repositorio.',
+  ],
+  'erro.download.maior': [
+    'o arquivo é maior do que o dataset informa e foi descartado.',
+    'the file is larger than the dataset says and was discarded.',
+    'el archivo es mayor de lo que indica el dataset y se descartó.',
+  ],
   'erro.download.endereco_invalido': [
     'Este arquivo não tem um endereço de download do próprio OpenNeuro. Recarregue a página do conjunto de dados.',
     "This file has no download address of OpenNeuro's own. Reload the page of the dataset.",
@@ -66,6 +76,11 @@ export default textos({
     'Isto é uma pasta. Abra-a e baixe os arquivos, ou baixe a versão inteira.',
     'This is a folder. Open it and download its files, or download the whole version.',
     'Esto es una carpeta. Ábrala y descargue sus archivos, o descargue la versión completa.',
+  ],
+  'erro.download.lista': [
+    'A lista de downloads continua como estava: {detalhe}',
+    'The list of downloads is still as it was: {detalhe}',
+    'La lista de descargas sigue como estaba: {detalhe}',
   ],
   'erro.download.motivo_desconhecido': ['erro desconhecido', 'unknown error', 'error desconocido'],
   'erro.download.nada_enfileirado': [
@@ -106,6 +121,7 @@ export default textos({
     'La carpeta "{pasta}" ya guarda la versión {versao} de {dataset}. Para descargar la versión {pedida}, elija otra ' +
       'carpeta.',
   ],
+  'erro.download.sua_versao': ['sua versão', 'your version', 'su versión'],
   'erro.download.tamanho_divergente': [
     '{arquivo} chegou com {obtido} bytes em vez de {esperado} e foi descartado. Peça o arquivo de novo.',
     '{arquivo} arrived with {obtido} bytes instead of {esperado} and was discarded. Request the file again.',
