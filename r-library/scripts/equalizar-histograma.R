@@ -185,13 +185,10 @@ draw_densities <- function(densities, xlab, names = NULL) {
   share <- 100 * densities$share
   # A few bright voxels would press everything else to the left.
   filled <- apply(share, 1, max) > 0.01 * max(share)
-  room <- 1 + 0.15 * length(names)
-  tv_frame(range(densities$middle[filled]), c(0, room * max(share)), xlab, "Voxels de tecido (%)")
-  colours <- if (ncol(share) <= 5) tv_palette(5) else grDevices::adjustcolor(tv_palette(1), 0.4)
+  colours <- if (ncol(share) <= 5) tv_palette(ncol(share)) else grDevices::adjustcolor(tv_palette(1), 0.4)
+  if (!is.null(names)) tv_legend(names, colours, lty = 1)
+  tv_frame(range(densities$middle[filled]), c(0, max(share)), xlab, "Voxels de tecido (%)")
   graphics::matlines(densities$middle, share, lty = 1, lwd = 2, col = colours)
-  if (!is.null(names)) {
-    graphics::legend("topright", names, col = colours, lwd = 2, bty = "n", cex = 0.85)
-  }
 }
 
 tv_run(analysis())

@@ -62,7 +62,7 @@ tv_legend <- function(names, colours, lty = NULL, pch = if (is.null(lty)) 15 els
   line <- 1.5 * graphics::strheight("0", "inches", cex = size) + 0.06
   mark <- if (is.null(lty)) 0.2 else 0.45
   room <- figure[1] - 0.2
-  names <- vapply(names, function(name) tv_fit_text(name, room - mark, cex = size)$text, "")
+  names <- short_names(names, LONGEST_NAME)
   width <- mark + graphics::strwidth(names, "inches", cex = size)
   row <- integer(length(names))
   left <- numeric(length(names))
@@ -307,13 +307,13 @@ without_shared <- function(names) {
 
 # The names of rows so many inches high, in two lines where one is too short and there is room for two.
 row_names <- function(names, height) {
-  lines <- lapply(names, strwrap, ROW_NAME + 1)
-  fits <- vapply(lines, function(each) length(each) <= 2 && all(nchar(each) <= ROW_NAME), NA)
-  if (height < 0.3 || !all(fits)) return(short_names(names, ROW_NAME))
+  lines <- lapply(names, strwrap, LONGEST_NAME + 1)
+  fits <- vapply(lines, function(each) length(each) <= 2 && all(nchar(each) <= LONGEST_NAME), NA)
+  if (height < 0.3 || !all(fits)) return(short_names(names, LONGEST_NAME))
   vapply(lines, paste, "", collapse = "\n")
 }
 
-ROW_NAME <- 40
+LONGEST_NAME <- 40
 
 # Without its middle: names of one kind often differ at the end, where their units stand too.
 cut_text <- function(text, length) {
