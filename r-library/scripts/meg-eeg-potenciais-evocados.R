@@ -418,7 +418,7 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
       tv_frame(range(time), range(responses$mean), "Tempo desde o evento (s)", ylab)
       graphics::abline(v = 0, col = graphics::par("col.axis"), lwd = 1)
       graphics::matlines(time, responses$mean[, , i], lty = 1, lwd = 1.2, col = grDevices::adjustcolor(tv_palette(2)[i], 0.6))
-      graphics::mtext(conditions[i], 3, 0.2, cex = 0.9 * graphics::par("cex"))
+      tv_name_part(conditions[i])
     }
   }, "Uma linha para cada canal.")
 

@@ -83,6 +83,13 @@ tv_legend <- function(names, colours, lty = NULL, pch = if (is.null(lty)) 15 els
   graphics::par(mai = replace(graphics::par("mai"), 3, max(row) * line + 0.08), new = TRUE)
 }
 
+# The name of one of several plots that stand beside one another, above it.
+tv_name_part <- function(name) {
+  fitted <- tv_fit_text(name, graphics::par("fin")[1] - 0.2, cex = 0.9)
+  middle <- graphics::grconvertX(0.5, "nfc")
+  graphics::mtext(fitted$text, 3, 0.2, at = middle, cex = 0.9 * fitted$size * graphics::par("cex"))
+}
+
 # A figure's height in inches: what surrounds its rows, the least for one row, and the most for all.
 AROUND_ROWS <- 1.9
 LEAST_ROW <- 0.18
