@@ -236,9 +236,9 @@ export default textos({
   'volume3d.rotulos.voxels': ['{n} voxels', '{n} voxels', '{n} vóxeles'],
   'volume3d.transferencia.cor': ['Cor do ponto', 'Colour of the point', 'Color del punto'],
   'volume3d.transferencia.dica': [
-    'um clique cria um ponto, dois o apagam',
-    'one click adds a point, two remove it',
-    'un clic crea un punto, dos lo borran',
+    'Um clique cria um ponto, dois o apagam.',
+    'One click adds a point, two remove it.',
+    'Un clic crea un punto, dos lo borran.',
   ],
   'volume3d.transferencia.editor_aria': [
     'Curva de opacidade e cor',

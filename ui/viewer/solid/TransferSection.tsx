@@ -31,9 +31,9 @@ export function TransferSection() {
       />
       <div className="ends">
         <span>{sample(low)}</span>
-        <span>{t('volume3d.transferencia.dica')}</span>
         <span>{sample(high)}</span>
       </div>
+      <p className="small faint">{t('volume3d.transferencia.dica')}</p>
       <Point />
       {isProjection ? <Extreme /> : <Gain />}
     </section>

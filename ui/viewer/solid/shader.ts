@@ -79,12 +79,10 @@ void main() {
   float tExit = min(far.x, min(far.y, far.z));
   if (tExit <= tEnter) return;
 
-  // Where a clip plane cuts through tissue, the differences of its values are noise: the plane itself is lit.
-  vec3 entered = vec3(equal(near, vec3(tEnter)));
-  bvec3 isCut = bvec3(d.x > 0.0 ? uCaixaMin.x > 0.0 : uCaixaMax.x < 1.0,
-                      d.y > 0.0 ? uCaixaMin.y > 0.0 : uCaixaMax.y < 1.0,
-                      d.z > 0.0 ? uCaixaMin.z > 0.0 : uCaixaMax.z < 1.0);
-  float cutDepth = dot(entered, vec3(isCut)) > 0.0 ? tEnter + 3.0 * uPassoRef : tEnter;
+  // Where a clip plane, or the volume's own end, cuts through tissue, the differences of its values are noise: the
+  // face itself is lit.
+  vec3 face = normalize(vec3(equal(near, vec3(tEnter))));
+  float cutDepth = tEnter + 3.0 * uPassoRef;
 
   // Regular samples would show as rings. A ray shorter than a step still has one.
   float noise = fract(sin(12.9898 * gl_FragCoord.x + 78.233 * gl_FragCoord.y) * 43758.5453);
@@ -114,6 +112,7 @@ void main() {
       if (most <= known) {
         // In whole steps, so that the picture is the same as without stepping over.
         at += max(1, int(ceil((blockEnd - t) / uPasso)));
+        cutDepth = tEnter;
         continue;
       }
     }
@@ -141,10 +140,11 @@ void main() {
         a = max(a, uOpacidadeRotulo * 0.85);
       }
     }
+    if (a <= 0.004) cutDepth = tEnter;
     if (a <= 0.0) continue;
     if (uIluminar == 1 && a > 0.004) {
       if (t < cutDepth) {
-        c = lit(c, normalize(entered));
+        c = lit(c, face);
       } else {
         // Of the values themselves: beyond the window's limits they would have no slope.
         vec3 slope = uGradEscala * vec3(
