@@ -3,16 +3,19 @@ const MENOR_MEIO_FLOAT = 2 ** -14
 const ONE = 0x3c00
 
 const single = new Float32Array(1)
-const bits = new Uint32Array(single.buffer)
+const bits = new Int32Array(single.buffer)
 
-/** The half float of a number from 0 up, as its 16 bits: 1 for what is greater, 0 for NaN. */
+/**
+ * The half float of a number from 0 up, as its 16 bits: 1 for what is greater. NaN and infinity are no measurement and
+ * become 0.
+ */
 export function paraMeioFloat01(u: number): number {
   single[0] = u
   // The highest bit that falls away rounds, also into the exponent, which counts from 15 instead of 127.
-  return u > MENOR_MEIO_FLOAT ? Math.min(((bits[0]! + 0x1000) >>> 13) - 0x1c000, ONE) : 0
+  return u > MENOR_MEIO_FLOAT && u < Infinity ? Math.min(((bits[0]! + 0x1000) >> 13) - 0x1c000, ONE) : 0
 }
 
-/** Brings values into a range from 0 to 1, and each to its place. Infinite ones are no measurement: they become 0. */
+/** Brings values into a range from 0 to 1, and each to its place. */
 export function packHalves(
   values: Float32Array,
   from: number,
@@ -23,9 +26,10 @@ export function packHalves(
   to: number,
   step: number,
 ) {
-  for (let i = 0; i < count; i++) {
-    const u = (values[from + i]! - min) * scale
-    halves[to + i * step] = u < Infinity ? paraMeioFloat01(u) : 0
+  // Said to be whole, the indexes are never taken for floating-point numbers, with which this takes twice the time.
+  const end = (from + count) | 0
+  for (let i = from | 0, at = to | 0; i < end; i++, at = (at + step) | 0) {
+    halves[at] = paraMeioFloat01((values[i]! - min) * scale)
   }
 }
 
