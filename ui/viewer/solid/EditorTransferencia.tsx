@@ -1,6 +1,7 @@
 import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { Traduzir } from '../../shell'
-import { byPosition, novoPonto } from './transfer'
+import { withChange, withoutPoint, withPoint } from './curve'
+import { byPosition } from './transfer'
 import type { TransferPoint } from './types'
 
 const ALTURA_EDITOR = 132
@@ -53,19 +54,17 @@ export function EditorTransferencia({
   const add = (event: PointerEvent) => {
     if (event.button !== 0) return
     const { posicao, opacidade } = at(event)
-    const point = novoPonto(posicao, opacidade, colourAt(pontos, posicao))
-    aoMudar([...pontos, point])
-    grab(event, point.id)
+    const more = withPoint(pontos, posicao, opacidade)
+    aoMudar(more)
+    grab(event, more.at(-1)!.id)
   }
   const move = (event: PointerEvent) => {
-    if (dragged === null) return
-    const place = at(event)
-    aoMudar(pontos.map((point) => (point.id === dragged ? { ...point, ...place } : point)))
+    if (dragged !== null) aoMudar(withChange(pontos, dragged, at(event)))
   }
   const remove = (id: number) => {
     setDragged(null)
     if (pontos.length <= 2) return
-    aoMudar(pontos.filter((point) => point.id !== id))
+    aoMudar(withoutPoint(pontos, id))
     if (id === selecionado) aoSelecionar(null)
   }
 
@@ -133,12 +132,6 @@ function useWidth(surface: { current: Element | null }): number {
     return () => observer.disconnect()
   }, [surface])
   return width
-}
-
-/** Of the nearest point before it, or else the first. */
-function colourAt(points: readonly TransferPoint[], posicao: number): string {
-  const sorted = [...points].sort(byPosition)
-  return (sorted.findLast((point) => point.posicao <= posicao) ?? sorted[0])?.cor ?? '#ffffff'
 }
 
 function barsOf(histogram: Float32Array, plotWidth: number): string {

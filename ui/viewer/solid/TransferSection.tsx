@@ -2,6 +2,7 @@ import { useId, useMemo } from 'react'
 import { Button, number, Select, Switch, sci, useI18n } from '../../shell'
 import { Slider, sample } from '../kit'
 import { useView, useViewState } from '../planes/view'
+import { withChange, withoutPoint } from './curve'
 import { EditorTransferencia } from './EditorTransferencia'
 import { PREDEFINICOES, pareceTC } from './presets'
 import { editarPontos, escolherPredefinicao, solidOf, useSolid } from './state'
@@ -77,12 +78,7 @@ function Point() {
         type="color"
         aria-label={t('volume3d.transferencia.cor')}
         value={point.cor}
-        onChange={({ target: { value: cor } }) =>
-          editarPontos(
-            view,
-            points.map((each) => (each === point ? { ...each, cor } : each)),
-          )
-        }
+        onChange={({ target: { value: cor } }) => editarPontos(view, withChange(points, point.id, { cor }))}
       />
       <span>
         {t('volume3d.transferencia.ponto', {
@@ -96,10 +92,7 @@ function Point() {
         variant="subtle"
         disabled={points.length <= 2}
         onClick={() => {
-          editarPontos(
-            view,
-            points.filter((each) => each !== point),
-          )
+          editarPontos(view, withoutPoint(points, point.id))
           solidOf(view).setState({ pontoSel: null })
         }}
       >
