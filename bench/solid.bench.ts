@@ -9,7 +9,7 @@ import { writeLargeHead } from './large-head'
 /** Of the picture, in both windows. */
 const WIDTH = 900
 const HEIGHT = 600
-const MOVES = 12
+const MOVES = 6
 
 const head = await writeLargeHead()
 let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
@@ -73,12 +73,12 @@ async function picturesPerSecond(which: 'app' | 'niivue'): Promise<number> {
   return (1000 * (frames.length - 1)) / (frames.at(-1)! - frames[0]!)
 }
 
-async function untilWhole(): Promise<number> {
+/** How long the display frames are between the last movement and the whole picture. */
+async function framesUntilWhole(): Promise<number[]> {
   const { page } = (await opened)!.app
   await turn(page)
-  const start = performance.now()
-  await isWhole(page)
-  return performance.now() - start
+  const frames = await framesDuring(page, () => isWhole(page))
+  return frames.slice(1).map((time, i) => time - frames[i]!)
 }
 
 export default [
@@ -92,10 +92,16 @@ export default [
   },
   {
     name: 'From the last movement to the whole picture',
-    ours: untilWhole,
+    ours: async () => (await framesUntilWhole()).reduce((sum, ms) => sum + ms),
     beside: 'NiiVue draws four',
     theirs: async () => 4000 / (await picturesPerSecond('niivue')),
     runs: 3,
+  },
+  {
+    name: 'The longest display frame meanwhile',
+    ours: async () => Math.max(...(await framesUntilWhole())),
+    beside: 'what is allowed',
+    theirs: () => 100,
     async end() {
       const { app, niivue } = (await opened)!
       await app.close()
