@@ -21,6 +21,17 @@ tv_measurement_error <- function(measures, model, n, seed, participant = seq_len
   errors
 }
 
+# What the intervals of "2_1" say of other raters than "these", who are so many. Made-up raters who differed by as much as
+# they erred: with 3 of them and 100 rows the F distribution's interval held the truth in 82%, with 10 in 92%.
+tv_other_raters <- function(these, count) {
+  paste0(
+    "Os intervalos do SEM e do SDC95 valem para ", these, "; outros podem diferir mais entre si. O do ICC conta com isso",
+    if (count < 10) {
+      paste0(", mas ", count, " dizem pouco de quanto outros difeririam: se estes diferem muito, ele é estreito demais")
+    }, "."
+  )
+}
+
 # The mean squares between rows (rows) and of what is left (rest), the variance between raters that counts as error
 # (raters), and how many rate each row (count).
 same_raters <- function(measures, absolute) {
