@@ -27,7 +27,10 @@ tv_other_raters <- function(these, count) {
   paste0(
     "Os intervalos do SEM e do SDC95 valem para ", these, "; outros podem diferir mais entre si. O do ICC conta com isso",
     if (count < 10) {
-      paste0(", mas ", count, " dizem pouco de quanto outros difeririam: se estes diferem muito, ele é estreito demais")
+      paste0(
+        ", mas ", count, sub("^est.s", "", these), " dizem pouco de quanto outros difeririam: se diferem muito entre si, ",
+        "ele sai estreito demais"
+      )
     }, "."
   )
 }

@@ -19,9 +19,14 @@ NO <- c(
   "untreated"
 )
 
+says_yes <- function(levels) plain_word(levels) %in% YES
+
+# "Morto(a)" and "morto/a" are "morto".
+plain_word <- function(levels) sub("[(/]a\\)?$", "", tolower(levels))
+
 # Also "Não fumante" beside "Fumante", and "Controle saudável" or "Grupo controle".
 says_no <- function(levels) {
-  levels <- tolower(levels)
+  levels <- plain_word(levels)
   control <- paste(CONTROL, collapse = "|")
   levels %in% NO | grepl("^(não|nao|no|not|non|sem|sin|without)[ -]", levels) |
     grepl(paste0("^(", control, ")[ (]|[ -](", control, ")$"), levels)
@@ -34,7 +39,7 @@ tv_two_classes <- function(data, column) {
   label <- trimws(as.character(data[[column]]))
   levels <- sort(unique(label))
   if (length(levels) == 0) tv_fail("A coluna “", column, "” não tem nenhum valor.")
-  yes <- levels[tolower(levels) %in% YES]
+  yes <- levels[says_yes(levels)]
   no <- levels[says_no(levels)]
   # Tables of survival write 1 for censored and 2 for dead.
   if (length(levels) == 2 && !"0" %in% levels) yes <- setdiff(yes, "1")
