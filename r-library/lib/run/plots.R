@@ -26,6 +26,8 @@ tv_theme <- function() {
 # An empty plot with light lines at the axis marks, to draw into with points(), lines() and the like. Labels
 # carry their units. "at" and "labels" name the places of a categorical axis.
 tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL) {
+  # All in one place: nothing else to put on the axis.
+  if (diff(range(xlim)) == 0) xlim <- xlim[1] + c(-0.5, 0.5)
   marks <- pretty(ylim)
   marks <- marks[marks >= min(ylim) & marks <= max(ylim)]
   heights <- decimal_comma(marks)

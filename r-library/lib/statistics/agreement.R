@@ -91,7 +91,8 @@ f_limits <- function(of, icc, people, model) {
     share <- k * icc / (1 - icc)
     raters <- share * (of$raters + of$rest / people)
     rest <- of$rest * (1 + share * (people - 1) / people)
-    free <- (raters + rest)^2 / (raters^2 / (k - 1) + rest^2 / free)
+    # Below no agreement the two parts could cancel out.
+    free <- max(k - 1, (raters + rest)^2 / (raters^2 / (k - 1) + rest^2 / free))
   }
   reach <- stats::qf(0.975, c(people - 1, free), c(free, people - 1))
   c(correlation(of, of$rows / reach[1]), correlation(of, of$rows * reach[2]))
