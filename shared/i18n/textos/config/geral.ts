@@ -24,6 +24,7 @@ export default textos({
     'Buscando las carpetas de la aplicación…',
   ],
   'config.acao.abrir_caminho': ['Abrir {caminho}', 'Open {caminho}', 'Abrir {caminho}'],
+  'config.arquivo.todos': ['Todos os arquivos', 'All files', 'Todos los archivos'],
   'config.coluna.acao': ['Ação', 'Action', 'Acción'],
   'config.coluna.caminho': ['Caminho', 'Path', 'Ruta'],
   'config.coluna.conteudo': ['Conteúdo', 'Contents', 'Contenido'],
