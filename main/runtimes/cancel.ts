@@ -1,0 +1,6 @@
+import { cancelPythonJob } from './python'
+
+/** True when the id was that of a process of this capability, which is then being stopped. */
+export async function cancelRuntimeJob(id: string): Promise<boolean> {
+  return cancelPythonJob(id)
+}
