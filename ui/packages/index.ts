@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import type { StartedJob } from '../../shared/jobs'
 import type { RInfo } from '../../shared/r'
+import type { IpcResult } from '../../shared/result'
 import type { RPackageStatus } from '../../shared/runtimes'
 import { isInProgress, useJobs } from '../runs'
 import { api, unwrap, useStore, whileSignedIn } from '../shell'
@@ -62,7 +64,16 @@ export async function checkPackages() {
 
 /** Starts an installation and answers the id of its run. A refusal is thrown. */
 export async function installPackages(names: string[]): Promise<string> {
-  const { jobId } = unwrap(await api.r.installPackages(names))
+  return noteInstalling(await api.r.installPackages(names))
+}
+
+/** As above, for the newest versions of packages that may be there already. */
+export async function updatePackages(names: string[]): Promise<string> {
+  return noteInstalling(await api.packages.update({ ecosystem: 'r', names }))
+}
+
+function noteInstalling(answer: IpcResult<StartedJob>): string {
+  const { jobId } = unwrap(answer)
   installing.add(jobId)
   return jobId
 }

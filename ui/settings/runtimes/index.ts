@@ -1,0 +1,5 @@
+import './runtimes.css'
+
+export { PackagesTab } from './PackagesTab'
+export { PythonTab } from './PythonTab'
+export { RuntimeTab } from './RuntimeTab'
