@@ -11,7 +11,7 @@ const NO_LINES: ConsoleLine[] = []
 /** One of the runs that an operation consists of. */
 export interface OperationRun {
   id: string
-  /** Tells it from the others. */
+  /** Tells it from the others, where there are several. */
   name?: string
 }
 
@@ -44,6 +44,7 @@ export function OperationDialog({
   const known = jobs.filter((job) => job !== undefined)
   const ended = runs.length > 0 && known.length === runs.length && !known.some(isInProgress)
   const [stopping, setStopping] = useState(false)
+  const several = runs.length > 1
 
   const tellEnd = useEffectEvent(() => onEnd(known))
   useEffect(() => {
@@ -75,7 +76,7 @@ export function OperationDialog({
             const { label, variant } = ESTADO_JOB[jobs[i]?.state ?? 'pending']
             return (
               <Tag key={id} variant={variant}>
-                {name && `${name}: `}
+                {several && `${name}: `}
                 {t(label)}
               </Tag>
             )
@@ -110,8 +111,11 @@ export function OperationDialog({
         {runs.length === 0 && !refusal && (
           <ConsolePane lines={NO_LINES} height={HEIGHT} empty={t('config.console.aguardando_instalador')} />
         )}
-        {runs.map(({ id }) => (
-          <RunConsole key={id} id={id} height={HEIGHT / runs.length} />
+        {runs.map(({ id, name }) => (
+          <div key={id}>
+            {several && <p className="small faint">{name}</p>}
+            <RunConsole id={id} height={HEIGHT / runs.length} />
+          </div>
         ))}
       </div>
     </Modal>
