@@ -177,7 +177,7 @@ test.skipIf(!realPython)('the environment is stopped half-way, repaired, filled,
   expect(repaired).toMatchObject({ state: 'succeeded', exitCode: 0, progress: 100 })
   expect(progressOf(repaired)).toEqual([0, 25, 50, 75, 100])
   expect(readFileSync(join(repaired.jobDir, JOB_CONSOLE_FILE), 'utf8')).toMatch(
-    /venv --clear[^]*Successfully installed/,
+    /venv --clear.*Successfully installed/s,
   )
   const inventory = repaired.artifacts.find(({ type }) => type === 'table')!.table!
   expect(inventory.rows).toContainEqual(['scikit-image', '1.0'])
