@@ -3,7 +3,8 @@
 //   node tools/smoke-test-scripts.mjs [--quick] [card …]
 //
 // The application reads these lines: the header with the number of cards, one line per card with its marker
-// (✓ passed, · not tried, ◐ an R package is missing, ✗ failed), and the reasons below "Falhas:".
+// (✓ passed, · not tried, ◐ an R package is missing, ✗ failed), and the reasons below "Falhas:". To see all that a
+// card says and writes, run it alone with tools/run-card.mjs.
 import { execFileSync } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
@@ -53,9 +54,9 @@ async function tryCard(card) {
   for (const sample of samples) {
     const run = await runCard({ card, files: sampleFiles(sample), params: sample.params })
     seconds += run.seconds
-    const problem = problemOf(run)
-    if (problem) return { marker: '✗', detail: `${problem} (${run.folder})` }
     rmSync(run.folder, { recursive: true, force: true })
+    const problem = problemOf(run)
+    if (problem) return { marker: '✗', detail: problem.replace(/\s+/g, ' ') }
   }
   return { marker: '✓', detail: `${seconds.toFixed(1)} s` }
 }
