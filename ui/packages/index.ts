@@ -16,8 +16,6 @@ export interface Packages {
   checking: boolean
   /** Why the last check failed. */
   error: string | null
-  /** This build's back end can't say which packages there are. */
-  unavailable: boolean
 }
 
 const UNKNOWN: Packages = {
@@ -25,7 +23,6 @@ const UNKNOWN: Packages = {
   installed: null,
   checking: false,
   error: null,
-  unavailable: false,
 }
 const useKnown = create<Packages>()(() => UNKNOWN)
 
@@ -58,7 +55,7 @@ export async function checkPackages() {
     const installed = answer.data.filter((status) => status.installed).map(({ name }) => name)
     useKnown.setState({ ...UNKNOWN, all: answer.data, installed: new Set(installed) })
   } else {
-    useKnown.setState({ ...UNKNOWN, error: answer.error, unavailable: answer.code === 'unavailable' })
+    useKnown.setState({ ...UNKNOWN, error: answer.error })
   }
 }
 
