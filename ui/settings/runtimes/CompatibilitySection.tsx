@@ -15,6 +15,7 @@ import {
   Section,
   Tag,
   tellFailure,
+  tituloDoScript,
   useI18n,
   useOneAtATime,
   useReading,
@@ -195,27 +196,37 @@ function Failures({ failed }: Pick<CompatibilityReport, 'failed'>) {
           </tr>
         </thead>
         <tbody>
-          {failed.map(({ scriptId, title, error }) => (
-            <tr key={scriptId}>
-              <td>
-                <div>{title}</div>
-                <div className="mono faint">{scriptId}</div>
-              </td>
-              <td className="rest mono">{error || t('config.compat.erro_nao_informado')}</td>
-              <td>
-                <Button
-                  size="sm"
-                  variant="ghost"
-                  title={t('config.compat.abrir_lab_dica', { script: title })}
-                  onClick={() => openLab({ card: scriptId })}
-                >
-                  {t('config.compat.abrir_lab')}
-                </Button>
-              </td>
-            </tr>
+          {failed.map((card) => (
+            <Failure key={card.scriptId} {...card} />
           ))}
         </tbody>
       </table>
     </div>
+  )
+}
+
+function Failure({ scriptId, title, error }: CompatibilityReport['failed'][number]) {
+  const { t } = useI18n()
+  const script = tituloDoScript(t, { id: scriptId, title, summary: '' })
+  return (
+    <tr>
+      <td>
+        <div>{script}</div>
+        <div className="mono faint">{scriptId}</div>
+      </td>
+      <td className="rest mono" title={error}>
+        {error || t('config.compat.erro_nao_informado')}
+      </td>
+      <td>
+        <Button
+          size="sm"
+          variant="ghost"
+          title={t('config.compat.abrir_lab_dica', { script })}
+          onClick={() => openLab({ card: scriptId })}
+        >
+          {t('config.compat.abrir_lab')}
+        </Button>
+      </td>
+    </tr>
   )
 }

@@ -1,5 +1,5 @@
 import type { PackageStatus } from '../../../shared/runtimes'
-import { classes, IconButton, number, Scroll, Tag, useI18n } from '../../shell'
+import { classes, IconButton, number, Scroll, Tag, tituloDoScript, useI18n, useStore } from '../../shell'
 import { openExternal } from '../open'
 import { ecosystemLabel, packageKey } from './inventory'
 
@@ -12,6 +12,9 @@ export interface PackageTableProps {
 
 export function PackageTable({ packages, selected, onSelect }: PackageTableProps) {
   const { t } = useI18n()
+  const cards = useStore(({ scripts }) => scripts)
+  // The back end knows the titles that the cards were written with.
+  const titles = new Map(cards.map((card) => [card.title, tituloDoScript(t, card)]))
   const keys = packages.map(packageKey)
   const all = keys.every((key) => selected.has(key))
   const choose = (chosen: string[], on: boolean) =>
@@ -42,7 +45,15 @@ export function PackageTable({ packages, selected, onSelect }: PackageTableProps
           {packages.map((row) => {
             const key = packageKey(row)
             const chosen = selected.has(key)
-            return <Row key={key} row={row} selected={chosen} onToggle={() => choose([key], !chosen)} />
+            return (
+              <Row
+                key={key}
+                row={row}
+                usedBy={row.requiredBy.map((title) => titles.get(title) ?? title)}
+                selected={chosen}
+                onToggle={() => choose([key], !chosen)}
+              />
+            )
           })}
         </tbody>
       </table>
@@ -66,13 +77,15 @@ function Tick({ label, checked, onChange }: TickProps) {
 
 interface RowProps {
   row: PackageStatus
+  /** Titles of cards. */
+  usedBy: string[]
   selected: boolean
   onToggle: () => void
 }
 
-function Row({ row, selected, onToggle }: RowProps) {
+function Row({ row, usedBy, selected, onToggle }: RowProps) {
   const { t } = useI18n()
-  const { ecosystem, name, installedVersion, latestVersion, purpose, optional, requiredBy, url } = row
+  const { ecosystem, name, installedVersion, latestVersion, purpose, optional, url } = row
   return (
     <tr className={classes(selected && 'selected')}>
       <td>
@@ -108,13 +121,13 @@ function Row({ row, selected, onToggle }: RowProps) {
       <td className={classes(optional && 'faint')}>
         {t(optional ? 'config.pacotes.exigencia.opcional' : 'config.pacotes.exigencia.obrigatorio')}
       </td>
-      <td className="used" title={requiredBy.join('\n') || t('config.pacotes.sem_script')}>
-        {requiredBy.length > 1
+      <td className="used" title={usedBy.join('\n') || t('config.pacotes.sem_script')}>
+        {usedBy.length > 1
           ? t('config.pacotes.usado_por_mais', {
-              script: requiredBy[0]!,
-              restantes: number(requiredBy.length - 1),
+              script: usedBy[0]!,
+              restantes: number(usedBy.length - 1),
             })
-          : (requiredBy[0] ?? '—')}
+          : (usedBy[0] ?? '—')}
       </td>
     </tr>
   )

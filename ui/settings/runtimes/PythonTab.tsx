@@ -34,7 +34,7 @@ export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rI
   const [choosing, choose] = useOneAtATime()
   const environment = useEnvironment()
   const info = python.state === 'read' ? python.data : null
-  const create = t(info?.managedEnvPath ? 'config.python.acao.reparar' : 'config.python.acao.criar')
+  const create = t(info?.managedEnvReady ? 'config.python.acao.reparar' : 'config.python.acao.criar')
 
   return (
     <>

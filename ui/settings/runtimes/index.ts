@@ -1,5 +1,3 @@
-import './runtimes.css'
-
 export { PackagesTab } from './PackagesTab'
 export { PythonTab } from './PythonTab'
 export { RuntimeTab } from './RuntimeTab'

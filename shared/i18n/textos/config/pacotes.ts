@@ -91,9 +91,9 @@ export default textos({
     'Faltan {n} paquetes necesarios',
   ],
   'config.pacotes.bloqueio.texto': [
-    'As análises que os usam não rodam até eles serem instalados.',
-    'The analyses that use them do not run until they are installed.',
-    'Los análisis que los usan no se ejecutan hasta que se instalen.',
+    'Análises e código seu que os usem não rodam sem eles.',
+    'Analyses and code of your own that use them do not run without them.',
+    'Los análisis y el código suyo que los usen no se ejecutan sin ellos.',
   ],
   'config.pacotes.consultando': [
     'Vendo quais pacotes estão instalados…',
@@ -126,9 +126,9 @@ export default textos({
     'Solo algunas funciones lo necesitan',
   ],
   'config.pacotes.dica.obrigatorio': [
-    'As análises que o usam não rodam sem ele',
-    'The analyses that use it do not run without it',
-    'Los análisis que lo usan no se ejecutan sin él',
+    'Análises e código seu que o usem não rodam sem ele',
+    'Analyses and code of your own that use it do not run without it',
+    'Los análisis y el código suyo que lo usen no se ejecutan sin él',
   ],
   'config.pacotes.dica.versoes': [
     'Instalada: {instalada}. Publicada: {publicada}.',

@@ -47,9 +47,9 @@ export default textos({
   'config.r.acao.baixar': ['Baixar o R', 'Download R', 'Descargar R'],
   'config.r.toast.encontrado': ['O R foi encontrado', 'R was found', 'Se encontró R'],
   'config.r.toast.encontrado_msg': [
-    'Versão {versao}, em {caminho}',
-    'Version {versao}, at {caminho}',
-    'Versión {versao}, en {caminho}',
+    '{versao}, em {caminho}',
+    '{versao}, at {caminho}',
+    '{versao}, en {caminho}',
   ],
   'config.r.toast.nao_encontrado': ['O R não foi encontrado', 'R was not found', 'No se encontró R'],
   'config.r.toast.nao_encontrado_msg': [
@@ -63,9 +63,9 @@ export default textos({
     'Los análisis ahora usan este R',
   ],
   'config.r.toast.caminho_definido_msg': [
-    'Versão {versao}, em {caminho}',
-    'Version {versao}, at {caminho}',
-    'Versión {versao}, en {caminho}',
+    '{versao}, em {caminho}',
+    '{versao}, at {caminho}',
+    '{versao}, en {caminho}',
   ],
   'config.r.toast.rscript_invalido': [
     'Este arquivo não serve',
