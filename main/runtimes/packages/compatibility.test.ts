@@ -38,12 +38,13 @@ const sent = <T>(channel: string) =>
 test('what the program prints becomes progress, a report and the end of a job', async () => {
   const lines = [
     'aviso do R',
-    'Testando 5 scripts',
+    'Testando 6 scripts',
     '  a ✓ curto demais',
     '  media ✓ 1.2 s',
     '  media ✗ de novo',
     '  lme ◐ lme4',
-    '  meg · sem amostra',
+    '  meg · Python: mne',
+    '  campo ·',
     '  anova ✗ sem coluna',
     '  roc ✗',
     '',
@@ -57,14 +58,14 @@ test('what the program prints becomes progress, a report and the end of a job', 
     state: 'failed',
     exitCode: 1,
     progress: 100,
-    error: 'Funcionam 1 de 5 análises; falharam: 2; não avaliadas: 2.',
+    error: 'Funcionam 1 de 6 análises; falharam: 2; não avaliadas: 3.',
   })
-  expect(record.artifacts.map(({ value }) => value)).toEqual([5, 1, 2, 2, undefined])
+  expect(record.artifacts.map(({ value }) => value)).toEqual([6, 1, 2, 3, undefined])
   const file = record.artifacts.at(-1)!.path!
   expect(file).toMatch(/compatibilidade-[\dTZ-]+\.json$/)
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     startedAt: record.startedAt,
-    total: 5,
+    total: 6,
     passed: 1,
     failed: [
       { scriptId: 'anova', title: 'anova', error: 'falta a coluna "grupo"' },
@@ -72,7 +73,8 @@ test('what the program prints becomes progress, a report and the end of a job', 
     ],
     skipped: [
       { scriptId: 'lme', reason: 'Falta no R: lme4' },
-      { scriptId: 'meg', reason: 'sem amostra' },
+      { scriptId: 'meg', reason: 'Falta no Python: mne' },
+      { scriptId: 'campo', reason: 'Não há dados de exemplo para esta análise.' },
     ],
     versions: expect.arrayContaining([{ ecosystem: 'r', name: 'MASS', version: expect.any(String) }]),
   })
@@ -80,7 +82,7 @@ test('what the program prints becomes progress, a report and the end of a job', 
   const progress = sent<JobEvent>('evt:job').flatMap((event) =>
     event.type === 'progress' ? [event.progress] : [],
   )
-  expect(progress).toEqual([20, 40, 60, 80, 99])
+  expect(progress).toEqual([17, 33, 50, 67, 83, 99])
   const told = sent<PackageProgress>('evt:package')
   expect(told.filter(({ done }) => done)).toEqual([told.at(-1)])
 })

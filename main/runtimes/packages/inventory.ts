@@ -61,7 +61,7 @@ async function check(force: boolean): Promise<UpdateCheckResult> {
   const newer = rows.filter(({ updateAvailable }) => updateAvailable).length
   const message = newer
     ? tn('pacotes.progresso.com_atualizacao', newer)
-    : t('pacotes.progresso.tudo_atualizado')
+    : unavailable.map(({ reason }) => reason).join(' ') || t('pacotes.progresso.tudo_atualizado')
   emit('packageProgress', { ecosystem: 'r', message, done: true })
   log.info(
     `[pacotes] Verificação concluída: ${rows.length} pacote(s), ${newer} com atualização, ${unavailable.length} indisponibilidade(s).`,

@@ -49,6 +49,10 @@ export function gravarRelatorio(report: CompatibilityReport): string | null {
 }
 
 function whySkipped({ marker, detail }: CardResult): string {
+  if (detail === 'Python') return t('erro.pacotes.sem_python')
+  if (detail.startsWith('Python: ')) {
+    return t('erro.pacotes.pacote_python_ausente', { detalhe: detail.slice('Python: '.length) })
+  }
   if (marker === '·') return detail || t('erro.pacotes.entrada_nao_coberta')
   if (!detail) return t('erro.pacotes.pacote_r_ausente')
   return t('erro.pacotes.pacote_r_ausente_detalhe', { detalhe: detail })

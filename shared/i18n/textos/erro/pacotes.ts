@@ -134,6 +134,11 @@ export default textos({
     'No R package can have this name: {amostra}. Nothing was installed.',
     'Ningún paquete de R puede tener este nombre: {amostra}. No se instaló nada.',
   ],
+  'erro.pacotes.pacote_python_ausente': [
+    'Falta no Python: {detalhe}',
+    'Missing in Python: {detalhe}',
+    'Falta en Python: {detalhe}',
+  ],
   'erro.pacotes.pacote_r_ausente': [
     'Falta um pacote do R.',
     'An R package is missing.',
@@ -223,6 +228,11 @@ export default textos({
     'Funcionam {aprovados} de {total} análises; falharam: {falhas}; não avaliadas: {pulados}.',
     '{aprovados} of {total} analyses work; failed: {falhas}; not tried: {pulados}.',
     'Funcionan {aprovados} de {total} análisis; fallaron: {falhas}; no evaluados: {pulados}.',
+  ],
+  'erro.pacotes.sem_python': [
+    'Precisa do Python, que ainda não está pronto neste computador.',
+    'It needs Python, which is not ready on this computer yet.',
+    'Necesita Python, que aún no está listo en este equipo.',
   ],
   'erro.pacotes.verificacao_falhou': [
     'Não foi possível procurar atualizações: {detalhe}',
