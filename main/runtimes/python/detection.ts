@@ -1,4 +1,3 @@
-import { PYTHON_SITE } from '../../../shared/constants'
 import { messageOf } from '../../../shared/result'
 import { type PyInfo, withoutPython } from '../../../shared/runtimes'
 import {
@@ -22,8 +21,9 @@ import {
   sondar,
   versionOf,
 } from './interpreter'
-import { avaliarVersaoPython, PISO, type SkippedPackage } from './packages'
+import { PISO } from './packages'
 import { verificarReticulate } from './reticulate'
+import { mensagemVersaoAntiga, pythonInstallUrl } from './sentences'
 
 /** The interpreter that a person chose. */
 const choice = createStore<{ path: string | null }>('python-path.json', { path: null })
@@ -98,28 +98,6 @@ export async function pythonForR(): Promise<string | null> {
   const { available, source, pythonPath } = await findPython()
   if (available && (source === 'gerenciado' || source === 'manual')) return pythonPath
   return process.env.TV_PYTHON?.trim() || (available ? pythonPath : null)
-}
-
-const INSTALL_PAGES: Partial<Record<NodeJS.Platform, string>> = {
-  win32: 'windows/',
-  darwin: 'macos/',
-  linux: 'source/',
-}
-
-/** The page from which a person installs Python on this system. */
-export function pythonInstallUrl(): string {
-  return `${PYTHON_SITE}/downloads/${INSTALL_PAGES[process.platform] ?? ''}`
-}
-
-/** Why some packages are left out; empty when none is. */
-export function frasePacotesPulados(skipped: SkippedPackage[], found: string): string {
-  if (!skipped.length) return ''
-  const pacotes = packagesWithFloor(skipped)
-  return t('python.piso.pulados', { encontrado: `Python ${found}`, pacotes, url: pythonInstallUrl() })
-}
-
-export function packagesWithFloor(skipped: SkippedPackage[]): string {
-  return skipped.map(({ name, piso }) => t('python.piso.item', { pacote: name, piso })).join('; ')
 }
 
 /** The interpreters to try, with what a person has chosen. */
@@ -226,13 +204,4 @@ function refinarOrigem(source: PyInfo['source'], executable: string): PyInfo['so
   const place = realPlace(executable)?.toLowerCase() ?? ''
   if (place.includes('/python.framework/') && !place.includes('/cellar/')) return 'framework'
   return place.startsWith('/opt/homebrew/') || place.includes('/cellar/') ? 'homebrew' : source
-}
-
-function mensagemVersaoAntiga(probe: PyProbe): string {
-  const { pulados } = avaliarVersaoPython(probe.major, probe.minor)
-  const needed = pulados.filter(({ optional }) => !optional)
-  const values = { encontrado: versionOf(probe), versao: PISO.join('.'), url: pythonInstallUrl() }
-  const sentence = t('erro.python.versao_antiga', values)
-  if (!needed.length) return sentence
-  return `${sentence} ${t('erro.python.versao_antiga_pacotes', { pacotes: packagesWithFloor(needed) })}`
 }

@@ -4,11 +4,11 @@ export {
   findPython,
   getPyInfo,
   pythonForR,
-  pythonInstallUrl,
   setPythonPath,
 } from './detection'
 export { managedEnvDir, managedPythonPath } from './environment'
-export { installPython, SCRIPT_ID_PY_ENV, SCRIPT_ID_PY_PACOTES, setupManagedEnv } from './installation'
+export { installPython, setupManagedEnv } from './installation'
 export { ambientePython } from './interpreter'
-export { cancelPythonJob, getRunningPythonJob } from './operation'
+export { cancelPythonJob } from './operation'
 export { avaliarVersaoPython, PY_PACKAGES, type PyPackage } from './packages'
+export { pythonInstallUrl } from './sentences'

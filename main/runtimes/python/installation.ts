@@ -4,7 +4,7 @@ import type { Artifact, StartedJob } from '../../../shared/jobs'
 import { failure, type IpcResult } from '../../../shared/result'
 import { isRecord, textoDe } from '../../../shared/values'
 import { Refusal, t } from '../../app'
-import { candidates, frasePacotesPulados, packagesWithFloor, pythonInstallUrl } from './detection'
+import { candidates } from './detection'
 import {
   managedEnvDir,
   managedPythonPath,
@@ -22,9 +22,10 @@ import {
 } from './interpreter'
 import { type PyStep, startOperation } from './operation'
 import { avaliarVersaoPython, indexUrlDoPacote, PISO, PY_PACKAGES } from './packages'
+import { frasePacotesPulados, packagesWithFloor, pythonInstallUrl } from './sentences'
 
-export const SCRIPT_ID_PY_ENV = 'python-env'
-export const SCRIPT_ID_PY_PACOTES = 'python-packages'
+const SCRIPT_ID_PY_ENV = 'python-env'
+const SCRIPT_ID_PY_PACOTES = 'python-packages'
 
 const MINUTE_MS = 60_000
 const VENV_TIMEOUT_MS = 10 * MINUTE_MS
@@ -121,7 +122,7 @@ export async function installPython(names: string[]): Promise<IpcResult<StartedJ
 }
 
 /** What pip can be given without taking it for an option, a place or a condition. */
-export function isValidPyPackageName(value: unknown): value is string {
+function isValidPyPackageName(value: unknown): value is string {
   return typeof value === 'string' && /^[A-Za-z0-9][\w.-]{0,63}$/.test(value)
 }
 

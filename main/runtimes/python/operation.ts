@@ -86,10 +86,6 @@ export function startOperation(prepare: () => Promise<PyJobRequest>): Promise<Ip
   }, unexpected)
 }
 
-export function getRunningPythonJob(): string | null {
-  return state().running?.registro.id ?? null
-}
-
 /** True when the id is that of the running operation, which then ends as soon as its program has. */
 export function cancelPythonJob(id: string): boolean {
   const { running } = state()
@@ -149,10 +145,7 @@ async function executarPassos(run: PyRun, passos: PyStep[]): Promise<Ending> {
     const { code, stdout, said } = await executarProcesso(run, passo)
     if (run.cancelado) return { exitCode: code, error: t('erro.python.cancelada_pelo_pesquisador') }
     if (code !== 0) {
-      const end = said.join('\n').trim()
-      const detalhe =
-        (end.length > REASON_LENGTH ? `…${end.slice(-REASON_LENGTH)}` : end) ||
-        t('erro.python.codigo_de_saida', { codigo: code })
+      const detalhe = reasonOf(said) || t('erro.python.codigo_de_saida', { codigo: code })
       return { exitCode: code, error: t('erro.python.passo_falhou', { passo: passo.titulo, detalhe }) }
     }
     try {
@@ -163,6 +156,18 @@ async function executarPassos(run: PyRun, passos: PyStep[]): Promise<Ending> {
   }
   emitirProgresso(run, 100, t('python.passo.concluido'))
   return { exitCode: 0 }
+}
+
+/** The end of what a program printed; of pip, its errors only. */
+function reasonOf(said: string[]): string {
+  const errors = said.filter((line) => line.startsWith('ERROR: '))
+  // To pip, an index that it could not reach is an empty one.
+  const isUnreachable = said.some((line) => line.includes('connection broken by'))
+  if (isUnreachable && errors.at(-1)?.includes('No matching distribution')) {
+    return t('erro.python.indice_nao_respondeu')
+  }
+  const end = (errors.length ? errors : said).join('\n').trim()
+  return end.length > REASON_LENGTH ? `…${end.slice(-REASON_LENGTH)}` : end
 }
 
 interface StepResult {

@@ -187,7 +187,12 @@ test.skipIf(!realPython)('the environment is stopped half-way, repaired, filled,
   expect(failed).toMatchObject({ state: 'failed', label: 'Instalar nilearn' })
   expect(failed.error).toMatch(/No matching distribution found for nilearn/)
 
+  const offline = { PIP_NO_INDEX: '0', PIP_INDEX_URL: 'http://127.0.0.1:9', PIP_CONFIG_FILE: '/dev/null' }
+  for (const [name, value] of Object.entries({ ...offline, PIP_RETRIES: '1' })) vi.stubEnv(name, value)
+  expect((await ended(await installPython(['nilearn']))).error).toMatch(/Confira a conexão/)
+
   // A newer Python on the machine doesn't take the place of the one that the packages were installed for.
+  vi.stubEnv('PIP_NO_INDEX', '1')
   await publishWheels(join(folder, 'índice de pacotes'), ['numpy'], '2.0')
   expect((await ended(await setupManagedEnv())).params.base).toContain(versions)
   handToJobs({ pythonPath: pythonForR })

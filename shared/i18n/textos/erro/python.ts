@@ -36,6 +36,11 @@ export default textos({
     'The Python operation stopped because of an unexpected error: {detalhe}',
     'La operación con Python se detuvo por un error inesperado: {detalhe}',
   ],
+  'erro.python.indice_nao_respondeu': [
+    'o índice de pacotes do Python não respondeu. Confira a conexão com a internet e tente de novo.',
+    'the Python package index did not answer. Check the internet connection and try again.',
+    'el índice de paquetes de Python no respondió. Compruebe la conexión a internet e inténtelo de nuevo.',
+  ],
   'erro.python.interpretador_ausente': [
     'Para criar o ambiente é preciso o Python {versao} ou superior, e nenhum foi encontrado. Instale-o a partir de {url} ou indique onde ele está.',
     'Creating the environment needs Python {versao} or later, and none was found. Install it from {url}, or say where it is.',
