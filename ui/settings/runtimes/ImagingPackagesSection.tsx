@@ -1,6 +1,7 @@
 import type { PackageStatus } from '../../../shared/runtimes'
 import { Alert, Button, CodeBlock, Icon, number, Section, Tag, useI18n } from '../../shell'
 import { IMAGING_GROUPS, TORCH_PACKAGES } from './imagingGroups'
+import { isMissing } from './inventory'
 
 const MANUAL_INSTALLATION = `install.packages(c("RNifti", "oro.nifti", "oro.dicom", "divest", "R.matlab",
                    "freesurferformats", "gifti", "edfReader", "fields", "misc3d"))
@@ -20,8 +21,8 @@ export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPac
   const { t } = useI18n()
   // Python has a torch too.
   const rows = new Map(list.filter(({ ecosystem }) => ecosystem === 'r').map((row) => [row.name, row]))
-  const missing = IMAGING_GROUPS.flatMap(({ packages }) => packages.map(({ name }) => name as string)).filter(
-    (name) => rows.get(name)?.installed === false,
+  const missing = IMAGING_GROUPS.flatMap(({ packages }) =>
+    packages.flatMap(({ name }) => (rows.has(name) && isMissing(rows.get(name)!) ? [name] : [])),
   )
   return (
     <Section
@@ -105,6 +106,7 @@ export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPac
 function State({ row }: { row: PackageStatus | undefined }) {
   const { t } = useI18n()
   if (!row) return <Tag title={t('config.imagens.estado.fora_dica')}>{t('config.imagens.estado.fora')}</Tag>
+  if (row.error) return <Tag title={row.error}>{t('config.pacotes.situacao.desconhecida')}</Tag>
   if (!row.installed)
     return <Tag variant={row.optional ? 'warn' : 'err'}>{t('config.pacotes.situacao.ausente')}</Tag>
   return (

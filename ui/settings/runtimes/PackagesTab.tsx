@@ -29,6 +29,7 @@ import {
   ecosystemLabel,
   filterPackages,
   type Inventory,
+  isMissing,
   NO_FILTER,
   packageKey,
   useInventory,
@@ -64,8 +65,7 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
 
   const packages = inventory.packages ?? []
-  // Where the installed versions could not be read, nobody knows what is missing.
-  const missing = packages.filter(({ installed, optional, error }) => !installed && !optional && !error)
+  const missing = packages.filter((row) => isMissing(row) && !row.optional)
   const chosen = packages.filter((row) => selected.has(packageKey(row)))
   const busy = starting || operation !== null
 
@@ -193,18 +193,17 @@ function useOperation() {
   const start = (title: OperationTitle, packages: PackageStatus[], installer: Installer) =>
     oneAtATime(async () => {
       const runs: OperationRun[] = []
-      try {
-        for (const ecosystem of ['r', 'python'] as const) {
-          const names = packages.filter((row) => row.ecosystem === ecosystem).map(({ name }) => name)
-          if (names.length > 0)
-            runs.push({ id: await installer[ecosystem](names), name: ecosystemLabel(ecosystem) })
+      for (const ecosystem of ['r', 'python'] as const) {
+        const names = packages.filter((row) => row.ecosystem === ecosystem).map((row) => row.name)
+        if (names.length === 0) continue
+        const name = ecosystemLabel(ecosystem)
+        try {
+          runs.push({ id: await installer[ecosystem](names), name })
+        } catch (error) {
+          const told = t('config.pacotes.op.nao_iniciou', { linguagem: name })
+          useStore.getState().toast({ kind: 'error', title: told, message: errorMessage(error) })
+          break
         }
-      } catch (error) {
-        useStore.getState().toast({
-          kind: 'error',
-          title: t('config.pacotes.op.nao_iniciou', { operacao: t(title) }),
-          message: errorMessage(error),
-        })
       }
       if (runs.length === 0) return
       setStarted((before) => [...before, ...runs.map(({ id }) => id)])

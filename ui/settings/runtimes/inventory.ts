@@ -7,6 +7,9 @@ export const ecosystemLabel = (ecosystem: Ecosystem) => (ecosystem === 'r' ? 'R'
 /** Both ecosystems may have a package of the same name. */
 export const packageKey = ({ ecosystem, name }: PackageStatus) => `${ecosystem}:${name}`
 
+/** Where the installed versions could not be read, nobody knows. */
+export const isMissing = ({ installed, error }: PackageStatus) => !installed && !error
+
 export interface PackageFilter {
   ecosystem: Ecosystem | 'todos'
   onlyMissing: boolean
@@ -17,10 +20,10 @@ export const NO_FILTER: PackageFilter = { ecosystem: 'todos', onlyMissing: false
 
 export function filterPackages(packages: PackageStatus[], filter: PackageFilter): PackageStatus[] {
   return packages.filter(
-    ({ ecosystem, installed, updateAvailable }) =>
-      (filter.ecosystem === 'todos' || filter.ecosystem === ecosystem) &&
-      !(filter.onlyMissing && installed) &&
-      (!filter.onlyUpdatable || updateAvailable),
+    (row) =>
+      (filter.ecosystem === 'todos' || filter.ecosystem === row.ecosystem) &&
+      (!filter.onlyMissing || isMissing(row)) &&
+      (!filter.onlyUpdatable || row.updateAvailable),
   )
 }
 

@@ -169,9 +169,9 @@ export default textos({
   ],
   'config.pacotes.op.instalar_r': ['Instalar pacotes do R', 'Install R packages', 'Instalar paquetes de R'],
   'config.pacotes.op.nao_iniciou': [
-    '{operacao}: não foi possível começar',
-    '{operacao}: could not start',
-    '{operacao}: no se pudo empezar',
+    '{linguagem}: a instalação não começou',
+    '{linguagem}: the installation did not start',
+    '{linguagem}: la instalación no empezó',
   ],
   'config.pacotes.op.concluida_titulo': ['{operacao}: pronto', '{operacao}: done', '{operacao}: listo'],
   'config.pacotes.op.concluida_msg': [
