@@ -87,3 +87,27 @@ test('a card that the check found failing opens in the Lab', async () => {
   await failure.getByRole('button', { name: 'Abrir' }).click()
   await expect.poll(() => new URL(page.url()).hash).toBe('#/laboratorio?script=espectro-eeg')
 })
+
+test('where no R is found a person names it, and the whole application knows', async () => {
+  const page = await ui.open('#/configuracoes?aba=r')
+  const status = page.locator('.statusbar')
+  await status.getByText('R 4.4 detectado').waitFor()
+  await page.evaluate(`lumacrest.r.detect().then((found) => {
+    const none = { ...found, available: false, error: 'Este arquivo não respondeu como um Rscript.' }
+    const files = ['/opt/python3', '/opt/R/bin/Rscript']
+    let known = none
+    fake.answer({
+      rDetect: () => known,
+      settingsChooseFile: () => files.shift() ?? null,
+      rSetPath: (path) => (path.endsWith('Rscript') ? (known = { ...found, rscriptPath: path }) : none),
+    })
+    fake.emit('rStatusChanged', none)
+  })`)
+  await status.getByText('R não encontrado').waitFor()
+  const choose = page.getByRole('button', { name: /^Indicar/ })
+  await choose.click()
+  await page.getByRole('alert').filter({ hasText: 'Este arquivo não serve' }).waitFor()
+  await choose.click()
+  await page.getByText('As análises agora usam este R').waitFor()
+  await status.getByTitle('/opt/R/bin/Rscript').getByText('R 4.4 detectado').waitFor()
+})

@@ -1,9 +1,6 @@
-import { type ReactNode, useEffect, useState } from 'react'
-import type { AppInfo } from '../../../shared/app'
+import { useEffect, useState } from 'react'
 import { PYTHON_SITE } from '../../../shared/constants'
-import type { JobRecord } from '../../../shared/jobs'
 import type { PyInfo } from '../../../shared/runtimes'
-import { isInProgress, useJobs } from '../../runs'
 import {
   Alert,
   api,
@@ -14,27 +11,29 @@ import {
   type Reading,
   Section,
   Tag,
-  t,
-  tellFailure,
   useI18n,
   useOneAtATime,
-  useStore,
 } from '../../shell'
 import { ExternalButton } from '../parts'
 import { Fact, Known } from './Known'
-import { endingOf, OperationDialog } from './OperationDialog'
-import { chooseProgram } from './program'
+import { chooseProgram, type Program, tellFound } from './program'
 import type { RuntimeTabProps } from './RuntimeTab'
+import { useEnvironment } from './useEnvironment'
 
 /** The Python that AI models and some analyses calculate with. */
 export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rInfo'>) {
   const { t } = useI18n()
-  const [python, setPython, detect] = usePython()
+  const { python, detect, adopt } = usePython()
   const [searching, search] = useOneAtATime()
   const [choosing, choose] = useOneAtATime()
   const environment = useEnvironment()
   const info = python.state === 'read' ? python.data : null
   const create = t(info?.managedEnvReady ? 'config.python.acao.reparar' : 'config.python.acao.criar')
+
+  async function searchAgain() {
+    const found = await detect(true)
+    if (found) tellFound('python', programOf(found))
+  }
 
   return (
     <>
@@ -59,14 +58,14 @@ export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rI
           >
             {create}
           </Button>
-          <Button loading={searching} onClick={() => search(async () => tellFound(await detect(true)))}>
+          <Button loading={searching} onClick={() => search(searchAgain)}>
             {t('config.python.acao.procurar')}
           </Button>
           <Button
             variant="ghost"
             loading={choosing}
             title={t('config.python.acao.indicar_dica')}
-            onClick={() => choose(() => chooseInterpreter(appInfo, setPython))}
+            onClick={() => choose(() => chooseProgram('python', appInfo, adopt))}
           >
             {t(info?.available ? 'config.python.acao.indicar_outro' : 'config.python.acao.indicar')}
           </Button>
@@ -102,95 +101,17 @@ function usePython() {
     detect(false)
     return api.py.onStatusChanged((data) => setPython({ state: 'read', data }))
   }, [])
-  return [python, (data: PyInfo) => setPython({ state: 'read', data }), detect] as const
-}
 
-function tellFound(info: PyInfo | null) {
-  const { toast } = useStore.getState()
-  if (info?.available)
-    toast({
-      kind: 'success',
-      title: t('config.python.toast.encontrado'),
-      message: t('config.python.toast.encontrado_msg', {
-        versao: info.version ?? '',
-        caminho: info.pythonPath ?? '',
-      }),
-    })
-  else
-    toast({
-      kind: 'warning',
-      title: t('config.python.toast.nao_encontrado'),
-      message: t('config.python.toast.nao_encontrado_msg'),
-    })
-}
-
-async function chooseInterpreter(appInfo: AppInfo | null, onChosen: (info: PyInfo) => void) {
-  try {
-    const caminho = await chooseProgram('python.exe', appInfo)
-    if (!caminho) return
-    const chosen = await api.py.setPath(caminho)
-    if (chosen.available) {
-      onChosen(chosen)
-      useStore.getState().toast({
-        kind: 'success',
-        title: t('config.python.toast.interpretador_definido'),
-        message: t('config.python.toast.interpretador_definido_msg', {
-          versao: chosen.version ?? '',
-          caminho,
-        }),
-      })
-    } else
-      tellFailure(
-        'config.python.toast.interpretador_invalido',
-        chosen.error || t('config.python.toast.interpretador_invalido_msg'),
-      )
-  } catch (error) {
-    tellFailure('config.python.toast.interpretador_erro', error)
+  async function adopt(path: string): Promise<Program> {
+    const chosen = await api.py.setPath(path)
+    if (chosen.available) setPython({ state: 'read', data: chosen })
+    return programOf(chosen)
   }
+  return { python, detect, adopt }
 }
 
-const ENDINGS = {
-  succeeded: ['success', 'config.python.toast.ambiente_pronto'],
-  failed: ['error', 'config.python.toast.ambiente_falhou'],
-  canceled: ['warning', 'config.python.toast.ambiente_interrompido'],
-} as const
-
-/** Creates the environment or repairs it, with what it prints in a dialog. */
-function useEnvironment(): { creating: boolean; create: () => void; dialog: ReactNode } {
-  const { t } = useI18n()
-  const [starting, start] = useOneAtATime()
-  const [open, setOpen] = useState(false)
-  const [jobId, setJobId] = useState<string | null>(null)
-  const [refusal, setRefusal] = useState<string | null>(null)
-  const running = useJobs(({ jobs }) => jobs.some((job) => job.id === jobId && isInProgress(job)))
-
-  const create = () =>
-    start(async () => {
-      setJobId(null)
-      setRefusal(null)
-      setOpen(true)
-      const answer = await api.py.setupEnv()
-      if (answer.ok) setJobId(answer.data.jobId)
-      else setRefusal(answer.error)
-    })
-
-  const tellEnd = (jobs: JobRecord[]) => {
-    const [kind, title] = ENDINGS[endingOf(jobs)]
-    useStore.getState().toast({ kind, title: t(title), message: t(`${title}_msg`) })
-  }
-
-  const dialog = open && (
-    <OperationDialog
-      title={t('config.python.console.titulo')}
-      description={t('config.python.console.descricao')}
-      stopHint={t('config.python.console.interromper_dica')}
-      runs={jobId ? [{ id: jobId }] : []}
-      refusal={refusal}
-      onEnd={tellEnd}
-      onClose={() => setOpen(false)}
-    />
-  )
-  return { creating: starting || running, create, dialog }
+function programOf(info: PyInfo): Program {
+  return { ...info, path: info.pythonPath }
 }
 
 function Availability({ available }: { available: boolean }) {

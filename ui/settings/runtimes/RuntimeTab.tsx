@@ -10,15 +10,13 @@ import {
   Section,
   shortPath,
   Tag,
-  t,
-  tellFailure,
   useI18n,
   useOneAtATime,
   useStore,
 } from '../../shell'
 import { ExternalButton, OpenButton } from '../parts'
 import { Fact, Known } from './Known'
-import { chooseProgram } from './program'
+import { chooseProgram, type Program, tellFound } from './program'
 import { rOrigemLabel, rVeioNoPacote } from './rOrigin'
 
 const CRAN_HOST = new URL(CRAN_SITE).host
@@ -53,7 +51,7 @@ export function RuntimeTab({ rInfo, appInfo, onOpenExternal }: RuntimeTabProps) 
             variant="ghost"
             loading={choosing}
             title={t('config.r.acao.indicar_dica')}
-            onClick={() => choose(() => chooseManually(appInfo))}
+            onClick={() => choose(() => chooseProgram('r', appInfo, adopt))}
           >
             {t(missing ? 'config.r.acao.indicar' : 'config.r.acao.indicar_outro')}
           </Button>
@@ -77,42 +75,20 @@ export function RuntimeTab({ rInfo, appInfo, onOpenExternal }: RuntimeTabProps) 
 }
 
 async function searchAgain() {
-  await useStore.getState().refreshR(true)
-  const { rInfo, toast } = useStore.getState()
-  if (rInfo?.available)
-    toast({
-      kind: 'success',
-      title: t('config.r.toast.encontrado'),
-      message: t('config.r.toast.encontrado_msg', {
-        versao: versionOf(rInfo) ?? '',
-        caminho: rInfo.rscriptPath ?? '',
-      }),
-    })
-  else
-    toast({
-      kind: 'warning',
-      title: t('config.r.toast.nao_encontrado'),
-      message: t('config.r.toast.nao_encontrado_msg'),
-    })
+  const { refreshR } = useStore.getState()
+  await refreshR(true)
+  const { rInfo } = useStore.getState()
+  if (rInfo) tellFound('r', programOf(rInfo))
 }
 
-async function chooseManually(appInfo: AppInfo | null) {
-  try {
-    const caminho = await chooseProgram('Rscript.exe', appInfo)
-    if (!caminho) return
-    const chosen = await api.r.setPath(caminho)
-    await useStore.getState().refreshR(true)
-    if (chosen.available)
-      useStore.getState().toast({
-        kind: 'success',
-        title: t('config.r.toast.caminho_definido'),
-        message: t('config.r.toast.caminho_definido_msg', { versao: versionOf(chosen) ?? '', caminho }),
-      })
-    else
-      tellFailure('config.r.toast.rscript_invalido', chosen.error || t('config.r.toast.rscript_invalido_msg'))
-  } catch (error) {
-    tellFailure('config.r.toast.caminho_erro', error)
-  }
+async function adopt(path: string) {
+  const chosen = await api.r.setPath(path)
+  await useStore.getState().refreshR(true)
+  return programOf(chosen)
+}
+
+function programOf(rInfo: RInfo): Program {
+  return { ...rInfo, version: versionOf(rInfo), path: rInfo.rscriptPath }
 }
 
 function versionOf({ version, versionMajorMinor }: RInfo) {
