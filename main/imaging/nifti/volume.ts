@@ -1,26 +1,31 @@
 import { basename } from 'node:path'
-import type { NiftiFrame, NiftiVolume, VoxelSeries, VoxelSeriesRequest } from '../../../shared/imaging'
+import type { NiftiFrame, StoredVolume, VoxelSeries, VoxelSeriesRequest } from '../../../shared/imaging'
 import type { IpcResult } from '../../../shared/result'
+import { scalingOf } from '../../../shared/samples'
 import { envelope, pause, Refusal } from '../../app'
 import { buildHeaderInfo, frameInterval } from './geometry'
 import { normalizeInputPath } from './pair'
-import { extractVolumeAsFloat32, readScalarAt } from './samples'
+import { extractVolumeAsFloat32, firstFrameInPlace, readScalarAt } from './samples'
 import { loadEntry } from './source'
 import { readingFailed } from './source-texts'
-import { computeStats } from './stats'
+import { computeStats, computeStatsOfSmall } from './stats'
 
 /** Files of other shapes, such as connectivity matrices, may declare hundreds of millions of frames. */
 const MAX_SERIES_LENGTH = 1_000_000
 
-export function readNifti(path: string): Promise<IpcResult<NiftiVolume>> {
+/** Small numbers are answered as they are stored: `withFloats` makes floats of them, in the page. */
+export function readNifti(path: string): Promise<IpcResult<StoredVolume>> {
   return envelope(async () => {
     const filePath = normalizeInputPath(path)
     const { header, geometry, imageBytes } = await loadEntry(filePath)
-    const data = await extractVolumeAsFloat32(imageBytes, header, geometry, 0)
+    const stored = firstFrameInPlace(imageBytes, header, geometry)
+    const data = stored ?? (await extractVolumeAsFloat32(imageBytes, header, geometry, 0))
     return {
       filePath,
       header: buildHeaderInfo(header, geometry),
-      stats: await computeStats(data),
+      stats: stored
+        ? await computeStatsOfSmall(stored, scalingOf(header.sclSlope, header.sclInter))
+        : await computeStats(data as Float32Array),
       dims: [geometry.nx, geometry.ny, geometry.nz],
       timePoints: geometry.totalVolumes,
       data,
