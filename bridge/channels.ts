@@ -23,8 +23,10 @@ export const CHANNELS = {
 
   downloadFile: 'download:file',
   downloadDataset: 'download:dataset',
+  downloadFind: 'download:find',
   downloadList: 'download:list',
   downloadCancel: 'download:cancel',
+  downloadStop: 'download:stop',
   downloadClear: 'download:clear',
 
   projectsList: 'projects:list',

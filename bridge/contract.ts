@@ -32,11 +32,13 @@ import type {
   DatasetSearchPage,
   DatasetSearchParams,
   DownloadDatasetRequest,
+  DownloadedFileRequest,
   DownloadFileRequest,
   DownloadTask,
   PublicDatasetNode,
   RepositoryStats,
   SnapshotFile,
+  WholeVersionId,
 } from '../shared/openneuro'
 import type { ItemDaPaleta } from '../shared/palette'
 import type { RInfo } from '../shared/r'
@@ -101,9 +103,14 @@ export interface Requests {
 
   downloadFile: Result<[request: DownloadFileRequest], DownloadTask>
   downloadDataset: Result<[request: DownloadDatasetRequest], DownloadTask[]>
+  /** The path of the copy that is here; null when there is none. */
+  downloadFind: Result<[file: DownloadedFileRequest], string | null>
   downloadList: Value<[], DownloadTask[]>
-  downloadCancel: Void<[id: string]>
-  downloadClear: Void
+  /** Answers how many were stopped: none when it had ended already. */
+  downloadCancel: Result<[id: string], number>
+  /** Stops all that wait or run, or those of one whole version. */
+  downloadStop: Result<[only?: WholeVersionId | null], number>
+  downloadClear: Result<[]>
 
   projectsList: Value<[], Project[]>
   projectCreate: Result<[request: ProjectCreateRequest], Project>

@@ -109,9 +109,11 @@ export function createBridge({ invoke, on }: Transport) {
     downloads: {
       file: (...args: Args<'downloadFile'>) => result('downloadFile', ...args),
       dataset: (...args: Args<'downloadDataset'>) => result('downloadDataset', ...args),
+      find: (...args: Args<'downloadFind'>) => result('downloadFind', ...args),
       list: () => value('downloadList'),
-      cancel: (id: string) => perform('downloadCancel', id),
-      clear: () => perform('downloadClear'),
+      cancel: (id: string) => result('downloadCancel', id),
+      stop: (...args: Args<'downloadStop'>) => result('downloadStop', ...args),
+      clear: () => result('downloadClear'),
       onProgress: subscription('downloadProgress'),
     },
     projects: {

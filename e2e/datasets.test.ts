@@ -19,12 +19,21 @@ test('words lead to a volume in the Viewer and to a whole version whose digests 
   expect(await seriousFaults(page)).toEqual([])
   await page.getByRole('button', { name: 'Structural MRI' }).click()
 
-  for (const folder of ['sub-01/', 'anat/']) await page.getByRole('button', { name: folder }).click()
-  const volume = page.locator('.file', { hasText: 'sub-01_T1w.nii.gz' })
-  await volume.getByRole('button', { name: 'Open' }).click()
-  const panel = page.getByRole('tabpanel', { name: 'sub-01_T1w.nii.gz' })
-  await panel.getByRole('application').first().waitFor()
+  const openVolume = async () => {
+    for (const folder of ['sub-01/', 'anat/']) await page.getByRole('button', { name: folder }).click()
+    const volume = page.locator('.file', { hasText: 'sub-01_T1w.nii.gz' })
+    await volume.getByRole('button', { name: 'Open' }).click()
+    const panel = page.getByRole('tabpanel', { name: 'sub-01_T1w.nii.gz' })
+    await panel.getByRole('application').first().waitFor()
+    await page.goBack()
+  }
+  await openVolume()
+  const asked = standIn.received.filter(({ address }) => address.includes('T1w'))
+  await openVolume()
+  expect(standIn.received.filter(({ address }) => address.includes('T1w'))).toEqual(asked)
 
+  await page.getByRole('button', { name: 'Back to the search' }).click()
+  await page.getByText('Showing 1 dataset for “four adults”').waitFor()
   await page.goBack()
   await page.getByRole('button', { name: 'Download', exact: true }).first().click()
   expect(await seriousFaults(page)).toEqual([])

@@ -59,6 +59,30 @@ test('a long table is filtered, sorted and read page by page, by the keyboard al
   await page.close()
 })
 
+test('of a wide table only the columns in view are there, each in its place', async () => {
+  const page = await ui.open('#/visualizador')
+  const columns = Array.from({ length: 3000 }, (_, i) => `ligacao_${i}`)
+  const rows = [columns.map((_, i) => (i % 7 ? i / 7 : 'texto mais comprido'))]
+  await openFile(page, '/d/ligacoes.tsv', 'fsReadTable', { columns, rows, totalRows: 1 })
+  const area = page.locator('.sheet')
+  const placeOf = async (name: string) => {
+    const head = page.getByRole('columnheader', { name: `${name} `, exact: false }).first()
+    return head.evaluate((cell) => (cell as unknown as { offsetLeft: number }).offsetLeft)
+  }
+  const scrollTo = (left: number) => area.evaluate((element, left) => element.scrollTo({ left }), left)
+  await scrollTo(20_000)
+  await page.getByRole('columnheader', { name: 'ligacao_150 ' }).waitFor()
+  const before = await placeOf('ligacao_150')
+  await scrollTo(before + 900)
+  await page.getByRole('columnheader', { name: 'ligacao_140 ' }).waitFor({ state: 'detached' })
+  expect(Math.abs((await placeOf('ligacao_150')) - before)).toBeLessThan(2)
+  await scrollTo(1e7)
+  await page.getByRole('cell', { name: '428,4' }).waitFor()
+  expect(await page.locator('.sheet [aria-colindex]').count()).toBeLessThan(60)
+  expect(await page.locator('.sheet [aria-colindex="3001"]').isVisible()).toBe(true)
+  await page.close()
+})
+
 test('a text from outside asks nothing of the network, and its links open outside', async () => {
   const page = await ui.open('#/visualizador')
   const asked: string[] = []
@@ -183,7 +207,7 @@ const oneLine = (text: string) => text.replaceAll('\n', ' ')
 
 test('what cannot be drawn takes nothing else along, and can be tried again or closed', async () => {
   const page = await ui.open('#/visualizador')
-  await openFile(page, '/d/README.md', 'fsReadText', `${'> '.repeat(1500)}fim`)
+  await openFile(page, '/d/README.md', 'fsReadText', `${'> '.repeat(6000)}fim`)
   await page.getByText('> > fim').waitFor()
   const table = { columns: ['valor'], rows: [[7]], totalRows: 1 }
   await openFile(page, '/d/a.tsv', 'fsReadTable', { ...table, columns: [null] })

@@ -31,8 +31,13 @@ test('files whose folder is away say so in every viewer, and open by the keyboar
     await page.getByRole('tab', { name }).click()
     await card.getByText(join(folder, name), { exact: true }).waitFor()
     expect(await seriousFaults(page), name).toEqual([])
+    const again = card.getByRole('button', { name: 'Try again' })
+    const pressed = (await again.elementHandle())!
+    await again.press('Enter')
+    await expect.poll(() => pressed.evaluate((button) => button.isConnected)).toBe(false)
+    await expect.poll(() => again.evaluate((button) => button.matches(':focus'))).toBe(true)
     renameSync(away, folder)
-    await card.getByRole('button', { name: 'Try again' }).press('Enter')
+    await page.keyboard.press('Enter')
     await shows.first().waitFor()
     renameSync(folder, away)
   }

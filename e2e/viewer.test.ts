@@ -100,6 +100,14 @@ test('a volume is converted when it is asked for, and what lies over it comes al
   await answer(page, 'Converter')
   await page.getByText('Origem: MGH/MGZ · convertido agora').waitFor()
   await expect.poll(() => notes.inputValue()).toBe('')
+
+  // What a file that has changed was converted into says nothing of it.
+  await page.evaluate(`lumacrest.fs.stat('/d/t1.mgz').then(({ data }) =>
+    fake.answer({ fsStat: () => ({ ok: true, data: { ...data, modifiedAt: 'later' } }) }))`)
+  await page.evaluate(`location.hash = '#/biblioteca'`)
+  await notes.waitFor({ state: 'hidden' })
+  await page.goBack()
+  await page.getByText('Origem: MGH/MGZ · de uma conversão anterior').waitFor()
   await page.close()
 })
 
@@ -148,5 +156,55 @@ test('a choice of many files opens the first twenty and tells of those that fail
     .waitFor()
   expect(await tabs(page)).toHaveLength(16)
   expect(await page.evaluate('location.hash')).toBe('#/visualizador')
+  await page.close()
+})
+
+test('another screen leaves everything as it was, but for what changed on the disk meanwhile', async () => {
+  const page = await ui.open('#/visualizador', { width: 1100, height: 700 })
+  await page.evaluate(`Promise.all(['a.tsv', 'b.notes', 'c.notes'].map((name) => lumacrest.fs.stat('/d/' + name)))
+    .then((entries) => {
+      globalThis.modifiedAt = 'before'
+      fake.answer({
+        fsStat: (path) => ({ ok: true, data: { ...entries.find(({ data }) => data.path === path).data, modifiedAt } }),
+        fsReadTable: () => ({ ok: true, data: {
+          columns: ['id'], rows: Array.from({ length: 150 }, (_, i) => [modifiedAt + i]), totalRows: 150 } }),
+      })
+    })`)
+  const lookAway = async (meanwhile = '') => {
+    await page.evaluate(`location.hash = '#/biblioteca'`)
+    await page.locator('.viewer-route').waitFor({ state: 'hidden' })
+    expect(await page.getByRole('dialog').count()).toBe(0)
+    await page.evaluate(meanwhile)
+    await page.goBack()
+    await page.locator('.viewer-route').waitFor()
+  }
+  const table = page.locator('.sheet')
+  await openFile(page, '/d/a.tsv')
+  await table.evaluate((sheet) => sheet.scrollTo({ top: 900 }))
+  await openFile(page, '/d/b.notes')
+  await openFile(page, '/d/c.notes')
+  const [unsaved, seen] = ['b', 'c'].map((name) => page.getByRole('textbox', { name: `/d/${name}.notes` }))
+  await seen!.waitFor()
+
+  // The address still names the last file, but the person was looking at the first.
+  await page.getByRole('tab', { name: 'a.tsv' }).click()
+  await page.getByRole('button', { name: 'Resumo das colunas' }).click()
+  await page.getByRole('dialog').waitFor()
+  await lookAway()
+  expect(await table.evaluate((sheet) => sheet.scrollTop)).toBe(900)
+
+  await page.getByRole('tab', { name: 'b.notes' }).click()
+  await unsaved!.fill('três lesões')
+  await lookAway(`globalThis.modifiedAt = 'after'`)
+  await page.getByText('O arquivo mudou no disco').waitFor()
+  expect(await seriousFaults(page)).toEqual([])
+  await page.getByRole('button', { name: 'Ler de novo' }).click()
+  await answer(page, 'Cancelar')
+  expect(await unsaved!.inputValue()).toBe('três lesões')
+  await page.getByRole('button', { name: 'Ler de novo' }).click()
+  await answer(page, 'Ler de novo')
+  await expect.poll(() => unsaved!.inputValue()).toBe('')
+  await page.getByRole('tab', { name: 'a.tsv' }).click()
+  await page.getByText('after0').waitFor()
   await page.close()
 })

@@ -130,3 +130,39 @@ test('an overlay whose left is right is told, and what is on display becomes a f
   const size = [2 * (3 * pane[0]! + 4 * 12), 2 * (pane[1]! + 2 * 12 + 18 + 22)]
   await expect.poll(() => page.evaluate('globalThis.figure')).toEqual(size)
 })
+
+test('volumes that nobody sees for long are read again, and stand as they were left', async () => {
+  const page = await ui.open('#/visualizador')
+  await page.clock.install()
+  await page.evaluate(answerVolumes({ dims: [20, 30, 40], value: 'globalThis.readings ?? 0' }))
+  const names = ['behind', 'measured', 'front'] as const
+  for (const name of names) {
+    const { plane } = await openVolume(page, `/d/${name}.nii`)
+    await plane('Axial').press('ArrowUp')
+    if (name !== 'measured') continue
+    await page.getByRole('tabpanel', { name }).getByRole('button', { name: 'retângulo' }).click()
+    const { x, y } = (await plane('Axial').boundingBox())!
+    await page.mouse.move(x + 150, y + 150)
+    await page.mouse.down()
+    await page.mouse.move(x + 190, y + 190)
+    await page.mouse.up()
+  }
+  await page.evaluate(`location.hash = '#/biblioteca'`)
+  await page.locator('.viewer-route').waitFor({ state: 'hidden' })
+  await page.clock.fastForward('05:00')
+  await page.evaluate('globalThis.readings = 1')
+  await page.goBack()
+
+  const found = []
+  for (const name of names) {
+    await page.getByRole('tab', { name }).click()
+    const { fact } = await openVolume(page, `/d/${name}.nii`)
+    found.push([name, await fact('Posição (voxel)'), await fact('Valor')])
+  }
+  expect(found).toEqual([
+    ['behind', '10, 15, 21', '1'],
+    ['measured', '10, 15, 21', '0'],
+    ['front', '10, 15, 21', '0'],
+  ])
+  await page.close()
+})

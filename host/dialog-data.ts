@@ -1,4 +1,4 @@
-import type { FileFilter } from '../shared/files'
+import { detectExt, type FileFilter } from '../shared/files'
 
 export interface MessageBoxOptions {
   type?: 'none' | 'info' | 'warning' | 'error' | 'question'
@@ -72,9 +72,27 @@ export interface FolderListing {
   files: string[]
 }
 
-/** The name, with the filter's first extension when it has none of its own. */
-export function withExtension(name: string, filter?: FileFilter): string {
-  const extension = filter?.extensions[0]
-  if (!name || !extension || extension === '*' || /\.[^./\\]+$/.test(name)) return name
-  return `${name}.${extension}`
+/**
+ * The name with an extension: that of the proposed name when the filter has it, else the filter's first. Dialogs select
+ * a proposed name up to its last dot, so somebody who types over "t1.nii.gz" is left with "mask.gz".
+ */
+export function withExtension(name: string, proposed: string, filter?: FileFilter): string {
+  const [first] = filter?.extensions ?? []
+  if (!name || !first || first === '*') return name
+  const whole = detectExt(proposed)
+  const tail = whole.split('.').at(-1)!
+  const [own] = /\.[^./\\]+$/.exec(name) ?? ['']
+  if (!own) return `${name}.${filter?.extensions.includes(tail) ? whole : first}`
+  const isCut = own.toLowerCase() === `.${tail}` && !name.toLowerCase().endsWith(`.${whole}`)
+  return isCut ? `${name.slice(0, -own.length)}.${whole}` : name
+}
+
+// Scanners write none, and a README has none.
+const OFTEN_WITHOUT_EXTENSION = ['dcm', 'txt']
+
+/** Whether a dialog that opens files shows one of this name. */
+export function passes(name: string, { extensions }: FileFilter): boolean {
+  if (extensions.includes('*')) return true
+  if (!name.includes('.')) return extensions.some((extension) => OFTEN_WITHOUT_EXTENSION.includes(extension))
+  return extensions.some((extension) => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
 }

@@ -69,7 +69,10 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
     for (;;) {
       const [path] = await covered(window, () => desktop.save(options, start))
       if (!path) return []
-      const complete = join(dirname(path), withExtension(basename(path), options.filters?.[0]))
+      const complete = join(
+        dirname(path),
+        withExtension(basename(path), basename(start), options.filters?.[0]),
+      )
       const isNew = complete === path || !options.confirmOverwrite || !existsSync(complete)
       if (isNew || (await mayReplace(window, basename(complete)))) return [complete]
     }
@@ -110,8 +113,10 @@ export function createDialogs({ headless, texts, startFolder }: DialogOptions) {
     }
   }
 
-  function beginning(folder = ''): string {
-    return isAbsolute(folder) ? folder : lastFolder || startFolder()
+  /** Not every system has the folder for documents, and any folder may be gone by now. */
+  function beginning(asked = ''): string {
+    const folders = [asked, lastFolder, startFolder()]
+    return folders.find((folder) => isAbsolute(folder) && existsSync(folder)) ?? homedir()
   }
 
   /** What the folder browser in the page asks for; nothing else may look around like that. */

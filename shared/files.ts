@@ -26,8 +26,8 @@ const EXTENSIONS_BY_KIND: Partial<Record<ImageKind, string>> = {
   tract: 'trk tck',
   raster: 'png jpg jpeg gif bmp webp tif tiff svg',
   table: 'tsv csv',
-  json: 'json',
-  text: 'txt md log bval bvec r',
+  json: 'json ipynb',
+  text: 'txt md rst log bval bvec yml yaml cff r rmd qmd py m jl sh bat',
   archive: 'zip tar xz',
 }
 
@@ -63,10 +63,16 @@ export function detectExt(fileName: string): string {
   return before > 0 && first.length >= 1 && first.length <= 8 ? `${first}.${last}` : last
 }
 
+/** Whether it is one of the texts that lie with a dataset and have no extension. */
+export function isNamedText(name: string): boolean {
+  return /^(readme|changes|changelog|licen[cs]e)$/i.test(name)
+}
+
 /** What a path's name says of the kind of file. */
 export function tipoDoCaminho(path: string): ImageKind {
   if (ehSinalConvertido(path)) return 'eeg'
   const name = nameOf(path).toLowerCase()
+  if (isNamedText(name)) return 'text'
   if (name.lastIndexOf('.') <= 0) return 'unknown'
   const parts = name.split('.')
   const pair = parts.length > 2 ? EXT_KIND.get(parts.slice(-2).join('.')) : undefined

@@ -74,7 +74,16 @@ export interface DownloadFileRequest {
   datasetId: string
   datasetName?: string
   file: SnapshotFile
+  /** The version that lists the file. If its folder is here and lacks the file, that is where the file goes. */
+  tag?: string
   destDir?: string
+}
+
+/** A file of a version, by its path from the version's root. */
+export interface DownloadedFileRequest {
+  datasetId: string
+  tag: string
+  filename: string
 }
 
 export interface DownloadDatasetRequest {
@@ -84,10 +93,18 @@ export interface DownloadDatasetRequest {
   maxFiles?: number
 }
 
+/** Which downloads: all of a whole version. */
+export interface WholeVersionId {
+  datasetId: string
+  tag: string
+}
+
 export interface DownloadTask {
   id: string
   datasetId: string
   datasetName?: string
+  /** The whole version that the file comes with, if it does. */
+  wholeVersion?: string
   /** The path inside the dataset, with "/" between its parts. */
   filename: string
   url: string
@@ -99,4 +116,8 @@ export interface DownloadTask {
   startedAt: string
   finishedAt?: string
   error?: string
+  /** The application was closed before the end. */
+  interrupted?: true
+  /** Where the file is now that a person had made of an earlier download. */
+  keptPath?: string
 }

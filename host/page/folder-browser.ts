@@ -1,4 +1,10 @@
-import { type ChosenPaths, type FolderListing, type PathQuestion, withExtension } from '../dialog-data'
+import {
+  type ChosenPaths,
+  type FolderListing,
+  type PathQuestion,
+  passes,
+  withExtension,
+} from '../dialog-data'
 import { request } from './connection'
 import { askForName, showMessage } from './dialogs'
 import { button, element, openDialog } from './elements'
@@ -47,9 +53,8 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
   }
 
   function fill(): void {
-    const endings = filters[types.selectedIndex]?.extensions ?? ['*']
-    const fits = (file: string) =>
-      endings.some((ending) => ending === '*' || file.toLowerCase().endsWith(`.${ending.toLowerCase()}`))
+    const filter = filters[types.selectedIndex]
+    const fits = (file: string) => !filter || passes(file, filter)
     const files = wanted === 'folder' ? [] : listing.files.filter(fits)
     list.replaceChildren(
       ...listing.folders.map((folder) => element('option', { value: folder, textContent: `📁 ${folder}` })),
@@ -77,7 +82,11 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
       if (chosen.length > 0) finish(chosen)
       return
     }
-    const full = withExtension(name.value.trim(), filters[types.selectedIndex])
+    const full = withExtension(
+      name.value.trim(),
+      question.save ? question.name : '',
+      filters[types.selectedIndex],
+    )
     if (!full) return name.focus()
     if (!question.save || !question.confirmOverwrite || !listing.files.includes(full)) return finish([full])
     const message = texts.replaceQuestion.replace('{name}', full)

@@ -62,7 +62,7 @@ test('unusable filters give way to those of the dialog', async () => {
   expect(lastOptions()).toMatchObject({ filters: [{ name: 'Volumes', extensions: ['NII', 'gz', '*'] }] })
   await pickFiles(given.slice(1))
   const { filters } = lastOptions() as { filters: FileFilter[] }
-  expect(filters.map(({ extensions }) => extensions.length)).toEqual([34, 4, 3, 10, 9, 2, 6, 1])
+  expect(filters.map(({ extensions }) => extensions.length)).toEqual([34, 1, 4, 3, 10, 9, 2, 6])
   await chooseFile(given.slice(1))
   expect(lastOptions()).toMatchObject({ filters: [{ name: 'Todos os arquivos', extensions: ['*'] }] })
 })

@@ -102,7 +102,8 @@ function filtersImaging(): FileFilter[] {
     { name: t('dialogo.filtro.metadados'), extensions: META_EXT },
   ]
   const supported = groups.flatMap((group) => group.extensions)
-  return [{ name: t('dialogo.filtro.suportados'), extensions: supported }, ...groups, ...filtersAll()]
+  // The system's dialogs can't be told to show names without an ending, which scanners write.
+  return [{ name: t('dialogo.filtro.suportados'), extensions: supported }, ...filtersAll(), ...groups]
 }
 
 /** One line without control characters, else the fallback. */

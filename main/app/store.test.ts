@@ -45,7 +45,9 @@ test('a file that could not be read is kept when the store is written', () => {
   for (const name of ['broken', 'unreadable']) {
     const store = createStore(`${name}.json`, { a: 1 })
     expect(store.get()).toEqual({ a: 1 })
+    expect(store.failure()).toBeInstanceOf(Error)
     expect(store.trySet({ a: 2 })).toBeNull()
+    expect(store.failure()).toBeNull()
     expect(readBack(store.path)).toEqual({ a: 2 })
     const kept = readdirSync(dirname(store.path)).filter((file) => file.startsWith(`${name}.json.corrupt-`))
     expect(kept).toHaveLength(1)

@@ -17,6 +17,11 @@ export interface Store<T> {
   /** Writes the value and keeps it; answers the reason, and keeps the old one, when it couldn't be written. */
   trySet(value: T): Error | null
   update(next: (value: T) => T): T
+  /**
+   * Why the value lacks what its file held; null when it doesn't. Each question reads a file anew that couldn't be read,
+   * until another value is set.
+   */
+  failure(): Error | null
   readonly path: string
 }
 
@@ -53,6 +58,7 @@ export function createStore<T>(fileName: string, defaults: T, options: StoreOpti
       file().set(value)
       return value
     },
+    failure: () => file().reread(),
     get path() {
       return file().path
     },
@@ -64,6 +70,7 @@ class StoreFile<T> {
   private current: { value: T } | null = null
   /** The file holds something that we couldn't read and must not replace. */
   private unread = false
+  private failure: Error | null = null
   private timer: NodeJS.Timeout | null = null
   /** How far the writing in the background is. */
   private background: 'idle' | 'writing' | 'writing an older value' = 'idle'
@@ -81,8 +88,15 @@ class StoreFile<T> {
     return this.current.value
   }
 
+  reread(): Error | null {
+    if (this.failure && this.unread) this.current = null
+    this.get()
+    return this.failure
+  }
+
   set(value: T): void {
     this.current = { value }
+    this.failure = null
     if (exiting) this.writeOrLog()
     else if (this.options.encode) this.writeInBackground(this.options.encode)
     else if (this.options.writeEveryMs) this.writeSoon(this.options.writeEveryMs)
@@ -93,6 +107,7 @@ class StoreFile<T> {
     const error = this.write(value)
     if (error) return error
     this.current = { value }
+    this.failure = null
     if (this.background === 'idle') this.forgetTimer()
     // What is on its way to the disk will replace this value, which must then be written again.
     else this.background = 'writing an older value'
@@ -165,6 +180,8 @@ class StoreFile<T> {
 
   private load(): T {
     let text: string
+    this.failure = null
+    this.unread = false
     try {
       text = readFileSync(this.path, 'utf8')
     } catch (error) {
@@ -172,6 +189,7 @@ class StoreFile<T> {
         log.warn(`[store] Falha ao ler "${this.path}":`, messageOf(error))
         if (this.options.irreplaceable) throw error
         this.unread = true
+        this.failure = error as Error
       }
       return structuredClone(this.defaults)
     }
@@ -181,6 +199,7 @@ class StoreFile<T> {
     } catch (error) {
       if (this.options.irreplaceable) throw error
       log.warn(`[store] JSON inválido em "${this.path}":`, messageOf(error))
+      this.failure = error as Error
     }
     try {
       log.warn(`[store] Arquivo corrompido preservado em "${this.moveAside()}"; padrões restaurados.`)

@@ -1,6 +1,6 @@
 import type { DownloadTask } from '../../shared/openneuro'
 import { isRecord, lista } from '../../shared/values'
-import { createStore, emit, perHost, t } from '../app'
+import { createStore, diskReason, emit, perHost, Refusal, t } from '../app'
 
 const WRITE_EVERY_MS = 400
 const FINAL_STATES = ['done', 'error', 'canceled']
@@ -60,9 +60,11 @@ export function keepTask(task: DownloadTask): void {
   emit('downloadProgress', task)
 }
 
-/** Forgets the tasks that have ended. */
+/** Forgets the tasks that have ended, once the disk has done so too. */
 export function clearDownloads(): void {
   const { tasks, record } = list()
+  const failed = file.trySet({ tasks: record.tasks.filter((task) => !isFinal(task)) })
+  if (failed) throw new Refusal('EIO', t('erro.download.lista', { detalhe: diskReason(failed) }))
   for (const task of tasks.values()) if (isFinal(task)) tasks.delete(task.id)
   file.set(record)
 }
@@ -87,5 +89,6 @@ function parseTask(value: unknown): DownloadTask | null {
 function ended(task: DownloadTask): DownloadTask {
   if (isFinal(task)) return task
   const { finishedAt = new Date().toISOString() } = task
-  return { ...task, state: 'canceled', error: t('erro.download.interrompido_pelo_app'), finishedAt }
+  const error = t('erro.download.interrompido_pelo_app')
+  return { ...task, state: 'canceled', interrupted: true, error, finishedAt }
 }

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { rename } from 'node:fs/promises'
-import { join, sep } from 'node:path'
+import { sep } from 'node:path'
 import type { DownloadFileRequest, DownloadTask } from '../../shared/openneuro'
 import { type IpcResult, messageOf } from '../../shared/result'
 import {
@@ -8,7 +7,6 @@ import {
   diskReason,
   envelope,
   log,
-  paths,
   perHost,
   Refusal,
   reasonOfNetwork,
@@ -18,10 +16,12 @@ import {
 } from '../app'
 import { logDownload } from '../portal'
 import { isDatasetId } from './accepted'
-import { findTask, isFinal, keepTask, unfinishedTaskAt } from './download-list'
+import { findTask, isFinal, keepTask, listDownloads, unfinishedTaskAt } from './download-list'
 import { pickSafeUrl } from './file-address'
 import { destinationFolder, resolveInside, safeRelativePath } from './file-place'
+import { usualFolder } from './local-copies'
 import { conferirIntegridade, registrarNoManifesto } from './register'
+import { rememberLeft, takePlace } from './take-place'
 
 const MAX_CONCURRENT = 3
 /** A server that has fallen silent would keep one of the few places for ever. */
@@ -31,14 +31,20 @@ const USER_AGENT = 'TrevalionLumacrest/1.0'
 const queue = perHost(() => ({
   /** Ids in the order of the requests; those of cancelled tasks too. */
   waiting: [] as string[],
-  /** What stops each transfer that runs. */
-  running: new Map<string, AbortController>(),
+  /** What stops each transfer that runs, and its end. */
+  running: new Map<string, { stop: AbortController; end: Promise<void> }>(),
 }))
 
-/** Queues a file of a dataset's version; answers the task that is already bringing it, if there is one. */
-export function createTask(request: DownloadFileRequest): Promise<IpcResult<DownloadTask>> {
+/**
+ * Queues a file of a dataset's version; answers the task that is already bringing it, if there is one.
+ * @param wholeVersion The version whose files are all on their way.
+ */
+export function createTask(
+  request: DownloadFileRequest,
+  wholeVersion?: string,
+): Promise<IpcResult<DownloadTask>> {
   return envelope(() => {
-    const task = taskFor(request)
+    const task = { ...taskFor(request), ...(wholeVersion && { wholeVersion }) }
     const same = unfinishedTaskAt(task.destPath)
     if (same) return same
     keepTask(task)
@@ -48,7 +54,7 @@ export function createTask(request: DownloadFileRequest): Promise<IpcResult<Down
   })
 }
 
-function taskFor({ datasetId, datasetName, file, destDir }: DownloadFileRequest): DownloadTask {
+function taskFor({ datasetId, datasetName, file, tag, destDir }: DownloadFileRequest): DownloadTask {
   const dataset = datasetId.trim()
   if (!isDatasetId(dataset)) throw new Refusal('INVALID_ID', t('erro.download.dataset_invalido_formato'))
   if (file.directory) throw new Refusal('IS_DIRECTORY', t('erro.download.item_e_diretorio'))
@@ -58,7 +64,7 @@ function taskFor({ datasetId, datasetName, file, destDir }: DownloadFileRequest)
   }
   const url = pickSafeUrl(file.urls)
   if (!url) throw new Refusal('INVALID_URL', t('erro.download.endereco_invalido'))
-  const folder = destinationFolder(destDir, join(paths.downloadsDir(), dataset))
+  const folder = destinationFolder(destDir, usualFolder(dataset, tag, path))
   const destPath = resolveInside(folder, path)
   if (!destPath) throw new Refusal('UNSAFE_DEST', t('erro.download.destino_fora_da_pasta'))
   const name = datasetName?.trim().slice(0, 400)
@@ -76,14 +82,24 @@ function taskFor({ datasetId, datasetName, file, destDir }: DownloadFileRequest)
   }
 }
 
-/** Stops a task that waits or runs. A running one loses what has arrived. */
-export function cancelDownload(id: string): void {
-  const task = findTask(id)
-  if (!task || isFinal(task)) return
-  const running = queue().running.get(id)
-  if (running) running.abort()
-  else finish(task, { state: 'canceled', error: t('erro.download.cancelado') })
+/** Stops a task that waits or runs, and answers how many that were. A running one loses what has arrived. */
+export function cancelDownload(id: string): Promise<number> {
+  return cancelDownloads((task) => task.id === id)
 }
+
+export async function cancelDownloads(isMeant: (task: DownloadTask) => boolean): Promise<number> {
+  const { running } = queue()
+  const meant = listDownloads().filter((task) => !isFinal(task) && isMeant(task))
+  const onTheWay = meant.flatMap(({ id }) => running.get(id) ?? [])
+  // Those that wait come first: they would take the places of the others.
+  for (const task of meant) if (!running.has(task.id)) finish(task, CANCELED())
+  for (const { stop } of onTheWay) stop.abort()
+  await Promise.all(onTheWay.map(({ end }) => end))
+  // A file that had just arrived stays.
+  return meant.filter(({ id }) => findTask(id)?.state !== 'done').length
+}
+
+const CANCELED = () => ({ state: 'canceled', error: t('erro.download.cancelado') }) as const
 
 function pump(): void {
   const { waiting, running } = queue()
@@ -91,13 +107,13 @@ function pump(): void {
     const task = findTask(waiting.shift()!)
     if (task?.state !== 'queued') continue
     const stop = new AbortController()
-    running.set(task.id, stop)
-    void runDownload(task, stop.signal)
+    const end = runDownload(task, stop.signal)
       .catch((error) => log.error('[downloads] erro inesperado na transferência:', messageOf(error)))
       .finally(() => {
         running.delete(task.id)
         pump()
       })
+    running.set(task.id, { stop, end })
   }
 }
 
@@ -126,15 +142,17 @@ async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<v
       },
     })
     await conferirIntegridade(destPath, part, bytes, sha256)
-    await rename(part, destPath)
-    registrarNoManifesto(destPath, bytes, sha256)
-    finish(task, { state: 'done', receivedBytes: bytes, totalBytes: task.totalBytes ?? bytes })
+    const keptPath = await takePlace(part, destPath, sha256)
+    if (!registrarNoManifesto(destPath, bytes, sha256)) rememberLeft(destPath, sha256)
+    const totalBytes = task.totalBytes ?? bytes
+    finish(task, { state: 'done', receivedBytes: bytes, totalBytes, ...(keptPath && { keptPath }) })
     log.info(`[downloads] concluído: ${destPath} (sha256 ${sha256.slice(0, 12)}…)`)
+    if (keptPath) log.info(`[downloads] o que havia lá não era de um download e ficou em ${keptPath}`)
     logDownload({ ...task, kind: 'file' })
   } catch (error) {
     if (signal.aborted) {
       await discardPart(part).catch(() => {})
-      finish(task, { state: 'canceled', error: t('erro.download.cancelado') })
+      finish(task, CANCELED())
     } else {
       const sentence = sentenceOf(error)
       finish(task, { state: 'error', error: sentence })

@@ -1,5 +1,12 @@
 import { CHANNELS } from '../../bridge/channels'
-import type { DownloadDatasetRequest, DownloadFileRequest, SnapshotFile } from '../../shared/openneuro'
+import type {
+  DownloadDatasetRequest,
+  DownloadedFileRequest,
+  DownloadFileRequest,
+  SnapshotFile,
+  WholeVersionId,
+} from '../../shared/openneuro'
+import { success } from '../../shared/result'
 import { numeroOuNulo } from '../../shared/values'
 import {
   exigirId,
@@ -8,12 +15,19 @@ import {
   inteiroOpcional,
   MAX_CAMINHO,
   presentes,
-  registrarAcao,
   registrarResult,
   registrarValor,
   textoOpcional,
 } from '../app'
-import { cancelDownload, clearDownloads, downloadDataset, downloadFile, listDownloads } from '.'
+import {
+  cancelDownload,
+  clearDownloads,
+  downloadDataset,
+  downloadFile,
+  findDownloaded,
+  listDownloads,
+  stopDownloads,
+} from '.'
 
 const MAX_URL = 2048
 const MAX_URLS = 10
@@ -22,18 +36,38 @@ export function registrarDownloads(): void {
   registrarResult(CHANNELS.downloadFile, ([pedido]) => downloadFile(validarDownloadDeArquivo(pedido)))
   registrarResult(CHANNELS.downloadDataset, ([pedido]) => downloadDataset(validarDownloadDeDataset(pedido)))
   registrarValor(CHANNELS.downloadList, listDownloads, () => [])
-  registrarAcao(CHANNELS.downloadCancel, ([id]) => cancelDownload(exigirTexto(id, 'campo.download', 128)))
-  registrarAcao(CHANNELS.downloadClear, clearDownloads)
+  registrarResult(CHANNELS.downloadFind, ([pedido]) => findDownloaded(validarArquivoBaixado(pedido)))
+  registrarResult(CHANNELS.downloadCancel, async ([id]) =>
+    success(await cancelDownload(exigirTexto(id, 'campo.download', 128))),
+  )
+  registrarResult(CHANNELS.downloadStop, async ([versao]) =>
+    success(await stopDownloads(versao == null ? null : validarVersao(versao))),
+  )
+  registrarResult(CHANNELS.downloadClear, () => {
+    clearDownloads()
+    return success(null)
+  })
 }
 
 function validarDownloadDeArquivo(valor: unknown): DownloadFileRequest {
-  const { datasetId, datasetName, destDir, file } = exigirObjeto(valor, 'campo.download')
+  const { datasetId, datasetName, destDir, file, tag } = exigirObjeto(valor, 'campo.download')
   return presentes({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     datasetName: textoOpcional(datasetName, 'campo.nome_dataset', 400),
     destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
     file: validarArquivoRemoto(file),
+    tag: textoOpcional(tag, 'campo.versao', 128),
   })
+}
+
+function validarVersao(valor: unknown): WholeVersionId {
+  const { datasetId, tag } = exigirObjeto(valor, 'campo.download')
+  return { datasetId: exigirId(datasetId, 'campo.dataset'), tag: exigirTexto(tag, 'campo.versao', 128) }
+}
+
+function validarArquivoBaixado(valor: unknown): DownloadedFileRequest {
+  const { filename } = exigirObjeto(valor, 'campo.download')
+  return { ...validarVersao(valor), filename: exigirTexto(filename, 'campo.nome_arquivo', 1024) }
 }
 
 function validarDownloadDeDataset(valor: unknown): DownloadDatasetRequest {

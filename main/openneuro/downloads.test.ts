@@ -1,13 +1,31 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type MadeUpDataset, madeUpBytes, type Reply, type StandIn, startStandIn } from '../../e2e/stand-in'
+import { publishedFiles } from '../../e2e/stand-in/openneuro'
 import { createFakeHost } from '../../host/fake'
 import type { DownloadFileRequest, DownloadTask, SnapshotFile } from '../../shared/openneuro'
 import { dataOf, paths, useHost } from '../app'
 import { logDownload } from '../portal'
-import { cancelDownload, clearDownloads, downloadDataset, downloadFile, listDownloads } from '.'
+import {
+  cancelDownload,
+  clearDownloads,
+  downloadDataset,
+  downloadFile,
+  findDownloaded,
+  listDownloads,
+  stopDownloads,
+} from '.'
 import { isFinal } from './download-list'
 import { ARQUIVO_MANIFESTO, type RegisteredFile, type SnapshotRegisterEntry } from './register'
 
@@ -86,8 +104,10 @@ test('a version comes whole, once, and its folder proves every file', async () =
   expect(await bringVersion()).toEqual([])
 
   writeFileSync(join(folder, 'README'), 'eno')
-  expect(await bringVersion()).toMatchObject([{ filename: 'README', state: 'done' }])
+  const keptPath = join(folder, 'README (your version)')
+  expect(await bringVersion()).toMatchObject([{ filename: 'README', state: 'done', keptPath }])
   expect(readFileSync(join(folder, 'README'), 'utf8')).toBe('one')
+  expect(readFileSync(keptPath, 'utf8')).toBe('eno')
 
   // The same version brings something else: what is there stays.
   standIn.publish(dataset(version('1.0.0', { ...files, README: text('two') }), version('2.0.0', files)))
@@ -129,6 +149,82 @@ test.each([
   standIn.publish(dataset(version('1.0.0', { a: 1, b: 1, 'c/d': 1 })))
   expect(await bringVersion('1.0.0', { maxFiles })).toHaveLength(brought)
   expect((await recordIn(home('1.0.0'), brought)).truncado).toBe(truncado)
+})
+
+test('a file replaces what an earlier download has left, and nothing that a person has made', async () => {
+  const filename = 'participants.tsv'
+  const publish = (content: string) => standIn.answer(ADDRESS, { content: text(content) })
+  const bringTable = () => bring({ filename, size: null })
+  const here = () =>
+    readdirSync(home())
+      .sort()
+      .map((name) => [name, readFileSync(home(name), 'utf8')])
+  publish('first')
+  expect(await findDownloaded({ datasetId: DATASET, tag: '1.0.0', filename })).toMatchObject({ data: null })
+  await bringTable()
+  publish('second')
+  expect((await bringTable()).keptPath).toBeUndefined()
+  expect(here()).toEqual([[filename, 'second']])
+
+  appendFileSync(home(filename), ' and mine')
+  const mine = home('participants (your version).tsv')
+  expect((await bringTable()).keptPath).toBe(mine)
+  writeFileSync(home(filename), 'mine again')
+  await bringTable()
+  expect(here()).toEqual([
+    ['participants (your version 2).tsv', 'mine again'],
+    ['participants (your version).tsv', 'second and mine'],
+    [filename, 'second'],
+  ])
+})
+
+test('a file that its whole version lacks goes on in the folder of the version', async () => {
+  const files = { 'sub-01/a.bin': SIZE, README: text('one') }
+  standIn.publish(dataset(version('1.0.0', files)))
+  const [listed] = publishedFiles(dataset(version('1.0.0', files)))
+  standIn.answer(listed!.address, { content: SIZE, endAfter: 2_000_000 }, { content: SIZE })
+  expect((await bringVersion()).map(({ state }) => state).sort()).toEqual(['done', 'error'])
+
+  const place = home('1.0.0', 'sub-01', 'a.bin')
+  const filename = 'sub-01/a.bin'
+  const inVersion = { datasetId: DATASET, tag: '1.0.0', filename }
+  expect(await findDownloaded(inVersion)).toMatchObject({ data: null })
+  const request = await ask({ filename, urls: [listed!.address] }, { tag: '1.0.0' })
+  expect(await ended(dataOf(request))).toMatchObject({ state: 'done', destPath: place })
+  expect(standIn.received.at(-1)!.headers.range).toBe('bytes=2000000-')
+  await recordIn(home('1.0.0'), 2)
+
+  // A copy that came alone is opened only for what somebody has made of it.
+  await ended(dataOf(await ask({ filename })))
+  expect(await findDownloaded(inVersion)).toMatchObject({ data: place })
+  appendFileSync(home(filename), 'mine')
+  expect(await findDownloaded(inVersion)).toMatchObject({ data: home(filename) })
+})
+
+test('one press stops a whole version, also while its files are still being queued, and nothing else', async () => {
+  const names = Array.from({ length: 40 }, (_, i) => `f${i}`)
+  const made = dataset(version('1.0.0', Object.fromEntries(names.map((name) => [name, 1000]))))
+  standIn.publish(made)
+  await bringVersion()
+  clearDownloads()
+  for (const { address } of publishedFiles(made)) standIn.answer(address, { content: 1000, stallAfter: 10 })
+  standIn.answer(ADDRESS, { content: SIZE, stallAfter: 10 })
+  const single = dataOf(await ask())
+
+  // The first is on its way while the others are being read, and the last would follow them.
+  for (const name of ['f0', 'f39']) rmSync(home('1.0.0', name))
+  const whole = { datasetId: DATASET, tag: '1.0.0' }
+  const queueing = downloadDataset(whole)
+  while (listDownloads().length < 2) await new Promise(setImmediate)
+  expect(await stopDownloads(whole)).toBe(1)
+  expect(await queueing).toMatchObject({ ok: false, code: 'CANCELED' })
+  expect(listDownloads()).toMatchObject([{ id: single.id, state: 'downloading' }, { state: 'canceled' }])
+
+  // Of all, those that wait are stopped before they can begin.
+  for (const filename of names) await ask({ filename })
+  standIn.received.length = 0
+  expect(await stopDownloads()).toBe(41)
+  expect(standIn.received).toEqual([])
 })
 
 const web = 'https://example.org/a'

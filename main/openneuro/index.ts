@@ -1,5 +1,6 @@
 export { clearDownloads, listDownloads } from './download-list'
 export { cancelDownload, createTask as downloadFile } from './download-queue'
+export { findDownloaded } from './local-copies'
 export { getDataset, getSnapshotFiles, search } from './search'
 export { getStats } from './statistics'
-export { downloadDataset } from './whole-version'
+export { downloadDataset, stopDownloads } from './whole-version'

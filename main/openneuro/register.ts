@@ -83,6 +83,11 @@ function keep(entry: SnapshotRegisterEntry): void {
   file.set({ registros: [...entries().values()] })
 }
 
+/** What a file of a registered folder held when it came. */
+export function registeredDigest(path: string): string | null {
+  return registered(path).record?.sha256 ?? null
+}
+
 /** Refuses a file that isn't the registered one, and deletes what has arrived. */
 export async function conferirIntegridade(
   path: string,
@@ -106,13 +111,15 @@ export async function conferirIntegridade(
   }
 }
 
-/** Notes what an accepted file holds. */
-export function registrarNoManifesto(path: string, bytes: number, sha256: string): void {
+/** Notes what an accepted file holds. Answers whether it belongs to a registered folder. */
+export function registrarNoManifesto(path: string, bytes: number, sha256: string): boolean {
   const { entry, record } = registered(path)
-  if (!entry || !record || (record.sha256 === sha256 && record.bytes === bytes)) return
+  if (!entry || !record) return false
+  if (record.sha256 === sha256 && record.bytes === bytes) return true
   const noted = { ...record, bytes, sha256, baixadoEm: new Date().toISOString() }
   keep({ ...entry, arquivos: entry.arquivos.with(entry.arquivos.indexOf(record), noted) })
   mirrorSoon(entry.destDir)
+  return true
 }
 
 function registered(path: string): { entry?: SnapshotRegisterEntry; record?: RegisteredFile } {

@@ -1,11 +1,17 @@
 import { stat } from 'node:fs/promises'
 import { join, sep } from 'node:path'
-import type { DownloadDatasetRequest, DownloadTask, SnapshotFile } from '../../shared/openneuro'
+import type {
+  DownloadDatasetRequest,
+  DownloadTask,
+  SnapshotFile,
+  WholeVersionId,
+} from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
-import { dataOf, digestOf, envelope, log, paths, pause, Refusal, t } from '../app'
+import { dataOf, digestOf, envelope, log, pause, perHost, Refusal, t } from '../app'
 import { isDatasetId, isVersionTag } from './accepted'
-import { createTask } from './download-queue'
+import { cancelDownloads, createTask } from './download-queue'
 import { destinationFolder, safeRelativePath } from './file-place'
+import { versionFolder } from './local-copies'
 import { ARQUIVO_MANIFESTO, entryOf, gravarRegistro, type RegisteredFile } from './register'
 import { coletarArquivos } from './version-files'
 import { fixarSnapshot } from './versions'
@@ -23,7 +29,7 @@ export function downloadDataset(request: DownloadDatasetRequest): Promise<IpcRes
     }
     const snapshot = dataOf(await fixarSnapshot(dataset, request.tag))
     const versao = snapshot.tag
-    const folder = destinationFolder(request.destDir, join(paths.downloadsDir(), dataset, versao))
+    const folder = destinationFolder(request.destDir, versionFolder(dataset, versao))
     refuseOtherVersion(folder, dataset, versao)
     const { files: listed, truncado } = dataOf(await coletarArquivos(dataset, versao, request.maxFiles))
     const files = placeable(listed)
@@ -47,18 +53,22 @@ export function downloadDataset(request: DownloadDatasetRequest): Promise<IpcRes
       arquivos: [...records, ...unseen],
     })
 
+    const begun = { datasetId: dataset, tag: versao }
+    beginnings().add(begun)
     const tasks: DownloadTask[] = []
     let refusal = new Refusal('NOTHING_QUEUED', t('erro.download.nada_enfileirado', { dataset }))
     let proven = 0
     for (const record of records) {
       await pause.ifDue()
-      if (await isProven(folder, record)) {
+      const isThere = await isProven(folder, record)
+      if (!beginnings().has(begun)) throw new Refusal('CANCELED', t('erro.download.cancelado'))
+      if (isThere) {
         proven++
         continue
       }
       const file = { ...files.get(record.caminho)!, filename: record.caminho }
       const datasetName = snapshot.nome ?? undefined
-      const answer = await createTask({ datasetId: dataset, datasetName, file, destDir: folder })
+      const answer = await createTask({ datasetId: dataset, datasetName, file, destDir: folder }, versao)
       if (answer.ok) {
         tasks.push(answer.data)
       } else {
@@ -66,12 +76,25 @@ export function downloadDataset(request: DownloadDatasetRequest): Promise<IpcRes
         refusal = new Refusal('NOTHING_QUEUED', answer.error)
       }
     }
+    beginnings().delete(begun)
     if (tasks.length + proven === 0) throw refusal
     log.info(
       `[downloads] ${dataset} ${versao}: ${tasks.length} na fila, ${proven} já conferidos, em ${folder}`,
     )
     return tasks
   })
+}
+
+/** Whole versions whose files are still being queued; taken out, no more of them are. */
+const beginnings = perHost(() => new Set<WholeVersionId>())
+
+/** Stops all that waits or runs, or one whole version; answers how many files that were. */
+export function stopDownloads(only?: WholeVersionId | null): Promise<number> {
+  for (const begun of beginnings())
+    if (!only || (begun.datasetId === only.datasetId && begun.tag === only.tag)) beginnings().delete(begun)
+  return cancelDownloads(
+    ({ datasetId, wholeVersion }) => !only || (datasetId === only.datasetId && wholeVersion === only.tag),
+  )
 }
 
 function refuseOtherVersion(pasta: string, datasetId: string, pedida: string): void {

@@ -1,7 +1,7 @@
 import { type Stats, stat } from 'node:fs'
 import { open, readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { detectExt, EXT_KIND, type ImageKind } from '../../shared/files'
+import { detectExt, EXT_KIND, type ImageKind, isNamedText } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { needsConversion } from '../convert'
 import { parseBidsEntities } from './bids-entities'
@@ -49,6 +49,7 @@ export async function classifyFile(path: string, size: number, modifiedAt: Date)
 
 async function kindOfUnknown(path: string, name: string, ext: string, size: number): Promise<ImageKind> {
   if (name.toUpperCase() === 'DICOMDIR') return 'dicom'
+  if (isNamedText(name)) return 'text'
   if (/^[lr]h\.[a-z0-9]/i.test(name)) return 'surface'
   if (name === 'c,rfDC') return 'meg'
   const folder = basename(dirname(path)).toLowerCase()

@@ -2,7 +2,7 @@
 export { parseBidsEntities } from './bids-entities'
 export { scanBids } from './bids-scan'
 export { listFiles, statFile } from './list-files'
-export { createProject, importProject, listProjects, removeProject } from './projects'
+export { createProject, importProject, listProjects, readProjects, removeProject } from './projects'
 export { gravarArquivo } from './save-file'
 export { readTable } from './table'
 export { readText } from './text'

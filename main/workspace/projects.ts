@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { basename, join, resolve } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { IpcResult } from '../../shared/result'
 import { lista, trimmed } from '../../shared/values'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
@@ -12,6 +13,9 @@ import { fileReasonOf } from './file-reason'
 interface State {
   projects: unknown
 }
+
+/** The list doesn't wait longer for a folder. */
+const PATIENCE_MS = 1000
 
 const projectsStore = createStore<State>('projects.json', { projects: [] })
 
@@ -33,6 +37,36 @@ export function listProjects(): Project[] {
   return readState().sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0))
 }
 
+/** The same, each as its folder is now; refuses when the list couldn't be read. */
+export async function readProjects(): Promise<Project[]> {
+  const failure = projectsStore.failure()
+  if (failure) {
+    const values = { caminho: projectsStore.path, detalhe: failure.message }
+    throw new Refusal('EREAD', t('erro.disco.projetos', values))
+  }
+  return Promise.all(
+    listProjects().map(async (project) => ({
+      ...project,
+      isBids: project.isBids || (await Promise.race([becameBids(project.rootPath), late()])),
+    })),
+  )
+}
+
+/** What is being asked. A network share that is gone answers nobody, and each question would hold up another one. */
+const questions = new Map<string, Promise<boolean>>()
+
+function becameBids(folder: string): Promise<boolean> {
+  const question = questions.get(folder) ?? isBidsFolder(folder).finally(() => questions.delete(folder))
+  questions.set(folder, question)
+  return question
+}
+
+const late = () => delay(PATIENCE_MS, false, { ref: false })
+
+async function isBidsFolder(folder: string): Promise<boolean> {
+  return (await statOrNull(join(folder, 'dataset_description.json')))?.isFile() ?? false
+}
+
 export function findProject(id: string): Project | undefined {
   return readState().find((project) => project.id === id)
 }
@@ -52,7 +86,7 @@ async function register(request: ProjectCreateRequest): Promise<Project> {
     throw new Refusal('ENOENT', 'A pasta informada não existe ou não pôde ser lida.')
   }
   if (!folder.isDirectory()) throw new Refusal('ENOTDIR', 'O caminho informado não é uma pasta.')
-  const isBids = (await statOrNull(join(rootPath, 'dataset_description.json')))?.isFile() ?? false
+  const isBids = await isBidsFolder(rootPath)
 
   const registered = readState().find((project) => resolve(project.rootPath) === rootPath)
   if (registered) {

@@ -21,7 +21,7 @@ import {
   gravarArquivo,
   importProject,
   listFiles,
-  listProjects,
+  readProjects,
   readTable,
   readText,
   removeProject,
@@ -33,7 +33,11 @@ import { findProject } from './projects'
 export function registrarWorkspace(): void {
   apresentarProjetos(findProject)
 
-  registrarValor(CHANNELS.projectsList, listProjects, () => [])
+  registrarValor(CHANNELS.projectsList, readProjects, (erro) => {
+    // Without an account there is no list; one that can't be read must not look like an empty one.
+    if (erro) throw erro
+    return []
+  })
   registrarResult(CHANNELS.projectCreate, ([pedido]) => createProject(validarProjeto(pedido)))
   registrarResult(CHANNELS.projectImport, importProject)
   registrarResult(CHANNELS.projectDelete, ([id]) => removeProject(exigirId(id, 'campo.projeto')))

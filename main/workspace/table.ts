@@ -5,6 +5,7 @@ import type { TableData } from '../../shared/workspace'
 import { envelope, log, pause, Refusal, readAt } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { fileReasonOf } from './file-reason'
+import { utf8Of } from './utf16'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
 const DEFAULT_ROWS = 2000
@@ -57,10 +58,11 @@ async function read(path: string, maxRows: number): Promise<TableData> {
   return cut ? { ...table, truncated: true } : table
 }
 
+/** So many bytes of a text. */
 export async function readStart(path: string, length: number): Promise<Buffer> {
   const file = await open(path, 'r')
   try {
-    return await readAt(file, 0, Buffer.allocUnsafe(length))
+    return await utf8Of(await readAt(file, 0, Buffer.allocUnsafe(length)))
   } finally {
     await file.close()
   }

@@ -24,6 +24,7 @@ import {
   listFiles,
   listProjects,
   parseBidsEntities,
+  readProjects,
   readTable,
   readText,
   removeProject,
@@ -69,6 +70,8 @@ describe('what a file is', () => {
     ['.nii.gz', { ext: 'gz', kind: 'nifti' }],
     ['notas.R', { ext: 'r', kind: 'text', bids: null }],
     ['.bashrc', { ext: '', kind: 'unknown' }],
+    ['DICOM_serie1/README', { ext: '', kind: 'text' }],
+    ['CITATION.cff', { kind: 'text' }],
     ['lh.thickness', { kind: 'surface', needsConversion: true }],
     ['c,rfDC', { kind: 'meg', needsConversion: true }],
     ['DICOM_serie1/IM0001', { ext: '', kind: 'dicom' }],
@@ -99,6 +102,23 @@ test.each([
 })
 
 describe('projects', () => {
+  test('the list tells what each folder has become, and refuses when it can not be read', async () => {
+    dataOf(await createProject({ name: 'a', rootPath: folder }))
+    expect(await readProjects()).toMatchObject([{ isBids: false }])
+    write('dataset_description.json', '{}')
+    expect(await readProjects()).toMatchObject([{ isBids: true }])
+
+    const userData = paths.userDataDir()
+    const stored = readFileSync(paths.projectsFile())
+    rmSync(paths.projectsFile())
+    mkdirSync(paths.projectsFile()) // reading a folder fails, also for root
+    useHost(createFakeHost({ folders: { userData } }))
+    await expect(readProjects()).rejects.toMatchObject({ code: 'EREAD' })
+    rmSync(paths.projectsFile(), { recursive: true })
+    writeFileSync(paths.projectsFile(), stored)
+    expect(await readProjects()).toMatchObject([{ name: 'a' }])
+  })
+
   test('are made once a folder, imported, listed and removed; their folder stays', async () => {
     write('dataset_description.json', '{}')
     const project = dataOf(await createProject({ name: ' Estudo ', rootPath: `${folder}/./` }))
@@ -273,6 +293,8 @@ test('a long text is cut between characters', async () => {
   const path = write('t.txt', `${'a'.repeat(1023)}é${'b'.repeat(2000)}`)
   expect(dataOf(await readText(path, 10))).toBe(`${'a'.repeat(1023)}\n\n… (arquivo truncado)`)
   expect(dataOf(await readText(write('l.txt', Buffer.from('ação', 'latin1'))))).toBe('ação')
+  const utf16 = Buffer.from('\uFEFFação 🧠\n'.repeat(200), 'utf16le')
+  expect(dataOf(await readText(write('w.txt', utf16), 1024))).toMatch(/^ação 🧠\n[^\uFFFD]+$/)
 })
 
 describe('saving', () => {

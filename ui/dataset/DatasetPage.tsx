@@ -1,25 +1,14 @@
 import { useState } from 'react'
 import type { PublicDatasetNode } from '../../shared/openneuro'
-import { datasetSize, datasetTitle, ModalityTags } from '../openneuro'
-import {
-  Button,
-  dateShort,
-  fileSize,
-  Icon,
-  navigate,
-  number,
-  openExternal,
-  PageHead,
-  ROUTES,
-  Tag,
-  useI18n,
-} from '../shell'
+import { StopDownloads } from '../downloads'
+import { backToSearch, datasetSize, datasetTitle, ModalityTags } from '../openneuro'
+import { Button, dateShort, fileSize, Icon, number, openExternal, PageHead, Tag, useI18n } from '../shell'
 import { Analyses } from './Analyses'
 import { doiToUrl, versionPage } from './addresses'
 import { Credits } from './Credits'
 import { FileBrowser } from './FileBrowser'
 import { Readme } from './Readme'
-import { WholeVersion } from './WholeVersion'
+import { useOnTheWay, WholeVersion } from './WholeVersion'
 
 const NO_MODALITIES: string[] = []
 
@@ -36,6 +25,7 @@ export function DatasetPage({ id, dataset }: DatasetPageProps) {
   const { t } = useI18n()
   const [isDownloading, setDownloading] = useState(false)
   const version = dataset.latestSnapshot
+  const onTheWay = useOnTheWay(id, version.tag)
   const { tag, description, summary } = version
   const modalities = summary?.modalities ?? NO_MODALITIES
   const tasks = summary?.tasks ?? []
@@ -59,19 +49,18 @@ export function DatasetPage({ id, dataset }: DatasetPageProps) {
             >
               {t('dataset.cabecalho.abrir_openneuro')}
             </Button>
-            <Button
-              variant="primary"
-              icon="⬇️"
-              title={t('dataset.cabecalho.baixar_titulo')}
-              onClick={() => setDownloading(true)}
-            >
-              {t('dataset.cabecalho.baixar')}
-            </Button>
-            <Button
-              variant="ghost"
-              title={t('dataset.cabecalho.voltar_titulo')}
-              onClick={() => navigate(ROUTES.explore)}
-            >
+            <StopDownloads variant="danger" count={onTheWay} only={{ datasetId: id, tag }} />
+            {onTheWay === 0 && (
+              <Button
+                variant="primary"
+                icon="⬇️"
+                title={t('dataset.cabecalho.baixar_titulo')}
+                onClick={() => setDownloading(true)}
+              >
+                {t('dataset.cabecalho.baixar')}
+              </Button>
+            )}
+            <Button variant="ghost" title={t('dataset.cabecalho.voltar_titulo')} onClick={backToSearch}>
               {t('dataset.acao.voltar_busca')}
             </Button>
           </>

@@ -77,6 +77,7 @@ export function FileBrowser({ datasetId, version }: FileBrowserProps) {
                   key={entry.filename}
                   datasetId={datasetId}
                   datasetName={version.description.Name}
+                  tag={version.tag}
                   entry={entry}
                   path={path}
                   task={tasks.get(path)}

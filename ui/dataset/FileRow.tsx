@@ -1,14 +1,16 @@
 import { memo } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
 import type { DownloadTask, SnapshotFile } from '../../shared/openneuro'
-import { isRunning, percentOf } from '../downloads'
+import { isRunning, percentOf, reasonOf } from '../downloads'
 import {
   api,
   Button,
+  baseName,
   fileSize,
   Icon,
   kindIcon,
   kindLabel,
+  openDocuments,
   ProgressBar,
   t,
   tellFailure,
@@ -39,6 +41,8 @@ export function FolderRow({ name, onOpen }: { name: string; onOpen: () => void }
 export interface FileRowProps {
   datasetId: string
   datasetName: string | null
+  /** The version that is shown. */
+  tag: string
   entry: SnapshotFile
   /** From the version's root. */
   path: string
@@ -53,7 +57,6 @@ export const FileRow = memo(function FileRow(props: FileRowProps) {
   const kind = tipoDoCaminho(entry.filename)
   const hasAddress = entry.urls.length > 0
   const isBusy = task !== undefined && isRunning(task)
-  const start = (openAfter: boolean) => ask(() => startFileDownload(props, openAfter))
   return (
     <div className="file">
       <Icon>{kind === 'unknown' ? '📄' : kindIcon(kind)}</Icon>
@@ -67,7 +70,7 @@ export const FileRow = memo(function FileRow(props: FileRowProps) {
         variant="subtle"
         disabled={!hasAddress || isBusy}
         title={t(hasAddress ? 'dataset.arquivos.baixar_titulo' : 'dataset.arquivos.sem_url_titulo')}
-        onClick={() => start(false)}
+        onClick={() => ask(() => startFileDownload(props, false))}
       >
         {t(isBusy ? 'dataset.arquivos.baixando' : 'dataset.arquivos.baixar')}
       </Button>
@@ -76,7 +79,7 @@ export const FileRow = memo(function FileRow(props: FileRowProps) {
           size="sm"
           disabled={!hasAddress || isBusy}
           title={t(hasAddress ? 'dataset.arquivos.abrir_titulo' : 'dataset.arquivos.sem_url_curto')}
-          onClick={() => start(true)}
+          onClick={() => ask(() => openFile(props))}
         >
           {t('acao.abrir')}
         </Button>
@@ -89,19 +92,26 @@ export const FileRow = memo(function FileRow(props: FileRowProps) {
 /** How the download of a file stands. */
 function Transfer({ task }: { task: DownloadTask }) {
   const { t } = useI18n()
-  const { state, receivedBytes, totalBytes, destPath, error, filename } = task
-  if (state === 'canceled') return null
+  const { state, receivedBytes, totalBytes, destPath, keptPath, filename } = task
   if (state === 'done')
     return (
-      <span className="state saved">
-        {t('dataset.arquivos.salvo_em')}{' '}
-        <span className="mono cut start" title={destPath}>
-          <bdi>{destPath}</bdi>
+      <>
+        <span className="state saved">
+          {t('dataset.arquivos.salvo_em')}{' '}
+          <span className="mono cut start" title={destPath}>
+            <bdi>{destPath}</bdi>
+          </span>
         </span>
-      </span>
+        {keptPath && (
+          <span className="state" title={keptPath}>
+            {t('downloads.guardado', { arquivo: baseName(keptPath) })}
+          </span>
+        )}
+      </>
     )
+  if (state === 'canceled') return reasonOf(task) && <span className="state">{reasonOf(task)}</span>
   if (state === 'error')
-    return <span className="state failed">{error || t('dataset.arquivos.erro_desconhecido')}</span>
+    return <span className="state failed">{reasonOf(task) || t('dataset.arquivos.erro_desconhecido')}</span>
   return (
     <>
       <ProgressBar thin value={percentOf(task)} label={filename} />
@@ -115,12 +125,31 @@ function Transfer({ task }: { task: DownloadTask }) {
   )
 }
 
-async function startFileDownload({ datasetId, datasetName, entry, path }: FileRowProps, openAfter: boolean) {
+/** Opens the copy that is here, with all that was done to it. Only without one, the published file is brought. */
+async function openFile(props: FileRowProps) {
+  const { datasetId, entry, path, tag } = props
+  const name = entry.filename
+  const found = await api.downloads.find({ datasetId, tag, filename: path })
+  if (!found.ok) return tellFailure('dataset.toast.abrir_falhou', found.error)
+  if (found.data === null) return startFileDownload(props, true)
+  useStore.getState().toast({
+    kind: 'info',
+    title: t('dataset.toast.copia_aberta'),
+    message: t('dataset.toast.copia_aberta_msg', { caminho: found.data }),
+  })
+  openDocuments({ path: found.data, name, kind: tipoDoCaminho(name), datasetId })
+}
+
+async function startFileDownload(
+  { datasetId, datasetName, entry, path, tag }: FileRowProps,
+  openAfter: boolean,
+) {
   const name = entry.filename
   const answer = await api.downloads.file({
     datasetId,
     ...(datasetName && { datasetName }),
     file: { ...entry, filename: path },
+    tag,
   })
   if (!answer.ok) return tellFailure('dataset.toast.download_falhou', answer.error)
   const { toast } = useStore.getState()

@@ -1,4 +1,5 @@
 import type { PublicDatasetNode } from '../../shared/openneuro'
+import { isRunning, StopDownloads, useDownloads } from '../downloads'
 import { datasetSize } from '../openneuro'
 import {
   Alert,
@@ -27,12 +28,22 @@ export interface WholeVersionProps {
   onClose: () => void
 }
 
+/** How many files of a whole version wait or are on their way. */
+export function useOnTheWay(id: string, version: string): number {
+  return useDownloads(
+    ({ downloads }) =>
+      downloads.filter((task) => task.datasetId === id && task.wholeVersion === version && isRunning(task))
+        .length,
+  )
+}
+
 /** What it takes to bring all of a dataset home, and the button that begins. */
 export function WholeVersion({ id, dataset, open, onClose }: WholeVersionProps) {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
   const { tag, summary } = dataset.latestSnapshot
   const totalFiles = summary?.totalFiles ?? null
+  const onTheWay = useOnTheWay(id, tag)
   return (
     <Modal
       open={open}
@@ -44,18 +55,21 @@ export function WholeVersion({ id, dataset, open, onClose }: WholeVersionProps) 
           <Button variant="ghost" onClick={onClose}>
             {t('acao.fechar')}
           </Button>
-          <Button
-            variant="primary"
-            title={t('dataset.modal.baixar_app_titulo')}
-            loading={busy}
-            onClick={() =>
-              run(async () => {
-                if (await startBulkDownload(id, tag)) onClose()
-              })
-            }
-          >
-            {t('dataset.modal.baixar_app')}
-          </Button>
+          <StopDownloads variant="danger" count={onTheWay} only={{ datasetId: id, tag }} />
+          {onTheWay === 0 && (
+            <Button
+              variant="primary"
+              title={t('dataset.modal.baixar_app_titulo')}
+              loading={busy}
+              onClick={() =>
+                run(async () => {
+                  if (await startBulkDownload(id, tag)) onClose()
+                })
+              }
+            >
+              {t('dataset.modal.baixar_app')}
+            </Button>
+          )}
         </>
       }
     >
@@ -87,7 +101,8 @@ export function WholeVersion({ id, dataset, open, onClose }: WholeVersionProps) 
 async function startBulkDownload(datasetId: string, tag: string): Promise<boolean> {
   const answer = await api.downloads.dataset({ datasetId, tag })
   if (!answer.ok) {
-    tellFailure('dataset.toast.dataset_falhou', answer.error)
+    // Whoever has stopped it knows.
+    if (answer.code !== 'CANCELED') tellFailure('dataset.toast.dataset_falhou', answer.error)
     return false
   }
   useStore.getState().toast({

@@ -1,24 +1,11 @@
 import { useEffect } from 'react'
-import {
-  Alert,
-  api,
-  Button,
-  Empty,
-  Loading,
-  navigate,
-  PageHead,
-  ROUTES,
-  unwrap,
-  useI18n,
-  useReading,
-  useRoute,
-} from '../shell'
+import { backToSearch } from '../openneuro'
+import { Alert, api, Button, Empty, Loading, PageHead, unwrap, useI18n, useReading, useRoute } from '../shell'
 import { DatasetPage } from './DatasetPage'
 import './dataset.css'
 import { openWhileShown } from './openWhenDone'
 
 const readDataset = async (id: string) => unwrap(await api.neuro.dataset(id))
-const toSearch = () => navigate(ROUTES.explore)
 
 /** The newest version of one public dataset. */
 export function DatasetView() {
@@ -33,13 +20,13 @@ export function DatasetView() {
         <PageHead
           title={t('dataset.vazio.titulo')}
           subtitle={t('dataset.vazio.subtitulo')}
-          actions={<Button onClick={toSearch}>{t('dataset.vazio.explorar')}</Button>}
+          actions={<Button onClick={backToSearch}>{t('dataset.vazio.explorar')}</Button>}
         />
         <Empty
           icon="🧭"
           title={t('dataset.vazio.empty_titulo')}
           action={
-            <Button variant="primary" onClick={toSearch}>
+            <Button variant="primary" onClick={backToSearch}>
               {t('dataset.vazio.ir_busca')}
             </Button>
           }
@@ -63,7 +50,7 @@ export function DatasetView() {
           subtitle={id}
           actions={
             <>
-              <Button variant="ghost" onClick={toSearch}>
+              <Button variant="ghost" onClick={backToSearch}>
                 {t('dataset.acao.voltar_busca')}
               </Button>
               <Button variant="primary" onClick={again}>

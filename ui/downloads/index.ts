@@ -1,17 +1,21 @@
 import { create } from 'zustand'
 import type { Chave } from '../../shared/i18n'
 import type { DownloadTask } from '../../shared/openneuro'
+import type { IpcResult } from '../../shared/result'
 import { api, perFrame, tellFailure, whileSignedIn } from '../shell'
+import { tellKept } from './kept'
 import { newestFirst, withNews } from './tasks'
 
-export { isRunning, percentOf } from './tasks'
+export { StopDownloads } from './StopDownloads'
+export { isRunning, percentOf, reasonOf } from './tasks'
 
 /** The downloads of public datasets, the newest first, as they stand now. */
 export const useDownloads = create<{ downloads: DownloadTask[] }>()(() => ({ downloads: [] }))
 
-const progress = perFrame<DownloadTask>((news) =>
-  useDownloads.setState(({ downloads }) => ({ downloads: withNews(downloads, news) })),
-)
+const progress = perFrame<DownloadTask>((news) => {
+  useDownloads.setState(({ downloads }) => ({ downloads: withNews(downloads, news) }))
+  tellKept(news, useDownloads.getState().downloads)
+})
 
 whileSignedIn(() => {
   const unsubscribe = api.downloads.onProgress(progress.push)
@@ -31,22 +35,23 @@ export async function reloadDownloads() {
   useDownloads.setState({ downloads: newestFirst(downloads) })
 }
 
-/** Ends a download that waits or is on its way. Answers whether it worked; if not, `failure` titles what is told. */
-export function cancelDownload({ id }: DownloadTask, failure: Chave): Promise<boolean> {
-  return worked(api.downloads.cancel(id), failure)
+/**
+ * Ends a download that waits or is on its way. Answers whether it did: one that has just arrived stays. When it didn't
+ * work, `failure` titles what is told.
+ */
+export async function cancelDownload({ id }: DownloadTask, failure: Chave): Promise<boolean> {
+  const answer = await api.downloads.cancel(id)
+  return worked(answer, failure) && answer.data > 0
 }
 
-/** Takes what has ended from the list; the answer and `failure` are as in `cancelDownload`. */
-export function clearDownloads(failure: Chave): Promise<boolean> {
-  return worked(api.downloads.clear().then(reloadDownloads), failure)
+/** Takes what has ended from the list. Answers whether it worked; if not, `failure` titles what is told. */
+export async function clearDownloads(failure: Chave): Promise<boolean> {
+  const answer = await api.downloads.clear()
+  await reloadDownloads()
+  return worked(answer, failure)
 }
 
-function worked(action: Promise<void>, failure: Chave): Promise<boolean> {
-  return action.then(
-    () => true,
-    (error) => {
-      tellFailure(failure, error)
-      return false
-    },
-  )
+function worked<T>(answer: IpcResult<T>, failure: Chave): answer is { ok: true; data: T } {
+  if (!answer.ok) tellFailure(failure, answer.error)
+  return answer.ok
 }

@@ -5,6 +5,11 @@ export function isRunning({ state }: Pick<DownloadTask, 'state'>): boolean {
   return state === 'queued' || state === 'downloading'
 }
 
+/** Why it brought nothing; null when nobody needs to be told, as after a press on "cancel". */
+export function reasonOf({ state, interrupted, error }: DownloadTask): string | null {
+  return (state === 'error' || interrupted ? error : null) ?? null
+}
+
 /** 0 while the size is unknown. */
 export function percentOf({ receivedBytes, totalBytes }: DownloadTask): number {
   return totalBytes ? Math.min(100, (100 * receivedBytes) / totalBytes) : 0

@@ -1,12 +1,10 @@
 import { Button, Empty, navigate, number, ROUTES, useI18n } from '../shell'
 import { DatasetCard } from './DatasetCard'
 import { ResultTable } from './ResultTable'
-import { canLoadMore, type Found, loadMore, MAX_RESULTS } from './results'
+import { canLoadMore, type Found, type Layout, loadMore, MAX_RESULTS } from './results'
 import { Terms } from './Start'
 
 const TERMS_WHEN_EMPTY = 8
-
-export type Layout = 'grid' | 'list'
 
 export interface FoundDatasetsProps {
   results: Found

@@ -51,18 +51,35 @@ test('an answer that comes late never shows under another search', async () => {
   const abandon = searchWhileShown(search({ q: 'pain' }))
   await answer(0, page(0, 24, 'a'))
   loadMore()
-  abandon()
+  abandon(0)
   const close = searchWhileShown(search({ q: 'sleep' }))
   await answer(1, page(24, 48))
   expect(ids()).toBe('loading')
   await answer(2, page(50, 52))
   expect(ids()).toEqual(['ds50', 'ds51'])
-  close()
+  close(700)
   expect(ids()).toBe('none')
   expect(readSearchLog()).toMatchObject([
     { q: 'sleep', count: 2 },
     { q: 'pain', count: null },
   ])
+})
+
+test('whoever comes back finds all pages and the place where the list was left', async () => {
+  const leave = searchWhileShown(search({ q: 'music' }))
+  await answer(0, page(0, 24, 'a'))
+  loadMore()
+  await answer(1, page(24, 48, 'b'))
+  loadMore()
+  leave(700)
+  await answer(2, page(48, 72))
+  searchWhileShown(search({}))(0)
+  const leaveAgain = searchWhileShown(search({ q: 'music' }))
+  expect(ids()).toHaveLength(48)
+  expect(useResults.getState().results).toMatchObject({ place: 700, loadingMore: false })
+  leaveAgain(0)
+  searchWhileShown(search({ q: 'music', sort: 'oldest' }))
+  expect(ids()).toBe('loading')
 })
 
 test('further pages bring each dataset once, up to the limit, and survive a failure', async () => {

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { MODALITIES } from '../../shared/constants'
+import { setLastSearch } from '../openneuro'
 import {
   Alert,
   Button,
@@ -14,8 +15,8 @@ import {
   useRoute,
 } from '../shell'
 import './explore.css'
-import { FoundDatasets, type Layout } from './FoundDatasets'
-import { type Results, searchWhileShown, useResults } from './results'
+import { FoundDatasets } from './FoundDatasets'
+import { type Layout, type Results, searchWhileShown, useResults } from './results'
 import { WelcomePanel } from './Start'
 import { foundLabel, modalityKey, paramsOf, type Search, searchOf } from './search'
 
@@ -27,9 +28,9 @@ export function ExploreView() {
   const { t } = i18n
   const search = searchOf(useRoute())
   const [text, setText] = useState(search.words)
-  const [layout, setLayout] = useState<Layout>('grid')
-  const results = useResults((state) => state.results)
-  const retry = useSearch(search)
+  const { results, layout } = useResults()
+  const page = useRef<HTMLDivElement>(null)
+  const retry = useSearch(search, page)
   useEffect(() => setText(search.words), [search.words])
 
   /** What has been typed goes along, whatever else changes. */
@@ -82,9 +83,9 @@ export function ExploreView() {
         >
           {t('explorar.acao.limpar')}
         </Button>
-        <LayoutChoice layout={layout} onChoose={setLayout} />
+        <LayoutChoice layout={layout} onChoose={(layout) => useResults.setState({ layout })} />
       </div>
-      <div className="page">
+      <div ref={page} className="page">
         <PageHead title={t('explorar.cabecalho.titulo')} subtitle={subtitle(results, i18n)} />
         {results.state === 'none' && <WelcomePanel onTerm={searchTerm} onBrowse={browse} />}
         {results.state === 'loading' && <SkeletonResults />}
@@ -111,15 +112,25 @@ export function ExploreView() {
 }
 
 /** Searches while the screen is open, and anew when another search is asked for. Answers how to try once more. */
-function useSearch({ words, modality, sort, all }: Search): () => void {
+function useSearch(
+  { words, modality, sort, all }: Search,
+  page: RefObject<HTMLDivElement | null>,
+): () => void {
   const [attempt, setAttempt] = useState(0)
   const everything = all && !words && !modality
   // Before anything is painted: the start of a search would otherwise flash up ahead of its results.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt searches again
-  useLayoutEffect(
-    () => searchWhileShown({ words, modality, sort, all: everything }),
-    [words, modality, sort, everything, attempt],
-  )
+  useLayoutEffect(() => {
+    const search = { words, modality, sort, all: everything }
+    const area = page.current!
+    setLastSearch(paramsOf(search))
+    const leave = searchWhileShown(search)
+    return () => leave(area.scrollTop)
+  }, [words, modality, sort, everything, attempt])
+  const place = useResults(({ results }) => (results.state === 'found' ? results.place : 0))
+  useLayoutEffect(() => {
+    page.current!.scrollTop = place
+  }, [page, place])
   return () => setAttempt((count) => count + 1)
 }
 

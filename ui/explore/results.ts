@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { DatasetSearchPage, PublicDatasetNode } from '../../shared/openneuro'
 import { rememberSearch } from '../openneuro'
-import { api, tellFailure } from '../shell'
+import { api, tellFailure, whileSignedIn } from '../shell'
 import { isSearched, type Search } from './search'
 
 const PAGE_SIZE = 24
@@ -13,23 +13,44 @@ export interface Found {
   nodes: PublicDatasetNode[]
   pageInfo: DatasetSearchPage['pageInfo']
   loadingMore: boolean
+  /** How far down the list was left, in pixels. */
+  place: number
 }
 
 export type Results = { state: 'none' } | { state: 'loading' } | { state: 'failed'; reason: string } | Found
 
-/** What the search on the screen has found so far. */
-export const useResults = create<{ results: Results }>()(() => ({ results: { state: 'none' } }))
+export type Layout = 'grid' | 'list'
+
+/** What the search on the screen has found so far, and how that is shown. */
+export const useResults = create<{ results: Results; layout: Layout }>()(() => ({
+  results: { state: 'none' },
+  layout: 'grid',
+}))
+
+/** For whoever comes back, as from the page of a dataset. */
+let left: Found | null = null
+
+whileSignedIn(() => () => {
+  left = null
+})
 
 /** The answer to any other search is dropped. */
 let newest = 0
 
-/** Searches, and answers how to abandon it. */
-export function searchWhileShown(search: Search): () => void {
-  if (isSearched(search)) findFirst(search)
-  return () => {
+/** Searches, unless this is the search that was left last. Answers how to leave it, at some place of its list. */
+export function searchWhileShown(search: Search): (place: number) => void {
+  if (left && isSame(left.search, search)) show(left)
+  else if (isSearched(search)) findFirst(search)
+  return (place) => {
     newest++
+    const { results } = useResults.getState()
+    if (results.state === 'found') left = { ...results, loadingMore: false, place }
     show({ state: 'none' })
   }
+}
+
+function isSame(a: Search, b: Search): boolean {
+  return a.words === b.words && a.modality === b.modality && a.sort === b.sort && a.all === b.all
 }
 
 async function findFirst(search: Search) {
@@ -39,7 +60,7 @@ async function findFirst(search: Search) {
   if (mine !== newest) return
   if (!answer.ok) return show({ state: 'failed', reason: answer.error })
   const { nodes, pageInfo } = answer.data
-  show({ state: 'found', search, nodes, pageInfo, loadingMore: false })
+  show({ state: 'found', search, nodes, pageInfo, loadingMore: false, place: 0 })
   const { words: q, modality } = search
   if (q || modality) rememberSearch({ q, modality, count: pageInfo.hasNextPage ? null : nodes.length })
 }

@@ -9,7 +9,7 @@ import { classes, Spinner } from '../shell/kit'
 import { logoUrl } from '../shell/pictures'
 import { navigate, ROUTES, useRoute } from '../shell/router'
 import { subscribeToMainProcess, useStore } from '../shell/store'
-import { KeptViewer } from './KeptViewer'
+import { KeptViewer, ViewerPlace } from './KeptViewer'
 import { Rail } from './Rail'
 import { RouteOutlet } from './RouteOutlet'
 import { StatusBar } from './StatusBar'
@@ -71,6 +71,7 @@ function Shell() {
         <Rail />
         <main>
           <RouteOutlet path={path} />
+          <ViewerPlace />
         </main>
         <StatusBar />
       </div>

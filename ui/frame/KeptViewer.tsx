@@ -7,13 +7,14 @@ import type { ViewerView } from '../viewer'
 
 let View: typeof ViewerView | null = null
 
-/** Where the Viewer is drawn. It goes along when the element moves into its screen and out again. */
+/** Where the Viewer is drawn. It goes along when its place does, and comes back with the next one. */
 const element = document.createElement('div')
 element.className = 'contents'
+element.hidden = true
 
 const useDisplayed = create(() => false)
 
-/** The Viewer itself. Stands beside everything that comes and goes, so that unsaved work in it outlives a screen. */
+/** The Viewer itself. Stands beside everything that comes and goes, so that what is open in it outlives a screen. */
 export function KeptViewer() {
   const displayed = useDisplayed()
   return (
@@ -27,21 +28,34 @@ export function KeptViewer() {
   )
 }
 
+/**
+ * Holds the Viewer while the workbench is there, hidden behind the other screens: taken out of the page, its tables
+ * and texts would forget how far they were scrolled.
+ */
+export function ViewerPlace() {
+  const place = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    place.current?.append(element)
+    return () => element.remove()
+  }, [])
+  return <div ref={place} className="contents" />
+}
+
 export async function loadViewerScreen() {
   View = (await import('../viewer')).ViewerView
   return ViewerScreen
 }
 
-/** The Viewer's screen only takes the Viewer in. */
+/** The Viewer's screen only shows what stands in its place. */
 function ViewerScreen() {
-  const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    place.current?.append(element)
-    useDisplayed.setState(true, true)
-    return () => {
-      element.remove()
-      useDisplayed.setState(false, true)
-    }
+    show(true)
+    return () => show(false)
   }, [])
-  return <div ref={place} className="contents" />
+  return null
+}
+
+function show(displayed: boolean) {
+  element.hidden = !displayed
+  useDisplayed.setState(displayed, true)
 }

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { tipoDoCaminho } from '../../shared/files'
 import type { DownloadTask } from '../../shared/openneuro'
-import { isRunning, percentOf, reloadDownloads, useDownloads } from '../downloads'
+import { isRunning, percentOf, reasonOf, reloadDownloads, StopDownloads, useDownloads } from '../downloads'
 import {
   Ago,
   Button,
@@ -56,6 +56,7 @@ export function DownloadsTab() {
       totals={<Totals downloads={downloads} />}
       actions={
         <>
+          <StopDownloads size="sm" variant="subtle" count={downloads.filter(isRunning).length} />
           <Button
             size="sm"
             variant="subtle"
@@ -114,11 +115,12 @@ const Totals = memo(function Totals({ downloads }: { downloads: DownloadTask[] }
 
 const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) {
   const { t } = useI18n()
-  const { datasetId, datasetName, filename, destPath, state, error, startedAt, finishedAt } = task
+  const { datasetId, datasetName, filename, destPath, state, startedAt, finishedAt, keptPath } = task
   const name = baseName(filename)
   const folder = dirName(filename)
   const kind = tipoDoCaminho(filename)
   const running = isRunning(task)
+  const reason = reasonOf(task)
   const started = finishedAt
     ? t('historico.downloads.inicio_fim_dica', { inicio: dateTime(startedAt), fim: dateTime(finishedAt) })
     : t('historico.downloads.inicio_dica', { inicio: dateTime(startedAt) })
@@ -137,9 +139,10 @@ const DownloadRow = memo(function DownloadRow({ task }: { task: DownloadTask }) 
           {folder && `${folder}/ · `}
           {kindLabel(kind)}
         </div>
-        {state === 'error' && error && (
-          <div className="error" title={error}>
-            {error}
+        {reason && <div className={state === 'error' ? 'reason error' : 'reason dim'}>{reason}</div>}
+        {keptPath && (
+          <div className="reason dim" title={keptPath}>
+            {t('downloads.guardado', { arquivo: baseName(keptPath) })}
           </div>
         )}
       </td>

@@ -6,6 +6,7 @@ import {
   esquecerValores,
   guardarCodigo,
   guardarValores,
+  lerRascunhos,
   valoresMudados,
 } from './drafts'
 import { type ValorDeForm, type ValoresDeForm, valoresDaExecucao, valoresIniciais } from './params'
@@ -96,7 +97,8 @@ async function load(id: string, codeFor: (card: ScriptCode) => string) {
   const request = ++requests
   useLab.setState({ cartaoPedido: id, carregando: true, erroCartao: null })
   try {
-    const card = unwrap(await api.scripts.read(id))
+    const [answer] = await Promise.all([api.scripts.read(id), lerRascunhos()])
+    const card = unwrap(answer)
     if (request !== requests) return
     const codigo = codeFor(card)
     useLab.setState({

@@ -1,37 +1,67 @@
-import { useStore } from '../shell'
+import { api, createKeeper, type Keeper, unwrap, useStore } from '../shell'
 import type { ValoresDeForm } from './params'
 
 // What was typed into a card and not saved waits here while another card is looked at. Code also outlives the
 // window; changed parameters don't, because nothing on the screen would tell last week's values from defaults.
 
-const memory = new Map<string, string>()
+const WAIT_MS = 1000
+
+/** By person and card, like the other tables. */
+const codes = new Map<string, string>()
+const keepers = new Map<string, Keeper>()
 const changedValues = new Map<string, ValoresDeForm>()
+/** The people whose drafts have been read. */
+const read = new Map<string, Promise<void>>()
+
+/** To be awaited before a card shows its code. */
+export async function lerRascunhos() {
+  const person = keyOf('')
+  const reading = read.get(person) ?? readDrafts()
+  read.set(person, reading)
+  await reading.catch(() => read.delete(person))
+}
+
+async function readDrafts() {
+  const drafts = unwrap(await api.drafts.list(['code']))
+  // Of several drafts of one card the newest stays.
+  for (const { id, of } of drafts.reverse()) {
+    const { text } = unwrap(await api.drafts.read(id))
+    codes.set(keyOf(of), text)
+    keeperOf(of).adopt(id)
+  }
+}
 
 export function codigoNaoSalvo(cardId: string): string | null {
-  const key = keyOf(cardId)
-  try {
-    return memory.get(key) ?? localStorage.getItem(key)
-  } catch {
-    return null
-  }
+  return codes.get(keyOf(cardId)) ?? null
 }
 
 export function guardarCodigo(cardId: string, code: string) {
-  const key = keyOf(cardId)
-  memory.set(key, code)
-  try {
-    localStorage.setItem(key, code)
-  } catch {
-    // Full or forbidden: the draft lasts as long as the window.
-  }
+  if (codigoNaoSalvo(cardId) === code) return
+  codes.set(keyOf(cardId), code)
+  keeperOf(cardId).change()
 }
 
 export function esquecerCodigo(cardId: string) {
+  codes.delete(keyOf(cardId))
+  keeperOf(cardId).settle()
+}
+
+function keeperOf(cardId: string): Keeper {
   const key = keyOf(cardId)
-  memory.delete(key)
-  try {
-    localStorage.removeItem(key)
-  } catch {}
+  const known = keepers.get(key)
+  if (known) return known
+  const keeper = createKeeper({
+    kind: 'code',
+    of: cardId,
+    waitMs: WAIT_MS,
+    async read() {
+      const text = codes.get(key)
+      // Somebody else may have signed in since.
+      return text === undefined || key !== keyOf(cardId) ? null : { text, bytes: new Uint8Array() }
+    },
+  })
+  keepers.set(key, keeper)
+  return keeper
 }
 
 /** The values that were changed by hand, by parameter. */
@@ -50,5 +80,5 @@ export function esquecerValores(cardId: string) {
 /** People who share a machine don't get each other's drafts. */
 function keyOf(cardId: string): string {
   const { auth } = useStore.getState()
-  return `lumacrest.laboratorio.codigo.${auth.state === 'signed-in' ? auth.session.user.id : ''}.${cardId}`
+  return `${auth.state === 'signed-in' ? auth.session.user.id : ''}.${cardId}`
 }

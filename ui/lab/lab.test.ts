@@ -106,6 +106,17 @@ test('what was typed into a card is there again after a look at another, until i
   expect(useLab.getState()).toMatchObject({ codigo: 'codigo a', valores: { dobras: '5' } })
 })
 
+test('code that was typed before the application ended is there again, until it is given up', async () => {
+  answers.draftList = ['new', 'old'].map((id) => ({ id, kind: 'code', of: 'a' }))
+  answers.draftRead = { text: 'de ontem' }
+  await selecionarScript('a')
+  expect(useLab.getState()).toMatchObject({ codigo: 'de ontem', codigoOriginal: 'codigo a' })
+  await restaurarOriginal()
+  const dropped = () => asked.filter(([channel]) => channel === CHANNELS.draftDrop).map(([, id]) => id)
+  await expect.poll(dropped).toEqual(['old', 'new'])
+  expect(useLab.getState().codigo).toBe('codigo a')
+})
+
 test('saving opens the copy with the parameters as they were', async () => {
   await selecionarScript('a')
   mudarCodigo('mudado')

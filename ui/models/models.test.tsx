@@ -54,7 +54,7 @@ function shown(view: ReactNode): string {
 }
 
 const NOTICE = 'Os autores só permitem'
-const PENDING = 'é preciso aceitar os termos'
+const PENDING = 'ainda não aceitou os termos'
 const SETTLED = 'Nenhum aceite pendente'
 const OPEN_TERMS = 'Ler os termos'
 const UNKNOWN = 'Esta versão não conhece a origem'

@@ -1,4 +1,5 @@
 import { isRecord, lista, numeroOuNulo, trimmed } from '../../shared/values'
+import { navigate, ROUTES, type RouteParams, whileSignedIn } from '../shell'
 
 /** One search of the public datasets that was made in this window. */
 export interface SearchLogEntry {
@@ -34,6 +35,20 @@ export function rememberSearch(search: Omit<SearchLogEntry, 'at'>) {
   } catch {
     // The storage is full or forbidden; searching goes on without a history.
   }
+}
+
+let lastSearch: RouteParams = {}
+
+whileSignedIn(() => () => setLastSearch({}))
+
+/** @param params What the address of the search says. */
+export function setLastSearch(params: RouteParams) {
+  lastSearch = params
+}
+
+/** To the search that was on the screen last; to the start of one when there was none. */
+export function backToSearch() {
+  navigate(ROUTES.explore, lastSearch)
 }
 
 function stored(): unknown[] {

@@ -11,6 +11,7 @@ export * from './format'
 export { MenuBar } from './frame/MenuBar'
 export * from './handover'
 export { type I18n, type Preferencia, useI18n, useLoadedLanguages } from './i18n'
+export { createKeeper, type Keeper, type KeptContent } from './keeper'
 export * from './kit'
 export * from './labels'
 export {

@@ -1,7 +1,10 @@
 import { create } from 'zustand'
 
-/** The ways in which work on the screen can end. "convert": a file is converted again, and what was done on it goes. */
-export type Ending = 'close' | 'convert' | 'reload' | 'sign-out' | 'quit'
+/**
+ * The ways in which work on the screen can end. "convert" and "reread": a file is converted or read again, and what was
+ * done on it goes.
+ */
+export type Ending = 'close' | 'convert' | 'reread' | 'reload' | 'sign-out' | 'quit'
 
 /** Something that an ending would cost. */
 export interface Stake {
@@ -13,7 +16,7 @@ export interface Stake {
   leave?: (ending: Ending) => Promise<void>
 }
 
-export const EVERY_ENDING: readonly Ending[] = ['close', 'convert', 'reload', 'sign-out', 'quit']
+export const EVERY_ENDING: readonly Ending[] = ['close', 'convert', 'reread', 'reload', 'sign-out', 'quit']
 
 interface Question {
   ending: Ending

@@ -1,6 +1,7 @@
 import { memo, useCallback, useEffect, useState } from 'react'
 import type { ImageKind } from '../../shared/files'
 import {
+  Alert,
   api,
   Button,
   Empty,
@@ -20,7 +21,7 @@ import { CartaoConversao, ModalLeitores } from './ConversionCard'
 import { type Fase, formatoDeOrigem, precisaConverter, tipoConvertido } from './conversion'
 import { iconeDoTipo } from './document'
 import type { DocAttachment, PanelMark } from './panel'
-import { type FileRecord, markPanel, mayDiscard } from './state'
+import { type FileRecord, markPanel, mayDiscard, rereadOutdated, useViewer } from './state'
 import { viewerOf } from './viewers'
 
 interface DocPanelProps {
@@ -28,12 +29,16 @@ interface DocPanelProps {
   /** Undefined while the back end is still asked. */
   arquivo: FileRecord | undefined
   anexo: DocAttachment | undefined
+  /** With each one the file is shown anew. */
+  rereadings: number
   displayed: boolean
+  resting: boolean
   inUse: boolean
 }
 
 /** One document: its conversion, when it needs one, and then its viewer. */
-export const DocPanel = memo(function DocPanel({ doc, arquivo, anexo, displayed, inUse }: DocPanelProps) {
+export const DocPanel = memo(function DocPanel(props: DocPanelProps) {
+  const { doc, arquivo, anexo, rereadings, displayed, resting, inUse } = props
   const { t } = useI18n()
   const [fase, setFase] = useState<Fase>({ state: 'ocioso' })
   const [saibaMais, setSaibaMais] = useState(false)
@@ -55,12 +60,17 @@ export const DocPanel = memo(function DocPanel({ doc, arquivo, anexo, displayed,
   }
 
   const converted = fase.state === 'pronto' ? fase.result : null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what a changed file was converted into is of no use
+  useEffect(() => {
+    if (converted) convert(false)
+  }, [rereadings])
   // A surface stays one when it is converted: without a viewer for it, that would be in vain.
   const inVain = doc.kind === 'surface' && !viewerOf(doc.kind, doc.path)
   const gated =
     !converted && !inVain && fase.state !== 'dispensado' && precisaConverter(doc.path, doc.kind, entry)
   return (
     <>
+      <Outdated path={doc.path} />
       {gated && !arquivo ? (
         <Loading text={t('visualizador.conversao.lendo_cabecalho')} />
       ) : gated ? (
@@ -101,11 +111,13 @@ export const DocPanel = memo(function DocPanel({ doc, arquivo, anexo, displayed,
             </div>
           )}
           <DocViewer
+            key={rereadings}
             doc={doc}
             path={converted?.path ?? doc.path}
             kind={converted ? tipoConvertido(converted.kind) : doc.kind}
             attachment={anexo}
             displayed={displayed}
+            resting={resting}
             inUse={inUse}
             onMark={onMark}
           />
@@ -120,6 +132,28 @@ export const DocPanel = memo(function DocPanel({ doc, arquivo, anexo, displayed,
   )
 })
 
+/** Says that a file has changed since it was read, where reading it again would cost what was done on it. */
+function Outdated({ path }: { path: string }) {
+  const { t } = useI18n()
+  const isOutdated = useViewer(({ outdated }) => path in outdated)
+  if (!isOutdated) return null
+  return (
+    <div className="outdated">
+      <Alert
+        kind="warning"
+        title={t('visualizador.mudou.titulo')}
+        action={
+          <Button size="sm" onClick={() => rereadOutdated(path)}>
+            {t('visualizador.mudou.ler')}
+          </Button>
+        }
+      >
+        {t('visualizador.mudou.texto')}
+      </Alert>
+    </div>
+  )
+}
+
 interface DocViewerProps {
   doc: OpenDocument
   /** Of the file to show, converted or not. */
@@ -127,6 +161,7 @@ interface DocViewerProps {
   kind: ImageKind
   attachment: DocAttachment | undefined
   displayed: boolean
+  resting: boolean
   inUse: boolean
   onMark(mark: PanelMark): void
 }

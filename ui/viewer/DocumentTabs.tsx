@@ -18,11 +18,15 @@ export function DocumentTabs({ docs, active, halves }: DocumentTabsProps) {
   const { t } = useI18n()
   const setActive = useStore((state) => state.setActiveDoc)
 
-  // More tabs than the strip has room for scroll in it.
+  // More tabs than the strip has room for scroll in it, and the window may become narrower.
   const strip = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: tabs move when one of them changes
   useEffect(() => {
-    strip.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const observer = new ResizeObserver(([entry]) =>
+      entry!.target.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    )
+    observer.observe(strip.current!)
+    return () => observer.disconnect()
   }, [active, docs, halves])
 
   const press = (event: KeyboardEvent, index: number) => {

@@ -16,14 +16,20 @@ import { attach, openEntry, openPaths } from './state'
 
 let handled: Route | null = null
 
-/** Does once what an address asks for. Coming back to it asks again, as does the same link pressed twice. */
+/**
+ * Does what a screen or a link asks for, each time that it asks. Whoever only goes back to an address finds the Viewer
+ * as it was left.
+ */
 export function useArrival(displayed: boolean) {
   const route = useRoute()
   useEffect(() => {
     if (!displayed || route.path !== ROUTES.viewer || route === handled) return
     handled = route
     const request = viewerRequest(route)
-    if (request) open(request, route.revisited)
+    const isBack = route.revisited && history.state?.arrived
+    if (request && !isBack) open(request)
+    // The window's history keeps it for this address.
+    history.replaceState({ arrived: true }, '')
     if (route.params.acao) act(route.params.acao)
   }, [route, displayed])
 }
@@ -37,12 +43,12 @@ function act(action: string) {
 
 let newest: object | null = null
 
-async function open(request: NonNullable<ReturnType<typeof viewerRequest>>, revisited?: boolean) {
+async function open(request: NonNullable<ReturnType<typeof viewerRequest>>) {
   const { path, overlay, annotations, review } = request
   newest = request
   const anexo = { overlay, annotations, revisar: review || undefined }
   if (openPaths().includes(path)) {
-    attach(path, anexo, revisited)
+    attach(path, anexo)
     useStore.getState().setActiveDoc(path)
     return
   }

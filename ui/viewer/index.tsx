@@ -1,5 +1,5 @@
-import { useEffect, useLayoutEffect } from 'react'
-import { Boundary, Button, Empty, navigate, ROUTES, useI18n, useStore } from '../shell'
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { Boundary, Button, Empty, InSight, navigate, ROUTES, useI18n, useStore } from '../shell'
 import { mountedDocuments } from './arrange'
 import { useArrival } from './arrival'
 import { DocPanel } from './DocPanel'
@@ -7,26 +7,32 @@ import { DocumentTabs } from './DocumentTabs'
 import { domId } from './document'
 import { pickFiles } from './picker'
 import { SeletorDeMetade } from './SeletorDeMetade'
-import { closeDocuments, followDocuments, useViewer } from './state'
+import { closeDocuments, followDocuments, renewDocuments, useViewer } from './state'
 import { Toolbar } from './Toolbar'
 import './viewer.css'
 
-/**
- * The open documents. They stay alive, out of sight, behind other screens and the sign-in for as long as one of
- * their viewers has something to lose.
- */
+/** The open documents. They stay as they are, out of sight, behind other screens and the sign-in. */
 export function ViewerView({ displayed }: { displayed: boolean }) {
-  const hasKept = useViewer(({ kept }) => kept.length > 0)
-  return displayed || hasKept ? <Documents displayed={displayed} /> : null
+  const hasDocuments = useStore((state) => state.openDocs.length > 0)
+  if (!displayed && !hasDocuments) return null
+  return (
+    <InSight value={displayed}>
+      <Documents displayed={displayed} />
+    </InSight>
+  )
 }
 
 function Documents({ displayed }: { displayed: boolean }) {
   const docs = useStore((state) => state.openDocs)
   const active = useStore((state) => state.activeDocPath)
-  const { usage, halves, kept, arquivos, anexos } = useViewer()
+  const { usage, halves, kept, arquivos, anexos, rereadings } = useViewer()
   useLayoutEffect(followDocuments, [])
+  useEffect(() => {
+    if (displayed) renewDocuments()
+  }, [displayed])
   useArrival(displayed)
   useKeys(displayed)
+  const away = useAway(displayed)
 
   if (docs.length === 0) return <Nothing />
   const mounted = mountedDocuments(usage, kept)
@@ -54,15 +60,19 @@ function Documents({ displayed }: { displayed: boolean }) {
                 onPointerDownCapture={use}
                 onFocusCapture={use}
               >
-                <Boundary onClose={() => closeDocuments([path])}>
-                  <DocPanel
-                    doc={doc}
-                    arquivo={arquivos[path]}
-                    anexo={anexos[path]}
-                    displayed={displayed && shown}
-                    inUse={displayed && path === active}
-                  />
-                </Boundary>
+                <InSight value={displayed && shown}>
+                  <Boundary onClose={() => closeDocuments([path])}>
+                    <DocPanel
+                      doc={doc}
+                      arquivo={arquivos[path]}
+                      anexo={anexos[path]}
+                      rereadings={rereadings[path] ?? 0}
+                      displayed={displayed && shown}
+                      resting={away && !shown}
+                      inUse={displayed && path === active}
+                    />
+                  </Boundary>
+                </InSight>
               </div>
             )
           })}
@@ -95,6 +105,19 @@ function Nothing() {
       {t('visualizador.vazio.texto')}
     </Empty>
   )
+}
+
+/** A short look at another screen shall cost nothing. */
+const AWAY_AFTER_MS = 60_000
+
+function useAway(displayed: boolean): boolean {
+  const [away, setAway] = useState(false)
+  useEffect(() => {
+    if (displayed) return setAway(false)
+    const timer = setTimeout(setAway, AWAY_AFTER_MS, true)
+    return () => clearTimeout(timer)
+  }, [displayed])
+  return away
 }
 
 function useKeys(displayed: boolean) {

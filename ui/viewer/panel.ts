@@ -27,6 +27,8 @@ export interface ViewerProps {
   path: string
   attachment: DocAttachment | undefined
   displayed: boolean
+  /** Behind another tab, and for a while behind another screen: what can be read again is worth no memory. */
+  resting: boolean
   /** Displayed, and in the split view the half last pressed or focused. */
   inUse: boolean
   onMark(mark: PanelMark): void

@@ -1,13 +1,16 @@
 import type { FileFilter } from '../../shared/files'
-import { api, baseName, errorMessage, oneAtATime, t, tellFailure, tn, useStore } from '../shell'
-import { openFile, useViewer } from './state'
+import type { FileEntry } from '../../shared/workspace'
+import { api, baseName, oneAtATime, t, tellFailure, tn, useStore } from '../shell'
+import { openEntries, readRecord, useViewer } from './state'
 
 /** Files opened from one choice. */
 const MAX_FILES_PER_PICK = 20
 
+const TEXTS = 'json txt md rst log bval bvec yml yaml cff r rmd qmd py ipynb m jl sh bat'
+
 const run = oneAtATime((opening) => useViewer.setState({ opening }))
 
-/** Lets the person choose files and opens them, one after the other. */
+/** Lets the person choose files and opens them. */
 export function pickFiles(): Promise<void> {
   return run(async () => {
     try {
@@ -19,10 +22,14 @@ export function pickFiles(): Promise<void> {
 }
 
 async function openAll(paths: string[]) {
+  const entries: FileEntry[] = []
   const failures: string[] = []
   for (const path of paths.slice(0, MAX_FILES_PER_PICK)) {
-    await openFile(path).catch((error) => failures.push(`${baseName(path)}: ${errorMessage(error)}`))
+    const record = await readRecord(path)
+    if (record.state === 'pronto') entries.push(record.entry)
+    else failures.push(`${baseName(path)}: ${record.reason}`)
   }
+  openEntries(...entries)
   const { toast } = useStore.getState()
   if (paths.length > MAX_FILES_PER_PICK)
     toast({
@@ -47,8 +54,11 @@ function filtrosDeArquivo(): FileFilter[] {
       t('visualizador.filtro.suportados'),
       'nii gz hdr img mgh mgz nrrd nhdr mnc dcm dicom ima edf bdf vhdr eeg vmrk set fdt cnt nwb fif ds res4 meg4 ' +
         'sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere curv annot trk tck png jpg jpeg gif bmp ' +
-        'webp tif tiff svg tsv csv json txt md log bval bvec',
+        'webp tif tiff svg tsv csv ' +
+        TEXTS,
     ],
+    // The system's dialogs can't be told to show names without an ending, which scanners write.
+    [t('visualizador.filtro.todos'), '*'],
     [t('visualizador.filtro.nifti'), 'nii gz hdr img'],
     [t('visualizador.filtro.volumes_outros'), 'mgh mgz nrrd nhdr mnc'],
     ['DICOM (.dcm)', 'dcm dicom ima'],
@@ -59,8 +69,7 @@ function filtrosDeArquivo(): FileFilter[] {
     [t('visualizador.filtro.tractogramas'), 'trk tck'],
     [t('visualizador.filtro.imagens'), 'png jpg jpeg gif bmp webp tif tiff svg'],
     [t('visualizador.filtro.tabelas'), 'tsv csv'],
-    [t('visualizador.filtro.json_texto'), 'json txt md log bval bvec'],
-    [t('visualizador.filtro.todos'), '*'],
+    [t('visualizador.filtro.json_texto'), TEXTS],
   ]
   return groups.map(([name, extensions]) => ({ name, extensions: extensions.split(' ') }))
 }

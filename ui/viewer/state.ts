@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { FileEntry } from '../../shared/workspace'
-import { api, atStake, EVERY_ENDING, errorMessage, mayLeave, setStake, unwrap, useStore } from '../shell'
+import { api, atStake, EVERY_ENDING, errorMessage, mayLeave, setStake, useStore } from '../shell'
 import { type Arrangement, arrange, type Halves, putInHalf, split } from './arrange'
 import type { DocAttachment, PanelMark } from './panel'
 
@@ -12,6 +12,10 @@ interface ViewerState {
   /** A document without a record is still being asked for. */
   arquivos: Record<string, FileRecord>
   anexos: Record<string, DocAttachment>
+  /** How often a file was read again, because it had changed. */
+  rereadings: Record<string, number>
+  /** What has changed by now, but isn't read again: that would cost what was done on it. */
+  outdated: Record<string, FileEntry>
   /** Those whose viewer has something to lose. */
   kept: string[]
   halves: Halves | null
@@ -23,6 +27,8 @@ interface ViewerState {
 const INITIAL: ViewerState = {
   arquivos: {},
   anexos: {},
+  rereadings: {},
+  outdated: {},
   kept: [],
   halves: null,
   usage: [],
@@ -46,9 +52,11 @@ export function followDocuments(): () => void {
 function follow() {
   const open = openPaths()
   rearrange(arrange(open, arrangement()))
-  useViewer.setState(({ arquivos, anexos }) => ({
+  useViewer.setState(({ arquivos, anexos, rereadings, outdated }) => ({
     arquivos: only(open, arquivos),
     anexos: only(open, anexos),
+    rereadings: only(open, rereadings),
+    outdated: only(open, outdated),
   }))
   askForRecords()
 }
@@ -68,7 +76,7 @@ async function askForRecords() {
   asking = false
 }
 
-function readRecord(path: string): Promise<FileRecord> {
+export function readRecord(path: string): Promise<FileRecord> {
   return api.fs.stat(path).then(
     (answer) =>
       answer.ok ? { state: 'pronto', entry: answer.data } : { state: 'erro', reason: answer.error },
@@ -80,23 +88,63 @@ function keepRecord(path: string, record: FileRecord) {
   useViewer.setState(({ arquivos }) => ({ arquivos: { ...arquivos, [path]: record } }))
 }
 
-/** Opens a file by its path. The document's path is the one that the back end gives. */
-export async function openFile(path: string): Promise<void> {
-  openEntry(unwrap(await api.fs.stat(path)))
+/** Shows what has become of the open files since they were read. */
+export async function renewDocuments(): Promise<void> {
+  for (const path of openPaths()) {
+    if (!useViewer.getState().arquivos[path]) continue
+    const record = await readRecord(path)
+    // Of a file that is gone, what was read stays.
+    if (record.state === 'pronto') renew(record.entry)
+  }
+}
+
+function renew(entry: FileEntry) {
+  const { path } = entry
+  const { arquivos, kept } = useViewer.getState()
+  const known = arquivos[path]
+  if (!known || !openPaths().includes(path)) return
+  if (known.state === 'pronto' && isSameFile(known.entry, entry)) return
+  if (kept.includes(path))
+    useViewer.setState(({ outdated }) => ({ outdated: { ...outdated, [path]: entry } }))
+  else reread(entry)
+}
+
+function isSameFile(a: FileEntry, b: FileEntry): boolean {
+  return a.modifiedAt === b.modifiedAt && a.size === b.size
+}
+
+function reread(entry: FileEntry) {
+  const { path } = entry
+  keepRecord(path, { state: 'pronto', entry })
+  useViewer.setState(({ rereadings, outdated: { [path]: _, ...outdated } }) => ({
+    rereadings: { ...rereadings, [path]: (rereadings[path] ?? 0) + 1 },
+    outdated,
+  }))
+}
+
+/** Reads a file again that has changed, unless the person wants to keep what is unsaved. */
+export async function rereadOutdated(path: string): Promise<void> {
+  const entry = useViewer.getState().outdated[path]
+  if (entry && (await mayDiscard('reread', [path]))) reread(entry)
 }
 
 /** Opens a file together with what belongs over it, so that its viewer never sees it alone. */
 export function openEntry(entry: FileEntry, anexo?: DocAttachment) {
-  keepRecord(entry.path, { state: 'pronto', entry })
   if (anexo) attach(entry.path, anexo)
-  useStore.getState().openDoc({ path: entry.path, name: entry.name, kind: entry.kind })
+  openEntries(entry)
 }
 
-/** @param revisited When the record says the same already it stays, so that nothing is asked for again. */
-export function attach(path: string, anexo: DocAttachment, revisited?: boolean) {
-  const { overlay, annotations, revisar } = useViewer.getState().anexos[path] ?? {}
-  const isSame = overlay === anexo.overlay && annotations === anexo.annotations && revisar === anexo.revisar
-  if (isSame && revisited) return
+/** Opens files in one step: only the last one is read at once. */
+export function openEntries(...entries: FileEntry[]) {
+  for (const entry of entries) {
+    if (useViewer.getState().arquivos[entry.path]) renew(entry)
+    else keepRecord(entry.path, { state: 'pronto', entry })
+  }
+  useStore.getState().openDoc(...entries.map(({ path, name, kind }) => ({ path, name, kind })))
+}
+
+/** Each call is a request of its own: what somebody took off comes back with the next one. */
+export function attach(path: string, anexo: DocAttachment) {
   useViewer.setState(({ anexos }) => ({ anexos: { ...anexos, [path]: anexo } }))
 }
 
@@ -128,7 +176,7 @@ export function markPanel(path: string, mark: PanelMark) {
 }
 
 /** Asks before unsaved work would go with these documents' viewers. */
-export function mayDiscard(ending: 'close' | 'convert', paths: string[]): Promise<boolean> {
+export function mayDiscard(ending: 'close' | 'convert' | 'reread', paths: string[]): Promise<boolean> {
   return mayLeave(ending, paths.map(stakeOf))
 }
 

@@ -1,9 +1,18 @@
 import { memo } from 'react'
 import type { DownloadTask } from '../../shared/openneuro'
-import { cancelDownload, clearDownloads, isRunning, percentOf, useDownloads } from '../downloads'
+import {
+  cancelDownload,
+  clearDownloads,
+  isRunning,
+  percentOf,
+  reasonOf,
+  StopDownloads,
+  useDownloads,
+} from '../downloads'
 import {
   Alert,
   Button,
+  baseName,
   dateTime,
   Empty,
   fileSize,
@@ -37,6 +46,7 @@ export function DownloadsTab() {
           {tn('trabalho.downloads.registrados', downloads.length)}
         </span>
         <span className="spacer" />
+        <StopDownloads size="sm" variant="subtle" count={downloads.filter(isRunning).length} />
         <Button
           size="sm"
           variant="subtle"
@@ -68,8 +78,9 @@ export function DownloadsTab() {
 const Download = memo(function Download({ task }: { task: DownloadTask }) {
   const { t } = useI18n()
   useMinute()
-  const { state, filename, destPath, datasetId, datasetName, startedAt, finishedAt, error } = task
+  const { state, filename, destPath, datasetId, datasetName, startedAt, finishedAt, keptPath } = task
   const running = isRunning(task)
+  const reason = reasonOf(task)
   return (
     <article className="download" aria-label={filename} tabIndex={-1}>
       <Icon>{kindIcon('unknown')}</Icon>
@@ -93,10 +104,16 @@ const Download = memo(function Download({ task }: { task: DownloadTask }) {
         </span>
       </div>
       {running && <ProgressBar thin value={task.totalBytes ? percentOf(task) : null} label={filename} />}
-      {state === 'error' && error && (
+      {reason && state === 'error' && (
         <Alert kind="error" title={t('trabalho.downloads.falhou_titulo')}>
-          {error}
+          {reason}
         </Alert>
+      )}
+      {reason && state !== 'error' && <p className="small dim">{reason}</p>}
+      {keptPath && (
+        <p className="small dim" title={keptPath}>
+          {t('downloads.guardado', { arquivo: baseName(keptPath) })}
+        </p>
       )}
       <div className="foot">
         {running && <Received task={task} />}

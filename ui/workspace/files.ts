@@ -3,7 +3,7 @@ import type { FileEntry } from '../../shared/workspace'
 import { api } from '../shell'
 import { type BidsLabel, bidsLabels, isDir, searchable } from './entries'
 
-/** Rows shown of one folder. */
+/** Shown of one folder: so many of its folders, and as many of its files. */
 const MAX_LEVEL_ROWS = 300
 /** Folders shown open below each other. */
 const MAX_TREE_DEPTH = 12
@@ -177,16 +177,19 @@ function walk({ cwd, children, expanded, filesQuery }: Walked): VisibleTree {
     const nodes: VisibleNode[] = []
     let rows = 0
     let truncated = 0
+    const shown = { folders: 0, files: 0 }
     for (const entry of entries) {
       const filesBefore = files.length
       const open = entry.dir && expanded.has(entry.rel)
       const inner = open && depth < MAX_TREE_DEPTH ? levelOf(entry.rel, depth + 1) : null
       if (!entry.searchName.includes(query) && !inner?.nodes.length) continue
-      if (nodes.length === MAX_LEVEL_ROWS) {
+      const group = entry.dir ? 'folders' : 'files'
+      if (shown[group] === MAX_LEVEL_ROWS) {
         truncated++
         files.length = filesBefore
         continue
       }
+      shown[group]++
       if (!entry.dir) files.push(entry.file)
       nodes.push({ entry, open, children: inner })
       rows += 1 + (inner?.rows ?? 0)

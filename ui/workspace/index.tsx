@@ -43,7 +43,6 @@ export function WorkspaceView() {
   const [leftWidth, setLeftWidth] = useState(LEFT_DEFAULT)
   const [newOpen, setNewOpen] = useState(false)
   const [removeTarget, setRemoveTarget] = useState<Project | null>(null)
-  const hasNone = useProjects(({ projectsLoading, projects }) => !projectsLoading && projects.length === 0)
   const openNewModal = () => setNewOpen(true)
   useLifeOfScreen()
   useArrival(openNewModal)
@@ -62,7 +61,9 @@ export function WorkspaceView() {
             setLeftWidth((before) => Math.min(LEFT_MAX, Math.max(LEFT_MIN, before + pixels)))
           }
         />
-        <section className="panel">{hasNone ? <NoProjects onNew={openNewModal} /> : <ProjectTabs />}</section>
+        <section className="panel">
+          <ProjectTabs onNew={openNewModal} />
+        </section>
       </div>
       {newOpen && <NewProjectDialog onClose={() => setNewOpen(false)} />}
       <RemoveDialog target={removeTarget} onClose={() => setRemoveTarget(null)} />
@@ -148,8 +149,9 @@ function NoProjects({ onNew }: { onNew: () => void }) {
   )
 }
 
-function ProjectTabs() {
+function ProjectTabs({ onNew }: { onNew: () => void }) {
   const { t } = useI18n()
+  const { projectsLoading, projectsError } = useProjects()
   const project = useProjects(selectedProject)
   const tab = useProjects((state) => state.tab)
   const running = useDownloads(({ downloads }) => downloads.filter(isRunning).length)
@@ -165,7 +167,13 @@ function ProjectTabs() {
       label={t('trabalho.titulo')}
       onChange={(tab) => useProjects.setState({ tab })}
     >
-      {tab === 'arquivos' && <FilesTab project={project} />}
+      {tab === 'arquivos' &&
+        (project || projectsLoading ? (
+          <FilesTab project={project} />
+        ) : (
+          // Beside a list that couldn't be read, nobody is asked for data that may be in it.
+          !projectsError && <NoProjects onNew={onNew} />
+        ))}
       {tab === 'bids' && <BidsTab project={project} />}
       {tab === 'downloads' && <DownloadsTab />}
     </Tabs>

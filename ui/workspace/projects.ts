@@ -25,7 +25,7 @@ const INITIAL: ProjectsState = {
   busy: false,
 }
 
-/** The registered projects and the one that is looked at, for as long as the screen is open. */
+/** The registered projects, for as long as the screen is open, and the one that is looked at. */
 export const useProjects = create<ProjectsState>()(() => INITIAL)
 
 /** The newest one when none is chosen, or none that is still there. */
@@ -86,7 +86,7 @@ function takeList(projects: Project[]) {
 export function forgetProjects() {
   newestRead = Promise.resolve()
   wantedId = null
-  useProjects.setState(({ busy }) => ({ ...INITIAL, busy }))
+  useProjects.setState(({ busy, selectedId }) => ({ ...INITIAL, busy, selectedId }))
 }
 
 /** Shows a project that the list may not hold yet. */

@@ -128,6 +128,13 @@ test('of a large folder 300 rows are shown, and what is not shown is not selecte
   expect(shown().root).toMatchObject({ truncated: 1, total: 301, rows: 300 })
   selectAllVisible()
   expect(selected()).toHaveLength(300)
+
+  // The tables of a large study stand behind the folders of its participants.
+  startTree('study')
+  const participants = Array.from({ length: 301 }, (_, i) => folder(`sub-${i}`))
+  await answer(1, level(...participants, entry('participants.tsv')))
+  expect(shown().root).toMatchObject({ truncated: 1, rows: 301 })
+  expect(shown().files).toMatchObject([{ name: 'participants.tsv' }])
 })
 
 test('a folder that could not be read is read again when it is opened again', async () => {

@@ -9,7 +9,7 @@ tv_read_table <- function(path) {
     tv_fail("Não encontrei a tabela “", name, "”. Confira se ela foi movida ou renomeada.")
   }
   bytes <- readBin(path, "raw", file.size(path))
-  if (length(bytes) > 2 && all(bytes[1:3] == c(0xef, 0xbb, 0xbf))) bytes <- bytes[-(1:3)]
+  bytes <- without_mark(bytes)
   if (any(utils::head(bytes, 8192) == 0)) {
     tv_fail("“", name, "” não é uma tabela de texto. Exporte os dados como CSV ou TSV e execute de novo.")
   }
@@ -86,6 +86,15 @@ tv_columns <- function(data, parameter, numeric = FALSE, chosen = tv_param(param
     }
   }
   chosen
+}
+
+# The text of a file as UTF-8, without the mark at its start. Excel's "Unicode text" is UTF-16.
+without_mark <- function(bytes) {
+  begins <- function(mark) length(bytes) >= length(mark) && all(bytes[seq_along(mark)] == mark)
+  if (begins(c(0xef, 0xbb, 0xbf))) return(bytes[-(1:3)])
+  from <- if (begins(c(0xff, 0xfe))) "UTF-16LE" else if (begins(c(0xfe, 0xff))) "UTF-16BE"
+  if (is.null(from)) return(bytes)
+  iconv(list(bytes[-(1:2)]), from, "UTF-8", sub = "", toRaw = TRUE)[[1]]
 }
 
 # Tab wins a tie with comma, and comma one with semicolon, in the first line outside quotes.

@@ -73,9 +73,9 @@ export default textos({
     'Ninguna aceptación pendiente.',
   ],
   'galeria.licenca.aceite_pendente': [
-    'Para usar o modelo, é preciso aceitar os termos.',
-    'Using the model requires accepting the terms.',
-    'Para usar el modelo hay que aceptar los términos.',
+    'Você ainda não aceitou os termos. O modelo baixa e roda mesmo assim, mas eles valem para quem o usa.',
+    'You have not accepted the terms yet. The model downloads and runs all the same, but they bind whoever uses it.',
+    'Aún no ha aceptado los términos. El modelo se descarga y funciona igualmente, pero obligan a quien lo usa.',
   ],
   'galeria.tempo.medido': [
     '{valor} {unidade}, em {maquina}',

@@ -9,6 +9,12 @@ export default textos({
     '¿Convertir de nuevo de todos modos?',
   ],
   'saida.convert.confirmar': ['Converter', 'Convert', 'Convertir'],
+  'saida.reread.titulo': [
+    'Ler de novo mesmo assim?',
+    'Read it again anyway?',
+    '¿Leer de nuevo de todos modos?',
+  ],
+  'saida.reread.confirmar': ['Ler de novo', 'Read again', 'Leer de nuevo'],
   'saida.reload.titulo': ['Recarregar mesmo assim?', 'Reload anyway?', '¿Recargar de todos modos?'],
   'saida.reload.confirmar': ['Recarregar', 'Reload', 'Recargar'],
   'saida.sign-out.titulo': [

@@ -100,6 +100,7 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
       success({ columns: ['participant_id', 'diagnostico', 'idade'], rows: [], totalRows: 0 }),
     jobList: () => JOBS,
     downloadList: () => DOWNLOADS,
+    downloadClear: () => success(null),
     jobCancel: (id) => {
       const job = JOBS.find((candidate) => candidate.id === id)
       if (job)
@@ -111,6 +112,9 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
         })
       return null
     },
+    draftList: () => success([]),
+    draftKeep: () => success(null),
+    draftDrop: () => success(null),
     projectsList: () => PROJECTS,
     modelsList: () => MODELS,
     modelsStatus: (id) => success(id ? weights.filter((status) => status.id === id) : weights),
@@ -123,12 +127,15 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
   }
 }
 
+/** Files don't change between two questions. */
+const MODIFIED_AT = ago(90)
+
 function entryOf(path: string): FileEntry {
   const name = path.split('/').at(-1)!
   const ext = name.split('.').at(-1)!
   const needsConversion = EXT_NEEDS_R_CONVERSION.has(ext)
   const kind = EXT_KIND.get(ext) ?? 'unknown'
-  return { path, name, ext, size: 5160, modifiedAt: ago(90), kind, bids: null, needsConversion }
+  return { path, name, ext, size: 5160, modifiedAt: MODIFIED_AT, kind, bids: null, needsConversion }
 }
 
 function signedIn(offline: boolean): AuthStatus {

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import { type ComponentProps, createContext, type ReactNode, use, useEffect, useState } from 'react'
 import { Dialog, Heading, ModalOverlay, Modal as Overlay } from 'react-aria-components/Modal'
 import { useI18n } from '../i18n'
 import { Button, classes, IconButton } from './Button'
@@ -14,12 +14,20 @@ export interface ModalProps {
   children?: ReactNode
 }
 
+/** Whether what a dialog belongs to is in sight. Its dialogs close with it, or they would lie over what comes next. */
+export const InSight = createContext(true)
+
 export function Modal({ open, title, onClose, footer, width, children }: ModalProps) {
   const { t } = useI18n()
+  const inSight = use(InSight)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the going out of sight closes it
+  useEffect(() => {
+    if (open && !inSight) onClose()
+  }, [inSight])
   return (
     <ModalOverlay
       className="backdrop"
-      isOpen={open}
+      isOpen={open && inSight}
       onOpenChange={(isOpen) => isOpen || onClose()}
       // A press that began inside, such as one that selects text, never closes the dialog.
       onMouseDown={(event) => event.target === event.currentTarget && onClose()}

@@ -3,6 +3,7 @@ import type { DicomSeries } from '../../../shared/imaging'
 import { Button, baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
 import { AnalyseInR, NotOpened } from '../kit'
 import type { ViewerProps } from '../panel'
+import { followSettings } from '../settings'
 import { FilmBars } from './FilmBars'
 import { DicomContext, useDicom, useDicomState } from './live'
 import { AnnotationDialog, MeasuresPanel } from './MeasuresPanel'
@@ -20,6 +21,13 @@ export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
   const [dicom, setDicom] = useState(create)
   useEffect(() => dicom.start(), [dicom])
   useEffect(() => dicom.setDisplayed(displayed), [dicom, displayed])
+  useEffect(
+    () =>
+      followSettings(({ defaultColormap }) => {
+        if (defaultColormap) dicom.store.setState({ colormap: defaultColormap })
+      }),
+    [dicom],
+  )
   useEffect(
     () =>
       dicom.store.subscribe(({ medidas }, before) => {

@@ -1,7 +1,14 @@
 import { useMemo } from 'react'
 import type { TableData } from '../../../shared/workspace'
-import { Alert, Button, Modal, number, Scroll, sci, useI18n } from '../../shell'
+import { Alert, Button, DataTable, Modal, number, sci, useI18n } from '../../shell'
 import { summarize } from './table'
+
+const NUMBERS = ['media', 'desvio', 'mediana', 'minimo', 'maximo'] as const
+const count = (value: number) => number(value)
+const measured = (value: number) => sci(value)
+const WRITERS = [count, count, ...NUMBERS.map(() => measured), count]
+/** Thousands of columns are drawn as they come into view. */
+const MAX_HEIGHT_PX = 440
 
 interface SummaryDialogProps {
   data: TableData
@@ -33,17 +40,21 @@ export function SummaryDialog({ data, numeric, shown, filtered, onClose }: Summa
       <div className="column-summaries">
         <p className="dim">{t('tabela.resumo.base', { n: number(shown.length), filtro })}</p>
         {numbers.length > 0 ? (
-          <Summaries
-            heads={['media', 'desvio', 'mediana', 'minimo', 'maximo', 'ausentes'].map((head) =>
-              t(`tabela.resumo.col_${head as 'media'}`),
-            )}
-            first="n"
+          <DataTable
+            columns={[
+              t('tabela.resumo.col_coluna'),
+              'n',
+              ...NUMBERS.map((head) => t(`tabela.resumo.col_${head}`)),
+              t('tabela.resumo.col_ausentes'),
+            ]}
             rows={numbers.map(({ name, n, mean, sd, median, min, max, missing }) => [
               name,
-              number(n),
-              ...[mean, sd, median, min, max].map((value) => sci(value)),
-              number(missing),
+              n,
+              ...[mean, sd, median, min, max],
+              missing,
             ])}
+            writers={WRITERS}
+            maxHeight={MAX_HEIGHT_PX}
           />
         ) : (
           <Alert title={t('tabela.resumo.sem_numericas_titulo')}>
@@ -53,59 +64,19 @@ export function SummaryDialog({ data, numeric, shown, filtered, onClose }: Summa
         {texts.length > 0 && (
           <>
             <h3>{t('tabela.resumo.texto_titulo')}</h3>
-            <Summaries
-              heads={[t('tabela.resumo.col_distintos'), t('tabela.resumo.col_ausentes')]}
-              first={t('tabela.resumo.col_preenchidas')}
-              rows={texts.map(({ name, n, distinct, missing }) => [
-                name,
-                number(n),
-                number(distinct),
-                number(missing),
-              ])}
+            <DataTable
+              columns={[
+                t('tabela.resumo.col_coluna'),
+                t('tabela.resumo.col_preenchidas'),
+                t('tabela.resumo.col_distintos'),
+                t('tabela.resumo.col_ausentes'),
+              ]}
+              rows={texts.map(({ name, n, distinct, missing }) => [name, n, distinct, missing])}
+              maxHeight={MAX_HEIGHT_PX}
             />
           </>
         )}
       </div>
     </Modal>
-  )
-}
-
-interface SummariesProps {
-  first: string
-  heads: string[]
-  rows: string[][]
-}
-
-function Summaries({ first, heads, rows }: SummariesProps) {
-  const { t } = useI18n()
-  return (
-    <Scroll className="table">
-      <table>
-        <thead>
-          <tr>
-            <th>{t('tabela.resumo.col_coluna')}</th>
-            {[first, ...heads].map((head) => (
-              <th key={head} className="number">
-                {head}
-              </th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map(([name, ...values], row) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two columns may share a name
-            <tr key={row}>
-              <td title={name}>{name}</td>
-              {values.map((value, column) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: as above
-                <td key={column} className="number">
-                  {value}
-                </td>
-              ))}
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </Scroll>
   )
 }

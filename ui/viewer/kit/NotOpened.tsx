@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Alert, Button, openLab, useI18n } from '../../shell'
 import { showInFolder } from '../actions'
 import './notOpened.css'
@@ -17,9 +17,21 @@ interface NotOpenedProps {
   children?: ReactNode
 }
 
+/** The file that is tried again: the button went away with the focus, and brings it back if that fails too. */
+let retried: string | null = null
+
 /** Stands in the place of a file that did not open. */
 export function NotOpened({ title, reason, path, onRetry, busy, actions, children }: NotOpenedProps) {
   const { t } = useI18n()
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (path === retried && document.activeElement === document.body) button.current?.focus()
+    retried = null
+  }, [path])
+  const retry = () => {
+    retried = path
+    onRetry()
+  }
   return (
     <div className="not-opened">
       <Alert kind="error" title={title}>
@@ -27,7 +39,7 @@ export function NotOpened({ title, reason, path, onRetry, busy, actions, childre
         <p className="small faint">{path}</p>
         {children}
         <div className="actions">
-          <Button icon="🔄" disabled={busy} onClick={onRetry}>
+          <Button ref={button} icon="🔄" disabled={busy} onClick={retry}>
             {t('acao.tentar_novamente')}
           </Button>
           {actions}

@@ -7,11 +7,11 @@ const STEP_MS = 125
 
 /** The frames of a series: brings the one that is asked for onto the display, and plays them. */
 export const framesOf = perView((view) => {
-  const { filePath, data, timePoints } = view.volume
+  const { filePath, timePoints } = view.volume
   /** The first frame needs no place here: the volume itself holds it. */
   const kept = new Map<number, Float32Array>()
-  const room = Math.min(MAX_KEPT, Math.max(2, Math.floor(KEPT_BYTES / data.byteLength))) - 1
-  const frameAt = (time: number) => (time === 0 ? data : kept.get(time))
+  const room = Math.min(MAX_KEPT, Math.max(2, Math.floor(KEPT_BYTES / view.volume.data.byteLength))) - 1
+  const frameAt = (time: number) => (time === 0 ? view.volume.data : kept.get(time))
 
   const show = (time: number, samples: Float32Array) => view.setState({ frame: { time, data: samples } })
 
@@ -37,7 +37,9 @@ export const framesOf = perView((view) => {
     reading = false
   }
 
-  view.subscribe((state) => {
+  view.subscribe((state, before) => {
+    // What can be read again takes no memory while nobody sees it.
+    if (!state.displayed && before.displayed) kept.clear()
     if (!isReading(state)) return
     const samples = frameAt(state.time)
     if (samples) show(state.time, samples)
@@ -62,6 +64,17 @@ export const framesOf = perView((view) => {
     },
   }
 })
+
+/** Lets go of the voxels of a volume that nobody sees, until they are handed back. */
+export function releaseVoxels(view: VolumeView) {
+  view.volume.data = new Float32Array()
+  view.setState(({ time }) => ({ frame: { time, data: view.volume.data } }))
+}
+
+export function returnVoxels(view: VolumeView, data: Float32Array) {
+  view.volume.data = data
+  view.setState({ frame: { time: 0, data } })
+}
 
 /** The frame asked for isn't the one on display yet. */
 export function isReading({ time, frame }: VolumeState): boolean {

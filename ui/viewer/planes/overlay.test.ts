@@ -81,8 +81,11 @@ test('the address brings its overlay and takes it away, but never one that the p
   visit('brought')
   await reading.brought!({})
   removerSobreposicao(view)
-  visit('brought')
+  view.setState({ displayed: true })
   expect(stateOf(view)).toEqual({ ...rest, shown: undefined })
+  visit('brought')
+  await reading.brought!({})
+  expect(stateOf(view)).toEqual({ ...rest, shown: 'brought' })
 
   adicionarSobreposicao(view)
   await vi.advanceTimersByTimeAsync(0)

@@ -2,6 +2,7 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
 import type { NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t } from '../../shell'
+import type { DocAttachment } from '../panel'
 import { type Misplacement, misplacementOf } from './grids'
 import { leastLabel } from './labels'
 import { readVolume, VOLUME_EXTENSIONS } from './read'
@@ -50,13 +51,15 @@ const NONE: OverlayState = { layer: null, mismatch: null, error: null, request: 
 
 export const overlayOf = perView((view): StoreApi<OverlayState> => {
   const store = createStore<OverlayState>(() => NONE)
-  // Someone who took the address's overlay away doesn't get it back before the address names another.
-  let asked: string | undefined
+  // Someone who took the address's overlay away gets it back with the next request, though it names the same file.
+  let asked: DocAttachment | undefined
   const follow = () => {
-    const path = view.getState().attachment?.overlay
-    if (path === asked) return
-    asked = path
-    if (path) load(view, store, path, { fromAddress: true })
+    const { attachment } = view.getState()
+    if (attachment === asked) return
+    asked = attachment
+    const path = attachment?.overlay
+    if (path && path === store.getState().layer?.path) atualizarSobreposicao(view, { visivel: true })
+    else if (path) load(view, store, path, { fromAddress: true })
     else {
       // What the person laid over it stays.
       store.setState(({ layer, request }) => ({

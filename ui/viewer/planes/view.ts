@@ -114,7 +114,7 @@ export function createVolumeView(file: NiftiVolume, options: Options, ended: Abo
     projection: 'fatia',
     wholeVolume: true,
     slabMm: 20 * lengthScale(volume.header.pixDims),
-    frame: { time: 0, data: volume.data },
+    frame: { time: 0, data: new Float32Array() },
     time: 0,
     playing: false,
     frameError: null,
@@ -124,6 +124,8 @@ export function createVolumeView(file: NiftiVolume, options: Options, ended: Abo
     marks: {},
     ...options,
   }))
+  // The store keeps its first state for good, and these take 67 MB.
+  store.setState({ frame: { time: 0, data: volume.data } })
   const viewport = () =>
     createViewport(() => ({
       onPrimaryDrag: (_dx, _dy, event) => view.drag?.move(event.clientX, event.clientY),

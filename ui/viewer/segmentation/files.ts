@@ -104,7 +104,7 @@ export async function gravarSegmentacao(view: VolumeView) {
       ? baseName(revisao.sugestaoRevisao)
       : `${stemOf(filePath)}_mascara.nii.gz`
     const besideScan = filePath.slice(0, -baseName(filePath).length) + name
-    const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii.gz', 'nii'] }])
+    const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!destPath) return
     if (revisao && ehMesmoArquivo(destPath, revisao.proposta.caminho)) {
       const arquivo = baseName(revisao.proposta.caminho)

@@ -72,7 +72,7 @@ export function SignalViewer({ path, attachment, displayed, inUse }: ViewerProps
     case 'aberta':
       return (
         <SignalProvider value={opening.view}>
-          <Recording annotations={attachment?.annotations} inUse={inUse} />
+          <Recording attachment={attachment} inUse={inUse} />
         </SignalProvider>
       )
     default:
@@ -80,15 +80,16 @@ export function SignalViewer({ path, attachment, displayed, inUse }: ViewerProps
   }
 }
 
-function Recording({ annotations, inUse }: { annotations: string | undefined; inUse: boolean }) {
+function Recording({ attachment, inUse }: Pick<ViewerProps, 'attachment' | 'inUse'>) {
   const view = useSignal()
   const [dialog, setDialog] = useState<'csv' | 'r' | null>(null)
   const [csvOptions, setCsvOptions] = useState<CsvOptions>({ decimalVirgula: false, incluirTempo: true })
   const hasSpectrum = useSignalState((state) => state.mostrarEspectro)
   useEffect(() => followWindows(view), [view])
   useEffect(() => {
-    if (annotations) carregarMarcacoes(view, annotations)
-  }, [view, annotations])
+    // Another request brings the markers back that somebody took off, though it names the same table.
+    if (attachment?.annotations) carregarMarcacoes(view, attachment.annotations)
+  }, [view, attachment])
 
   const close = () => setDialog(null)
   return (

@@ -111,10 +111,12 @@ function File() {
   return (
     <>
       {useViewState(isReading) && <Spinner />}
-      <span className="cut faint" title={filePath}>
+      <span className="cut faint roomy" title={filePath}>
         {baseName(filePath)}
       </span>
-      <Tag>{header.datatypeName}</Tag>
+      <span className="roomy">
+        <Tag>{header.datatypeName}</Tag>
+      </span>
       {timePoints > 1 && <Tag>4D · {tn('nifti.barra.volumes', timePoints)}</Tag>}
     </>
   )
@@ -130,7 +132,7 @@ function Transformations() {
   const { girarEsquerda, girarDireita, espelharH, espelharV } = controls.getState()
   return (
     <>
-      <span className="focus-plane" title={t('nifti.transformacao.plano_dica')}>
+      <span className="focus-plane roomy" title={t('nifti.transformacao.plano_dica')}>
         {t('nifti.transformacao.plano')} <b>{t(planeLabel(view, plane))}</b>
       </span>
       <Group>
@@ -154,6 +156,7 @@ function Transformations() {
         <Button
           size="sm"
           variant="subtle"
+          className="roomy"
           title={t('nifti.transformacao.tamanho_real')}
           onClick={() => tamanhoReal(view, plane)}
         >
@@ -186,7 +189,7 @@ function ViewportCaption({ plane }: { plane: Plane }) {
   const { t } = useI18n()
   const caption = useStore(useView().viewports[plane], ({ viewport }) => descreverViewport(viewport))
   return (
-    <span className="faint" title={t('nifti.transformacao.estado_dica')}>
+    <span className="faint roomy" title={t('nifti.transformacao.estado_dica')}>
       {caption}
     </span>
   )
@@ -229,7 +232,7 @@ function Composition() {
   const wholeVolume = useViewState((state) => state.wholeVolume)
   return (
     <>
-      <span>{t('nifti.projecao.titulo')}</span>
+      <span className="roomy">{t('nifti.projecao.titulo')}</span>
       <Group>
         {PROJECTIONS.map(([projection, label, value]) => (
           <Choice
@@ -291,6 +294,7 @@ function FitAll() {
     <Button
       size="sm"
       variant="subtle"
+      className="roomy"
       title={t('nifti.transformacao.ajustar_todos_dica')}
       onClick={() => ajustarTodos(view)}
     >

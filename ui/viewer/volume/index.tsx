@@ -13,7 +13,8 @@ import {
 } from '../../shell'
 import { NotOpened } from '../kit'
 import type { PanelMark, ViewerProps } from '../panel'
-import { framesOf } from '../planes/frames'
+import { framesOf, releaseVoxels, returnVoxels } from '../planes/frames'
+import { linkCrosshair } from '../planes/link'
 import {
   createVolumeView,
   MAX_SIDE_WIDTH,
@@ -23,6 +24,7 @@ import {
   ViewProvider,
   type VolumeView,
 } from '../planes/view'
+import { followSettings } from '../settings'
 import { DraftOffers } from './drafts/Offers'
 import { leaveDrafts } from './drafts/state'
 import { InfoPanel } from './InfoPanel'
@@ -37,10 +39,13 @@ import { Unplaced } from './Unplaced'
 import './volume.css'
 
 type Opening =
-  { state: 'loading' } | { state: 'failed'; reason: string } | { state: 'ready'; view: VolumeView }
+  | { state: 'loading' }
+  | { state: 'failed'; reason: string }
+  /** While it rests its voxels are only on the disk. */
+  | { state: 'ready' | 'resting'; view: VolumeView }
 
 /** A volume in its three planes. */
-export function NiftiViewer({ path, ...viewer }: ViewerProps) {
+export function NiftiViewer({ path, resting, ...viewer }: ViewerProps) {
   const { t } = useI18n()
   const [attempt, setAttempt] = useState(0)
   const [opening, setOpening] = useState<Opening>({ state: 'loading' })
@@ -55,8 +60,10 @@ export function NiftiViewer({ path, ...viewer }: ViewerProps) {
     return () => ended.abort()
   }, [path, attempt])
 
+  useRest(path, opening, setOpening, { resting, displayed: viewer.displayed })
+
   const arquivo = baseName(path)
-  if (opening.state === 'loading') {
+  if (opening.state === 'loading' || opening.state === 'resting') {
     return (
       <div className="empty" role="status">
         <Spinner large />
@@ -103,12 +110,61 @@ async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView>
   return createVolumeView(volume, options, ended)
 }
 
-function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path'>) {
+/** A volume that nobody needs for long leaves its voxels to the disk, until it is displayed again. */
+function useRest(
+  path: string,
+  opening: Opening,
+  setOpening: (next: Opening) => void,
+  { resting, displayed }: Pick<ViewerProps, 'resting' | 'displayed'>,
+) {
+  useEffect(() => {
+    if (opening.state !== 'ready' || !resting) return
+    const { view } = opening
+    // What was done on it may need them at any time.
+    if (Object.values(view.getState().marks).some(Boolean)) return
+    releaseVoxels(view)
+    setOpening({ state: 'resting', view })
+  }, [opening, setOpening, resting])
+
+  useEffect(() => {
+    if (opening.state !== 'resting' || !displayed) return
+    const { view } = opening
+    let wanted = true
+    api.img
+      .nifti(path)
+      .then(unwrap)
+      .then(
+        ({ data }) => {
+          if (!wanted) return
+          returnVoxels(view, data)
+          setOpening({ state: 'ready', view })
+        },
+        (error) => wanted && setOpening({ state: 'failed', reason: errorMessage(error) }),
+      )
+    return () => {
+      wanted = false
+    }
+  }, [path, opening, setOpening, displayed])
+}
+
+function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path' | 'resting'>) {
   const view = useView()
   const { timePoints } = view.volume
   const sideWidth = useViewState((state) => state.sideWidth)
   const playing = useViewState((state) => state.playing)
   useEffect(() => view.setState({ attachment, displayed, inUse }), [view, attachment, displayed, inUse])
+  useEffect(
+    () =>
+      followSettings(({ defaultColormap, interpolate, showCrosshair }) =>
+        view.setState((state) => ({
+          colormap: defaultColormap ?? state.colormap,
+          interpolate: interpolate ?? state.interpolate,
+          showCrosshair: showCrosshair ?? state.showCrosshair,
+        })),
+      ),
+    [view],
+  )
+  useEffect(() => (displayed ? linkCrosshair(view) : undefined), [view, displayed])
   useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)

@@ -11,4 +11,9 @@ export default textos({
   ],
   'aviso.nome': ['Avisos', 'Messages', 'Avisos'],
   'aviso.nao_salvou': ['Não foi possível salvar', 'Could not save', 'No se pudo guardar'],
+  'aviso.rascunho': [
+    'Se o aplicativo terminar agora, o trabalho não salvo se perde',
+    'If the application ends now, unsaved work is lost',
+    'Si la aplicación termina ahora, se pierde el trabajo sin guardar',
+  ],
 })

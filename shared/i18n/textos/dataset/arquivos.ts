@@ -30,9 +30,9 @@ export default textos({
     'Mostrar {mostrar} más de {total}',
   ],
   'dataset.arquivos.dica': [
-    '“Abrir” baixa o arquivo e o mostra no Visualizador.',
-    '“Open” downloads the file and shows it in the Viewer.',
-    '“Abrir” descarga el archivo y lo muestra en el Visualizador.',
+    '“Abrir” mostra no Visualizador a cópia deste computador; se não houver, baixa o arquivo antes. “Baixar” traz sempre o publicado.',
+    '“Open” shows the copy on this computer in the Viewer; if there is none, it downloads the file first. “Download” always brings the published one.',
+    '“Abrir” muestra en el Visualizador la copia de este equipo; si no la hay, antes descarga el archivo. “Descargar” trae siempre el publicado.',
   ],
   'dataset.arquivos.abrir_pasta_titulo': [
     'Abrir a pasta {pasta}',
@@ -41,16 +41,16 @@ export default textos({
   ],
   'dataset.arquivos.baixar': ['Baixar', 'Download', 'Descargar'],
   'dataset.arquivos.baixar_titulo': [
-    'Baixar este arquivo para a pasta de downloads',
-    'Download this file into the downloads folder',
-    'Descargar este archivo en la carpeta de descargas',
+    'Baixar o arquivo publicado para a pasta de downloads. O que você alterou numa cópia anterior fica ao lado',
+    'Download the published file into the downloads folder. What you changed in an earlier copy stays beside it',
+    'Descargar el archivo publicado en la carpeta de descargas. Lo que modificó en una copia anterior queda al lado',
   ],
   'dataset.arquivos.baixando': ['Baixando', 'Downloading', 'Descargando'],
   'dataset.arquivos.na_fila': ['Na fila', 'Queued', 'En cola'],
   'dataset.arquivos.abrir_titulo': [
-    'Baixar este arquivo e abri-lo no Visualizador',
-    'Download this file and open it in the Viewer',
-    'Descargar este archivo y abrirlo en el Visualizador',
+    'Abrir este arquivo no Visualizador; se não estiver neste computador, ele é baixado antes',
+    'Open this file in the Viewer; if it is not on this computer, it is downloaded first',
+    'Abrir este archivo en el Visualizador; si no está en este equipo, antes se descarga',
   ],
   'dataset.arquivos.sem_url_titulo': [
     'O OpenNeuro não informa um endereço para baixar este arquivo',
@@ -155,6 +155,16 @@ export default textos({
     'O arquivo não chegou para ser aberto',
     'The file did not arrive to be opened',
     'El archivo no llegó para abrirse',
+  ],
+  'dataset.toast.copia_aberta': [
+    'Aberta a cópia deste computador',
+    'The copy on this computer was opened',
+    'Se abrió la copia de este equipo',
+  ],
+  'dataset.toast.copia_aberta_msg': [
+    '{caminho}. Para trazer o arquivo publicado, use “Baixar”.',
+    '{caminho}. To bring the published file, use “Download”.',
+    '{caminho}. Para traer el archivo publicado, use “Descargar”.',
   ],
   'dataset.toast.download_interrompido': [
     'O download de {arquivo} foi interrompido.',

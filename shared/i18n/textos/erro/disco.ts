@@ -32,6 +32,11 @@ export default textos({
     'The change was not saved: {detalhe}',
     'El cambio no se guardó: {detalhe}',
   ],
+  'erro.disco.projetos': [
+    'O arquivo {caminho} está danificado ou não abre ({detalhe}).',
+    'The file {caminho} is damaged or does not open ({detalhe}).',
+    'El archivo {caminho} está dañado o no se abre ({detalhe}).',
+  ],
   'erro.disco.projeto': [
     'O projeto continua na lista: {detalhe}',
     'The project is still in the list: {detalhe}',

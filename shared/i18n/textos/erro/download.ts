@@ -67,6 +67,11 @@ export default textos({
     'This is a folder. Open it and download its files, or download the whole version.',
     'Esto es una carpeta. Ábrala y descargue sus archivos, o descargue la versión completa.',
   ],
+  'erro.download.lista': [
+    'A lista de downloads continua como estava: {detalhe}',
+    'The list of downloads is still as it was: {detalhe}',
+    'La lista de descargas sigue como estaba: {detalhe}',
+  ],
   'erro.download.motivo_desconhecido': ['erro desconhecido', 'unknown error', 'error desconocido'],
   'erro.download.nada_enfileirado': [
     'Nenhum arquivo do conjunto de dados {dataset} pôde ser baixado.',
@@ -106,6 +111,7 @@ export default textos({
     'La carpeta "{pasta}" ya guarda la versión {versao} de {dataset}. Para descargar la versión {pedida}, elija otra ' +
       'carpeta.',
   ],
+  'erro.download.sua_versao': ['sua versão', 'your version', 'su versión'],
   'erro.download.tamanho_divergente': [
     '{arquivo} chegou com {obtido} bytes em vez de {esperado} e foi descartado. Peça o arquivo de novo.',
     '{arquivo} arrived with {obtido} bytes instead of {esperado} and was discarded. Request the file again.',

@@ -13,11 +13,6 @@ export default textos({
     'Discard the unsaved work?',
     '¿Descartar el trabajo sin guardar?',
   ],
-  'nifti.rascunho.erro': [
-    'Se o aplicativo terminar agora, o trabalho não salvo se perde',
-    'If the application ends now, unsaved work is lost',
-    'Si la aplicación termina ahora, se pierde el trabajo sin guardar',
-  ],
   'nifti.rascunho.erro_descartar': [
     'O trabalho não foi descartado',
     'The work was not discarded',

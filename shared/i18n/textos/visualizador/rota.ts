@@ -113,6 +113,17 @@ export default textos({
     'BIDS modality: {modalidade}',
     'Modalidad BIDS: {modalidade}',
   ],
+  'visualizador.mudou.ler': ['Ler de novo', 'Read again', 'Leer de nuevo'],
+  'visualizador.mudou.texto': [
+    'O que aparece é como estava quando foi aberto, com o que você fez nele.',
+    'What you see is the file as it was when it was opened, with what you did on it.',
+    'Lo que ve es el archivo como estaba al abrirlo, con lo que usted hizo en él.',
+  ],
+  'visualizador.mudou.titulo': [
+    'O arquivo mudou no disco',
+    'The file has changed on the disk',
+    'El archivo ha cambiado en el disco',
+  ],
   'visualizador.sem_aba': ['Nenhum arquivo ativo', 'No active file', 'Ningún archivo activo'],
   'visualizador.tipo.conferencia_eletrodos': [
     'Conferência de eletrodos',

@@ -1,6 +1,6 @@
 import type { DraftContent } from '../../../../shared/drafts'
 import type { ReviewDecision } from '../../../../shared/rigor'
-import { t } from '../../../shell'
+import { type KeptContent, t } from '../../../shell'
 import { carregarSobreposicao, overlayOf } from '../../planes/overlay'
 import type { VolumeView } from '../../planes/view'
 import { criarSegmentacao, type SegmentationState } from '../../segmentation/algorithms/labels'
@@ -9,7 +9,6 @@ import { editarComoSegmentos } from '../../segmentation/review/adopt'
 import type { Review } from '../../segmentation/review/review'
 import { type Editing, editorOf, SEGMENTATION_TAB } from '../../segmentation/state'
 import { trocarSegmentacao } from '../../segmentation/undo'
-import type { Content } from './keeper'
 import { decodeRuns, encodeRuns } from './runs'
 
 /** Takes less than 3 ms of a frame. */
@@ -33,7 +32,7 @@ interface KeptReview extends Pick<Review, 'ferramentas' | 'revisor' | 'duracaoAn
 }
 
 /** The mask as it is at one moment, read when nobody draws. */
-export async function readMask(view: VolumeView, urgent: boolean): Promise<Content | null> {
+export async function readMask(view: VolumeView, urgent: boolean): Promise<KeptContent | null> {
   const bytes = await readLabels(view, urgent)
   const { estado, revisao, segmentoAtivo, foraDoLugar } = editorOf(view).getState()
   if (!bytes || !estado) return null

@@ -1,14 +1,14 @@
 import { createStore } from 'zustand'
 import type { Draft } from '../../../../shared/drafts'
-import { api, type Ending, tellFailure, unwrap } from '../../../shell'
+import { api, createKeeper, type Ending, tellFailure, unwrap } from '../../../shell'
 import { desserializar, serializar } from '../../kit'
 import { perView, type VolumeView } from '../../planes/view'
 import { ask, editorOf, isUnsaved } from '../../segmentation/state'
 import { ANNOTATIONS_TAB, annotationsOf } from '../annotations/state'
-import { createKeeper } from './keeper'
 import { readMask, recoverMask } from './mask'
 
 const KINDS = ['mask', 'annotations'] as const
+const WAIT_MS = 10_000
 
 interface Drafts {
   /** What was left of earlier times, the newest first. */
@@ -21,10 +21,11 @@ export const draftsOf = perView((view) => {
   const of = view.volume.filePath
   return {
     store: createStore<Drafts>(() => ({ offered: [], reading: null })),
-    mask: createKeeper({ kind: 'mask', of, read: (urgent) => readMask(view, urgent) }),
+    mask: createKeeper({ kind: 'mask', of, waitMs: WAIT_MS, read: (urgent) => readMask(view, urgent) }),
     annotations: createKeeper({
       kind: 'annotations',
       of,
+      waitMs: WAIT_MS,
       async read() {
         const { marcacoes } = annotationsOf(view).getState()
         return marcacoes && { text: serializar(marcacoes), bytes: new Uint8Array() }

@@ -18,7 +18,7 @@ export function MeasureTools() {
   return (
     <>
       <Group>
-        <span>{t('nifti.medida.titulo')}</span>
+        <span className="roomy">{t('nifti.medida.titulo')}</span>
         {tools.map(([ferramenta, sign, title]) => (
           <Choice
             key={ferramenta}
@@ -35,6 +35,7 @@ export function MeasureTools() {
       <Button
         size="sm"
         variant="subtle"
+        className="roomy"
         title={t('nifti.medida.limpar_dica')}
         style={{ visibility: hasRegion ? undefined : 'hidden' }}
         onClick={() => store.setState({ regiao: null })}

@@ -1,15 +1,19 @@
-import type { DraftContent, DraftToKeep } from '../../../../shared/drafts'
-import { api, type Ending, tellFailure } from '../../../shell'
+import type { DraftContent, DraftToKeep } from '../../shared/drafts'
+import { api } from './api'
+import type { Ending } from './leaving'
+import { tellFailure } from './store'
 
-/** After the first change that isn't kept yet. */
-const WAIT_MS = 10_000
+/** After a failure. */
+const RETRY_MS = 30_000
 
-export type Content = DraftContent & Pick<DraftToKeep, 'proposal'>
+export type KeptContent = DraftContent & Pick<DraftToKeep, 'proposal'>
 
-/** One kind of work on one volume. */
+/** One piece of work, which changes and is saved now and then. */
 interface Work extends Pick<DraftToKeep, 'kind' | 'of'> {
-  /** Null when there is no longer any. `urgent`: it can't wait for a quiet moment. */
-  read(urgent: boolean): Promise<Content | null>
+  /** How long a change may wait. */
+  waitMs: number
+  /** Null when there is nothing to keep any more. `urgent`: it can't wait for a quiet moment. */
+  read(urgent: boolean): Promise<KeptContent | null>
 }
 
 export interface Keeper {
@@ -21,62 +25,62 @@ export interface Keeper {
   adopt(id: string): void
   /** Keeps at once what isn't kept yet. */
   flush(): Promise<void>
+  /** What a stake does when the person leaves it. */
   leave(ending: Ending): Promise<void>
 }
 
 /** Keeps unsaved work in the profile, never long after it has changed, and takes it away once it is saved. */
-export function createKeeper({ kind, of, read }: Work): Keeper {
+export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
   let id: string = crypto.randomUUID()
   let isOnDisk = false
   /** Counts the changes; null when nothing is unsaved. */
   let changes: number | null = null
   let keptChanges = 0
   let timer: ReturnType<typeof setTimeout> | undefined
-  let hasFailed = false
+  let isTold = false
   /** One request after the other: what is forgotten must not come back. */
   let last = Promise.resolve()
+
   const inTurn = (work: () => Promise<void>) => {
-    last = last.then(work).catch(tellOnce)
+    last = last.then(work).catch(fail)
     return last
   }
-  const tellOnce = (error: unknown) => {
-    if (!hasFailed) tellFailure('nifti.rascunho.erro', error)
-    hasFailed = true
+  const fail = (error: unknown) => {
+    if (!isTold) tellFailure('aviso.rascunho', error)
+    isTold = true
+    if (changes !== null) wait(RETRY_MS)
   }
-
-  const keep = async (urgent: boolean) => {
-    const kept = changes
-    if (kept === null || kept === keptChanges) return
-    const content = await read(urgent)
-    if (!content || changes === null) return
-    const answer = await api.drafts.keep({ id, kind, of, ...content })
-    if (!answer.ok) tellOnce(answer.error)
-    else {
-      isOnDisk = true
-      keptChanges = kept
-    }
-    if (changes !== null && changes !== keptChanges) wait()
-  }
-  const wait = () => {
+  const wait = (ms: number) => {
     timer ??= setTimeout(() => {
       timer = undefined
       inTurn(() => keep(false))
-    }, WAIT_MS)
+    }, ms)
+  }
+  const stopWaiting = () => {
+    clearTimeout(timer)
+    timer = undefined
+  }
+  const keep = async (urgent: boolean) => {
+    const version = changes
+    if (version === null || version === keptChanges) return
+    const content = await read(urgent)
+    if (!content || changes === null) return
+    const answer = await api.drafts.keep({ id, kind, of, ...content })
+    if (!answer.ok) return fail(answer.error)
+    isOnDisk = true
+    keptChanges = version
+    if (changes !== null && changes !== version) wait(waitMs)
   }
   const forget = async () => {
     if (!isOnDisk) return
     isOnDisk = false
     await api.drafts.drop(id)
   }
-  const stopWaiting = () => {
-    clearTimeout(timer)
-    timer = undefined
-  }
 
   const keeper: Keeper = {
     change() {
       changes = Math.max(changes ?? 0, keptChanges) + 1
-      wait()
+      wait(waitMs)
     },
     settle() {
       if (changes === null) return
@@ -85,6 +89,7 @@ export function createKeeper({ kind, of, read }: Work): Keeper {
       inTurn(forget)
     },
     adopt(draft) {
+      changes ??= keptChanges
       inTurn(async () => {
         await forget()
         id = draft
@@ -96,9 +101,9 @@ export function createKeeper({ kind, of, read }: Work): Keeper {
       return inTurn(() => keep(true))
     },
     async leave(ending) {
-      // Whoever closes a document gives up what is in it. Whoever leaves the application may want it back.
-      if (ending === 'close' || ending === 'convert') keeper.settle()
-      else await keeper.flush()
+      // Whoever leaves the application may want it back. Whoever closes a document gives up what is in it.
+      if (ending === 'quit' || ending === 'sign-out' || ending === 'reload') keeper.flush()
+      else keeper.settle()
       await last
     },
   }
