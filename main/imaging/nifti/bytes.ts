@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
 import { messageOf } from '../../../shared/result'
-import { codeOf, formatSize, pause, Refusal, readAt } from '../../app'
+import { codeOf, formatSize, pause, Refusal, readAt, t } from '../../app'
 import { accessError, emptyError, READER_TEXTS, type SourceTexts } from './source-texts'
 
 const GZIP_HEAD_BYTES = 256 * 1024
@@ -47,7 +47,7 @@ export async function readMaybeGzipped(
   if (size > NIFTI_MAX_BYTES) {
     throw new Refusal(
       'TOO_LARGE',
-      `O arquivo tem ${formatSize(size)} e ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador. Recorte o volume ou reduza a resolução antes de abrir.`,
+      t('erro.nifti.grande_demais', { tamanho: formatSize(size), limite: formatSize(NIFTI_MAX_BYTES) }),
     )
   }
   if (size === 0) throw emptyError(path, READER_TEXTS)
@@ -131,7 +131,7 @@ async function inflate(file: FileHandle, expected: number, enough: number, name:
       if (length + piece.length > NIFTI_MAX_BYTES) {
         throw new Refusal(
           'TOO_LARGE',
-          `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
+          t('erro.nifti.descompactado_grande', { limite: formatSize(NIFTI_MAX_BYTES) }),
         )
       }
       if (length + piece.length > content.length) content = await enlarged(content, length)
@@ -142,10 +142,7 @@ async function inflate(file: FileHandle, expected: number, enough: number, name:
   } catch (error) {
     const damaged = codeOf(error)?.startsWith('Z_')
     if (!damaged) throw error
-    throw new Refusal(
-      'GZIP_FAILED',
-      `Não foi possível descompactar "${name}". O arquivo .gz pode estar corrompido ou incompleto.`,
-    )
+    throw new Refusal('GZIP_FAILED', t('erro.nifti.gz_danificado', { nome: name }))
   }
   return content.subarray(0, length)
 }

@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
-import { Refusal } from '../../app'
+import { Refusal, t } from '../../app'
 import { type FileStatus, readHeadMaybeGzipped, readMaybeGzipped, statusOf } from './bytes'
 import { refuseCifti } from './cifti'
 import { bytesNeeded, computeGeometry, type NiftiGeometry } from './geometry'
@@ -70,10 +70,8 @@ async function readEntry(pair: NiftiFilePair, signature: string): Promise<NiftiC
   refuseCifti(header, basename(headerPath))
   const twoFileLayout = pair.twoFileLayout || header.twoFile
   if (twoFileLayout && headerPath === imagePath) {
-    throw new Refusal(
-      'MISSING_IMG',
-      `"${basename(headerPath)}" usa o formato NIfTI de dois arquivos (magic "${header.magic}"), mas o arquivo .img correspondente não foi localizado.`,
-    )
+    const values = { nome: basename(headerPath), magic: header.magic }
+    throw new Refusal('MISSING_IMG', t('erro.nifti.img_nao_localizado', values))
   }
   const imageBytes = await readBytes(imagePath, bytesNeeded(header, twoFileLayout))
   const geometry = computeGeometry(header, imageBytes.length, twoFileLayout)
