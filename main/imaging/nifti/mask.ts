@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { MaskWriteReply, MaskWriteRequest, Triple } from '../../../shared/imaging'
-import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, pause, Refusal, t } from '../../app'
+import type { IpcResult } from '../../../shared/result'
+import { envelope, fileReasonOf, pause, Refusal, t } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
 import { buildAffine, dimsFromHeader, voxelSizes } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
@@ -21,7 +21,7 @@ import { datatypeFor, validarValores, valuesOf } from './mask-values'
 export function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
   return envelope(
     () => gravarMascara(request),
-    (error) => new Refusal('UNEXPECTED', t('erro.mascara.falhou', { detalhe: messageOf(error) })),
+    (error) => new Refusal('UNEXPECTED', t('erro.mascara.falhou', { detalhe: fileReasonOf(error) })),
   )
 }
 

@@ -1,6 +1,5 @@
 import { basename } from 'node:path'
-import { messageOf } from '../../../shared/result'
-import { codeOf, Refusal, t } from '../../app'
+import { codeOf, fileReasonOf, Refusal, t } from '../../app'
 
 /**
  * What can be wrong with a source file before its voxels matter, in the words of whoever reads it: the
@@ -33,7 +32,7 @@ export const READER_TEXTS: SourceTexts = {
 }
 
 export function readingFailed(error: unknown): Refusal {
-  return new Refusal('UNEXPECTED', t('erro.nifti.falhou', { detalhe: messageOf(error) }))
+  return new Refusal('UNEXPECTED', t('erro.nifti.falhou', { detalhe: fileReasonOf(error) }))
 }
 
 /** The refusal for a failed look at a file (`STAT_FAILED`) or a failed reading (`READ_FAILED`). */

@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { RasterPicture } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, formatSize, log, pause, Refusal, safeResolve, t } from '../../app'
+import { envelope, fileReasonOf, formatSize, log, pause, Refusal, safeResolve, t } from '../../app'
 import { detectFormat } from './format'
 import { measure } from './size'
 
@@ -60,8 +60,8 @@ export function readRaster(path: string): Promise<IpcResult<RasterPicture>> {
     return { filePath, width, height, dataUrl, format }
   }
   return envelope(read, (error) => {
-    const detalhe = messageOf(error)
-    log.error('[raster] Falha inesperada ao ler imagem:', detalhe)
+    const detalhe = fileReasonOf(error)
+    log.error('[raster] Falha inesperada ao ler imagem:', messageOf(error))
     return new Refusal('raster-read-failed', t('erro.imagem.leitura_falhou', { detalhe }))
   })
 }
