@@ -22,7 +22,7 @@ const host = createHost({
   folders: { app: process.cwd(), resources: process.cwd(), userData: folder },
   backgroundColor: '#000',
   texts: () => ({}) as never,
-  mayShowPicture: () => false,
+  mayShowPicture: async () => false,
   headless: true,
   testPort: true,
 })

@@ -66,6 +66,11 @@ test('the keyboard alone leads through a recording, from marker to marker', asyn
   ])
   expect(await seriousFaults(page)).toEqual([])
 
+  // A list in the toolbar would take its next entry.
+  const lowPass = page.getByRole('combobox', { name: 'passa-baixa' })
+  await lowPass.press('ArrowRight')
+  expect([await lowPass.inputValue(), await shown.innerText()]).toEqual(['0', '0:10,0 → 0:20,0'])
+
   await page.getByRole('checkbox', { name: 'Espectro' }).press('Space')
   await page.getByRole('img', { name: 'Densidade de potência ao longo do tempo' }).waitFor()
   await page.getByRole('tab', { name: 'Marcadores' }).click()

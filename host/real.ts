@@ -28,7 +28,7 @@ export interface HostOptions {
   /** Values that the page's own code finds in `globalThis`. */
   pageGlobals?: Record<string, string>
   /** Which pictures on disk the page may show. */
-  mayShowPicture(path: string): boolean
+  mayShowPicture(path: string): Promise<boolean>
   /** No window on the screen, nor any of other programs; the page runs all the same. */
   headless?: boolean
   /** Opens a port through which tests steer the page; it stands in `browser/DevToolsActivePort`. */

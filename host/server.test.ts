@@ -13,7 +13,7 @@ const start = (userData: string) =>
     userData,
     boot: { title: 'A & B', background: '#070b14' },
     filterHeaders: (headers) => ({ ...headers, 'Content-Security-Policy': ["default-src 'self'"] }),
-    mayShowPicture: (path) => path.startsWith(`${pictures}/`),
+    mayShowPicture: async (path) => path.startsWith(`${pictures}/`),
     connect: (socket) => socket.send('hello'),
   })
 

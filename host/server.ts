@@ -18,7 +18,7 @@ export interface ServerOptions {
   boot: { title: string; background: string }
   filterHeaders(headers: Headers): Headers
   /** Which pictures on disk the page may show. */
-  mayShowPicture(path: string): boolean
+  mayShowPicture(path: string): Promise<boolean>
   connect(socket: WebSocket): void
 }
 
@@ -90,7 +90,7 @@ export async function startServer(options: ServerOptions): Promise<PageServer> {
     if (url.pathname === '/arquivo') {
       const path = normalize(url.searchParams.get('caminho') ?? '')
       const asked = incoming.headers['sec-fetch-dest'] === 'image' && knowsSecret(incoming)
-      if (!asked || !isAbsolute(path) || !options.mayShowPicture(path)) return refuse(response, 403)
+      if (!asked || !isAbsolute(path) || !(await options.mayShowPicture(path))) return refuse(response, 403)
       return sendFile(response, path, PICTURE_TYPES)
     }
     if (!source) return refuse(response, 404)

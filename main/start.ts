@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { createHost } from '../host/real'
 import { version } from '../package.json'
 import { APP_NAME, DEFAULT_PORTAL_URL } from '../shared/constants'
-import { isPathInside, paths } from './app'
+import { isPathInside, paths, requireAnswers } from './app'
 import { environmentFlag, environmentText } from './app/environment'
 import { COR_FUNDO } from './app/main-window'
 import { startApplication } from './frame/start-up'
@@ -45,7 +45,8 @@ async function savePicture(path: string): Promise<void> {
 }
 
 /** The page shows pictures that it was given, and no others of the disk. */
-function mayShowPicture(path: string): boolean {
+async function mayShowPicture(path: string): Promise<boolean> {
+  await requireAnswers(path)
   const folders = [
     paths.workspaceDir(),
     paths.jobsDir(),

@@ -78,9 +78,17 @@ export class Accounts {
     })
   }
 
-  /** The account whose password this is. An unknown e-mail takes as long as a known one. */
-  async check(email: string, password: string): Promise<Account | 'wrong' | 'too-many'> {
-    const key = email.toLowerCase()
+  /**
+   * The account whose password this is. An unknown e-mail takes as long as a known one.
+   * @param byApplication Whether the profile's own application asks. Its attempts are counted apart: others on this
+   * computer could lock the person out with theirs.
+   */
+  async check(
+    email: string,
+    password: string,
+    byApplication = false,
+  ): Promise<Account | 'wrong' | 'too-many'> {
+    const key = `${byApplication ? 'application' : 'anybody'} ${email.toLowerCase()}`
     this.forgetOldAttempts()
     const attempts = this.attempts.get(key) ?? []
     if (attempts.length >= WRONG_PASSWORDS.most) return 'too-many'
@@ -185,10 +193,10 @@ export class Accounts {
 
   private forgetOldAttempts(): void {
     const oldest = this.now() - WRONG_PASSWORDS.withinMs
-    for (const [email, times] of this.attempts) {
+    for (const [key, times] of this.attempts) {
       const recent = times.filter((time) => time > oldest)
-      if (recent.length) this.attempts.set(email, recent)
-      else this.attempts.delete(email)
+      if (recent.length) this.attempts.set(key, recent)
+      else this.attempts.delete(key)
     }
   }
 }

@@ -1,3 +1,4 @@
+import { isFromApplication } from '../main/portal/own-portal'
 import type { Account, Accounts } from './accounts'
 import { type Answer, type PortalRequest, Refusal } from './http'
 import { type Language, say } from './language'
@@ -9,6 +10,8 @@ interface Open {
   accounts: Accounts
   body: Body
   language: Language
+  /** Whether the profile's own application asks. */
+  byApplication: boolean
 }
 interface WithToken extends Open {
   token: string
@@ -36,7 +39,12 @@ const ENDPOINTS = new Map<string, Endpoint>([
 ])
 
 /** Answers the application. `path` is what follows /api/v1. */
-export async function answerApi(request: PortalRequest, path: string, accounts: Accounts): Promise<Answer> {
+export async function answerApi(
+  request: PortalRequest,
+  path: string,
+  accounts: Accounts,
+  secret: string,
+): Promise<Answer> {
   const { headers, language } = request
   // The application sends no Origin; a page in a browser cannot leave it out.
   if (headers.origin !== undefined) throw new Refusal(403, REFUSALS.fromBrowser)
@@ -44,8 +52,10 @@ export async function answerApi(request: PortalRequest, path: string, accounts: 
   if (!endpoint) throw new Refusal(404, REFUSALS.notFound)
   if (request.method !== endpoint.method) throw new Refusal(405, REFUSALS.wrongMethod)
 
-  const body = endpoint.method === 'POST' ? await readJson(request, endpoint.limitBytes) : {}
-  const context = { accounts, body, language }
+  const sent = endpoint.method === 'POST' ? await request.body(endpoint.limitBytes) : null
+  const body = sent === null ? {} : readJson(request, sent)
+  const byApplication = sent !== null && isFromApplication(headers, secret, sent)
+  const context = { accounts, body, language, byApplication }
   const result = endpoint.withToken
     ? await endpoint.withToken({ ...context, ...bearer(headers.authorization, accounts) })
     : await endpoint.open?.(context)
@@ -53,8 +63,9 @@ export async function answerApi(request: PortalRequest, path: string, accounts: 
   return { status: 200, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(result) }
 }
 
-async function signIn({ accounts, body }: Open) {
-  const account = await accounts.check(text(body, 'email', 320).trim(), text(body, 'password', 256))
+async function signIn({ accounts, body, byApplication }: Open) {
+  const email = text(body, 'email', 320).trim()
+  const account = await accounts.check(email, text(body, 'password', 256), byApplication)
   if (account === 'wrong') throw new Refusal(401, REFUSALS.badCredentials)
   if (account === 'too-many') throw new Refusal(429, REFUSALS.tooManyAttempts)
   return accounts.signIn(account)
@@ -98,16 +109,16 @@ function bearer(header: string | undefined, accounts: Accounts): { token: string
   return { token, user }
 }
 
-async function readJson(request: PortalRequest, limitBytes?: number): Promise<Body> {
+function readJson(request: PortalRequest, sent: string): Body {
   // A form on a foreign page can post text, but not this type.
   if (!/^application\/json\s*(;|$)/i.test(request.headers['content-type'] ?? '')) {
     throw new Refusal(415, REFUSALS.notJson)
   }
   try {
-    const body: unknown = JSON.parse(await request.body(limitBytes))
+    const body: unknown = JSON.parse(sent)
     if (typeof body === 'object' && body !== null && !Array.isArray(body)) return body as Body
-  } catch (error) {
-    if (!(error instanceof SyntaxError)) throw error
+  } catch {
+    // No JSON, and so no data that we know.
   }
   throw new Refusal(422, REFUSALS.badData)
 }

@@ -1,10 +1,10 @@
 import { createHmac, randomBytes, randomInt } from 'node:crypto'
-import { readFileSync } from 'node:fs'
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { writeFileAtomic } from '../main/app/write-file-atomic'
+import { addressOf, readSecret } from '../main/portal/own-portal'
 import { Accounts, EMPTY } from './accounts'
 import { answerApi } from './api'
 import { DataFile } from './data-file'
@@ -40,17 +40,6 @@ export async function startPortal(folder: string): Promise<Portal> {
     await pause(250)
   }
 }
-
-/** Where the portal of this folder was the last time; null before the first. */
-export function lastAddress(folder: string): string | null {
-  try {
-    return addressOf(Number(readFileSync(join(folder, 'port'), 'utf8')))
-  } catch {
-    return null
-  }
-}
-
-const addressOf = (port: number) => `http://127.0.0.1:${port}`
 
 async function choosePort(file: string, anew: boolean): Promise<number> {
   const port = randomInt(20_000, 30_000)
@@ -96,14 +85,6 @@ async function provesItself(folder: string, port: number): Promise<boolean> {
   }
 }
 
-function readSecret(folder: string): string | null {
-  try {
-    return /^[0-9a-f]{64}$/.exec(readFileSync(join(folder, 'secret'), 'utf8'))?.[0] ?? null
-  } catch {
-    return null
-  }
-}
-
 /** Only for whoever has the port, so that no two make one. */
 function makeSecret(folder: string): string {
   const secret = randomBytes(32).toString('hex')
@@ -124,7 +105,7 @@ function serve(server: Server, folder: string, port: number): () => Promise<void
   server.on('request', async (request, response) => {
     const asked = request.headers[PROOF_HEADER]
     if (typeof asked === 'string') response.setHeader(PROOF_HEADER, proof(secret, asked, port))
-    send(response, await answer(request, hosts, accounts))
+    send(response, await answer(request, hosts, accounts, secret))
   })
   return () =>
     new Promise((done) => {
@@ -133,7 +114,12 @@ function serve(server: Server, folder: string, port: number): () => Promise<void
     })
 }
 
-async function answer(request: IncomingMessage, hosts: string[], accounts: Accounts): Promise<Answer> {
+async function answer(
+  request: IncomingMessage,
+  hosts: string[],
+  accounts: Accounts,
+  secret: string,
+): Promise<Answer> {
   const [address, query] = (request.url ?? '/').split('?')
   // The application names the language in which the person was reading it.
   const asked = new URLSearchParams(query).get('idioma')
@@ -150,7 +136,7 @@ async function answer(request: IncomingMessage, hosts: string[], accounts: Accou
       headers: request.headers,
       body: (limitBytes) => readBody(request, limitBytes),
     }
-    if (api) return await answerApi(asked, path.slice(api[0].length), accounts)
+    if (api) return await answerApi(asked, path.slice(api[0].length), accounts, secret)
     return await answerPage(asked, accounts)
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('portal:', error)

@@ -4,8 +4,9 @@ import { prepareProfile } from '../host/profile'
 import { applicationDataFolder } from '../host/system-folders'
 import { environmentText } from '../main/app/environment'
 import { writeFileAtomic } from '../main/app/write-file-atomic'
+import { lastAddress } from '../main/portal/own-portal'
 import { APP_NAME, DEFAULT_PORTAL_URL } from '../shared/constants'
-import { lastAddress, type Portal, startPortal } from '.'
+import { type Portal, startPortal } from '.'
 
 /**
  * Starts the profile's small portal. Settings that name it follow it when it had to take another port. A person

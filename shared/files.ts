@@ -27,7 +27,7 @@ const EXTENSIONS_BY_KIND: Partial<Record<ImageKind, string>> = {
   raster: 'png jpg jpeg gif bmp webp tif tiff svg',
   table: 'tsv csv',
   json: 'json ipynb',
-  text: 'txt md rst log bval bvec yml yaml cff r rmd qmd py m jl sh bat',
+  text: 'txt md rst log bval bvec par yml yaml cff r rmd qmd py m jl sh bat',
   archive: 'zip tar xz',
 }
 

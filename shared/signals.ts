@@ -28,6 +28,21 @@ export interface SignalRecording {
   avisos?: string[]
 }
 
+/** In samples: 0.57 s at 100 Hz are 57 samples, and 56.99999999999999 in arithmetic. */
+const ROUNDING = 1e-6
+
+/** The samples of a stretch of time, of which the first may have begun before. */
+export function samplesWithin(
+  samplingRate: number,
+  startSeconds: number,
+  durationSeconds: number,
+): { first: number; end: number } {
+  return {
+    first: Math.floor(startSeconds * samplingRate + ROUNDING),
+    end: Math.ceil((startSeconds + durationSeconds) * samplingRate - ROUNDING),
+  }
+}
+
 export interface SignalWindowRequest {
   path: string
   startSeconds: number

@@ -46,6 +46,7 @@ function startApplication() {
   application = spawn(process.execPath, ['--import', './tools/end-with-parent.mjs', 'dist/dev/start.js'], {
     cwd: root,
     env: {
+      UV_THREADPOOL_SIZE: '16',
       ...process.env,
       LUMACREST_DEV_SERVER: server.resolvedUrls.local[0],
       ...(portal && { LUMACREST_PORTAL_URL: portal.address }),

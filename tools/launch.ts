@@ -49,6 +49,7 @@ export async function launch(
   const startedAt = Date.now()
   const child = spawn(process.execPath, ['--import', './tools/end-with-parent.mjs', 'dist/main/start.js'], {
     env: {
+      UV_THREADPOOL_SIZE: '16',
       ...process.env,
       LUMACREST_USER_DATA: profile,
       LUMACREST_HEADLESS: '1',

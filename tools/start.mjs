@@ -8,7 +8,8 @@ import { root, setUp } from './setup.mjs'
 setUp()
 await build()
 
-const environment = { ...process.env }
+// With Node's own four threads for files, four reads from a network share that hangs would stop all others.
+const environment = { UV_THREADPOOL_SIZE: '16', ...process.env }
 const { startPortalOfProfile } = await import('../dist/main/portal.js')
 const portal = environment.LUMACREST_PORTAL_URL ? null : await startPortalOfProfile()
 if (portal) environment.LUMACREST_PORTAL_URL = portal.address

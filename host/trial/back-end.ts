@@ -32,7 +32,7 @@ const host = createHost({
   folders: { app, resources: app, userData: process.env.TRIAL_USER_DATA },
   backgroundColor: '#070b14',
   texts: () => texts,
-  mayShowPicture: () => false,
+  mayShowPicture: async () => false,
   headless: true,
   testPort: true,
 })

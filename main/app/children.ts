@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { isAbsolute } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { pause } from './breathe'
 import { LineCutter } from './lines'
 import { log } from './logger'
+import { isSilent } from './mounts'
 import { forgetFamily, killFamily, signalFamily, watchFamily } from './process-family'
 import {
   degrausDeParada,
@@ -12,6 +14,7 @@ import {
   type StopStep,
   type StopStepName,
 } from './stop-ladder'
+import { t } from './translation'
 import { withUtf8Locale } from './utf8-locale'
 
 /** Programs that a child leaves behind may hold its pipes for hours; its end doesn't wait for them. */
@@ -64,9 +67,12 @@ export interface Child {
  * here: it ends together with the back end, and is stopped together with all that it has started. What it
  * leaves running when it ends by itself goes on.
  *
- * Throws when the system refuses at once, say for an argument that holds a NUL.
+ * Throws when the system refuses at once, say for an argument that holds a NUL, and for what lies on a network share
+ * that doesn't answer: until a program has begun, everything else waits.
  */
 export function startChild(executable: string, args: string[], options: ChildOptions = {}): Child {
+  const silent = [executable, options.cwd ?? ''].find((path) => isAbsolute(path) && isSilent(path))
+  if (silent) throw new Error(t('erro.disco.sem_resposta', { pasta: silent }))
   return new RunningChild(executable, args, options)
 }
 

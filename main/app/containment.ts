@@ -1,5 +1,6 @@
 import { readlinkSync, realpathSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from 'node:path'
+import { isSilent } from './mounts'
 
 const MAX_PATH_LENGTH = 4096
 const MAX_LINKS = 40
@@ -27,9 +28,12 @@ export function isPathInside(child: unknown, parent: unknown): boolean {
   return path !== '..' && !path.startsWith(`..${sep}`) && !isAbsolute(path)
 }
 
-/** The place that a path stands for, with every link followed; what it names need not exist. */
+/**
+ * The place that a path stands for, with every link followed; what it names need not exist. Null when the system won't
+ * say, as for a network share that doesn't answer.
+ */
 export function realPlace(path: string): string | null {
-  return realPath(path, MAX_LINKS)
+  return isSilent(path) ? null : realPath(path, MAX_LINKS)
 }
 
 /** Names may begin and end with blanks: without them, another file would be judged. */

@@ -1,12 +1,13 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, isAbsolute, join, normalize } from 'node:path'
+import { isSilent } from './mounts'
 
 const MAX_PATH_LENGTH = 4096
 
 /** A regular file that this process may run. */
 export function isExecutableFile(path: string): boolean {
   try {
-    if (!statSync(path).isFile()) return false
+    if (isSilent(path) || !statSync(path).isFile()) return false
     if (process.platform !== 'win32') accessSync(path, constants.X_OK)
     return true
   } catch {

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/result'
 import { isPathInside, safeResolve } from './containment'
+import { isSilent } from './mounts'
 import { currentHost, hostFolder, perHost } from './platform'
 import { writeFileAtomic } from './write-file-atomic'
 
@@ -149,5 +150,5 @@ function isPackaged(): boolean {
 }
 
 function isFolder(path: string): boolean {
-  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
+  return !isSilent(path) && (statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false)
 }

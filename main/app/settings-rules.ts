@@ -4,6 +4,7 @@ import type { AppSettings } from '../../shared/app'
 import { COLORMAPS } from '../../shared/constants'
 import { IDIOMAS } from '../../shared/i18n'
 import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
+import { isSilent } from './mounts'
 
 /** Answers the value to keep, or undefined for one that isn't valid. */
 type Rule<T> = (value: unknown) => T | undefined
@@ -75,9 +76,10 @@ function folderPath(value: unknown): string | undefined {
 
 function mayBeFolder(path: string): boolean {
   try {
-    return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? true
+    // A drive out of reach today keeps its place in the settings.
+    return isSilent(path) || (statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? true)
   } catch {
-    return true // a drive out of reach today keeps its place in the settings
+    return true
   }
 }
 

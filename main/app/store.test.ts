@@ -17,6 +17,11 @@ test('what a file holds is merged into the defaults, one level deep', () => {
       text: '{"extra":1,"nested":{"a":5}}',
       value: { list: [1], nested: { a: 5 }, extra: 1 },
     },
+    {
+      defaults: { list: [], nested: {}, choice: 'a' },
+      text: '{"list":null,"nested":null,"choice":null}',
+      value: { list: [], nested: {}, choice: null },
+    },
     { defaults: { a: 1 }, text: '[1]', value: { a: 1 } },
     { defaults: [1], text: '{}', value: [1] },
     { defaults: 7, text: 'null', value: 7 },

@@ -237,5 +237,8 @@ function mergeWithDefaults<T>(defaults: T, stored: unknown): T {
   if (Array.isArray(defaults)) return Array.isArray(stored) ? (stored as T) : structuredClone(defaults)
   if (!isRecord(defaults)) return stored === null ? structuredClone(defaults) : (stored as T)
   if (!isRecord(stored)) return structuredClone(defaults)
-  return { ...structuredClone(defaults), ...stored } as T
+  // A list or record that was emptied by hand may be left as null.
+  const isEmptied = ([name, value]: [string, unknown]) => value === null && typeof defaults[name] === 'object'
+  const filled = Object.entries(stored).filter((member) => !isEmptied(member))
+  return { ...structuredClone(defaults), ...Object.fromEntries(filled) } as T
 }

@@ -17,6 +17,8 @@ type Reason =
   | 'not-https'
   | 'redirect-without-target'
   | 'redirect-not-https'
+  /** `detail`: the address. */
+  | 'redirect-elsewhere'
   | 'too-many-redirects'
   /** `detail`: the number. */
   | 'status'
@@ -49,6 +51,8 @@ export interface Transfer {
   expectedBytes: number | null
   /** The first byte beyond ends the transfer, or the announcement of more. */
   maxBytes?: number
+  /** Whether a redirect may lead to this address; without it, to any that is secure. */
+  mayLeadTo?: (address: URL) => boolean
   /** Longest wait for the next bytes of the body; without it a still connection is waited for. */
   idleTimeoutMs?: number
   headers?: Record<string, string>
@@ -120,7 +124,11 @@ export async function discardPart(part: string): Promise<void> {
 }
 
 /** A GET whose redirects are followed by hand, to https addresses only. Answers whatever comes at the end. */
-export async function openFollowing(address: string, init: RequestInit): Promise<Response> {
+export async function openFollowing(
+  address: string,
+  init: RequestInit,
+  mayLeadTo: (address: URL) => boolean = () => true,
+): Promise<Response> {
   if (!URL.canParse(address)) throw new TransferFailure('invalid-address', address)
   let here = new URL(address)
   if (here.protocol !== 'https:') throw new TransferFailure('not-https', here.href)
@@ -133,6 +141,7 @@ export async function openFollowing(address: string, init: RequestInit): Promise
     if (!URL.canParse(location, here.href)) throw new TransferFailure('invalid-address', location)
     here = new URL(location, here)
     if (here.protocol !== 'https:') throw new TransferFailure('redirect-not-https', here.href)
+    if (!mayLeadTo(here)) throw new TransferFailure('redirect-elsewhere', here.href)
     if (redirects === MAX_REDIRECTS) throw new TransferFailure('too-many-redirects', String(MAX_REDIRECTS))
   }
 }
@@ -146,7 +155,7 @@ async function askFrom(request: Transfer, begun: Begun, signal: AbortSignal): Pr
     const etag = begun.note?.etag
     if (etag && !etag.startsWith('W/')) headers['If-Range'] = etag
   }
-  return openFollowing(request.address, { headers, signal })
+  return openFollowing(request.address, { headers, signal }, request.mayLeadTo)
 }
 
 interface Begun {

@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { Refusal, t } from '../app'
+import { Refusal, readRegularFile, t } from '../app'
 import { exists } from './files'
 
 const ID_COLUMN = 'participant_id'
@@ -13,7 +12,7 @@ export async function tabelaMescladaDeParticipantes(path: string, labels: string
   const unreadable = () =>
     new Refusal('EPARTICIPANTS', t('erro.dicombids.participantes_ilegivel', { arquivo: basename(path) }))
   const ids = labels.map((label) => `sub-${label}`)
-  const before = await readFile(path).catch(async () => {
+  const before = await readRegularFile(path).catch(async () => {
     if (await exists(path)) throw unreadable()
     return Buffer.alloc(0)
   })

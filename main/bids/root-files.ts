@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/values'
-import { digestOf, type FileDigest, t } from '../app'
+import { digestOf, type FileDigest, readRegularFile, t } from '../app'
 import { exists, gravarTexto, jsonOf, writeFailure } from './files'
 import { VERSAO_BIDS } from './naming'
 import type { DicomBidsCheck, DicomBidsRequest } from './records'
@@ -46,7 +45,7 @@ export async function gravarDaRaiz(
 
 async function readText(path: string): Promise<string> {
   try {
-    return await readFile(path, 'utf8')
+    return (await readRegularFile(path)).toString('utf8')
   } catch (error) {
     throw writeFailure(path, error)
   }

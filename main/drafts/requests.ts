@@ -2,33 +2,46 @@ import { CHANNELS } from '../../bridge/channels'
 import { DRAFT_KINDS } from '../../shared/drafts'
 import { success } from '../../shared/result'
 import { exigirId, exigirObjeto, exigirTextoComBrancos, recusar, registrarResult } from '../app'
-import { dropDraft, keepDraft, listDrafts, readDraft } from '.'
+import { handToJobs } from '../jobs'
+import { dropDraft, keepDraft, listDrafts, readDraft, volumesWithDrafts } from '.'
 
 export function registrarRascunhos(): void {
-  registrarResult(CHANNELS.draftList, async ([kinds, of]) => {
-    const asked = DRAFT_KINDS.filter((kind) => Array.isArray(kinds) && kinds.includes(kind))
-    return success(await listDrafts(asked, typeof of === 'string' ? of : null))
-  })
+  handToJobs({ volumesWithUnsavedWork: volumesWithDrafts })
+  // The work on a volume is kept also while its disk can't be reached.
+  const opcoes = { soNomes: true }
+
+  registrarResult(
+    CHANNELS.draftList,
+    async ([kinds, of]) => {
+      const asked = DRAFT_KINDS.filter((kind) => Array.isArray(kinds) && kinds.includes(kind))
+      return success(await listDrafts(asked, typeof of === 'string' ? of : null))
+    },
+    opcoes,
+  )
   registrarResult(CHANNELS.draftRead, async ([id]) =>
     success(await readDraft(exigirId(id, 'campo.rascunho'))),
   )
   registrarResult(CHANNELS.draftDrop, async ([id]) =>
     success(await dropDraft(exigirId(id, 'campo.rascunho'))),
   )
-  registrarResult(CHANNELS.draftKeep, async ([request]) => {
-    const { id, kind, of, proposal, text, bytes } = exigirObjeto(request, 'campo.rascunho')
-    const known = DRAFT_KINDS.find((each) => each === kind)
-    if (!known || typeof text !== 'string' || !(bytes instanceof Uint8Array)) {
-      recusar('erro.ipc.pedido_invalido')
-    }
-    await keepDraft({
-      id: exigirId(id, 'campo.rascunho'),
-      kind: known,
-      of: exigirTextoComBrancos(of, 'campo.rascunho'),
-      ...(typeof proposal === 'string' && { proposal }),
-      text,
-      bytes,
-    })
-    return success(null)
-  })
+  registrarResult(
+    CHANNELS.draftKeep,
+    async ([request]) => {
+      const { id, kind, of, proposal, text, bytes } = exigirObjeto(request, 'campo.rascunho')
+      const known = DRAFT_KINDS.find((each) => each === kind)
+      if (!known || typeof text !== 'string' || !(bytes instanceof Uint8Array)) {
+        recusar('erro.ipc.pedido_invalido')
+      }
+      await keepDraft({
+        id: exigirId(id, 'campo.rascunho'),
+        kind: known,
+        of: exigirTextoComBrancos(of, 'campo.rascunho'),
+        ...(typeof proposal === 'string' && { proposal }),
+        text,
+        bytes,
+      })
+      return success(null)
+    },
+    opcoes,
+  )
 }

@@ -10,6 +10,7 @@ import * as assistant from '../assistant'
 import * as imaging from '../imaging'
 import * as jobs from '../jobs'
 import * as openneuro from '../openneuro'
+import * as r from '../r'
 import * as runtimes from '../runtimes'
 import * as session from '../session'
 import * as workspace from '../workspace'
@@ -48,6 +49,8 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.mocked(workspace.listProjects).mockReturnValue([])
+  vi.mocked(r.getRInfo, { partial: true }).mockReturnValue({ rscriptPath: null })
   registerIpc()
   usarEstadoDaConta(() => ({ state: 'signed-in' }) as AuthStatus)
 })

@@ -2,6 +2,7 @@ import { CHANNELS } from '../../bridge/channels'
 import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
+import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarCoorte } from '../cohorts'
 import { registrarConversao } from '../convert/requests'
@@ -14,7 +15,7 @@ import { registrarNeuro } from '../openneuro/requests'
 import { registrarPaleta } from '../palette/requests'
 import { getStatus, startPeriodicRevalidation } from '../portal'
 import { registrarAuth } from '../portal/requests'
-import { detectR } from '../r'
+import { detectR, getRInfo } from '../r'
 import { registrarR } from '../r/requests'
 import { registrarRigor } from '../rigor/requests'
 import { detectPython } from '../runtimes'
@@ -33,6 +34,7 @@ import { registrarSettings } from './settings-requests'
 /** Registers every request of the bridge, then starts what goes on beside them. */
 export function registerIpc(): void {
   usarEstadoDaConta(getStatus)
+  useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
   registrarPendentes()
 
   registrarApp()

@@ -17,7 +17,7 @@ export function registrarSettings(): void {
     CHANNELS.settingsUpdate,
     ([alteracao]) => alterar(exigirObjeto(alteracao, 'campo.preferencias')),
     (erro) => {
-      if (erro instanceof Refusal && erro.code === NAO_GRAVADA) throw erro
+      if (erro instanceof Refusal && [NAO_GRAVADA, 'no-answer'].includes(erro.code)) throw erro
       return getSettings()
     },
     publico,

@@ -6,6 +6,7 @@ import { createMainWindow } from '../app/main-window'
 import { cacheDir, ensureDirs } from '../app/paths'
 import { currentHost, useHost } from '../app/platform'
 import { configurarPermissoes, configurarPoliticaDeConteudo, configurarSeguranca } from '../app/security'
+import { requireAnswers } from '../app/shares'
 import { definicoes } from '../models'
 import { installAppMenu } from './menu'
 import { configurePythonBytecodeCache } from './python-bytecode-cache'
@@ -33,6 +34,8 @@ export async function startApplication(host: Host): Promise<void> {
 async function iniciar(): Promise<void> {
   const host = currentHost()
   configurarTratamentoDeErros()
+  // The settings, which everything reads, look at the workspace.
+  await requireAnswers([])
   if (host.facts().platform === 'win32') host.setAppUserModelId(APP_USER_MODEL_ID)
   configurarSeguranca()
   configurarEventosDoAplicativo()

@@ -14,6 +14,8 @@ export interface JobNeighbours {
   software: () => Software
   /** The ids of the models of the catalogue. */
   modelIds: () => string[]
+  /** The paths of volumes that were drawn on, where that is in no file of the person's own yet. */
+  volumesWithUnsavedWork: () => Promise<string[]>
   /** Downloads the model's weights when they are absent. */
   ensureModel: (id: string) => Promise<IpcResult<ModelStatus>>
   /** Whether the weights are those that the analysis' project froze; without one, those of its inputs count. */
@@ -38,6 +40,7 @@ export const neighbours: JobNeighbours = {
   cancelElsewhere: async () => false,
   software: () => ({ python: withoutPython(), rPackages: [], pythonPackages: [] }),
   modelIds: () => [],
+  volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
   conferirPesosDaAnalise: async (modelId) => success({ ok: true, modelId }),
   acompanharExecucao: () => () => {},

@@ -2,11 +2,12 @@ import { lstatSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
-import { createStore, log, numero, pause, safeResolve, t, tn } from '../app'
+import { createStore, createTurns, log, numero, pause, perHost, safeResolve, t, tn } from '../app'
 import { removerPasta } from './folders'
 import { allJobs, findJob, keepJobs } from './history'
 import { removeRecord } from './record-file'
 import { isFinal } from './records'
+import { jobsBehind, jobsWithWork } from './worth-keeping'
 
 export const JOB_SIZES_FILE = 'jobs-sizes.json'
 export const MAX_JOBS_DEFAULT = 200
@@ -24,6 +25,7 @@ export interface JobGroup {
 }
 
 const groups: JobGroup[] = []
+const state = perHost(() => ({ inTurn: createTurns(), waiting: null as Promise<void> | null }))
 
 /**
  * For a capability that starts jobs by the hundred: its jobs are counted and pruned apart, by limits of
@@ -33,28 +35,30 @@ export function countJobsApart(group: JobGroup): void {
   groups.push(group)
 }
 
-/** Removes the oldest jobs beyond the limits, with their folders. Answers how many. */
-export function pruneJobs(maxJobs = MAX_JOBS_DEFAULT, maxBytes = MAX_JOBS_BYTES_DEFAULT): number {
-  for (const job of allJobs()) if (isFinal(job.state) && storedSize(job) === null) measureLater(job)
-  const own: JobGroup = { owns: () => true, maxJobs, maxBytes }
-  const groupOf = (job: JobRecord) => groups.find((group) => group.owns(job)) ?? own
-  const cut = [...groups, own].flatMap((group) =>
-    beyondLimits(
-      allJobs().filter((job) => groupOf(job) === group),
-      group,
-    ),
-  )
-  if (cut.length === 0) return 0
-  const freed = totalSize(cut)
-  for (const { id } of cut) removeRecord(id)
-  const gone = new Set(cut)
-  keepJobs(allJobs().filter((job) => !gone.has(job)))
-  for (const job of cut) removerPasta(job.jobDir)
-  log.info(`[jobs] ${cut.length} execução(ões) antiga(s) removida(s) do histórico.`)
-  const values = { liberado: size(freed), ocupado: size(totalSize(allJobs())), teto: size(maxBytes) }
-  log.info(`[jobs] ${tn('historico.limpeza.resumo', cut.length, values)}`)
-  forgetSizes()
-  return cut.length
+/**
+ * Removes the oldest jobs beyond the limits, with their folders. Those that hold somebody's work, or what another one
+ * started from, stay and count towards no limit: they would push out every new one.
+ */
+export function pruneJobs(): Promise<void> {
+  const now = state()
+  now.waiting ??= now.inTurn(async () => {
+    now.waiting = null
+    for (const job of allJobs()) if (isFinal(job.state) && storedSize(job) === null) measureLater(job)
+    if (beyondLimits(new Set()).length === 0) return
+    const cut = beyondLimits(await jobsWithWork())
+    if (cut.length === 0) return
+    const freed = totalSize(cut)
+    for (const { id } of cut) removeRecord(id)
+    const gone = new Set(cut.map(({ id }) => id))
+    keepJobs(allJobs().filter(({ id }) => !gone.has(id)))
+    log.info(`[jobs] ${cut.length} execução(ões) antiga(s) removida(s) do histórico.`)
+    const teto = size(MAX_JOBS_BYTES_DEFAULT)
+    const values = { liberado: size(freed), ocupado: size(totalSize(allJobs())), teto }
+    log.info(`[jobs] ${tn('historico.limpeza.resumo', cut.length, values)}`)
+    forgetSizes()
+    for (const job of cut) await removerPasta(job.jobDir)
+  })
+  return now.waiting
 }
 
 export async function jobsStorageUsage(): Promise<JobStorageUsage> {
@@ -79,7 +83,7 @@ export function measureLater(job: JobRecord): void {
     scheduled.delete(job.id)
     const now = findJob(job.id)
     if (now) await measure(now)
-    pruneJobs()
+    await pruneJobs()
   }, ATRASO_MEDICAO_MS)
   timer.unref()
 }
@@ -111,28 +115,31 @@ function totalSize(jobs: readonly JobRecord[]): number {
 }
 
 /**
- * From the first job that doesn't fit on, all older ones go, however small. The newest job and those that
+ * From the first job that doesn't fit on, all older ones of its group go, however small. The newest job and those that
  * have not ended always stay.
  */
-function beyondLimits(newestFirst: JobRecord[], { maxJobs, maxBytes }: JobGroup): JobRecord[] {
-  const cut: JobRecord[] = []
-  let count = 0
-  let bytes = 0
-  for (const [i, job] of newestFirst.entries()) {
-    const jobBytes = storedSize(job) ?? 0
-    const isProtected = i === 0 || !isFinal(job.state)
-    if (!isProtected && (cut.length > 0 || count >= maxJobs || bytes + jobBytes > maxBytes)) {
-      cut.push(job)
-      continue
+function beyondLimits(withWork: ReadonlySet<string>): JobRecord[] {
+  const own: JobGroup = { owns: () => true, maxJobs: MAX_JOBS_DEFAULT, maxBytes: MAX_JOBS_BYTES_DEFAULT }
+  const totals = new Map([...groups, own].map((group) => [group, { count: 0, bytes: 0, isFull: false }]))
+  /** Their files are inputs of jobs that stay; these are always newer. */
+  const needed = new Set<string>()
+  return allJobs().filter((job) => {
+    const [group, total] = [...totals].find(([group]) => group.owns(job))!
+    if (!withWork.has(job.id) && !needed.has(job.id)) {
+      const bytes = total.bytes + (storedSize(job) ?? 0)
+      const isProtected = total.count === 0 || !isFinal(job.state)
+      total.isFull ||= !isProtected && (total.count >= group.maxJobs || bytes > group.maxBytes)
+      if (total.isFull && !isProtected) return true
+      if (total.count === 0 && bytes > group.maxBytes) {
+        const values = { tamanho: size(bytes), teto: size(group.maxBytes) }
+        log.warn(`[jobs] ${t('historico.limpeza.acima_do_teto', values)}`)
+      }
+      total.count++
+      total.bytes = bytes
     }
-    count++
-    bytes += jobBytes
-    if (i === 0 && bytes > maxBytes) {
-      const values = { tamanho: size(bytes), teto: size(maxBytes) }
-      log.warn(`[jobs] ${t('historico.limpeza.acima_do_teto', values)}`)
-    }
-  }
-  return cut
+    for (const id of jobsBehind(job)) needed.add(id)
+    return false
+  })
 }
 
 /** Such as "1,5 MB". */

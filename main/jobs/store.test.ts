@@ -5,9 +5,10 @@ import { createFakeHost } from '../../host/fake'
 import type { JobRecord } from '../../shared/jobs'
 import { paths, useHost } from '../app'
 import { jobDirFor, removerPasta } from './folders'
+import { handToJobs } from './neighbours'
 import { JOB_RECORD_FILE, readRecord } from './record-file'
 import { normalizarRegistro } from './records'
-import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT } from './storage'
+import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT, pruneJobs } from './storage'
 import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 
 const inUserData = (name: string) => join(paths.userDataDir(), name)
@@ -98,16 +99,17 @@ test('old jobs leave the history with their folders, by number and by size', asy
     useHost(createFakeHost())
     begin([job(9), job(8), job(7), job(6)], sizes)
     mkdirSync(join(jobDirFor('job-6'), 'out'), { recursive: true })
-    saveJob(job(9))
-    expect(listJobs().map(({ id }) => id)).toEqual(kept)
+    await pruneJobs()
+    // An earlier test's pruning may be the one that removes it.
     await expect.poll(() => existsSync(jobDirFor('job-6'))).toBe(false)
+    expect(listJobs().map(({ id }) => id)).toEqual(kept)
   }
 
   useHost(createFakeHost())
   const many = Array.from({ length: 201 }, (_, i) => job(201 - i))
   begin(many, Object.fromEntries(many.map(({ id }) => [id, 1])))
   saveJob(job(0, { state: 'pending', startedAt: '2025-01-01T00:00:00Z' }))
-  expect(listJobs(1000)).toHaveLength(200)
+  await expect.poll(() => listJobs(1000)).toHaveLength(200)
   expect([getJob('job-0')?.state, getJob('job-3')?.state, getJob('job-2')]).toEqual([
     'pending',
     'succeeded',
@@ -115,12 +117,44 @@ test('old jobs leave the history with their folders, by number and by size', asy
   ])
 })
 
-test('jobs that are counted apart and those of a person do not push each other out', () => {
+test('what somebody made or started from in an old job keeps it, and pushes out no other', async () => {
+  const finishedAt = '2024-02-01T00:00:00.000Z'
+  const map = join(jobDirFor('job-1'), 'out', 'map.nii')
+  const jobs = [
+    job(9, { inputFiles: [join(jobDirFor('job-4'), 'out', 'a.nii')] }),
+    job(8),
+    job(7, { finishedAt }),
+    job(6, { finishedAt }),
+    job(5),
+    job(4, { params: { mapa: map } }),
+    job(3, {
+      finishedAt,
+      artifacts: [{ type: 'file', title: 'T', path: join(jobDirFor('job-3'), 'out', 'b', 'own.csv') }],
+    }),
+    job(2, { inputFiles: [join(jobDirFor('job-0'), 'out', 'a.nii')] }),
+    job(1),
+    job(0),
+  ]
+  begin(jobs, Object.fromEntries(jobs.map(({ id }) => [id, 9 * 1024 ** 3])))
+  for (const [id, name] of [
+    ['job-6', 'b/mask_revisada.nii.gz'],
+    ['job-3', 'b/own.csv'],
+  ] as const) {
+    mkdirSync(join(jobDirFor(id), 'out', 'b'), { recursive: true })
+    writeFileSync(join(jobDirFor(id), 'out', name), '')
+  }
+  handToJobs({ volumesWithUnsavedWork: async () => [join(jobDirFor('job-5'), 'out', 'a.nii')] })
+  await pruneJobs()
+  expect(listJobs().map(({ id }) => id)).toEqual(['job-9', 'job-8', 'job-6', 'job-5', 'job-4', 'job-1'])
+  handToJobs({ volumesWithUnsavedWork: async () => [] })
+})
+
+test('jobs that are counted apart and those of a person do not push each other out', async () => {
   begin(Array.from({ length: 199 }, (_, i) => job(i)))
   countJobsApart({ owns: ({ label }) => label === 'lote', maxJobs: 300, maxBytes: 1e9 })
   for (let i = 200; i < 510; i++) saveJob(job(i, { label: 'lote' }))
+  await expect.poll(() => listJobs(1000).filter(({ label }) => label === 'lote')).toHaveLength(300)
   expect(listJobs(1000).filter(({ label }) => label !== 'lote')).toHaveLength(199)
-  expect(listJobs(1000).filter(({ label }) => label === 'lote')).toHaveLength(300)
 })
 
 test('folders are measured without their links, a few at once', async () => {

@@ -32,7 +32,7 @@ export function saveJob(value: JobRecord): Error | null {
   const others = allJobs().filter(({ id }) => id !== record.id)
   const failed = writeRecord(record)
   keepJobs([forList(record), ...others])
-  pruneJobs()
+  void pruneJobs()
   if (isFinal(record.state)) measureLater(record)
   return failed
 }

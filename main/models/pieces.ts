@@ -100,6 +100,7 @@ function worded({ reason, detail }: TransferFailure, { arquivo, bytes }: Piece):
         'redirecionamento-nao-https',
         t('erro.modelos.redirecionamento_nao_https', { endereco, arquivo, esquema: esquema() }),
       )
+    case 'redirect-elsewhere':
     case 'redirect-without-target':
       return new Refusal(
         'redirecionamento-invalido',

@@ -10,6 +10,7 @@ import {
   perHost,
   Refusal,
   reasonOfNetwork,
+  requireAnswers,
   TransferFailure,
   t,
   transfer,
@@ -17,7 +18,7 @@ import {
 import { logDownload } from '../portal'
 import { isDatasetId } from './accepted'
 import { findTask, isFinal, keepTask, listDownloads, unfinishedTaskAt } from './download-list'
-import { pickSafeUrl } from './file-address'
+import { isFileAddress, pickSafeUrl } from './file-address'
 import { destinationFolder, resolveInside, safeRelativePath } from './file-place'
 import { usualFolder } from './local-copies'
 import { conferirIntegridade, registrarNoManifesto } from './register'
@@ -127,10 +128,13 @@ async function runDownload(queued: DownloadTask, signal: AbortSignal): Promise<v
   const part = `${destPath}.part`
   try {
     change({ state: 'downloading' })
+    await requireAnswers(part)
     const { bytes, sha256 } = await transfer({
       address: url,
       part,
       expectedBytes: task.totalBytes,
+      maxBytes: task.totalBytes ?? undefined,
+      mayLeadTo: isFileAddress,
       idleTimeoutMs: IDLE_TIMEOUT_MS,
       headers: { 'User-Agent': USER_AGENT },
       signal,
@@ -175,7 +179,12 @@ function reasonOf(error: unknown): string {
   if (error instanceof TransferFailure) {
     if (error.reason === 'status') return t('erro.download.http', { status: error.detail })
     if (error.reason === 'no-body') return t('erro.download.sem_conteudo')
-    return error.reason === 'cut' ? t('erro.download.cortado') : t('erro.download.desvio')
+    if (error.reason === 'cut') return t('erro.download.cortado')
+    if (error.reason === 'too-long') return t('erro.download.maior')
+    if (error.reason === 'redirect-elsewhere') {
+      return t('erro.download.desvio_desconhecido', { servidor: new URL(error.detail).host })
+    }
+    return t('erro.download.desvio')
   }
   // The platform's network errors keep their reason in the cause; those of the disk have none.
   if (error instanceof Error && error.cause) {

@@ -270,6 +270,12 @@ test.each<[string, Reply, RegExp]>([
     { status: 302, headers: { Location: 'http://a.example' } },
     /secure/,
   ],
+  [
+    'a redirect to somebody else',
+    { status: 302, headers: { Location: 'https://a.example/x' } },
+    /a\.example/,
+  ],
+  ['more than was announced', { content: SIZE + 1, length: false }, /larger/],
 ])('after %s, the next request ends with the whole file', async (_, reply, sentence) => {
   standIn.answer(ADDRESS, reply, { content: SIZE })
   const failed = await bring()

@@ -15,6 +15,10 @@ export function pickSafeUrl(addresses: string[]): string | null {
   return (secure.find(isOpenNeuroHost) ?? secure.find(isOpenNeuroBucket))?.href ?? null
 }
 
+export function isFileAddress(address: URL): boolean {
+  return isOpenNeuroHost(address) || isOpenNeuroBucket(address)
+}
+
 function isOpenNeuroHost({ hostname }: URL): boolean {
   return hostname === SITE_HOST || hostname.endsWith(`.${SITE_HOST}`)
 }

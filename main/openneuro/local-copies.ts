@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
 import type { DownloadedFileRequest } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
-import { envelope, paths } from '../app'
+import { envelope, paths, requireAnswers } from '../app'
 import { acceptedId, isVersionTag } from './accepted'
 import { resolveInside, safeRelativePath } from './file-place'
 import { entryOf, registeredDigest } from './register'
@@ -33,6 +33,7 @@ export function findDownloaded(request: DownloadedFileRequest): Promise<IpcResul
     const path = safeRelativePath(request.filename)
     const folders = [join(paths.downloadsDir(), dataset)]
     if (isVersionTag(request.tag)) folders.unshift(versionFolder(dataset, request.tag))
+    await requireAnswers(folders)
     const copies: string[] = []
     for (const folder of path ? folders : []) {
       const place = resolveInside(resolve(folder), path!)

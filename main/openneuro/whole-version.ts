@@ -7,7 +7,7 @@ import type {
   WholeVersionId,
 } from '../../shared/openneuro'
 import type { IpcResult } from '../../shared/result'
-import { dataOf, digestOf, envelope, log, pause, perHost, Refusal, t } from '../app'
+import { dataOf, digestOf, envelope, log, pause, perHost, Refusal, requireAnswers, t } from '../app'
 import { isDatasetId, isVersionTag } from './accepted'
 import { cancelDownloads, createTask } from './download-queue'
 import { destinationFolder, safeRelativePath } from './file-place'
@@ -30,6 +30,7 @@ export function downloadDataset(request: DownloadDatasetRequest): Promise<IpcRes
     const snapshot = dataOf(await fixarSnapshot(dataset, request.tag))
     const versao = snapshot.tag
     const folder = destinationFolder(request.destDir, versionFolder(dataset, versao))
+    await requireAnswers(folder)
     refuseOtherVersion(folder, dataset, versao)
     const { files: listed, truncado } = dataOf(await coletarArquivos(dataset, versao, request.maxFiles))
     const files = placeable(listed)

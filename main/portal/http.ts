@@ -1,5 +1,7 @@
-import { currentHost, idiomaAtual, log, Refusal, reasonOfNetwork, sendRequest, t } from '../app'
+import { join } from 'node:path'
+import { currentHost, idiomaAtual, log, paths, Refusal, reasonOfNetwork, sendRequest, t } from '../app'
 import { refusalOfStatus, refusalOfTransport, sanitize } from './failures'
+import { proofHeaders } from './own-portal'
 
 const DEFAULT_TIMEOUT_MS = 20_000
 const MIN_TIMEOUT_MS = 1000
@@ -33,7 +35,7 @@ export async function requestJson(url: string, call: Call = {}): Promise<unknown
   let response: Response
   let text: string | null
   try {
-    const init = { method, body, headers: headers(token), signal: AbortSignal.timeout(limitMs) }
+    const init = { method, body, headers: headers(url, token, body), signal: AbortSignal.timeout(limitMs) }
     response = await followingRedirects(url, init)
     text = await readText(response)
   } catch (error) {
@@ -57,13 +59,15 @@ async function readText(response: Response): Promise<string | null> {
   return new TextDecoder().decode(Buffer.concat(pieces))
 }
 
-function headers(token: string | undefined): Record<string, string> {
+function headers(url: string, token?: string, body?: string): Record<string, string> {
   return {
     'Content-Type': 'application/json',
     Accept: 'application/json',
     'Accept-Language': idiomaAtual(),
     'User-Agent': `TrevalionLumacrest/${currentHost().facts().appVersion || '1.0.0'}`,
-    ...(token && { Authorization: `Bearer ${token}` }),
+    ...(token
+      ? { Authorization: `Bearer ${token}` }
+      : proofHeaders(join(paths.userDataDir(), 'portal'), url, body ?? '')),
   }
 }
 

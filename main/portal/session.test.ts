@@ -214,6 +214,16 @@ test('the portal that comes with the application serves an account from sign-up 
   expect(await checkPortal(own.address)).toEqual({ ok: true, data: { reachable: true, version: '1' } })
   await signUp(own.address, 'ana@lab.br', ' uma senha ')
   expect(await login('ana@lab.br', 'uma senha', true)).toMatchObject({ ok: false, code: 'http-401' })
+  // Another user of this computer, who can have the portal sign texts, but not read its folder.
+  const guess = async () => {
+    const body = JSON.stringify({ email: 'ana@lab.br', password: 'x' })
+    const signed = await fetch(own.address, { headers: { 'lumacrest-portal': `application ${body}` } })
+    const proof = signed.headers.get('lumacrest-portal')!
+    const headers = { 'Content-Type': 'application/json', 'lumacrest-application': proof }
+    return (await fetch(`${own.address}/api/v1/auth/login`, { method: 'POST', headers, body })).status
+  }
+  for (let attempt = 1; attempt <= 10; attempt++) expect(await guess()).toBe(401)
+  expect(await guess()).toBe(429)
   expect(await signIn()).toMatchObject({ ok: true })
   start()
   expect(await refresh()).toMatchObject({ session: { user: { name: 'Ana Souza' }, offline: false } })

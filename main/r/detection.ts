@@ -1,15 +1,17 @@
-import { isAbsolute, normalize } from 'node:path'
+import { delimiter, isAbsolute, normalize } from 'node:path'
 import { CRAN_SITE } from '../../shared/constants'
 import { type RInfo, withoutR } from '../../shared/r'
 import { messageOf } from '../../shared/result'
 import {
   diskReason,
   emit,
+  getSettings,
   isExecutableFile,
   log,
   normalizeExecutablePath,
   onSettingsChanged,
   perHost,
+  requireAnswers,
   t,
   updateSettings,
 } from '../app'
@@ -95,6 +97,9 @@ async function redetect(): Promise<void> {
 
 async function detect(): Promise<RInfo> {
   let info: RInfo
+  // R is often installed for a whole lab; a folder that doesn't answer is then left out.
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  await requireAnswers([getSettings().rscriptPath, ...folders]).catch(() => {})
   try {
     info = await firstUsable(await montarCandidatos())
   } catch (error) {

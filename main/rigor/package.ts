@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { PackagedFile, ProvenanceManifest, ProvenancePackage } from '../../shared/rigor'
 import { textoDe } from '../../shared/values'
-import { currentHost, digestOf, diskReason, envelope, log, paths, Refusal, t } from '../app'
+import { currentHost, digestOf, diskReason, envelope, log, paths, Refusal, requireAnswers, t } from '../app'
 import { tamanhoDe } from './content'
 import { montarDocumento } from './document'
 import { json, type Member, type PackageContent, reunirDaExecucao, reunirDoProjeto } from './package-content'
@@ -44,6 +44,7 @@ async function escreverPacote(
 ): Promise<ProvenancePackage> {
   const { membros, omitidos, modelos, motores, ressalvas } = content
   const folder = join(paths.workspaceDir(), PASTA_PACOTES)
+  await requireAnswers(folder)
   await mkdir(folder, { recursive: true })
   await removeLeftovers(folder)
   const name = `${escopo}-${nomeLimpo(id)}-${carimbo()}`

@@ -5,7 +5,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { IpcResult } from '../../shared/result'
-import { inferChannelType } from './channel-type'
 import { edfFile, int16, notes } from './fixture'
 import { openRecording, readRecordingWindow } from './index'
 
@@ -111,6 +110,14 @@ test('a long night keeps its last marker; of too many, a notice tells where they
   write('crowded.edf', edfFile({ signals, records: night(6000, 1) }))
   const crowded = await open('crowded.edf')
   expect([crowded.annotations.length, crowded.avisos]).toEqual([5000, [expect.stringContaining('4.999 s')]])
+})
+
+test('notes in Latin-1 keep their accents', async () => {
+  const note = Buffer.alloc(40)
+  note.write('+0\x14\x14\0+0.5\x14Convulsão à direita\x14', 'latin1')
+  const signals = [{ label: 'EDF Annotations', perRecord: 20 }]
+  write('accents.edf', edfFile({ signals, records: [note] }))
+  expect((await open('accents.edf')).annotations).toMatchObject([{ label: 'Convulsão à direita' }])
 })
 
 test('records too large for reading whole give the same', async () => {
@@ -237,6 +244,16 @@ test('what cannot be read is refused with its reason', async () => {
     ['still.edf', damaged({ 244: '0' }), 'corrupt-header', /duração/],
     ['described.edf', whole.subarray(0, 400), 'corrupt-header', /descrição/],
     [
+      'stages.edf',
+      edfFile({
+        signals: [{ label: 'EDF Annotations', perRecord: 20 }],
+        records: [notes(40, '+0\x1530\x14Sleep stage W')],
+        fields: { 244: '0' },
+      }),
+      'annotations-only',
+      /só traz anotações/,
+    ],
+    [
       'empty-signals.edf',
       edfFile({ signals: [{ label: 'Cz', perRecord: 0 }], records: [] }),
       'corrupt-header',
@@ -270,6 +287,9 @@ test('what cannot be read is refused with its reason', async () => {
     const answer = await openRecording(join(folder, name))
     expect([name, answer]).toEqual([name, { ok: false, code, error: expect.stringMatching(sentence) }])
   }
+  if (process.platform === 'win32') return
+  execFileSync('mkfifo', [join(folder, 'pipe.edf')])
+  expect(await openRecording(join(folder, 'pipe.edf'))).toMatchObject({ code: 'not-a-file' })
 })
 
 test('a window has what was asked for, as far as the recording goes', async () => {
@@ -365,15 +385,4 @@ test('what is wrong with a converted recording is said', async () => {
   symlinkSync(join(folder, 'elsewhere.f32'), join(folder, 'linked/sinal.f32'))
   const request = { path, startSeconds: 0, durationSeconds: 1, channels: [0], maxPoints: 100 }
   expect(await readRecordingWindow(request)).toMatchObject({ code: 'invalid-path' })
-})
-
-test.each([
-  ['EEG', 'EEG Fpz-Cz', 'Fp1-F7', 'Cz', 'O2', 'A1', 'Ch12', 'sEEG 4', "C3'"],
-  ['EOG', 'EOG horizontal', 'LOC', 'left_EOG'],
-  ['ECG', 'ECG II', 'EKG'],
-  ['EMG', 'EMG chin', 'Left tibialis'],
-  ['MISC', 'Resp oro-nasal', 'SpO2', 'Status', 'Event marker', 'T', 'X1', 'DC01', ''],
-  ['ANNOT', 'EDF Annotations'],
-])('channels of the kind %s', (kind, ...labels) => {
-  expect(labels.map((label) => inferChannelType(label, false))).toEqual(labels.map(() => kind))
 })

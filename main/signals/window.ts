@@ -1,4 +1,9 @@
-import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
+import {
+  type SignalRecording,
+  type SignalWindow,
+  type SignalWindowRequest,
+  samplesWithin,
+} from '../../shared/signals'
 import { numero, Refusal, t } from '../app'
 import { MinMaxDecimator } from './decimator'
 import type { SignalSource, WindowPlan } from './source'
@@ -7,8 +12,6 @@ const MAX_WINDOW_SAMPLES = 60_000_000
 const MAX_CHANNELS_PER_WINDOW = 128
 const MIN_POINTS = 32
 const MAX_POINTS = 20_000
-/** In samples: 0.57 s at 100 Hz are 57 samples, and 56.99999999999999 in arithmetic. */
-const ROUNDING = 1e-6
 
 type Span = Pick<SignalWindow, 'startSeconds' | 'durationSeconds'>
 
@@ -41,11 +44,9 @@ function planChannels(recording: SignalRecording, request: SignalWindowRequest, 
   const plans = chooseChannels(request.channels, recording.channels.length).map((index) => {
     const { label, type, samplingRate } = recording.channels[index]!
     const available = type === 'ANNOT' ? 0 : recording.sampleCountPerChannel[index]!
-    const from = span.startSeconds * samplingRate
-    const to = (span.startSeconds + span.durationSeconds) * samplingRate
-    const startSample = Math.min(Math.floor(from + ROUNDING), available)
-    const end = Math.min(Math.ceil(to - ROUNDING), available)
-    const count = end - startSample
+    const { first, end } = samplesWithin(samplingRate, span.startSeconds, span.durationSeconds)
+    const startSample = Math.min(first, available)
+    const count = Math.min(end, available) - startSample
     return { index, label, startSample, count, decimator: new MinMaxDecimator(count, maxPoints) }
   })
   const samples = plans.reduce((sum, { count }) => sum + count, 0)

@@ -1,10 +1,10 @@
 import type { Dirent } from 'node:fs'
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { lista, trimmed } from '../../shared/values'
 import type { BidsDataset, BidsSession, BidsSubject, FileEntry, TableData } from '../../shared/workspace'
-import { codeOf, envelope, log, Refusal, t } from '../app'
+import { codeOf, envelope, log, Refusal, readRegularFile, t } from '../app'
 import { MODALITY_DIRS } from './bids-entities'
 import { byName, classifyFile, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
 import { readTable } from './table'
@@ -112,7 +112,7 @@ async function isBidsRoot(folder: string): Promise<boolean> {
 
 async function readDescription(root: string): Promise<Pick<BidsDataset, 'name' | 'bidsVersion' | 'authors'>> {
   try {
-    const text = decodeText(await readFile(join(root, 'dataset_description.json')))
+    const text = decodeText(await readRegularFile(join(root, 'dataset_description.json')))
     const parsed = JSON.parse(text) as Record<string, unknown> | null
     if (typeof parsed !== 'object' || parsed === null) return {}
     const name = trimmed(parsed.Name)

@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { IpcResult } from '../../shared/result'
 import type { FileEntry } from '../../shared/workspace'
-import { envelope, fileReasonOf, isPathInside, log, Refusal, t } from '../app'
+import { envelope, fileReasonOf, isPathInside, log, Refusal, requireAnswers, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { byName, classifyFile, directoryEntry, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
 import { findProject } from './projects'
@@ -12,6 +12,7 @@ import { findProject } from './projects'
 export function listFiles(projectId: string, subPath?: string): Promise<IpcResult<FileEntry[]>> {
   return envelope(async () => {
     const root = rootOf(projectId)
+    await requireAnswers(root)
     const folder = folderIn(root, typeof subPath === 'string' ? subPath : '')
     const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
       log.warn('[workspace] falha ao listar', folder, fileReasonOf(error))

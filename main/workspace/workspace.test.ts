@@ -231,6 +231,15 @@ test('a BIDS folder is scanned by participant and session', async () => {
   expect(await scanBids(join(folder, 'derivatives/sub-1'))).toMatchObject({ ok: false, code: 'ENOTBIDS' })
 })
 
+test.skipIf(process.platform === 'win32')(
+  'nobody waits for a named pipe among the files of a dataset',
+  async () => {
+    write('sub-1/anat/sub-1_T1w.nii')
+    execFileSync('mkfifo', ['dataset_description.json', 'participants.tsv'], { cwd: folder })
+    expect(dataOf(await scanBids(folder))).toMatchObject({ fileCount: 1 })
+  },
+)
+
 describe('tables', () => {
   test.each<[string, string | Uint8Array, object]>([
     [

@@ -69,7 +69,8 @@ analysis <- function() {
       "arquivos; se a matriz leva da referência ao exame, marque “Inverter a parte afim”."
     )
   }
-  labelled <- tv_is_labelled(tv_first(volume)) && min(volume$data) >= 0
+  labelled <- tv_is_labelled(tv_first(volume)) && min(volume$data, na.rm = TRUE) >= 0
+  if (labelled) volume <- tv_whole_labels(volume)
   method <- chosen_method(labelled, volume$path)
   modulated <- tv_param("modular")
   if (modulated) check_density(volume, labelled, to_reference)
@@ -222,7 +223,9 @@ modulate <- function(result, volume, growth, factor) {
 draw_result <- function(result, target, labelled) {
   slices <- tv_param("n_cortes")
   if (is.null(target)) {
-    tv_plot("Volume transformado em cortes", tv_draw_slices(result, n = slices), height = 6)
+    tv_plot("Volume transformado em cortes", height = 6, {
+      if (labelled) tv_draw_each_label(result, slices) else tv_draw_slices(result, n = slices)
+    })
   } else if (labelled) {
     tv_plot("Rótulos transformados sobre o destino", height = 6, {
       tv_draw_slices(target, n = slices, overlay = result$data, outline = TRUE)

@@ -71,7 +71,9 @@ analysis <- function() {
     )
   }
   method <- tv_param("interpolacao")
-  if (method == "trilinear" && tv_is_labelled(volume)) {
+  labelled <- tv_is_labelled(tv_first(volume))
+  if (labelled) volume <- tv_whole_labels(volume)
+  if (method == "trilinear" && labelled) {
     tv_warn(
       "“", basename(volume$path), "” parece uma máscara ou um mapa de rótulos, e a interpolação trilinear ",
       "cria valores que não existem nele. Execute de novo com o vizinho mais próximo."
@@ -99,7 +101,11 @@ analysis <- function() {
   tv_progress(90, "Desenhando")
   if (alone) {
     tv_plot("Volume transformado em cortes", height = 6, {
-      tv_draw_slices(tv_first(result), n = tv_param("n_cortes"))
+      if (labelled && method == "vizinho") {
+        tv_draw_each_label(tv_first(result), tv_param("n_cortes"))
+      } else {
+        tv_draw_slices(tv_first(result), n = tv_param("n_cortes"))
+      }
     })
   } else {
     tv_plot("Referência e volume transformado em xadrez", height = 6, {

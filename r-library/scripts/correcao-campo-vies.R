@@ -19,7 +19,7 @@
 #'   Tustison et al. (2010).
 #' param: iteracoes | Iterações por nível | integer | 50 | min=1, max=500, help=O máximo de voltas
 #'   em cada nível. Um nível acaba antes quando o campo para de mudar: entre duas voltas, um
-#'   coeficiente de variação abaixo de 0,001.
+#'   coeficiente de variação abaixo de 0,001, ou de 0,0002 com a máscara do segundo arquivo.
 #' param: shrink | Redução | integer | 4 | min=1, max=8, help=Em quantas vezes se reduz a cópia em
 #'   que o campo é estimado. Diminui sozinha para que os voxels da cópia não passem de 4 mm. O
 #'   campo final é sempre calculado na grade do volume.
@@ -166,6 +166,8 @@ estimate_field <- function(volume, mask) {
   corrected <- copy$values
   surfaces <- list()
   levels <- NULL
+  # Within a brain the small steps lead nearer to the field; in a whole head they would follow the anatomy.
+  enough <- if (tv_param("mascara") == "arquivo") STILL / 5 else STILL
   for (level in seq_len(tv_param("niveis"))) {
     step <- tv_param("espacamento") / 2^(level - 1)
     weights <- Map(spline_weights, copy$places, volume$dim, volume$spacing, step)
@@ -190,7 +192,7 @@ estimate_field <- function(volume, mask) {
       points <- points + added
       corrected <- corrected - change
       moved <- stats::sd(exp(change)) / mean(exp(change))
-      if (moved < STILL) break
+      if (moved < enough) break
     }
     surfaces[[level]] <- list(points = points, step = step)
     levels <- rbind(levels, data.frame(step, round, moved))
@@ -226,6 +228,14 @@ STILL <- 0.001
 reduced <- function(volume, mask) {
   # At most 4 mm, and not too few along any axis.
   factor <- pmax(1, pmin(tv_param("shrink"), floor(4 / volume$spacing), volume$dim %/% 8))
+  if (tv_param("mascara") == "arquivo") {
+    # Picked voxels stay pure tissue, where means would blend neighbours. In a head with its skull and skin the means do
+    # better.
+    places <- Map(function(n, by) seq((by - 1) %/% 2, n - 1, by), volume$dim, factor)
+    pick <- function(data) data[places[[1]] + 1, places[[2]] + 1, places[[3]] + 1, drop = FALSE]
+    inside <- pick(mask)
+    return(list(values = log(pick(volume$data)[inside]), inside = inside, places = places))
+  }
   coarser <- function(data) tv_coarser(replace(volume, "data", list(data)), factor)$data
   share <- coarser(mask + 0)
   # Only tissue counts for the mean of a voxel at its border.
@@ -302,7 +312,7 @@ surface_through <- function(weights, inside, price = 30) {
   count <- vapply(weights, ncol, 0L)
   # Two points meet only when they are near: the products of their weights, added up over the mask.
   near <- lapply(count, function(n) which(abs(outer(seq_len(n), seq_len(n), `-`)) <= 3, arr.ind = TRUE))
-  products <- Map(function(w, pair) t(w[, pair[, 1]] * w[, pair[, 2]]), weights, near)
+  products <- Map(function(w, pair) t(w[, pair[, 1], drop = FALSE] * w[, pair[, 2], drop = FALSE]), weights, near)
   sums <- along_axes(inside + 0, products)
   place <- function(side) {
     one <- Map(function(pair, by) (pair[, side] - 1) * by, near, cumprod(c(1, count))[1:3])

@@ -77,7 +77,8 @@ analysis <- function() {
   tv_progress(70, "Procurando os picos")
   peaks <- tv_peaks(fodf, tv_param("limiar_pico"), tv_param("separacao_min"))
   # Without fibres noise has peaks too, all of them low.
-  fibre <- peaks$heights[, 1] >= LEAST * response$peak
+  fibre <- peaks$heights[, 1] >= LEAST * response$peak &
+    (tensor$fa >= 0.2 | exceeds_tensor(signals, directions))
   peaks$count[!fibre] <- 0
   if (!any(fibre)) tv_fail("Nenhum voxel mostra fibras. Confira a tabela de gradientes e o limiar da máscara.")
   relative <- peaks$heights / ifelse(fibre, peaks$heights[, 1], Inf)
@@ -182,6 +183,21 @@ calibrated <- function(signals, directions, tensor, lmax) {
 
 ENOUGH <- 100
 
+# Whether signals (a row for each voxel) vary between directions as no tensor does: with harmonics of order 4, beyond
+# the noise. Fibres that cross evenly do so, though the tensor sees no direction in them; grey matter doesn't, but for
+# one voxel of a hundred.
+exceeds_tensor <- function(signals, directions) {
+  left <- nrow(directions) - tv_count_harmonics(4)
+  if (left < 1) return(logical(nrow(signals)))
+  harmonics <- tv_harmonics(directions, 4)
+  rest <- function(columns) {
+    basis <- qr.Q(qr(harmonics[, columns]))
+    rowSums((signals - tcrossprod(signals %*% basis, basis))^2)
+  }
+  noise <- rest(1:15)
+  (rest(1:6) - noise) / 9 > stats::qf(0.99, 9, left) * noise / left
+}
+
 verdict <- function(table, shell, count, lmax, response, orientations) {
   b <- round(table$shells[shell])
   weak <- c(if (b < 2000) "b abaixo de 2000 s/mm²", if (lmax < 8) "ordem abaixo de 8")
@@ -193,7 +209,8 @@ verdict <- function(table, shell, count, lmax, response, orientations) {
     if (length(table$shells) > 1) "; as outras cascas só ajudaram a encontrar a resposta",
     ". A resposta de uma fibra vem de ", response$voxels, " voxels",
     if (rounds) paste0(" em ", rounds, if (rounds == 1) " rodada" else " rodadas", " de calibração"),
-    ". Picos abaixo de ", 100 * LEAST, "% do pico de uma fibra sozinha ficaram fora, como ruído.",
+    ". Picos abaixo de ", 100 * LEAST, "% do pico de uma fibra sozinha ficaram fora, como ruído, e voxels com ",
+    "FA abaixo de 0,2 só contam onde o sinal mostra um cruzamento acima do ruído.",
     if (length(weak)) {
       paste0(
         " Com ", paste(weak, collapse = " e "), ", fibras que se cruzam em ângulo fechado aparecem como uma só",

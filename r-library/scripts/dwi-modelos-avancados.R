@@ -39,7 +39,7 @@
 #'   help=Voxels de baixa anisotropia com difusividade média acima disto dão a resposta do líquido.
 #'   As misturas ficam fora das respostas. É uma convenção deste cartão.
 #' param: lmax_teto | Teto da ordem dos harmônicos | integer | 8 | min=4, max=12, help=A ordem
-#'   usada é a maior que as direções da casca mais pobre permitem, sem passar deste teto.
+#'   usada é a maior que as direções da casca mais rica permitem, sem passar deste teto.
 #' param: salvar_mapas | Gravar os mapas | boolean | true | help=Grava como NIfTI de 32 bits os
 #'   mapas de cada modelo que rodou: curtose média, axial e radial, o tensor desse ajuste e o
 #'   código dos voxels implausíveis; a fODF e as três frações de sinal; a fração de água livre e o
@@ -121,8 +121,11 @@ separate_tissues <- function(diffusion, told) {
       tv_number(round(table$shells[which.min(counts)]), 5), " s/mm² tem ", min(counts), "."
     )))
   }
-  lmax <- tv_largest_order(min(counts), tv_param("lmax_teto"))
-  responses <- responses_of(diffusion, lmax)
+  # Each shell tells as much detail of a fibre's response as its directions allow. A shell with few of them still helps
+  # to tell the tissues apart, and leaves the fine detail to the others.
+  orders <- vapply(counts, tv_largest_order, 0, tv_param("lmax_teto"))
+  lmax <- max(orders)
+  responses <- responses_of(diffusion, orders)
   if (!is.null(responses$refused)) return(responses)
 
   design <- matrix(0, length(table$b), tv_count_harmonics(lmax) + 2)
@@ -167,14 +170,14 @@ separate_tissues <- function(diffusion, told) {
   list(show = show, said = paste0(
     "Deconvolução multi-tecido: do sinal sem difusão, em média ", part[1], "% vem de fibras, ", part[2], "% de ",
     "tecido lento e ", part[3], "% de líquido. As respostas vêm de ", paste(responses$voxels, collapse = ", "),
-    " voxels, nessa ordem, e a fODF vai até a ordem ", lmax, ", a que a casca mais pobre permite. Onde fibras e ",
+    " voxels, nessa ordem, e a fODF vai até a ordem ", lmax, ", a que a casca mais rica permite. Onde fibras e ",
     "tecido lento se misturam, a divisão entre os dois é aproximada."
   ))
 }
 
 # What each tissue alone gives in each shell: fibre (order, shell) and isotropic (shell, tissue), with the number
-# of voxels that each response comes from.
-responses_of <- function(diffusion, lmax) {
+# of voxels that each response comes from. "orders" are the largest ones of the shells; beyond them a response is 0.
+responses_of <- function(diffusion, orders) {
   table <- diffusion$table
   # The lowest shell tells tissues apart best: later the signal of fluid is gone.
   used <- table$shell <= which(tv_directions_of_shells(table) >= 6)[1]
@@ -207,9 +210,13 @@ responses_of <- function(diffusion, lmax) {
   fibre <- vapply(shells, function(shell) {
     own <- table$shell == shell
     signals <- diffusion$signals[voxels[[1]], own, drop = FALSE]
-    if (shell == 0) return(c(mean(signals) * sqrt(4 * pi), numeric(lmax / 2)))
-    tv_single_response(signals, tensor$direction[voxels[[1]], ], table$directions[own, ], lmax)
-  }, numeric(lmax / 2 + 1))
+    response <- if (shell == 0) {
+      mean(signals) * sqrt(4 * pi)
+    } else {
+      tv_single_response(signals, tensor$direction[voxels[[1]], ], table$directions[own, ], orders[shell])
+    }
+    c(response, numeric(max(orders) / 2 + 1 - length(response)))
+  }, numeric(max(orders) / 2 + 1))
   isotropic <- vapply(voxels[2:3], function(some) {
     vapply(shells, function(shell) mean(diffusion$signals[some, table$shell == shell]), 0)
   }, numeric(length(shells)))
@@ -255,9 +262,7 @@ fit_kurtosis <- function(diffusion, told) {
       ))
     }
     tv_plot("Curtose média em cortes", height = 6, {
-      tv_draw_slices(
-        replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$mk * good))), window = c(0, 2)
-      )
+      draw_map(diffusion, found$mk * good, c(0, 2))
     })
     measures <- list(
       `Curtose média (MK)` = found$mk, `Curtose axial (AK)` = found$ak, `Curtose radial (RK)` = found$rk
@@ -314,9 +319,7 @@ fit_water <- function(diffusion, told) {
       save_map(diffusion, "Tensor sem a água livre (mm²/s)", found$tensor, "tecido-tensor", order)
     }
     tv_plot("Água livre em cortes", height = 6, description = caution, {
-      tv_draw_slices(
-        replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, found$fraction))), window = c(0, 1)
-      )
+      draw_map(diffusion, found$fraction, c(0, 1))
     })
     measures <- list(
       `Fração de água livre` = found$fraction, `FA antes` = before$fa, `FA sem a água` = after$fa,
@@ -345,6 +348,12 @@ save_map <- function(diffusion, title, values, word, description = NULL) {
     title, tv_diffusion_map(diffusion, values), tv_derived_name(diffusion$volume$path, word), diffusion$volume,
     type = "float32", description = description
   )
+}
+
+# Slices of a map, with a bar that tells the values of black and white.
+draw_map <- function(diffusion, values, ends) {
+  map <- replace(diffusion$volume, "data", list(tv_diffusion_map(diffusion, values)))
+  tv_draw_slices(map, window = ends, colours = grDevices::grey(seq(0, 1, length.out = 64)), scale = ends)
 }
 
 summary_of <- function(measures, where) {

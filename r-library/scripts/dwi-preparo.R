@@ -69,7 +69,15 @@ analysis <- function() {
   clean <- tv_denoise(series, tv_param("raio_janela"), tv_param("passo_janela"), function(share) {
     tv_progress(8 + 32 * share)
   })
+  signal <- stats::median(diffusion$b0[diffusion$inside])
   sigma <- stats::median(clean$sigma[diffusion$inside])
+  noiseless <- sigma < signal / 1e4
+  if (noiseless) {
+    tv_warn(
+      "A série quase não tem ruído, como se fosse simulada ou já limpa: ele conta como um décimo de milésimo do sinal."
+    )
+    sigma <- signal / 1e4
+  }
   prepared <- if (tv_param("denoising")) clean$data else series
   if (tv_param("gibbs")) {
     tv_progress(40, "Tirando o anel de Gibbs")
@@ -85,7 +93,7 @@ analysis <- function() {
   # The first shell with a tensor of its own: where the model is poor, its errors are alike too.
   own <- table$shell %in% which(tv_directions_of_shells(table) >= 15)[1]
   alike <- likeness_of_neighbours((diffusion$signals - expected)[, own, drop = FALSE], diffusion)
-  if (alike > 0.3) {
+  if (alike > 0.3 && !noiseless) {
     tv_warn(
       "O ruído de voxels vizinhos é parecido (correlação de ", tv_number(alike, 2), "): a série parece já ",
       "interpolada ou suavizada, e parte do ruído ficou. Comece da série como saiu da conversão."
@@ -103,7 +111,6 @@ analysis <- function() {
   odd <- volumes$z > tv_param("limiar_z")
   lost <- slices[slices$z < -tv_param("limiar_z"), ]
 
-  signal <- stats::median(diffusion$b0[diffusion$inside])
   tv_metric("Sinal sobre ruído do b0", signal / sigma, NULL, "Medianas na máscara, antes do preparo.")
   tv_metric("Fatias com perda de sinal", nrow(lost))
   tv_metric("Volumes atípicos", sum(odd))
@@ -216,14 +223,17 @@ likeness_of_neighbours <- function(noise, diffusion) {
 
 # One slice three times, as slices of a flat volume. What went out is seen against grey.
 draw_change <- function(volume, before, after, sigma) {
-  turned <- tv_to_ras(replace(volume, "data", list(before)))
-  after <- tv_to_ras(replace(volume, "data", list(after)))$data
-  place <- which.max(apply(turned$data, 3, sum))
-  window <- c(0, stats::quantile(turned$data[, , place], 0.995, names = FALSE))
-  out <- (turned$data[, , place] - after[, , place]) / (8 * sigma) * window[2] + window[2] / 2
+  in_ras <- function(data) tv_to_ras(replace(volume, "data", list(array(data, volume$dim))))
+  turned <- in_ras(before)
+  place <- which.max(colSums(turned$data, dims = 2))
+  slice <- function(data) matrix(data[, , place], nrow(data))
+  before <- slice(turned$data)
+  after <- slice(in_ras(after)$data)
+  window <- c(0, stats::quantile(before, 0.995, names = FALSE))
+  out <- (before - after) / (8 * sigma) * window[2] + window[2] / 2
   turned$affine[1:3, 4] <- (turned$affine %*% c(0, 0, place - 1, 1))[1:3]
   turned$affine[1:3, 3] <- turned$affine[1:3, 3] * 1e-6
-  turned$data <- array(c(turned$data[, , place], after[, , place], out), c(dim(out), 3))
+  turned$data <- array(c(before, after, out), c(dim(out), 3))
   tv_draw_slices(turned, places = 1:3, window = window)
 }
 

@@ -46,8 +46,7 @@
 #'   curvas. O modo probabilístico usa sempre o de Euler.
 #' param: expoente_odf | Expoente do sorteio | number | 1 | min=0.1, max=20, step=0.1,
 #'   help=Potência a que a distribuição das direções é elevada antes do sorteio, no modo
-#'   probabilístico. Acima de 1, os sorteios ficam mais perto dos picos; com o tensor, cuja
-#'   distribuição é larga, use 4 ou mais.
+#'   probabilístico. Acima de 1, os sorteios ficam mais perto dos picos.
 #' param: seed | Semente aleatória | integer | 42 | min=0, max=1000000000, help=Os mesmos dados e a
 #'   mesma semente dão as mesmas linhas. O relatório diz qual foi.
 #' param: convencao_sh | Convenção dos coeficientes | select | descoteaux07 |
@@ -212,6 +211,8 @@ directions_of <- function(diffusion, tensor, fit, drawn) {
   } else {
     spread <- if (drawn) tv_tensor_spread(fit, around)
     peaks <- array(tensor$direction * tensor$fa, c(nrow(fit), 3, 1))
+    # Beside a bundle the grey matter's chance directions would lead lines out of it.
+    if (drawn) peaks[tensor$fa < tv_param("fa_minima"), , ] <- 0
     return(list(peaks = peaks, spread = spread, source = "o tensor de difusão"))
   }
 

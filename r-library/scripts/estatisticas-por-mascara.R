@@ -23,14 +23,16 @@ analysis <- function() {
   atlas <- tv_read_volume(tv_file(2))
   tv_same_grid(list(volume, atlas))
   inside <- which(atlas$data != 0)
-  labels <- atlas$data[inside]
+  stored <- atlas$data[inside]
+  # Labels stored with a scale come back with small errors.
+  labels <- round(stored)
   if (length(inside) == 0) {
     tv_fail(
       "A máscara “", basename(atlas$path),
       "” está vazia. Confira a ordem dos arquivos: primeiro o volume, depois a máscara."
     )
   }
-  if (any(labels != trunc(labels))) {
+  if (any(abs(stored - labels) > 1e-3 | labels == 0)) {
     tv_fail(
       "“", basename(atlas$path),
       "” tem valores quebrados, e uma máscara ou atlas tem números inteiros. Confira a ordem dos arquivos ou ",

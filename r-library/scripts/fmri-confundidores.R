@@ -6,7 +6,7 @@
 #' Filtro e regressão são feitos de uma vez: os confundidores passam pelo mesmo filtro que os dados. Não filtre a série de novo em outra banda depois disso.
 #' Cada volume censurado, cada frequência filtrada e cada confundidor gasta um grau de liberdade. Uma receita mais completa só ajuda enquanto sobra sinal para analisar.
 #' category: preparacao
-#' inputs: nifti, table | 2 | 4 | A série funcional 4D, sua tabela de movimento e censura por
+#' inputs: nifti, table, text | 2 | 4 | A série funcional 4D, sua tabela de movimento e censura por
 #'   volume e as máscaras de liquor e de substância branca
 #' param: receita | Receita | select | 24p_acompcor | options=6p:Movimento, 6 parâmetros,
 #'   12p:Movimento, 6 parâmetros e os do volume anterior, 24p:Movimento expandido, 24 parâmetros,

@@ -6,8 +6,8 @@
 #' Com várias corridas, cada uma tem seu modelo, e os efeitos são combinados com o peso de sua precisão. Os arquivos são reunidos pelas partes do nome (sub, ses, task, run) ou, quando elas faltam, pela ordem em que foram escolhidos.
 #' Os mapas não têm limiar: servem para levar o efeito de cada participante à análise de grupo, e não para declarar voxels ativos.
 #' category: estatistica
-#' inputs: nifti, table | 2 | * | A série 4D preparada de cada corrida, o arquivo de eventos dela
-#'   e, se houver, a tabela por volume com os confundidores
+#' inputs: nifti, table, text | 2 | * | A série 4D preparada de cada corrida, o arquivo de eventos
+#'   dela e, se houver, a tabela por volume com os confundidores
 #' param: condicoes | Condições | string |  | help=Valores da coluna trial_type a modelar,
 #'   separados por vírgula. Vazio usa todos, em ordem alfabética. As condições que ficam de fora
 #'   aparecem no resultado.
@@ -81,6 +81,9 @@ analysis <- function() {
   runs <- chosen_runs()
   tv_same_grid(lapply(runs, function(run) tv_read_nifti(run$series_file, data = FALSE)))
   for (i in seq_along(runs)) runs[[i]]$events <- tv_read_events(runs[[i]]$events_file, also = tv_param("modulador"))
+  if (tv_param("duracao") == "arquivo" && tv_param("base") != "fir") {
+    for (file in unique(vapply(runs, `[[`, "", "events_file"))) check_durations(file)
+  }
   conditions <- chosen_conditions(runs)
   terms <- terms_of(conditions$used)
   contrasts <- chosen_contrasts(terms, conditions$used)
@@ -189,6 +192,18 @@ paired <- function(series, tables, what) {
   key <- function(paths) do.call(paste, tv_bids_entities(paths)[c("sub", "ses", "task", "run")])
   found <- match(key(series), key(tables))
   if (anyNA(found) || anyDuplicated(found)) tables else tables[found]
+}
+
+check_durations <- function(path) {
+  table <- tv_read_table(path)
+  duration <- table[["duration"]]
+  missing <- if (is.numeric(duration)) sum(is.na(duration)) else nrow(table)
+  if (missing) {
+    tv_warn(
+      "“", basename(path), "” não diz a duração de ", missing, " de ", nrow(table), " eventos, que contam como impulsos. Num ",
+      "bloco o efeito sairia errado: complete a coluna duration."
+    )
+  }
 }
 
 # The conditions to model, and those left out.
@@ -312,7 +327,7 @@ fit_run <- function(run, number, conditions, terms, contrasts, told) {
 
   task <- task_columns(run$events, conditions, run$times, run$tr)
   colnames(task) <- rownames(terms)
-  nuisance <- cbind(confounds_of(table), drift(places, run$tr), constante = 1)
+  nuisance <- cbind(confounds_of(table), drift(places, run$tr), constante = rep(1, count))
   spikes <- censored_columns(table)
   run$censored <- NCOL(spikes) * !is.null(spikes)
   run$design <- cbind(task, nuisance, spikes)
@@ -608,7 +623,15 @@ draw_design <- function(run) {
   columns <- sweep(columns, 2, pmax(apply(abs(columns), 2, max), 1e-12), "/")
   names <- colnames(columns)
   many <- length(names) > 40
-  graphics::par(mar = c(if (many) 4.2 else 8, 4.6, 0.6, 1.2), cex.axis = 0.7)
+  graphics::par(cex.axis = 0.7)
+  graphics::plot.new()
+  # As much room as the longest name takes; what would take half of the picture is cut in its middle.
+  most <- 0.42 * graphics::par("din")[2]
+  long <- which(graphics::strwidth(names, "inches", cex = 0.7) > most)
+  names[long] <- vapply(names[long], function(name) tv_fit_text(name, 0.75 * most, cex = 0.7)$text, "")
+  room <- max(graphics::strwidth(names, "inches", cex = 0.7)) + 0.3
+  graphics::par(new = TRUE)
+  if (!many) graphics::par(mai = replace(graphics::par("mai"), 1, room))
   graphics::plot.new()
   graphics::plot.window(c(0, ncol(columns)), c(nrow(columns) + 0.5, 0.5), xaxs = "i", yaxs = "i")
   graphics::rasterImage(tv_two_sided_colours(columns), 0, nrow(columns) + 0.5, ncol(columns), 0.5, interpolate = FALSE)

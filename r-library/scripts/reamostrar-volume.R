@@ -39,7 +39,9 @@ analysis <- function() {
   }
 
   method <- tv_param("interpolacao")
-  if (method == "auto") method <- if (tv_is_labelled(volume)) "vizinho" else "trilinear"
+  labelled <- tv_is_labelled(volume)
+  if (labelled) volume <- tv_whole_labels(volume)
+  if (method == "auto") method <- if (labelled) "vizinho" else "trilinear"
   if (method == "trilinear" && any(grid$spacing >= 2 * max(volume$spacing))) {
     tv_warn(
       "Os voxels novos são bem maiores que os originais, e a interpolação trilinear deixa de fora parte ",
@@ -67,7 +69,9 @@ analysis <- function() {
   tv_progress(90, "Desenhando")
   result <- tv_first(result)
   if (alone) {
-    tv_plot("Volume reamostrado em cortes", tv_draw_slices(result), height = 6)
+    tv_plot("Volume reamostrado em cortes", height = 6, {
+      if (labelled && method == "vizinho") tv_draw_each_label(result) else tv_draw_slices(result)
+    })
   } else {
     tv_plot("Base e volume reamostrado em xadrez", height = 6, {
       tv_draw_checkerboard(tv_read_volume(tv_file(1)), result)

@@ -44,10 +44,12 @@ analysis <- function() {
   tensor <- tv_tensor_measures(tv_fit_tensor(diffusion$signals, table$b, table$directions)$tensor)
   bundles <- which(tensor$fa > 0.2)
   orders$length <- tract_lengths(diffusion, tensor$direction[bundles, ], bundles, orders)
-  best <- which.max(orders$length)
-  # The first order is the file's own. In a few voxels a wrong one may win by chance, and changing a right table
-  # would be worse than leaving a wrong one: that the person sees in the colours.
-  clear <- orders$length[best] > 1.2 * orders$length[1] && length(bundles) >= 500
+  ranked <- order(-orders$length)
+  best <- ranked[1]
+  # The first order is the file's own. Without tracts, or in a few voxels, a wrong one may win by chance, and changing a
+  # right table would be worse than leaving a wrong one: that the person sees in the colours.
+  decided <- orders$length[best] > 1.3 * orders$length[ranked[2]] && (best == 1 || length(bundles) >= 500)
+  clear <- decided && best != 1
   correct <- clear && tv_param("corrigir_eixos")
   chosen <- if (correct) best else 1
 
@@ -58,16 +60,17 @@ analysis <- function() {
   path <- file.path(tv_out_dir(), name)
   tv_write_gradients(table$b, directions, path, goal$affine)
 
-  tv_metric("Eixos certos da tabela", if (clear) orders$name[best] else "como no arquivo")
+  tv_metric(
+    "Eixos certos da tabela", if (clear) orders$name[best] else if (decided) "como no arquivo" else "não se pode decidir"
+  )
   tv_metric("Direções diferentes", tv_unique_directions(table$directions[table$shell > 0, ]))
   tv_metric("Cascas", length(table$shells), NULL, tv_describe_shells(table))
   tv_metric("Giro das direções", turn$degrees, "graus")
-  tv_text("Resultado", verdict(orders, best, clear, correct, turn, goal))
+  tv_text("Resultado", verdict(orders, best, decided, correct, turn, goal))
   tv_save_file("Valores de b (.bval)", paste0(path, ".bval"))
   tv_save_file("Direções dos gradientes (.bvec)", paste0(path, ".bvec"))
 
-  tv_table("Achados", findings(volume, table, orders, best, clear, correct))
-  ranked <- order(-orders$length)
+  tv_table("Achados", findings(volume, table, orders, best, decided, correct))
   tv_table("Ordens de eixos", data.frame(
     Eixos = orders$name, `Comprimento médio (mm)` = orders$length, check.names = FALSE
   )[ranked, ], "Em cada linha, o que vale como primeiro, segundo e terceiro eixo dos voxels.")
@@ -169,15 +172,15 @@ turn_between <- function(volume, goal) {
   )
 }
 
-verdict <- function(orders, best, clear, correct, turn, goal) {
-  axes <- if (clear) {
+verdict <- function(orders, best, decided, correct, turn, goal) {
+  axes <- if (decided && best != 1) {
     paste0(
       "Os eixos da tabela ", if (correct) "estavam errados e foram corrigidos" else "parecem errados",
       ": com “", orders$name[best], "” os feixes ficam ", tv_number(orders$length[best] / orders$length[1], 2),
       " vezes mais longos. ",
       if (correct) "Confira as fibras num mapa de cores." else "O par gravado não foi corrigido."
     )
-  } else if (max(orders$length[-1]) > 0.95 * orders$length[1]) {
+  } else if (!decided) {
     paste(
       "As fibras desta série não bastam para decidir entre várias ordens de eixos. A ordem ficou como no arquivo;",
       "confira as fibras num mapa de cores."
@@ -201,7 +204,7 @@ verdict <- function(orders, best, clear, correct, turn, goal) {
   paste(c(axes, moved, place), collapse = " ")
 }
 
-findings <- function(volume, table, orders, best, clear, correct) {
+findings <- function(volume, table, orders, best, decided, correct) {
   rows <- rbind(
     c("Volumes, valores de b e direções", paste(volume$volumes, "de cada"), "certo"),
     c(
@@ -215,8 +218,8 @@ findings <- function(volume, table, orders, best, clear, correct) {
     c("Volumes sem difusão", sum(table$shell == 0), "certo"),
     c("Cascas", tv_describe_shells(table), "certo"),
     c(
-      "Ordem e sinais dos eixos", if (clear) orders$name[best] else "como no arquivo",
-      if (correct) "corrigido" else if (clear) "errado" else "certo"
+      "Ordem e sinais dos eixos", if (decided) orders$name[best] else "nenhuma ordem se destaca",
+      if (!decided) "não decidido" else if (correct) "corrigido" else if (best == 1) "certo" else "errado"
     )
   )
   colnames(rows) <- c("O que foi conferido", "Encontrado", "Situação")

@@ -59,6 +59,17 @@ voxels <- matrix(series$data, ncol = 70)
 voxels <- voxels[rowSums(abs(voxels)) > 0, ]
 stopifnot(nrow(voxels) > 10000, abs(stats::cor(t(voxels[1:2000, ]), used[, 4:38])) < 1e-3)
 
+# The motion as SPM and FSL write it, without names: no volume is taken for them.
+numbers <- as.matrix(movement[tv_motion_names()])
+for (extension in c(".txt", ".par")) {
+  bare <- tempfile(fileext = extension)
+  order <- if (extension == ".par") c(4:6, 1:3) else 1:6
+  writeLines(apply(formatC(numbers[, order], format = "e"), 1, paste, collapse = "  "), bare)
+  results <- run_card("fmri-confundidores", c("tarefa_bold.nii.gz", bare), receita = "6p", filtrar = FALSE, salvar = FALSE)
+  found <- as.matrix(table_named(results, "Confundidores por volume")[tv_motion_names()])
+  stopifnot(dim(found) == c(80, 6), abs(found - numbers) < 1e-3)
+}
+
 # The connectivity card finds the brain in what is left, though it has no brightness any more.
 network <- run_card("fmri-conectividade-funcional", series$path, n_parcelas = 30)
 map <- tv_read_nifti(Filter(function(a) a$title == "Mapa das regiões", network$artifacts)[[1]]$path)

@@ -44,12 +44,29 @@ for (axes in list(diag(3), diag(c(-1, 1, 1)), matrix(c(0, 1, 0, -1, 0, 0, 0, 0, 
   shares <- vapply(c("fibras", "tecido lento", "líquido"), function(tissue) {
     map(paste("Fração de sinal:", tissue))[, 1]
   }, numeric(prod(size)))
-  stopifnot(abs(shares - parts) < 0.06, abs(map("Fração de água livre")[mixed, ] - 0.4) < 0.01)
+  stopifnot(abs(shares - parts) < 0.06, abs(map("Fração de água livre")[, 1] - parts[, 3]) < 0.01)
   tensor <- tv_tensor_measures(map("Tensor sem a água livre (mm²/s)"))
   peaks <- tv_peaks(map("fODF multi-tecido, coeficientes descoteaux07")[mixed, ])$directions[, , 1]
   for (found in list(tensor$direction[mixed, ], peaks)) {
     stopifnot(abs(tcrossprod(found, axes) %*% fibre) > cos(2 * pi / 180))
   }
+}
+
+# A low shell of few directions leaves the fine detail to the other one: where fibres cross, both are seen.
+few <- c(1:2, seq(3, 34, 4), 35:66)
+across <- c(1, -2, 0) / sqrt(5)
+crossing <- (alone[1, ] + 1000 * exp(-b / 1000 * (0.3 + 1.4 * as.vector(gradients %*% across)^2))) / 2
+crossed <- voxel[, 1] == 1
+some <- matrix(series, prod(size))
+some[crossed, ] <- rep(crossing, each = sum(crossed))
+path <- tv_write_nifti(array(some[, few], c(size, length(few))), tempfile(fileext = ".nii"), affine = affine)
+tv_write_gradients(b[few], gradients[few, ] %*% axes, sub(".nii", "", path, fixed = TRUE), affine)
+results <- run_card("dwi-modelos-avancados", path, rodar_dki = FALSE, rodar_agua_livre = FALSE)
+peaks <- tv_peaks(map("fODF multi-tecido, coeficientes descoteaux07")[crossed, ])
+stopifnot(peaks$count == 2)
+for (k in 1:2) {
+  found <- abs(tcrossprod(peaks$directions[, , k], axes) %*% cbind(fibre, across))
+  stopifnot(pmax(found[, 1], found[, 2]) > cos(8 * pi / 180))
 }
 
 # With one shell only the guess can run, and only when it is asked for.

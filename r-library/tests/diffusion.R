@@ -71,6 +71,31 @@ for (path in grids) {
   }
 }
 
+# Where programs write 0 outside the brain there are no peaks.
+stopifnot(tv_peaks(matrix(0, 3, 45))$count == 0)
+
+# Grey matter beside single fibres and beside three that cross at right angles, where the tensor sees no direction.
+set.seed(3)
+size <- c(20, 20, 6)
+voxel <- arrayInd(seq_len(prod(size)), size)
+gradients <- rbind(0, 0, tv_even_directions(60))
+axes <- diag(3)
+for (b_value in c(1000, 3000)) {
+  b <- rep(c(0, b_value), c(2, 60))
+  fibres <- t(exp(-b / 1000 * (0.3 + 1.4 * tcrossprod(gradients, axes)^2)))
+  clean <- matrix(exp(-b * 0.8e-3), nrow(voxel), length(b), byrow = TRUE)
+  for (k in 1:3) clean[voxel[, 1] == k, ] <- rep(fibres[k, ], each = sum(voxel[, 1] == k))
+  crossed <- voxel[, 1] == 5 & b_value == 3000
+  clean[crossed, ] <- rep(colMeans(fibres), each = sum(crossed))
+  noise <- function() rnorm(length(clean), 0, 1 / 25)
+  series <- array(1000 * sqrt((clean + noise())^2 + noise()^2), c(size, length(b)))
+  path <- tv_write_nifti(series, tempfile(fileext = ".nii"), affine = diag(c(2, 2, 2, 1)))
+  tv_write_gradients(b, gradients, sub(".nii", "", path, fixed = TRUE), diag(4))
+  count <- tv_read_nifti(saved(run_card("dwi-fodf-csd", path), "Número de orientações (NuFO)"))$data
+  stopifnot(mean(count[voxel[, 1] <= 3] == 1) > 0.95, mean(count[voxel[, 1] > 5] > 0) < 0.03)
+  if (any(crossed)) stopifnot(mean(count[crossed] == 3) > 0.9)
+}
+
 # Crossings with 64 directions, b = 3000 and noise of 1/30, at all angles to the grid.
 set.seed(8)
 directions <- tv_even_directions(64)

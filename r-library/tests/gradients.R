@@ -82,3 +82,18 @@ expect_refusal(
   "pelo menos 15 direções", "dwi-fodf-csd", "difusao.nii.gz",
   arquivo_bvec = write_vectors(vectors[, rep(2:10, length.out = 64)])
 )
+
+# Without tracts a right table stays, though orders that lead along the volume's longest axis give longer lines.
+size <- c(40, 24, 10)
+b <- rep(c(0, 1000), c(2, 30))
+gradients <- rbind(0, 0, tv_even_directions(30))
+set.seed(4)
+clean <- array(rep(exp(-b / 1000 * (0.6 + 0.4 * gradients[, 3]^2)), each = prod(size)), c(size, length(b)))
+noise <- function() rnorm(length(clean), 0, 1 / 20)
+path <- tv_write_nifti(1000 * sqrt((clean + noise())^2 + noise()^2), tempfile(fileext = ".nii"), affine = diag(4))
+tv_write_gradients(b, gradients, sub(".nii", "", path, fixed = TRUE), diag(4))
+results <- run_card("tabela-gradientes-difusao", path)
+stopifnot(
+  results$metrics$`Eixos certos da tabela` == "não se pode decidir",
+  utils::tail(table_named(results, "Achados")$Situação, 1) == "não decidido"
+)

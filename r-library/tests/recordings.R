@@ -130,6 +130,8 @@ stopifnot(
   of(light$channels, "label") == c("S1_D1 760nm", "S1_D1 850nm", "S1_D3 760nm", "S1_D3 850nm"),
   identical(light$data, recording("homer.nirs")$data), of(light$annotations, "label") == c("4", "2")
 )
+rest <- recording("repouso.nirs")
+stopifnot(identical(rest$data, light$data), length(rest$annotations) == 0)
 if (tv_has("hdf5r")) {
   file <- hdf5r::H5File$new(at("light.snirf"), "w")
   nirs <- file$create_group("nirs")

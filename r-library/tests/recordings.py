@@ -92,6 +92,10 @@ homer = dict(t=np.arange(50)[:, None] / 12.5, d=nirx.get_data().T, s=marks, Cond
 homer['SD'] = dict(MeasList=np.array(pairs, float), Lambda=[760.0, 850.0])
 savemat(f'{folder}/homer.nirs', homer, appendmat=False)
 show('homer.nirs', nirx)
+# At rest nothing is marked, and nothing needs a name.
+rest = dict(homer, s=np.zeros((50, 1)))
+del rest['CondNames']
+savemat(f'{folder}/repouso.nirs', rest, appendmat=False)
 
 # The formats of other MEG machines; the last channel is a clock that stops
 counts = random.integers(-3000, 3000, (9, 400))

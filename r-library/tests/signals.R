@@ -43,12 +43,13 @@ stopifnot(identical(
   unname(tv_read_signal(given("whole.vhdr"), c("fp1", "ECG"), data = FALSE)$types), c("EEG", "ECG")
 ))
 
-kinds <- c(
-  "EEG Fpz-Cz" = "EEG", "Fp1-F7" = "EEG", Cz = "EEG", Ch12 = "EEG", "EOG horizontal" = "EOG", LOC = "EOG",
-  "ECG II" = "ECG", "EMG chin" = "EMG", "Resp oro-nasal" = "MISC", SpO2 = "MISC", Status = "MISC",
-  T = "MISC", X1 = "MISC", EXG1 = "MISC"
-)
-stopifnot(identical(tv_channel_type(names(kinds)), unname(kinds)))
+# The signal viewer is held to the same table.
+kinds <- utils::read.delim("channel-types.tsv", quote = "", encoding = "UTF-8")
+for (i in seq_len(nrow(kinds))) {
+  labels <- strsplit(paste0(kinds$labels[i], "|"), "|", fixed = TRUE)[[1]]
+  types <- tv_channel_type(labels)
+  if (any(types != kinds$type[i])) stop(paste(labels, types, collapse = ", "))
+}
 
 # A table as the signal viewer exports it; a column of milliseconds needs the rate.
 written <- function(...) {

@@ -82,3 +82,29 @@ refused("uma fODF tem 6, 15", arquivo_fodf = grid$series)
 refused("cada picos? ocupa três", arquivo_picos = grid$series)
 refused("têm grades diferentes", arquivo_sementes = grids[[1]]$seeds)
 refused("Nenhuma linha chegou a 90 mm", comp_min_mm = 90)
+
+# A straight bundle of 7 cm in grey matter, with noise.
+set.seed(5)
+size <- c(36, 9, 9)
+voxel <- arrayInd(seq_len(prod(size)), size)
+bundle <- abs(voxel[, 2] - 5) <= 2 & abs(voxel[, 3] - 5) <= 2
+b <- rep(c(0, 1000), c(4, 40))
+gradients <- rbind(matrix(0, 4, 3), tv_even_directions(40))
+series <- matrix(exp(-b * 0.8e-3), nrow(voxel), length(b), byrow = TRUE)
+series[bundle, ] <- rep(exp(-b / 1000 * (0.3 + 1.4 * gradients[, 1]^2)), each = sum(bundle))
+noise <- function() rnorm(length(series), 0, 1 / 25)
+series <- 1000 * sqrt((series + noise())^2 + noise()^2)
+affine <- diag(c(2, 2, 2, 1))
+save <- function(data, type = "float32") {
+  tv_write_nifti(array(data, c(size, length(data) / prod(size))), tempfile(fileext = ".nii"), affine = affine, type = type)
+}
+path <- save(series)
+tv_write_gradients(b, gradients, sub(".nii", "", path, fixed = TRUE), affine)
+
+# Of the lines that start at one end, drawn step by step, most arrive at the other.
+seeds <- save(bundle & voxel[, 1] == 2, "uint8")
+follow <- function(...) {
+  run_card("dwi-tractografia", path, modo = "probabilistico", arquivo_sementes = seeds, sementes_por_voxel = 10, ...)$metrics
+}
+stopifnot(follow(comp_min_mm = 64)$Linhas > 0.7 * 250)
+stopifnot(follow(comp_min_mm = 64, expoente_odf = 20)$Linhas > 0.7 * 250)

@@ -1,12 +1,14 @@
-import { memo, useMemo } from 'react'
-import type { JobRecord } from '../../shared/jobs'
+import { memo, useEffect, useMemo, useState } from 'react'
+import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
 import { detailOf, ESTADO_JOB, isInProgress, labelOf } from '../runs'
 import {
+  api,
   Button,
   classes,
   Dot,
   duration,
   Empty,
+  fileSize,
   number,
   ProgressBar,
   relativeTime,
@@ -66,8 +68,26 @@ export function JobList({ jobs, shown, filters, onFilter, selectedId, onSelect }
           )}
         </div>
       )}
+      <Kept jobs={jobs.length} />
     </section>
   )
+}
+
+/** What stays and what goes, before anybody misses it. */
+function Kept({ jobs }: { jobs: number }) {
+  const { t } = useI18n()
+  const [usage, setUsage] = useState<JobStorageUsage | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked anew when there are others
+  useEffect(() => {
+    api.jobs.storage().then(setUsage, () => {})
+  }, [jobs])
+  if (!usage?.maxJobs) return null
+  const values = {
+    tamanho: fileSize(usage.totalBytes),
+    limite: number(usage.maxJobs),
+    teto: fileSize(usage.maxBytes),
+  }
+  return <p className="kept faint small">{t('resultados.guardadas', values)}</p>
 }
 
 function Filters({ jobs, filters, onFilter }: Pick<JobListProps, 'jobs' | 'filters' | 'onFilter'>) {

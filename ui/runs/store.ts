@@ -13,7 +13,8 @@ export interface Jobs {
   activeJobId: string | null
 }
 
-const JOBS_LOADED = 200
+/** More than the back end usually keeps: old ones with somebody's work stay beyond its limit. */
+const JOBS_LOADED = 2000
 const NONE: Jobs = { jobs: [], consoleLines: {}, activeJobId: null }
 
 /** Every run that the back end tells of, as it stands now. Subscribe only to what you show. */

@@ -45,7 +45,12 @@ export function Toolbar({ docs, active }: { docs: OpenDocument[]; active: OpenDo
         <span className="divider" />
         {active ? (
           <>
-            <Tag title={rotuloDoTipo(active.kind, active.path)}>{rotuloDoTipo(active.kind, active.path)}</Tag>
+            {/* The formats of MEG keep EEG, too: the recording's own header tells which it is. */}
+            {active.kind !== 'meg' && (
+              <Tag title={rotuloDoTipo(active.kind, active.path)}>
+                {rotuloDoTipo(active.kind, active.path)}
+              </Tag>
+            )}
             <Modalidade path={active.path} />
             <span className="cut faint" title={active.path}>
               {shortPath(active.path, PATH_LENGTH)}

@@ -6,6 +6,7 @@ import { fileReasonOf } from '../file-reason'
 import { log } from '../logger'
 import { currentHost } from '../platform'
 import { codeOf, Refusal } from '../refusal'
+import { requireAnswers } from '../shares'
 import { t } from '../translation'
 import { exigirRemetente } from './sender'
 
@@ -28,6 +29,8 @@ type Tratador<Resposta> = (args: unknown[]) => Resposta | Promise<Resposta>
 interface Opcoes {
   /** Answered without a signed-in account. */
   publico?: boolean
+  /** The paths in it are names only: it is answered also when the places that they name don't answer. */
+  soNomes?: boolean
 }
 
 /** Every answer is an envelope; a failure reaches the page as a sentence and a code. */
@@ -72,7 +75,7 @@ export function registrarAcao(canal: CanalDeAcao, tratador: Tratador<unknown>, o
 function registrar(
   canal: string,
   tratador: Tratador<unknown>,
-  { publico = false }: Opcoes,
+  { publico = false, soNomes = false }: Opcoes,
   aoRecusar: () => unknown,
   aoFalhar: (erro: unknown) => unknown,
 ): void {
@@ -85,6 +88,7 @@ function registrar(
       return aoRecusar()
     }
     try {
+      await requireAnswers(soNomes ? [] : args)
       return await tratador(args)
     } catch (erro) {
       log.error(`[ipc] ${canal}:`, messageOf(erro))

@@ -1,7 +1,7 @@
 import { basename, dirname, resolve } from 'node:path'
+import { inferChannelType } from '../../../shared/channel-types'
 import { messageOf } from '../../../shared/result'
 import { log, Refusal, t } from '../../app'
-import { inferChannelType } from '../channel-type'
 import { stateOf, statFile, withoutExtension } from '../files'
 import { markersEndAt, markersNotRead, shorterThanDeclared } from '../notices'
 import { withHandle } from '../open-files'
@@ -39,6 +39,7 @@ export async function parseBrainVision(path: string): Promise<SignalSource> {
       shorterThanDeclared(declaredSamples / header.samplingRate, available / header.samplingRate),
     )
   }
+  const types = inferChannelType(header.channels.map(({ name }) => name))
   return {
     recording: {
       filePath: path,
@@ -52,7 +53,7 @@ export async function parseBrainVision(path: string): Promise<SignalSource> {
         unit,
         samplingRate: header.samplingRate,
         index,
-        type: inferChannelType(name, false),
+        type: types[index]!,
       })),
       sampleCountPerChannel: header.channels.map(() => totalSamples),
       ...(avisos.length && { avisos }),

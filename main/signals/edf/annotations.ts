@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import type { FileHandle } from 'node:fs/promises'
 import { messageOf } from '../../../shared/result'
 import type { SignalAnnotation } from '../../../shared/signals'
@@ -82,8 +83,7 @@ async function scanRecords(file: FileHandle, header: EdfHeader) {
 function decodeTalBlock(bytes: Buffer) {
   let end = bytes.length
   while (end > 0 && bytes[end - 1] === 0) end--
-  return bytes
-    .toString('utf8', 0, end)
+  return textOf(bytes.subarray(0, end))
     .split(TAL_END)
     .flatMap((list) => {
       const [timing, ...texts] = list.split(TAL_FIELD)
@@ -93,6 +93,11 @@ function decodeTalBlock(bytes: Buffer) {
       const duration = Math.max(0, parseNumberField(durationText) ?? 0)
       return { onset, duration, texts: texts.map((text) => text.trim()) }
     })
+}
+
+/** Older recorders write Latin-1 where UTF-8 belongs. */
+function textOf(bytes: Buffer): string {
+  return bytes.toString(isUtf8(bytes) ? 'utf8' : 'latin1')
 }
 
 function findPauses(starts: number[], recordDurationSeconds: number): SignalAnnotation[] {

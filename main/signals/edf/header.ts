@@ -43,8 +43,7 @@ export function parseFixedHeader(bytes: Buffer): FixedHeader {
   if (bytes.length < FIXED_HEADER_BYTES) throw corrupt(t('erro.sinal.cabecalho_fixo_incompleto'))
   const field = (from: number, width: number) => textOf(bytes, from, width)
   const isBdf = bytes[0] === 255 && bytes.toString('latin1', 1, 8) === 'BIOSEMI'
-  const recordDurationSeconds = parseNumberField(field(244, 8))
-  const header = {
+  return {
     format: isBdf ? ('bdf' as const) : ('edf' as const),
     bytesPerSample: isBdf ? (3 as const) : (2 as const),
     patient: field(8, 80),
@@ -53,12 +52,9 @@ export function parseFixedHeader(bytes: Buffer): FixedHeader {
     isDiscontinuous: /^[EB]DF\+D/.test(field(192, 44)),
     declaredHeaderBytes: parseIntegerField(field(184, 8)),
     declaredRecords: parseIntegerField(field(236, 8)),
+    recordDurationSeconds: parseNumberField(field(244, 8)) ?? 0,
     signalCount: parseSignalCount(field(252, 4)),
   }
-  if (!recordDurationSeconds || recordDurationSeconds < 0) {
-    throw corrupt(t('erro.sinal.duracao_registro_invalida'))
-  }
-  return { ...header, recordDurationSeconds }
 }
 
 function parseSignalCount(valor: string): number {
@@ -108,6 +104,13 @@ function scaleOf([physicalMin, physicalMax, digitalMin, digitalMax]: [number, nu
 
 /** Where the records lie and how many there are, in a file of this size. */
 export function placeRecords(fixed: FixedHeader, signals: EdfSignal[], fileSize: number): EdfHeader {
+  if (!(fixed.recordDurationSeconds > 0)) {
+    // Annotations alone, such as the sleep stages of a night, need no time of their own.
+    if (signals.every(({ isAnnotation }) => isAnnotation)) {
+      throw new Refusal('annotations-only', t('erro.sinal.so_anotacoes'))
+    }
+    throw corrupt(t('erro.sinal.duracao_registro_invalida'))
+  }
   const samples = signals.reduce((sum, { samplesPerRecord }) => sum + samplesPerRecord, 0)
   const recordBytes = samples * fixed.bytesPerSample
   if (recordBytes === 0) throw corrupt(t('erro.sinal.sem_amostras_por_registro'))

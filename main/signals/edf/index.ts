@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
+import { inferChannelType } from '../../../shared/channel-types'
 import type { SignalRecording } from '../../../shared/signals'
 import { log, readAt } from '../../app'
-import { inferChannelType } from '../channel-type'
 import { statFile } from '../files'
 import { markersEndAt, shorterThanDeclared } from '../notices'
 import { withHandle } from '../open-files'
@@ -35,6 +35,7 @@ export async function parseEdfOrBdf(path: string): Promise<SignalSource> {
 
 function describe(path: string, header: EdfHeader, markers: EdfAnnotations): SignalRecording {
   const { recordCount, recordDurationSeconds } = header
+  const types = inferChannelType(header.signals.map(({ label }) => label))
   const avisos = noticesOf(path, header, markers)
   return {
     filePath: path,
@@ -48,7 +49,7 @@ function describe(path: string, header: EdfHeader, markers: EdfAnnotations): Sig
       unit: signal.isAnnotation ? '' : signal.physicalDimension,
       samplingRate: signal.samplesPerRecord / recordDurationSeconds,
       index,
-      type: inferChannelType(signal.label, signal.isAnnotation),
+      type: types[index]!,
     })),
     annotations: markers.annotations,
     sampleCountPerChannel: header.signals.map(({ samplesPerRecord }) => samplesPerRecord * recordCount),

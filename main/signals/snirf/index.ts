@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { SignalRecording } from '../../../shared/signals'
 import { fileReasonOf, log, Refusal, readAt, safeResolve, t } from '../../app'
-import { type FileState, statFile } from '../files'
+import { type FileState, isUsable, statFile } from '../files'
 import type { H5FileImpl } from '../hdf5'
 import { withHdf5 } from '../open-files'
 import type { SignalSource } from '../source'
@@ -27,12 +27,13 @@ export async function resolveSnirf(asked: string): Promise<string | null> {
 }
 
 async function isHdf5(path: string): Promise<boolean> {
+  if (!(await isUsable(path))) return false
   const file = await open(path).catch(() => null)
   if (!file) return false
   try {
     return HDF5_SIGNATURE.equals(await readAt(file, 0, Buffer.alloc(HDF5_SIGNATURE.length)))
   } catch {
-    return false // a folder
+    return false
   } finally {
     await file.close()
   }

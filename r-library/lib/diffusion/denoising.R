@@ -12,8 +12,8 @@ tv_denoise <- function(series, radius = 2, step = 2, told = function(share) NULL
     last <- size[axis] - side[axis] + 1
     unique(c(seq(1, last, by = min(step, side[axis])), last))
   })
-  # A few layers of windows at a time, with the slices that they need.
-  layers <- split(starts[[3]], (seq_along(starts[[3]]) - 1) %/% 4)
+  # Two layers of windows at a time, with the slices that they need.
+  layers <- split(starts[[3]], (seq_along(starts[[3]]) - 1) %/% 2)
   slices <- lapply(layers, function(layer) layer[1]:(layer[length(layer)] + side[3] - 1))
   parts <- unname(Map(function(layer, slices) {
     list(data = series[, , slices, , drop = FALSE], starts = list(starts[[1]], starts[[2]], layer - layer[1] + 1))
@@ -22,12 +22,14 @@ tv_denoise <- function(series, radius = 2, step = 2, told = function(share) NULL
   data <- array(0, size)
   maps <- array(0, c(size[1:3], 3))
   for (i in seq_along(answers)) {
-    data[, , slices[[i]], ] <- data[, , slices[[i]], ] + answers[[i]]$data
-    maps[, , slices[[i]], ] <- maps[, , slices[[i]], ] + answers[[i]]$maps
+    some <- slices[[i]]
+    data[, , some, ] <- data[, , some, , drop = FALSE] + answers[[i]]$data
+    maps[, , some, ] <- maps[, , some, , drop = FALSE] + answers[[i]]$maps
     answers[i] <- list(NULL)
   }
   weight <- as.vector(maps[, , , 3])
-  list(data = data / weight, sigma = maps[, , , 1] / weight, kept = maps[, , , 2] / weight)
+  map <- function(k) array(maps[, , , k] / weight, size[1:3])
+  list(data = data / weight, sigma = map(1), kept = map(2))
 }
 
 # One part of tv_denoise(): sums over its windows, still to be divided by their weights.

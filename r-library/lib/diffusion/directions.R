@@ -52,7 +52,7 @@ peaks_of <- function(coefficients, grid, threshold, apart, most) {
   largest <- values[cbind(seq_len(nrow(values)), max.col(values, "first"))]
   high <- which(values > 0 & values >= threshold * largest, arr.ind = TRUE)
   here <- values[high]
-  around <- matrix(values[cbind(high[, 1], as.vector(grid$neighbours[high[, 2], ]))], nrow(high))
+  around <- matrix(values[cbind(high[, 1], as.vector(grid$neighbours[high[, 2], ]))], nrow(high), 6)
   # Of equal neighbours the first one is the peak.
   later <- grid$neighbours[high[, 2], , drop = FALSE] > high[, 2]
   top <- rowSums(around > here | (around == here & !later)) == 0

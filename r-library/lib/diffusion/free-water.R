@@ -3,7 +3,7 @@
 
 # With several shells the data tell both apart. For each amount of water the tissue's tensor follows by weighted
 # least squares; the amount whose signals lie nearest to the measured ones is taken. Gives fraction (0 to 1, of
-# the signal without diffusion) and tensor. "diffusivity" is in mm²/s.
+# the signal without diffusion) and tensor, which is 0 where all is water. "diffusivity" is in mm²/s.
 tv_fit_free_water <- function(signals, b, directions, diffusivity = 3e-3, told = function(share) NULL) {
   groups <- split(seq_len(nrow(signals)), (seq_len(nrow(signals)) - 1) %/% 10000)
   parts <- lapply(unname(groups), function(rows) signals[rows, , drop = FALSE])
@@ -28,7 +28,13 @@ split_water <- function(signals, b, directions, diffusivity) {
     list(fit = fit, error = rowSums(left^2))
   }
   grid <- seq(0, 0.95, 0.05)
-  errors <- vapply(grid, function(share) try_amount(share)$error, numeric(nrow(signals)))
+  errors <- vapply(grid, function(share) {
+    tried <- try_amount(share)
+    # Nearly all water with noise looks like a tensor nearly as fast as water. That is no tissue.
+    ifelse(rowMeans(tried$fit[, 2:4, drop = FALSE]) / 1000 < 0.6 * diffusivity, tried$error, Inf)
+  }, numeric(nrow(signals)))
+  # The most water where nothing else is as slow as tissue.
+  errors[, length(grid)] <- pmin(errors[, length(grid)], .Machine$double.xmax)
   best <- grid[max.col(-matrix(errors, nrow(signals)), "first")]
   low <- pmax(0, best - 0.05)
   high <- pmin(0.99, best + 0.05)
@@ -52,7 +58,13 @@ split_water <- function(signals, b, directions, diffusivity) {
   }
   share <- (low + high) / 2
   fit <- try_amount(share)$fit
-  list(fraction = share * most / (share * most + exp(fit[, 1])), tensor = fit[, -1, drop = FALSE] / 1000)
+  fraction <- share * most / (share * most + exp(fit[, 1]))
+  # Water alone is described as well by a tensor as fast as water, without any water beside it.
+  plain <- tv_weighted_fits(log(pmax(signals, 1e-3 * most)), (signals / most)^2, design)
+  all_water <- rowMeans(plain[, 2:4, drop = FALSE]) / 1000 > 0.9 * diffusivity
+  fraction[all_water] <- 1
+  fit[all_water, ] <- 0
+  list(fraction = fraction, tensor = fit[, -1, drop = FALSE] / 1000)
 }
 
 # With a single shell the data can't tell water from faster tissue. What does is assumed: a first guess takes

@@ -19,14 +19,17 @@ tv_series_motion <- function(series, volume, inside, expected, kind, told = func
   voxels <- arrayInd(points, volume$dim) - 1
   to_world <- volume$affine[1:3, 1:3]
   from_middle <- tcrossprod(sweep(voxels, 2, colMeans(voxels)), to_world)
-  shifts <- lapply(seq_along(kind), function(k) {
-    map <- array(means[[match(kind[k], unique(kind))]], volume$dim)
-    map[inside] <- expected[, k]
-    found <- moved(map, series[points, k], voxels, from_middle, to_world)
-    told(k / length(kind))
-    found
+  groups <- split(seq_along(kind), (seq_along(kind) - 1) %/% ceiling(length(kind) / 20))
+  parts <- lapply(unname(groups), function(some) {
+    list(
+      mean = match(kind[some], unique(kind)), expected = expected[, some, drop = FALSE],
+      values = series[points, some, drop = FALSE]
+    )
   })
-  shifts <- do.call(rbind, shifts)
+  shifts <- do.call(rbind, tv_parallel(
+    parts, shifts_of, means = means, size = volume$dim, inside = inside, voxels = voxels, from_middle = from_middle,
+    to_world = to_world, told = told
+  ))
   displaced <- lapply(seq_len(nrow(shifts)), function(k) displacement(shifts[k, ], from_middle))
   step <- c(0, vapply(seq_along(displaced)[-1], function(k) {
     mean(sqrt(rowSums((displaced[[k]] - displaced[[k - 1]])^2)))
@@ -34,6 +37,15 @@ tv_series_motion <- function(series, volume, inside, expected, kind, told = func
   motion <- data.frame(shifts[, 1:3, drop = FALSE], shifts[, 4:6, drop = FALSE] * 180 / pi, step)
   names(motion) <- c("x", "y", "z", "turn_x", "turn_y", "turn_z", "step")
   motion
+}
+
+# The shifts and turns of some volumes, a row for each.
+shifts_of <- function(part, means, size, inside, voxels, from_middle, to_world) {
+  do.call(rbind, lapply(seq_along(part$mean), function(k) {
+    map <- array(means[[part$mean[k]]], size)
+    map[inside] <- part$expected[, k]
+    moved(map, part$values[, k], voxels, from_middle, to_world)
+  }))
 }
 
 # Where small shifts and turns take points.
@@ -57,6 +69,9 @@ moved <- function(map, values, voxels, from_middle, to_world) {
       read[, 1], -slope, z * slope[, 2] - y * slope[, 3], x * slope[, 3] - z * slope[, 1],
       y * slope[, 1] - x * slope[, 2]
     )
+    # A movement that changes nothing, as along an even object, can't be seen: rounding errors would make it huge.
+    size <- sqrt(colSums(design^2))
+    design[, size < 1e-6 * size[1]] <- 0
     change <- qr.coef(qr(design), values)[-1]
     change[is.na(change)] <- 0
     shift <- shift + change

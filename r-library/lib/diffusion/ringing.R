@@ -10,7 +10,7 @@ tv_remove_ringing <- function(data, slice = 3, shifts = 20, told = function(shar
   order <- c(plane, setdiff(seq_along(size), plane))
   turned <- aperm(data, order)
   planes <- array(turned, c(size[plane], length(data) / prod(size[plane])))
-  groups <- split(seq_len(dim(planes)[3]), (seq_len(dim(planes)[3]) - 1) %/% ceiling(4e6 / prod(size[plane])))
+  groups <- split(seq_len(dim(planes)[3]), (seq_len(dim(planes)[3]) - 1) %/% ceiling(2e6 / prod(size[plane])))
   parts <- lapply(unname(groups), function(some) planes[, , some, drop = FALSE])
   done <- tv_parallel(parts, without_ringing, shifts = shifts, told = told)
   aperm(array(unlist(done), size[order]), order(order))
@@ -24,7 +24,7 @@ without_ringing <- function(planes, shifts) {
   # Ripples along one axis have fine detail there and little along the other: each axis takes its own.
   share <- ifelse(x + y > 1e-9, y / (x + y), 0.5)
   # So few planes at a time that they stay in the processor's cache.
-  for (some in split(seq_len(size[3]), (seq_len(size[3]) - 1) %/% ceiling(5e4 / prod(size[1:2])))) {
+  for (some in split(seq_len(size[3]), (seq_len(size[3]) - 1) %/% ceiling(1e4 / prod(size[1:2])))) {
     part <- planes[, , some, drop = FALSE]
     first <- part
     for (i in seq_along(some)) {
@@ -42,25 +42,53 @@ without_ringing <- function(planes, shifts) {
 shifted_rows <- function(rows, shifts) {
   n <- nrow(rows)
   if (n < 8) return(rows)
-  spectrum <- stats::mvfft(rows)
+  # Two columns travel through each transform, as its real and its imaginary part.
+  odd <- ncol(rows) %% 2 == 1
+  if (odd) rows <- cbind(rows, 0)
+  half <- seq_len(ncol(rows) / 2)
+  pairs <- complex(real = rows[, half], imaginary = rows[, -half])
+  spectrum <- stats::mvfft(matrix(pairs, n)) / n
   frequency <- (seq_len(n) - 1 + n %/% 2) %% n - n %/% 2
-  before <- c(n, seq_len(n - 1))
   after <- c(seq_len(n)[-1], 1)
-  best <- rows
-  least <- Inf
+  third <- after[after]
   # Without a shift first, so that another has to be better.
-  for (k in order(abs(-shifts:shifts)) - shifts - 1) {
-    shift <- k / (2 * shifts + 1)
-    copy <- if (k) Re(stats::mvfft(spectrum * exp(2i * pi * frequency * shift / n), inverse = TRUE)) / n else rows
-    # How much each stretch of three steps swings, and with it the ones that begin and end beside each voxel.
-    steps <- abs(copy - copy[after, , drop = FALSE])
-    swing <- steps + steps[after, , drop = FALSE] + steps[after[after], , drop = FALSE]
-    swing <- pmin(swing[after, , drop = FALSE], swing[(seq_len(n) - 5) %% n + 1, , drop = FALSE])
+  tried <- (order(abs(-shifts:shifts)) - shifts - 1) / (2 * shifts + 1)
+  copies <- vector("list", length(tried))
+  # Of the stretch of three steps that begins at each place: how little it swings, and in which copy.
+  least <- Inf
+  chosen <- array(1L, dim(rows))
+  for (i in seq_along(tried)) {
+    copy <- rows
+    if (i > 1) {
+      turn <- exp(2i * pi * frequency * tried[i] / n)
+      # The highest frequency of an even length has no sine.
+      turn[frequency == -n / 2] <- cos(pi * tried[i])
+      pairs <- stats::mvfft(spectrum * turn, inverse = TRUE)
+      copy <- c(Re(pairs), Im(pairs))
+      dim(copy) <- dim(rows)
+    }
+    copies[[i]] <- copy
+    steps <- abs(copy - copy[after, ])
+    swing <- steps + steps[after, ] + steps[third, ]
+    if (i == 1) {
+      least <- swing
+      next
+    }
     better <- which(swing < least)
-    least <- pmin(least, swing)
-    # Back onto the voxels' own places.
-    back <- (1 - abs(shift)) * copy + abs(shift) * copy[if (shift > 0) before else after, , drop = FALSE]
-    best[better] <- back[better]
+    least[better] <- swing[better]
+    chosen[better] <- i
   }
-  best
+
+  # Each voxel takes the better of the stretch that begins behind it and the one that ends before it.
+  before <- (seq_len(n) - 5) %% n + 1
+  copy <- ifelse(least[before, ] < least[after, ], chosen[before, ], chosen[after, ])
+  shift <- tried[copy]
+  # Back onto the voxels' own places.
+  place <- seq_along(rows)
+  row <- (place - 1) %% n
+  beside <- place + ifelse(shift > 0, n * (row == 0) - 1, 1 - n * (row == n - 1))
+  start <- (copy - 1) * length(rows)
+  copies <- unlist(copies)
+  best <- array((1 - abs(shift)) * copies[start + place] + abs(shift) * copies[start + beside], dim(rows))
+  if (odd) best[, -ncol(best), drop = FALSE] else best
 }

@@ -49,20 +49,22 @@ tv_tensor_measures <- function(tensor) {
   )
 }
 
-# How likely water is to leave in each direction, as the "spread" of tv_fibre_field().
+# How likely a fibre is to run in each direction, as the "spread" of tv_fibre_field().
 tv_tensor_spread <- function(tensor, directions) {
   # Noise may have made a diffusivity negative: such tensors are made rounder.
   values <- eigenvalues(tensor)
   m <- tensor
   m[, 1:3] <- m[, 1:3] + pmax(0, 0.05 * abs(values[, 1]) + 1e-9 - values[, 3])
-  # Inverse tensors, but for their size.
+  # Inverse tensors, of such a size that their least value is 1.
   inverse <- cbind(
     m[, 2] * m[, 3] - m[, 6]^2, m[, 1] * m[, 3] - m[, 5]^2, m[, 1] * m[, 2] - m[, 4]^2,
     m[, 5] * m[, 6] - m[, 4] * m[, 3], m[, 4] * m[, 6] - m[, 5] * m[, 2], m[, 4] * m[, 5] - m[, 6] * m[, 1]
   )
+  # Water leaves with a power of -1.5, but that is far broader than the fibres are: hardly a line would stay in a straight
+  # bundle of 7 cm. With this one two thirds to nine tenths do.
   list(
-    directions = directions, basis = tv_tensor_terms(directions),
-    values = inverse / rowSums(inverse[, 1:3, drop = FALSE]), power = -1.5
+    directions = directions, basis = tv_tensor_terms(directions), values = inverse / eigenvalues(inverse)[, 3],
+    power = -18
   )
 }
 

@@ -185,6 +185,9 @@ read_notes <- function(path, record, first, count, interrupted) {
   owner <- owner[valid]
   lists <- lists[valid]
   Encoding(lists) <- "UTF-8"
+  # Older recorders write Latin-1 where UTF-8 belongs.
+  Encoding(lists[!validUTF8(lists)]) <- "latin1"
+  lists <- enc2utf8(lists)
 
   timing <- sub("\x14.*", "", lists)
   onset <- as.numeric(sub("\x15.*", "", timing))

@@ -73,8 +73,7 @@ types_of <- function(labels, declared) {
     DBS = "SEEG", ECOG = "ECOG", MEG = "MEG_MAG", TRIG = "TRIG", STIM = "TRIG", MISC = "MISC", GSR = "MISC",
     RESP = "MISC"
   )[toupper(declared)]
-  told <- tv_channel_type(labels)
-  told[told == "MISC" & toupper(declared) == "EEG"] <- "EEG"
+  told <- tv_channel_type(labels, ifelse(toupper(declared) == "EEG", "EEG", "MISC"))
   unname(ifelse(is.na(known), told, known))
 }
 

@@ -62,7 +62,7 @@ open_homer <- function(path, file) {
   if (length(file$s)) {
     # A column for each condition, 1 where it begins.
     marks <- which(matrix(file$s, length(time)) == 1, arr.ind = TRUE)
-    names <- unlist(file$CondNames)
+    names <- as.character(unlist(file$CondNames))
     events <- data.frame(
       onset = time[marks[, 1]] - time[1], duration = rep(0, nrow(marks)),
       label = if (length(names) >= max(0, marks[, 2])) names[marks[, 2]] else as.character(marks[, 2])

@@ -34,6 +34,7 @@ tv_write_signal <- function(recording, folder = tv_out_dir(), progress = c(5, 95
     channels <- data.frame(label = labels, unit = of(recording$units), type = of(recording$types), places)
   }
   number <- nrow(channels)
+  channels$type <- tv_types_of(channels)
   # Of a recording opened with only some channels, "column" tells which they are.
   numbers <- if (is.null(channels$column)) seq_len(number) else channels$column
   samples <- if (is.null(data)) recording$channels$samples[1] else nrow(data)
@@ -89,7 +90,7 @@ tv_save_signal <- function(title, recording, description = NULL) {
 }
 
 describe_channel <- function(channel) {
-  described <- list(label = channel$label, unit = channel$unit, type = tv_types_of(channel))
+  described <- list(label = channel$label, unit = channel$unit, type = channel$type)
   place <- c(channel$x, channel$y, channel$z)
   if (length(place) == 3 && all(is.finite(place))) described$position <- round(place, 4)
   described

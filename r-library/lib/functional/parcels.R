@@ -38,9 +38,13 @@ tv_parcels <- function(mask, volume, count) {
 tv_read_atlas <- function(path, volume) {
   path <- gsub("^\"|\"$", "", path)
   atlas <- tv_read_nifti(path)
-  if (atlas$volumes > 1 || any(atlas$data != round(atlas$data), na.rm = TRUE)) {
+  # Labels stored with a scale come back with small errors.
+  labels <- round(atlas$data)
+  broken <- abs(atlas$data - labels) > 1e-3 | (labels == 0 & atlas$data != 0)
+  if (atlas$volumes > 1 || any(broken, na.rm = TRUE)) {
     tv_fail("“", basename(path), "” não é um atlas: ele precisa ter um só volume, com o número da região em cada voxel.")
   }
+  atlas$data <- labels
   moved <- !identical(atlas$dim, volume$dim) || max(abs(atlas$affine - volume$affine)) > 1e-3
   if (moved) atlas <- tv_resample(atlas, volume, method = "vizinho")
   list(map = replace(atlas$data, is.na(atlas$data), 0), names = tv_label_names(path), moved = moved)

@@ -102,12 +102,29 @@ tv_volume_table <- function(motion, displacement, dvars, censored) {
 
 # Reads a table with a row for each volume, and stops when it belongs to another series.
 tv_read_volume_table <- function(path, volumes) {
-  table <- tv_read_table(path)
+  table <- bare_numbers(path)
+  if (is.null(table)) table <- tv_read_table(path)
   if (nrow(table) != volumes) {
     tv_fail(
       "“", basename(path), "” tem ", nrow(table), " linhas e a série tem ", volumes, " volumes: a tabela precisa de ",
       "uma linha por volume. Escolha a tabela desta série."
     )
+  }
+  table
+}
+
+# What realignment programs write: numbers between blanks, without a line of names. NULL for any other file. FSL's .par
+# files begin with the turns, SPM's with the shifts.
+bare_numbers <- function(path) {
+  if (!file.exists(path)) return(NULL)
+  lines <- trimws(readLines(path, warn = FALSE))
+  cells <- strsplit(lines[nzchar(lines)], "[[:space:]]+")
+  if (length(cells) == 0 || any(lengths(cells) != length(cells[[1]]))) return(NULL)
+  numbers <- suppressWarnings(as.numeric(unlist(cells)))
+  if (anyNA(numbers)) return(NULL)
+  table <- as.data.frame(matrix(numbers, length(cells), byrow = TRUE))
+  if (length(table) == 6) {
+    names(table) <- tv_motion_names()[if (grepl("\\.par$", path, ignore.case = TRUE)) c(4:6, 1:3) else 1:6]
   }
   table
 }

@@ -97,6 +97,17 @@ tv_draw_labels <- function(map, colours = tv_label_colours(), legend = NULL) {
   )
 }
 
+# A volume of any labels, each in a colour of its own, and named by its number while they are few.
+tv_draw_each_label <- function(volume, n = 12) {
+  labels <- sort(setdiff(volume$data[is.finite(volume$data)], 0))
+  place <- match(volume$data, labels, 0L)
+  dim(place) <- volume$dim
+  tv_draw_slices(
+    replace(volume, "data", list((place > 0) + 0)), n = n, overlay = place, opacity = 1, window = c(0, 1),
+    colours = tv_label_colours(10), legend = if (length(labels) %in% 1:10) labels
+  )
+}
+
 # A bar of colours below the slices, with the values that they stand for.
 draw_scale <- function(colours, ends, width) {
   line <- graphics::strheight("0") * 1.3

@@ -46,7 +46,8 @@ tv_grid <- function(volume, spacing = NULL, size = NULL) {
   volume
 }
 
-# Whether a volume holds labels or a mask rather than intensities: whole numbers that neighbours mostly share.
+# Whether a volume holds labels or a mask rather than intensities: whole numbers that neighbours mostly share. Those
+# stored with a scale come back with small errors, which tv_whole_labels() takes away. What rounds to 0 is no label.
 tv_is_labelled <- function(volume) {
   data <- volume$data
   if (is.logical(data)) return(TRUE)
@@ -55,7 +56,13 @@ tv_is_labelled <- function(volume) {
   marked <- marked[which(data[marked] != 0)]
   if (length(marked) == 0) return(FALSE)
   values <- data[marked]
-  all(values == trunc(values)) && mean(values == data[marked + 1], na.rm = TRUE) > 0.5
+  whole <- round(values)
+  all(whole != 0 & abs(values - whole) <= 1e-3) && mean(whole == round(data[marked + 1]), na.rm = TRUE) > 0.5
+}
+
+tv_whole_labels <- function(volume) {
+  if (is.double(volume$data)) volume$data <- round(volume$data)
+  volume
 }
 
 # Reads the matrix of a transform's JSON file ("matriz_4x4"), as the registration cards write it. The record of a

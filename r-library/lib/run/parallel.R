@@ -6,8 +6,8 @@
 
 # Does "work" with each element of "parts" and gives the list of answers, as lapply(parts, work, ...) would.
 # What follows "parts" goes to every process once. "work" may use the functions and values that stand beside it
-# in the card or module; they are sent along, so keep large data out of them. Half the processor's cores are
-# used at most, fewer when the option mc.cores says so. "told" hears how much is done, from 0 to 1. A few parts
+# in the card or module; they are sent along, so keep large data out of them. One of the processor's cores is
+# left to others, and more when the option mc.cores says so. "told" hears how much is done, from 0 to 1. A few parts
 # for each core, of some seconds each, are best: starting a process takes about half a second.
 tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
   # Asking for the cores starts a program, which small work would feel.
@@ -109,8 +109,9 @@ LIBRARY <- local({
 })
 
 cores <- function() {
-  found <- parallel::detectCores()
-  max(1, min(getOption("mc.cores", Inf), if (is.na(found)) 1 else found %/% 2))
+  # Two threads of one core hardly do more than one.
+  most <- max(parallel::detectCores() %/% 2, parallel::detectCores(logical = FALSE) - 1, 1, na.rm = TRUE)
+  max(1, min(getOption("mc.cores", Inf), most))
 }
 
 # The processes' standard inputs. They are started as this R was, since an R that the application brings along

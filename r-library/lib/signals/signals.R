@@ -85,23 +85,19 @@ tv_first_seconds <- function(recording, seconds) {
   recording
 }
 
-# The kind that a channel's name tells, as the signal viewer sees it: EEG, EOG, ECG, EMG or MISC.
-tv_channel_type <- function(labels) {
-  n <- trimws(tolower(labels))
-  electrode <- gsub("['`\u2019]", "", sub("[-_ /].*", "", n))
-  prefix <- sub("[0-9]{1,2}$", "", electrode)
-  numbered <- prefix != electrode
-  named <- grepl("^[a-z]+$", prefix)
-  known <- prefix %in% ELECTRODES & (numbered | endsWith(prefix, "z"))
-  other <- numbered & nchar(prefix) <= 4 & !prefix %in% c("x", "y", "z", "dc", "ev", "tr", "bp", "hr", BODY)
-
-  type <- ifelse(named & (known | other), "EEG", "MISC")
-  type[grepl(NOT_BRAIN, n)] <- "MISC"
-  type[grepl("^(ieeg|seeg|eeg)\\b", n, perl = TRUE)] <- "EEG"
-  type[grepl("emg|chin|tibial", n)] <- "EMG"
-  type[grepl("ecg|ekg", n)] <- "ECG"
-  type[grepl("\\b(eog|veog|heog|loc|roc)\\b|(^|[^a-z])(eog|veog|heog)", n, perl = TRUE)] <- "EOG"
-  type
+# What each channel of a recording measures, as far as their names tell; "unknown" where they don't. The signal viewer goes
+# by the same list: the first pattern that a name fits tells its type, unless another channel's name shows that it means
+# another thing.
+tv_channel_type <- function(labels, unknown = "MISC") {
+  names <- gsub("['`\u2019]", "", trimws(tolower(labels)))
+  rules <- utils::read.delim(file.path(Sys.getenv("TV_LIB_DIR"), "data", "channel-types.tsv"), quote = "")
+  types <- rep(NA_character_, length(names))
+  for (i in seq_len(nrow(rules))) {
+    unless <- rules$unless[i]
+    if (nzchar(unless) && any(grepl(unless, names, perl = TRUE))) next
+    types[is.na(types) & grepl(rules$pattern[i], names, perl = TRUE)] <- rules$type[i]
+  }
+  ifelse(is.na(types), unknown, types)
 }
 
 # Which channels (a recording's "channels") carry brain signals, by their types or, in a table, by their names.
@@ -135,20 +131,7 @@ tv_channel_groups <- function(count, samples) {
 # The channels' types; a table doesn't tell them, but its names do.
 tv_types_of <- function(channels) ifelse(is.na(channels$type), tv_channel_type(channels$label), channels$type)
 
-# BioSemi's inputs for eyes, ears, heart and skin. The viewer draws them as EEG, but in an average reference they would
-# reach every channel.
-BODY <- c("exg", "gsr", "erg")
-
 BRAIN <- c("EEG", "SEEG", "ECOG", "MEG_MAG", "MEG_GRAD")
-
-ELECTRODES <- strsplit(
-  "fp fpz af afz f fz ft fc fcz c cz cp cpz t tp tpz p pz po poz o oz i iz nz a m", " "
-)[[1]]
-
-NOT_BRAIN <- paste0(
-  "resp|thor|abdo|sao2|spo2|pleth|pulse|snore|temp|light|trig|status|marker|event|aux|misc|position|body|",
-  "flow|cpap|leg|activity|sound|photic|battery"
-)
 
 # Opens a recording with all its channels, also where their rates differ; tv_read_signal() takes from it those that it is
 # told. Each format's module opens a file as a list of path, events, breaks, channels (a data frame of label, unit,
@@ -181,6 +164,9 @@ tv_open_signal <- function(path, time = NULL, rate = NULL) {
     )
   }
   opened$channels$label <- make.unique(opened$channels$label, "-")
+  # Programs that only read names declare heart and skin as EEG, too.
+  declared <- opened$channels$type %in% "EEG"
+  opened$channels$type[declared] <- tv_channel_type(opened$channels$label, "EEG")[declared]
   opened$channels$column <- seq_len(nrow(opened$channels))
   # Headers in ASCII write uV and uS.
   opened$channels$unit <- sub("^u(?=[A-Z])", "µ", opened$channels$unit, perl = TRUE)

@@ -23,7 +23,7 @@ stopifnot(agreement(whole$field, tissue) > 0.95)
 
 within <- corrected(c(uneven, saved(brain + 0)), mascara = "arquivo")
 stopifnot(
-  agreement(within$field, brain) > 0.99, abs(mean(within$field[brain]) - 1) < 1e-6,
+  stats::sd(log(within$field / true)[brain]) < 0.005, abs(mean(within$field[brain]) - 1) < 1e-6,
   # Smooth from voxel to voxel, though it was found on a coarser copy.
   max(abs(diff(log(within$field[, 52, 46]), differences = 2))[20:68]) < 1e-3,
   all(abs(within$volume * within$field - head$data * true) < 1e-3)
@@ -33,6 +33,12 @@ stopifnot(
 stopifnot(corrected("cabeca-t1.nii.gz")$metrics[["Variação do campo (%)"]] < 2)
 tiny <- corrected(saved(head$data * 1e-6), niveis = 2)
 stopifnot(tiny$metrics[["Variação do campo (%)"]] < 2, all(is.finite(tiny$volume)))
+
+# A single slice has a field too.
+slice <- tv_crop(head, rbind(c(1, 1, 46), c(head$dim[1:2], 46)))
+slice <- tv_write_nifti(slice$data * true[, , 46, drop = FALSE], tempfile(fileext = ".nii"), slice, type = "float32")
+field <- corrected(slice)$field[, , 1]
+stopifnot(stats::cor(log(field[brain[, , 46]]), log(true[, , 46][brain[, , 46]])) > 0.9)
 
 expect_refusal("Falta a máscara", "correcao-campo-vies", "cabeca-t1.nii.gz", mascara = "arquivo")
 expect_refusal(

@@ -72,6 +72,15 @@ expect_near(tv_read_nifti(saved(modulated, "Determinante jacobiano"))$data, tv_j
 composed <- apply_field(image, ficha_campo = record, compor_com = back)
 stopifnot(composed$metrics[["Deslocamento médio que resta depois de compor (mm)"]] < 0.05)
 
+# Labels with NaN around them, which a scale in the header brings back with small errors, stay labels.
+labels <- array(rep(c(NaN, 1, 2.00001), each = prod(reference$dim) / 3), reference$dim)
+moved <- tv_read_nifti(saved(
+  apply_field(write(labels, "rotulos.nii.gz", reference), ficha_campo = record), "Volume transformado"
+))$data
+stopifnot(sort(unique(as.vector(moved))) == 0:2)
+# A map of diffusivities in mm²/s is none of them.
+stopifnot(!tv_is_labelled(replace(reference, "data", list(array(8e-4, reference$dim)))))
+
 refuse <- function(pattern, files, ...) {
   expect_refusal(pattern, "aplicar-campo-deformacao", files, ...)
 }

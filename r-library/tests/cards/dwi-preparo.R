@@ -77,3 +77,14 @@ smooth <- tv_write_nifti(tv_smooth_voxels(smooth$data, c(0.7, 0.7, 0.7)), tempfi
 tables <- paste0(sub("nii$", "", path), c("bval", "bvec"))
 run_card("dwi-preparo", smooth, arquivo_bval = tables[1], arquivo_bvec = tables[2], gibbs = FALSE)
 stopifnot(grepl("já interpolada", tv_warnings()))
+
+# A single slice, and a simulated series without any noise.
+dims <- c(24, 24, 1)
+along <- rep(seq_len(24) > 12, 24)
+b <- rep(c(0, 1000), c(2, 30))
+gradients <- rbind(0, 0, tv_even_directions(30))
+signals <- rbind(exp(-b * 0.8e-3), exp(-b / 1000 * (0.3 + 1.4 * gradients[, 1]^2)))[1 + along, ]
+path <- tv_write_nifti(array(1000 * signals, c(dims, length(b))), tempfile(fileext = ".nii"), affine = diag(4))
+tv_write_gradients(b, gradients, sub(".nii", "", path, fixed = TRUE), diag(4))
+results <- run_card("dwi-preparo", path)
+stopifnot(any(grepl("quase não tem ruído", tv_warnings())), results$metrics[["Maior movimento entre volumes (mm)"]] < 0.01)

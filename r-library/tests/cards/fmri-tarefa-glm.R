@@ -37,6 +37,16 @@ for (base in c("dupla_gama_td", "fir")) {
   stopifnot(found$Contraste == c("mao", "visual"), sqrt(rowSums(away^2)) < 12)
 }
 
+# Without confounds and drift only the constant is left beside the task. Events without a duration are told.
+events_only <- file.path(folder, "sem-duracao.tsv")
+writeLines(sub("^([^\t]+)\t[^\t]+\t", "\\1\tn/a\t", readLines(existing("tarefa_events.tsv"))), events_only)
+writeLines(c(readLines(existing("tarefa_events.tsv"), 1), readLines(events_only)[-1]), events_only)
+plain <- run_card("fmri-tarefa-glm", c(files[1], events_only), tendencia = "nenhuma")
+stopifnot(
+  names(table_named(plain, "Desenho")) == c("tempo (s)", "mao", "visual", "constante"),
+  grepl("contam como impulsos", tv_warnings())
+)
+
 # The same run twice: the same effect with an error smaller by the root of two.
 maps <- lapply(list(files[1:2], files[c(1, 1, 2, 2)]), function(files) {
   results <- run_card("fmri-tarefa-glm", files)

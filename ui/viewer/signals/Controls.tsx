@@ -14,15 +14,7 @@ import {
 } from './moves'
 import { clock } from './scale'
 import { MONTAGEM_AJUDA, MONTAGENS, rotuloMontagem } from './traces'
-import {
-  escalaAtual,
-  ganhoDoTraco,
-  maxStart,
-  TODOS,
-  tiposDesenhados,
-  useSignal,
-  useSignalState,
-} from './view'
+import { escalaAtual, ganhoDoTraco, maxStart, TODOS, tracoPorEscala, useSignal, useSignalState } from './view'
 
 const WINDOW_OPTIONS = [1, 5, 10, 20, 30, 60]
 
@@ -215,9 +207,10 @@ function Filters() {
 function Scale() {
   const view = useSignal()
   const { t } = useI18n()
-  const kind = useSignalState(() => escalaAtual(view))
-  const kinds = useSignalState(() => tiposDesenhados(view).join(' '))
-  const first = useSignalState(() => view.tracos().tracos.find(({ tipo }) => tipo === kind))
+  const medida = useSignalState(() => escalaAtual(view))
+  useSignalState(() => [...tracoPorEscala(view).keys()].join('\n'))
+  const drawn = tracoPorEscala(view)
+  const first = useSignalState(() => medida && tracoPorEscala(view).get(medida))
   const gain = useSignalState((state) => first && ganhoDoTraco(state, first))
   return (
     <>
@@ -225,16 +218,19 @@ function Scale() {
       <Select
         size="sm"
         label={t('sinal.escala.aria')}
-        value={kind ?? ''}
-        options={tiposDesenhados(view).map((kind) => [kind, curtoTipo(t, kind)])}
-        disabled={!kinds}
+        value={medida ?? ''}
+        options={Array.from(drawn, ([medida, { tipo, unidade }]) => [
+          medida,
+          medida === tipo ? curtoTipo(t, tipo) : `${curtoTipo(t, tipo)} (${unidade})`,
+        ])}
+        disabled={!medida}
         onChange={(tipoEscala) => view.setState({ tipoEscala: tipoEscala || null })}
       />
       <Group label={t('sinal.escala.grupo_aria')}>
         <IconButton
           size="sm"
           title={t('sinal.escala.menos')}
-          disabled={!kind}
+          disabled={!medida}
           onClick={() => ajustarGanho(view, 2)}
         >
           −
@@ -242,7 +238,7 @@ function Scale() {
         <IconButton
           size="sm"
           title={t('sinal.escala.mais')}
-          disabled={!kind}
+          disabled={!medida}
           onClick={() => ajustarGanho(view, 0.5)}
         >
           +

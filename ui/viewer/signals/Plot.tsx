@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import { Button, Empty, useI18n } from '../../shell'
 import { useCanvas } from '../kit'
 import type { ViewerProps } from '../panel'
-import { ajustarGanho, fitAll, gotoTime, irParaEvento, setSelection, stepWindow } from './moves'
+import { ajustarGanho, fitAll, gotoTime, setSelection } from './moves'
 import { contentHeight, laneAt, paintTraces } from './paint'
 import type { DisplayTrace } from './traces'
 import { useMedida } from './useMedida'
@@ -16,7 +16,7 @@ import {
   useSignalState,
 } from './view'
 
-/** The traces, and the keys that lead through them. */
+/** The traces, and the keys that change how they are seen. */
 export function Plot({ inUse }: Pick<ViewerProps, 'inUse'>) {
   const view = useSignal()
   const { t, idioma } = useI18n()
@@ -73,7 +73,7 @@ export function Plot({ inUse }: Pick<ViewerProps, 'inUse'>) {
         ref={area}
         className="lanes"
         role="group"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that lead through the recording
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes keys
         tabIndex={0}
         aria-label={t('sinal.plot.aria')}
         onScroll={({ currentTarget }) => setScrolled(currentTarget.scrollTop)}
@@ -89,12 +89,7 @@ export function Plot({ inUse }: Pick<ViewerProps, 'inUse'>) {
 
 function onPlotKeyDown(view: SignalView, event: KeyboardEvent) {
   if (event.ctrlKey || event.metaKey || event.altKey) return
-  const go = event.shiftKey ? irParaEvento : stepWindow
   const actions: Record<string, () => void> = {
-    ArrowRight: () => go(view, 1),
-    PageDown: () => go(view, 1),
-    ArrowLeft: () => go(view, -1),
-    PageUp: () => go(view, -1),
     Home: () => gotoTime(view, 0),
     End: () => gotoTime(view, maxStart(view, view.getState())),
     '+': () => ajustarGanho(view, 0.5),

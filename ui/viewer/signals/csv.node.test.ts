@@ -7,9 +7,17 @@ import { t } from '../../shell'
 import { montarCsv, nomeDoCsv } from './csv'
 import type { DisplayTrace } from './traces'
 
-const trace = (rotulo: string, unidade: string, dados: number[]) =>
-  ({ rotulo, unidade, dados: Float32Array.from(dados) }) as DisplayTrace
-const traces = [trace('=SUM(A1)', 'µV', [0.5, -2, Number.NaN, 1.234e-7]), trace('C3;"a",\n#1', 'T', [2e7, 3])]
+// Seven digits of the time would give neighbouring rows the same one.
+const START = 28_800
+const times = [0, 1, 2, 3].map((row) => START + row / 256)
+
+const trace = (rotulo: string, unidade: string, taxa: number, inicio: number, dados: number[]) =>
+  ({ rotulo, unidade, taxa, inicio, dados: Float32Array.from(dados) }) as DisplayTrace
+const traces = [
+  trace('=SUM(A1)', 'µV', 256, START, [0.5, -2, Number.NaN, 1.234e-7]),
+  // The first of the slow samples was taken before the window.
+  trace('C3;"a",\n#1', 'T', 128, START - 1 / 256, [2e7, 3, 4]),
+]
 
 const PANDAS = `
 import json, sys, pandas
@@ -20,10 +28,6 @@ a <- commandArgs(TRUE)
 table <- (if (a[2] == ";") read.csv2 else read.csv)(a[1], comment.char = "#", check.names = FALSE)
 cat(sprintf("%.9g", unlist(table)))`
 
-// Seven digits of the time would give neighbouring rows the same one.
-const START = 28_800
-const times = [0, 1, 2, 3].map((row) => START + row / 256)
-
 test.each([
   [false, ',', '.'],
   [true, ';', ','],
@@ -31,11 +35,11 @@ test.each([
   const path = join(mkdtempSync(join(tmpdir(), 'csv-')), 'traços.csv')
   const options = { decimalVirgula, incluirTempo: true }
   const filters = { passaAlta: 0.5, passaBaixa: null, notch: 60 }
-  const text = montarCsv(traces, START, 3 / 256, '/d/a\nb.edf', 'original', filters, false, options, t)
+  const text = montarCsv(traces, START, 4 / 256, '/d/a\nb.edf', 'original', filters, options, t)
   writeFileSync(path, text)
 
   const names = ['tempo_s', "'=SUM(A1) [µV]", 'C3  a    1 [T]']
-  const values = [times.map((time) => expect.closeTo(time, 4)), [0.5, -2, null, 1.234e-7], [2e7, 2e7, 3, 3]]
+  const values = [times.map((time) => expect.closeTo(time, 4)), [0.5, -2, null, 1.234e-7], [2e7, 3, 3, 4]]
   const pandas = JSON.parse(
     execFileSync('/usr/bin/python3', ['-c', PANDAS, path, separator, point], { encoding: 'utf8' }),
   )

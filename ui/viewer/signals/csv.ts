@@ -1,7 +1,7 @@
 import { api, baseName, sci, type Traduzir, unwrap } from '../../shell'
 import { type DisplayFilters, descreverFiltros } from './filters'
 import { clock } from './scale'
-import { amostraEm, type DisplayTrace, type Montage, rotuloMontagem } from './traces'
+import { type DisplayTrace, type Montage, rotuloMontagem } from './traces'
 
 export interface CsvOptions {
   /** Then semicolons stand between the columns. */
@@ -9,7 +9,10 @@ export interface CsvOptions {
   incluirTempo: boolean
 }
 
-/** The traces as they are on the screen, and above them what was done to them. */
+/**
+ * A row for each sample of the fastest trace, and above them what was done to the traces. The others stand in each row with
+ * the value that they had then.
+ */
 export function montarCsv(
   traces: DisplayTrace[],
   startSeconds: number,
@@ -17,7 +20,6 @@ export function montarCsv(
   path: string,
   montage: Montage,
   filters: DisplayFilters,
-  decimated: boolean,
   { decimalVirgula, incluirTempo }: CsvOptions,
   t: Traduzir,
 ): string {
@@ -27,8 +29,8 @@ export function montarCsv(
     const text = value.toPrecision(digits)
     return decimalVirgula ? text.replace('.', ',') : text
   }
-  const rows = Math.max(0, ...traces.map(({ dados }) => dados.length))
-  const step = rows > 1 ? durationSeconds / (rows - 1) : 0
+  const fastest = traces.reduce((one, other) => (other.taxa > one.taxa ? other : one))
+  const step = 1 / fastest.taxa
   const timeDigits = digitsToTell(step, startSeconds + durationSeconds)
 
   const notes = [
@@ -42,24 +44,29 @@ export function montarCsv(
     t('sinal.csv.montagem', { montagem: rotuloMontagem(t, montage) }),
     t('sinal.csv.filtros', { filtros: descreverFiltros(t, filters) }),
     t('sinal.csv.aviso'),
-    t(decimated ? 'sinal.csv.decimado' : 'sinal.csv.sem_decimacao'),
+    t('sinal.csv.sem_decimacao'),
   ]
   const heads = traces.map(({ rotulo, unidade }) => columnName(`${rotulo} [${unidade}]`))
   const lines = [
     ...notes.map((note) => `# ${oneLine(note)}`),
     (incluirTempo ? ['tempo_s', ...heads] : heads).join(separator),
   ]
-  for (let row = 0; row < rows; row++) {
-    const cells = traces.map(({ dados }) => (dados.length ? written(amostraEm(dados, row, rows)) : ''))
-    if (incluirTempo) cells.unshift(written(startSeconds + row * step, timeDigits))
+  for (let row = 0; row < fastest.dados.length; row++) {
+    const time = fastest.inicio + row * step
+    const cells = traces.map((trace) => written(valueAt(trace, time)))
+    if (incluirTempo) cells.unshift(written(time, timeDigits))
     lines.push(cells.join(separator))
   }
   return `${lines.join('\r\n')}\r\n`
 }
 
+function valueAt({ dados, inicio, taxa }: DisplayTrace, time: number): number {
+  const sample = Math.floor((time - inicio) * taxa + 1e-6)
+  return dados[Math.min(sample, dados.length - 1)] ?? Number.NaN
+}
+
 /** So many that neighbouring rows never get the same time, nor steps that seem uneven. */
 function digitsToTell(step: number, latest: number): number {
-  if (step <= 0) return 7
   const magnitude = (value: number) => Math.floor(Math.log10(value))
   return Math.max(7, Math.min(17, magnitude(Math.max(latest, step)) - magnitude(step) + 3))
 }
@@ -83,8 +90,8 @@ export function nomeDoCsv(path: string, startSeconds: number, durationSeconds: n
 }
 
 /** Asks where to save the text. Answers the path once it is written, and null when the person changed their mind. */
-export async function salvarTexto(name: string, text: () => string): Promise<string | null> {
+export async function salvarTexto(name: string, text: () => Promise<string>): Promise<string | null> {
   const path = await api.fs.saveDialog(name, [{ name: 'CSV', extensions: ['csv'] }])
-  if (path) unwrap(await api.fs.writeFile(path, text()))
+  if (path) unwrap(await api.fs.writeFile(path, await text()))
   return path
 }

@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
 import {
-  Alert,
   Button,
   baseName,
   CodeBlock,
@@ -19,9 +18,10 @@ import {
 import { type CsvOptions, montarCsv, nomeDoCsv, salvarTexto } from './csv'
 import { descreverFiltros } from './filters'
 import { rCode } from './rCode'
+import { readEverySample } from './readings'
 import { clock } from './scale'
 import { rotuloMontagem } from './traces'
-import { decimado, type SignalView, shownWindow, useSignal } from './view'
+import { type SignalView, shownWindow, taxaAquisicao, useSignal } from './view'
 
 interface DialogProps {
   onClose(): void
@@ -40,7 +40,7 @@ export function CsvDialog({ options, onOptions, onClose }: CsvDialogProps) {
   const { montagem, filtros } = view.getState()
   const { viewStart, viewDuration } = shownWindow(view.getState())
   const { tracos } = view.tracos()
-  const rows = Math.max(0, ...tracos.map(({ dados }) => dados.length))
+  const rows = Math.round(viewDuration * taxaAquisicao(view))
   const save = async () => {
     setSaving(true)
     const done = await exportarCsv(view, options)
@@ -89,11 +89,6 @@ export function CsvDialog({ options, onOptions, onClose }: CsvDialogProps) {
         <p className="faint">
           {t('sinal.csv.valores', { n: number(rows * (tracos.length + (options.incluirTempo ? 1 : 0))) })}
         </p>
-        {decimado(view) && (
-          <Alert kind="warning" title={t('sinal.csv.decimado_titulo')}>
-            {t('sinal.csv.decimado_mensagem')}
-          </Alert>
-        )}
       </div>
     </Modal>
   )
@@ -104,12 +99,14 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
   const { toast } = useStore.getState()
   const { montagem, filtros } = view.getState()
   const { viewStart, viewDuration } = shownWindow(view.getState())
-  const { tracos } = view.tracos()
-  const { origem } = view
-  const text = () =>
-    montarCsv(tracos, viewStart, viewDuration, origem, montagem, filtros, decimado(view), options, now)
+  let text: string | undefined
+  const write = async () => {
+    const tracos = view.tracosDe(await readEverySample(view))
+    text = montarCsv(tracos, viewStart, viewDuration, view.path, montagem, filtros, options, now)
+    return text
+  }
   try {
-    const path = await salvarTexto(nomeDoCsv(origem, viewStart, viewDuration), text)
+    const path = await salvarTexto(nomeDoCsv(view.path, viewStart, viewDuration), write)
     if (!path) return false
     const nome = baseName(path)
     toast({
@@ -120,7 +117,7 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
     return true
   } catch (error) {
     const erro = errorMessage(error)
-    const { ok: copied } = await copyText(text())
+    const copied = text !== undefined && (await copyText(text)).ok
     const outcome = copied ? 'copiado' : 'erro'
     toast({
       kind: copied ? 'warning' : 'error',

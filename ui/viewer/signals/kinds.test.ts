@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   type ChannelKind,
+  classificarCanais,
   classificarCanal,
   type FileContext,
   precisaConverter,
@@ -33,9 +34,24 @@ const cases: [context: FileContext, type: string, label: string, unit: string, k
   ['eeg', '', 'EDF Annotations', 'T', 'ANNOT'],
   ['eeg', '', 'EOG-L', '', 'EOG'],
   ['eeg', '', 'block', '', 'MISC'],
+  ['eeg', '', 'Oximetria', '%', 'MISC'],
+  ['meg', 'EEG', 'P10', 'µV', 'EEG'],
+  ['meg', 'EEG', 'ECG', 'µV', 'ECG'],
+  ['meg', 'EEG', 'DIN1', 'V', 'TRIG'],
 ]
 test.each(cases)('in %s: "%s" "%s" in "%s" is %s', (context, type, label, unit, kind) => {
   expect(classificarCanal({ type, label, unit }, context)).toBe(kind)
+})
+
+test('a FIF file is one of MEG when it has such a channel', () => {
+  const electrodes = ['A1', 'E1', 'E3', 'GSR1'].map((label) => ({ label, type: 'EEG', unit: 'µV' }))
+  const tipos = ['EEG', 'EEG', 'EEG', 'MISC']
+  expect(classificarCanais(electrodes, '/d/a.fif')).toEqual({ contexto: 'eeg', tipos })
+  const sensor = { label: 'MEG 0111', type: 'MEG_MAG', unit: 'T' }
+  expect(classificarCanais([...electrodes, sensor], '/d/a.fif')).toEqual({
+    contexto: 'meg',
+    tipos: [...tipos, 'MEG_MAG'],
+  })
 })
 
 test('a unit that says nothing gives way to that of the kind', () => {

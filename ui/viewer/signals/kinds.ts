@@ -1,3 +1,4 @@
+import { inferChannelType } from '../../../shared/channel-types'
 import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/files'
 import type { SignalChannel } from '../../../shared/signals'
 import { MODALITY_LABEL, type Traduzir } from '../../shell'
@@ -89,26 +90,48 @@ const ALIAS_TIPO: ReadonlyMap<string, ChannelKind> = new Map(
   ),
 )
 
-/** What the file's name says of the whole recording. */
+/** What the whole recording is of. */
 export type FileContext = 'eeg' | 'meg' | 'fnirs' | 'desconhecido'
 
-export function contextoDoArquivo(path: string): FileContext {
+/** What each channel of a recording measures, and what the recording is of by its file's name and its channels. */
+export function classificarCanais(
+  channels: readonly Partial<SignalChannel>[],
+  path: string,
+): { contexto: FileContext; tipos: ChannelKind[] } {
+  const named = inferChannelType(
+    channels.map(({ label }) => label ?? ''),
+    'EEG',
+  )
+  const classify = (context: FileContext) =>
+    channels.map((channel, index) => classificarCanal(channel, context, named[index]))
   const kind = EXT_KIND.get(extensaoDe(path))
-  return kind === 'meg' || kind === 'fnirs' || kind === 'eeg' ? kind : 'desconhecido'
+  if (kind === 'eeg' || kind === 'fnirs') return { contexto: kind, tipos: classify(kind) }
+  if (kind !== 'meg') return { contexto: 'desconhecido', tipos: classify('desconhecido') }
+  // EEG is kept in the formats of MEG, too. By itself, each channel tells whether it is one of MEG.
+  const tipos = classify('eeg')
+  return tipos.some((kind) => kind.startsWith('MEG_'))
+    ? { contexto: 'meg', tipos: classify('meg') }
+    : { contexto: 'eeg', tipos }
 }
 
 /** From what the channel is declared to be, its unit and its label; any of them may be missing. */
 export function classificarCanal(
   { type, unit, label }: Partial<Pick<SignalChannel, 'type' | 'unit' | 'label'>>,
   context: FileContext,
+  /** What the label tells of a channel declared as EEG. */
+  named = inferChannelType([label ?? ''], 'EEG')[0]!,
 ): ChannelKind {
-  const declared = (type ?? '')
+  const isVoltage = sizeOf(unidadeNormalizada(unit))?.of === 'v'
+  const written = (type ?? '')
     .trim()
     .toUpperCase()
     .replace(/[\s.-]+/g, '_')
+  // Programs that only read names declare heart and skin as EEG, too.
+  const declared = written === 'EEG' && isVoltage ? named : written
   const known = ALIAS_TIPO.get(declared) ?? ALIAS_TIPO.get(declared.replaceAll('_', ''))
   // Writers of MEG and fNIRS files call everything EEG that they have no word for.
-  const vague = known === 'MISC' || (known === 'EEG' && (context === 'meg' || context === 'fnirs'))
+  const vague =
+    known === 'MISC' || (known === 'EEG' && !isVoltage && (context === 'meg' || context === 'fnirs'))
   if (known && !vague) return known
   const name = (label ?? '').trim().toLowerCase()
   return (
@@ -167,8 +190,9 @@ function kindByLabel(name: string, context: FileContext): ChannelKind | null {
     if (/^(ref|b[gm]?\d\d|[gpqr]\d\d)/.test(name)) return 'MEG_REF'
     if (/^(a|meg)\d{1,3}$/.test(name)) return 'MEG_MAG'
   }
-  if (DEOXYGENATED.test(name)) return 'NIRS_HBR'
-  if (OXYGENATED.test(name)) return 'NIRS_HBO'
+  // Elsewhere, an oximeter is at a finger.
+  if (context === 'fnirs' && DEOXYGENATED.test(name)) return 'NIRS_HBR'
+  if (context === 'fnirs' && OXYGENATED.test(name)) return 'NIRS_HBO'
   // A light source and its detector.
   if (/^s\d+[_\- ]?d\d+/.test(name)) return context === 'fnirs' ? 'NIRS_OD' : 'MISC'
   return KIND_BY_WORD.find(([word]) => word.test(name))?.[1] ?? null
@@ -198,6 +222,23 @@ function unidadeNormalizada(unit: string | undefined): string {
 export function unidadeDoCanal({ unit }: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): string {
   const unknown = ['', 'unknown', 'n/a', '?'].includes(unidadeNormalizada(unit))
   return unknown ? TIPOS[kind].unidade : unit!.trim()
+}
+
+/** Channels of one kind share a scale, unless they measure different things: "EEG" in volts, "MISC %", "MISC bpm". */
+export type Medida = ChannelKind | `${ChannelKind} ${string}`
+
+export function medidaDoCanal(channel: Partial<Pick<SignalChannel, 'unit'>>, kind: ChannelKind): Medida {
+  const unit = unidadeNormalizada(unidadeDoCanal(channel, kind))
+  const usual = unidadeNormalizada(TIPOS[kind].unidade)
+  const isSame = unit === usual || (sizeOf(usual) && sizeOf(unit)?.of === sizeOf(usual)!.of)
+  return isSame ? kind : `${kind} ${unit}`
+}
+
+/** The amplitude that fills half a lane at first. */
+export function ganhoPadrao(medida: Medida): number {
+  const [kind, unit] = medida.split(' ') as [ChannelKind, string?]
+  // Oxygen in the blood falls by a few.
+  return unit === '%' ? 10 : TIPOS[kind].ganhoPadrao
 }
 
 const PREFIXES: Readonly<Record<string, number>> = { f: 1e-15, p: 1e-12, n: 1e-9, u: 1e-6, m: 1e-3, '': 1 }

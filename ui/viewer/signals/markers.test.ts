@@ -25,12 +25,14 @@ test('markers come from whatever columns a table has, in the order of time', () 
   expect(marcadoresDaTabela({ columns: ['stage'], rows: [['W']] })).toBeNull()
 })
 
-test('markers of one series are of one type', () => {
-  const labels = ['Stimulus/S  1', 'trial_12 ', 'Sleep stage W', '42', '/x', ' ']
+test('markers of one series are of one type, and each sleep stage of its own', () => {
+  const labels = ['Stimulus/S  1', 'trial_12 ', 'Sleep stage N1', 'Sleep stage 2', 'N3', '42', '/x', ' ']
   expect(labels.map((label) => tipoDoEvento({ label }, t))).toEqual([
     'Stimulus',
     'trial',
-    'Sleep stage W',
+    'Sleep stage N1',
+    'Sleep stage 2',
+    'N3',
     '42',
     '/x',
     t('sinal.eventos.tipo_sem_rotulo'),

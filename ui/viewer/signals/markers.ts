@@ -72,11 +72,14 @@ function numeroDaCelula(cell: unknown): number | null {
   return Number.isFinite(value) ? value : null
 }
 
+/** "Sleep stage N1", "Sleep stage 1" and "N1" are stages of their own. */
+const STAGE = /\bstage\b|est[aá][gd]io|^N(REM)?\s?\d$/i
+
 /** "Stimulus/S  1" is a "Stimulus", and "trial_12" a "trial". */
 export function tipoDoEvento({ label }: Pick<SignalAnnotation, 'label'>, t: Traduzir): string {
   const text = label.trim()
   if (!text) return t('sinal.eventos.tipo_sem_rotulo')
   const slash = text.indexOf('/')
   if (slash > 0) return text.slice(0, slash).trim()
-  return text.replace(/[\s_-]*\d+\s*$/, '').trim() || text
+  return (!STAGE.test(text) && text.replace(/[\s_-]*\d+\s*$/, '').trim()) || text
 }

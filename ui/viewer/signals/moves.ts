@@ -1,8 +1,9 @@
 import type { SignalAnnotation } from '../../../shared/signals'
 import { t, useStore } from '../../shell'
-import type { ChannelKind } from './kinds'
+import type { Medida } from './kinds'
 import { AXIS_H, PAD_TOP } from './paint'
 import { clamp, niceValue } from './scale'
+import { alcance } from './traces'
 import { escalaAtual, ganhoDe, maxStart, type SignalView, TODOS } from './view'
 
 // What the hand does to a view: through time, from marker to marker, and to the traces' size.
@@ -57,18 +58,20 @@ export function irParaEvento(view: SignalView, direction: Direction) {
 const MIN_GAIN = 1e-16
 const MAX_GAIN = 1e9
 
-/** 0.5 makes the traces twice as high. Without a kind, those whose scale is in hand. */
-export function ajustarGanho(view: SignalView, factor: number, kind = escalaAtual(view)) {
-  if (kind) setGains(view, new Map([[kind, ganhoDe(view.getState(), kind) * factor]]))
+/** 0.5 makes the traces whose scale is in hand twice as high. */
+export function ajustarGanho(view: SignalView, factor: number) {
+  const medida = escalaAtual(view)
+  if (medida) setGains(view, new Map([[medida, ganhoDe(view.getState(), medida) * factor]]))
 }
 
-/** Fits each kind's scale to the middle one of its traces. */
+/** Fits each scale to the middle one of its traces. */
 export function autoGain(view: SignalView) {
   const { tracos } = view.tracos()
-  const halves = new Map<ChannelKind, number[]>()
-  for (const { tipo, escala, min, max } of tracos) {
-    const half = (escala * (max - min)) / 2
-    if (half > 0 && Number.isFinite(half)) halves.set(tipo, [...(halves.get(tipo) ?? []), half])
+  const halves = new Map<Medida, number[]>()
+  for (const trace of tracos) {
+    const { medida, escala } = trace
+    const half = escala * alcance(trace)
+    if (half > 0 && Number.isFinite(half)) halves.set(medida, [...(halves.get(medida) ?? []), half])
   }
   if (halves.size === 0)
     return tell(
@@ -78,16 +81,16 @@ export function autoGain(view: SignalView) {
   setGains(
     view,
     new Map(
-      Array.from(halves, ([kind, values]) => {
+      Array.from(halves, ([medida, values]) => {
         const middle = values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
-        return [kind, niceValue(middle * 1.15)]
+        return [medida, niceValue(middle * 1.15)]
       }),
     ),
   )
 }
 
-function setGains(view: SignalView, gains: Map<ChannelKind, number>) {
-  const chosen = Array.from(gains, ([kind, gain]) => [kind, clamp(gain, MIN_GAIN, MAX_GAIN)])
+function setGains(view: SignalView, gains: Map<Medida, number>) {
+  const chosen = Array.from(gains, ([medida, gain]) => [medida, clamp(gain, MIN_GAIN, MAX_GAIN)])
   view.setState(({ ganhoPorTipo }) => ({
     ganhoPorTipo: { ...ganhoPorTipo, ...Object.fromEntries(chosen) },
   }))

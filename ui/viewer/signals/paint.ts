@@ -1,9 +1,9 @@
 import type { SignalAnnotation } from '../../../shared/signals'
 import { sci, t } from '../../shell'
 import { pixelRatio } from '../kit'
-import { type ChannelKind, curtoTipo } from './kinds'
+import { curtoTipo, type Medida } from './kinds'
 import { clock, tickStep, ticks, truncateToWidth } from './scale'
-import type { DisplayTrace } from './traces'
+import { alcance, type DisplayTrace } from './traces'
 
 /** Where the traces begin; their labels stand before. */
 const LABEL_W = 116
@@ -92,7 +92,6 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   context.fillRect(LABEL_W, Math.round(middle), place.plotWidth, 1)
 
   const gain = gainOf(trace)
-  const half = (trace.max - trace.min) / 2
   const hasRange = lane >= 30
   context.fillStyle = trace.cor
   context.fillText(truncateToWidth(context, trace.rotulo, 90), 8, hasRange ? middle - 1 : middle + 4)
@@ -101,7 +100,7 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
     context.fillStyle = color('--faint')
     context.fillText(truncateToWidth(context, range, 102), 8, middle + 12)
   }
-  if (half > 1.02 * gain) {
+  if (alcance(trace) > 1.02 * gain) {
     context.fillStyle = color('--event')
     context.fillText('▲', LABEL_W - 12, middle + 4)
   }
@@ -111,9 +110,9 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   context.rect(LABEL_W, top, place.plotWidth, lane)
   context.clip()
   context.strokeStyle = trace.cor
-  // Each trace lies around its own middle: a recorder's offset says nothing.
-  const centre = trace.min + half
   const scale = -lane / 2 / gain
+  const left = place.x(trace.inicio)
+  const step = place.plotWidth / (trace.taxa * plotted.viewDuration)
   // Lines of one display pixel side by side: the browser strokes a jagged line twenty times as fast as one that is
   // wider (0.15 ms instead of 3 for 1,600 samples).
   const pixel = 1 / pixelRatio()
@@ -122,7 +121,7 @@ function paintLane(context: Context, i: number, plotted: Plotted, place: Place, 
   for (let i = 0; i < strokes; i++) {
     const aside = (i - (strokes - 1) / 2) * pixel
     context.beginPath()
-    drawSamples(context, trace.dados, LABEL_W + aside, place.plotWidth, middle + aside, centre, scale)
+    drawSamples(context, trace.dados, left + aside, step, middle + aside, trace.centro, scale)
     context.stroke()
   }
   context.restore()
@@ -138,14 +137,13 @@ function drawSamples(
   context: Context,
   data: Float32Array,
   left: number,
-  width: number,
+  step: number,
   middle: number,
   centre: number,
   scale: number,
 ) {
   const { length } = data
-  const step = width / Math.max(1, length - 1)
-  const columns = Math.ceil(width * pixelRatio())
+  const columns = Math.ceil(length * step * pixelRatio())
   const y = (value: number) => (Number.isFinite(value) ? middle + (value - centre) * scale : middle)
   if (length <= 2 * columns) {
     for (let i = 0; i < length; i++) context.lineTo(left + i * step, y(data[i]!))
@@ -237,7 +235,7 @@ export function writeTimes(
   }
 }
 
-/** For each kind, beside the first of its traces in sight, how high its scale's amplitude stands. */
+/** For each scale, beside the first of its traces in sight, how high its amplitude stands. */
 function paintCalibration(
   context: Context,
   first: number,
@@ -247,13 +245,13 @@ function paintCalibration(
   color: Colours,
 ) {
   const x = LABEL_W + place.plotWidth - 10
-  const kinds = new Set<ChannelKind>()
+  const told = new Set<Medida>()
   context.textAlign = 'right'
   for (let i = first; i < end; i++) {
     const trace = tracos[i]!
-    const { tipo, unidade, cor } = trace
-    if (kinds.has(tipo)) continue
-    kinds.add(tipo)
+    const { tipo, medida, unidade, cor } = trace
+    if (told.has(medida)) continue
+    told.add(medida)
     const top = Math.round(place.top(i)) + 1
     const bottom = top + lane - 2
     context.strokeStyle = cor

@@ -1,7 +1,8 @@
-import type { SignalWindowRequest } from '../../../shared/signals'
+import { type SignalWindow, type SignalWindowRequest, samplesWithin } from '../../../shared/signals'
 import { api, errorMessage, t, unwrap } from '../../shell'
 import { marcadoresDaTabela } from './markers'
-import type { Marcacoes, Reading, SignalView } from './view'
+import { extremos } from './scale'
+import { type Marcacoes, type Reading, type SignalView, shownWindow, taxaAquisicao } from './view'
 
 /** A spectrum takes longer to work out than a page is looked at while somebody leafs. */
 const SPECTRUM_DEBOUNCE_MS = 320
@@ -73,9 +74,66 @@ function followSpectrum(view: SignalView): () => void {
   }
 }
 
+/** As many as every reader answers of a channel without leaving any out. */
+const SAMPLES_AT_ONCE = 16_000
+
+/** The drawn channels in the window on the screen, with all their samples, however few are enough to draw it. */
+export async function readEverySample(view: SignalView): Promise<SignalWindow> {
+  const { viewStart: startSeconds, viewDuration: durationSeconds } = shownWindow(view.getState())
+  const { channels } = view.recording
+  const rateOf = (index: number) => channels[index]!.samplingRate
+  const pieces = new Map(view.lidos().map((index) => [index, [] as Float32Array[]]))
+  // Pieces meet without a gap where samples begin: those of one rate at a time.
+  for (const rate of new Set(view.lidos().map(rateOf))) {
+    const { first, end } = samplesWithin(rate, startSeconds, durationSeconds)
+    for (let from = first; from < end; from += SAMPLES_AT_ONCE) {
+      const { window, error } = await read(view, {
+        path: view.origem,
+        startSeconds: from / rate,
+        durationSeconds: Math.min(SAMPLES_AT_ONCE, end - from) / rate,
+        channels: view.lidos().filter((index) => rateOf(index) === rate),
+        maxPoints: SAMPLES_AT_ONCE,
+      })
+      if (!window) throw new Error(error!)
+      for (const { index, data } of window.channels) pieces.get(index)!.push(data)
+    }
+  }
+  return {
+    startSeconds,
+    durationSeconds,
+    samplingRate: taxaAquisicao(view),
+    channels: Array.from(pieces, ([index, parts]) => {
+      const data = joined(parts)
+      return { index, label: channels[index]!.label, data, ...extremos(data) }
+    }),
+  }
+}
+
+function joined(parts: Float32Array[]): Float32Array {
+  const whole = new Float32Array(parts.reduce((length, part) => length + part.length, 0))
+  let at = 0
+  for (const part of parts) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return whole
+}
+
+/** The back end answers so many channels at once. */
+const CHANNELS_AT_ONCE = 128
+
+async function readWindow(request: SignalWindowRequest): Promise<SignalWindow> {
+  const channels = request.channels.slice(0, CHANNELS_AT_ONCE)
+  const window = unwrap(await api.img.signalWindow({ ...request, channels }))
+  const others = request.channels.slice(CHANNELS_AT_ONCE)
+  if (others.length === 0) return window
+  const rest = await readWindow({ ...request, channels: others })
+  return { ...window, channels: [...window.channels, ...rest.channels] }
+}
+
 async function read({ recording }: SignalView, request: SignalWindowRequest): Promise<Reading> {
   try {
-    const window = unwrap(await api.img.signalWindow(request))
+    const window = await readWindow(request)
     // Another file in the place of the opened one: its samples would stand under the names of the first.
     const isOther = window.channels.some(({ index, label }) => label !== recording.channels[index]?.label)
     if (isOther) throw new Error(t('sinal.erro.arquivo_mudou'))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clock, niceValue, tickStep, ticks } from './scale'
+import { clock, mediana, niceValue, tickStep, ticks } from './scale'
 
 test('times are written as clocks show them', () => {
   const seconds = [65.4, 3725, -2.5, 59.96, 3599.96, -0.01, Number.NaN]
@@ -11,4 +11,18 @@ test('scales take round values', () => {
   expect(values.map(niceValue)).toEqual([0.05, 0.05, 10, 200, 500, 5e-12, 1e-13, 1, 1])
   expect([1, 10, 60, 3600].map(tickStep)).toEqual([0.2, 2, 10, 600])
   expect(ticks(3.1, 10, 2)).toEqual([4, 6, 8, 10])
+})
+
+test('the middle value is that of the sorted ones', () => {
+  const mixed = Array.from({ length: 1001 }, (_, i) => (i * 389) % 1001)
+  const cases = [
+    [],
+    [Number.NaN],
+    [7],
+    [3, 1, 2, Number.NaN],
+    [5, 5, 5, 1e9, 5],
+    mixed,
+    mixed.map((i) => i % 7),
+  ]
+  expect(cases.map((values) => mediana(Float32Array.from(values)))).toEqual([0, 0, 7, 2, 5, 500, 3])
 })

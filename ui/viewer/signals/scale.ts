@@ -27,6 +27,35 @@ export function extremos(values: ArrayLike<number>): { min: number; max: number 
   return min <= max ? { min, max } : { min: 0, max: 0 }
 }
 
+/** Of the finite values, the one in the middle; 0 when there is none. */
+export function mediana(values: Float32Array): number {
+  const rest = new Float32Array(values.length)
+  let count = 0
+  for (let i = 0; i < values.length; i++) {
+    const value = values[i]!
+    // Only of infinities and NaN the difference is not 0.
+    if (value - value === 0) rest[count++] = value
+  }
+  const middle = count >> 1
+  // Only the side that holds the middle is put in order: sorting everything takes three to six times as long.
+  for (let low = 0, high = count - 1; low < high; ) {
+    const pivot = rest[middle]!
+    let i = low
+    let j = high
+    while (i <= j) {
+      while (rest[i]! < pivot) i++
+      while (rest[j]! > pivot) j--
+      if (i > j) break
+      const value = rest[i]!
+      rest[i++] = rest[j]!
+      rest[j--] = value
+    }
+    if (j < middle) low = i
+    if (i > middle) high = j
+  }
+  return count ? rest[middle]! : 0
+}
+
 /** The next of …, 1, 2, 5, 10, 20, 50, … that is no smaller. */
 export function niceValue(value: number): number {
   if (!(value > 0 && value < Number.POSITIVE_INFINITY)) return 1

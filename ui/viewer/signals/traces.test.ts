@@ -11,7 +11,9 @@ const RECORDED: [label: string, kind: ChannelKind, values: number[]][] = [
   ['ECG', 'ECG', [5, 5]],
   ['C3', 'EEG', [3, 9]],
 ]
-const channels = RECORDED.map(([label], index) => ({ label, index, unit: 'uV' }) as SignalChannel)
+const channels = RECORDED.map(
+  ([label, , { length }], index) => ({ label, index, unit: 'uV', samplingRate: length / 2 }) as SignalChannel,
+)
 const kinds = new Map(RECORDED.map(([, kind], index) => [index, kind]))
 // As converted recordings answer: in an order of their own.
 const window: SignalWindow = {
@@ -50,6 +52,28 @@ test('bipolar pairs are neighbours of one kind', () => {
     { chave: 'c2', rotulo: 'ECG', taxa: 1 },
   ])
   expect(omitidos).toBe(2)
+})
+
+test('the name of a pair leaves out what both channels share', () => {
+  const pairs = [
+    ['EEG Fp1-REF', 'EEG F3-REF', 'Fp1–F3'],
+    ['Fp1-A1', 'Fp2-A2', 'Fp1-A1–Fp2-A2'],
+    ['POL LA1', 'POL LA2', 'LA1–LA2'],
+    ['C3', 'C3', 'C3–C3'],
+    ['EEG', 'EEG Cz', 'EEG–EEG Cz'],
+  ]
+  const named = (labels: string[]) =>
+    construirTracos(
+      window,
+      channels.map((channel, i) => ({ ...channel, label: labels[i]! })),
+      [0, 1],
+      kinds,
+      'bipolar',
+      FILTROS_DESLIGADOS,
+      2,
+      t,
+    ).tracos[0]!.rotulo
+  expect(pairs.map(([first, second]) => named([first!, second!]))).toEqual(pairs.map(([, , name]) => name))
 })
 
 test('the spectrum is that of the trace on the screen', () => {

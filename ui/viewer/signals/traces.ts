@@ -1,8 +1,16 @@
-import type { SignalChannel, SignalWindow } from '../../../shared/signals'
+import { type SignalChannel, type SignalWindow, samplesWithin } from '../../../shared/signals'
 import type { Traduzir } from '../../shell'
 import { type DisplayFilters, filterChannels, filtrarParaExibicao } from './filters'
-import { type ChannelKind, corDoTipo, escalaDaUnidade, TIPOS, unidadeDoCanal } from './kinds'
-import { extremos } from './scale'
+import {
+  type ChannelKind,
+  corDoTipo,
+  escalaDaUnidade,
+  type Medida,
+  medidaDoCanal,
+  TIPOS,
+  unidadeDoCanal,
+} from './kinds'
+import { extremos, mediana } from './scale'
 
 /** What each trace is measured against: what the recorder chose, the mean of all, or the next channel. */
 export type Montage = (typeof MONTAGENS)[number]
@@ -30,6 +38,8 @@ export interface DisplayTrace {
   chave: string
   rotulo: string
   tipo: ChannelKind
+  /** With what it shares a scale. */
+  medida: Medida
   unidade: string
   /** What one of these units is in those of the kind. */
   escala: number
@@ -38,6 +48,10 @@ export interface DisplayTrace {
   /** Of the finite values. */
   min: number
   max: number
+  /** What its lane is drawn around: a recorder's offset says nothing, and an artefact moves only the extremes. */
+  centro: number
+  /** When the first value was taken, in seconds: of a slow channel, up to a sample before the window. */
+  inicio: number
   /** Values per second. */
   taxa: number
   /** The channels it is made of. */
@@ -61,36 +75,51 @@ export function construirTracos(
   filters: DisplayFilters,
   durationSeconds: number,
   t: Traduzir,
+  /** Channels that enter the common average, drawn or not. */
+  averaged: readonly number[] = drawn,
 ): Traces {
   const rateOf = (data: Float32Array) => (durationSeconds > 0 ? data.length / durationSeconds : 0)
   const values = filteredChannels(window, rateOf, filters)
-  const present = drawn
-    .filter((index) => values.has(index))
-    .map((index): Source => {
-      const label = channels[index]?.label.trim() || window.channels.find((one) => one.index === index)?.label
-      return {
-        index,
-        rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
-        tipo: kinds.get(index) ?? 'MISC',
-        escala: escalaDaUnidade(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
-        dados: values.get(index)!,
-      }
-    })
-  const { lines, omitidos } = arrange(present, montage, t)
+  const sourcesOf = (indices: readonly number[]) =>
+    indices
+      .filter((index) => values.has(index))
+      .map((index): Source => {
+        const label =
+          channels[index]?.label.trim() || window.channels.find((one) => one.index === index)?.label
+        return {
+          index,
+          rotulo: label || t('sinal.canal.generico', { n: index + 1 }),
+          tipo: kinds.get(index) ?? 'MISC',
+          escala: escalaDaUnidade(channels[index] ?? {}, kinds.get(index) ?? 'MISC'),
+          dados: values.get(index)!,
+        }
+      })
+  const { lines, omitidos } = arrange(sourcesOf(drawn), sourcesOf(averaged), montage, t)
 
   const countByKind = new Map<ChannelKind, number>()
   const tracos = lines.map((line): DisplayTrace => {
     const position = countByKind.get(line.tipo) ?? 0
     countByKind.set(line.tipo, position + 1)
+    const channel = channels[line.origem[0]!]
     return {
       ...line,
-      unidade: unidadeDoCanal(channels[line.origem[0]!] ?? {}, line.tipo),
+      medida: medidaDoCanal(channel ?? {}, line.tipo),
+      unidade: unidadeDoCanal(channel ?? {}, line.tipo),
       cor: corDoTipo(line.tipo, position),
       ...extremos(line.dados),
-      taxa: rateOf(line.dados),
+      centro: mediana(line.dados),
+      ...placeInTime(line.dados, channel, window),
     }
   })
   return { tracos, omitidos }
+}
+
+/** The values share the time of the samples that the window has of the channel, also where they are fewer. */
+function placeInTime(data: Float32Array, channel: SignalChannel | undefined, window: SignalWindow) {
+  const { startSeconds, durationSeconds } = window
+  const samplingRate = channel?.samplingRate || data.length / durationSeconds
+  const { first, end } = samplesWithin(samplingRate, startSeconds, durationSeconds)
+  return { inicio: first / samplingRate, taxa: (data.length * samplingRate) / Math.max(1, end - first) }
 }
 
 interface Source extends Pick<DisplayTrace, 'rotulo' | 'tipo' | 'escala' | 'dados'> {
@@ -99,11 +128,18 @@ interface Source extends Pick<DisplayTrace, 'rotulo' | 'tipo' | 'escala' | 'dado
 
 type Line = Pick<DisplayTrace, 'chave' | 'rotulo' | 'tipo' | 'escala' | 'dados' | 'origem'>
 
-function arrange(present: Source[], montage: Montage, t: Traduzir): { lines: Line[]; omitidos: number } {
+function arrange(
+  present: Source[],
+  averaged: Source[],
+  montage: Montage,
+  t: Traduzir,
+): { lines: Line[]; omitidos: number } {
   if (montage === 'bipolar') return chain(present)
   const reference =
     montage === 'media-comum'
-      ? referenciaMediaComum(present.filter(isReferenceable).map(({ dados, escala }) => times(dados, escala)))
+      ? referenciaMediaComum(
+          averaged.filter(isReferenceable).map(({ dados, escala }) => times(dados, escala)),
+        )
       : null
   const lines = present.map((source) =>
     reference && isReferenceable(source)
@@ -141,10 +177,16 @@ function chain(present: Source[]): { lines: Line[]; omitidos: number } {
   return { lines, omitidos }
 }
 
-/** "EEG Fp1–F3" says as much as "EEG Fp1–EEG F3", which doesn't fit beside its trace. */
+/** "Fp1–F3" says as much as "EEG Fp1-REF–EEG F3-REF", which doesn't fit beside its trace. */
 function pairLabel(first: string, second: string): string {
-  const [word] = /^\S+\s+(?=\S)/.exec(first) ?? ['']
-  return `${first}–${second.startsWith(word) ? second.slice(word.length) : second}`
+  // Words, and between them what separates them.
+  const [a, b] = [first, second].map((label) => label.split(/([\s:_/-]+)/)) as [string[], string[]]
+  const most = Math.min(a.length, b.length) - 1
+  let before = 0
+  while (before < most && a[before] === b[before]) before += 2
+  let after = 0
+  while (before + after < most && a.at(-1 - after) === b.at(-1 - after)) after += 2
+  return [a, b].map((words) => words.slice(before, words.length - after).join('')).join('–')
 }
 
 function alone({ index, ...source }: Source): Line {
@@ -193,8 +235,8 @@ export function serieDoFoco(
   { origem, tipo }: Pick<DisplayTrace, 'origem' | 'tipo'>,
   montage: Montage,
   filters: DisplayFilters,
-  /** The drawn channels that may enter the common average. */
-  referenceable: number[],
+  /** The channels that enter the common average. */
+  referenceable: readonly number[],
   durationSeconds: number,
   /** As in `DisplayTrace`, by channel. */
   escalaDe: (index: number) => number,
@@ -254,7 +296,12 @@ function diferencaEntreCanais(
   return out
 }
 
+/** How far a trace goes from the middle of its lane. */
+export function alcance({ min, max, centro }: Pick<DisplayTrace, 'min' | 'max' | 'centro'>): number {
+  return Math.max(max - centro, centro - min)
+}
+
 /** The value at a place of a series stretched to another length: the nearest earlier one. */
-export function amostraEm(values: Float32Array, position: number, length: number): number {
+function amostraEm(values: Float32Array, position: number, length: number): number {
   return values[Math.min(values.length - 1, Math.floor((position * values.length) / length))] ?? 0
 }

@@ -1,10 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Lumacrest } from '../../../bridge/lumacrest'
-import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
+import {
+  type SignalRecording,
+  type SignalWindow,
+  type SignalWindowRequest,
+  samplesWithin,
+} from '../../../shared/signals'
 import { connectBridge, useStore } from '../../shell'
-import { autoGain, irParaEvento, setLane, setSelection, stepWindow } from './moves'
-import { followWindows } from './readings'
-import { createSignalView, decimado, ganhoDe, type SignalView } from './view'
+import { ajustarGanho, autoGain, irParaEvento, setLane, setSelection, stepWindow } from './moves'
+import { followWindows, readEverySample } from './readings'
+import { createSignalView, decimado, ganhoDe, ganhoDoTraco, type SignalView, tracoPorEscala } from './view'
 
 const RATE = 256
 
@@ -32,7 +37,7 @@ function answerTo(view: SignalView, amplitudes = [1, 1]): SignalWindow {
     samplingRate: length / durationSeconds,
     channels: channels.map((index) => {
       const data = new Float32Array(length).fill(0)
-      data[0] = 2 * (amplitudes[index] ?? 1)
+      data[0] = amplitudes[index] ?? 1
       return { index, label: `E${index}`, data, min: 0, max: 0 }
     }),
   }
@@ -122,7 +127,76 @@ test('the scale fits the middle trace of its kind', () => {
   expect(useStore.getState().toasts).toHaveLength(1)
 })
 
-test('at most 64 channels are read, in their order', () => {
+test('channels of one kind that measure different things have scales of their own', () => {
+  const units = ['%', 'bpm', '%', '', 'uV', 'mV']
+  const view = open({ count: 6, amplitudes: [6, 40, 6, 1, 200, 1] })
+  view.recording.channels.forEach((channel, i) => {
+    Object.assign(channel, { unit: units[i], type: i < 4 ? 'MISC' : 'EEG' })
+  })
+  const mixed = createSignalView('/d/a.edf', {
+    recording: view.recording,
+    origem: '/d/a.edf',
+    conversao: null,
+  })
+  mixed.setState({ traces: view.getState().traces })
+  const scales = () => Array.from(tracoPorEscala(mixed), ([, trace]) => ganhoDoTraco(mixed.getState(), trace))
+  expect(scales()).toEqual([10, 100, 100, 100])
+  mixed.setState({ tipoEscala: [...tracoPorEscala(mixed).keys()][1]! })
+  ajustarGanho(mixed, 0.5)
+  expect(scales()).toEqual([10, 50, 100, 100])
+  autoGain(mixed)
+  expect(scales()).toEqual([10, 50, 2, 2000])
+})
+
+test('an export has every sample, in whatever pieces they come', async () => {
+  const view = open({ count: 2, seconds: 100 })
+  Object.assign(view.recording.channels[1]!, { samplingRate: 1 })
+  const signalWindow = async ({
+    startSeconds,
+    durationSeconds,
+    channels,
+    maxPoints,
+  }: SignalWindowRequest) => {
+    const { samplingRate } = view.recording.channels[channels[0]!]!
+    const { first, end } = samplesWithin(samplingRate, startSeconds, durationSeconds)
+    if (end - first > maxPoints) throw new Error('Thinned')
+    const data = Float32Array.from({ length: end - first }, (_, i) => first + i)
+    return { ok: true, data: { channels: channels.map((index) => ({ index, label: `E${index}`, data })) } }
+  }
+  connectBridge({ img: { signalWindow } } as unknown as Lumacrest)
+  view.setState(({ traces }) => ({
+    traces: { ...traces, window: { ...traces.window!, startSeconds: 0.5, durationSeconds: 99.5 } },
+  }))
+  const [fast, slow] = view.tracosDe(await readEverySample(view))
+  expect(fast).toMatchObject({ inicio: 0.5, taxa: RATE })
+  expect(fast!.dados).toEqual(Float32Array.from({ length: 99.5 * RATE }, (_, i) => 128 + i))
+  expect(slow).toMatchObject({ inicio: 0, taxa: 1, dados: Float32Array.from({ length: 100 }, (_, i) => i) })
+})
+
+test('a common average is that of all chosen channels, also of those without a trace', async () => {
+  const view = open({ count: 300 })
+  setSelection(view, [...view.recording.channels.keys()])
+  view.setState({ montagem: 'media-comum' })
+  const asked: number[] = []
+  connectBridge({
+    img: {
+      signalWindow: async ({ channels, ...span }: SignalWindowRequest) => {
+        asked.push(channels.length)
+        const data = (index: number) => new Float32Array(4).fill(index)
+        const answered = channels.map((index) => ({ index, label: `E${index}`, data: data(index) }))
+        return { ok: true, data: { ...span, channels: answered } }
+      },
+    },
+  } as unknown as Lumacrest)
+  const stop = followWindows(view)
+  await vi.waitFor(() => expect(view.getState().traces.window?.channels).toHaveLength(300))
+  stop()
+  expect(asked).toEqual([128, 128, 44])
+  expect(view.tracos().tracos).toHaveLength(64)
+  expect(view.tracos().tracos[1]!.dados[0]).toBe(1 - 149.5)
+})
+
+test('at most 64 channels are drawn, in their order', () => {
   const view = open({ count: 70 })
   setSelection(
     view,

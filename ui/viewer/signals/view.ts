@@ -10,11 +10,12 @@ import { idiomaDaTela, t } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, FILTROS_DESLIGADOS } from './filters'
 import {
   type ChannelKind,
-  classificarCanal,
-  contextoDoArquivo,
+  classificarCanais,
   corDoTipo,
   escalaDaUnidade,
   type FileContext,
+  ganhoPadrao,
+  type Medida,
   ORDEM_TIPOS,
   TIPOS,
 } from './kinds'
@@ -30,7 +31,7 @@ import {
   type Traces,
 } from './traces'
 
-/** More are kept selected, but neither read nor drawn. */
+/** More are kept selected, but not drawn. */
 export const MAX_DRAWN_CHANNELS = 64
 export const DEFAULT_SELECTED_CHANNELS = 24
 
@@ -62,9 +63,9 @@ export interface SignalState {
   /** Pixels for each trace. */
   lane: number
   /** Chosen by hand or fitted; the others keep their kind's own. */
-  ganhoPorTipo: Partial<Record<ChannelKind, number>>
-  /** The kind whose scale the buttons and keys change, while it is drawn. */
-  tipoEscala: ChannelKind | null
+  ganhoPorTipo: Partial<Record<Medida, number>>
+  /** What the buttons and keys change the scale of, while it is drawn. */
+  tipoEscala: Medida | null
   montagem: Montage
   filtros: DisplayFilters
   /** The key of the trace in focus; while there is none of this key, it is the first. */
@@ -89,16 +90,22 @@ const NOTHING_READ: Reading = { window: null, loading: false, error: null }
  * from the state is worked out when somebody asks, and once.
  */
 export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
+  /** Of the opened file, whose name people know, also when it was converted. */
+  readonly path: string
   readonly contexto: FileContext
   /** By channel index. */
   readonly tipos: ReadonlyMap<number, ChannelKind>
   readonly contagemPorTipo: ReadonlyMap<ChannelKind, number>
   readonly tiposPresentes: readonly ChannelKind[]
 
-  /** The selected channels that are read and drawn. */
+  /** The selected channels that are drawn. */
   drawn(): readonly number[]
+  /** Those, and in a common average all others that are selected and enter it. */
+  lidos(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
   tracos(): Traces
+  /** Those of a window other than the one on the screen. */
+  tracosDe(window: SignalWindow): DisplayTrace[]
   tracoFoco(): DisplayTrace | null
   /** The recording's own markers and those of the table, in the order of time. */
   annotations(): readonly SignalAnnotation[]
@@ -111,12 +118,11 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
   serieEspectro(): FocusSeries | null
 }
 
-/** @param path Of the opened file, whose name tells what kind of recording it is, also when it was converted. */
 export function createSignalView(path: string, opened: OpenedRecording): SignalView {
   const { recording, origem } = opened
   const { channels } = recording
-  const contexto = contextoDoArquivo(path)
-  const tipos = new Map(channels.map((channel, index) => [index, classificarCanal(channel, contexto)]))
+  const { contexto, ...classified } = classificarCanais(channels, path)
+  const tipos = new Map(classified.tipos.entries())
   const contagemPorTipo = new Map<ChannelKind, number>()
   for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
   const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
@@ -148,6 +154,14 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     return ordem.filter((index) => chosen.has(index)).slice(0, MAX_DRAWN_CHANNELS)
   })
   const drawn = () => drawnOf(getState().selected)
+  const referenceOf = derived((selected: readonly number[], montage: Montage) =>
+    montage === 'media-comum' ? selected.filter(isReferenceable) : [],
+  )
+  const reference = () => referenceOf(getState().selected, getState().montagem)
+  const readOf = derived((drawn: readonly number[], reference: readonly number[]) => [
+    ...new Set([...drawn, ...reference]),
+  ])
+  const lidos = () => readOf(drawn(), reference())
 
   const coloursOf = derived((drawn: readonly number[]) => {
     const counts = new Map<ChannelKind, number>()
@@ -161,22 +175,32 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     )
   })
 
+  const makeTraces = (
+    window: SignalWindow | null,
+    drawn: readonly number[],
+    reference: readonly number[],
+    montage: Montage,
+    filters: DisplayFilters,
+    _idioma?: string,
+  ): Traces =>
+    window
+      ? construirTracos(
+          window,
+          channels,
+          drawn,
+          tipos,
+          montage,
+          filters,
+          window.durationSeconds,
+          t,
+          reference,
+        )
+      : { tracos: [], omitidos: 0 }
   // Labels are in the screen's language, so that stands among what the traces are made of.
-  const tracesOf = derived(
-    (
-      window: SignalWindow | null,
-      drawn: readonly number[],
-      montage: Montage,
-      filters: DisplayFilters,
-      _idioma: string,
-    ): Traces =>
-      window
-        ? construirTracos(window, channels, drawn, tipos, montage, filters, window.durationSeconds, t)
-        : { tracos: [], omitidos: 0 },
-  )
+  const tracesOf = derived(makeTraces)
   const tracos = () => {
     const { traces, montagem, filtros } = getState()
-    return tracesOf(traces.window, drawn(), montagem, filtros, idiomaDaTela())
+    return tracesOf(traces.window, drawn(), reference(), montagem, filtros, idiomaDaTela())
   }
   const tracoFoco = () => {
     const { tracos: all } = tracos()
@@ -209,14 +233,11 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
         : { path: origem, startSeconds, durationSeconds, channels: [...channels], maxPoints },
   )
 
-  const spectrumChannels = derived(
-    (focus: DisplayTrace | null, drawn: readonly number[], montage: Montage) => {
-      if (!focus || !TIPOS[focus.tipo].espectral) return []
-      const others =
-        montage === 'media-comum' && TIPOS[focus.tipo].referenciavel ? drawn.filter(isReferenceable) : []
-      return [...new Set([...focus.origem, ...others])].sort((a, b) => a - b)
-    },
-  )
+  const spectrumChannels = derived((focus: DisplayTrace | null, reference: readonly number[]) => {
+    if (!focus || !TIPOS[focus.tipo].espectral) return []
+    const others = TIPOS[focus.tipo].referenciavel ? reference : []
+    return [...new Set([...focus.origem, ...others])].sort((a, b) => a - b)
+  })
   // By their numbers: every page of traces brings a new trace in focus.
   const spectrumRequestOf = derived((channels: string, startSeconds: number, durationSeconds: number) => {
     if (!channels) return null
@@ -236,26 +257,29 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
       _chave: string | undefined,
       montage: Montage,
       filters: DisplayFilters,
-      drawn: readonly number[],
+      reference: readonly number[],
     ) => {
       const focus = tracoFoco()
       if (!window || !focus) return null
       const escalaDe = (index: number) => escalaDaUnidade(channels[index]!, tipos.get(index)!)
-      const others = drawn.filter(isReferenceable)
-      return serieDoFoco(window, focus, montage, filters, others, window.durationSeconds, escalaDe)
+      return serieDoFoco(window, focus, montage, filters, reference, window.durationSeconds, escalaDe)
     },
   )
 
   return {
     ...store,
     ...opened,
+    path,
     contexto,
     tipos,
     contagemPorTipo,
     tiposPresentes: ORDEM_TIPOS.filter((kind) => contagemPorTipo.has(kind)),
     drawn,
+    lidos,
     corPorCanal: () => coloursOf(drawn()),
     tracos,
+    tracosDe: (window) =>
+      makeTraces(window, drawn(), reference(), getState().montagem, getState().filtros).tracos,
     tracoFoco,
     annotations,
     tiposDeEvento: () => typesOf(annotations(), idiomaDaTela()),
@@ -265,16 +289,16 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
       const shown = pointsAcross(size.width)
       const exact = montagem !== 'original' || algumFiltroAtivo(filtros)
       const points = exact ? Math.max(shown, everySample(drawn().length)) : shown
-      return tracesRequestOf(drawn(), start, windowSeconds, points)
+      return tracesRequestOf(lidos(), start, windowSeconds, points)
     },
     spectrumRequest() {
-      const { start, windowSeconds, montagem, mostrarEspectro } = getState()
-      const channels = mostrarEspectro ? spectrumChannels(tracoFoco(), drawn(), montagem) : []
+      const { start, windowSeconds, mostrarEspectro } = getState()
+      const channels = mostrarEspectro ? spectrumChannels(tracoFoco(), reference()) : []
       return spectrumRequestOf(channels.join(' '), start, windowSeconds)
     },
     serieEspectro() {
       const { spectrum, montagem, filtros } = getState()
-      return seriesOf(spectrum.window, tracoFoco()?.chave, montagem, filtros, drawn())
+      return seriesOf(spectrum.window, tracoFoco()?.chave, montagem, filtros, reference())
     },
   }
 }
@@ -312,7 +336,7 @@ function pointsAcross(width: number): number {
  * these, the back end sends each bucket's lowest and highest, which belong to different moments.
  */
 function everySample(channels: number): number {
-  return clamp(Math.floor(600_000 / Math.max(1, channels)), 512, 20_000)
+  return clamp(Math.floor(600_000 / clamp(channels, 1, MAX_DRAWN_CHANNELS)), 512, 20_000)
 }
 
 /** A value that follows from others, made anew only when one of them is another. */
@@ -327,28 +351,30 @@ function derived<Inputs extends unknown[], Value>(
   }
 }
 
-/** The kinds of the traces, in their order. */
-export function tiposDesenhados(view: SignalView): ChannelKind[] {
-  return [...new Set(view.tracos().tracos.map(({ tipo }) => tipo))]
+/** For each scale, the first of the traces that share it. */
+export function tracoPorEscala(view: SignalView): ReadonlyMap<Medida, DisplayTrace> {
+  const first = new Map<Medida, DisplayTrace>()
+  for (const trace of view.tracos().tracos) if (!first.has(trace.medida)) first.set(trace.medida, trace)
+  return first
 }
 
-/** The kind whose scale is in hand; null when nothing is drawn. */
-export function escalaAtual(view: SignalView): ChannelKind | null {
-  const kinds = tiposDesenhados(view)
-  return kinds.find((kind) => kind === view.getState().tipoEscala) ?? kinds[0] ?? null
+/** The scale in hand; null when nothing is drawn. */
+export function escalaAtual(view: SignalView): Medida | null {
+  const drawn = [...tracoPorEscala(view).keys()]
+  return drawn.find((medida) => medida === view.getState().tipoEscala) ?? drawn[0] ?? null
 }
 
-/** The amplitude that fills half a lane of this kind, in the kind's own unit. */
-export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, kind: ChannelKind): number {
-  return ganhoPorTipo[kind] ?? TIPOS[kind].ganhoPadrao
+/** The amplitude that fills half a lane, in the kind's own unit where it has one. */
+export function ganhoDe({ ganhoPorTipo }: Pick<SignalState, 'ganhoPorTipo'>, medida: Medida): number {
+  return ganhoPorTipo[medida] ?? ganhoPadrao(medida)
 }
 
 /** `ganhoDe` in the unit of a trace. */
 export function ganhoDoTraco(
   state: Pick<SignalState, 'ganhoPorTipo'>,
-  { tipo, escala }: Pick<DisplayTrace, 'tipo' | 'escala'>,
+  { medida, escala }: Pick<DisplayTrace, 'medida' | 'escala'>,
 ): number {
-  return ganhoDe(state, tipo) / escala
+  return ganhoDe(state, medida) / escala
 }
 
 export function maxStart(view: SignalView, { windowSeconds }: SignalState): number {

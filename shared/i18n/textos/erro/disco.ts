@@ -22,6 +22,11 @@ export default textos({
     'the disk can only be read.',
     'el disco es de solo lectura.',
   ],
+  'erro.disco.sem_resposta': [
+    '{pasta} não responde. Verifique a rede e tente de novo: o que está em outros discos continua disponível.',
+    '{pasta} does not answer. Check the network and try again: what is on other disks remains available.',
+    '{pasta} no responde. Compruebe la red e inténtelo de nuevo: lo que está en otros discos sigue disponible.',
+  ],
   'erro.disco.sumiu': [
     '{caminho} não existe mais.',
     '{caminho} no longer exists.',

@@ -41,6 +41,16 @@ export default textos({
     'the server sent the request on too many times, or to an address that is not secure or does not exist.',
     'el servidor desvió la solicitud demasiadas veces, o a una dirección que no es segura o no existe.',
   ],
+  'erro.download.desvio_desconhecido': [
+    'o servidor encaminhou o pedido para {servidor}, que não guarda arquivos deste acervo.',
+    'the server sent the request on to {servidor}, which holds no files of this repository.',
+    'el servidor desvió la solicitud a {servidor}, que no guarda archivos de este repositorio.',
+  ],
+  'erro.download.maior': [
+    'o arquivo é maior do que o dataset informa e foi descartado.',
+    'the file is larger than the dataset says and was discarded.',
+    'el archivo es mayor de lo que indica el dataset y se descartó.',
+  ],
   'erro.download.endereco_invalido': [
     'Este arquivo não tem um endereço de download do próprio OpenNeuro. Recarregue a página do conjunto de dados.',
     "This file has no download address of OpenNeuro's own. Reload the page of the dataset.",

@@ -193,6 +193,11 @@ export default textos({
     'The file holds only the header, without one complete data record. Copy it again from its source.',
     'El archivo solo contiene el encabezado, sin ningún bloque de datos completo. Cópielo de nuevo desde su origen.',
   ],
+  'erro.sinal.so_anotacoes': [
+    'O arquivo só traz anotações, nenhum sinal. Abra o registro a que elas pertencem.',
+    'The file only holds annotations, no signal. Open the recording to which they belong.',
+    'El archivo solo contiene anotaciones, ninguna señal. Abra el registro al que pertenecen.',
+  ],
   'erro.sinal.taxa_invalida': [
     '"{origem}" não informa uma taxa de amostragem válida (samplingRate). Converta o arquivo original de novo.',
     '"{origem}" gives no valid sampling rate (samplingRate). Convert the original file again.',

@@ -13,6 +13,11 @@ export default textos({
   'resultados.contagem.outros': ['{n} execuções', '{n} runs', '{n} ejecuciones'],
   'resultados.andamento.um': ['{n} em andamento', '{n} in progress', '{n} en curso'],
   'resultados.andamento.outros': ['{n} em andamento', '{n} in progress', '{n} en curso'],
+  'resultados.guardadas': [
+    '{tamanho} em uso. Ficam guardadas as {limite} execuções mais recentes, até {teto}. As mais antigas são apagadas, exceto as que têm trabalho seu ou arquivos que outras usam.',
+    '{tamanho} in use. The latest {limite} runs are kept, up to {teto}. The oldest are deleted, except those with work of yours or files that others use.',
+    '{tamanho} en uso. Se conservan las {limite} ejecuciones más recientes, hasta {teto}. Las más antiguas se eliminan, excepto las que tienen trabajo suyo o archivos que otras usan.',
+  ],
   'resultados.carregando': ['Carregando as execuções…', 'Loading the runs…', 'Cargando las ejecuciones…'],
 
   'resultados.acao.laboratorio': ['Laboratório', 'Lab', 'Laboratorio'],

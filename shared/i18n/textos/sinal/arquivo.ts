@@ -70,16 +70,6 @@ export default textos({
     'Incluir una columna de tiempo',
   ],
   'sinal.csv.valores': ['Valores na tabela: {n}', 'Values in the table: {n}', 'Valores en la tabla: {n}'],
-  'sinal.csv.decimado_titulo': [
-    'Não são todas as amostras',
-    'These are not all samples',
-    'No son todas las muestras',
-  ],
-  'sinal.csv.decimado_mensagem': [
-    'De cada intervalo a tabela traz só o valor mais baixo e o mais alto. Para ter todas as amostras, escolha uma janela mais curta.',
-    'Of each interval the table only holds the lowest and the highest value. For every sample, choose a shorter window.',
-    'De cada intervalo la tabla trae solo el valor más bajo y el más alto. Para tener todas las muestras, elija una ventana más corta.',
-  ],
   'sinal.csv.salvar': ['Salvar CSV', 'Save CSV', 'Guardar CSV'],
   'sinal.csv.salvo_titulo': ['Traços exportados', 'Traces exported', 'Trazos exportados'],
   'sinal.csv.salvo_mensagem': ['Estão em {nome}.', 'They are in {nome}.', 'Están en {nome}.'],
@@ -117,11 +107,6 @@ export default textos({
     'São os valores da tela: para analisar, leia o arquivo original',
     'These are the values on the screen: for analyses, read the original file',
     'Son los valores de la pantalla: para analizar, lea el archivo original',
-  ],
-  'sinal.csv.decimado': [
-    'Resumido: de cada intervalo, só o valor mais baixo e o mais alto',
-    'Summarised: of each interval, only the lowest and the highest value',
-    'Resumido: de cada intervalo, solo el valor más bajo y el más alto',
   ],
   'sinal.csv.sem_decimacao': [
     'Todas as amostras do trecho',

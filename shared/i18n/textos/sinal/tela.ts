@@ -115,9 +115,9 @@ export default textos({
     'Cada canal contra la referencia con la que se grabó',
   ],
   'sinal.montagem.ajuda_media_comum': [
-    'Cada canal de EEG, sEEG e ECoG menos a média dos que estão na tela. Os outros ficam como estão.',
-    'Each EEG, sEEG and ECoG channel less the mean of those on the screen. The others stay as they are.',
-    'Cada canal de EEG, sEEG y ECoG menos el promedio de los que están en pantalla. Los demás quedan como están.',
+    'Cada canal de EEG, sEEG e ECoG menos a média de todos os escolhidos, também dos que não cabem na tela. Os outros ficam como estão.',
+    'Each EEG, sEEG and ECoG channel less the mean of all that are chosen, also of those that the screen has no room for. The others stay as they are.',
+    'Cada canal de EEG, sEEG y ECoG menos el promedio de todos los elegidos, también de los que no caben en pantalla. Los demás quedan como están.',
   ],
   'sinal.montagem.ajuda_bipolar': [
     'Cada canal de EEG, sEEG e ECoG menos o seguinte, na ordem do arquivo. Os outros ficam como estão.',

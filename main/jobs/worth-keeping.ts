@@ -1,0 +1,45 @@
+import { lstatSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { isAbsolute, join, normalize, sep } from 'node:path'
+import type { JobRecord } from '../../shared/jobs'
+import { pause } from '../app'
+import { JOB_OUT_DIR } from './folders'
+import { allJobs, findJob } from './history'
+import { neighbours } from './neighbours'
+
+/** The jobs whose files this one started from. */
+export function jobsBehind({ id, inputFiles, params }: JobRecord): string[] {
+  return jobsIn([...inputFiles, ...Object.values(params).flat()]).filter((other) => other !== id)
+}
+
+/** The jobs that hold what a person made after they had ended, or has not saved yet. */
+export async function jobsWithWork(): Promise<Set<string>> {
+  const found = new Set(jobsIn(await neighbours.volumesWithUnsavedWork()))
+  for (const job of allJobs()) if (!found.has(job.id) && (await hasLaterFiles(job))) found.add(job.id)
+  return found
+}
+
+/** By the name of their folders, since there may be several roads to it. */
+function jobsIn(values: unknown[]): string[] {
+  const paths = values.filter((value) => typeof value === 'string' && isAbsolute(value)) as string[]
+  return paths.flatMap((path) => path.split(sep).filter((name) => findJob(name)))
+}
+
+/** Files that were copied or restored are all younger than the job: those among its results are its own all the same. */
+async function hasLaterFiles({ jobDir, artifacts, finishedAt }: JobRecord): Promise<boolean> {
+  const own = new Set(artifacts.map(({ path }) => path && normalize(path)))
+  const ended = Date.parse(finishedAt ?? '')
+  const open = [join(jobDir, JOB_OUT_DIR)]
+  for (let folder = open.pop(); folder; folder = open.pop()) {
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      const path = join(folder, entry.name)
+      if (entry.isDirectory()) open.push(path)
+      else if (entry.isFile() && !own.has(path)) {
+        const changed = lstatSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
+        if (changed > ended) return true
+      }
+      await pause.ifDue()
+    }
+  }
+  return false
+}
