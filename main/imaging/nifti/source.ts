@@ -5,6 +5,7 @@ import { type FileStatus, readHeadMaybeGzipped, readMaybeGzipped, statusOf } fro
 import { refuseCifti } from './cifti'
 import { bytesNeeded, computeGeometry, type NiftiGeometry } from './geometry'
 import { NIFTI2_HEADER_SIZE, type NiftiParsedHeader, parseHeader } from './header'
+import { collectGarbage } from './memory'
 import { type NiftiFilePair, resolvePair } from './pair'
 
 /** An open source: its header and the inflated content of its image file, at least as far as the voxels go. */
@@ -22,7 +23,7 @@ export interface NiftiCacheEntry {
  */
 const CACHE_BYTES = NIFTI_MAX_BYTES
 /** Whoever comes back to a series later waits for it once more. */
-const KEPT_UNUSED_MS = 3 * 60_000
+const KEPT_UNUSED_MS = 2 * 60_000
 
 interface KeptSeries {
   entry: NiftiCacheEntry
@@ -31,11 +32,22 @@ interface KeptSeries {
 
 /** By header path, the longest unused first. Only series, whose frames are asked for one by one. */
 const series = new Map<string, KeptSeries>()
+let tidying: NodeJS.Timeout | undefined
 
 /** By signature: whoever asks for a source that is being read waits for the same reading. */
 const beingRead = new Map<string, Promise<NiftiCacheEntry>>()
 
 export async function loadEntry(path: string): Promise<NiftiCacheEntry> {
+  try {
+    return await findEntry(path)
+  } finally {
+    // By then every series has been forgotten.
+    clearTimeout(tidying)
+    tidying = setTimeout(collectGarbage, 2 * KEPT_UNUSED_MS).unref()
+  }
+}
+
+async function findEntry(path: string): Promise<NiftiCacheEntry> {
   const pair = await resolvePair(path)
   const signature = await computeSignature(pair)
   const kept = series.get(pair.headerPath)
