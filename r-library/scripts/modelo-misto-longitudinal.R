@@ -10,7 +10,8 @@
 #' param: desfecho | Medida repetida | column |  | required=true, help=Coluna numérica medida em
 #'   cada visita, como o volume do hipocampo ou um escore cognitivo.
 #' param: tempo | Tempo | column |  | required=true, help=Numérico (meses desde a primeira visita)
-#'   ou em categorias (T0, T1, T2).
+#'   ou em categorias, que são postas em ordem: T0 e T1, “3 meses” e “1 ano”, datas. Outros nomes
+#'   ficam na ordem da tabela. O resultado diz a ordem.
 #' param: sujeito | Participante | column |  | required=true, help=Coluna com o identificador do
 #'   participante, que se repete em todas as visitas dele.
 #' param: grupo | Grupo | column |  | help=Opcional: grupo fixo do participante, como controle e
@@ -114,19 +115,16 @@ read_visits <- function(data) {
   visits
 }
 
-# T2 comes before T10. Names without numbers keep the order in which the table brings them.
 ordered_times <- function(label, column) {
   label <- trimws(as.character(label))
-  levels <- unique(label)
-  if (length(levels) > 30) {
+  count <- length(unique(label))
+  if (count > 30) {
     tv_fail(
-      "A coluna “", column, "” tem ", length(levels), " textos diferentes e não parece um tempo. Escreva o tempo em ",
-      "números, como meses desde a primeira visita, ou escolha outra coluna."
+      "A coluna “", column, "” tem ", count, " textos diferentes, demais para comparar um momento com o outro. Escreva o ",
+      "tempo em números, como meses desde a primeira visita, ou escolha outra coluna."
     )
   }
-  number <- suppressWarnings(as.numeric(sub(",", ".", sub("^\\D*([0-9]+([.,][0-9]+)?).*$", "\\1", levels))))
-  if (!anyNA(number) && !anyDuplicated(number)) levels <- levels[order(number)]
-  factor(label, levels)
+  tv_ordered_moments(label)
 }
 
 group_of <- function(label, subject, column) {
@@ -531,6 +529,13 @@ report <- function(visits, result, headline, main) {
       paste0(
         if (found) "A medida muda com o tempo" else "Os dados não mostram mudança com o tempo", " (", main$told, ", ",
         tv_p(main$p), ")."
+      )
+    },
+    if (!visits$numeric) {
+      by <- attr(visits$data$time, "by")
+      paste0(
+        "Ordem dos momentos: ", paste(levels(visits$data$time), collapse = ", "),
+        if (by == "tabela") ", como aparecem na tabela. Se não for essa, numere-os: 1, 2, 3." else paste0(" (por ", by, ").")
       )
     }
   )
