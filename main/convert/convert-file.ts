@@ -18,6 +18,7 @@ import {
 } from '../app'
 import { detectR, gerarInputR, type RScript, rInstallUrl } from '../r'
 import { lerResultado, MANIFEST_FILE, MAX_TEXT } from './manifest'
+import { conversionsDir, writeOrigin } from './origin'
 import { escolherLeitor, labelOf, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
 import { resolverAlvo, stateBeside, type Target } from './target'
@@ -66,7 +67,7 @@ async function convert(path: string, options: ConvertRequest): Promise<Conversio
   // Callers that name the files tell their state too.
   if (reader.beside && !opcoes.arquivos) target.companheiro = await stateBeside(target.caminho)
   const key = cacheKey(target, reader, flags, opcoes)
-  const folder = join(paths.cacheDir(), 'convertidos', key)
+  const folder = join(conversionsDir(), key)
   const conversion = { target, reader, opcoes, folder, key }
 
   const running = inFlight.get(key)
@@ -247,6 +248,7 @@ async function prepare({ target, reader, opcoes, folder }: Conversion): Promise<
   }
   try {
     await writeFile(input, gerarInputR(values))
+    await writeOrigin(folder, target.caminho)
   } catch (error) {
     throw new Refusal('entrada-nao-gravada', t('erro.conversao.entrada', { detalhe: diskReason(error) }))
   }

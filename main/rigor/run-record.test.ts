@@ -112,11 +112,14 @@ test('frozen weights hold for the analyses of what lies in the project, prepared
     code: `source(Sys.getenv("TV_INPUT")); writeLines("1", file.path(.tv_input$output_dir, "a.csv"))`,
   })
   const prepared = join(job.jobDir, 'out', 'a.csv')
+  const converted = put(join(paths.cacheDir(), 'convertidos', 'k', 'a.csv'), '1')
+  put(join(dirname(converted), 'origem.json'), JSON.stringify(atlas))
   const elsewhere = put(join(root, 'a.csv'), '1')
   writeFileSync(weights, 'changed')
   for (const [file, code] of [
     [atlas, 'PESO_DIVERGENTE'],
     [prepared, 'PESO_DIVERGENTE'],
+    [converted, 'PESO_DIVERGENTE'],
     [elsewhere, undefined],
   ]) {
     const answer = await runJob({ scriptId: 'teste', inputFiles: [file!], params: {}, code: SHOW('1') })
