@@ -26,12 +26,10 @@ const EXT_FORMAT = new Map<string, Format>([
 const NEEDS_CONVERSION = new Map([
   ['tif', 'TIFF (.tif/.tiff)'],
   ['tiff', 'TIFF (.tif/.tiff)'],
-  ['svgz', 'SVG compactado (.svgz)'],
   ['heic', 'HEIC (.heic)'],
   ['heif', 'HEIF (.heif)'],
   ['avif', 'AVIF (.avif)'],
   ['psd', 'Photoshop (.psd)'],
-  ['ico', 'Ícone do Windows (.ico)'],
 ])
 
 /** A picture's size and the whole file as a data address; no pixel is decoded here. */
@@ -66,8 +64,14 @@ export function readRaster(path: string): Promise<IpcResult<RasterPicture>> {
   })
 }
 
+function formatToConvert(extension: string): string | undefined {
+  if (extension === 'svgz') return t('erro.imagem.formato_svgz')
+  if (extension === 'ico') return t('erro.imagem.formato_ico')
+  return NEEDS_CONVERSION.get(extension)
+}
+
 function refusedExtension(extension: string): Refusal {
-  const formato = NEEDS_CONVERSION.get(extension)
+  const formato = formatToConvert(extension)
   if (formato) return new Refusal('needs-conversion', t('erro.imagem.precisa_conversao', { formato }))
   return new Refusal(
     'unsupported-format',
