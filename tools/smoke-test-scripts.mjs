@@ -14,8 +14,6 @@ import { fileURLToPath } from 'node:url'
 import { catalogEntry, readCards } from './cards.mjs'
 import { importSource } from './import-source.mjs'
 
-// Several cards run at once: more threads in each would only wait for each other.
-process.env.OPENBLAS_NUM_THREADS ??= '1'
 const { runCard, sampleFiles } = await importSource('tools/card-runner.ts')
 const quick = process.argv.includes('--quick')
 const wanted = process.argv.slice(2).filter((argument) => !argument.startsWith('--'))

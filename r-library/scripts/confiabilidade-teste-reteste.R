@@ -154,12 +154,13 @@ draw <- function(measures, sdc, unit) {
   label <- function(text) paste0(text, if (!is.null(unit)) paste0(" (", unit, ")"))
   several <- ncol(differences) > 1
   graphics::par(mar = replace(graphics::par("mar"), 4, 6))
+  colours <- tv_palette(ncol(differences))
+  if (several) tv_legend(colnames(differences), colours, pch = 16)
   tv_frame(
     range(mean), range(differences, -sdc, sdc) * 1.05, label("Média do participante"),
     label(if (several) "Diferença para a primeira medida" else "Segunda medida − primeira")
   )
   graphics::abline(h = c(-sdc, sdc), lty = 2, col = tv_palette()[5])
-  colours <- tv_palette(ncol(differences))
   graphics::points(
     rep(mean, ncol(differences)), differences, pch = 16,
     col = grDevices::adjustcolor(colours[col(differences)], 0.5)
@@ -175,15 +176,7 @@ draw <- function(measures, sdc, unit) {
   side(c("+SDC95", "−SDC95"), c(sdc, -sdc), tv_palette()[5])
   shift <- colMeans(differences)
   graphics::abline(h = shift, col = colours, lwd = 1)
-  if (several) {
-    graphics::legend(
-      "topright", colnames(differences), pch = 16, col = colours, bty = "n", cex = 0.8, horiz = TRUE,
-      xpd = NA,
-      inset = c(0, -0.1)
-    )
-  } else {
-    side("média", shift, colours)
-  }
+  if (!several) side("média", shift, colours)
 }
 
 tv_run(analysis())
