@@ -21,6 +21,10 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
   const missing = packages.filter((row) => isMissing(row) && !row.optional)
   const chosen = packages.filter((row) => selected.has(packageKey(row)))
   const busy = starting || operation !== null
+  const update =
+    chosen.length > 0 && chosen.every(isMissing)
+      ? 'config.pacotes.op.instalar_selecionados'
+      : 'config.pacotes.op.atualizar_selecionados'
 
   return (
     <>
@@ -81,9 +85,9 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
               loading={starting}
               disabled={chosen.length === 0 || busy}
               title={t('config.pacotes.acao.atualizar_dica')}
-              onClick={() => start('config.pacotes.op.atualizar_selecionados', chosen, UPDATE)}
+              onClick={() => start(update, chosen, UPDATE)}
             >
-              {t('config.pacotes.acao.atualizar')}
+              {t(update)}
             </Button>
             <Button
               variant="primary"
@@ -95,7 +99,7 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
               }
               onClick={() => start('config.pacotes.op.instalar_ausentes', missing, INSTALL)}
             >
-              {t('config.pacotes.acao.instalar')}
+              {t('config.pacotes.op.instalar_ausentes')}
             </Button>
           </div>
         </div>
@@ -122,11 +126,11 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
           description={t('config.pacotes.console.descricao')}
           stopHint={t('config.pacotes.console.interromper_dica')}
           runs={operation.runs}
-          onEnd={(jobs) => {
+          onEnd={(jobs) => tellEnd(operation, jobs)}
+          onClose={() => {
             setSelected(new Set())
-            tellEnd(operation, jobs)
+            close()
           }}
-          onClose={close}
         />
       )}
     </>

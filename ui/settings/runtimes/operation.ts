@@ -7,7 +7,8 @@ import { api, errorMessage, t, unwrap, useOneAtATime, useStore } from '../../she
 import { ecosystemLabel } from './inventory'
 import { endingOf, type OperationRun } from './OperationDialog'
 
-type OperationTitle = `config.pacotes.op.${'instalar_ausentes' | 'atualizar_selecionados' | 'instalar_r'}`
+type OperationTitle =
+  `config.pacotes.op.${'instalar_ausentes' | 'instalar_selecionados' | 'atualizar_selecionados' | 'instalar_r'}`
 
 export interface Operation {
   title: OperationTitle

@@ -30,16 +30,10 @@ export default textos({
     'Asks CRAN and PyPI which versions are published',
     'Pregunta a CRAN y a PyPI qué versiones están publicadas',
   ],
-  'config.pacotes.acao.atualizar': ['Atualizar escolhidos', 'Update chosen', 'Actualizar elegidos'],
   'config.pacotes.acao.atualizar_dica': [
     'Instala a versão mais nova dos pacotes marcados, também dos que faltam',
     'Installs the newest version of the ticked packages, missing ones too',
     'Instala la versión más nueva de los paquetes marcados, también de los que faltan',
-  ],
-  'config.pacotes.acao.instalar': [
-    'Instalar os que faltam',
-    'Install missing ones',
-    'Instalar los que faltan',
   ],
   'config.pacotes.acao.instalar_nada': [
     'Nenhum pacote necessário falta',
@@ -162,6 +156,7 @@ export default textos({
     'Install missing ones',
     'Instalar los que faltan',
   ],
+  'config.pacotes.op.instalar_selecionados': ['Instalar escolhidos', 'Install chosen', 'Instalar elegidos'],
   'config.pacotes.op.atualizar_selecionados': [
     'Atualizar escolhidos',
     'Update chosen',
