@@ -88,3 +88,21 @@ export interface UpdateCheckResult {
   /** Indexes that could not be asked, with the reason in the user's language. */
   unavailable: { ecosystem: Ecosystem; reason: string }[]
 }
+
+/** What the compatibility check found, as it is kept in a file. */
+export interface CompatibilityReport {
+  startedAt: string
+  finishedAt: string
+  durationMs: number
+  /** Cards of the library; `passed` counts those that work here. */
+  total: number
+  passed: number
+  failed: { scriptId: string; title: string; error: string }[]
+  /** Cards that could not be tried. */
+  skipped: { scriptId: string; reason: string }[]
+  /** The packages that were installed. */
+  versions: { ecosystem: Ecosystem; name: string; version: string }[]
+}
+
+/** The compatibility check among the runs. */
+export const COMPAT_SCRIPT_ID = 'verificacao-compatibilidade'

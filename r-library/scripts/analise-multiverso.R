@@ -34,8 +34,9 @@
 #'   sexo ou o sítio. A análise é feita na amostra inteira e em cada categoria.
 #' param: n_permutacoes | Permutações | integer | 1000 | min=0, max=20000, help=Quantas vezes os
 #'   grupos são embaralhados entre os participantes e a curva inteira é recalculada, para dizer
-#'   onde a mediana cairia sem nenhum efeito. Com 0 o teste não é feito, e isso fica registrado. Fonte:
-#'   Simonsohn, Simmons & Nelson (2020).
+#'   onde a mediana cairia sem nenhum efeito. O que as covariáveis dizem dos grupos não é
+#'   embaralhado. Com 0 o teste não é feito, e isso fica registrado. Fonte: Simonsohn, Simmons &
+#'   Nelson (2020).
 #' param: confirmatoria | Especificação confirmatória | string |  | help=Só sem plano selado: pares
 #'   eixo=valor separados por vírgula, como “ajuste=nenhum, extremos=3dp”. Os eixos são desfecho,
 #'   ajuste, transformacao, extremos e subamostra, com os valores que a tabela mostra. Outro texto
@@ -231,15 +232,23 @@ fit_set <- function(study, choices) {
   result
 }
 
-# The median effect of the whole curve each time the groups are shuffled among the people; those who shared a group no
-# longer do, but everybody keeps outcomes and covariates.
+# The median effect of the whole curve each time the groups are shuffled among the people. Everybody keeps outcomes and
+# covariates, and groups that differ in these go on doing so: only what they leave of the groups is shuffled, within each
+# subsample.
 shuffle <- function(study, choices, sets, done) {
   n <- tv_param("n_permutacoes")
+  x <- cbind(rep(1, study$people), if (any(choices$ajuste != "nenhum")) do.call(cbind, unname(study$covariates)))
+  # Who lacks a covariate counts as the average, which is 0.
+  left <- qr.resid(qr(replace(x, is.na(x), 0)), study$case)
+  part <- if (is.null(study$part)) rep(1, study$people) else match(study$part, unique(study$part))
+  place <- order(part)
   # As many at once as fit into some hundred megabytes.
   at_once <- max(1, min(n, 1e7 %/% max(study$people, nrow(choices))))
   set.seed(tv_param("seed"))
   unlist(lapply(split(seq_len(n), (seq_len(n) - 1) %/% at_once), function(turns) {
-    groups <- vapply(turns, function(turn) study$case[sample.int(study$people)], study$case)
+    groups <- vapply(turns, function(turn) {
+      study$case - left + replace(left, place, left[order(part, stats::runif(study$people))])
+    }, study$case)
     effects <- matrix(NA_real_, nrow(choices), length(turns))
     for (i in seq_along(sets)) {
       rows <- sets[[i]][done[sets[[i]]]]
@@ -330,8 +339,11 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
   below <- found$p[done] < tv_param("alfa")
   unit <- if (study$own_unit) axes$desfecho else "desvios-padrão do desfecho"
   contrast <- paste(rev(study$groups), collapse = " \u2212 ")
-  # A median this far from 0, on either side; the groups as they are count as one of the orders.
-  p <- if (length(shuffled)) (1 + sum(abs(shuffled) >= abs(middle) * (1 - 1e-9), na.rm = TRUE)) / (1 + length(shuffled))
+  # A median as far from the usual one, on either side; the groups as they are count as one of the orders.
+  usual <- mean(c(middle, shuffled), na.rm = TRUE)
+  p <- if (length(shuffled)) {
+    (1 + sum(abs(shuffled - usual) >= abs(middle - usual) * (1 - 1e-9), na.rm = TRUE)) / (1 + length(shuffled))
+  }
   same <- mean(sign(effect) == sign(middle))
   told <- paste0(
     "Especificações: ", nrow(choices), "; falharam: ", sum(!done), "; participantes: ", study$people
@@ -345,7 +357,7 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
   tv_metric("Total de especificações", nrow(choices), description = paste("falharam:", sum(!done)))
 
   by_choice <- choice_table(axes, choices, found)
-  tv_text("Resultado", report(found, by_choice, confirmatory, middle, same, p, contrast, unit))
+  tv_text("Resultado", report(found, by_choice, confirmatory, middle, same, usual, p, contrast, unit))
   if (!is.null(plan)) tv_text("Plano selado", plan_text(plan))
   varying <- axes[lengths(axes) > 1]
   rows <- sum(lengths(varying)) + length(varying)
@@ -380,7 +392,7 @@ choice_table <- function(axes, choices, found) {
   })), recursive = FALSE))
 }
 
-report <- function(found, by_choice, confirmatory, middle, same, p, contrast, unit) {
+report <- function(found, by_choice, confirmatory, middle, same, usual, p, contrast, unit) {
   done <- !nzchar(found$failure)
   effect <- found$effect[done]
   quartiles <- tv_number(stats::quantile(effect, c(0.25, 0.75), names = FALSE))
@@ -425,7 +437,10 @@ report <- function(found, by_choice, confirmatory, middle, same, p, contrast, un
     if (is.null(p)) {
       "O teste por permutação estava desligado."
     } else {
-      paste0("Com os grupos embaralhados ao acaso, uma mediana tão longe de zero tem ", tv_p(p), ".")
+      paste0(
+        "Sem nenhum efeito do grupo a mediana ficaria em torno de ", tv_number(usual), "; uma tão afastada disso tem ",
+        tv_p(p), "."
+      )
     },
     confirmatory_text(found, confirmatory),
     "Nenhuma especificação foi escolhida pelo resultado."
@@ -482,7 +497,9 @@ methods_text <- function(study, axes, choices, done, shuffled) {
     if (length(shuffled)) {
       paste0(
         "A mediana dos efeitos foi comparada com a de ", length(shuffled), " curvas recalculadas com os grupos ",
-        "embaralhados entre os participantes (semente ", tv_param("seed"), ")."
+        "embaralhados entre os participantes", if (length(axes$subamostra) > 1) " de cada subamostra",
+        if (any(axes$ajuste != "nenhum")) ", sem mudar o que as covariáveis dizem deles",
+        " (semente ", tv_param("seed"), ")."
       )
     } else {
       "Não foi feito teste por permutação."

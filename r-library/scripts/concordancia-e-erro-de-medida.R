@@ -44,13 +44,15 @@
 #'   considera concordância suficiente, com a fonte. Fica registrado com a data ao lado dos
 #'   números; o cartão não julga por ele nem dá selo.
 #' param: reamostras | Reamostras | integer | 2000 | min=200, max=20000, step=100, help=Sorteios de
-#'   que saem os intervalos de 95%, sempre de participantes inteiros, com todas as suas sessões.
-#'   Eles são calculados a partir de 5 participantes. Fonte: Efron (1987).
+#'   que saem os intervalos de 95%, sempre de participantes inteiros, com todas as suas sessões. O
+#'   do ICC vai até onde chega também o da distribuição F, que conta com outros avaliadores. Eles
+#'   são calculados a partir de 5 participantes. Fonte: Efron (1987).
 #' param: semente | Semente | integer | 1 | min=0, max=1000000000, help=Fixa os sorteios: os mesmos
 #'   dados com a mesma semente dão os mesmos intervalos. Fica registrada na tabela.
 #' tags: concordância, avaliadores, ICC, kappa, Bland-Altman, SEM, SDC95, tabela
 #' estimatedTime: poucos segundos
 #' references: Shrout PE, Fleiss JL. Intraclass correlations: uses in assessing rater reliability. Psychol Bull. 1979;86(2):420-428.
+#' references: McGraw KO, Wong SP. Forming inferences about some intraclass correlation coefficients. Psychol Methods. 1996;1(1):30-46.
 #' references: Bland JM, Altman DG. Agreement between methods of measurement with multiple observations per individual. J Biopharm Stat. 2007;17(4):571-582.
 #' references: de Vet HCW, Terwee CB, Knol DL, Bouter LM. When to use agreement versus reliability measures. J Clin Epidemiol. 2006;59(10):1033-1039.
 #' references: Cohen J. Weighted kappa: nominal scale agreement with provision for scaled disagreement or partial credit. Psychol Bull. 1968;70(4):213-220.
@@ -102,7 +104,7 @@ read_ratings <- function(data) {
   data <- data[complete, ]
   participant <- trimws(as.character(data[[unit]]))
   occasion <- if (is.null(session)) participant else paste0(participant, ", ", session, " ", data[[session]])
-  refuse_repeated(occasion, data[[rater]], session)
+  if (!is.null(rater)) refuse_repeated(occasion, data[[rater]], session)
 
   place <- if (own) {
     stats::ave(seq_along(occasion), match(occasion, occasion), FUN = seq_along)
@@ -138,7 +140,7 @@ read_ratings <- function(data) {
 }
 
 refuse_repeated <- function(occasion, rater, session) {
-  again <- if (!is.null(rater)) which(duplicated(paste(occasion, rater, sep = "\r")))[1] else NA
+  again <- which(duplicated(paste(occasion, rater, sep = "\r")))[1]
   if (is.na(again)) return(invisible())
   tv_fail(
     "“", occasion[again], "” tem mais de uma linha de “", rater[again], "”. ",
@@ -179,8 +181,9 @@ agreement_of_numbers <- function(ratings) {
   pairs <- if (!ratings$own) differences_of(ratings)
 
   tv_metric(ICC[[model]], found["icc", "estimate"], description = with_interval(MEANING[[model]], found["icc", ]))
-  tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ]))
-  tv_metric("SDC95", found["sdc", "estimate"], unit, description = tv_interval(found["sdc", ]))
+  interval <- paste0("IC 95%", if (model == "2_1") " para estes avaliadores")
+  tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ], interval))
+  tv_metric("SDC95", found["sdc", "estimate"], unit, description = tv_interval(found["sdc", ], interval))
   if (isTRUE(nrow(pairs) == 1)) {
     tv_metric("Viés", pairs$bias, unit, description = with_interval(pairs$name, pairs))
   }
@@ -273,6 +276,12 @@ report_numbers <- function(found, model, pairs, unit) {
       "Duas avaliações da mesma unidade só se distinguem do ruído quando diferem mais de ",
       amount(found[["sdc", "estimate"]]), " (SDC95)."
     ),
+    if (model == "2_1" && is.finite(found[["sem", "low"]])) {
+      paste(
+        "Os intervalos do SEM e do SDC95 valem para estes avaliadores; outros podem diferir mais entre si. O do ICC conta",
+        "com isso."
+      )
+    },
     if (!is.null(pairs)) {
       paste0(
         if (nrow(pairs) > 1) "O par que menos concorda: ", widest$name, " = ", amount(widest$bias), " em média",
@@ -515,7 +524,9 @@ methods_text <- function(ratings, by) {
     ", ", by, ".", if (people >= 5) {
       paste0(
         " Os intervalos de 95% vêm de ", tv_param("reamostras"), " reamostras de unidades inteiras (bootstrap BCa, ",
-        "semente ", tv_param("semente"), ")."
+        "semente ", tv_param("semente"), ")", if (grepl("ICC", by)) {
+          "; o do ICC vai até onde chega também o da distribuição F (McGraw e Wong)"
+        }, "."
       )
     }
   )

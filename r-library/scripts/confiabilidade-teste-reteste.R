@@ -26,11 +26,13 @@
 #' param: col_id | Identificador do participante | column |  | help=Opcional. Serve só para dar
 #'   nome aos pontos do gráfico e às linhas que ficam de fora por falta de medida.
 #' param: reamostras | Reamostras | integer | 2000 | min=200, max=20000, step=100, help=Sorteios de
-#'   participantes de que saem os intervalos de 95%. Eles são calculados a partir de 5
+#'   participantes de que saem os intervalos de 95%. O do ICC vai até onde chega também o da
+#'   distribuição F, que conta com outros avaliadores. Eles são calculados a partir de 5
 #'   participantes. Fonte: Efron (1987).
 #' tags: confiabilidade, ICC, SEM, SDC95, teste-reteste, tabela
 #' estimatedTime: poucos segundos
 #' references: Shrout PE, Fleiss JL. Intraclass correlations: uses in assessing rater reliability. Psychol Bull. 1979;86(2):420-428.
+#' references: McGraw KO, Wong SP. Forming inferences about some intraclass correlation coefficients. Psychol Methods. 1996;1(1):30-46.
 #' references: de Vet HCW, Terwee CB, Knol DL, Bouter LM. When to use agreement versus reliability measures. J Clin Epidemiol. 2006;59(10):1033-1039.
 #' references: Efron B. Better bootstrap confidence intervals. J Am Stat Assoc. 1987;82(397):171-185.
 
@@ -59,8 +61,9 @@ analysis <- function() {
   sdc <- found["sdc", "estimate"]
 
   tv_metric(icc, found["icc", "estimate"], description = tv_interval(found["icc", ]))
-  tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ]))
-  tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ]))
+  interval <- paste0("IC 95%", if (absolute) " para estas medidas")
+  tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ], interval))
+  tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ], interval))
   tv_metric("Participantes", n)
   tv_text("Resultado", report(found, icc, absolute, unit))
   tv_plot("Diferenças entre as medidas", draw(measures, sdc, unit))
@@ -128,6 +131,12 @@ report <- function(found, icc, absolute, unit) {
       "Duas medidas da mesma pessoa só se distinguem do ruído quando diferem mais de ", with_unit(sdc),
       " (SDC95)."
     ),
+    if (absolute && is.finite(found[["sem", "low"]])) {
+      paste(
+        "Os intervalos do SEM e do SDC95 valem para estas sessões ou avaliadores; outros podem diferir mais entre si. O do",
+        "ICC conta com isso."
+      )
+    },
     if (asked > 0) {
       paste0(
         "Uma diferença de ", with_unit(asked), if (asked > sdc) " passa" else " não passa",
@@ -145,12 +154,13 @@ draw <- function(measures, sdc, unit) {
   label <- function(text) paste0(text, if (!is.null(unit)) paste0(" (", unit, ")"))
   several <- ncol(differences) > 1
   graphics::par(mar = replace(graphics::par("mar"), 4, 6))
+  colours <- tv_palette(ncol(differences))
+  if (several) tv_legend(colnames(differences), colours, pch = 16)
   tv_frame(
     range(mean), range(differences, -sdc, sdc) * 1.05, label("Média do participante"),
     label(if (several) "Diferença para a primeira medida" else "Segunda medida − primeira")
   )
   graphics::abline(h = c(-sdc, sdc), lty = 2, col = tv_palette()[5])
-  colours <- tv_palette(ncol(differences))
   graphics::points(
     rep(mean, ncol(differences)), differences, pch = 16,
     col = grDevices::adjustcolor(colours[col(differences)], 0.5)
@@ -166,15 +176,7 @@ draw <- function(measures, sdc, unit) {
   side(c("+SDC95", "−SDC95"), c(sdc, -sdc), tv_palette()[5])
   shift <- colMeans(differences)
   graphics::abline(h = shift, col = colours, lwd = 1)
-  if (several) {
-    graphics::legend(
-      "topright", colnames(differences), pch = 16, col = colours, bty = "n", cex = 0.8, horiz = TRUE,
-      xpd = NA,
-      inset = c(0, -0.1)
-    )
-  } else {
-    side("média", shift, colours)
-  }
+  if (!several) side("média", shift, colours)
 }
 
 tv_run(analysis())

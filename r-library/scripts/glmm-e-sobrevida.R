@@ -17,7 +17,8 @@
 #'   inteiros a partir de 0. Tempo até o evento: o indicador do evento (1 ocorreu, 0 censurado). No
 #'   escore de propensão é opcional: com ele sai também o efeito do tratamento.
 #' param: nivel_positivo | Valor que conta como evento | string |  | help=Valor do desfecho que
-#'   conta como evento. Vazio, é o segundo nível em ordem alfabética, e o resultado diz qual foi.
+#'   conta como evento. Vazio, vale o que se diz por si, como “sim”, “caso” ou “óbito”; sem nenhum,
+#'   o segundo em ordem alfabética, com um aviso. O resultado diz qual foi.
 #' param: preditores | Preditores | columns |  | help=Uma ou mais colunas; textos entram como
 #'   categorias. O resultado começa pelo primeiro. No escore de propensão, as covariáveis a
 #'   equilibrar.
@@ -36,7 +37,8 @@
 #'   help=Como o modelo de Cox trata empates. Efron serve quase sempre. O teste de escore do método
 #'   exato reproduz a estatística do log-rank.
 #' param: tratamento | Tratamento | column |  | help=Só para o escore de propensão: coluna com os
-#'   dois grupos que se comparam.
+#'   dois grupos que se comparam, como “sim” e “não” ou “tratado” e “controle”. O resultado diz
+#'   qual contou como tratado.
 #' param: estimando | Efeito estimado | select | ate | options=ate:Efeito médio na população
 #'   inteira (ATE), att:Efeito médio nos tratados (ATT), help=Só para o escore de propensão. Nos
 #'   tratados, só os controles recebem novos pesos.
@@ -126,7 +128,7 @@ read_outcome <- function(data, kind) {
   outcome
 }
 
-# The value that counts as the event: the chosen one, or the second of the two.
+# The value that counts as the event: the chosen one, or the one that tells itself, or the second of the two.
 event_level <- function(data, column, censored) {
   labels <- unique(data[[column]])
   levels <- trimws(as.character(sort(labels)))
@@ -139,16 +141,33 @@ event_level <- function(data, column, censored) {
     )
   }
   # Everybody may have had the event before anybody was lost, or nobody.
-  if (length(levels) == 1 && censored && !is.null(chosen)) return(chosen)
-  if (length(levels) == 1 && censored && levels %in% 0:1) return("1")
-  if (length(levels) != 2) {
+  alone <- length(levels) == 1 && censored
+  if (alone && !is.null(chosen)) return(chosen)
+  if (length(levels) != 2 && !alone) {
     tv_fail(
       "“", column, "” precisa ter dois níveis, com e sem o evento, e tem ", length(levels), ": ",
       paste(utils::head(levels, 6), collapse = ", "), if (length(levels) > 6) "…",
       ". Filtre a tabela ou escolha outra coluna."
     )
   }
-  if (is.null(chosen)) levels[2] else chosen
+  if (!is.null(chosen)) return(chosen)
+  classes <- tv_two_classes(data, column)
+  if (identical(levels, "1")) {
+    tv_warn(
+      "“", column, "” tem 1 em todas as linhas, e contei isso como o evento. Se nesta tabela 1 quer dizer censurado, ",
+      "ninguém teve o evento e o resultado não vale."
+    )
+  } else if (!classes$sure) {
+    tv_warn(
+      "Os valores de “", column, "” não dizem qual deles é o evento. Contei “", classes$yes, "”; se for “", classes$no,
+      "”, escreva-o em “Valor que conta como evento”."
+    )
+  }
+  c(classes$yes, "")[1]
+}
+
+event_sentence <- function(outcome) {
+  if (!is.null(outcome$event)) paste0("O evento é “", outcome$column, " = ", outcome$event, "”.")
 }
 
 only <- function(outcome, rows) {
@@ -234,7 +253,7 @@ regress <- function(data, kind) {
   if (kind == "cox") tv_metric("Eventos", sum(outcome$y))
   tv_metric("Observações", nrow(data))
   sentences <- c(
-    sentences_of(ratios, kind),
+    event_sentence(outcome), sentences_of(ratios, kind),
     paste0(
       "Testes de cada preditor (", tests$Teste[1], "): ", paste0(tests$Preditor, ", ", p_of(tests$p), collapse = "; "),
       "."
@@ -499,11 +518,11 @@ show_all_together <- function(outcome, total) {
   )
   tv_metric("Eventos", sum(outcome$y))
   tv_metric("Observações", length(outcome$y))
-  tv_text("Resultado", if (reached) {
+  tv_text("Resultado", c(event_sentence(outcome), if (reached) {
     paste0("Metade teve o evento até ", tv_number(median[["estimate"]]), ", na unidade de “", outcome$time_name, "”.")
   } else {
     "Mais da metade não teve o evento durante o seguimento, e por isso não há tempo mediano."
-  })
+  }))
   tv_text("Para a seção de métodos", c(
     paste0(
       "O tempo até “", outcome$column, " = ", outcome$event, "” foi descrito com a curva de Kaplan-Meier (R ",
@@ -573,6 +592,12 @@ compare_treatments <- function(data) {
       "a tabela."
     )
   }
+  if (!classes$sure) {
+    tv_warn(
+      "Os valores de “", column, "” não dizem quem foi tratado. Contei “", classes$yes, "”; se foi “", classes$no,
+      "”, escreva na tabela “sim” e “não” e execute de novo."
+    )
+  }
   names <- paste0(column, ": ", c(classes$yes, classes$no))
   design <- tv_predictors(used, predictors)
   cluster <- clusters_of(used)
@@ -626,6 +651,8 @@ compare_treatments <- function(data) {
   if (matching) tv_metric("Pares", sum(weights) / 2)
   tv_metric("Observações", sum(weights > 0))
   tv_text("Resultado", c(
+    event_sentence(outcome),
+    paste0("Tratados são os de “", column, " = ", classes$yes, "”; a comparação é com “", classes$no, "”."),
     if (!is.null(effect)) sentences_of(effect, outcome$kind),
     paste0(
       "Antes, os grupos diferiam em até ", tv_number(max(abs(balance$before))), " desvios-padrão; depois, em até ",

@@ -136,7 +136,10 @@ analysis <- function() {
   noise <- if (!is.null(room)) measure_noise(recording, room, plan)
 
   if (!is.null(left)) {
-    tv_metric("Atenuação da interferência de fora", left$outside, "dB", "Do campo da prova que menos se atenua.")
+    tv_metric(
+      "Atenuação da interferência de fora", left$outside, "dB",
+      paste0("De ", probed_field(), ". O que vem de perto se atenua menos.")
+    )
   }
   if (!is.null(left$inside)) {
     tv_metric(
@@ -337,7 +340,7 @@ probe <- function(recording, plan) {
   inside <- found$inside[which.max(abs(found$inside - 1))]
   if (outside < 40) {
     tv_warn(
-      "O filtro só atenua em ", outside, " dB um campo que vem de fora; o esperado é mais de 40 dB. Não confie no registro ",
+      "O filtro só atenua em ", outside, " dB ", probed_field(), "; o esperado é mais de 40 dB. Não confie no registro ",
       "filtrado."
     )
   }
@@ -348,6 +351,12 @@ probe <- function(recording, plan) {
     )
   }
   list(outside = outside, inside = inside)
+}
+
+# Nothing is proved of other fields from outside.
+probed_field <- function() {
+  order <- tv_param("ordem_da_prova")
+  if (order == 1) "um campo uniforme (de fonte distante)" else paste("um campo de fora de ordem", order)
 }
 
 # Where the head was, from the coils or a file; nothing when nobody asked.
@@ -431,9 +440,9 @@ report <- function(raw, plan, bad, search, left, movement, filtered, noise) {
       tv_number(raw$rate, 6), " Hz."
     ),
     if (!is.null(left)) paste0(
-      "Prova: um campo que vem de fora perde ", if (left$outside >= 100) "mais de ", left$outside, " dB",
+      "Prova: ", probed_field(), " perde ", if (left$outside >= 100) "mais de ", left$outside, " dB",
       if (!is.null(left$inside)) paste0(", e de um que nasce dentro ficam ", tv_number(100 * left$inside), "%"),
-      ". Ela conta com as posições que o arquivo dá às bobinas; num aparelho mal calibrado sobra mais do campo de fora."
+      ". O campo de uma fonte próxima perde menos. A prova conta com as posições que o arquivo dá às bobinas; num aparelho mal calibrado sobra mais do campo de fora."
     ),
     paste0(
       if (length(bad)) paste0("Canais ruins, marcados antes do filtro: ", tv_listed(bad), ".") else "Nenhum canal ruim.",

@@ -53,6 +53,43 @@ tv_axis_titles <- function(xlab = "", ylab = "", line = 2.9) {
   graphics::title(ylab = y$text, cex.lab = y$size, line = line)
 }
 
+# A legend above the plot that is drawn next, in as many lines as its names need. Their marks are lines ("lty"), points
+# ("pch") or both; without either, squares of the colours.
+tv_legend <- function(names, colours, lty = NULL, pch = if (is.null(lty)) 15 else NA) {
+  graphics::plot.new()
+  size <- 0.85
+  figure <- graphics::par("fin")
+  line <- 1.5 * graphics::strheight("0", "inches", cex = size) + 0.06
+  mark <- if (is.null(lty)) 0.2 else 0.45
+  room <- figure[1] - 0.2
+  names <- short_names(names, LONGEST_NAME)
+  width <- mark + graphics::strwidth(names, "inches", cex = size)
+  row <- integer(length(names))
+  left <- numeric(length(names))
+  end <- 0
+  for (i in seq_along(names)) {
+    fits <- i > 1 && end + width[i] <= room
+    row[i] <- if (i == 1) 1 else row[i - 1] + !fits
+    left[i] <- if (fits) end else 0
+    end <- left[i] + width[i] + 0.25
+  }
+  widest <- tapply(left + width, row, max)
+  left <- left + (figure[1] - widest[row]) / 2
+  x <- function(inches) graphics::grconvertX(inches / figure[1], "nfc")
+  y <- graphics::grconvertY(1 - (row - 0.5) * line / figure[2], "nfc")
+  if (!is.null(lty)) graphics::segments(x(left), y, x(left + mark - 0.08), y, col = colours, lty = lty, lwd = 2.5, xpd = NA)
+  graphics::points(x(left + (mark - 0.08) / 2), y, pch = pch, col = colours, xpd = NA)
+  graphics::text(x(left + mark), y, names, adj = c(0, 0.5), cex = size, xpd = NA)
+  graphics::par(mai = replace(graphics::par("mai"), 3, max(row) * line + 0.08), new = TRUE)
+}
+
+# The name of one of several plots that stand beside one another, above it.
+tv_name_part <- function(name) {
+  fitted <- tv_fit_text(name, graphics::par("fin")[1] - 0.2, cex = 0.9)
+  middle <- graphics::grconvertX(0.5, "nfc")
+  graphics::mtext(fitted$text, 3, 0.2, at = middle, cex = 0.9 * fitted$size * graphics::par("cex"))
+}
+
 # A figure's height in inches: what surrounds its rows, the least for one row, and the most for all.
 AROUND_ROWS <- 1.9
 LEAST_ROW <- 0.18
@@ -97,7 +134,7 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
     labels <- paste0(names(groups), "\nn = ", lengths(groups))
     tv_frame(c(0.5, length(groups) + 0.5), limits, "", ylab, seq_along(groups), labels)
   } else {
-    tv_frame_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), limits, ylab)
+    tv_frame_rows(paste0(short_names(names(groups), 32), " (", lengths(groups), ")"), limits, ylab)
   }
   if (!is.null(reference)) {
     line <- if (upright) list(h = reference) else list(v = reference)
@@ -133,7 +170,7 @@ tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, 
     high <- if (!is.null(high)) log10(high)
     reference <- if (!is.null(reference)) log10(reference)
   }
-  tv_frame_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab, ratios)
+  tv_frame_rows(labels, range(estimates, low, high, reference, finite = TRUE), xlab, ratios)
   if (!is.null(reference)) graphics::abline(v = reference, col = DIM, lwd = 1.5, lty = 2)
   if (!is.null(low)) graphics::segments(low, rows, high, rows, col = colours, lwd = 2)
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
@@ -159,8 +196,8 @@ tv_name_points <- function(x, y, names, above) {
 # what the colours mean beside the title.
 tv_draw_cells <- function(colours, text, note, strong = FALSE) {
   graphics::plot.new()
-  rows <- cut_text(rownames(colours), 32)
-  columns <- cut_text(colnames(colours), 32)
+  rows <- short_names(rownames(colours), 32)
+  columns <- short_names(colnames(colours), 32)
   room <- (graphics::par("fin") - c(1.5, 1.2)) / dim(t(colours))
   size <- min(0.85, 6 * room)
   width <- function(labels, ...) max(graphics::strwidth(labels, "inches", ...), 0.01)
@@ -219,7 +256,11 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 # With "ratios" it is drawn in decimal logarithms, and the axis names the ratios.
 tv_frame_rows <- function(labels, xlim, xlab, ratios = FALSE) {
   graphics::plot.new()
-  room <- max(graphics::strwidth(labels, "inches", cex = 0.85)) + 0.3
+  height <- graphics::par("pin")[2] / length(labels)
+  labels <- row_names(labels, height)
+  # Two lines in a low row are smaller.
+  size <- if (any(grepl("\n", labels))) min(0.85, 1.75 * height) else 0.85
+  room <- max(graphics::strwidth(labels, "inches", cex = size)) + 0.3
   graphics::par(mai = replace(graphics::par("mai"), 2, room), new = TRUE)
   graphics::plot.new()
   graphics::plot.window(xlim, c(0.5, length(labels) + 0.5))
@@ -228,7 +269,8 @@ tv_frame_rows <- function(labels, xlim, xlab, ratios = FALSE) {
   places <- if (ratios) log10(marks) else marks
   graphics::abline(v = places, col = LINE, lwd = 1)
   graphics::axis(1, places, if (ratios) vapply(marks, decimal_comma, "") else decimal_comma(marks), lwd = 0)
-  graphics::mtext(labels, 2, 0.5, at = rev(seq_along(labels)), col = INK, cex = 0.85 * graphics::par("cex"))
+  gap <- 0.12 * diff(ends) / graphics::par("pin")[1]
+  graphics::text(ends[1] - gap, rev(seq_along(labels)), labels, adj = c(1, 0.5), cex = size, xpd = NA)
   tv_axis_titles(xlab)
 }
 
@@ -241,6 +283,44 @@ ratio_marks <- function(ends) {
   }
   pretty(ends)
 }
+
+# Names of which none is longer than so many characters: where one is, they lose the words that all have in common at their
+# ends, and then their middle. Those that would look alike without it lose instead what they share.
+short_names <- function(names, length) {
+  if (!any(nchar(names) > length, na.rm = TRUE)) return(names)
+  names <- without_shared(names)
+  short <- cut_text(names, length)
+  for (own in split(seq_along(names), short)) short[own] <- cut_text(without_shared(names[own]), length)
+  short
+}
+
+without_shared <- function(names) {
+  if (length(unique(names)) < 2) return(names)
+  words <- regmatches(names, gregexpr("[^ _/]*[ _/]+|[^ _/]+$", names))
+  # Of the shortest one word is left.
+  most <- min(lengths(words)) - 1
+  if (most < 1) return(names)
+  shared <- function(end) {
+    parts <- matrix(vapply(words, end, character(most), most), most)
+    apply(parts == parts[, 1], 1, all)
+  }
+  first <- sum(cumprod(shared(utils::head)))
+  last <- min(sum(cumprod(rev(shared(utils::tail)))), most - first)
+  vapply(words, function(each) {
+    kept <- sub("[ _/]+$", "", paste(each[seq(first + 1, length(each) - last)], collapse = ""))
+    paste0(if (first) "…", kept, if (last) "…")
+  }, "")
+}
+
+# The names of rows so many inches high, in two lines where one is too short and there is room for two.
+row_names <- function(names, height) {
+  lines <- lapply(names, strwrap, LONGEST_NAME + 1)
+  fits <- vapply(lines, function(each) length(each) <= 2 && all(nchar(each) <= LONGEST_NAME), NA)
+  if (height < 0.3 || !all(fits)) return(short_names(names, LONGEST_NAME))
+  vapply(lines, paste, "", collapse = "\n")
+}
+
+LONGEST_NAME <- 40
 
 # Without its middle: names of one kind often differ at the end, where their units stand too.
 cut_text <- function(text, length) {

@@ -4,29 +4,41 @@
 # measurement (sem) and the smallest difference between two measures that can be told from noise (sdc), each with its
 # estimate, low and high. "measures" has a row for each thing measured and a column for each session or rater. "model"
 # is Shrout and Fleiss's: "1_1" when each row has raters of its own (then some may be missing), "2_1" when a systematic
-# difference between the columns counts as error, "3_1" when it doesn't. The intervals are those of
-# tv_bootstrap_sums(); "participant" names each row's when several belong to one.
+# difference between the columns counts as error, "3_1" when it doesn't. "participant" names each row's when several
+# belong to one.
+#
+# Resampled participants give the intervals. They say nothing of other raters: with "2_1" those of sem and sdc hold for
+# these raters only. That of icc reaches as far as the F distribution has it too.
 tv_measurement_error <- function(measures, model, n, seed, participant = seq_len(nrow(measures))) {
   found <- if (model == "1_1") own_raters(measures) else same_raters(measures, absolute = model == "2_1")
-  tv_bootstrap_sums(found$errors, rowsum(found$sums, participant, reorder = FALSE), n, seed)
+  errors <- tv_bootstrap_sums(
+    function(sums) errors_from(found$variation(sums)), rowsum(found$sums, participant, reorder = FALSE), n, seed
+  )
+  people <- length(unique(participant))
+  limits <- f_limits(found$variation(colSums(found$sums)), errors[["icc", "estimate"]], people, model)
+  errors["icc", "low"] <- min(errors["icc", "low"], limits[1])
+  errors["icc", "high"] <- max(errors["icc", "high"], limits[2])
+  errors
 }
 
+# The mean squares between rows (rows) and of what is left (rest), the variance between raters that counts as error
+# (raters), and how many rate each row (count).
 same_raters <- function(measures, absolute) {
   # Small numbers, so that the differences between sums keep their digits.
   usual <- colMeans(measures)
   measures <- t(t(measures) - usual)
   mean <- rowMeans(measures)
   k <- ncol(measures)
-  errors <- function(sums) {
+  variation <- function(sums) {
     n <- sums[1]
     columns <- sums[-(1:4)] / n
-    people <- k * (sums[3] - sums[2]^2 / n) / (n - 1)
     rest <- max(0, sums[4] - n * sum((columns - mean(columns))^2)) / ((n - 1) * (k - 1))
-    shift <- if (absolute) stats::var(columns + usual) - rest / n else 0
-    # Columns that differ less than chance would have them do not make the error smaller.
-    errors_from((people - rest) / (people + (k - 1) * rest + k * shift), sqrt(rest + max(shift, 0)))
+    list(
+      rows = k * (sums[3] - sums[2]^2 / n) / (n - 1), rest = rest,
+      raters = if (absolute) stats::var(columns + usual) - rest / n else 0, count = k
+    )
   }
-  list(sums = cbind(1, mean, mean^2, rowSums((measures - mean)^2), measures), errors = errors)
+  list(sums = cbind(1, mean, mean^2, rowSums((measures - mean)^2), measures), variation = variation)
 }
 
 # A one-way analysis of variance, also for rows with different numbers of measures.
@@ -34,18 +46,39 @@ own_raters <- function(measures) {
   measures <- measures - mean(measures, na.rm = TRUE)
   count <- rowSums(!is.na(measures))
   mean <- rowMeans(measures, na.rm = TRUE)
-  errors <- function(sums) {
+  variation <- function(sums) {
     n <- sums[1]
     all <- sums[2]
-    people <- (sums[5] - sums[4]^2 / all) / (n - 1)
-    rest <- sums[6] / (all - n)
-    k <- (all - sums[3] / all) / (n - 1)
-    errors_from((people - rest) / (people + (k - 1) * rest), sqrt(rest))
+    list(
+      rows = (sums[5] - sums[4]^2 / all) / (n - 1), rest = sums[6] / (all - n), raters = 0,
+      count = (all - sums[3] / all) / (n - 1)
+    )
   }
   within <- rowSums((measures - mean)^2, na.rm = TRUE)
-  list(sums = cbind(1, count, count^2, count * mean, count * mean^2, within), errors = errors)
+  list(sums = cbind(1, count, count^2, count * mean, count * mean^2, within), variation = variation)
 }
 
-errors_from <- function(icc, sem) {
-  c(icc = icc[[1]], sem = sem[[1]], sdc = stats::qnorm(0.975) * sqrt(2) * sem[[1]])
+errors_from <- function(of) {
+  # Raters who differ less than chance would have them do not make the error smaller.
+  sem <- sqrt(of$rest + max(of$raters, 0))[[1]]
+  c(icc = correlation(of), sem = sem, sdc = stats::qnorm(0.975) * sqrt(2) * sem)
+}
+
+correlation <- function(of, rows = of$rows) {
+  ((rows - of$rest) / (rows + (of$count - 1) * of$rest + of$count * of$raters))[[1]]
+}
+
+# McGraw and Wong (1996), whose limits also allow for raters who differ. Several rows of a person count as one.
+f_limits <- function(of, icc, people, model) {
+  k <- of$count
+  if (icc >= 1) return(c(NA, NA))
+  free <- (people - (model != "1_1")) * (k - 1)
+  if (model == "2_1") {
+    share <- k * icc / (1 - icc)
+    raters <- share * (of$raters + of$rest / people)
+    rest <- of$rest * (1 + share * (people - 1) / people)
+    free <- (raters + rest)^2 / (raters^2 / (k - 1) + rest^2 / free)
+  }
+  reach <- stats::qf(0.975, c(people - 1, free), c(free, people - 1))
+  c(correlation(of, of$rows / reach[1]), correlation(of, of$rows * reach[2]))
 }

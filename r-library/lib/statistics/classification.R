@@ -2,12 +2,23 @@
 
 YES <- c(
   "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "caso",
-  "casos", "case", "cases"
+  "casos", "case", "cases", "evento", "event", "óbito", "obito", "morte", "morto", "morta", "morreu", "falecido",
+  "falecida", "faleceu", "dead", "death", "died", "deceased", "muerte", "muerto", "muerta", "murió", "murio",
+  "fallecido", "fallecida", "falleció", "tratado", "tratada", "tratados", "tratamento", "treated", "treatment",
+  "tratamiento", "intervenção", "intervention", "intervención"
 )
 NO <- c(
   "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "controle", "controles",
-  "control", "controls", "saudável", "saudavel", "healthy", "normal", "hc", "cn"
+  "control", "controls", "saudável", "saudavel", "healthy", "normal", "hc", "cn", "vivo", "viva", "vivos", "alive",
+  "living", "sobreviveu", "sobrevivente", "survived", "survivor", "sobrevivió", "sobreviviente", "censurado",
+  "censurada", "censura", "censored", "placebo", "untreated"
 )
+
+# Also "Não fumante" beside "Fumante".
+says_no <- function(levels) {
+  levels <- tolower(levels)
+  levels %in% NO | grepl("^(não|nao|no|not|non|sem|sin|without)[ -]", levels)
+}
 
 # A column of two labels as TRUE and FALSE: list(is, yes, no, sure). Labels that tell by themselves ("sim",
 # "0", "controle") are recognised; of two others the second in order counts as yes, and "sure" is FALSE. A
@@ -17,7 +28,9 @@ tv_two_classes <- function(data, column) {
   levels <- sort(unique(label))
   if (length(levels) == 0) tv_fail("A coluna “", column, "” não tem nenhum valor.")
   yes <- levels[tolower(levels) %in% YES]
-  no <- levels[tolower(levels) %in% NO]
+  no <- levels[says_no(levels)]
+  # Tables of survival write 1 for censored and 2 for dead.
+  if (length(levels) == 2 && !"0" %in% levels) yes <- setdiff(yes, "1")
   sure <- length(yes) == 1 || length(no) == 1
   if (length(levels) > 2 || (length(levels) == 1 && !sure)) {
     tv_fail(
@@ -31,7 +44,7 @@ tv_two_classes <- function(data, column) {
 }
 
 # The category that others are compared with: one that says itself that it is the control, else the first.
-tv_reference_level <- function(levels) c(levels[tolower(levels) %in% NO], levels)[1]
+tv_reference_level <- function(levels) c(levels[tolower(levels) %in% NO], levels[says_no(levels)], levels)[1]
 
 # The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.
 tv_auc <- function(score, case, level = 0.95) {

@@ -4,8 +4,8 @@
 # Fits the log odds of an event ("binomial", y is TRUE and FALSE) or the log of a count's mean ("poisson", and
 # "negative" for counts that vary more) on the columns of a matrix. "offset" is the log of each count's exposure. With
 # "weights" or a "cluster" of rows that are not independent the variance is robust.
-# Gives coefficients and variance (without the intercept), loglik, infinite (which coefficients have no end, because a
-# column tells the outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits) and theta (of
+# Gives coefficients and variance (without the intercept), loglik, infinite (which coefficients have no end, because the
+# columns tell outcomes apart wholly), intercept, dispersion (Pearson's, 1 when the family fits) and theta (of
 # "negative").
 tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster = NULL) {
   robust <- !is.null(weights) || !is.null(cluster)
@@ -26,6 +26,8 @@ tv_fit_outcome <- function(y, x, family, offset = NULL, weights = NULL, cluster 
   # An estimate without end grows by as much in each round; any other stands still by now.
   later <- fit(kind, found$coefficients, 5)
   infinite <- abs(later$coefficients - found$coefficients) > 0.01
+  # Once all outcomes are told apart, nothing is left to estimate any coefficient from.
+  if (family == "binomial" && all(abs(y - later$fitted.values) < 1e-4)) infinite[] <- TRUE
   theta <- Inf
   if (family == "negative") {
     spread <- alternate(y, found, function(theta, start) fit(negative_binomial(theta), start, 50))

@@ -55,11 +55,12 @@ stopifnot(
 )
 expect_near(all$metrics$`p < 0,05 (%)`, 100 * mean(rows$p < 0.05, na.rm = TRUE))
 
-# Without an effect p is uniform, although the specifications resemble each other and the covariate matters.
+# Without an effect p is uniform, although the specifications resemble each other and the groups differ in a covariate
+# that matters.
 p <- vapply(1:100, function(seed) {
   set.seed(seed)
   age <- rnorm(40)
-  data <- data.frame(g = sample(rep(1:2, 20)), y = age + rnorm(40), z = rexp(40), idade = age)
+  data <- data.frame(g = 1 + (age + rnorm(40) > 0), y = age + rnorm(40), z = rexp(40), idade = age)
   results <- card(data, desfechos = c("y", "z"), covariaveis = "idade", n_permutacoes = 99, seed = seed)
   results$metrics$`Valor de p da curva`
 }, 0)

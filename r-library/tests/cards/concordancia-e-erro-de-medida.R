@@ -20,6 +20,17 @@ raters <- matrix(c(9, 6, 8, 7, 10, 6, 2, 1, 4, 1, 5, 2, 5, 3, 6, 2, 6, 4, 8, 2, 
 expect_near(agreement(long(raters))$metrics$`ICC(2,1)`, 0.289763779528)
 expect_near(agreement(long(raters), efeito = "consistencia")$metrics$`ICC(3,1)`, 0.714840714841)
 expect_near(agreement(long(raters), desenho = "proprios")$metrics$`ICC(1,1)`, 0.165741768405)
+nameless <- run_card(
+  "concordancia-e-erro-de-medida", long(raters), col_unidade = "quem", col_valor = "x", desenho = "proprios"
+)
+expect_near(nameless$metrics$`ICC(1,1)`, 0.165741768405)
+
+# Raters who differ by as much as they err: the interval allows for others, as the R package psych has it.
+set.seed(8)
+differing <- round(stats::rnorm(40, 0, 2) + rep(c(0, 1, 2), each = 40) + stats::rnorm(120), 2)
+absolute <- agreement(long(matrix(differing, 40)))
+expect_near(table_named(absolute, "Concordância")[1, 5:6], c(0.327055552979, 0.839844948757))
+stopifnot(grepl("valem para estes avaliadores", text_named(absolute)))
 
 # The limits hold what varies between people and within them; values from nlme. Two equal sessions
 # tell no more than one.

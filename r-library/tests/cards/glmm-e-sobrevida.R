@@ -19,6 +19,20 @@ plain <- function(...) ratios(card(desfecho = "melhora", preditores = everything
 expect_near(plain(), c(1.96743457104, 1.01116427184, 0.762862759714))
 expect_near(plain(nivel_positivo = "não"), 1 / plain())
 
+# The dead are the event, whatever the order of the labels; of mere numbers the card says which it took.
+died <- "t,e,f,x\n1,morto,2,a\n2,morto,2,a\n3,vivo,1,b\n4,morto,2,a\n5,morto,2,b\n6,vivo,1,b\n7,vivo,1,a\n8,vivo,1,b\n"
+for (column in c("e", "f")) {
+  survival <- card(died, analise = "sobrevida", tempo = "t", desfecho = column)
+  stopifnot(
+    survival$metrics$Eventos == 4, grepl(paste0("^O evento é “", column, " = (morto|2)”"), text_named(survival)),
+    any(grepl("não dizem qual deles é o evento. Contei “2”", tv_warnings())) == (column == "f")
+  )
+}
+
+# Two predictors that together tell all outcomes apart have no ratio, neither of them.
+apart <- card("y,a,b\n0,1,3\n0,2,1\n0,3,2\n0,4,5\n1,6,1\n1,7,4\n1,8,2\n1,9,3\n", desfecho = "y", preditores = c("b", "a"))
+stopifnot(is.na(ratios(apart)))
+
 # Everybody in one category had the event: no ratio, a warning, and a p value all the same.
 separated <- card(
   "y,g,x\n1,a,1\n1,a,2\n1,a,3\n1,a,4\n0,b,1\n1,b,2\n0,b,3\n0,b,2.5\n1,b,4\n0,b,1.5\n", desfecho = "y",
@@ -40,6 +54,7 @@ effect <- function(...) {
 for (result in list(effect(), effect(estimando = "att"), effect(pareamento = "vizinho", calibre = 0.02))) {
   ends <- unlist(table_named(result, "Efeito do tratamento")[3:4])
   stopifnot(ends[1] < 1, ends[2] > 1, ends[2] / ends[1] < 1.6, result$metrics[[3]] < 0.1)
+  stopifnot(grepl("Tratados são os de “tratado = 1”", text_named(result)))
 }
 
 # The same pairs as by a plain search, none beyond the caliper.

@@ -31,6 +31,14 @@ result <- model(as_csv(two), grupo = "g")
 expect_near(result$metrics$`Valor de p (tempo × grupo)`, stats::pchisq(statistic, 1, lower.tail = FALSE), 1e-4)
 stopifnot(table_named(result, "Mudanças")$Mudança == "de T2 a T10")
 
+# People who lose don't gain because of how their visits are called.
+two$t <- ifelse(two$t == "T2", "15/03/2023", "02/04/2024")
+dated <- model(as_csv(two[order(two$t), ]))
+stopifnot(
+  table_named(dated, "Mudanças")$Mudança == "de 15/03/2023 a 02/04/2024",
+  grepl("Ordem dos momentos: 15/03/2023, 02/04/2024 (por data)", text_named(dated), fixed = TRUE)
+)
+
 # The classical analysis of variance, and Greenhouse and Geisser's correction as R has it.
 anova <- table_named(model(as_csv(visits), grupo = "g", metodo = "anova_medidas_repetidas"), "Testes")
 factors <- transform(visits, t = factor(t), id = factor(id))

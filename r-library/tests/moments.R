@@ -1,0 +1,22 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# Labels in their order, after where it comes from.
+cases <- list(
+  c("data", "03/06/2023", "05/12/2023", "10/01/2024"), c("data", "12/25/2023", "01/02/2024"),
+  c("data", "2023-12-01", "2024-03-15"), c("data", "dez/23", "jan/24", "mar/24"), c("data", "Mar 5, 2024", "Apr 2, 2024"),
+  c("data", "2 de fevereiro de 2024", "15 de janeiro de 2025"), c("data", "11/2023", "03/2024"),
+  c("duração", "Basal", "3 meses", "1 ano", "18 meses"), c("duração", "Baseline", "2 days", "6 weeks", "1 year"),
+  c("duração", "M0", "M6", "M12"), c("duração", "Mês 3", "Ano 1"), c("duração", "1 año", "1 año y 6 meses", "2 años"),
+  c("número", "T0", "T2", "T10"), c("número", "Baseline", "visita 2", "Visita 10")
+)
+for (case in cases) {
+  found <- tv_ordered_moments(rev(case[-1]))
+  found <- c(attr(found, "by"), levels(found))
+  if (!identical(found, case)) stop("found ", toString(found), "\nexpected ", toString(case))
+}
+
+# What says nothing of its order keeps the table's.
+for (case in list(c("pré", "pós"), c("pós", "pré"), c("T2 pós", "T1 pré"), c("40/40/2020", "1/1/2020"))) {
+  found <- tv_ordered_moments(case)
+  stopifnot(levels(found) == case, attr(found, "by") == "tabela")
+}
