@@ -7,6 +7,9 @@ export const ORG = 'Solvane · Mivo/Vostra'
  */
 export const DEFAULT_PORTAL_URL = portalOfThisStart() ?? 'https://portal.trevalion.example'
 export const CRAN_SITE = 'https://cran.r-project.org'
+export const PYTHON_SITE = 'https://www.python.org'
+/** PyTorch without what only graphics cards use. */
+export const PYTORCH_CPU_INDEX = 'https://download.pytorch.org/whl/cpu'
 export const OPENNEURO_SITE = 'https://openneuro.org'
 export const OPENNEURO_GRAPHQL = `${OPENNEURO_SITE}/crn/graphql`
 export const OPENNEURO_BUCKET = 's3://openneuro.org'

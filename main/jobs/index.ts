@@ -7,6 +7,7 @@ export {
 } from './environment'
 export { runJob, runRawR } from './executor'
 export {
+  clearJobTempDir,
   JOB_CONSOLE_FILE,
   JOB_INPUT_FILE,
   JOB_OUT_DIR,
@@ -14,6 +15,7 @@ export {
   JOB_RESULTS_FILE,
   JOB_SCRIPT_FILE,
   jobDirFor,
+  jobTempDir,
 } from './folders'
 export { handToJobs, type JobNeighbours } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'

@@ -2,7 +2,6 @@ import type { JobRecord } from '../../shared/jobs'
 import type { ModelStatus } from '../../shared/models'
 import { type IpcResult, success } from '../../shared/result'
 import type { FreezeCheckResult } from '../../shared/rigor'
-import { type PyInfo, withoutPython } from '../../shared/runtimes'
 
 /** What jobs need of capabilities that use jobs themselves, and therefore can't be imported here. */
 export interface JobNeighbours {
@@ -29,7 +28,6 @@ export interface JobNeighbours {
 }
 
 export interface Software {
-  python: PyInfo
   /** The names of the packages that the application needs. */
   rPackages: string[]
   pythonPackages: string[]
@@ -38,7 +36,7 @@ export interface Software {
 export const neighbours: JobNeighbours = {
   pythonPath: async () => null,
   cancelElsewhere: async () => false,
-  software: () => ({ python: withoutPython(), rPackages: [], pythonPackages: [] }),
+  software: () => ({ rPackages: [], pythonPackages: [] }),
   modelIds: () => [],
   volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),

@@ -95,7 +95,7 @@ function defaultLocations(platform: NodeJS.Platform): string[] {
   ]
 }
 
-function foldersIn(folder: string): string[] {
+export function foldersIn(folder: string): string[] {
   try {
     return readdirSync(folder, { withFileTypes: true })
       .filter((entry) => entry.isDirectory() || entry.isSymbolicLink())

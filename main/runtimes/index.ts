@@ -1,3 +1,4 @@
+export * from './cancel'
 export * from './packages'
 export * from './python'
 export * from './setup'

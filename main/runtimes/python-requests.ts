@@ -5,9 +5,9 @@ import { handToJobs } from '../jobs'
 import {
   cancelRuntimeJob,
   detectPython,
-  getPyInfo,
   installPython,
   PY_PACKAGES,
+  pythonForR,
   REQUIRED_PACKAGES,
   setPythonPath,
   setupManagedEnv,
@@ -16,10 +16,9 @@ import { listaDePacotes } from './package-requests'
 
 export function registrarPython(): void {
   handToJobs({
-    pythonPath: async () => (await detectPython()).pythonPath,
+    pythonPath: pythonForR,
     cancelElsewhere: cancelRuntimeJob,
     software: () => ({
-      python: getPyInfo(),
       rPackages: REQUIRED_PACKAGES.map(({ name }) => name),
       pythonPackages: PY_PACKAGES.map(({ name }) => name),
     }),

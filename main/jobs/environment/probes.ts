@@ -32,8 +32,8 @@ export const sondarR = remembered(askR, () => {
   ]
 })
 
-export const sondarPython = remembered(askPython, ({ libraries }) => [
-  textoDe(neighbours.software().python.pythonPath),
+export const sondarPython = remembered(askPython, async ({ libraries }) => [
+  textoDe(await neighbours.pythonPath()),
   ...libraries,
 ])
 
@@ -87,12 +87,11 @@ for nome in nomes:
 `
 
 async function askPython(): Promise<Probe> {
-  const { python, pythonPackages } = neighbours.software()
-  const { version, pythonPath } = python
+  const pythonPath = await neighbours.pythonPath()
   if (!pythonPath) return nothing('python', 'pacotes-python')
   const run = await captureChild(
     pythonPath,
-    ['-c', PYTHON_PROGRAM, JSON.stringify(nomesSeguros(pythonPackages))],
+    ['-c', PYTHON_PROGRAM, JSON.stringify(nomesSeguros(neighbours.software().pythonPackages))],
     {
       timeoutMs: TIMEOUT_MS,
       maxBytes: PYTHON_OUTPUT_BYTES,
@@ -103,7 +102,7 @@ async function askPython(): Promise<Probe> {
     log.warn('[ambiente] consulta ao Python falhou:', run.error?.message ?? run.stderr)
     return nothing('python', 'pacotes-python')
   }
-  const versao = found.get('python') || textoDe(version)
+  const versao = found.get('python') ?? ''
   found.delete('python')
   const lower = new Map([...found].map(([name, installedVersion]) => [name.toLowerCase(), installedVersion]))
   return {

@@ -7,17 +7,17 @@ import { createTurns, perHost } from '../../app'
  */
 export function remembered<T extends { unknown: string[] }>(
   ask: () => Promise<T>,
-  placesOf: (last: T) => string[],
+  placesOf: (last: T) => string[] | Promise<string[]>,
 ): () => Promise<T> {
   const state = perHost(() => ({ inTurn: createTurns(), last: null as { probe: T; mark: string } | null }))
   return () => {
     const current = state()
     return current.inTurn(async () => {
       const { last } = current
-      if (last && last.mark === (await markOf(placesOf(last.probe)))) return last.probe
+      if (last && last.mark === (await markOf(await placesOf(last.probe)))) return last.probe
       const probe = await ask()
       // What could not be asked is asked again.
-      current.last = probe.unknown.length > 0 ? null : { probe, mark: await markOf(placesOf(probe)) }
+      current.last = probe.unknown.length > 0 ? null : { probe, mark: await markOf(await placesOf(probe)) }
       return probe
     })
   }
