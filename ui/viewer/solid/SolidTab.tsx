@@ -127,7 +127,7 @@ function ClipPlane({ name, axis }: { name: (typeof AXES)[number]; axis: number }
       <span>
         {extent === undefined
           ? '—'
-          : t('volume3d.corte.posicao', { mm: length(pos * extent, 1), total: length(extent, 1) })}
+          : t('volume3d.corte.posicao', { mm: length(pos * extent, 1), total: length(extent, 0) })}
       </span>
       <IconButton
         size="sm"

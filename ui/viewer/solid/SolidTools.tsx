@@ -74,7 +74,7 @@ function Heading() {
   return (
     <span className="focus-plane roomy">
       <b>{t('volume3d.barra.titulo')}</b>{' '}
-      <span className="faint">
+      <span className="faint grid-size">
         {grade
           ? t('volume3d.barra.grade', { x: grade[0], y: grade[1], z: grade[2] })
           : t('estado.carregando')}
