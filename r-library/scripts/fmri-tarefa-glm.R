@@ -611,9 +611,13 @@ draw_voxel <- function(shown) {
   )
   graphics::lines(shown$times, shown$signal, col = "grey65")
   graphics::lines(shown$times, shown$model, col = tv_palette(1), lwd = 2.5)
+  named <- utils::head(conditions, 4)
+  # All entries are as wide as the widest; long names lose their middle.
+  room <- graphics::par("pin")[1] / (2 + length(named)) - 3.5 * graphics::par("cin")[1]
+  names <- vapply(named, function(name) tv_fit_text(name, 0.75 * room, cex = 0.75)$text, "")
   graphics::legend(
-    "top", c("sinal", "modelo", utils::head(conditions, 4)), col = c("grey65", tv_palette(1), utils::head(colours, 4)),
-    lwd = c(1.5, 2.5, rep(8, min(4, length(conditions)))), horiz = TRUE, bty = "n", cex = 0.75, inset = -0.06, xpd = NA
+    "top", c("sinal", "modelo", names), col = c("grey65", tv_palette(1), utils::head(colours, 4)),
+    lwd = c(1.5, 2.5, rep(8, length(named))), horiz = TRUE, bty = "n", cex = 0.75, inset = -0.06, xpd = NA
   )
 }
 
