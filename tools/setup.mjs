@@ -1,7 +1,7 @@
 // Puts on the machine and into this folder whatever is missing. Runs before any package is installed, so
 // it uses none.
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync, realpathSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -56,19 +56,20 @@ function nodePackagesComplete() {
 }
 
 function installSystemPackages(tests) {
-  const { use, test } = debianPackages()
-  const wanted = use.filter(({ commands }) => !commands.some(isOnPath)).flatMap(({ packages }) => packages)
+  const { use, r, test } = debianPackages()
+  const wanted = use.filter(({ commands }) => !commands.some(placeOf)).flatMap(({ packages }) => packages)
   if (!existsSync('/usr/bin/apt-get')) {
     if (wanted.length && process.platform === 'linux') {
       console.log(`Please install these with your system's package manager: ${wanted.join(', ')}`)
     }
     return
   }
-  const missing = notInstalled([...wanted, ...(tests ? test.flatMap(({ packages }) => packages) : [])])
+  const besides = [...(wanted.includes('r-base-core') || hasSystemR() ? r : []), ...(tests ? test : [])]
+  const missing = notInstalled([...wanted, ...besides.flatMap(({ packages }) => packages)])
   if (!missing.length) return
 
   const install = ['install', '--yes', '--no-install-recommends', ...missing]
-  if (process.getuid() !== 0 && !isOnPath('sudo')) {
+  if (process.getuid() !== 0 && !placeOf('sudo')) {
     return tellCommand(missing, `su -c "apt-get update && apt-get ${install.join(' ')}"`, tests)
   }
   console.log(`Installing with the system's package manager: ${missing.join(', ')}`)
@@ -90,7 +91,7 @@ function tellCommand(missing, command, tests) {
 }
 
 function debianPackages() {
-  const groups = { use: [], test: [] }
+  const groups = { use: [], r: [], test: [] }
   let group
   for (const line of readFileSync(join(root, 'tools/debian-packages.txt'), 'utf8').split('\n')) {
     const [first, ...commands] = line.replace(/#.*/, '').trim().split(/\s+/)
@@ -109,10 +110,18 @@ function notInstalled(packages) {
   return packages.filter((name) => !installed.has(name))
 }
 
-function isOnPath(command) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+/** Whether the first R that is found came with the system's package manager. */
+function hasSystemR() {
+  const place = placeOf('Rscript')
+  return place !== undefined && spawnSync('dpkg', ['--search', realpathSync(place)]).status === 0
+}
+
+/** Where on the search path a program lies. */
+function placeOf(command) {
+  const places = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, command))
+  return places.find((place) => {
     try {
-      accessSync(join(folder, command), constants.X_OK)
+      accessSync(place, constants.X_OK)
       return true
     } catch {
       return false

@@ -3,7 +3,9 @@
 //   node tools/smoke-test-scripts.mjs [--quick] [card …]
 //
 // The application reads these lines: the header with the number of cards, one line per card with its marker
-// (✓ passed, · not tried, ◐ an R package is missing, ✗ failed), and the reasons below "Falhas:".
+// (✓ passed; · not tried, for want of a sample or of what is named; ◐ an R package is missing; ✗ failed), and the
+// reasons below "Falhas:". To see all that a
+// card says and writes, run it alone with tools/run-card.mjs.
 import { execFileSync } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
@@ -12,8 +14,6 @@ import { fileURLToPath } from 'node:url'
 import { catalogEntry, readCards } from './cards.mjs'
 import { importSource } from './import-source.mjs'
 
-// Several cards run at once: more threads in each would only wait for each other.
-process.env.OPENBLAS_NUM_THREADS ??= '1'
 const { runCard, sampleFiles } = await importSource('tools/card-runner.ts')
 const quick = process.argv.includes('--quick')
 const wanted = process.argv.slice(2).filter((argument) => !argument.startsWith('--'))
@@ -43,19 +43,18 @@ async function tryCard(card) {
   const { packages = [], pythonPackages: modules = [] } = catalogEntry(card)
   const missing = packages.filter((name) => !installed.has(name))
   if (missing.length) return { marker: '◐', detail: missing.join(', ') }
-  if (modules.length && !pythonPackages) return { marker: '·', detail: 'falta o Python (TV_PYTHON)' }
+  if (modules.length && !pythonPackages) return { marker: '·', detail: 'Python' }
   const absent = modules.filter((name) => !pythonPackages.has(plainName(name)))
-  if (absent.length) return { marker: '·', detail: `falta no Python: ${absent.join(', ')}` }
+  if (absent.length) return { marker: '·', detail: `Python: ${absent.join(', ')}` }
   const samples = card.samples.filter((sample) => !(quick && sample.slow))
-  if (samples.length === 0)
-    return { marker: '·', detail: card.samples.length ? 'amostra demorada' : 'sem amostra' }
+  if (samples.length === 0) return { marker: '·', detail: card.samples.length ? 'amostra demorada' : '' }
   let seconds = 0
   for (const sample of samples) {
     const run = await runCard({ card, files: sampleFiles(sample), params: sample.params })
     seconds += run.seconds
-    const problem = problemOf(run)
-    if (problem) return { marker: '✗', detail: `${problem} (${run.folder})` }
     rmSync(run.folder, { recursive: true, force: true })
+    const problem = problemOf(run)
+    if (problem) return { marker: '✗', detail: problem.replace(/\s+/g, ' ') }
   }
   return { marker: '✓', detail: `${seconds.toFixed(1)} s` }
 }

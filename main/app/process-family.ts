@@ -22,6 +22,8 @@ export function killFamily(leader: number): void {
     )
     return
   }
+  // So that it starts nothing more while we look who belongs to it.
+  signalOne(-leader, 'SIGSTOP')
   const members = membersOf(leader)
   signalOne(-leader, 'SIGKILL')
   for (const member of members) signalOne(member, 'SIGKILL')

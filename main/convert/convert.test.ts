@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import { codeOf, paths, useHost } from '../app'
-import { convertFile, needsConversion } from '.'
+import { convertedFrom, convertFile, needsConversion } from '.'
 import { escolherLeitor } from './readers'
 import { resolverAlvo } from './target'
 
@@ -94,6 +94,7 @@ describe('a conversion with R', () => {
       data: { kind: 'signal', reader: 'teste', notes: ["medição 'a'.fif"], cached: false, meta: { n: 1 } },
     })
     expect(readdirSync(join(paths.cacheDir(), 'convertidos'))).toHaveLength(1)
+    expect(first.ok && (await convertedFrom(first.data.path))).toBe(source)
     expect(await convertFile(source)).toMatchObject({ ok: true, data: { cached: true } })
 
     utimesSync(source, 1, 1)

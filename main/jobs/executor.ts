@@ -39,10 +39,10 @@ export function runJob(request: JobRequest): Promise<IpcResult<JobRecord>> {
   )
 }
 
-/** Runs free R code as a job. */
-export function runRawR(code: string, label: string): Promise<IpcResult<StartedJob>> {
+/** Runs free R code as a job. Its time limit is twice that of all jobs, unless one is given. */
+export function runRawR(code: string, label: string, limitMs?: number): Promise<IpcResult<StartedJob>> {
   return envelope(
-    () => runFreeCode(code, label),
+    () => runFreeCode(code, label, limitMs),
     (error) => {
       const detalhe = messageOf(error)
       log.error('[R] Falha inesperada na execução direta:', detalhe)
@@ -94,7 +94,11 @@ async function runCard(request: JobRequest): Promise<JobRecord> {
   return getJob(record.id) ?? record
 }
 
-async function runFreeCode(code: string, label: string): Promise<StartedJob> {
+async function runFreeCode(
+  code: string,
+  label: string,
+  limitMs = getJobTimeoutMs() * FATOR_TEMPO_LIMITE_BRUTO,
+): Promise<StartedJob> {
   if (typeof code !== 'string' || !code.trim()) {
     throw new Refusal('CODIGO_VAZIO', t('erro.execucao_r.codigo_vazio'))
   }
@@ -103,7 +107,7 @@ async function runFreeCode(code: string, label: string): Promise<StartedJob> {
   const title = limparRotulo(label) ?? t('execucao_r.rotulo_padrao')
   const record = newRecord({ scriptId: SCRIPT_ID_R_DIRETO, scriptTitle: title, label: title })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code })
-  await queue(record, rscript, getJobTimeoutMs() * FATOR_TEMPO_LIMITE_BRUTO)
+  await queue(record, rscript, limitMs)
   log.info(`[R] Execução ${record.id}: ${title}`)
   return { jobId: record.id }
 }

@@ -63,7 +63,14 @@ export interface ScriptCall {
 export function scriptCall({ script, input, libDir }: ScriptCall) {
   return {
     argumentos: ['--no-save', '--no-restore', script, ...(input ? [input] : [])],
-    ambiente: { TV_LIB_DIR: libDir, ...(input && { TV_INPUT: input }) },
+    ambiente: {
+      TV_LIB_DIR: libDir,
+      ...(input && { TV_INPUT: input }),
+      // Of eight kinds of matrix work that analyses do, one gained from more threads. In the others these wait for each
+      // other: on a busy machine with 8 cores, 8 took up to 30 times the processor time of one, and longer.
+      // OMP_NUM_THREADS would also bind the networks that run in Python.
+      OPENBLAS_NUM_THREADS: '1',
+    },
   }
 }
 

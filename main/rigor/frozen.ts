@@ -98,7 +98,7 @@ export function conferirPesosDaAnalise(
 ): Promise<IpcResult<FreezeCheckResult>> {
   return envelope(async () => {
     const { id: modelId } = exigirModelo(modelo)
-    const projetos = projeto ? [exigirProjeto(projeto)] : projetosQueContem(modelId, inputFiles)
+    const projetos = projeto ? [exigirProjeto(projeto)] : await projetosQueContem(modelId, inputFiles)
     for (const id of projetos) {
       const check = await conferir(id, modelId, resumoDe)
       if (!check.ok) return check
@@ -108,10 +108,10 @@ export function conferirPesosDaAnalise(
 }
 
 /** Of the projects that froze a model, those to which some of these files belong. */
-function projetosQueContem(modelId: string, inputFiles: string[]): string[] {
+async function projetosQueContem(modelId: string, inputFiles: string[]): Promise<string[]> {
   const { projetos } = pesoEstaCongelado(modelId)
   if (projetos.length === 0) return []
-  const origins = origensDe(inputFiles)
+  const origins = await origensDe(inputFiles)
   return projetos.filter((id) => {
     const rootPath = findProject(id)?.rootPath
     // A link belongs to the folder where it lies, too.

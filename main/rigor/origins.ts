@@ -1,9 +1,10 @@
 import { relative, sep } from 'node:path'
 import { paths } from '../app'
+import { convertedFrom } from '../convert'
 import { getJob } from '../jobs'
 
-/** Where the data in these files come from: what a run has made comes from where that run's inputs do. */
-export function origensDe(files: string[]): string[] {
+/** The files from which these were made, by runs and conversions; or these themselves. */
+export async function origensDe(files: string[]): Promise<string[]> {
   const origins = new Set<string>()
   const seen = new Set<string>()
   const open = [...files]
@@ -12,7 +13,9 @@ export function origensDe(files: string[]): string[] {
     seen.add(path)
     const [id = ''] = relative(paths.jobsDir(), path).split(sep)
     const job = getJob(id)
+    const converted = await convertedFrom(path)
     if (job) open.push(...job.inputFiles)
+    else if (converted) open.push(converted)
     else origins.add(path)
   }
   return [...origins]

@@ -62,10 +62,11 @@ const SHOW = (value: string) =>
 cat('[[TV:ARTIFACT]]{"type":"metric","title":"soma","value":', ${value}, '}\\n', sep = "")`
 
 test('what a run read is known when all of it has been replaced', async () => {
-  const movement = put(join(root, 'movimento.tsv'), 'x')
-  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: movement } })
+  const header = put(join(root, 'noite.vhdr'), 'x')
+  const samples = put(join(root, 'noite.eeg'), 'x')
+  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: header } })
   expect(read('entradas.json')).toMatchObject({
-    arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: movement }],
+    arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: header }, { arquivo: samples }],
     alterados: [],
     tardio: false,
   })
@@ -112,11 +113,14 @@ test('frozen weights hold for the analyses of what lies in the project, prepared
     code: `source(Sys.getenv("TV_INPUT")); writeLines("1", file.path(.tv_input$output_dir, "a.csv"))`,
   })
   const prepared = join(job.jobDir, 'out', 'a.csv')
+  const converted = put(join(paths.cacheDir(), 'convertidos', 'k', 'a.csv'), '1')
+  put(join(dirname(converted), 'origem.json'), JSON.stringify(atlas))
   const elsewhere = put(join(root, 'a.csv'), '1')
   writeFileSync(weights, 'changed')
   for (const [file, code] of [
     [atlas, 'PESO_DIVERGENTE'],
     [prepared, 'PESO_DIVERGENTE'],
+    [converted, 'PESO_DIVERGENTE'],
     [elsewhere, undefined],
   ]) {
     const answer = await runJob({ scriptId: 'teste', inputFiles: [file!], params: {}, code: SHOW('1') })

@@ -317,13 +317,9 @@ draw_participants <- function(measures, subtype) {
   share <- paste0(
     "Componente ", 1:2, " (", round(100 * parts$sdev[1:2]^2 / sum(parts$sdev^2)), "% da variação)"
   )
+  tv_legend(paste("Subtipo", seq_along(colours)), colours, pch = 16)
   tv_frame(range(parts$x[, 1]), range(parts$x[, 2]), share[1], share[2])
   graphics::points(parts$x[, 1:2], pch = 16, col = grDevices::adjustcolor(colours[subtype], 0.6))
-  graphics::legend(
-    "topright", paste("Subtipo", seq_along(colours)), pch = 16, col = colours, bty = "n", cex = 0.85,
-    xpd = NA,
-    horiz = length(colours) < 5, inset = c(0, -0.06)
-  )
 }
 
 draw_tree <- function(tree, subtype) {

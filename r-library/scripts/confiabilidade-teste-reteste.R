@@ -65,7 +65,7 @@ analysis <- function() {
   tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ], interval))
   tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ], interval))
   tv_metric("Participantes", n)
-  tv_text("Resultado", report(found, icc, absolute, unit))
+  tv_text("Resultado", report(found, icc, absolute, ncol(measures), unit))
   tv_plot("Diferenças entre as medidas", draw(measures, sdc, unit))
   tv_table("Erro da medida", data.frame(
     Grandeza = c(icc, "SEM", "SDC95"), Unidade = c("", rep(if (is.null(unit)) "a da medida" else unit, 2)),
@@ -114,7 +114,7 @@ repeated_measures <- function(data) {
   measures
 }
 
-report <- function(found, icc, absolute, unit) {
+report <- function(found, icc, absolute, raters, unit) {
   with_unit <- function(value) paste0(tv_number(value), if (!is.null(unit)) paste0(" ", unit))
   sdc <- found[["sdc", "estimate"]]
   asked <- tv_param("diferenca")
@@ -132,10 +132,7 @@ report <- function(found, icc, absolute, unit) {
       " (SDC95)."
     ),
     if (absolute && is.finite(found[["sem", "low"]])) {
-      paste(
-        "Os intervalos do SEM e do SDC95 valem para estas sessões ou avaliadores; outros podem diferir mais entre si. O do",
-        "ICC conta com isso."
-      )
+      tv_other_raters("estas sessões ou avaliadores", raters)
     },
     if (asked > 0) {
       paste0(
@@ -154,12 +151,13 @@ draw <- function(measures, sdc, unit) {
   label <- function(text) paste0(text, if (!is.null(unit)) paste0(" (", unit, ")"))
   several <- ncol(differences) > 1
   graphics::par(mar = replace(graphics::par("mar"), 4, 6))
+  colours <- tv_palette(ncol(differences))
+  if (several) tv_legend(colnames(differences), colours, pch = 16)
   tv_frame(
     range(mean), range(differences, -sdc, sdc) * 1.05, label("Média do participante"),
     label(if (several) "Diferença para a primeira medida" else "Segunda medida − primeira")
   )
   graphics::abline(h = c(-sdc, sdc), lty = 2, col = tv_palette()[5])
-  colours <- tv_palette(ncol(differences))
   graphics::points(
     rep(mean, ncol(differences)), differences, pch = 16,
     col = grDevices::adjustcolor(colours[col(differences)], 0.5)
@@ -175,15 +173,7 @@ draw <- function(measures, sdc, unit) {
   side(c("+SDC95", "−SDC95"), c(sdc, -sdc), tv_palette()[5])
   shift <- colMeans(differences)
   graphics::abline(h = shift, col = colours, lwd = 1)
-  if (several) {
-    graphics::legend(
-      "topright", colnames(differences), pch = 16, col = colours, bty = "n", cex = 0.8, horiz = TRUE,
-      xpd = NA,
-      inset = c(0, -0.1)
-    )
-  } else {
-    side("média", shift, colours)
-  }
+  if (!several) side("média", shift, colours)
 }
 
 tv_run(analysis())

@@ -163,14 +163,13 @@ table_of <- function(powers, shares, units, segments) {
 # A bar for each channel, cut into its bands.
 draw_shares <- function(shares) {
   rows <- rev(seq_len(nrow(shares)))
-  graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+  colours <- tv_palette(ncol(shares))
+  tv_legend(colnames(shares), colours)
   tv_frame_rows(rownames(shares), c(0, 100), "Parte da potência (%)")
   ends <- t(apply(cbind(0, shares), 1, cumsum))
-  colours <- tv_palette(ncol(shares))
   for (band in seq_len(ncol(shares))) {
     graphics::rect(ends[, band], rows - 0.42, ends[, band + 1], rows + 0.42, col = colours[band], border = NA)
   }
-  tv_legend_above(colnames(shares), fill = colours, border = NA)
 }
 
 percent <- function(x) paste0(tv_number(x, 2), "%")

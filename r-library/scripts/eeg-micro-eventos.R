@@ -647,14 +647,13 @@ draw_rates <- function(rates, plan) {
   colours <- tv_palette(length(plan$kinds))
   tv_plot_rows("Taxa por canal", rowSums(values, na.rm = TRUE), "os canais com mais eventos", row = 0.15 + 0.1 * length(plan$kinds), function(shown) {
     values <- values[shown, , drop = FALSE]
-    graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+    tv_legend(PLURALS[plan$kinds], colours, pch = 14 + seq_along(plan$kinds))
     tv_frame_rows(rownames(values), c(0, max(values, 0.1, na.rm = TRUE)), "Eventos por minuto")
     for (k in seq_along(plan$kinds)) {
       heights <- rev(seq_len(nrow(values))) + 0.22 * ((length(plan$kinds) + 1) / 2 - k)
       graphics::segments(0, heights, values[, k], heights, col = colours[k], lwd = 2)
       graphics::points(values[, k], heights, col = colours[k], pch = 14 + k, cex = 0.9)
     }
-    tv_legend_above(PLURALS[plan$kinds], col = colours, pch = 14 + seq_along(plan$kinds))
   })
 }
 
@@ -682,7 +681,7 @@ draw_course <- function(events, plan, stages) {
   tv_plot("Eventos ao longo do registro", {
     # The stages stand above, but are drawn last, with the margins that the rates needed.
     if (nrow(stages)) graphics::layout(matrix(2:1), heights = c(1, 2.2))
-    graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+    tv_legend(PLURALS[plan$kinds], colours, lty = seq_along(plan$kinds))
     tv_frame(c(from, to) / unit, c(0, max(counts, 1, na.rm = TRUE)), if (hours) "Tempo (h)" else "Tempo (min)", "Eventos por minuto")
     for (k in seq_along(plan$kinds)) {
       graphics::lines(
@@ -690,7 +689,6 @@ draw_course <- function(events, plan, stages) {
         lty = k
       )
     }
-    tv_legend_above(PLURALS[plan$kinds], col = colours, lwd = 2, lty = seq_along(plan$kinds))
     if (nrow(stages)) draw_stages(plan$pieces, c(from, to), unit)
   }, paste0("Soma dos canais, em intervalos de ", if (width < 60) paste(width, "s") else paste(width / 60, "min"), "."))
 }

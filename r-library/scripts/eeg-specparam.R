@@ -318,14 +318,13 @@ draw_exponents <- function(table) {
     own <- table$Expoente[shown]
     lower <- table$`Expoente em 2/3 da faixa`[shown]
     heights <- rev(seq_along(shown))
-    graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+    tv_legend(c("faixa inteira", "dois terços mais baixos"), tv_palette(2), pch = c(16, 1))
     # Small differences stay small.
     tv_frame_rows(table$Canal[shown], range(own, lower, middle - 0.3, middle + 0.3), "Expoente")
     graphics::abline(v = middle, lty = 2, col = graphics::par("col.axis"))
     graphics::segments(own, heights, lower, heights, col = grDevices::adjustcolor(tv_palette(2)[2], 0.5))
     graphics::points(lower, heights, pch = 1, col = tv_palette(2)[2])
     graphics::points(own, heights, pch = 16, col = tv_palette(1))
-    tv_legend_above(c("faixa inteira", "dois terços mais baixos"), pch = c(16, 1), col = tv_palette(2))
   }, description = "A linha tracejada é a mediana. Pontos afastados do seu círculo dizem que o expoente depende da faixa.")
 }
 

@@ -161,7 +161,7 @@ draw_planes <- function(found, plan, trials, name, unit) {
     name, "; ", plan$compared, if (plan$how != "nenhuma") ": o que a resposta média acrescenta à potência total", "."
   ))
   chance <- by_chance(trials$count, 0.001)
-  tv_plot("Consistência da fase", draw_plane(time, plan, plane(found$planes$consistency), "", 2 * chance), paste0(
+  tv_plot("Consistência da fase", draw_plane(time, plan, plane(found$planes$consistency), "", min(1, 2 * chance)), paste0(
     name, "; sem o viés de ter poucas tentativas. 0: fase aleatória; 1: sempre a mesma. Ao acaso, um ponto em mil passa de ",
     tv_number(chance, 2), "."
   ))

@@ -80,9 +80,7 @@ analysis <- function() {
 
 read_percentiles <- function() {
   text <- tv_param("percentis")
-  # "2,5; 50; 97,5" has decimal commas.
-  parts <- strsplit(text, if (grepl(";", text)) "[;[:space:]]+" else "[,[:space:]]+")[[1]]
-  numbers <- suppressWarnings(as.numeric(sub(",", ".", parts, fixed = TRUE)))
+  numbers <- tv_listed_numbers(text)
   if (anyNA(numbers) || any(numbers < 0 | numbers > 100) || length(unique(numbers)) < 2) {
     tv_fail(
       "Os percentis de referência precisam ser dois ou mais números de 0 a 100, como “1, 25, 50, 75, 99”; ",
@@ -187,13 +185,10 @@ draw_densities <- function(densities, xlab, names = NULL) {
   share <- 100 * densities$share
   # A few bright voxels would press everything else to the left.
   filled <- apply(share, 1, max) > 0.01 * max(share)
-  room <- 1 + 0.15 * length(names)
-  tv_frame(range(densities$middle[filled]), c(0, room * max(share)), xlab, "Voxels de tecido (%)")
-  colours <- if (ncol(share) <= 5) tv_palette(5) else grDevices::adjustcolor(tv_palette(1), 0.4)
+  colours <- if (ncol(share) <= 5) tv_palette(ncol(share)) else grDevices::adjustcolor(tv_palette(1), 0.4)
+  if (!is.null(names)) tv_legend(names, colours, lty = 1)
+  tv_frame(range(densities$middle[filled]), c(0, max(share)), xlab, "Voxels de tecido (%)")
   graphics::matlines(densities$middle, share, lty = 1, lwd = 2, col = colours)
-  if (!is.null(names)) {
-    graphics::legend("topright", names, col = colours, lwd = 2, bty = "n", cex = 0.85)
-  }
 }
 
 tv_run(analysis())

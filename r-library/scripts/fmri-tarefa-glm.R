@@ -600,9 +600,10 @@ verdict <- function(runs, conditions, whole, peaks, unit) {
 }
 
 draw_voxel <- function(shown) {
-  tv_frame(range(shown$times), range(shown$signal, shown$model, na.rm = TRUE), "Tempo (s)", if (tv_param("escala") == "percentual") "Sinal (%)" else "Sinal")
   conditions <- unique(shown$events$label)
   colours <- tv_palette(2 + length(conditions))[-(1:2)]
+  tv_legend(c("sinal", "modelo", conditions), c("grey65", tv_palette(1), colours), lty = 1)
+  tv_frame(range(shown$times), range(shown$signal, shown$model, na.rm = TRUE), "Tempo (s)", if (tv_param("escala") == "percentual") "Sinal (%)" else "Sinal")
   low <- graphics::par("usr")[3]
   events <- shown$events
   graphics::segments(
@@ -611,14 +612,6 @@ draw_voxel <- function(shown) {
   )
   graphics::lines(shown$times, shown$signal, col = "grey65")
   graphics::lines(shown$times, shown$model, col = tv_palette(1), lwd = 2.5)
-  named <- utils::head(conditions, 4)
-  # All entries are as wide as the widest; long names lose their middle.
-  room <- graphics::par("pin")[1] / (2 + length(named)) - 3.5 * graphics::par("cin")[1]
-  names <- vapply(named, function(name) tv_fit_text(name, 0.75 * room, cex = 0.75)$text, "")
-  graphics::legend(
-    "top", c("sinal", "modelo", names), col = c("grey65", tv_palette(1), utils::head(colours, 4)),
-    lwd = c(1.5, 2.5, rep(8, length(named))), horiz = TRUE, bty = "n", cex = 0.75, inset = -0.06, xpd = NA
-  )
 }
 
 draw_design <- function(run) {

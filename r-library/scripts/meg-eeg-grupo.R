@@ -305,7 +305,6 @@ draw_courses <- function(plane, question, fit, found, at, statistic) {
   effect <- slice(fit$estimate)
   curves <- curves_of(plane, question, at)
   tv_plot("Médias gerais onde o efeito é mais forte", {
-    graphics::par(mar = replace(graphics::par("mar"), 3, 2))
     tv_draw_responses(names$time, curves$mean, curves$half, "Média dos participantes", found[, at[2]])
   }, paste0(
     place_name(plane, at), if (question$between) paste0(". As curvas são de ", paste(names$condition, collapse = " menos ")),

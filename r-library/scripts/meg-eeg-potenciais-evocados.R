@@ -406,7 +406,6 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
   half <- half * rep(stats::qt(0.975, responses$count - 1) / sqrt(responses$count), each = length(time))
   subject <- if (is.null(tested)) "resposta" else "diferença"
   tv_plot(paste("Canal com a maior", subject), {
-    graphics::par(mar = replace(graphics::par("mar"), 3, 2))
     tv_draw_responses(time, by_condition(responses$mean), half, ylab, tested$found[, channel], window)
   }, paste0(
     labels[channel], ". Faixa: intervalo de confiança de 95% da média. Fundo cinza: a janela do pico.",
@@ -419,7 +418,7 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
       tv_frame(range(time), range(responses$mean), "Tempo desde o evento (s)", ylab)
       graphics::abline(v = 0, col = graphics::par("col.axis"), lwd = 1)
       graphics::matlines(time, responses$mean[, , i], lty = 1, lwd = 1.2, col = grDevices::adjustcolor(tv_palette(2)[i], 0.6))
-      graphics::mtext(conditions[i], 3, 0.2, cex = 0.9 * graphics::par("cex"))
+      tv_name_part(conditions[i])
     }
   }, "Uma linha para cada canal.")
 

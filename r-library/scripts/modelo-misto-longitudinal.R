@@ -62,14 +62,16 @@ analysis <- function() {
   tv_plot("Evolução de cada participante", draw_courses(visits, result), told)
   forest <- result$changes
   label <- forest$who
-  if (!visits$numeric) label <- paste0(label, ifelse(nzchar(label), ": ", ""), sub("^de ", "", forest$when))
+  if (!visits$numeric) label <- paste0(label, ifelse(nzchar(label), ": ", ""), forest$time)
   if (nrow(forest) > 1) {
     tv_plot_rows(
       "Mudanças com IC 95%", abs(forest$estimate), "as maiores mudanças",
       function(shown) {
         tv_draw_intervals(
           label[shown], forest$estimate[shown], forest$low[shown], forest$high[shown],
-          paste("Mudança de", visits$outcome, if (visits$numeric) forest$when[1]), 0,
+          paste(
+            "Mudança de", visits$outcome, if (visits$numeric) forest$when[1] else paste("desde", levels(visits$data$time)[1])
+          ), 0,
           tv_palette()[1 + forest$difference[shown]]
         )
       },
@@ -564,19 +566,20 @@ draw_courses <- function(visits, result) {
   group <- if (visits$grouped) data$group else factor(rep("todos", nrow(data)))
   at <- if (!visits$numeric) seq_len(nlevels(data$time))
   margin <- if (visits$numeric) 0 else 0.2
+  colours <- tv_palette(nlevels(group))
+  # Groups are told apart without colour too: by their lines and points.
+  marks <- rep(c(16, 17, 15, 18, 8), length.out = nlevels(group))
+  if (visits$grouped) tv_legend(levels(group), colours, lty = seq_along(colours), pch = marks)
   tv_frame(
     range(place) + c(-margin, margin), range(data$value, result$means$low, result$means$high, na.rm = TRUE),
     visits$time, visits$outcome, at, if (!visits$numeric) levels(data$time)
   )
-  colours <- tv_palette(nlevels(group))
   for (rows in split(seq_along(place), data$subject)) {
     rows <- rows[order(place[rows])]
     graphics::lines(
       place[rows], data$value[rows], col = grDevices::adjustcolor(colours[group[rows[1]]], 0.3), lwd = 0.8
     )
   }
-  # Groups are told apart without colour too: by their lines and points.
-  marks <- rep(c(16, 17, 15, 18, 8), length.out = nlevels(group))
   width <- diff(range(place)) * 0.008
   for (i in seq_len(nlevels(group))) {
     means <- result$means[result$means$group == levels(group)[i], ]
@@ -584,13 +587,6 @@ draw_courses <- function(visits, result) {
     graphics::segments(x, means$low, x, means$high, col = colours[i], lwd = 2)
     graphics::lines(x, means$estimate, col = colours[i], lwd = 3, lty = i)
     graphics::points(x, means$estimate, col = colours[i], pch = marks[i], cex = 1.4)
-  }
-  if (visits$grouped) {
-    graphics::legend(
-      "topright", levels(group), col = colours, lty = seq_along(colours), pch = marks, lwd = 2, bty = "n", horiz = TRUE,
-      cex = 0.85, xpd = NA, inset = c(0, -0.06), seg.len = 3,
-      text.width = 1.2 * max(graphics::strwidth(levels(group), cex = 0.85))
-    )
   }
 }
 

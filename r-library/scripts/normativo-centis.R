@@ -25,8 +25,8 @@
 #'   média. Um sítio sem controles na referência fica sem centil.
 #' param: col_id | Identificador do participante | column |  | help=Opcional. Com várias linhas por
 #'   participante, são sorteados e deixados de fora participantes inteiros, e não linhas.
-#' param: centis | Centis das curvas | string | 5, 25, 50, 75, 95 | help=Separados por vírgula, com
-#'   ponto decimal, como em “2.5, 50, 97.5”. O primeiro e o último também servem para contar quem
+#' param: centis | Centis das curvas | string | 5, 25, 50, 75, 95 | help=Como em “5, 50, 95” ou,
+#'   com vírgula decimal, “2,5; 50; 97,5”. O primeiro e o último também servem para contar quem
 #'   está abaixo e acima. Um centil que a amostra não sustenta é marcado como cauda extrapolada.
 #' param: transformacao | Transformação da medida | select | nenhuma | options=nenhuma:Nenhuma, log:Logaritmo
 #'   (cauda longa à direita), raiz_cubica:Raiz cúbica (volumes e contagens), box_cox:Box-Cox
@@ -108,10 +108,9 @@ analysis <- function() {
 }
 
 asked_centiles <- function() {
-  typed <- trimws(strsplit(tv_param("centis"), "[,;]")[[1]])
-  centiles <- suppressWarnings(as.numeric(typed[nzchar(typed)]))
+  centiles <- tv_listed_numbers(tv_param("centis"))
   if (length(centiles) == 0 || anyNA(centiles) || any(centiles <= 0 | centiles >= 100)) {
-    tv_fail("Os centis precisam ser números entre 0 e 100, separados por vírgula, como em “5, 50, 95”.")
+    tv_fail("Os centis precisam ser números entre 0 e 100, como em “5, 50, 95” ou “2,5; 50; 97,5”.")
   }
   sort(unique(centiles))
 }

@@ -38,7 +38,8 @@ analysis <- function() {
   recording <- tv_brain_channels(tv_chosen_signal())
   channels <- recording$channels
   windows <- measure_windows(recording, function(share) tv_progress(85 * share, "Medindo os canais"))
-  table <- do.call(rbind, lapply(split(seq_len(nrow(channels)), tv_types_of(channels)), function(own) {
+  kinds <- split(seq_len(nrow(channels)), tv_types_of(channels))
+  table <- do.call(rbind, lapply(kinds, function(own) {
     judge(lapply(windows, function(values) values[, own, drop = FALSE]), channels[own, ])
   }))
   table <- table[match(channels$label, table$canal), ]
@@ -48,6 +49,15 @@ analysis <- function() {
     tv_warn(
       "Mais da metade dos canais parece sem relação com os outros. Com poucos eletrodos isso é comum: diminua a ",
       "correlação mínima antes de repor canais por este motivo."
+    )
+  }
+
+  alive <- table$`parado (% das janelas)` <= 50
+  few <- unlist(lapply(kinds, function(own) if (sum(alive[own]) < LEAST_COMPARED) own[alive[own]]))
+  if (length(few)) {
+    tv_warn(
+      "Com menos de ", LEAST_COMPARED, " canais do mesmo tipo não há com que comparar a amplitude e o ruído rápido, que não foram ",
+      "julgados em: ", tv_listed(channels$label[sort(few)]), ". Veja o registro desses canais antes de confiar neles."
     )
   }
 
@@ -63,11 +73,13 @@ analysis <- function() {
   shown <- setdiff(names(table), "unrelated")
   tv_table("Qualidade por canal", table[shown], paste(
     "Junte esta tabela ao registro no cartão “Higiene de M/EEG”. A amplitude é o desvio-padrão mediano das janelas de 1 s",
-    "entre 1 e 45 Hz, na unidade do canal; z é a distância à mediana dos canais do mesmo tipo."
+    "entre 1 e 45 Hz, na unidade do canal; z é a distância à mediana dos canais do mesmo tipo, em logaritmos para as amplitudes abaixo dela."
   ))
 }
 
 HUM <- c(50, 60)
+# Among fewer none can stand out from the quartiles.
+LEAST_COMPARED <- 4
 
 # What each second of each channel shows, as matrices with a row for each window: still and clipped (TRUE or FALSE),
 # spread (of the signal from 1 to 45 Hz), related (the highest correlation with another channel of its type), noise
@@ -171,7 +183,9 @@ judge <- function(windows, channels) {
   noise <- middle(windows$noise)
   hum <- 100 * middle(windows$hum)
   unrelated <- windows$related < tv_param("limite_correlacao")
+  # Amplitudes end at 0, so that in plain numbers none lies far below the others.
   z <- typical(spread)
+  z <- ifelse(z < 0, typical(log(spread)), z)
   z_noise <- typical(noise)
   over <- function(values, limit) !is.na(values) & is.finite(values) & values > limit
   severe <- cbind(
@@ -198,14 +212,21 @@ report <- function(table, severe, attention, windows) {
   reasons <- function(rows) paste0("• ", table$canal[rows], ": ", table$motivos[rows])
   number <- sum(severe)
   c(
-    if (number == 0) {
+    if (nrow(table) == 1) {
+      paste0(
+        "O canal ", table$canal, if (number) " tem falha grave:" else " não está parado nem saturado.",
+        if (!number) " Sem outros do mesmo tipo, além disso só se julga o zumbido da rede."
+      )
+    } else if (number == 0) {
       paste0("Nenhum dos ", nrow(table), " canais está ruim a ponto de precisar ser reposto.")
     } else {
       paste0(number, " de ", nrow(table), if (number == 1) " canais tem falha grave:" else " canais têm falhas graves:")
     },
     if (number) reasons(severe),
     if (any(attention)) c("Pedem atenção, e um filtro pode bastar:", reasons(attention)),
-    if (number > 0.2 * nrow(table)) {
+    if (nrow(table) == 1) {
+      if (number) "Sem outros canais ele não pode ser reposto."
+    } else if (number > 0.2 * nrow(table)) {
       "Com tantos canais marcados, a reposição inventaria boa parte do mapa: veja o registro antes de continuar."
     } else if (number) {
       paste0("Reponha-o", if (number > 1) "s", " no cartão de higiene antes de calcular uma referência média.")
@@ -221,7 +242,9 @@ draw_windows <- function(windows, table, shown) {
   state[windows$related[, shown] < tv_param("limite_correlacao")] <- 1
   state[windows$clipped[, shown]] <- 2
   state[windows$still[, shown]] <- 3
-  graphics::par(mar = replace(graphics::par("mar"), 3, 2))
+  tv_legend(
+    c("sem correlação", "saturado", "parado", "canal grave"), c(colours, graphics::par("fg")), pch = c(15, 15, 15, 17)
+  )
   tv_frame_rows(table$canal[shown], c(0, nrow(state)), "Tempo (s)")
   fill <- t(matrix(c("#00000012", colours)[state + 1], nrow(state)))
   heights <- rev(seq_along(shown))
@@ -230,9 +253,6 @@ draw_windows <- function(windows, table, shown) {
   }
   flagged <- table$classe[shown] == "grave"
   graphics::points(rep(nrow(state) * 1.012, sum(flagged)), heights[flagged], pch = 17, xpd = NA, cex = 0.7)
-  tv_legend_above(
-    c("sem correlação", "saturado", "parado", "canal grave"), fill = c(colours, NA), border = NA, pch = c(NA, NA, NA, 17)
-  )
 }
 
 tv_run(analysis())

@@ -31,6 +31,8 @@ export interface OpenDocument {
   path: string
   name: string
   kind: ImageKind
+  /** The file that it was converted from. */
+  original?: string
   /** The public dataset that the file was downloaded from. */
   datasetId?: string
 }

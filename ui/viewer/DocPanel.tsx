@@ -172,7 +172,11 @@ function DocViewer({ doc, path, kind, ...props }: DocViewerProps) {
   useEffect(() => () => onMark(null), [onMark])
 
   const viewer = viewerOf(kind, path)
-  return viewer ? <ShowPart key={path} part={viewer} props={{ path, ...props }} /> : <NaoExibivel doc={doc} />
+  return viewer ? (
+    <ShowPart key={path} part={viewer} props={{ path, original: doc.original ?? doc.path, ...props }} />
+  ) : (
+    <NaoExibivel doc={doc} />
+  )
 }
 
 function NaoExibivel({ doc: { path, name, kind } }: { doc: OpenDocument }) {

@@ -25,6 +25,8 @@ export type PanelMark = null | 'keep' | ({ unsaved: () => string } & Pick<Stake,
 export interface ViewerProps {
   /** Another path gives a new viewer: nothing of one file ever meets another. */
   path: string
+  /** The file that was opened: `path` may be what it was converted into. */
+  original: string
   attachment: DocAttachment | undefined
   displayed: boolean
   /** Behind another tab, and for a while behind another screen: what can be read again is worth no memory. */

@@ -1,4 +1,7 @@
-export { runCompatibilityCheck } from './compatibility'
+/** The R and Python packages: which there are, installing and updating them, and whether every card runs with them. */
+export { cancelCompatibilityCheck, runCompatibilityCheck } from './compatibility'
+export { installPackages } from './installation'
 export { checkUpdates, listPackages } from './inventory'
-export { checkPackages, installPackages, REQUIRED_PACKAGES } from './r-packages'
+export { checkPackages, missingFor } from './r-packages'
+export { REQUIRED_PACKAGES } from './required'
 export { updatePackages } from './updates'

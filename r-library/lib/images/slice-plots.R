@@ -17,8 +17,8 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 
-  below <- if (!is.null(scale)) 2.5 else if (!is.null(legend)) 1.8 else 0.5
-  graphics::par(mar = c(below, 0.5, 0.3, 0.5))
+  graphics::par(mar = c(if (!is.null(scale)) 2.5 else 0.5, 0.5, 0.3, 0.5))
+  if (!is.null(legend)) tv_legend(legend, rep(colours, length.out = length(legend)))
   space <- graphics::par("pin")
   columns <- which.max(vapply(seq_along(places), function(k) {
     min(space[1] / (k * size[1]), space[2] / (ceiling(length(places) / k) * size[2]))
@@ -47,13 +47,6 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
     }
   }
   if (!is.null(scale)) draw_scale(colours, scale, columns * size[1])
-  if (!is.null(legend)) {
-    graphics::legend(
-      columns * size[1] / 2, 0, legend, fill = rep(colours, length.out = length(legend)), border = NA,
-      bty = "n", horiz = TRUE,
-      xjust = 0.5, yjust = 1, xpd = NA, cex = 0.85, text.col = graphics::par("fg")
-    )
-  }
 }
 
 # Where places of the world (a row each, in mm) lie in a picture that tv_draw_slices() made of one axial slice, and how

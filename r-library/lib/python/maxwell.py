@@ -5,8 +5,8 @@ import os
 import tempfile
 import warnings
 
-# The matrices are small: on a busy machine with 8 cores, 8 threads took three times as long as 2.
-os.environ.setdefault('OPENBLAS_NUM_THREADS', '2')
+# The matrices are small: on a busy machine with 8 cores, 8 threads took three times as long as 2. R hands down 1.
+os.environ['OPENBLAS_NUM_THREADS'] = '2'
 
 import mne
 import numpy as np

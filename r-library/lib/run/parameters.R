@@ -78,8 +78,8 @@ tv_param_lgl <- function(name, default = FALSE) {
 tv_param_numbers <- function(name, counts) {
   text <- tv_param(name)
   if (is.null(text)) return(NULL)
-  # First each comma divides numbers; if that gives too many, commas are decimal.
-  for (divider in c("[,;[:space:]x×*]+", "[;[:space:]x×*]+")) {
+  # First each comma divides numbers; if that gives too many, commas are decimal, as they are beside a semicolon.
+  for (divider in c(if (!grepl(";", text)) "[,[:space:]x×*]+", "[;[:space:]x×*]+")) {
     parts <- strsplit(trimws(gsub("\u2212", "-", text)), divider)[[1]]
     numbers <- suppressWarnings(as.numeric(sub(",", ".", parts, fixed = TRUE)))
     if (length(numbers) %in% counts && all(is.finite(numbers))) return(numbers)
@@ -89,6 +89,14 @@ tv_param_numbers <- function(name, counts) {
     if (max(counts) > 1) " números separados por vírgula" else " número", "; veio “", text,
     "”. Corrija o valor e execute de novo."
   )
+}
+
+# The numbers of a text such as "2.5, 50, 97.5". Where semicolons or blanks divide them, as in "2,5; 50; 97,5", commas are
+# decimal. NA stands for what is no number.
+tv_listed_numbers <- function(text) {
+  divided <- grepl(";|[0-9][[:space:]]+[0-9]", text)
+  parts <- strsplit(trimws(text), if (divided) "[;[:space:]]+" else "[,[:space:]]+")[[1]]
+  suppressWarnings(as.numeric(sub(",", ".", parts, fixed = TRUE)))
 }
 
 # Attaches R packages that a card cannot do without.

@@ -26,6 +26,8 @@ tv_theme <- function() {
 # An empty plot with light lines at the axis marks, to draw into with points(), lines() and the like. Labels
 # carry their units. "at" and "labels" name the places of a categorical axis.
 tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL) {
+  # All in one place: nothing else to put on the axis.
+  if (diff(range(xlim)) == 0) xlim <- xlim[1] + c(-0.5, 0.5)
   marks <- pretty(ylim)
   marks <- marks[marks >= min(ylim) & marks <= max(ylim)]
   heights <- decimal_comma(marks)
@@ -51,6 +53,44 @@ tv_axis_titles <- function(xlab = "", ylab = "", line = 2.9) {
   graphics::title(xlab = x$text, cex.lab = x$size)
   y <- tv_fit_text(ylab, graphics::par("pin")[2])
   graphics::title(ylab = y$text, cex.lab = y$size, line = line)
+}
+
+# A legend above the plot that is drawn next, in as many lines as its names need. Their marks are lines ("lty"), points
+# ("pch") or both; without either, squares of the colours.
+tv_legend <- function(names, colours, lty = NULL, pch = if (is.null(lty)) 15 else NA) {
+  graphics::plot.new()
+  size <- 0.85
+  figure <- graphics::par("fin")
+  line <- 1.5 * graphics::strheight("0", "inches", cex = size) + 0.06
+  mark <- if (is.null(lty)) 0.2 else 0.45
+  room <- figure[1] - 0.2
+  letter <- max(graphics::strwidth(names, "inches", cex = size) / pmax(nchar(names), 1))
+  names <- short_names(names, floor((room - mark) / letter))
+  width <- mark + graphics::strwidth(names, "inches", cex = size)
+  row <- integer(length(names))
+  left <- numeric(length(names))
+  end <- 0
+  for (i in seq_along(names)) {
+    fits <- i > 1 && end + width[i] <= room
+    row[i] <- if (i == 1) 1 else row[i - 1] + !fits
+    left[i] <- if (fits) end else 0
+    end <- left[i] + width[i] + 0.25
+  }
+  widest <- tapply(left + width, row, max)
+  left <- left + (figure[1] - widest[row]) / 2
+  x <- function(inches) graphics::grconvertX(inches / figure[1], "nfc")
+  y <- graphics::grconvertY(1 - (row - 0.5) * line / figure[2], "nfc")
+  if (!is.null(lty)) graphics::segments(x(left), y, x(left + mark - 0.08), y, col = colours, lty = lty, lwd = 2.5, xpd = NA)
+  graphics::points(x(left + (mark - 0.08) / 2), y, pch = pch, col = colours, xpd = NA)
+  graphics::text(x(left + mark), y, names, adj = c(0, 0.5), cex = size, xpd = NA)
+  graphics::par(mai = replace(graphics::par("mai"), 3, max(row) * line + 0.08), new = TRUE)
+}
+
+# The name of one of several plots that stand beside one another, above it.
+tv_name_part <- function(name) {
+  fitted <- tv_fit_text(name, graphics::par("fin")[1] - 0.2, cex = 0.9)
+  middle <- graphics::grconvertX(0.5, "nfc")
+  graphics::mtext(fitted$text, 3, 0.2, at = middle, cex = 0.9 * fitted$size * graphics::par("cex"))
 }
 
 # A figure's height in inches: what surrounds its rows, the least for one row, and the most for all.
@@ -97,7 +137,8 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
     labels <- paste0(names(groups), "\nn = ", lengths(groups))
     tv_frame(c(0.5, length(groups) + 0.5), limits, "", ylab, seq_along(groups), labels)
   } else {
-    tv_frame_rows(paste0(cut_text(names(groups), 32), " (", lengths(groups), ")"), limits, ylab)
+    longest <- if (graphics::par("pin")[2] / length(groups) < TWO_LINES) 32 else 64
+    tv_frame_rows(paste0(short_names(names(groups), longest), " (", lengths(groups), ")"), limits, ylab)
   }
   if (!is.null(reference)) {
     line <- if (upright) list(h = reference) else list(v = reference)
@@ -133,7 +174,7 @@ tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, 
     high <- if (!is.null(high)) log10(high)
     reference <- if (!is.null(reference)) log10(reference)
   }
-  tv_frame_rows(cut_text(labels, 40), range(estimates, low, high, reference, finite = TRUE), xlab, ratios)
+  tv_frame_rows(labels, range(estimates, low, high, reference, finite = TRUE), xlab, ratios)
   if (!is.null(reference)) graphics::abline(v = reference, col = DIM, lwd = 1.5, lty = 2)
   if (!is.null(low)) graphics::segments(low, rows, high, rows, col = colours, lwd = 2)
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
@@ -159,8 +200,8 @@ tv_name_points <- function(x, y, names, above) {
 # what the colours mean beside the title.
 tv_draw_cells <- function(colours, text, note, strong = FALSE) {
   graphics::plot.new()
-  rows <- cut_text(rownames(colours), 32)
-  columns <- cut_text(colnames(colours), 32)
+  rows <- short_names(rownames(colours), 32)
+  columns <- short_names(colnames(colours), 32)
   room <- (graphics::par("fin") - c(1.5, 1.2)) / dim(t(colours))
   size <- min(0.85, 6 * room)
   width <- function(labels, ...) max(graphics::strwidth(labels, "inches", ...), 0.01)
@@ -219,7 +260,11 @@ tv_draw_histogram <- function(values, xlab, bars = 80, marks = NULL, ylab = "Con
 # With "ratios" it is drawn in decimal logarithms, and the axis names the ratios.
 tv_frame_rows <- function(labels, xlim, xlab, ratios = FALSE) {
   graphics::plot.new()
-  room <- max(graphics::strwidth(labels, "inches", cex = 0.85)) + 0.3
+  height <- graphics::par("pin")[2] / length(labels)
+  labels <- row_names(labels, height)
+  # Two lines in a low row are smaller.
+  size <- if (any(grepl("\n", labels))) min(0.85, 1.75 * height) else 0.85
+  room <- max(graphics::strwidth(labels, "inches", cex = size)) + 0.3
   graphics::par(mai = replace(graphics::par("mai"), 2, room), new = TRUE)
   graphics::plot.new()
   graphics::plot.window(xlim, c(0.5, length(labels) + 0.5))
@@ -228,7 +273,8 @@ tv_frame_rows <- function(labels, xlim, xlab, ratios = FALSE) {
   places <- if (ratios) log10(marks) else marks
   graphics::abline(v = places, col = LINE, lwd = 1)
   graphics::axis(1, places, if (ratios) vapply(marks, decimal_comma, "") else decimal_comma(marks), lwd = 0)
-  graphics::mtext(labels, 2, 0.5, at = rev(seq_along(labels)), col = INK, cex = 0.85 * graphics::par("cex"))
+  gap <- 0.12 * diff(ends) / graphics::par("pin")[1]
+  graphics::text(ends[1] - gap, rev(seq_along(labels)), labels, adj = c(1, 0.5), cex = size, xpd = NA)
   tv_axis_titles(xlab)
 }
 
@@ -241,6 +287,48 @@ ratio_marks <- function(ends) {
   }
   pretty(ends)
 }
+
+# Names of which none is longer than so many characters: where one is, they lose the words that all have in common at their
+# ends, and then their middle. Those that would look alike without it lose instead what they share.
+short_names <- function(names, length) {
+  if (!any(nchar(names) > length, na.rm = TRUE)) return(names)
+  names <- without_shared(names)
+  short <- cut_text(names, length)
+  for (own in split(seq_along(names), short)) short[own] <- cut_text(without_shared(names[own]), length)
+  short
+}
+
+without_shared <- function(names) {
+  if (length(unique(names)) < 2) return(names)
+  words <- regmatches(names, gregexpr("[^ _/]*[ _/]+|[^ _/]+$", names))
+  # Of the shortest one word is left.
+  most <- min(lengths(words)) - 1
+  if (most < 1) return(names)
+  shared <- function(end) {
+    parts <- matrix(vapply(words, end, character(most), most), most)
+    apply(parts == parts[, 1], 1, all)
+  }
+  first <- sum(cumprod(shared(utils::head)))
+  last <- min(sum(cumprod(rev(shared(utils::tail)))), most - first)
+  vapply(words, function(each) {
+    kept <- sub("[ _/]+$", "", paste(each[seq(first + 1, length(each) - last)], collapse = ""))
+    paste0(if (first) "…", kept, if (last) "…")
+  }, "")
+}
+
+# The names of rows so many inches high, in two lines where one is too short and there is room for two, if need be without
+# what all share.
+row_names <- function(names, height) {
+  for (whole in if (height >= TWO_LINES) list(names, without_shared(names))) {
+    lines <- lapply(whole, strwrap, LONGEST_NAME + 1)
+    if (all(lengths(lines) <= 2) && all(nchar(unlist(lines)) <= LONGEST_NAME)) return(vapply(lines, paste, "", collapse = "\n"))
+  }
+  short_names(names, LONGEST_NAME)
+}
+
+LONGEST_NAME <- 40
+# The height of a row in which two lines find room.
+TWO_LINES <- 0.3
 
 # Without its middle: names of one kind often differ at the end, where their units stand too.
 cut_text <- function(text, length) {

@@ -37,6 +37,8 @@ tv_response_clusters <- function(label, statistic, time) {
 tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = NULL) {
   limits <- range(means - half, means + half, 0)
   limits[1] <- limits[1] - 0.08 * diff(limits)
+  colours <- tv_palette(ncol(means))
+  tv_legend(colnames(means), colours, lty = c(1, 5)[seq_len(ncol(means))])
   # A hair wider, or the last mark falls off by a rounding error.
   tv_frame(range(time) + c(-1e-6, 1e-6), limits, "Tempo desde o evento (s)", ylab)
   ink <- graphics::par("fg")
@@ -44,7 +46,6 @@ tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = N
   bar <- function(from, to, low, high, colour) graphics::rect(from, low, to, high, col = colour, border = NA)
   if (!is.null(window)) bar(window[1], window[2], ends[1], ends[2], grDevices::adjustcolor(ink, 0.06))
   graphics::abline(v = 0, h = 0, col = graphics::par("col.axis"), lwd = 1)
-  colours <- tv_palette(ncol(means))
   for (i in seq_len(ncol(means))) {
     band <- c(means[, i] + half[, i], rev(means[, i] - half[, i]))
     graphics::polygon(c(time, rev(time)), band, col = grDevices::adjustcolor(colours[i], 0.2), border = NA)
@@ -55,7 +56,6 @@ tv_draw_responses <- function(time, means, half, ylab, found = FALSE, window = N
     half_step <- stats::median(diff(time)) / 2
     bar(time[found] - half_step, time[found] + half_step, limits[1], limits[1] + 0.025 * diff(limits), ink)
   }
-  tv_legend_above(colnames(means), col = colours, lwd = 2.2, lty = c(1, 5)[seq_len(ncol(means))])
 }
 
 # A row for each channel with its values over time in colours, from -limit (amber) over 0 (white) to limit (blue). A dark

@@ -33,7 +33,7 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
   graphics::lines(REACH * cos(turn), REACH * sin(turn), col = ink, lwd = 1.5)
   graphics::lines(c(-0.12, 0, 0.12), REACH * c(0.995, 1.1, 0.995), col = ink, lwd = 1.5)
   graphics::points(at[, 1], at[, 2], pch = 16, cex = ifelse(marks, 1, 0.35), col = ink)
-  graphics::mtext(title, 3, 0.2, cex = 0.9 * graphics::par("cex"))
+  tv_name_part(title)
 }
 
 # The head with a line between neighbours ("pairs" of rows of "places"), to see whether they make sense.

@@ -45,15 +45,6 @@ tv_draw_spectra <- function(frequency, power, ylab, log = TRUE, bands = tv_eeg_b
   graphics::title(xlab = "Frequência (Hz)", ylab = ylab)
 }
 
-# A legend in one line above the plot, in its middle; "..." are the marks, as legend() takes them. The plot leaves room for
-# it: par(mar) of 2 on that side.
-tv_legend_above <- function(labels, ...) {
-  frame <- graphics::par("usr")
-  graphics::legend(
-    mean(frame[1:2]), frame[4], labels, ..., bty = "n", horiz = TRUE, xjust = 0.5, yjust = 0, xpd = NA, cex = 0.85
-  )
-}
-
 # A bar to the right of a plot that tells which values its colours stand for, from the lowest to the highest. The plot
 # leaves room for it: par(mar) of 5 on that side.
 tv_draw_colour_bar <- function(colours, ends, unit) {

@@ -20,17 +20,21 @@ tv_survival_curve <- function(time, event, level = 0.95) {
 }
 
 # Such curves, by their names, with a mark where somebody was lost to follow-up. Below the axis stands how many are at
-# risk.
+# risk, in a row for each curve that begins with a piece of its line.
 tv_draw_survival <- function(curves, xlab) {
   end <- max(vapply(curves, function(curve) max(curve$time), 0))
   count <- length(curves)
   graphics::par(mar = replace(graphics::par("mar"), 1, 5.4 + count))
-  tv_frame(c(0, end), c(0, 1), xlab, "Proporção sem o evento")
   colours <- tv_palette(count)
+  if (count > 1) tv_legend(names(curves), colours, lty = seq_len(count))
+  tv_frame(c(0, end), c(0, 1), xlab, "Proporção sem o evento")
   marks <- pretty(c(0, end))
   marks <- marks[marks <= end]
   small <- 0.75 * graphics::par("cex")
   graphics::mtext("em risco", 1, 4.2, at = 0, adj = 1.1, cex = small)
+  frame <- graphics::par("usr")
+  line <- diff(frame[3:4]) / graphics::par("pin")[2] * graphics::par("mai")[1] / graphics::par("mar")[1]
+  left <- frame[1] - c(0.09, 0.03) * diff(frame[1:2])
   for (i in seq_len(count)) {
     curve <- curves[[i]]
     graphics::lines(c(0, curve$time), c(1, curve$survival), type = "s", col = colours[i], lty = i, lwd = 2.5)
@@ -38,15 +42,8 @@ tv_draw_survival <- function(curves, xlab) {
     graphics::points(curve$time[lost], curve$survival[lost], pch = 3, cex = 0.5, col = colours[i])
     at_risk <- c(curve$at_risk, 0)[findInterval(marks, curve$time, left.open = TRUE) + 1]
     graphics::mtext(at_risk, 1, 4.2 + i, at = marks, cex = small, col = colours[i])
-    graphics::mtext(
-      names(curves)[i], 1, 4.2 + i, at = graphics::par("usr")[1], adj = 1.2, cex = small, col = colours[i]
-    )
-  }
-  if (count > 1) {
-    graphics::legend(
-      "topright", names(curves), col = colours, lty = seq_len(count), lwd = 2.5, bty = "n", horiz = count < 5,
-      cex = 0.85, xpd = NA, inset = c(0, -0.06), seg.len = 3
-    )
+    height <- frame[3] - (4.7 + i) * line
+    if (count > 1) graphics::segments(left[1], height, left[2], height, lty = i, lwd = 2.5, col = colours[i], xpd = NA)
   }
 }
 

@@ -78,6 +78,9 @@ stopifnot(abs(cor(gap$`Idade (anos)`, gap[[3]])) < 1e-6, abs(sd(gap[[3]]) - 4) <
 refuses <- function(pattern, ..., table = "referencia.tsv") {
   expect_refusal(pattern, "normativo-centis", table, col_medida = "hipocampo (mL)", col_idade = "idade (anos)", ...)
 }
+typed <- card("referencia.tsv", col_medida = "hipocampo (mL)", col_idade = "idade (anos)", centis = "2,5; 50; 97,5")
+stopifnot(table_named(typed, "Conferência dos centis")$Centil == c(2.5, 50, 97.5))
+
 refuses("Rótulos da referência.*Controle, Paciente", col_referencia = "grupo")
 refuses("Ninguém em “grupo” tem o rótulo “HC”", col_referencia = "grupo", valor_referencia = "HC")
 refuses("ainda não tem o motor gamlss", motor = "gamlss")

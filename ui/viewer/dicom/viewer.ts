@@ -196,7 +196,7 @@ export function createDicom(path: string, colormap: ColormapName): Dicom {
         store.setState({ conversion: { state: 'idle' } })
         const name = baseName(result.path)
         const { openDoc, toast } = useStore.getState()
-        openDoc({ path: result.path, name, kind: tipoConvertido(result.kind) })
+        openDoc({ path: result.path, name, kind: tipoConvertido(result.kind), original: path })
         toast({
           kind: 'success',
           title: t('dicom.conversao.concluida'),

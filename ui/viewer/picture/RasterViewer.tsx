@@ -91,7 +91,7 @@ async function convert(path: string) {
   const result = unwrap(await api.img.convert(path))
   const { openDoc, toast } = useStore.getState()
   const arquivo = baseName(result.path)
-  openDoc({ path: result.path, name: arquivo, kind: tipoConvertido(result.kind) })
+  openDoc({ path: result.path, name: arquivo, kind: tipoConvertido(result.kind), original: path })
   toast({
     kind: 'success',
     title: now('raster.conversao.concluida'),

@@ -28,6 +28,8 @@ import { draggedWindow, initialWindow, type Range, windowBetween } from './windo
  */
 export interface VolumeView extends StoreApi<VolumeState> {
   readonly volume: NiftiVolume
+  /** The path of the file that was opened: the volume's own may be that of its conversion, in the cache. */
+  readonly original: string
   /** Those that have a picture, in the order of their names. */
   readonly planes: readonly Plane[]
   /** How each plane lies in its pane: the person's own turns only (see `withStartingTurn`). */
@@ -100,7 +102,12 @@ export interface PaneHandle {
 
 type Options = Pick<VolumeState, 'colormap' | 'interpolate' | 'showCrosshair'>
 
-export function createVolumeView(file: NiftiVolume, options: Options, ended: AbortSignal): VolumeView {
+export function createVolumeView(
+  file: NiftiVolume,
+  options: Options,
+  ended: AbortSignal,
+  original = file.filePath,
+): VolumeView {
   const volume = withoutGuesses(file)
   const planes = planesOf(volume)
   const store = createStore<VolumeState>(() => ({
@@ -135,6 +142,7 @@ export function createVolumeView(file: NiftiVolume, options: Options, ended: Abo
   const view: VolumeView = {
     ...store,
     volume,
+    original,
     planes,
     viewports: { axial: viewport(), coronal: viewport(), sagittal: viewport() },
     panes: {},

@@ -50,7 +50,7 @@ test('samples become labels, and those that a mask cannot hold are told', () => 
 
 test('only what was written counts as saved, and another mask takes the place of unsaved work when the person agrees', async () => {
   const written = backEnd({ dims: DIMS, data: Float32Array.of(0, 1011, 0, 0, 3, 3) })
-  const view = sampleView({ dims: DIMS })
+  const view = sampleView({ dims: DIMS, filePath: '/cache/1/t1.nii.gz' }, '/d/t1.mgz')
   const store = editorOf(view)
   await abrirMascara(view)
   expect(store.getState().estado!.segmentos.map(({ id, cor }) => [id, cor])).toEqual([

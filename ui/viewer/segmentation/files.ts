@@ -98,12 +98,15 @@ export async function gravarSegmentacao(view: VolumeView) {
   if (estatisticas(rotulos, dims, pixDims).length === 0) {
     return toast({ kind: 'warning', title: t('nifti.segmentacao.vazia') })
   }
-  const { filePath } = view.volume
+  const {
+    original,
+    volume: { filePath },
+  } = view
   try {
     const name = revisao?.sugestaoRevisao
       ? baseName(revisao.sugestaoRevisao)
       : `${stemOf(filePath)}_mascara.nii.gz`
-    const besideScan = filePath.slice(0, -baseName(filePath).length) + name
+    const besideScan = original.slice(0, -baseName(original).length) + name
     const destPath = await api.fs.saveDialog(besideScan, [{ name: 'NIfTI', extensions: ['nii', 'gz'] }])
     if (!destPath) return
     if (revisao && ehMesmoArquivo(destPath, revisao.proposta.caminho)) {

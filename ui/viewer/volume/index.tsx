@@ -45,7 +45,7 @@ type Opening =
   | { state: 'ready' | 'resting'; view: VolumeView }
 
 /** A volume in its three planes. */
-export function NiftiViewer({ path, resting, ...viewer }: ViewerProps) {
+export function NiftiViewer({ path, original, resting, ...viewer }: ViewerProps) {
   const { t } = useI18n()
   const [attempt, setAttempt] = useState(0)
   const [opening, setOpening] = useState<Opening>({ state: 'loading' })
@@ -53,12 +53,12 @@ export function NiftiViewer({ path, resting, ...viewer }: ViewerProps) {
   useEffect(() => {
     const ended = new AbortController()
     setOpening({ state: 'loading' })
-    openVolume(path, ended.signal).then(
+    openVolume(path, original, ended.signal).then(
       (view) => !ended.signal.aborted && setOpening({ state: 'ready', view }),
       (error) => !ended.signal.aborted && setOpening({ state: 'failed', reason: errorMessage(error) }),
     )
     return () => ended.abort()
-  }, [path, attempt])
+  }, [path, original, attempt])
 
   useRest(path, opening, setOpening, { resting, displayed: viewer.displayed })
 
@@ -99,7 +99,7 @@ export function NiftiViewer({ path, resting, ...viewer }: ViewerProps) {
   )
 }
 
-async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView> {
+async function openVolume(path: string, original: string, ended: AbortSignal): Promise<VolumeView> {
   const volume = unwrap(await api.img.nifti(path))
   const viewer = useShell.getState().settings?.viewer
   const options = {
@@ -107,7 +107,7 @@ async function openVolume(path: string, ended: AbortSignal): Promise<VolumeView>
     interpolate: viewer?.interpolate ?? true,
     showCrosshair: viewer?.showCrosshair ?? true,
   }
-  return createVolumeView(volume, options, ended)
+  return createVolumeView(volume, options, ended, original)
 }
 
 /** A volume that nobody needs for long leaves its voxels to the disk, until it is displayed again. */
@@ -147,7 +147,12 @@ function useRest(
   }, [path, opening, setOpening, displayed])
 }
 
-function Volume({ attachment, displayed, inUse, onMark }: Omit<ViewerProps, 'path' | 'resting'>) {
+function Volume({
+  attachment,
+  displayed,
+  inUse,
+  onMark,
+}: Omit<ViewerProps, 'path' | 'original' | 'resting'>) {
   const view = useView()
   const { timePoints } = view.volume
   const sideWidth = useViewState((state) => state.sideWidth)

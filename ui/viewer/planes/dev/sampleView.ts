@@ -35,7 +35,7 @@ export function sampleVolume({
   return { filePath, dims, timePoints: 1, header, stats, data } as unknown as NiftiVolume
 }
 
-export function sampleView(sample?: Sample): VolumeView {
+export function sampleView(sample?: Sample, original?: string): VolumeView {
   const options = { colormap: 'grayscale', interpolate: true, showCrosshair: true } as const
-  return createVolumeView(sampleVolume(sample), options, new AbortController().signal)
+  return createVolumeView(sampleVolume(sample), options, new AbortController().signal, original)
 }

@@ -33,7 +33,7 @@ export function outcomeOf(
   { proposta, parecer }: Pick<Review, 'proposta' | 'parecer'>,
   contagem: EditCounts,
 ): Outcome {
-  const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.volume.filePath }
+  const espaco = { dims, pixDims, rotulo: espacoDeclarado(view), origem: view.original }
   // Whoever deletes what was proposed refuses it, and the record must say so.
   const deleted = proposta.segmentos.filter(({ id }) => !segmentos.some((segment) => segment.id === id))
   const chosen = new Map(parecer.decisoes)
