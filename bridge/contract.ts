@@ -11,8 +11,8 @@ import type {
   MaskWriteReply,
   MaskWriteRequest,
   NiftiFrame,
-  NiftiVolume,
   RasterPicture,
+  StoredVolume,
   SurfaceMesh,
   SurfaceOverlay,
   SurfaceOverlayRequest,
@@ -125,7 +125,7 @@ export interface Requests {
   fsSaveDialog: Value<[defaultName: string, filters: FileFilter[] | null], string | null>
   fsWriteFile: Result<[path: string, data: string | ArrayBuffer | ArrayBufferView], WrittenFile>
 
-  imgNifti: Result<[path: string], NiftiVolume>
+  imgNifti: Result<[path: string], StoredVolume>
   imgNiftiVolume: Result<[path: string, timeIndex: number], NiftiFrame>
   imgDicomScan: Result<[path: string], DicomSeries[]>
   imgDicomFrame: Result<[path: string, frame: number | null], DicomFrame>

@@ -1,5 +1,8 @@
 import type { AppInfo } from '../shared/app'
 import type { FileFilter } from '../shared/files'
+import type { NiftiVolume } from '../shared/imaging'
+import { type IpcResult, success } from '../shared/result'
+import { withFloats } from '../shared/samples'
 import { CHANNELS, EVENTS, type EventKey } from './channels'
 import type { Events, Requests } from './contract'
 
@@ -138,7 +141,10 @@ export function createBridge({ invoke, on }: Transport) {
       onProgress: subscription('setupProgress'),
     },
     img: {
-      nifti: (path: string) => result('imgNifti', path),
+      nifti: async (path: string): Promise<IpcResult<NiftiVolume>> => {
+        const answer = await result('imgNifti', path)
+        return answer.ok ? success(withFloats(answer.data)) : answer
+      },
       niftiVolume: (path: string, timeIndex: number) => result('imgNiftiVolume', path, timeIndex),
       dicomScan: (path: string) => result('imgDicomScan', path),
       dicomFrame: (path: string, frame?: number | null) =>

@@ -48,6 +48,14 @@ export interface NiftiVolume {
   data: Float32Array
 }
 
+/** Numbers so few that a table can count each. */
+export type SmallSamples = Uint8Array | Int8Array | Int16Array | Uint16Array
+
+/** On its way to the page: small numbers stay as the file stores them. */
+export interface StoredVolume extends Omit<NiftiVolume, 'data'> {
+  data: Float32Array | SmallSamples
+}
+
 export interface NiftiFrame {
   data: Float32Array
 }

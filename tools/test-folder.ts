@@ -11,5 +11,6 @@ export default function setup(): () => void {
   process.env.OPENBLAS_NUM_THREADS ??= '1'
   const folder = mkdtempSync(join(tmpdir(), 'Lumacrest em avaliação '))
   process.env.TMPDIR = folder
-  return () => rmSync(folder, { recursive: true, force: true })
+  // A process that the last test has ended may still be writing into it.
+  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
 }

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute, normalize } from 'node:path'
 import type { DicomSeries } from '../../shared/imaging'
-import { type IpcResult, messageOf } from '../../shared/result'
-import { envelope, log, pause, Refusal, t } from '../app'
+import type { IpcResult } from '../../shared/result'
+import { envelope, fileReasonOf, log, pause, Refusal, t } from '../app'
 import { pseudonimoDe } from '../privacy'
 import { normalizarRotulo } from './naming'
 import type { DicomBidsPlan, PlannedParticipant, PlannedSeries } from './records'
@@ -52,7 +52,7 @@ async function checkFolder(folder: unknown): Promise<string> {
   }
   const pasta = normalize(folder.trim())
   const status = await stat(pasta).catch((error) => {
-    throw new Refusal('ENOENT', t('erro.dicombids.abrir_pasta_falhou', { detalhe: messageOf(error) }))
+    throw new Refusal('ENOENT', t('erro.dicombids.abrir_pasta_falhou', { detalhe: fileReasonOf(error) }))
   })
   if (!status.isDirectory()) throw new Refusal('ENOTDIR', t('erro.dicombids.nao_e_pasta'))
   return pasta
@@ -80,7 +80,7 @@ function planParticipant(
     try {
       rotuloSugerido = normalizarRotulo(pseudonimoDe(study, chave).pseudonimo).rotulo
     } catch (error) {
-      const aviso = t('dicombids.aviso.pseudonimo_falhou', { detalhe: messageOf(error) })
+      const aviso = t('dicombids.aviso.pseudonimo_falhou', { detalhe: fileReasonOf(error) })
       if (!avisos.includes(aviso)) avisos.push(aviso)
     }
   }

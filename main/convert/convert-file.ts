@@ -4,11 +4,22 @@ import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../../shared/convert'
 import { type IpcResult, messageOf } from '../../shared/result'
-import { emit, envelope, isPathInside, log, paths, Refusal, safeResolve } from '../app'
+import {
+  diskReason,
+  emit,
+  envelope,
+  fileReasonOf,
+  isPathInside,
+  log,
+  paths,
+  Refusal,
+  safeResolve,
+  t,
+} from '../app'
 import { detectR, gerarInputR, type RScript, rInstallUrl } from '../r'
 import { lerResultado, MANIFEST_FILE, MAX_TEXT } from './manifest'
 import { conversionsDir, writeOrigin } from './origin'
-import { escolherLeitor, type Reader } from './readers'
+import { escolherLeitor, labelOf, type Reader } from './readers'
 import { rodarLeitor } from './run-reader'
 import { resolverAlvo, stateBeside, type Target } from './target'
 
@@ -43,7 +54,7 @@ export function convertFile(
     () => convert(path, options),
     (error) => {
       log.error('[conversão] Falha inesperada:', error)
-      return new Refusal('conversao-falhou', `Não foi possível converter o arquivo: ${messageOf(error)}`)
+      return new Refusal('conversao-falhou', t('erro.conversao.falhou', { detalhe: fileReasonOf(error) }))
     },
   )
 }
@@ -67,7 +78,7 @@ async function convert(path: string, options: ConvertRequest): Promise<Conversio
       publish(conversion, {
         state: 'concluida',
         progress: 100,
-        message: 'Conversão reaproveitada do cache.',
+        message: t('conversao.do_cache'),
       })
       return cached
     }
@@ -119,7 +130,11 @@ function enqueue(conversion: Conversion, previous?: Promise<unknown>): Promise<C
   const { key, reader } = conversion
   const run = (async () => {
     await previous?.catch(() => {})
-    publish(conversion, { state: 'fila', progress: 0, message: `Preparando a conversão de ${reader.label}…` })
+    publish(conversion, {
+      state: 'fila',
+      progress: 0,
+      message: t('conversao.preparando', { formato: labelOf(reader) }),
+    })
     await takeSlot()
     try {
       return await executarConversao(conversion)
@@ -160,7 +175,7 @@ async function executarConversao(conversion: Conversion): Promise<ConversionResu
     progress = 100
     await runReader(conversion, script)
     const result = await lerResultado(conversion.folder, false)
-    publish(conversion, { state: 'concluida', progress, message: 'Conversão concluída.' })
+    publish(conversion, { state: 'concluida', progress, message: t('conversao.concluida') })
     return result
   } catch (error) {
     publish(conversion, { state: 'erro', progress, message: messageOf(error), level: 'error' })
@@ -170,7 +185,11 @@ async function executarConversao(conversion: Conversion): Promise<ConversionResu
 
 async function runReader(conversion: Conversion, script: RScript): Promise<void> {
   const { reader, folder } = conversion
-  publish(conversion, { state: 'executando', progress: 1, message: `Convertendo ${reader.label} com o R…` })
+  publish(conversion, {
+    state: 'executando',
+    progress: 1,
+    message: t('conversao.convertendo', { formato: labelOf(reader) }),
+  })
   log.info(`[conversão] ${reader.script}.R → ${folder}`)
   try {
     await rodarLeitor({
@@ -195,27 +214,21 @@ async function prepare({ target, reader, opcoes, folder }: Conversion): Promise<
   })
   const rscript = r?.available ? safeResolve(r.rscriptPath) : null
   if (!rscript || !(await stat(rscript).catch(() => null))?.isFile()) {
-    throw new Refusal(
-      'r-indisponivel',
-      `Este formato precisa do R para ser convertido, e o R não foi encontrado neste computador. Instale o R 4.0 ou superior a partir de ${rInstallUrl()} e, se já estiver instalado, indique o caminho do Rscript em Configurações › R.`,
-    )
+    throw new Refusal('r-indisponivel', t('erro.conversao.sem_r', { endereco: rInstallUrl() }))
   }
   const libDir = join(paths.rLibraryDir(), 'lib')
   const script = join(libDir, 'leitores', `${reader.script}.R`)
   if (!existsSync(script)) {
     throw new Refusal(
       'leitor-ausente',
-      `O leitor "${reader.script}.R" não foi encontrado na biblioteca R do aplicativo (${script}). Reinstale o Trevalion Lumacrest para restaurar os leitores.`,
+      t('erro.conversao.sem_leitor', { leitor: reader.script, caminho: script }),
     )
   }
   try {
     if (isPathInside(folder, paths.cacheDir())) await rm(folder, { recursive: true, force: true })
     await mkdir(folder, { recursive: true })
   } catch (error) {
-    throw new Refusal(
-      'cache-indisponivel',
-      `Não foi possível preparar a pasta de conversão: ${messageOf(error)}`,
-    )
+    throw new Refusal('cache-indisponivel', t('erro.conversao.pasta', { detalhe: diskReason(error) }))
   }
   // R code, whatever the file's extension says.
   const input = join(folder, 'entrada.json')
@@ -237,10 +250,7 @@ async function prepare({ target, reader, opcoes, folder }: Conversion): Promise<
     await writeFile(input, gerarInputR(values))
     await writeOrigin(folder, target.caminho)
   } catch (error) {
-    throw new Refusal(
-      'entrada-nao-gravada',
-      `Não foi possível gravar a entrada da conversão: ${messageOf(error)}`,
-    )
+    throw new Refusal('entrada-nao-gravada', t('erro.conversao.entrada', { detalhe: diskReason(error) }))
   }
   return { script, input, rscript }
 }

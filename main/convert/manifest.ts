@@ -1,9 +1,8 @@
 import { readFile, stat } from 'node:fs/promises'
 import { isAbsolute, join, resolve } from 'node:path'
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
-import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
-import { isPathInside, Refusal } from '../app'
+import { fileReasonOf, isPathInside, Refusal, t } from '../app'
 
 export const MANIFEST_FILE = 'conversao.json'
 const MAX_MANIFEST_BYTES = 8 * 1024 * 1024
@@ -18,28 +17,23 @@ export async function lerResultado(folder: string, cached: boolean): Promise<Con
   const manifest = await lerManifesto(join(folder, MANIFEST_FILE))
   const kind = KINDS.find((known) => known === manifest.kind)
   if (!kind) {
-    throw invalid(
-      `O manifesto da conversão declara um tipo inválido ("${manifest.kind}"). Tipos aceitos: nifti, signal, surface, raster e table.`,
-    )
+    throw invalid(t('erro.conversao.manifesto_tipo', { tipo: String(manifest.kind) }))
   }
   const arquivos = relativeFiles(manifest.files)
   const principal = arquivos.principal
-  if (!principal) throw invalid('O manifesto da conversão não indica o arquivo principal (files.principal).')
+  if (!principal) throw invalid(t('erro.conversao.manifesto_sem_principal'))
   const path = resolve(folder, principal)
   if (!isPathInside(path, folder)) {
-    throw invalid('O manifesto da conversão aponta para fora da pasta de saída.')
+    throw invalid(t('erro.conversao.manifesto_fora'))
   }
   if (!(await stat(path).catch(() => null))?.isFile()) {
-    throw new Refusal(
-      'conversao-incompleta',
-      `O arquivo principal da conversão ("${principal}") não foi gerado.`,
-    )
+    throw new Refusal('conversao-incompleta', t('erro.conversao.incompleta', { nome: principal }))
   }
   return {
     path,
     kind,
-    sourceFormat: textOf(manifest.sourceFormat) || 'formato não informado',
-    reader: textOf(manifest.reader) || 'leitor não informado',
+    sourceFormat: textOf(manifest.sourceFormat) || t('conversao.sem_formato'),
+    reader: textOf(manifest.reader) || t('conversao.sem_leitor'),
     notes: notesOf(manifest.notes),
     cached,
     meta: { ...(isRecord(manifest.meta) ? manifest.meta : {}), saidaDir: folder, arquivos },
@@ -48,19 +42,19 @@ export async function lerResultado(folder: string, cached: boolean): Promise<Con
 
 async function lerManifesto(path: string): Promise<Record<string, unknown>> {
   const missing = () => {
-    throw new Refusal('manifesto-ausente', 'A conversão ainda não foi gerada para este arquivo.')
+    throw new Refusal('manifesto-ausente', t('erro.conversao.nao_gerada'))
   }
   const file = await stat(path).catch(missing)
-  if (!file.isFile()) throw invalid('O manifesto da conversão não é um arquivo.')
-  if (file.size > MAX_MANIFEST_BYTES) throw invalid('O manifesto da conversão é grande demais.')
+  if (!file.isFile()) throw invalid(t('erro.conversao.manifesto_nao_e_arquivo'))
+  if (file.size > MAX_MANIFEST_BYTES) throw invalid(t('erro.conversao.manifesto_grande'))
   const text = await readFile(path, 'utf8').catch(missing)
   let parsed: unknown
   try {
     parsed = JSON.parse(text.replace(/^\uFEFF/, ''))
   } catch (error) {
-    throw invalid(`O manifesto da conversão está ilegível: ${messageOf(error)}`)
+    throw invalid(t('erro.conversao.manifesto_ilegivel', { detalhe: fileReasonOf(error) }))
   }
-  if (!isRecord(parsed)) throw invalid('O manifesto da conversão não é um objeto JSON.')
+  if (!isRecord(parsed)) throw invalid(t('erro.conversao.manifesto_nao_e_objeto'))
   return parsed
 }
 

@@ -1,8 +1,10 @@
-import { Refusal } from '../app'
+import type { Chave } from '../../shared/i18n'
+import { Refusal, t } from '../app'
 import type { Signature, Target } from './target'
 
 export interface Reader {
   script: string
+  /** A name, or the key of one that differs between the languages. */
   label: string
   /** Reads a file together with those beside it. */
   beside?: boolean
@@ -12,12 +14,12 @@ const READERS = {
   eeglab: { script: 'ler-eeglab', label: 'EEGLAB (.set/.fdt)' },
   fif: { script: 'ler-fif', label: 'Neuromag/Elekta FIFF (.fif)' },
   ctf: { script: 'ler-ctf', label: 'CTF MEG (.ds)' },
-  kit: { script: 'ler-kit-bti', label: 'KIT/Yokogawa e 4D/BTi' },
+  kit: { script: 'ler-kit-bti', label: 'conversao.formato.kit' },
   snirf: { script: 'ler-snirf', label: 'SNIRF / fNIRS' },
-  surface: { script: 'ler-superficie', label: 'Superfície cortical' },
-  volume: { script: 'converter-volume', label: 'Volume não-NIfTI' },
-  raster: { script: 'converter-raster', label: 'Imagem científica (TIFF)' },
-  dicom: { script: 'converter-dicom', label: 'DICOM comprimido', beside: true },
+  surface: { script: 'ler-superficie', label: 'conversao.formato.superficie' },
+  volume: { script: 'converter-volume', label: 'conversao.formato.volume' },
+  raster: { script: 'converter-raster', label: 'conversao.formato.imagem' },
+  dicom: { script: 'converter-dicom', label: 'conversao.formato.dicom', beside: true },
 } satisfies Record<string, Reader>
 type ReaderKey = keyof typeof READERS
 
@@ -56,10 +58,18 @@ const WITHOUT_READER = new Map([
   ['cnt', 'Neuroscan (.cnt)'],
   ['nwb', 'Neurodata Without Borders (.nwb)'],
   ['mefd', 'MEF3 (.mefd)'],
-  ['bdfz', 'BDF compactado (.bdfz)'],
+  ['bdfz', 'conversao.formato.bdfz'],
   ['mff', 'EGI (.mff)'],
   ['gdf', 'GDF (.gdf)'],
 ])
+
+export function labelOf({ label }: Reader): string {
+  return nameOf(label)
+}
+
+function nameOf(label: string): string {
+  return label.startsWith('conversao.') ? t(label as Chave) : label
+}
 
 /** Chooses by name, then by the file's first bytes, or refuses with the reason. */
 export function escolherLeitor(
@@ -70,10 +80,7 @@ export function escolherLeitor(
   if (options.dicomComprimido) return READERS.dicom
   if (target.diretorio) {
     if (ext === 'ds') return READERS.ctf
-    throw new Refusal(
-      'pasta-nao-suportada',
-      `"${nome}" é uma pasta. Só conjuntos CTF (.ds) são convertidos como pasta; para os demais formatos, escolha o arquivo diretamente.`,
-    )
+    throw new Refusal('pasta-nao-suportada', t('erro.conversao.e_pasta', { nome }))
   }
   if (nome.startsWith('c,rf')) return READERS.kit
 
@@ -81,7 +88,7 @@ export function escolherLeitor(
   if (formatLabel) {
     throw new Refusal(
       'formato-sem-leitor',
-      `O formato ${formatLabel} ainda não tem leitor em R nesta versão do Trevalion Lumacrest. Converta o arquivo para EDF+, BrainVision ou NIfTI e abra o resultado aqui.`,
+      t('erro.conversao.formato_sem_leitor', { formato: nameOf(formatLabel) }),
     )
   }
   const key =
@@ -90,16 +97,13 @@ export function escolherLeitor(
   if (!key) {
     throw new Refusal(
       'formato-nao-suportado',
-      `Não há leitor em R para ${ext ? `".${ext}"` : `"${nome}"`}. Os formatos convertidos são: EEGLAB, FIFF, CTF, KIT/4D, SNIRF, GIFTI/FreeSurfer, MGH/MGZ, NRRD, MINC, TIFF e DICOM comprimido.`,
+      t('erro.conversao.formato', { formato: ext ? `".${ext}"` : `"${nome}"` }),
     )
   }
   // The application reads SNIRF itself; the older fNIRS formats need R, also where MATLAB has stored them as HDF5.
   const isSnirf = key === 'snirf' && (ext === 'snirf' || (target.assinatura === 'hdf5' && ext !== 'nirs'))
   if (isSnirf && !options.forcarR) {
-    throw new Refusal(
-      'nativo',
-      `"${nome}" é lido diretamente pelo leitor nativo de fNIRS do aplicativo, que preserva mais informações do que a conversão em R.`,
-    )
+    throw new Refusal('nativo', t('erro.conversao.nativo', { nome }))
   }
   return READERS[key]
 }

@@ -1,6 +1,6 @@
 import type { LogLevel } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
-import { type Child, ENCERRAR_E_FORCAR, log, Refusal, startChild } from '../app'
+import { type Child, ENCERRAR_E_FORCAR, log, Refusal, startChild, t } from '../app'
 import { type RScript, readMarkedLine, scriptCommand } from '../r'
 import { textOf } from './manifest'
 
@@ -25,7 +25,7 @@ export async function rodarLeitor(run: ReaderRun): Promise<void> {
       onStderrLine: (line) => lines.take(line, true),
     })
   } catch (error) {
-    throw new Refusal('r-nao-iniciou', `Não foi possível iniciar o R: ${messageOf(error)}`)
+    throw new Refusal('r-nao-iniciou', t('erro.conversao.r_nao_iniciou', { detalhe: messageOf(error) }))
   }
   let timedOut = false
   const timer = setTimeout(() => {
@@ -37,23 +37,24 @@ export async function rodarLeitor(run: ReaderRun): Promise<void> {
   clearTimeout(timer)
 
   if (timedOut) {
-    throw new Refusal(
-      'tempo-limite',
-      'A conversão ultrapassou o tempo limite de 15 minutos e foi interrompida. Arquivos muito grandes podem exigir recorte prévio no R.',
-    )
+    throw new Refusal('tempo-limite', t('erro.conversao.tempo_limite'))
   }
   if (end.error) {
     log.error('[conversão] Falha ao executar o R:', end.error)
-    throw new Refusal('r-nao-iniciou', `Falha ao executar o R: ${end.error.message}`)
+    throw new Refusal('r-nao-iniciou', t('erro.conversao.r_falhou', { detalhe: end.error.message }))
   }
   if (end.code === 0) return
   // What the reader says of the file is no failure of R.
   if (end.code !== null && lines.errorMessage) throw new Refusal('leitor-falhou', lines.errorMessage)
-  const how = end.signal ? `sinal ${end.signal}` : `código ${end.code ?? '?'}`
-  const detail = lines.errorMessage || lines.errorLines.slice(-6).join(' | ')
+  const como = end.signal
+    ? t('erro.conversao.sinal', { sinal: end.signal })
+    : t('erro.conversao.codigo', { codigo: end.code ?? '?' })
+  const detalhe = lines.errorMessage || lines.errorLines.slice(-6).join(' | ')
   throw new Refusal(
     'leitor-falhou',
-    `O leitor em R falhou (${how})${detail ? `: ${detail}` : ' sem mensagem de erro. Verifique o registro do aplicativo.'}`,
+    detalhe
+      ? t('erro.conversao.leitor_falhou', { como, detalhe })
+      : t('erro.conversao.leitor_mudo', { como }),
   )
 }
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { open, readdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { Refusal, safeResolve } from '../app'
+import { Refusal, safeResolve, t } from '../app'
 
 const SIGNATURE_BYTES = 1024
 const STATUS_AT_ONCE = 256
@@ -23,13 +23,13 @@ export interface Target {
 
 export async function resolverAlvo(path: unknown): Promise<Target> {
   const caminho = safeResolve(path)
-  if (!caminho) throw new Refusal('caminho-invalido', 'Caminho de arquivo inválido.')
+  if (!caminho) throw new Refusal('caminho-invalido', t('erro.conversao.caminho'))
   const nome = basename(caminho)
   let status: Stats
   try {
     status = await stat(caminho)
   } catch {
-    throw new Refusal('arquivo-inexistente', `O arquivo "${caminho}" não foi encontrado.`)
+    throw new Refusal('arquivo-inexistente', t('erro.conversao.ausente', { caminho }))
   }
   const ext = extensionOf(nome)
   if (status.isDirectory()) {
@@ -45,9 +45,9 @@ export async function resolverAlvo(path: unknown): Promise<Target> {
     }
   }
   if (!status.isFile()) {
-    throw new Refusal('arquivo-invalido', `"${nome}" não é um arquivo comum e não pode ser convertido.`)
+    throw new Refusal('arquivo-invalido', t('erro.conversao.nao_e_arquivo', { nome }))
   }
-  if (status.size === 0) throw new Refusal('arquivo-vazio', `O arquivo "${nome}" está vazio.`)
+  if (status.size === 0) throw new Refusal('arquivo-vazio', t('erro.conversao.vazio', { nome }))
   return {
     caminho,
     nome,

@@ -46,14 +46,29 @@ function gravar(job: JobRecord, registro: InputsRecord): InputsRecord {
   return registro
 }
 
-/** The state of each file that a run reads: its inputs, and what its parameters name. */
+/** What analyses read by themselves beside a file of the same name. */
+const BESIDE: [file: RegExp, endings: string[]][] = [
+  [/\.nii(\.gz)?$/i, ['.json', '.tsv', '.bval', '.bvec']],
+  [/\.vhdr$/i, ['.eeg', '.dat', '.seg', '.avg', '.vmrk']],
+  [/\.hdr$/i, ['.img']],
+  [/\.img$/i, ['.hdr']],
+  [/\.set$/i, ['.fdt']],
+]
+
+/** The state of each file that a run reads: its inputs, what lies beside them, and what its parameters name. */
 export async function marcasDasEntradas({ inputFiles, params }: JobRecord): Promise<Map<string, string>> {
   const inputs = new Set(inputFiles.map(caminhoDe).filter(Boolean))
-  const named = Object.values(params).flat().map(caminhoDe).filter(Boolean)
+  const given = Object.values(params).flat().map(caminhoDe).filter(Boolean)
+  const named = [...given, ...[...inputs, ...given].flatMap(besideOf)]
   const found = await Promise.all(
     [...new Set([...inputs, ...named])].map(async (path) => [path, await marcaDe(path)] as const),
   )
   return new Map(found.filter(([path, marca]) => marca || inputs.has(path)))
+}
+
+function besideOf(path: string): string[] {
+  const [file, endings] = BESIDE.find(([pattern]) => pattern.test(path)) ?? []
+  return file && endings ? endings.map((ending) => path.replace(file, ending)) : []
 }
 
 export function exigirExecucao(id: unknown) {

@@ -62,10 +62,11 @@ const SHOW = (value: string) =>
 cat('[[TV:ARTIFACT]]{"type":"metric","title":"soma","value":', ${value}, '}\\n', sep = "")`
 
 test('what a run read is known when all of it has been replaced', async () => {
-  const movement = put(join(root, 'movimento.tsv'), 'x')
-  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: movement } })
+  const header = put(join(root, 'noite.vhdr'), 'x')
+  const samples = put(join(root, 'noite.eeg'), 'x')
+  const { job, read } = await run({ code: SHOW('1'), params: { arquivo: header } })
   expect(read('entradas.json')).toMatchObject({
-    arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: movement }],
+    arquivos: [{ arquivo: atlas, bytes: 1 }, { arquivo: header }, { arquivo: samples }],
     alterados: [],
     tardio: false,
   })

@@ -2,7 +2,7 @@
 
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
-import { envelope, log, Refusal, t } from '../app'
+import { envelope, fileReasonOf, log, Refusal, t } from '../app'
 import { parseBrainVision } from './brainvision'
 import { convertedReader } from './converted'
 import { parseEdfOrBdf } from './edf'
@@ -37,13 +37,13 @@ async function parseByName(path: string): Promise<SignalSource> {
 }
 
 function openFailed(error: unknown): Refusal {
-  const detalhe = messageOf(error)
-  log.error('[sinais] Falha ao abrir:', detalhe)
+  const detalhe = fileReasonOf(error)
+  log.error('[sinais] Falha ao abrir:', messageOf(error))
   return new Refusal('signal-open-failed', t('erro.sinal.abrir_falhou', { detalhe }))
 }
 
 function windowFailed(error: unknown): Refusal {
-  const detalhe = messageOf(error)
-  log.error('[sinais] Falha ao ler a janela:', detalhe)
+  const detalhe = fileReasonOf(error)
+  log.error('[sinais] Falha ao ler a janela:', messageOf(error))
   return new Refusal('signal-window-failed', t('erro.sinal.janela_falhou', { detalhe }))
 }

@@ -3,10 +3,9 @@ import { readdir, stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { IpcResult } from '../../shared/result'
 import type { FileEntry } from '../../shared/workspace'
-import { envelope, isPathInside, log, Refusal, requireAnswers } from '../app'
+import { envelope, fileReasonOf, isPathInside, log, Refusal, requireAnswers, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { byName, classifyFile, directoryEntry, IGNORED_NAMES, mapInGroups, statOrNull } from './classify'
-import { fileReasonOf } from './file-reason'
 import { findProject } from './projects'
 
 /** One folder of a project; nothing outside the project's root is ever shown. */
@@ -17,7 +16,7 @@ export function listFiles(projectId: string, subPath?: string): Promise<IpcResul
     const folder = folderIn(root, typeof subPath === 'string' ? subPath : '')
     const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
       log.warn('[workspace] falha ao listar', folder, fileReasonOf(error))
-      throw new Refusal('EREAD', `Não foi possível listar a pasta: ${fileReasonOf(error)}`)
+      throw new Refusal('EREAD', t('erro.arquivo.listar', { detalhe: fileReasonOf(error) }))
     })
     const described = await mapInGroups(entries, (entry) => describe(folder, entry, root))
     return described.filter((entry) => entry !== null).sort(compareEntries)
@@ -26,22 +25,22 @@ export function listFiles(projectId: string, subPath?: string): Promise<IpcResul
 
 function rootOf(projectId: unknown): string {
   if (typeof projectId !== 'string' || !projectId.trim()) {
-    throw new Refusal('EINVAL', 'Identificador de projeto inválido.')
+    throw new Refusal('EINVAL', t('erro.projeto.identificador'))
   }
   const project = findProject(projectId)
-  if (!project) throw new Refusal('ENOPROJECT', 'Projeto não encontrado.')
+  if (!project) throw new Refusal('ENOPROJECT', t('erro.projeto.ausente'))
   return requireAbsolutePath(project.rootPath)
 }
 
 function folderIn(root: string, subPath: string): string {
   if (subPath.includes('\0')) {
-    throw new Refusal('EINVAL', 'Caminho inválido: contém caracteres proibidos.')
+    throw new Refusal('EINVAL', t('erro.arquivo.caminho_caracteres'))
   }
   const folder = resolve(root, subPath)
   // Judged on real paths, so a link that leads out of the project is refused too.
   if (folder === root || isPathInside(folder, root)) return folder
   log.warn('[workspace] tentativa de acesso fora da raiz do projeto', folder)
-  throw new Refusal('EOUTSIDE', 'Caminho fora da pasta do projeto.')
+  throw new Refusal('EOUTSIDE', t('erro.projeto.fora'))
 }
 
 async function describe(folder: string, entry: Dirent, root: string): Promise<FileEntry | null> {
@@ -67,11 +66,11 @@ export function statFile(path: string): Promise<IpcResult<FileEntry>> {
   const describePath = async () => {
     const place = requireAbsolutePath(path)
     const entry = await entryOf(place, await stat(place))
-    if (!entry) throw new Refusal('ENOTFILE', 'O caminho informado não é um arquivo comum.')
+    if (!entry) throw new Refusal('ENOTFILE', t('erro.arquivo.incomum'))
     return entry
   }
   return envelope(
     describePath,
-    (error) => new Refusal('EREAD', `Não foi possível ler o arquivo: ${fileReasonOf(error)}`),
+    (error) => new Refusal('EREAD', t('erro.arquivo.ler', { detalhe: fileReasonOf(error) })),
   )
 }

@@ -4,11 +4,20 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { IpcResult } from '../../shared/result'
 import { lista, trimmed } from '../../shared/values'
 import type { Project, ProjectCreateRequest } from '../../shared/workspace'
-import { chooseFolder, createStore, dataOf, diskReason, envelope, log, Refusal, t } from '../app'
+import {
+  chooseFolder,
+  createStore,
+  dataOf,
+  diskReason,
+  envelope,
+  fileReasonOf,
+  log,
+  Refusal,
+  t,
+} from '../app'
 import { limparCongelamento } from '../rigor'
 import { requireAbsolutePath } from './absolute-path'
 import { statOrNull } from './classify'
-import { fileReasonOf } from './file-reason'
 
 interface State {
   projects: unknown
@@ -77,15 +86,15 @@ export function createProject(request: ProjectCreateRequest): Promise<IpcResult<
 
 async function register(request: ProjectCreateRequest): Promise<Project> {
   if (typeof request !== 'object' || request === null) {
-    throw new Refusal('EINVAL', 'Dados do projeto inválidos.')
+    throw new Refusal('EINVAL', t('erro.projeto.dados'))
   }
   const rootPath = requireAbsolutePath(request.rootPath)
   const folder = await statOrNull(rootPath)
   if (!folder) {
     log.warn('[workspace] pasta do projeto inacessível', rootPath)
-    throw new Refusal('ENOENT', 'A pasta informada não existe ou não pôde ser lida.')
+    throw new Refusal('ENOENT', t('erro.projeto.pasta_ausente'))
   }
-  if (!folder.isDirectory()) throw new Refusal('ENOTDIR', 'O caminho informado não é uma pasta.')
+  if (!folder.isDirectory()) throw new Refusal('ENOTDIR', t('erro.arquivo.nao_e_pasta'))
   const isBids = await isBidsFolder(rootPath)
 
   const registered = readState().find((project) => resolve(project.rootPath) === rootPath)
@@ -98,7 +107,7 @@ async function register(request: ProjectCreateRequest): Promise<Project> {
   const description = trimmed(request.description)
   const project: Project = {
     id: randomUUID(),
-    name: (trimmed(request.name) || basename(rootPath) || 'Projeto sem nome').slice(0, 160),
+    name: (trimmed(request.name) || basename(rootPath) || t('erro.projeto.sem_nome')).slice(0, 160),
     rootPath,
     ...(description ? { description: description.slice(0, 2000) } : {}),
     datasetId: trimmed(request.datasetId) || null,
@@ -109,7 +118,7 @@ async function register(request: ProjectCreateRequest): Promise<Project> {
   const failed = saveEntries([...storedEntries(), project])
   if (failed) {
     log.error('[workspace] falha ao salvar projeto', fileReasonOf(failed))
-    throw new Refusal('EIO', 'Não foi possível salvar o projeto no disco.')
+    throw new Refusal('EIO', t('erro.projeto.nao_salvo'))
   }
   log.info('[workspace] projeto criado', project.id, rootPath, ...(isBids ? ['(BIDS)'] : []))
   return project
@@ -145,9 +154,9 @@ async function unfreeze(id: string): Promise<void> {
 
 export function importProject(): Promise<IpcResult<Project | null>> {
   return envelope(async () => {
-    const rootPath = await chooseFolder('Selecione a pasta do projeto').catch((error) => {
+    const rootPath = await chooseFolder(t('erro.projeto.escolher_pasta')).catch((error) => {
       log.error('[workspace] falha ao abrir o seletor de pastas', fileReasonOf(error))
-      throw new Refusal('EDIALOG', 'Não foi possível abrir o seletor de pastas.')
+      throw new Refusal('EDIALOG', t('erro.projeto.seletor'))
     })
     return rootPath === null ? null : register({ rootPath, name: basename(rootPath) })
   })

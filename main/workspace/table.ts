@@ -2,9 +2,8 @@ import { isUtf8 } from 'node:buffer'
 import { open, stat } from 'node:fs/promises'
 import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
-import { envelope, log, pause, Refusal, readAt } from '../app'
+import { envelope, fileReasonOf, log, pause, Refusal, readAt, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
-import { fileReasonOf } from './file-reason'
 import { utf8Of } from './utf16'
 
 const MAX_TABLE_BYTES = 50 * 1024 * 1024
@@ -37,14 +36,14 @@ export function readTable(path: string, maxRows?: number): Promise<IpcResult<Tab
     () => read(requireAbsolutePath(path), limit),
     (error) => {
       log.warn('[workspace] falha ao ler tabela', path, fileReasonOf(error))
-      return new Refusal('EREAD', `Não foi possível ler a tabela: ${fileReasonOf(error)}`)
+      return new Refusal('EREAD', t('erro.arquivo.ler_tabela', { detalhe: fileReasonOf(error) }))
     },
   )
 }
 
 async function read(path: string, maxRows: number): Promise<TableData> {
   const file = await stat(path)
-  if (!file.isFile()) throw new Refusal('ENOTFILE', 'O caminho informado não é um arquivo.')
+  if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
   const cut = file.size > MAX_TABLE_BYTES
   if (cut) {
     const mb = (file.size / 1024 / 1024).toFixed(1)
@@ -52,7 +51,7 @@ async function read(path: string, maxRows: number): Promise<TableData> {
   }
   const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
   if (bytes.subarray(0, 8192).includes(0)) {
-    throw new Refusal('EBINARY', 'O arquivo não parece ser uma tabela de texto (conteúdo binário).')
+    throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
   }
   const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows)
   return cut ? { ...table, truncated: true } : table
@@ -91,7 +90,7 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  */
 async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
-  if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', 'O arquivo está vazio.')
+  if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line that tells Excel the separator is no part of the table.
   const told = /^sep=([^\r\n])(\r\n?|\n|$)/i.exec(text.toString('latin1', 0, 8))
   const bytes = told ? text.subarray(told[0].length) : text
@@ -118,7 +117,7 @@ async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
     totalRows++
     if (totalRows % 512 === 0) await pause.ifDue()
   }
-  if (!header) throw new Refusal('EHEADER', 'Não foi possível identificar o cabeçalho da tabela.')
+  if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   return {
     columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
     rows: await typedRows(rows, header.length, separator),

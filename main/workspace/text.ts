@@ -1,8 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { IpcResult } from '../../shared/result'
-import { envelope, log, Refusal } from '../app'
+import { envelope, fileReasonOf, log, Refusal, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
-import { fileReasonOf } from './file-reason'
 import { decoderFor, readStart } from './table'
 
 const DEFAULT_BYTES = 400_000
@@ -19,14 +18,14 @@ export function readText(path: string, maxBytes?: number): Promise<IpcResult<str
     () => read(requireAbsolutePath(path), limit),
     (error) => {
       log.warn('[workspace] falha ao ler texto', path, fileReasonOf(error))
-      return new Refusal('EREAD', `Não foi possível ler o arquivo: ${fileReasonOf(error)}`)
+      return new Refusal('EREAD', t('erro.arquivo.ler', { detalhe: fileReasonOf(error) }))
     },
   )
 }
 
 async function read(path: string, limit: number): Promise<string> {
   const file = await stat(path)
-  if (!file.isFile()) throw new Refusal('ENOTFILE', 'O caminho informado não é um arquivo.')
+  if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
   const bytes = await readStart(path, Math.min(file.size, limit))
   if (file.size <= limit) return decodeText(bytes)
   return `${decodeText(withoutPartialCharacter(bytes))}\n\n… (arquivo truncado)`

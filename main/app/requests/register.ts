@@ -2,6 +2,7 @@ import type { CHANNELS, RequestKey } from '../../../bridge/channels'
 import type { Requests } from '../../../bridge/contract'
 import type { AuthStatus } from '../../../shared/account'
 import { failure, type IpcFailure, type IpcResult, messageOf } from '../../../shared/result'
+import { fileReasonOf } from '../file-reason'
 import { log } from '../logger'
 import { currentHost } from '../platform'
 import { codeOf, Refusal } from '../refusal'
@@ -43,7 +44,7 @@ export function registrarResult<C extends string>(
 }
 
 function falhaDe(erro: unknown): IpcFailure {
-  const error = messageOf(erro).trim() || t('erro.ipc.falha_generica')
+  const error = fileReasonOf(erro).trim() || t('erro.ipc.falha_generica')
   const code = codeOf(erro)
   return code ? { ok: false, error, code } : { ok: false, error }
 }

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { DicomFrame } from '../../../shared/imaging'
-import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, log, pause, Refusal, t } from '../../app'
+import type { IpcResult } from '../../../shared/result'
+import { envelope, fileReasonOf, log, pause, Refusal, t } from '../../app'
 import { type DataSet, findElement, TAG_PIXEL_DATA, type TagKey } from './data-set'
 import { decodeFrame } from './decode-frame'
 import { parseNumber, splitMultiValue, tagNumber, tagText } from './elements'
@@ -25,14 +25,14 @@ export function readDicomFrame(path: string, frameIndex = 0): Promise<IpcResult<
     return withFile(filePath, size, (file) => readFrame(file, basename(filePath), frameIndex))
   }
   return envelope(read, (error) => {
-    const values = { arquivo: basename(path), detalhe: messageOf(error) }
+    const values = { arquivo: basename(path), detalhe: fileReasonOf(error) }
     return new Refusal('DICOM_INVALIDO', t('erro.dicom.interpretacao_falhou', values))
   })
 }
 
 async function checkFile(path: string): Promise<number> {
   const status = await statusOf(path).catch((error) => {
-    const values = { arquivo: basename(path), detalhe: messageOf(error) }
+    const values = { arquivo: basename(path), detalhe: fileReasonOf(error) }
     throw new Refusal('ACESSO_NEGADO', t('erro.dicom.abertura_falhou', values))
   })
   if (!status.isFile()) throw new Refusal('TIPO_INVALIDO', t('erro.dicom.nao_e_arquivo'))
@@ -79,7 +79,7 @@ async function readFrame(file: OpenFile, arquivo: string, frameIndex: number): P
     }
   } catch (error) {
     if (error instanceof Refusal) throw error
-    const values = { arquivo, detalhe: messageOf(error) }
+    const values = { arquivo, detalhe: fileReasonOf(error) }
     throw new Refusal('DECODIFICACAO_FALHOU', t('erro.dicom.decodificacao_falhou', values))
   }
 }

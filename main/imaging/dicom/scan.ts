@@ -1,7 +1,7 @@
 import { basename, dirname, extname } from 'node:path'
 import type { DicomSeries } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, idiomaAtual, log, Refusal, t } from '../../app'
+import { envelope, fileReasonOf, idiomaAtual, log, Refusal, t } from '../../app'
 import { collectBeside, collectFromDir, type DicomCandidate, type ScanLimits } from './candidates'
 import { statusOf, withFile } from './files'
 import { dataSetOfFrame } from './functional-groups'
@@ -24,7 +24,7 @@ export function scanDicom(pathOrDir: string, limits?: ScanLimits): Promise<IpcRe
   return envelope(
     () => scan(sanitizePath(pathOrDir), limits),
     (error) => {
-      const values = { pasta: basename(pathOrDir), detalhe: messageOf(error) }
+      const values = { pasta: basename(pathOrDir), detalhe: fileReasonOf(error) }
       return new Refusal('LEITURA_FALHOU', t('erro.dicom.listagem_falhou', values))
     },
   )
@@ -58,7 +58,7 @@ async function scan(path: string, limits?: ScanLimits): Promise<DicomSeries[]> {
 
 async function checkIsFolder(path: string): Promise<boolean> {
   const status = await statusOf(path).catch((error) => {
-    const values = { arquivo: basename(path), detalhe: messageOf(error) }
+    const values = { arquivo: basename(path), detalhe: fileReasonOf(error) }
     throw new Refusal('ACESSO_NEGADO', t('erro.dicom.acesso_falhou', values))
   })
   if (!status.isDirectory() && !status.isFile()) {

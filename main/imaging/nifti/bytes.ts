@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
 import { messageOf } from '../../../shared/result'
-import { codeOf, formatSize, pause, Refusal, readAt } from '../../app'
+import { codeOf, formatSize, pause, Refusal, readAt, t } from '../../app'
 import { accessError, emptyError, READER_TEXTS, type SourceTexts } from './source-texts'
 
 const GZIP_HEAD_BYTES = 256 * 1024
@@ -47,7 +47,7 @@ export async function readMaybeGzipped(
   if (size > NIFTI_MAX_BYTES) {
     throw new Refusal(
       'TOO_LARGE',
-      `O arquivo tem ${formatSize(size)} e ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador. Recorte o volume ou reduza a resolução antes de abrir.`,
+      t('erro.nifti.grande_demais', { tamanho: formatSize(size), limite: formatSize(NIFTI_MAX_BYTES) }),
     )
   }
   if (size === 0) throw emptyError(path, READER_TEXTS)
@@ -122,39 +122,48 @@ function isGzip(bytes: Buffer): boolean {
 }
 
 async function inflate(file: FileHandle, expected: number, enough: number, name: string): Promise<Buffer> {
-  let content: Buffer = Buffer.allocUnsafeSlow(expected)
+  // An inflater writes on in the same memory while there is room: with room for all, nothing is copied.
+  const chunkSize = Math.max(expected, STEP_BYTES) + 1
+  const pieces: Buffer[] = []
   let length = 0
   try {
-    const stored = file.createReadStream({ start: 0, highWaterMark: STEP_BYTES, autoClose: false })
+    const stored = file.createReadStream({ start: 0, highWaterMark: STEP_BYTES / 4, autoClose: false })
     // What goes wrong reaches the loop. Leaving it early ends both streams, which is no failure.
-    for await (const piece of pipeline(stored, createGunzip({ chunkSize: STEP_BYTES }), () => {})) {
-      if (length + piece.length > NIFTI_MAX_BYTES) {
+    for await (const piece of pipeline(stored, createGunzip({ chunkSize }), () => {})) {
+      pieces.push(piece)
+      length += piece.length
+      if (length > NIFTI_MAX_BYTES) {
         throw new Refusal(
           'TOO_LARGE',
-          `O volume descompactado ultrapassa o limite de ${formatSize(NIFTI_MAX_BYTES)} aceito pelo visualizador.`,
+          t('erro.nifti.descompactado_grande', { limite: formatSize(NIFTI_MAX_BYTES) }),
         )
       }
-      if (length + piece.length > content.length) content = await enlarged(content, length)
-      piece.copy(content, length)
-      length += piece.length
       if (length >= enough) break
     }
   } catch (error) {
     const damaged = codeOf(error)?.startsWith('Z_')
     if (!damaged) throw error
-    throw new Refusal(
-      'GZIP_FAILED',
-      `Não foi possível descompactar "${name}". O arquivo .gz pode estar corrompido ou incompleto.`,
-    )
+    throw new Refusal('GZIP_FAILED', t('erro.nifti.gz_danificado', { nome: name }))
   }
-  return content.subarray(0, length)
+  return joined(pieces, length)
 }
 
-async function enlarged(content: Buffer, length: number): Promise<Buffer> {
-  const larger = Buffer.allocUnsafeSlow(Math.min(content.length * 2 + STEP_BYTES, NIFTI_MAX_BYTES))
-  for (let at = 0; at < length; at += 16 * STEP_BYTES) {
-    content.copy(larger, at, at, Math.min(at + 16 * STEP_BYTES, length))
-    await pause.ifDue()
+async function joined(pieces: Buffer[], length: number): Promise<Buffer> {
+  const first = pieces[0] ?? Buffer.alloc(0)
+  let end = first.byteOffset
+  const adjoin = pieces.every((piece) => {
+    const follows = piece.buffer === first.buffer && piece.byteOffset === end
+    end += piece.length
+    return follows
+  })
+  if (adjoin) return Buffer.from(first.buffer as ArrayBuffer, first.byteOffset, length)
+  const content = Buffer.allocUnsafeSlow(length)
+  let at = 0
+  for (const piece of pieces) {
+    for (let from = 0; from < piece.length; from += 16 * STEP_BYTES) {
+      at += piece.copy(content, at, from, from + 16 * STEP_BYTES)
+      await pause.ifDue()
+    }
   }
-  return larger
+  return content
 }

@@ -1,8 +1,8 @@
-import { Refusal } from '../../app'
+import { Refusal, t } from '../../app'
+
+const BINARY = 1
 
 const DATATYPE_NAMES = new Map([
-  [0, 'desconhecido'],
-  [1, 'binário (1 bit)'],
   [2, 'uint8'],
   [4, 'int16'],
   [8, 'int32'],
@@ -35,24 +35,21 @@ const BYTES_PER_VOXEL = new Map([
 ])
 
 export function datatypeName(code: number): string {
-  return DATATYPE_NAMES.get(code) ?? `código ${code}`
+  if (code === 0) return t('erro.nifti.tipo_desconhecido')
+  if (code === BINARY) return t('erro.nifti.tipo_binario')
+  return DATATYPE_NAMES.get(code) ?? t('erro.nifti.tipo_codigo', { codigo: code })
 }
 
 export function bytesPerVoxelOrFail(code: number): number {
-  return BYTES_PER_VOXEL.get(code) ?? refuse(datatypeName(code))
+  return BYTES_PER_VOXEL.get(code) ?? refuse(code)
 }
 
-function refuse(name: string): never {
-  throw new Refusal('UNSUPPORTED_DATATYPE', refusal(name))
+function refuse(code: number): never {
+  throw new Refusal('UNSUPPORTED_DATATYPE', refusal(code, datatypeName(code)))
 }
 
-function refusal(name: string): string {
-  if (name.startsWith('rgb')) {
-    return `Este volume é colorido (${name}), com um trio/quarteto de bytes por voxel. Volumes coloridos ainda não são exibidos pelo visualizador, que trabalha com valores escalares (intensidade por voxel). Converta o arquivo para um tipo escalar, como float32, antes de abrir.`
-  }
-  if (name.startsWith('complex')) {
-    return `Este volume guarda números complexos (${name}), que ainda não são exibidos. Extraia a magnitude ou a fase antes de abrir.`
-  }
-  if (name.startsWith('binário')) return 'Volumes binários de 1 bit por voxel ainda não são suportados.'
-  return `Tipo de dado não suportado no cabeçalho NIfTI: ${name}. São aceitos uint8, int8, int16, uint16, int32, uint32, int64, uint64, float32 e float64.`
+function refusal(code: number, tipo: string): string {
+  if (tipo.startsWith('rgb')) return t('erro.nifti.colorido', { tipo })
+  if (tipo.startsWith('complex')) return t('erro.nifti.complexo', { tipo })
+  return code === BINARY ? t('erro.nifti.binario') : t('erro.nifti.tipo', { tipo })
 }

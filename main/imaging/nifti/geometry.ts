@@ -1,5 +1,5 @@
 import type { Affine, NiftiHeaderInfo, Row4, Triple } from '../../../shared/imaging'
-import { formatSize, Refusal } from '../../app'
+import { formatSize, Refusal, t } from '../../app'
 import { bytesPerVoxelOrFail, datatypeName } from './datatypes'
 import { NIFTI1_HEADER_SIZE, NIFTI2_HEADER_SIZE, type NiftiParsedHeader } from './header'
 
@@ -57,7 +57,12 @@ export function computeGeometry(
     const shape = [nx, ny, nz, ...(frames > 1 ? [frames] : [])].join('×')
     throw new Refusal(
       'TRUNCATED',
-      `O arquivo está truncado: são esperados ${formatSize(needed)} de dados de imagem (${shape} voxels de ${datatypeName(header.datatypeCode)}), mas há apenas ${formatSize(available)} disponíveis.`,
+      t('erro.nifti.truncado', {
+        esperado: formatSize(needed),
+        forma: shape,
+        tipo: datatypeName(header.datatypeCode),
+        disponivel: formatSize(available),
+      }),
     )
   }
   return { nx, ny, nz, voxelsPerVolume, totalVolumes: frames, bytesPerVoxel, dataOffset }
@@ -70,7 +75,7 @@ function offsetInImageFile({ voxOffset }: NiftiParsedHeader, needed: number, ima
 
 function offsetInSingleFile({ voxOffset, version }: NiftiParsedHeader): number {
   if (Number.isNaN(voxOffset)) {
-    throw new Error('o campo "vox_offset", que diz onde começam os dados, não é um número.')
+    throw new Error(t('erro.nifti.sem_inicio'))
   }
   const headerSize = version === 1 ? NIFTI1_HEADER_SIZE : NIFTI2_HEADER_SIZE
   const extensionFlag = 4

@@ -47,17 +47,14 @@ export function parseHeader(
   const { version, littleEndian } = flavor
   const headerSize = version === 1 ? NIFTI1_HEADER_SIZE : NIFTI2_HEADER_SIZE
   if (bytes.length < headerSize) {
-    throw new Refusal(
-      'TRUNCATED',
-      `"${fileName}" está truncado: o cabeçalho NIfTI-${version} está incompleto.`,
-    )
+    throw new Refusal('TRUNCATED', t('erro.nifti.cabecalho_truncado', { nome: fileName, versao: version }))
   }
   const view = new DataView(bytes.buffer, bytes.byteOffset, headerSize)
   const fields = version === 1 ? parseNifti1(view, littleEndian) : parseNifti2(view, littleEndian)
   const { magic, dim } = fields
   if (!new RegExp(`^n[+i]${version}`).test(magic)) {
-    const expected = `"n+${version}" ou "ni${version}"`
-    throw new Refusal('NOT_NIFTI', texts.wrongMagic(fileName, magic || '(vazio)', expected))
+    const expected = t('erro.nifti.magic_esperado', { versao: version })
+    throw new Refusal('NOT_NIFTI', texts.wrongMagic(fileName, magic || t('erro.nifti.magic_vazio'), expected))
   }
   if (dim[0]! < 1 || dim[0]! > 7) {
     throw new Refusal('BAD_DIMS', texts.badDimensionCount(fileName, dim[0]!))

@@ -2,7 +2,7 @@ import { type FileHandle, lstat, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
-import { codeOf, diskReason, Refusal, realPlace, replaceFile } from '../../app'
+import { codeOf, diskReason, Refusal, realPlace, replaceFile, t } from '../../app'
 import { firstExisting, HEADER_ENDINGS, IMAGE_ENDINGS, separarExtensao } from './pair'
 import type { SourceTexts } from './source-texts'
 
@@ -12,21 +12,16 @@ const FOLDS_LETTER_CASE = process.platform === 'win32' || process.platform === '
 export const STEP_BYTES = 1024 * 1024
 
 export const SOURCE_TEXTS: SourceTexts = {
-  missing: (path) =>
-    `O volume de origem não foi encontrado: ${path}. Reabra a imagem no visualizador antes de gravar a máscara.`,
-  refused: (path) => `Sem permissão de leitura para o volume de origem: ${path}`,
-  inaccessible: (path) => `Não foi possível acessar o volume de origem: ${path}`,
-  unreadable: (path) => `Não foi possível ler o volume de origem: ${path}`,
-  notAFile: (name) => `"${name}" não é um arquivo — selecione o volume NIfTI de origem.`,
-  empty: (name) => `O volume de origem "${name}" está vazio.`,
-  headNotInflated: (detail) =>
-    `Não foi possível descompactar o cabeçalho do volume de origem: ${detail}. O arquivo .gz pode estar corrompido — abra o volume no visualizador para confirmar.`,
-  noSignature: (name) =>
-    `"${name}" não é um volume NIfTI válido: o cabeçalho não traz a assinatura esperada (348 bytes para NIfTI-1 ou 540 para NIfTI-2). Abra o volume no visualizador antes de segmentar.`,
-  wrongMagic: (name, magic, expected) =>
-    `"${name}" não é um volume NIfTI: o campo "magic" traz "${magic}" em vez de ${expected}. Arquivos Analyze 7.5 antigos não servem como origem da geometria.`,
-  badDimensionCount: (name, dim0) =>
-    `"${name}" declara ${dim0} dimensões, fora da faixa válida (1 a 7) do formato NIfTI.`,
+  missing: (caminho) => t('erro.mascara.volume_ausente', { caminho }),
+  refused: (caminho) => t('erro.mascara.volume_sem_permissao', { caminho }),
+  inaccessible: (caminho) => t('erro.mascara.volume_inacessivel', { caminho }),
+  unreadable: (caminho) => t('erro.mascara.volume_ilegivel', { caminho }),
+  notAFile: (nome) => t('erro.mascara.volume_nao_e_arquivo', { nome }),
+  empty: (nome) => t('erro.mascara.volume_vazio', { nome }),
+  headNotInflated: (detalhe) => t('erro.mascara.volume_compactado', { detalhe }),
+  noSignature: (nome) => t('erro.mascara.volume_sem_assinatura', { nome }),
+  wrongMagic: (nome, magic, esperado) => t('erro.mascara.volume_magic', { nome, magic, esperado }),
+  badDimensionCount: (nome, n) => t('erro.mascara.volume_n_dimensoes', { nome, n }),
 }
 
 /** The file with the source's header, and the files that no mask may replace. */
@@ -37,10 +32,7 @@ export async function resolverOrigem(
   if (extension === '.img') {
     const headerPath = await firstExisting(base, HEADER_ENDINGS)
     if (headerPath) return { headerPath, protectedPaths: [sourcePath, headerPath] }
-    throw new Refusal(
-      'MISSING_HDR',
-      `O arquivo de cabeçalho (.hdr) de "${basename(sourcePath)}" não foi encontrado na mesma pasta. No NIfTI de dois arquivos, o .hdr e o .img precisam estar juntos para que a geometria seja lida.`,
-    )
+    throw new Refusal('MISSING_HDR', t('erro.mascara.volume_sem_hdr', { nome: basename(sourcePath) }))
   }
   const imagePath = extension === '.hdr' ? await firstExisting(base, IMAGE_ENDINGS) : null
   return { headerPath: sourcePath, protectedPaths: imagePath ? [sourcePath, imagePath] : [sourcePath] }
@@ -50,18 +42,13 @@ export async function resolverOrigem(
 export async function validarDestino(destination: string, protectedPaths: string[]): Promise<boolean> {
   const { extension, gzipped } = separarExtensao(destination)
   if (extension !== '.nii') {
-    throw new Refusal(
-      'BAD_EXT',
-      `O nome "${basename(destination)}" não serve para uma máscara NIfTI. Use a extensão .nii, ou .nii.gz para gravar comprimido.`,
-    )
+    throw new Refusal('BAD_EXT', t('erro.mascara.extensao', { nome: basename(destination) }))
   }
   for (const protectedPath of protectedPaths) {
     if (!(await mesmoArquivo(destination, protectedPath))) continue
     const { base } = separarExtensao(protectedPath)
-    throw new Refusal(
-      'DEST_IS_SOURCE',
-      `A máscara não pode ser gravada sobre o próprio volume de origem ("${basename(protectedPath)}"). Escolha outro nome de arquivo, por exemplo "${basename(base)}_mascara.nii.gz".`,
-    )
+    const values = { nome: basename(protectedPath), sugestao: `${basename(base)}_mascara.nii.gz` }
+    throw new Refusal('DEST_IS_SOURCE', t('erro.mascara.sobre_a_origem', values))
   }
   return gzipped
 }
@@ -106,10 +93,7 @@ export async function recusarExistente(destination: string): Promise<void> {
 }
 
 function jaExiste(destination: string): Refusal {
-  return new Refusal(
-    'EEXIST',
-    `Já existe um arquivo com o nome "${basename(destination)}" nesta pasta. Ele não foi alterado: escolha outro nome.`,
-  )
+  return new Refusal('EEXIST', t('erro.mascara.ja_existe', { nome: basename(destination) }))
 }
 
 /**
@@ -127,10 +111,7 @@ export async function gravarAtomico(
   const folder = dirname(place)
   const found = await stat(folder).catch(() => null)
   if (!found?.isDirectory()) {
-    throw new Refusal(
-      'BAD_DEST_DIR',
-      `A pasta de destino não existe: ${folder}. Escolha uma pasta existente para gravar a máscara.`,
-    )
+    throw new Refusal('BAD_DEST_DIR', t('erro.mascara.sem_pasta', { pasta: folder }))
   }
   try {
     return await replaceFile(
@@ -163,16 +144,11 @@ function writeError(error: unknown, destination: string): Refusal {
   const code = codeOf(error) ?? ''
   if (code === 'EEXIST') return jaExiste(destination)
   if (['EACCES', 'EPERM', 'EROFS'].includes(code)) {
-    return new Refusal(
-      'EACCES',
-      `Sem permissão para gravar em ${destination}. Escolha outra pasta, ou ajuste as permissões da atual.`,
-    )
+    return new Refusal('EACCES', t('erro.mascara.sem_permissao', { caminho: destination }))
   }
   if (code === 'ENOSPC') {
-    return new Refusal('ENOSPC', `Não há espaço em disco para gravar a máscara em ${dirname(destination)}.`)
+    return new Refusal('ENOSPC', t('erro.mascara.sem_espaco', { pasta: dirname(destination) }))
   }
-  return new Refusal(
-    'WRITE_FAILED',
-    `Não foi possível gravar a máscara em ${destination}: ${diskReason(error)}`,
-  )
+  const values = { caminho: destination, detalhe: diskReason(error) }
+  return new Refusal('WRITE_FAILED', t('erro.mascara.nao_gravada', values))
 }

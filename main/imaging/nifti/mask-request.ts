@@ -1,49 +1,46 @@
 import { isAbsolute, resolve } from 'node:path'
 import { MASK_MAX_VOXELS } from '../../../shared/constants'
 import type { Triple } from '../../../shared/imaging'
-import { Refusal } from '../../app'
+import { numero, Refusal, t } from '../../app'
 
 /** A header holds each dimension in 16 bits. */
 const MAX_DIM_NIFTI1 = 32_767
 
 /** `role` says in the sentences whose path it is. */
-export function normalizarCaminho(value: unknown, role: string): string {
+export function normalizarCaminho(value: unknown, role: 'origem' | 'destino'): string {
+  const qual = t(`erro.mascara.${role}`)
   if (typeof value !== 'string' || !value.trim()) {
-    throw new Refusal('BAD_PATH', `Caminho ${role} vazio: informe o caminho completo do arquivo.`)
+    throw new Refusal('BAD_PATH', t('erro.mascara.caminho_vazio', { qual }))
   }
   if (value.includes('\0')) {
-    throw new Refusal('BAD_PATH', `Caminho ${role} inválido: há caracteres não permitidos no nome.`)
+    throw new Refusal('BAD_PATH', t('erro.mascara.caminho_caracteres', { qual }))
   }
   if (!isAbsolute(value)) {
-    throw new Refusal('BAD_PATH', `Caminho ${role} inválido: é necessário um caminho absoluto.`)
+    throw new Refusal('BAD_PATH', t('erro.mascara.caminho_relativo', { qual }))
   }
   return resolve(value)
 }
 
 export function validarDims(value: unknown): Triple {
   if (!Array.isArray(value) || value.length !== 3) {
-    throw new Refusal('BAD_DIMS', 'Dimensões da máscara ausentes: informe [nx, ny, nz] em voxels.')
+    throw new Refusal('BAD_DIMS', t('erro.mascara.sem_dimensoes'))
   }
   const [nx, ny, nz] = value.map((size: unknown, i) => validarEixo(size, 'xyz'.charAt(i))) as Triple
   const total = nx * ny * nz
   if (total > MASK_MAX_VOXELS) {
-    throw new Refusal(
-      'BAD_DIMS',
-      `A máscara pedida tem ${nx}×${ny}×${nz} = ${grouped(total)} voxels e ultrapassa o limite de ${grouped(MASK_MAX_VOXELS)} (512³). Reamostre o volume antes de segmentar.`,
-    )
+    const values = { forma: `${nx}×${ny}×${nz}`, total: numero(total), limite: numero(MASK_MAX_VOXELS) }
+    throw new Refusal('BAD_DIMS', t('erro.mascara.voxels_demais', values))
   }
   return [nx, ny, nz]
 }
 
 function validarEixo(size: unknown, axis: string): number {
   if (!Number.isInteger(size) || (size as number) < 1) {
-    throw new Refusal('BAD_DIMS', `Dimensão ${axis} inválida (${size}): informe um inteiro maior que zero.`)
+    throw new Refusal('BAD_DIMS', t('erro.mascara.dimensao_invalida', { eixo: axis, valor: String(size) }))
   }
   if ((size as number) > MAX_DIM_NIFTI1) {
-    throw new Refusal(
-      'BAD_DIMS',
-      `Dimensão ${axis} = ${size} não cabe no formato: o campo dim[] do NIfTI-1 é um inteiro de 16 bits e vai no máximo até ${MAX_DIM_NIFTI1}.`,
-    )
+    const values = { eixo: axis, valor: size as number, limite: MAX_DIM_NIFTI1 }
+    throw new Refusal('BAD_DIMS', t('erro.mascara.dimensao_grande', values))
   }
   return size as number
 }
@@ -52,17 +49,13 @@ function validarEixo(size: unknown, axis: string): number {
 export function validarDados(value: unknown, [nx, ny, nz]: Triple): Uint8Array {
   const labels = bytesOf(value)
   if (!labels) {
-    throw new Refusal(
-      'BAD_DATA',
-      'Os dados da máscara não chegaram: é esperado um bloco de bytes com um rótulo por voxel.',
-    )
+    throw new Refusal('BAD_DATA', t('erro.mascara.sem_dados'))
   }
   const expected = nx * ny * nz
   if (labels.length !== expected) {
-    throw new Refusal(
-      'BAD_DATA',
-      `Os dados da máscara têm ${grouped(labels.length)} bytes, mas ${nx}×${ny}×${nz} voxels exigem exatamente ${grouped(expected)} bytes (1 byte por voxel). Grave a máscara do mesmo volume que está aberto no editor.`,
-    )
+    const [bytes, esperado] = [labels.length, expected].map(numero) as [string, string]
+    const values = { bytes, forma: `${nx}×${ny}×${nz}`, esperado }
+    throw new Refusal('BAD_DATA', t('erro.mascara.tamanho_dos_dados', values))
   }
   return labels
 }
@@ -70,8 +63,4 @@ export function validarDados(value: unknown, [nx, ny, nz]: Triple): Uint8Array {
 function bytesOf(value: unknown): Uint8Array | null {
   if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
   return value instanceof ArrayBuffer ? new Uint8Array(value) : null
-}
-
-function grouped(count: number): string {
-  return count.toLocaleString('pt-BR')
 }

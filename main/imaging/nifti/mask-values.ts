@@ -1,5 +1,5 @@
 import { MASK_MAX_VALUE } from '../../../shared/constants'
-import { Refusal } from '../../app'
+import { Refusal, t } from '../../app'
 import { STEP_BYTES } from './mask-files'
 
 /** The smallest that hold a mask's numbers. Older programs know these three. */
@@ -20,10 +20,7 @@ export function validarValores(value: unknown): Int32Array {
   const isNumber = (one: unknown) =>
     Number.isInteger(one) && (one as number) >= 0 && (one as number) <= MASK_MAX_VALUE
   if (Array.isArray(value) && value.length === 256 && value.every(isNumber)) return Int32Array.from(value)
-  throw new Refusal(
-    'BAD_DATA',
-    `Os números dos segmentos não servem: é esperado, para cada um dos 256 rótulos, um inteiro de 0 a ${MASK_MAX_VALUE}.`,
-  )
+  throw new Refusal('BAD_DATA', t('erro.mascara.numeros', { limite: MASK_MAX_VALUE }))
 }
 
 /** The bytes of the file, piece by piece: the whole could take four times the memory of its labels. */

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { MaskWriteReply, MaskWriteRequest, Triple } from '../../../shared/imaging'
-import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, pause, Refusal } from '../../app'
+import type { IpcResult } from '../../../shared/result'
+import { envelope, fileReasonOf, pause, Refusal, t } from '../../app'
 import { readHeadMaybeGzipped } from './bytes'
 import { buildAffine, dimsFromHeader, voxelSizes } from './geometry'
 import { NIFTI2_HEADER_SIZE, parseHeader } from './header'
@@ -21,20 +21,17 @@ import { datatypeFor, validarValores, valuesOf } from './mask-values'
 export function writeMask(request: unknown): Promise<IpcResult<MaskWriteReply>> {
   return envelope(
     () => gravarMascara(request),
-    (error) => new Refusal('UNEXPECTED', `Falha ao gravar a máscara: ${messageOf(error)}`),
+    (error) => new Refusal('UNEXPECTED', t('erro.mascara.falhou', { detalhe: fileReasonOf(error) })),
   )
 }
 
 async function gravarMascara(request: unknown): Promise<MaskWriteReply> {
   if (typeof request !== 'object' || request === null) {
-    throw new Refusal(
-      'BAD_ARGS',
-      'Pedido de gravação inválido: informe o volume de origem, o destino e os dados da máscara.',
-    )
+    throw new Refusal('BAD_ARGS', t('erro.mascara.pedido_invalido'))
   }
   const given = request as Partial<Record<keyof MaskWriteRequest, unknown>>
-  const sourcePath = normalizarCaminho(given.sourcePath, 'do volume de origem')
-  const destination = normalizarCaminho(given.destPath, 'de destino')
+  const sourcePath = normalizarCaminho(given.sourcePath, 'origem')
+  const destination = normalizarCaminho(given.destPath, 'destino')
   const dims = validarDims(given.dims)
   const labels = validarDados(given.data, dims)
   const values = validarValores(given.valores)
@@ -60,10 +57,8 @@ async function gravar(
   const header = parseHeader(head, basename(source.headerPath), SOURCE_TEXTS)
   const { nx, ny, nz } = dimsFromHeader(header)
   if (nx !== dims[0] || ny !== dims[1] || nz !== dims[2]) {
-    throw new Refusal(
-      'DIMS_MISMATCH',
-      `A máscara tem ${dims.join('×')} voxels, mas o volume de origem "${basename(sourcePath)}" tem ${nx}×${ny}×${nz}. A máscara só pode ser gravada sobre o volume em que foi desenhada: reabra esse volume no editor, ou reamostre a segmentação para a grade dele antes de gravar.`,
-    )
+    const values = { forma: dims.join('×'), nome: basename(sourcePath), origem: `${nx}×${ny}×${nz}` }
+    throw new Refusal('DIMS_MISMATCH', t('erro.mascara.outra_grade', values))
   }
 
   const contagem = await contarValores(labels, values, voxelSizes(buildAffine(header)))

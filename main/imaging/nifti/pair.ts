@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute, resolve } from 'node:path'
-import { Refusal } from '../../app'
+import { Refusal, t } from '../../app'
 
 export interface NiftiFilePair {
   headerPath: string
@@ -15,13 +15,13 @@ export const IMAGE_ENDINGS = ['.img', '.img.gz', '.IMG', '.IMG.gz']
 
 export function normalizeInputPath(path: unknown): string {
   if (typeof path !== 'string' || !path.trim()) {
-    throw new Refusal('BAD_PATH', 'Caminho de arquivo inválido: informe o caminho completo do volume NIfTI.')
+    throw new Refusal('BAD_PATH', t('erro.nifti.caminho_vazio'))
   }
   if (path.includes('\0')) {
-    throw new Refusal('BAD_PATH', 'Caminho de arquivo inválido: caracteres não permitidos.')
+    throw new Refusal('BAD_PATH', t('erro.nifti.caminho_caracteres'))
   }
   if (!isAbsolute(path)) {
-    throw new Refusal('BAD_PATH', 'Caminho de arquivo inválido: é necessário um caminho absoluto.')
+    throw new Refusal('BAD_PATH', t('erro.nifti.caminho_relativo'))
   }
   return resolve(path)
 }
@@ -29,22 +29,15 @@ export function normalizeInputPath(path: unknown): string {
 /** Finds the other half of a `.hdr`/`.img` pair; any other name is a single file. */
 export async function resolvePair(path: string): Promise<NiftiFilePair> {
   const { base, extension } = separarExtensao(path)
-  const together = 'No formato NIfTI de dois arquivos, o .hdr e o .img precisam estar juntos.'
   if (extension === '.hdr') {
     const imagePath = await firstExisting(base, IMAGE_ENDINGS)
     if (imagePath) return { headerPath: path, imagePath, twoFileLayout: true }
-    throw new Refusal(
-      'MISSING_IMG',
-      `O arquivo de dados (.img) correspondente a "${basename(path)}" não foi encontrado na mesma pasta. ${together}`,
-    )
+    throw new Refusal('MISSING_IMG', t('erro.nifti.sem_img', { nome: basename(path) }))
   }
   if (extension === '.img') {
     const headerPath = await firstExisting(base, HEADER_ENDINGS)
     if (headerPath) return { headerPath, imagePath: path, twoFileLayout: true }
-    throw new Refusal(
-      'MISSING_HDR',
-      `O arquivo de cabeçalho (.hdr) correspondente a "${basename(path)}" não foi encontrado na mesma pasta. ${together}`,
-    )
+    throw new Refusal('MISSING_HDR', t('erro.nifti.sem_hdr', { nome: basename(path) }))
   }
   return { headerPath: path, imagePath: path, twoFileLayout: false }
 }

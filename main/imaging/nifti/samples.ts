@@ -1,3 +1,5 @@
+import type { SmallSamples } from '../../../shared/imaging'
+import { type Samples, STEP, scalingOf, writeFloats } from '../../../shared/samples'
 import { pause } from '../../app'
 import { bytesPerVoxelOrFail } from './datatypes'
 import type { NiftiGeometry } from './geometry'
@@ -5,11 +7,24 @@ import type { NiftiParsedHeader } from './header'
 
 const INT64 = 1024
 
-type Samples =
-  Uint8Array | Int8Array | Int16Array | Uint16Array | Int32Array | Uint32Array | Float32Array | Float64Array
+const SMALL = new Map<number, new (buffer: ArrayBuffer, start: number, length: number) => SmallSamples>([
+  [2, Uint8Array],
+  [4, Int16Array],
+  [256, Int8Array],
+  [512, Uint16Array],
+])
 
-/** Samples a step: less than a millisecond's work. */
-const STEP = 1 << 16
+/** The first frame as the file stores it, without copying it; null where that cannot be, or has larger numbers. */
+export function firstFrameInPlace(
+  imageBytes: Buffer,
+  { datatypeCode, littleEndian }: NiftiParsedHeader,
+  { bytesPerVoxel, dataOffset, voxelsPerVolume }: NiftiGeometry,
+): SmallSamples | null {
+  const Numbers = SMALL.get(datatypeCode)
+  const start = imageBytes.byteOffset + dataOffset
+  if (!Numbers || start % bytesPerVoxel !== 0 || (bytesPerVoxel > 1 && !littleEndian)) return null
+  return new Numbers(imageBytes.buffer as ArrayBuffer, start, voxelsPerVolume)
+}
 
 /** One frame, scaled, in the order of the file. */
 export async function extractVolumeAsFloat32(
@@ -20,19 +35,12 @@ export async function extractVolumeAsFloat32(
 ): Promise<Float32Array> {
   const { voxelsPerVolume, bytesPerVoxel, dataOffset } = geometry
   const values = new Float32Array(voxelsPerVolume)
-  const scaling = scalingOf(header)
-  const doubles = new Float64Array(scaling ? STEP : 0)
+  const scaling = scalingOf(header.sclSlope, header.sclInter)
   const start = dataOffset + frame * voxelsPerVolume * bytesPerVoxel
   for (let from = 0; from < voxelsPerVolume; from += STEP) {
     const length = Math.min(STEP, voxelsPerVolume - from)
     const samples = samplesOf(imageBytes, header, start + from * bytesPerVoxel, length)
-    // `set` converts between kinds of arrays five times faster than a loop that has met them all.
-    if (scaling) {
-      doubles.set(samples)
-      scale(doubles, scaling, values.subarray(from, from + length))
-    } else {
-      values.set(samples, from)
-    }
+    writeFloats(samples, scaling, values.subarray(from))
     await pause.ifDue()
   }
   return values
@@ -41,24 +49,8 @@ export async function extractVolumeAsFloat32(
 /** One sample, scaled, in double precision. */
 export function readScalarAt(imageBytes: Buffer, header: NiftiParsedHeader, offset: number): number {
   const sample = samplesOf(imageBytes, header, offset, 1)[0]!
-  const scaling = scalingOf(header)
+  const scaling = scalingOf(header.sclSlope, header.sclInter)
   return scaling ? sample * scaling.slope + scaling.intercept : sample
-}
-
-interface Scaling {
-  slope: number
-  intercept: number
-}
-
-/** A slope of 0 switches scaling off, whatever the intercept. */
-function scalingOf({ sclSlope, sclInter }: NiftiParsedHeader): Scaling | null {
-  const slope = Number.isFinite(sclSlope) ? sclSlope : 0
-  const intercept = Number.isFinite(sclInter) ? sclInter : 0
-  return slope !== 0 && (slope !== 1 || intercept !== 0) ? { slope, intercept } : null
-}
-
-function scale(samples: Float64Array, { slope, intercept }: Scaling, out: Float32Array): void {
-  for (let i = 0; i < out.length; i++) out[i] = samples[i]! * slope + intercept
 }
 
 /** In place where typed arrays can read the bytes as they are, else from a copy. */

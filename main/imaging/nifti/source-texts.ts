@@ -1,6 +1,5 @@
 import { basename } from 'node:path'
-import { messageOf } from '../../../shared/result'
-import { codeOf, Refusal } from '../../app'
+import { codeOf, fileReasonOf, Refusal, t } from '../../app'
 
 /**
  * What can be wrong with a source file before its voxels matter, in the words of whoever reads it: the
@@ -20,23 +19,20 @@ export interface SourceTexts {
 }
 
 export const READER_TEXTS: SourceTexts = {
-  missing: (path) => `Arquivo não encontrado: ${path}`,
-  refused: (path) => `Sem permissão de leitura para: ${path}`,
-  inaccessible: (path) => `Não foi possível acessar o arquivo: ${path}`,
-  unreadable: (path) => `Não foi possível ler o arquivo: ${path}`,
-  notAFile: (name) => `"${name}" não é um arquivo — selecione um volume NIfTI.`,
-  empty: (name) => `O arquivo "${name}" está vazio.`,
-  headNotInflated: (detail) => `Não foi possível descompactar o cabeçalho: ${detail}`,
-  noSignature: (name) =>
-    `"${name}" não é um arquivo NIfTI válido: o cabeçalho não tem a assinatura esperada (348 bytes para NIfTI-1 ou 540 para NIfTI-2).`,
-  wrongMagic: (name, magic, expected) =>
-    `"${name}" não é um arquivo NIfTI: o campo "magic" traz "${magic}" em vez de ${expected}. Arquivos Analyze 7.5 antigos ainda não são suportados.`,
-  badDimensionCount: (name, dim0) =>
-    `"${name}" declara ${dim0} dimensões, valor fora da faixa válida (1 a 7) do formato NIfTI.`,
+  missing: (caminho) => t('erro.nifti.ausente', { caminho }),
+  refused: (caminho) => t('erro.nifti.sem_permissao', { caminho }),
+  inaccessible: (caminho) => t('erro.nifti.inacessivel', { caminho }),
+  unreadable: (caminho) => t('erro.nifti.ilegivel', { caminho }),
+  notAFile: (nome) => t('erro.nifti.nao_e_arquivo', { nome }),
+  empty: (nome) => t('erro.nifti.vazio', { nome }),
+  headNotInflated: (detalhe) => t('erro.nifti.cabecalho_compactado', { detalhe }),
+  noSignature: (nome) => t('erro.nifti.sem_assinatura', { nome }),
+  wrongMagic: (nome, magic, esperado) => t('erro.nifti.magic', { nome, magic, esperado }),
+  badDimensionCount: (nome, n) => t('erro.nifti.n_dimensoes', { nome, n }),
 }
 
 export function readingFailed(error: unknown): Refusal {
-  return new Refusal('UNEXPECTED', `Falha ao ler o arquivo NIfTI: ${messageOf(error)}`)
+  return new Refusal('UNEXPECTED', t('erro.nifti.falhou', { detalhe: fileReasonOf(error) }))
 }
 
 /** The refusal for a failed look at a file (`STAT_FAILED`) or a failed reading (`READ_FAILED`). */

@@ -1,10 +1,11 @@
 import { basename } from 'node:path'
 import { NIFTI_MAX_BYTES } from '../../../shared/constants'
-import { Refusal } from '../../app'
+import { Refusal, t } from '../../app'
 import { type FileStatus, readHeadMaybeGzipped, readMaybeGzipped, statusOf } from './bytes'
 import { refuseCifti } from './cifti'
 import { bytesNeeded, computeGeometry, type NiftiGeometry } from './geometry'
 import { NIFTI2_HEADER_SIZE, type NiftiParsedHeader, parseHeader } from './header'
+import { collectGarbage } from './memory'
 import { type NiftiFilePair, resolvePair } from './pair'
 
 /** An open source: its header and the inflated content of its image file, at least as far as the voxels go. */
@@ -17,26 +18,44 @@ export interface NiftiCacheEntry {
 }
 
 /**
- * What the open sources may hold together. A base volume and its overlays fit, so that stepping through
+ * What the series that are kept may hold together. A base volume and its overlays fit, so that stepping through
  * their frames inflates nothing again; one source may fill it alone.
  */
 const CACHE_BYTES = NIFTI_MAX_BYTES
+/** Whoever comes back to a series later waits for it once more. */
+const KEPT_UNUSED_MS = 2 * 60_000
 
-/** By header path, the longest unused first. */
-const entries = new Map<string, NiftiCacheEntry>()
+interface KeptSeries {
+  entry: NiftiCacheEntry
+  forgetting: NodeJS.Timeout
+}
+
+/** By header path, the longest unused first. Only series, whose frames are asked for one by one. */
+const series = new Map<string, KeptSeries>()
+let tidying: NodeJS.Timeout | undefined
 
 /** By signature: whoever asks for a source that is being read waits for the same reading. */
 const beingRead = new Map<string, Promise<NiftiCacheEntry>>()
 
 export async function loadEntry(path: string): Promise<NiftiCacheEntry> {
+  try {
+    return await findEntry(path)
+  } finally {
+    // By then every series has been forgotten.
+    clearTimeout(tidying)
+    tidying = setTimeout(collectGarbage, 2 * KEPT_UNUSED_MS).unref()
+  }
+}
+
+async function findEntry(path: string): Promise<NiftiCacheEntry> {
   const pair = await resolvePair(path)
   const signature = await computeSignature(pair)
-  const held = entries.get(pair.headerPath)
-  if (held) {
-    entries.delete(pair.headerPath)
-    if (held.signature === signature) {
-      entries.set(pair.headerPath, held)
-      return held
+  const kept = series.get(pair.headerPath)
+  if (kept) {
+    forget(pair.headerPath)
+    if (kept.entry.signature === signature) {
+      keep(pair.headerPath, kept.entry)
+      return kept.entry
     }
   }
   let reading = beingRead.get(signature)
@@ -63,18 +82,28 @@ async function readEntry(pair: NiftiFilePair, signature: string): Promise<NiftiC
   refuseCifti(header, basename(headerPath))
   const twoFileLayout = pair.twoFileLayout || header.twoFile
   if (twoFileLayout && headerPath === imagePath) {
-    throw new Refusal(
-      'MISSING_IMG',
-      `"${basename(headerPath)}" usa o formato NIfTI de dois arquivos (magic "${header.magic}"), mas o arquivo .img correspondente não foi localizado.`,
-    )
+    const values = { nome: basename(headerPath), magic: header.magic }
+    throw new Refusal('MISSING_IMG', t('erro.nifti.img_nao_localizado', values))
   }
   const imageBytes = await readBytes(imagePath, bytesNeeded(header, twoFileLayout))
   const geometry = computeGeometry(header, imageBytes.length, twoFileLayout)
   const entry = { signature, header, geometry, imageBytes }
-  makeRoom(imageBytes.length)
-  entries.delete(headerPath)
-  entries.set(headerPath, entry)
+  if (geometry.totalVolumes > 1) {
+    makeRoom(imageBytes.length)
+    forget(headerPath)
+    keep(headerPath, entry)
+  }
   return entry
+}
+
+function keep(headerPath: string, entry: NiftiCacheEntry): void {
+  const forgetting = setTimeout(forget, KEPT_UNUSED_MS, headerPath).unref()
+  series.set(headerPath, { entry, forgetting })
+}
+
+function forget(headerPath: string): void {
+  clearTimeout(series.get(headerPath)?.forgetting)
+  series.delete(headerPath)
 }
 
 async function readBytes(path: string, needed: number): Promise<Buffer> {
@@ -84,10 +113,10 @@ async function readBytes(path: string, needed: number): Promise<Buffer> {
 
 function makeRoom(bytes: number): void {
   let held = 0
-  for (const { imageBytes } of entries.values()) held += imageBytes.length
-  for (const [path, { imageBytes }] of entries) {
+  for (const { entry } of series.values()) held += entry.imageBytes.length
+  for (const [path, { entry }] of series) {
     if (held + bytes <= CACHE_BYTES) return
-    entries.delete(path)
-    held -= imageBytes.length
+    forget(path)
+    held -= entry.imageBytes.length
   }
 }

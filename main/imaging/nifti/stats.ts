@@ -1,4 +1,5 @@
-import type { NiftiStats } from '../../../shared/imaging'
+import type { NiftiStats, SmallSamples } from '../../../shared/imaging'
+import { type Scaling, writeFloats } from '../../../shared/samples'
 import { pause } from '../../app'
 
 const STAT_BINS = 512
@@ -14,11 +15,35 @@ interface Totals {
   nonZero: number
 }
 
-/** Over the finite values only. */
-export async function computeStats(values: Float32Array): Promise<NiftiStats> {
+/** The same as `computeStats` for what the samples stand for, and far faster. */
+export async function computeStatsOfSmall(
+  samples: SmallSamples,
+  scaling: Scaling | null,
+): Promise<NiftiStats> {
+  const { BYTES_PER_ELEMENT: width, buffer, byteOffset, length } = samples
+  const Patterns = width === 1 ? Uint8Array : Uint16Array
+  const patterns = new Patterns(buffer as ArrayBuffer, byteOffset, length)
+  const counts = new Uint32Array(256 ** width)
+  for (let from = 0; from < length; from += STEP) {
+    countPatterns(patterns.subarray(from, from + STEP), counts)
+    await pause.ifDue()
+  }
+  const every = Patterns.from(counts.keys())
+  const numbers = new (samples.constructor as Int16ArrayConstructor)(every.buffer)
+  const values = new Float32Array(numbers.length)
+  writeFloats(numbers, scaling, values)
+  return computeStats(values, counts)
+}
+
+function countPatterns(patterns: Uint8Array | Uint16Array, counts: Uint32Array): void {
+  for (let i = 0; i < patterns.length; i++) counts[patterns[i]!]!++
+}
+
+/** Over the finite values only; `counts` says how often each occurs, if not once. */
+export async function computeStats(values: Float32Array, counts?: Uint32Array): Promise<NiftiStats> {
   const totals: Totals = { count: 0, min: Infinity, max: -Infinity, sum: 0, sumOfSquares: 0, nonZero: 0 }
   for (let from = 0; from < values.length; from += STEP) {
-    addUp(values, from, Math.min(from + STEP, values.length), totals)
+    addUp(values, counts, from, Math.min(from + STEP, values.length), totals)
     await pause.ifDue()
   }
   const { count, min, max, nonZero } = totals
@@ -34,7 +59,7 @@ export async function computeStats(values: Float32Array): Promise<NiftiStats> {
   }
   const bins = new Uint32Array(STAT_BINS)
   for (let from = 0; from < values.length; from += STEP) {
-    countBins(values, from, Math.min(from + STEP, values.length), min, max - min, bins)
+    countBins(values, counts, from, Math.min(from + STEP, values.length), min, max - min, bins)
     await pause.ifDue()
   }
   const percentile = (fraction: number) =>
@@ -53,23 +78,31 @@ export async function computeStats(values: Float32Array): Promise<NiftiStats> {
   }
 }
 
-function addUp(values: Float32Array, from: number, to: number, totals: Totals): void {
+function addUp(
+  values: Float32Array,
+  counts: Uint32Array | undefined,
+  from: number,
+  to: number,
+  totals: Totals,
+): void {
   let { count, min, max, sum, sumOfSquares, nonZero } = totals
   for (let i = from; i < to; i++) {
     const value = values[i]!
-    if (value - value !== 0) continue // NaN or infinite
-    count++
+    const times = counts ? counts[i]! : 1
+    if (times === 0 || value - value !== 0) continue // NaN or infinite
+    count += times
     if (value < min) min = value
     if (value > max) max = value
-    sum += value
-    sumOfSquares += value * value
-    if (value !== 0) nonZero++
+    sum += times * value
+    sumOfSquares += times * value * value
+    if (value !== 0) nonZero += times
   }
   Object.assign(totals, { count, min, max, sum, sumOfSquares, nonZero })
 }
 
 function countBins(
   values: Float32Array,
+  counts: Uint32Array | undefined,
   from: number,
   to: number,
   min: number,
@@ -78,9 +111,10 @@ function countBins(
 ): void {
   for (let i = from; i < to; i++) {
     const value = values[i]!
-    if (value - value !== 0) continue
+    const times = counts ? counts[i]! : 1
+    if (times === 0 || value - value !== 0) continue
     const bin = (((value - min) * STAT_BINS) / range) | 0
-    bins[bin < STAT_BINS ? bin : STAT_BINS - 1]!++
+    bins[bin < STAT_BINS ? bin : STAT_BINS - 1]! += times
   }
 }
 

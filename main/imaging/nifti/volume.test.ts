@@ -3,7 +3,8 @@ import { mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { withFloats } from '../../../shared/samples'
 import { type Fixture, volume, writerTo } from './fixture'
 import { readNifti, readNiftiStructure, readNiftiVolumeAt, readVoxelSeries, writeMask } from './index'
 import { loadEntry } from './source'
@@ -15,6 +16,8 @@ const data = <T>(result: { ok: true; data: T } | { ok: false; error: string }): 
   if (!result.ok) throw new Error(result.error)
   return result.data
 }
+/** As the page has it. */
+const open = async (path: string) => withFloats(data(await readNifti(path)))
 const floats = (...values: number[]) => new Uint8Array(new Float32Array(values).buffer)
 
 interface Case {
@@ -37,7 +40,7 @@ describe('against nibabel', () => {
 
   test('every volume has the same values and place', async () => {
     for (const { path, shape, affine, placed, values, stats } of cases.filter((one) => one.values)) {
-      const read = data(await readNifti(path))
+      const read = await open(path)
       const expected = readFileSync(values!)
       const frameBytes = read.data.byteLength
       const same = [Buffer.from(read.data.buffer).equals(expected.subarray(0, frameBytes))]
@@ -119,7 +122,7 @@ test.each([
   },
 ])('statistics of $of', async ({ of: _, voxels, first, ...expected }) => {
   const path = write('stats.nii', volume({ shape: [voxels.length], datatype: 16, voxels: floats(...voxels) }))
-  const { stats } = data(await readNifti(path))
+  const { stats } = await open(path)
   for (const [name, value] of Object.entries(expected)) {
     expect(stats[name as 'min'], name).toBeCloseTo(value, 9)
   }
@@ -144,7 +147,7 @@ test.each([
   const voxels = Uint8Array.of(3, 3)
   const fields = slope(scaling.slope, scaling.intercept)
   const path = write('scaled.nii', volume({ shape: [1, 1, 1, 2], voxels, fields }))
-  expect(data(await readNifti(path)).data[0]).toBe(expected)
+  expect((await open(path)).data[0]).toBe(expected)
   expect(data(await readVoxelSeries({ path, x: 0, y: 0, z: 0 })).values).toEqual([expected, expected])
 })
 
@@ -161,7 +164,7 @@ test('the header tells where the voxels lie and what they measure', async () => 
     header.writeFloatLE(0, 108)
   }
   const path = write('described.nii', volume({ shape: [2, 1, 1, 3], fields }))
-  const { header } = data(await readNifti(path))
+  const { header } = await open(path)
   expect(header).toMatchObject({
     dims: [2, 1, 1, 3],
     orientation: ['R', 'P', 'S'],
@@ -192,7 +195,7 @@ test('where the voxel sizes of the header and the matrix disagree, the matrix ho
       header.writeFloatLE(value, 280 + 4 * i)
   }
   const path = write('resampled.nii', volume({ fields }))
-  expect(data(await readNifti(path)).header.pixDims).toEqual([2, 2, 3, 0])
+  expect((await open(path)).header.pixDims).toEqual([2, 2, 3, 0])
   expect(data(await readNiftiStructure(path)).pixDims).toEqual([2, 2, 3])
   const mask = {
     sourcePath: path,
@@ -208,7 +211,7 @@ test('a pair is found from either half, whatever its letter case', async () => {
   const header = write('pair.HDR', whole.subarray(0, 348))
   write('pair.IMG.gz', gzipSync(whole.subarray(352)))
   for (const path of [header, join(folder, 'pair.IMG.gz')]) {
-    expect([...data(await readNifti(path)).data]).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
+    expect([...(await open(path)).data]).toEqual([1, 2, 3, 4, 5, 6, 7, 8])
   }
   expect(await readNifti(write('alone.img', whole))).toMatchObject({ code: 'MISSING_HDR' })
   expect(await readNiftiStructure(write('alone2.hdr', whole))).toMatchObject({ code: 'MISSING_IMG' })
@@ -293,14 +296,23 @@ test('what is no readable file is refused', async () => {
   expect(await readNifti(basename(missing))).toMatchObject({ code: 'BAD_PATH' })
 })
 
-test('a source is read once for all who ask, until it changes', async () => {
-  const path = write('shared.nii.gz', gzipSync(volume()))
-  const overlay = write('overlay.nii', volume())
-  const [one, other] = await Promise.all([loadEntry(path), loadEntry(path)])
+test('a source is read once for all who ask; a series is kept until it changes or rests', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const still = write('still.nii', volume())
+  const [one, other] = await Promise.all([loadEntry(still), loadEntry(still)])
   expect(other).toBe(one)
-  await loadEntry(overlay)
-  expect(await loadEntry(path)).toBe(one)
-  writeFileSync(path, gzipSync(volume({ voxels: new Uint8Array(8).fill(9) })))
+  expect(await loadEntry(still)).not.toBe(one)
+
+  const shape = [2, 2, 1, 2]
+  const path = write('shared.nii.gz', gzipSync(volume({ shape })))
+  const first = await loadEntry(path)
+  await loadEntry(write('overlay.nii', volume({ shape })))
+  expect(await loadEntry(path)).toBe(first)
+  vi.advanceTimersByTime(10 * 60_000)
+  const second = await loadEntry(path)
+  expect(second).not.toBe(first)
+  writeFileSync(path, gzipSync(volume({ shape, voxels: new Uint8Array(8).fill(9) })))
   utimesSync(path, 1, 1)
-  expect(data(await readNifti(path)).stats.min).toBe(9)
+  expect((await open(path)).stats.min).toBe(9)
 })

@@ -1,26 +1,31 @@
 import { basename } from 'node:path'
-import type { NiftiFrame, NiftiVolume, VoxelSeries, VoxelSeriesRequest } from '../../../shared/imaging'
+import type { NiftiFrame, StoredVolume, VoxelSeries, VoxelSeriesRequest } from '../../../shared/imaging'
 import type { IpcResult } from '../../../shared/result'
-import { envelope, pause, Refusal } from '../../app'
+import { scalingOf } from '../../../shared/samples'
+import { envelope, numero, pause, Refusal, t, tn } from '../../app'
 import { buildHeaderInfo, frameInterval } from './geometry'
 import { normalizeInputPath } from './pair'
-import { extractVolumeAsFloat32, readScalarAt } from './samples'
+import { extractVolumeAsFloat32, firstFrameInPlace, readScalarAt } from './samples'
 import { loadEntry } from './source'
 import { readingFailed } from './source-texts'
-import { computeStats } from './stats'
+import { computeStats, computeStatsOfSmall } from './stats'
 
 /** Files of other shapes, such as connectivity matrices, may declare hundreds of millions of frames. */
 const MAX_SERIES_LENGTH = 1_000_000
 
-export function readNifti(path: string): Promise<IpcResult<NiftiVolume>> {
+/** Small numbers are answered as they are stored: `withFloats` makes floats of them, in the page. */
+export function readNifti(path: string): Promise<IpcResult<StoredVolume>> {
   return envelope(async () => {
     const filePath = normalizeInputPath(path)
     const { header, geometry, imageBytes } = await loadEntry(filePath)
-    const data = await extractVolumeAsFloat32(imageBytes, header, geometry, 0)
+    const stored = firstFrameInPlace(imageBytes, header, geometry)
+    const data = stored ?? (await extractVolumeAsFloat32(imageBytes, header, geometry, 0))
     return {
       filePath,
       header: buildHeaderInfo(header, geometry),
-      stats: await computeStats(data),
+      stats: stored
+        ? await computeStatsOfSmall(stored, scalingOf(header.sclSlope, header.sclInter))
+        : await computeStats(data as Float32Array),
       dims: [geometry.nx, geometry.ny, geometry.nz],
       timePoints: geometry.totalVolumes,
       data,
@@ -32,19 +37,13 @@ export function readNiftiVolumeAt(path: string, index: number): Promise<IpcResul
   return envelope(async () => {
     const filePath = normalizeInputPath(path)
     if (!Number.isInteger(index) || index < 0) {
-      throw new Refusal(
-        'BAD_INDEX',
-        'Índice temporal inválido: informe um número inteiro maior ou igual a zero.',
-      )
+      throw new Refusal('BAD_INDEX', t('erro.nifti.indice_invalido'))
     }
     const { header, geometry, imageBytes } = await loadEntry(filePath)
     const total = geometry.totalVolumes
     if (index >= total) {
-      const unit = total === 1 ? 'ponto temporal' : 'pontos temporais'
-      throw new Refusal(
-        'BAD_INDEX',
-        `Índice temporal ${index} fora da faixa: este volume tem ${total} ${unit} (0 a ${total - 1}).`,
-      )
+      const values = { indice: index, ultimo: total - 1 }
+      throw new Refusal('BAD_INDEX', tn('erro.nifti.indice_fora', total, values))
     }
     return { data: await extractVolumeAsFloat32(imageBytes, header, geometry, index) }
   }, readingFailed)
@@ -54,22 +53,18 @@ export function readNiftiVolumeAt(path: string, index: number): Promise<IpcResul
 export function readVoxelSeries(request: VoxelSeriesRequest): Promise<IpcResult<VoxelSeries>> {
   return envelope(async () => {
     if (typeof request !== 'object' || request === null) {
-      throw new Refusal('BAD_ARGS', 'Parâmetros inválidos: informe o arquivo e as coordenadas do voxel.')
+      throw new Refusal('BAD_ARGS', t('erro.nifti.sem_coordenadas'))
     }
     const filePath = normalizeInputPath(request.path)
     const { header, geometry, imageBytes } = await loadEntry(filePath)
     const { nx, ny, nz, voxelsPerVolume, totalVolumes, bytesPerVoxel, dataOffset } = geometry
     if (totalVolumes === 1) {
-      throw new Refusal(
-        'NOT_4D',
-        `"${basename(filePath)}" é um volume 3D (${nx}×${ny}×${nz}) e não possui série temporal. A curva de sinal por voxel só existe em volumes 4D, como fMRI ou PET dinâmico.`,
-      )
+      const values = { nome: basename(filePath), forma: `${nx}×${ny}×${nz}` }
+      throw new Refusal('NOT_4D', t('erro.nifti.nao_e_serie', values))
     }
     if (totalVolumes > MAX_SERIES_LENGTH) {
-      throw new Refusal(
-        'TOO_LARGE',
-        `"${basename(filePath)}" tem ${totalVolumes.toLocaleString('pt-BR')} pontos temporais, mais do que a curva de sinal por voxel aceita (${MAX_SERIES_LENGTH.toLocaleString('pt-BR')}).`,
-      )
+      const [n, limite] = [totalVolumes, MAX_SERIES_LENGTH].map(numero) as [string, string]
+      throw new Refusal('TOO_LARGE', t('erro.nifti.serie_longa', { nome: basename(filePath), n, limite }))
     }
     const x = requireVoxelIndex(request.x, 'x', nx)
     const y = requireVoxelIndex(request.y, 'y', ny)
@@ -87,14 +82,12 @@ export function readVoxelSeries(request: VoxelSeriesRequest): Promise<IpcResult<
 
 function requireVoxelIndex(value: unknown, axis: string, size: number): number {
   if (!Number.isInteger(value)) {
-    throw new Refusal('BAD_INDEX', `Coordenada ${axis} inválida: informe um número inteiro de voxel.`)
+    throw new Refusal('BAD_INDEX', t('erro.nifti.coordenada_invalida', { eixo: axis }))
   }
   const index = value as number
   if (index < 0 || index >= size) {
-    throw new Refusal(
-      'BAD_INDEX',
-      `Coordenada ${axis} = ${index} está fora do volume: os valores válidos vão de 0 a ${size - 1}.`,
-    )
+    const values = { eixo: axis, valor: index, ultimo: size - 1 }
+    throw new Refusal('BAD_INDEX', t('erro.nifti.coordenada_fora', values))
   }
   return index
 }

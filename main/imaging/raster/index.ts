@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { RasterPicture } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, formatSize, log, pause, Refusal, safeResolve, t } from '../../app'
+import { envelope, fileReasonOf, formatSize, log, pause, Refusal, safeResolve, t } from '../../app'
 import { detectFormat } from './format'
 import { measure } from './size'
 
@@ -26,12 +26,10 @@ const EXT_FORMAT = new Map<string, Format>([
 const NEEDS_CONVERSION = new Map([
   ['tif', 'TIFF (.tif/.tiff)'],
   ['tiff', 'TIFF (.tif/.tiff)'],
-  ['svgz', 'SVG compactado (.svgz)'],
   ['heic', 'HEIC (.heic)'],
   ['heif', 'HEIF (.heif)'],
   ['avif', 'AVIF (.avif)'],
   ['psd', 'Photoshop (.psd)'],
-  ['ico', 'Ícone do Windows (.ico)'],
 ])
 
 /** A picture's size and the whole file as a data address; no pixel is decoded here. */
@@ -60,14 +58,20 @@ export function readRaster(path: string): Promise<IpcResult<RasterPicture>> {
     return { filePath, width, height, dataUrl, format }
   }
   return envelope(read, (error) => {
-    const detalhe = messageOf(error)
-    log.error('[raster] Falha inesperada ao ler imagem:', detalhe)
+    const detalhe = fileReasonOf(error)
+    log.error('[raster] Falha inesperada ao ler imagem:', messageOf(error))
     return new Refusal('raster-read-failed', t('erro.imagem.leitura_falhou', { detalhe }))
   })
 }
 
+function formatToConvert(extension: string): string | undefined {
+  if (extension === 'svgz') return t('erro.imagem.formato_svgz')
+  if (extension === 'ico') return t('erro.imagem.formato_ico')
+  return NEEDS_CONVERSION.get(extension)
+}
+
 function refusedExtension(extension: string): Refusal {
-  const formato = NEEDS_CONVERSION.get(extension)
+  const formato = formatToConvert(extension)
   if (formato) return new Refusal('needs-conversion', t('erro.imagem.precisa_conversao', { formato }))
   return new Refusal(
     'unsupported-format',

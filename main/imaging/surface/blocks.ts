@@ -1,8 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { endianness } from 'node:os'
 import { join } from 'node:path'
-import { messageOf } from '../../../shared/result'
-import { numero, Refusal, t } from '../../app'
+import { fileReasonOf, numero, Refusal, t } from '../../app'
 import { nomeRelativoSeguro } from './manifest'
 
 const MAX_BLOCO_BYTES = 512 * 1024 * 1024
@@ -23,7 +22,7 @@ export async function lerBloco(folder: string, relativeName: string): Promise<Bu
   try {
     return await readFile(path)
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = fileReasonOf(error)
     throw new Refusal('leitura-falhou', t('erro.superficie.bloco_leitura_falhou', { nome, detalhe }))
   }
 }

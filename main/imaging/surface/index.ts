@@ -1,6 +1,6 @@
 import type { SurfaceMesh, SurfaceOverlay, SurfaceOverlayRequest } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, log, Refusal, t } from '../../app'
+import { envelope, fileReasonOf, log, Refusal, t } from '../../app'
 import { lerBloco, paraFloat32, paraUint32 } from './blocks'
 import { calcularLimites, calcularNormais, indiceInvalido } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
@@ -32,8 +32,8 @@ export function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
     }
   }
   return envelope(read, (error) => {
-    const detalhe = messageOf(error)
-    log.error('[superfície] Falha inesperada ao ler a malha:', detalhe)
+    const detalhe = fileReasonOf(error)
+    log.error('[superfície] Falha inesperada ao ler a malha:', messageOf(error))
     return new Refusal('superficie-falhou', t('erro.superficie.leitura_falhou', { detalhe }))
   })
 }
@@ -43,8 +43,8 @@ export function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcR
   const read = async () =>
     carregarOverlayAvulso(request.overlayPath, await localizarMalha(request.surfacePath))
   return envelope(read, (error) => {
-    const detalhe = messageOf(error)
-    log.error('[superfície] Falha inesperada ao ler o overlay:', detalhe)
+    const detalhe = fileReasonOf(error)
+    log.error('[superfície] Falha inesperada ao ler o overlay:', messageOf(error))
     return new Refusal('overlay-falhou', t('erro.superficie.overlay_leitura_falhou', { detalhe }))
   })
 }

@@ -1,9 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import type { SurfaceLabel, SurfaceMesh, Triple } from '../../../shared/imaging'
-import { messageOf } from '../../../shared/result'
 import { isRecord, textoDe, trimmed } from '../../../shared/values'
-import { numero, Refusal, readJson, t } from '../../app'
+import { fileReasonOf, numero, Refusal, readJson, t } from '../../app'
 
 export const ARQUIVO_MALHA = 'malha.json'
 const ARQUIVO_VERTICES = 'vertices.f32'
@@ -48,7 +47,7 @@ export async function lerManifesto(path: string): Promise<SurfaceManifest> {
   try {
     parsed = await readJson(path)
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = fileReasonOf(error)
     throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_ilegivel', { detalhe }))
   }
   if (!isRecord(parsed)) throw new Refusal('manifesto-invalido', t('erro.superficie.manifesto_nao_json'))

@@ -1,8 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { SurfaceOverlay } from '../../../shared/imaging'
-import { messageOf } from '../../../shared/result'
-import { log, numero, Refusal, safeResolve, t } from '../../app'
+import { fileReasonOf, log, numero, Refusal, safeResolve, t } from '../../app'
 import { lerBloco, paraFloat32 } from './blocks'
 import { extremos } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
@@ -18,7 +17,7 @@ export async function carregarOverlays({ folder, manifest }: MeshLocation): Prom
     try {
       values = paraFloat32(await lerBloco(folder, declaration.file))
     } catch (error) {
-      ignorado(messageOf(error))
+      ignorado(fileReasonOf(error))
       continue
     }
     if (values.length !== manifest.vertexCount) {

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
-import { envelope, log, numero, Refusal, t } from '../../app'
+import { envelope, fileReasonOf, log, numero, Refusal, t } from '../../app'
 import { AcumuladorFloat32, AcumuladorUint32 } from './acumulador'
 import { abrirArquivo } from './open'
 import type { TractSource } from './types'
@@ -92,8 +92,8 @@ export function tractLoad(path: string, passo?: unknown): Promise<IpcResult<Trac
 
 /** `tarefa` says in the log what failed. */
 function falhaInesperada(error: unknown, tarefa: string): Refusal {
-  const detalhe = messageOf(error)
-  log.error(`[feixe] Falha inesperada ao ${tarefa}:`, detalhe)
+  const detalhe = fileReasonOf(error)
+  log.error(`[feixe] Falha inesperada ao ${tarefa}:`, messageOf(error))
   return new Refusal('tract-falhou', t('erro.tract.leitura_falhou', { detalhe }))
 }
 

@@ -2,7 +2,18 @@ import { type FileHandle, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../../shared/result'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../../shared/signals'
-import { isPathInside, log, numero, pause, Refusal, readAt, readJson, safeResolve, t } from '../../app'
+import {
+  fileReasonOf,
+  isPathInside,
+  log,
+  numero,
+  pause,
+  Refusal,
+  readAt,
+  readJson,
+  safeResolve,
+  t,
+} from '../../app'
 import { MinMaxDecimator } from '../decimator'
 import { type FileState, stateOf } from '../files'
 import { withHandle } from '../open-files'
@@ -23,13 +34,13 @@ export const convertedReader: SignalReader = {
   parse: carregar,
   readWindow,
   openFailed(error) {
-    const detalhe = messageOf(error)
-    log.error('[sinal-canônico] Falha ao abrir:', detalhe)
+    const detalhe = fileReasonOf(error)
+    log.error('[sinal-canônico] Falha ao abrir:', messageOf(error))
     return new Refusal('canonical-open-failed', t('erro.sinal.abrir_convertido_falhou', { detalhe }))
   },
   windowFailed(error) {
-    const detalhe = messageOf(error)
-    log.error('[sinal-canônico] Falha ao ler a janela:', detalhe)
+    const detalhe = fileReasonOf(error)
+    log.error('[sinal-canônico] Falha ao ler a janela:', messageOf(error))
     return new Refusal('canonical-window-failed', t('erro.sinal.janela_convertida_falhou', { detalhe }))
   },
 }
@@ -88,7 +99,7 @@ async function readHeader(path: string): Promise<unknown> {
   try {
     return await readJson(path)
   } catch (error) {
-    const detalhe = messageOf(error)
+    const detalhe = fileReasonOf(error)
     throw new Refusal('canonical-invalid', t('erro.sinal.cabecalho_ilegivel', { detalhe }))
   }
 }

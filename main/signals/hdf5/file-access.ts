@@ -1,5 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises'
-import { readAt } from '../../app'
+import { readAt, t } from '../../app'
 
 /** Headers and trees are thousands of small reads close together; each from the disk would take 70 µs. */
 const BLOCK_BYTES = 64 * 1024
@@ -58,9 +58,8 @@ export class FileAccess {
       throw new Error(`Tamanho de leitura inválido no arquivo HDF5: ${length}.`)
     }
     if (length > 0 && offset + length > this.size) {
-      throw new Error(
-        `Arquivo HDF5 truncado: pedido de ${length} byte(s) em ${offset}, mas o arquivo tem ${this.size} byte(s).`,
-      )
+      const values = { pedido: length, inicio: offset, tamanho: this.size }
+      throw new Error(t('erro.hdf5.truncado', values))
     }
   }
 

@@ -1,7 +1,7 @@
 import { promisify } from 'node:util'
 import { inflate as inflateCallback } from 'node:zlib'
 import { messageOf } from '../../../shared/result'
-import { pause } from '../../app'
+import { pause, t } from '../../app'
 import type { H5Filter } from './layout'
 import { undoScaleOffset } from './scale-offset'
 
@@ -32,10 +32,7 @@ export async function undoFilter(
       return undoScaleOffset(filter.clientData, bytes, chunkBytes)
     default: {
       const name = filter.name && ` ("${filter.name}")`
-      throw new Error(
-        `Filtro HDF5 ${filter.id}${name} não é suportado. ` +
-          'Este leitor descomprime apenas gzip/deflate, shuffle, fletcher32 e scaleoffset.',
-      )
+      throw new Error(t('erro.hdf5.filtro', { filtro: `${filter.id}${name}` }))
     }
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '../../app'
 import type { H5Context } from './context'
 import { Cursor, textOf } from './fields'
 
@@ -29,12 +30,7 @@ const COMPACT = 0
 const CONTIGUOUS = 1
 const CHUNKED = 2
 
-const REFUSED_INDEXES: Record<number, string> = {
-  0: 'B-tree v1 dentro de um layout v4 (combinação inválida)',
-  3: 'índice de blocos "Fixed Array"',
-  4: 'índice de blocos "Extensible Array"',
-  5: 'índice de blocos "B-tree v2"',
-}
+const REFUSED_INDEXES: Record<number, string> = { 3: 'Fixed Array', 4: 'Extensible Array', 5: 'B-tree v2' }
 
 export function parseLayout(context: H5Context, body: Buffer, rank: number): H5Layout {
   const cursor = new Cursor(body, context)
@@ -67,17 +63,19 @@ function parseOldLayout(cursor: Cursor, version: number, rank: number): H5Layout
   return { kind: 'compacto', data: cursor.bytes(cursor.u32()) }
 }
 
+function refusedIndex(type: number): string {
+  if (type === 0) return t('erro.hdf5.indice_arvore')
+  const tipo = REFUSED_INDEXES[type]
+  return tipo ? t('erro.hdf5.indice_blocos', { tipo }) : t('erro.hdf5.indice_tipo', { tipo: type })
+}
+
 function parseIndexedChunks(cursor: Cursor, rank: number): ChunkedLayout {
   const isSingleFiltered = cursor.u8() & 2
   const count = cursor.u8()
   const chunkDims = sizes(cursor, count, cursor.u8()).slice(0, -1)
   const type = cursor.u8()
   if (type !== 1 && type !== 2) {
-    const index = REFUSED_INDEXES[type] ?? `índice de tipo ${type}`
-    throw new Error(
-      `Layout fragmentado versão 4 com ${index} não é suportado. ` +
-        'Reescreva o arquivo com a compatibilidade padrão do HDF5 (libver "earliest").',
-    )
+    throw new Error(t('erro.hdf5.indice', { indice: refusedIndex(type) }))
   }
   const single =
     type === 1 && isSingleFiltered ? { singleSize: cursor.length(), singleFilterMask: cursor.u32() } : {}

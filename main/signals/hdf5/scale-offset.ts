@@ -1,4 +1,4 @@
-import { pause } from '../../app'
+import { pause, t } from '../../app'
 import { swapForeignOrder } from './byte-order'
 
 const TYPE_FLOAT_DSCALE = 0
@@ -64,10 +64,7 @@ function parseParameters(clientData: number[]): Parameters {
   const [scaleType, factor = 0, count = 0, cls, size, , byteOrder, fillState] = clientData
   const isFloat = cls === CLASS_FLOAT
   if (isFloat && scaleType !== TYPE_FLOAT_DSCALE) {
-    throw new Error(
-      'O filtro scaleoffset deste arquivo usa E-scaling, que este leitor ainda não decodifica. ' +
-        'Reexporte o arquivo sem compressão ou com gzip.',
-    )
+    throw new Error(t('erro.hdf5.escala'))
   }
   if (size !== 4 && size !== 8) {
     throw new Error(`Filtro scaleoffset com elemento de ${size} bytes não é suportado.`)

@@ -1,3 +1,4 @@
+import { t } from '../../app'
 import { Cursor, type FieldSizes, UNDEFINED_ADDRESS } from './fields'
 import type { FileAccess } from './file-access'
 
@@ -39,7 +40,7 @@ async function findSignature(reader: FileAccess): Promise<number> {
   for (let start = 0; start + length <= reader.size; start = start ? 2 * start : 512) {
     if (HDF5_SIGNATURE.equals(await reader.read(start, length))) return start
   }
-  throw new Error('O arquivo não é HDF5: a assinatura \\x89HDF\\r\\n\\x1a\\n não foi encontrada.')
+  throw new Error(t('erro.hdf5.sem_assinatura', { assinatura: '\\x89HDF\\r\\n\\x1a\\n' }))
 }
 
 function sizesAt(bytes: Buffer, position: number): FieldSizes {

@@ -1,8 +1,7 @@
 import { open } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
-import { messageOf } from '../../../shared/result'
 import type { SignalRecording } from '../../../shared/signals'
-import { log, Refusal, readAt, safeResolve, t } from '../../app'
+import { fileReasonOf, log, Refusal, readAt, safeResolve, t } from '../../app'
 import { type FileState, isUsable, statFile } from '../files'
 import type { H5FileImpl } from '../hdf5'
 import { withHdf5 } from '../open-files'
@@ -44,7 +43,7 @@ export async function parseSnirf(path: string): Promise<SignalSource> {
   const file = await statFile(path)
   return withHdf5(file, (h5) => buildSource(file, h5)).catch((error) => {
     if (error instanceof Refusal && error.code !== 'hdf5-open-failed') throw error
-    const values = { arquivo: basename(path), detalhe: messageOf(error) }
+    const values = { arquivo: basename(path), detalhe: fileReasonOf(error) }
     throw new Refusal('not-snirf', t('erro.sinal.snirf_ilegivel', values))
   })
 }

@@ -35,6 +35,10 @@ export function TransferSection() {
         <span>{sample(high)}</span>
       </div>
       <p className="small faint">{t('volume3d.transferencia.dica')}</p>
+      {/* Above the curve it would push that from under the pointer that draws it. */}
+      {useSolid((state) => state.curvaPropria) && (
+        <p className="small faint">{t('volume3d.transferencia.personalizada')}</p>
+      )}
       <Point />
       {isProjection ? <Extreme /> : <Gain />}
     </section>
@@ -46,20 +50,15 @@ function Preset() {
   const { t } = useI18n()
   const isCt = pareceTC(view.volume.stats)
   return (
-    <>
-      <Select
-        label={t('volume3d.transferencia.predefinicao_aria')}
-        value={useSolid((state) => state.predefinicao)}
-        options={PREDEFINICOES.map(({ id, chave, hu }) => [
-          id,
-          hu && !isCt ? `${t(chave)} ${t('volume3d.pre.relativa')}` : t(chave),
-        ])}
-        onChange={(id) => escolherPredefinicao(view, id)}
-      />
-      {useSolid((state) => state.curvaPropria) && (
-        <p className="small faint">{t('volume3d.transferencia.personalizada')}</p>
-      )}
-    </>
+    <Select
+      label={t('volume3d.transferencia.predefinicao_aria')}
+      value={useSolid((state) => state.predefinicao)}
+      options={PREDEFINICOES.map(({ id, chave, hu }) => [
+        id,
+        hu && !isCt ? `${t(chave)} ${t('volume3d.pre.relativa')}` : t(chave),
+      ])}
+      onChange={(id) => escolherPredefinicao(view, id)}
+    />
   )
 }
 

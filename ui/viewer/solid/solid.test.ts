@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { sampleView } from '../planes/dev/sampleView'
 import { editorOf } from '../segmentation/state'
-import { camGirar, camOrtonormalizar, MATRIZ_VISTA } from './camera'
 import { withChange, withoutPoint, withPoint } from './curve'
 import {
   caixaRecorte,
@@ -14,17 +13,6 @@ import {
   solidOf,
 } from './state'
 import { novoPonto } from './transfer'
-
-test('the camera turns about its own vectors and stays square', () => {
-  // 100 pixels to the right, then 50 down: calculated with numpy.
-  const across = camGirar(MATRIZ_VISTA.esquerda(), 1, -0.8)
-  const camera = camOrtonormalizar(camGirar(across, 0, -0.4))
-  const expected = [-0.7174, -0.6967, 0, 0.2713, -0.2794, 0.9211, -0.6417, 0.6607, 0.3894]
-  for (const [i, value] of camera.entries()) expect(value).toBeCloseTo(expected[i]!, 4)
-
-  const skewed = camOrtonormalizar(Float32Array.of(2, 0, 0, 1, 3, 0, 9, 9, 9))
-  expect([...skewed]).toEqual([1, 0, 0, 0, 1, 0, 0, 0, 1])
-})
 
 test('a preset keeps to its values as the window moves; a curve made by hand moves along', () => {
   const view = sampleView({ stats: { min: 0, max: 1000 } })

@@ -32,6 +32,8 @@ export default textos({
     'The format ".{extensao}" does not open as a picture. Use PNG, JPEG, GIF, BMP, WebP or SVG.',
     'El formato ".{extensao}" no se abre como imagen. Use PNG, JPEG, GIF, BMP, WebP o SVG.',
   ],
+  'erro.imagem.formato_ico': ['Ícone do Windows (.ico)', 'Windows icon (.ico)', 'Icono de Windows (.ico)'],
+  'erro.imagem.formato_svgz': ['SVG compactado (.svgz)', 'Compressed SVG (.svgz)', 'SVG comprimido (.svgz)'],
   'erro.imagem.leitura_falhou': [
     'Não foi possível ler a imagem: {detalhe}',
     'Could not read the picture: {detalhe}',

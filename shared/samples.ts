@@ -1,0 +1,47 @@
+import type { NiftiVolume, SmallSamples, StoredVolume } from './imaging'
+
+/** Numbers as a file stores them, in our byte order. */
+export type Samples = SmallSamples | Int32Array | Uint32Array | Float32Array | Float64Array
+
+export interface Scaling {
+  slope: number
+  intercept: number
+}
+
+/** Samples a step: less than a millisecond's work. */
+export const STEP = 1 << 16
+
+const doubles = new Float64Array(STEP)
+
+/** Of a NIfTI header. A slope of 0 switches scaling off, whatever the intercept. */
+export function scalingOf(sclSlope: number, sclInter: number): Scaling | null {
+  const slope = Number.isFinite(sclSlope) ? sclSlope : 0
+  const intercept = Number.isFinite(sclInter) ? sclInter : 0
+  return slope !== 0 && (slope !== 1 || intercept !== 0) ? { slope, intercept } : null
+}
+
+export function withFloats(volume: StoredVolume): NiftiVolume {
+  const { data, header } = volume
+  if (data instanceof Float32Array) return { ...volume, data }
+  const floats = new Float32Array(data.length)
+  writeFloats(data, scalingOf(header.scl_slope, header.scl_inter), floats)
+  return { ...volume, data: floats }
+}
+
+/** Writes what the samples stand for into `out`, as many as there are. */
+export function writeFloats(samples: Samples, scaling: Scaling | null, out: Float32Array): void {
+  if (!scaling) {
+    out.set(samples)
+    return
+  }
+  for (let from = 0; from < samples.length; from += STEP) {
+    // `set` converts between kinds of arrays five times faster than a loop that has met them all.
+    const step = samples.subarray(from, from + STEP)
+    doubles.set(step)
+    scale(doubles, scaling, out.subarray(from, from + step.length))
+  }
+}
+
+function scale(samples: Float64Array, { slope, intercept }: Scaling, out: Float32Array): void {
+  for (let i = 0; i < out.length; i++) out[i] = samples[i]! * slope + intercept
+}
