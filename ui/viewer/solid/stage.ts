@@ -1,4 +1,5 @@
 import { createSurface, type Drawing, type Surface } from '../gpu'
+import { resizeCanvas } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
 import { visibleBlocks } from './blocks'
@@ -113,8 +114,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
         const isLate = whole.leave()
         if (moving || isLate || whole.isSlow(full)) {
           const coarse = frameOf(params, true)
-          gl.canvas.width = coarse.width
-          gl.canvas.height = coarse.height
+          resizeCanvas(gl.canvas, coarse.width, coarse.height)
           paintVolume(resources, params, basis, coarse)
         }
         if (turning) surface?.request()

@@ -1,4 +1,5 @@
 import { exigir, GpuFailure, wasTaken } from '../gpu'
+import { resizeCanvas } from '../kit'
 import type { Frame } from './frame'
 
 /** Two wait at a time: input comes in between, and no driver gives up on a picture. */
@@ -38,9 +39,7 @@ export function createWholePictures(gl: WebGL2RenderingContext): WholePictures {
   }
 
   const show = ({ width, height }: Frame) => {
-    const { canvas } = gl
-    if (canvas.width !== width) canvas.width = width
-    if (canvas.height !== height) canvas.height = height
+    resizeCanvas(gl.canvas, width, height)
     gl.bindFramebuffer(gl.READ_FRAMEBUFFER, target)
     gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, null)
     gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST)
