@@ -3,17 +3,30 @@ import { pixelRatio } from '../kit'
 import type { Camera } from './camera'
 import type { VolumeGpuResources } from './resources'
 import { MAX_PASSOS_SHADER } from './shader'
+import type { Solid } from './state'
 import type { JanelaNorm, RenderMode, VolumeTexture } from './types'
 
+type FromTexture = Pick<VolumeTexture, 'extensao' | 'voxel' | 'grade' | 'diagonal'>
+type FromSolid = Pick<
+  Solid,
+  | 'zoom'
+  | 'deslocamento'
+  | 'modo'
+  | 'corNoExtremo'
+  | 'iluminar'
+  | 'ambiente'
+  | 'difusa'
+  | 'especular'
+  | 'brilho'
+  | 'opacidadeRotulo'
+  | 'ganho'
+>
+
 /** What a picture shows, and how. */
-export interface VolumeDrawParams extends Pick<VolumeTexture, 'extensao' | 'voxel' | 'grade' | 'diagonal'> {
+export interface VolumeDrawParams extends FromTexture, FromSolid {
   /** In layout pixels. */
   largura: number
   altura: number
-  /** At 1 the volume fits however it is turned. */
-  zoom: number
-  /** In mm, to the screen's right and up. */
-  deslocamento: { x: number; y: number }
   /** What clip planes leave of it, from 0 to 1. */
   caixaMin: Triple
   caixaMax: Triple
@@ -21,16 +34,7 @@ export interface VolumeDrawParams extends Pick<VolumeTexture, 'extensao' | 'voxe
   /** In mm. Opacities are meant for the reference step. */
   passo: number
   passoRef: number
-  modo: RenderMode
-  corNoExtremo: boolean
-  iluminar: boolean
-  ambiente: number
-  difusa: number
-  especular: number
-  brilho: number
   usarRotulos: boolean
-  opacidadeRotulo: number
-  ganho: number
 }
 
 export interface Frame {
@@ -131,4 +135,9 @@ export function paintVolume(
   gl.uniform1f(at.uGanho, params.ganho)
   gl.drawArrays(gl.TRIANGLES, 0, 3)
   gl.bindVertexArray(null)
+}
+
+/** The mean side of a texel, in mm. */
+export function referenceStep(voxel: VolumeTexture['voxel']): number {
+  return Math.max(0.001, (voxel[0] + voxel[1] + voxel[2]) / 3)
 }

@@ -1,30 +1,14 @@
-import { createSurface, type Drawing, type Surface } from '../gpu'
-import { resizeCanvas } from '../kit'
+import { createSurface, type Surface } from '../gpu'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
-import { visibleBlocks } from './blocks'
-import { camGirar, camOrtonormalizar } from './camera'
-import { construirCoresRotulo } from './colours'
-import { frameOf, paintVolume, type VolumeDrawParams } from './frame'
+import { createDrawing } from './drawing'
 import { followGestures } from './gestures'
-import {
-  criarRecursos,
-  descartarRecursos,
-  escreverRotulos3d,
-  escreverTabela2d,
-  escreverVolume3d,
-  sondarCapacidade,
-  writeBytes,
-} from './resources'
-import { caixaRecorte, cameraOf, coloursOf, normalisedWindow, type Solid, solidOf } from './state'
-import { construirTabela } from './transfer'
-import type { TransferTable, VolumeTexture } from './types'
+import { sondarCapacidade } from './resources'
+import { type Solid, solidOf } from './state'
 import { LIMITE_BYTES_TEXTURA, prepararVolume, reamostrarRotulos } from './volume'
-import { createWholePictures } from './whole'
 
 /** What remains after the last movement until the picture is drawn whole. */
 const ESPERA_REFINO = 170
-const AUTO_TURN = -0.01
 
 export interface Stage {
   retry(): void
@@ -59,7 +43,6 @@ const PAINTED = [
 /** Keeps the volume prepared and drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   const solid = solidOf(view)
-  const camera = cameraOf(view)
   const editor = editorOf(view)
   const size = { largura: 0, altura: 0 }
   /** Another number for each content that the card doesn't have yet. */
@@ -69,63 +52,13 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   let preparation = 0
 
   const isTurning = () => solid.getState().girandoAuto && !reducedMotion.matches
+  const request = () => surface?.request()
   const marcarInteracao = () => {
     clearTimeout(refinement)
     refinement = window.setTimeout(() => {
       refinement = 0
-      surface?.request()
+      request()
     }, ESPERA_REFINO)
-  }
-
-  const setUp = (gl: WebGL2RenderingContext): Drawing => {
-    const resources = criarRecursos(gl)
-    const whole = createWholePictures(gl)
-    const written = { volume: -1, labels: -1 }
-    let last: { state: Solid; tables: Tables } | null = null
-
-    const upload = (state: Solid, volume: VolumeTexture) => {
-      if (written.volume !== versions.volume) {
-        const meioFloatAtivo = escreverVolume3d(gl, resources.texVolume, volume)
-        solid.setState({ meioFloatAtivo })
-      }
-      if (written.labels !== versions.labels) escreverRotulos3d(gl, resources.texRotulos, volume)
-      const isNew = written.volume !== versions.volume || written.labels !== versions.labels
-      if (!isNew && last && TABLED.every((key) => state[key] === last!.state[key])) return
-      Object.assign(written, versions)
-      const tables = tablesOf(view, state, volume)
-      escreverTabela2d(gl, resources.texTabela, tables.transfer)
-      escreverTabela2d(gl, resources.texCoresRotulo, tables.labels)
-      writeBytes(gl, resources.texBlocos, tables.blocks, volume.blocos.grade)
-      last = { state, tables }
-    }
-
-    return {
-      draw() {
-        const state = solid.getState()
-        const { preparado } = state
-        if (!preparado || size.largura <= 0 || size.altura <= 0) return
-        upload(state, preparado)
-        const turning = isTurning()
-        if (turning) camera.basis = camOrtonormalizar(camGirar(camera.basis, 1, AUTO_TURN))
-        const params = { ...size, ...paramsOf(view, state, preparado) }
-        const moving = turning || refinement !== 0
-        const { basis } = camera
-        const full = frameOf(params, false)
-        const isLate = whole.leave()
-        if (moving || isLate || whole.isSlow(full)) {
-          const coarse = frameOf(params, true)
-          resizeCanvas(gl.canvas, coarse.width, coarse.height)
-          paintVolume(resources, params, basis, coarse)
-        }
-        if (turning) surface?.request()
-        if (!moving) whole.begin(full, (frame) => paintVolume(resources, params, basis, frame))
-      },
-      pause: () => void whole.leave(),
-      end() {
-        whole.end()
-        descartarRecursos(resources)
-      },
-    }
   }
 
   const prepare = () => {
@@ -166,7 +99,14 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
       }
       surface ??= createSurface(element, {
         attributes: ATTRIBUTES,
-        setUp,
+        setUp: (gl) =>
+          createDrawing(gl, view, {
+            size,
+            versions,
+            isTurning,
+            isMoving: () => refinement !== 0,
+            request,
+          }),
         onState: (motor) => solid.setState({ motor }),
       })
       surface.show(view.getState().displayed)
@@ -185,7 +125,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   const observer = new ResizeObserver(([entry]) => {
     size.largura = entry!.contentRect.width
     size.altura = entry!.contentRect.height
-    surface?.request()
+    request()
   })
   observer.observe(element)
   const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
@@ -195,7 +135,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
 
   const unsubscribe = [
     solid.subscribe((state, before) => {
-      if (PAINTED.some((key) => state[key] !== before[key])) surface?.request()
+      if (PAINTED.some((key) => state[key] !== before[key])) request()
     }),
     view.subscribe((state, before) => {
       if (state.frame !== before.frame) prepare()
@@ -207,7 +147,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
         solid.setState(({ contador }) => ({ contador: contador + 1 }))
       }
     }),
-    followGestures(view, element, { size, marcarInteracao, request: () => surface?.request() }),
+    followGestures(view, element, { size, marcarInteracao, request }),
   ]
   prepare()
 
@@ -233,67 +173,4 @@ const ATTRIBUTES: WebGLContextAttributes = {
   // It is drawn on demand only, and what was shown must stay.
   preserveDrawingBuffer: true,
   powerPreference: 'high-performance',
-}
-
-interface Tables {
-  transfer: TransferTable
-  labels: TransferTable
-  blocks: Uint8Array
-}
-
-/** What the tables follow, beside the volume and its labels. */
-const TABLED = [
-  'pontos',
-  'janela',
-  'modo',
-  'ocultos',
-  'mostrarRotulos',
-  'opacidadeRotulo',
-  'contador',
-] as const satisfies (keyof Solid)[]
-
-function tablesOf(view: VolumeView, state: Solid, volume: VolumeTexture): Tables {
-  const transfer = construirTabela(state.pontos)
-  const colours = coloursOf(editorOf(view).getState().estado?.segmentos)
-  const labels = construirCoresRotulo(volume.valoresRotulo, colours, state.ocultos)
-  const window = normalisedWindow(state.janela, view.volume.stats)
-  const shownLabels = state.mostrarRotulos && state.opacidadeRotulo > 0 ? labels : null
-  return { transfer, labels, blocks: visibleBlocks(volume.blocos, state.modo, window, transfer, shownLabels) }
-}
-
-function paramsOf(
-  view: VolumeView,
-  state: Solid,
-  { extensao, voxel, grade, diagonal, rotulos }: VolumeTexture,
-): Omit<VolumeDrawParams, 'largura' | 'altura'> {
-  const { min: caixaMin, max: caixaMax } = caixaRecorte(state)
-  const passoRef = referenceStep(voxel)
-  return {
-    extensao,
-    voxel,
-    grade,
-    diagonal,
-    zoom: state.zoom,
-    deslocamento: state.deslocamento,
-    caixaMin,
-    caixaMax,
-    janelaNorm: normalisedWindow(state.janela, view.volume.stats),
-    passo: passoRef * state.fatorPasso,
-    passoRef,
-    modo: state.modo,
-    corNoExtremo: state.corNoExtremo,
-    iluminar: state.iluminar,
-    ambiente: state.ambiente,
-    difusa: state.difusa,
-    especular: state.especular,
-    brilho: state.brilho,
-    usarRotulos: state.mostrarRotulos && rotulos !== null,
-    opacidadeRotulo: state.opacidadeRotulo,
-    ganho: state.ganho,
-  }
-}
-
-/** The mean side of a texel, in mm. */
-export function referenceStep(voxel: VolumeTexture['voxel']): number {
-  return Math.max(0.001, (voxel[0] + voxel[1] + voxel[2]) / 3)
 }

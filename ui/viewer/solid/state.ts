@@ -17,6 +17,7 @@ export interface Solid {
   vista: Vista | null
   /** Another one after each finished turn of the camera, which itself lives outside. */
   carimboCamera: number
+  /** At 1 the volume fits however it is turned. */
   zoom: number
   /** In mm, to the screen's right and up. */
   deslocamento: { x: number; y: number }
