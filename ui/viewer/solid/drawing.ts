@@ -3,9 +3,9 @@ import { resizeCanvas } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
 import { visibleBlocks } from './blocks'
-import { camGirar, camOrtonormalizar } from './camera'
+import { type Camera, camGirar, camOrtonormalizar } from './camera'
 import { construirCoresRotulo } from './colours'
-import { frameOf, paintVolume, referenceStep, type VolumeDrawParams } from './frame'
+import { type Frame, frameOf, paintVolume, referenceStep, type VolumeDrawParams } from './frame'
 import {
   criarRecursos,
   descartarRecursos,
@@ -21,6 +21,31 @@ import type { VolumeTexture } from './types'
 import { createWholePictures } from './whole'
 
 const AUTO_TURN = -0.01
+
+/** What the picture is made of. */
+export const PAINTED = [
+  'vista',
+  'zoom',
+  'deslocamento',
+  'girandoAuto',
+  'modo',
+  'janela',
+  'pontos',
+  'ganho',
+  'corNoExtremo',
+  'iluminar',
+  'ambiente',
+  'difusa',
+  'especular',
+  'brilho',
+  'cortesAtivos',
+  'cortes',
+  'mostrarRotulos',
+  'opacidadeRotulo',
+  'ocultos',
+  'fatorPasso',
+  'contador',
+] as const satisfies (keyof Solid)[]
 
 interface Scene {
   /** In layout pixels. */
@@ -39,7 +64,8 @@ export function createDrawing(gl: WebGL2RenderingContext, view: VolumeView, scen
   const resources = criarRecursos(gl)
   const whole = createWholePictures(gl)
   const written = { volume: -1, labels: -1 }
-  let last: Solid | null = null
+  /** Of the last picture. */
+  let last: { state: Solid; basis: Camera } | null = null
 
   const upload = (state: Solid, volume: VolumeTexture) => {
     const { versions } = scene
@@ -49,8 +75,8 @@ export function createDrawing(gl: WebGL2RenderingContext, view: VolumeView, scen
     }
     if (written.labels !== versions.labels) escreverRotulos3d(gl, resources.texRotulos, volume)
     Object.assign(written, versions)
-    if (isNew || TABLED.some((key) => state[key] !== last?.[key])) writeTables(resources, view, state, volume)
-    last = state
+    if (isNew || TABLED.some((key) => state[key] !== last?.state[key]))
+      writeTables(resources, view, state, volume)
   }
 
   return {
@@ -65,17 +91,25 @@ export function createDrawing(gl: WebGL2RenderingContext, view: VolumeView, scen
       const { basis } = camera
       const params = { ...scene.size, ...paramsOf(view, state, preparado) }
       const full = frameOf(params, false)
-      // What changes faster than whole pictures are drawn is shown coarse, rather than not at all.
+      const coarse = frameOf(params, true)
+      const isSame = last?.basis === basis && PAINTED.every((key) => state[key] === last?.state[key])
+      last = { state, basis }
+      const has = ({ width, height }: Frame) => gl.canvas.width === width && gl.canvas.height === height
       const isLate = whole.leave()
-      if (moving || isLate || whole.isSlow(full)) {
-        const coarse = frameOf(params, true)
+      // A click alone changes nothing.
+      if (isSame && !isLate && has(full)) return
+      // What changes faster than whole pictures are drawn is shown coarse, rather than not at all.
+      if ((moving || isLate || whole.isSlow(full)) && !(isSame && has(coarse))) {
         resizeCanvas(gl.canvas, coarse.width, coarse.height)
         paintVolume(resources, params, basis, coarse)
       }
       if (turning) scene.request()
       if (!moving) whole.begin(full, (frame) => paintVolume(resources, params, basis, frame))
     },
-    pause: () => void whole.leave(),
+    pause() {
+      whole.leave()
+      last = null
+    },
     end() {
       whole.end()
       descartarRecursos(resources)

@@ -1,10 +1,10 @@
 import { createSurface, type Surface } from '../gpu'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
-import { createDrawing } from './drawing'
+import { createDrawing, PAINTED } from './drawing'
 import { followGestures } from './gestures'
 import { sondarCapacidade } from './resources'
-import { type Solid, solidOf } from './state'
+import { solidOf } from './state'
 import { LIMITE_BYTES_TEXTURA, prepararVolume, reamostrarRotulos } from './volume'
 
 /** What remains after the last movement until the picture is drawn whole. */
@@ -14,31 +14,6 @@ export interface Stage {
   retry(): void
   end(): void
 }
-
-/** What the picture is made of. */
-const PAINTED = [
-  'carimboCamera',
-  'zoom',
-  'deslocamento',
-  'girandoAuto',
-  'modo',
-  'janela',
-  'pontos',
-  'ganho',
-  'corNoExtremo',
-  'iluminar',
-  'ambiente',
-  'difusa',
-  'especular',
-  'brilho',
-  'cortesAtivos',
-  'cortes',
-  'mostrarRotulos',
-  'opacidadeRotulo',
-  'ocultos',
-  'fatorPasso',
-  'contador',
-] as const satisfies (keyof Solid)[]
 
 /** Keeps the volume prepared and drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: VolumeView, element: HTMLElement): Stage {
