@@ -104,7 +104,12 @@ function useSetupPending(): boolean | null {
   const [pending, setPending] = useState<boolean | null>(null)
   useEffect(() => {
     let mounted = true
-    const take = (isPending: boolean) => mounted && setPending(isPending)
+    const take = (isPending: boolean) => {
+      if (!mounted) return
+      setPending(isPending)
+      // It comes while the rest still starts. If it fails, its place tries again and tells.
+      if (isPending) FIRST_START.load().catch(() => {})
+    }
     // The answer comes after a check of R and Python; the back end tells its state before.
     const unsubscribe = api.setup.onProgress((state) => take(state.primeiraExecucao))
     api.setup.state().then(

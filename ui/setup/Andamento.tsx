@@ -55,13 +55,14 @@ export function Andamento({ setup, overview, firstStart }: AndamentoProps) {
           )
         )}
         {ativo ? (
-          <Button variant="ghost" onClick={unlessDoubled(cancelar)}>
+          <Button key="cancelar" variant="ghost" onClick={unlessDoubled(cancelar)}>
             {t('acao.cancelar')}
           </Button>
         ) : (
           pendentes &&
           !corrente && (
             <Button
+              key="instalar"
               variant={pronto ? 'default' : 'primary'}
               loading={ocupada === 'todas'}
               disabled={ocupada !== null}

@@ -43,12 +43,12 @@ export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, ...props }: 
 
   return (
     <li className={classes('step', state === 'ok' && 'ok', falhou && 'error')}>
-      <Icon>{SIMBOLO[state]}</Icon>
+      <Icon>{SIMBOLO[adiada ? 'pulado' : state]}</Icon>
       <h3>
         {titulo}{' '}
         <span className="small faint">
           {t(obrigatoria ? 'preparo.passo.obrigatoria' : 'preparo.passo.opcional')}
-        </span>
+        </span>{' '}
         {!automatica && <span className="small by-hand">{t('preparo.passo.manual')}</span>}
       </h3>
       <Tag variant={adiada ? 'warn' : state === 'ok' ? 'ok' : falhou ? 'err' : undefined}>
