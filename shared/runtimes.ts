@@ -39,9 +39,26 @@ export interface PackageProgress {
 export const SETUP_STEPS = ['r', 'pacotes-r', 'python', 'pacotes-python'] as const
 export type SetupStepId = (typeof SETUP_STEPS)[number]
 
+export type SetupStepState = 'pendente' | 'conferindo' | 'instalando' | 'ok' | 'erro' | 'pulado'
+
+export interface SetupStep {
+  id: SetupStepId
+  state: SetupStepState
+  /** A whole number from 0 to 100. */
+  progresso: number
+  /** False when the person has to install it by hand on this machine. */
+  automatica: boolean
+  obrigatoria: boolean
+  /** What is being done or came of it, in the user's language. */
+  detalhe?: string
+  /** Why it failed, likewise. */
+  erro?: string
+}
+
 export interface SetupState {
+  /** A run is in progress. */
   ativo: boolean
-  passos: unknown[]
+  passos: SetupStep[]
   progresso: number
   pronto: boolean
   /** True until the person has finished or put off the first-run setup. */
@@ -103,3 +120,6 @@ export interface CompatibilityReport {
   /** The packages that were installed. */
   versions: { ecosystem: Ecosystem; name: string; version: string }[]
 }
+
+/** The compatibility check among the runs. */
+export const COMPAT_SCRIPT_ID = 'verificacao-compatibilidade'

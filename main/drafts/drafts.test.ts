@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, truncateSync } from 'node:fs'
+import { mkdtempSync, readdirSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -46,10 +46,12 @@ test('what is kept outlives the process, for its person, until it is dropped', a
   expect(readdirSync(join(userData, 'drafts'))).toEqual(['b.draft'])
 })
 
-test('a damaged file hides no other', async () => {
+test('a damaged file hides no other, and half a one is removed', async () => {
   await keepDraft(draft)
   await keepDraft({ ...draft, id: 'b' })
   truncateSync(join(userData, 'drafts', 'a.draft'), 20)
+  writeFileSync(join(userData, 'drafts', 'c.draft.part'), '{')
   restart()
   expect((await listDrafts(['mask'], null)).map(({ id }) => id)).toEqual(['b'])
+  expect(readdirSync(join(userData, 'drafts'))).toEqual(['a.draft', 'b.draft'])
 })

@@ -52,13 +52,14 @@ export function listDrafts(kinds: readonly DraftKind[], of: string | null): Prom
 export function keepDraft({ id, text, bytes, ...draft }: DraftToKeep): Promise<null> {
   return state().inTurn(async () => {
     const head: Head = { ...draft, savedAt: new Date().toISOString(), person: person() }
+    const heads = await readHeads()
     try {
       const lines = [head, text].map((line) => `${JSON.stringify(line)}\n`).join('')
       await writeLargeFileAtomic(placeOf(id), [Buffer.from(lines), bytes])
     } catch (error) {
       throw new Refusal('write-failed', t('erro.gravar.falhou', { detalhe: diskReason(error) }))
     }
-    ;(await readHeads()).set(id, head)
+    heads.set(id, head)
     return null
   })
 }
@@ -95,7 +96,11 @@ async function readFolder(): Promise<Map<string, Head>> {
   const heads = new Map<string, Head>()
   await mkdir(folder(), { recursive: true }).catch(() => {})
   for (const name of await readdir(folder()).catch(() => [])) {
-    if (!name.endsWith(ENDING)) continue
+    if (!name.endsWith(ENDING)) {
+      // The application died while it wrote this one.
+      await rm(join(folder(), name), { force: true }).catch(() => {})
+      continue
+    }
     try {
       heads.set(name.slice(0, -ENDING.length), await readHead(join(folder(), name)))
     } catch (error) {

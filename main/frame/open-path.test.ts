@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import { modelsDir, paths } from '../app/paths'
 import { useHost } from '../app/platform'
+import { detectR } from '../r'
 import { createProject } from '../workspace'
 import { abrirItem, mostrarItem } from './open-path'
 
@@ -66,6 +67,12 @@ test('a project can be shown wherever it lies, but nothing in it is opened', asy
   expect(() => mostrarItem(`${project}-2`)).toThrow()
   rmSync(project, { recursive: true })
   expect(() => mostrarItem(project)).toThrow(expect.objectContaining({ code: 'open-failed' }))
+})
+
+test('the R in use can be shown, the folder around it cannot', async () => {
+  const { rscriptPath } = await detectR()
+  expect(mostrarItem(rscriptPath)).toMatchObject({ ok: true })
+  expect(() => mostrarItem(dirname(rscriptPath!))).toThrow()
 })
 
 function file(folder: string, name: string): string {

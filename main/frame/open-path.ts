@@ -8,6 +8,7 @@ import { modelsDir, paths } from '../app/paths'
 import { currentHost } from '../app/platform'
 import { exigirCaminho, exigirCaminhoPermitido, recusar } from '../app/requests/validators'
 import { getRInfo } from '../r'
+import { getPyInfo } from '../runtimes'
 import { listProjects } from '../workspace'
 
 /** Types that a system may run where it would show others. */
@@ -25,7 +26,8 @@ export function mostrarItem(valor: unknown): IpcResult {
   const figurasDaSessao = join(paths.cacheDir(), 'sessao-r')
   // The person chose these folders, wherever they lie.
   const projetos = listProjects().map(({ rootPath }) => rootPath)
-  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao, ...projetos])
+  const programas = [getRInfo().rscriptPath, getPyInfo().pythonPath].filter((programa) => programa !== null)
+  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao, ...projetos, ...programas])
   try {
     accessSync(caminho)
   } catch (error) {

@@ -24,7 +24,8 @@ export function jobTempDir(id: string): string {
 
 export async function clearJobTempDir(id: string): Promise<void> {
   try {
-    await rm(jobTempDir(id), { recursive: true, force: true })
+    // A program that is being stopped may still write its last file.
+    await rm(jobTempDir(id), { recursive: true, force: true, maxRetries: 5 })
   } catch (error) {
     log.warn('[jobs] Não foi possível apagar os arquivos temporários da execução:', messageOf(error))
   }

@@ -32,8 +32,6 @@ export interface PacotesProps {
   pacotes: RPackageStatus[] | null
   pacotesErro: string | null
   pacotesCarregando: boolean
-  /** The back end can't say which packages R has, so they are not spoken of. */
-  pacotesSemResposta: boolean
   instalando: boolean
   /** Needed packages that are known to be missing. */
   ausentes: string[]
@@ -88,7 +86,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
         <p key={paragraph}>{paragraph}</p>
       ))}
       <Modelos {...props} />
-      {!props.pacotesSemResposta && <Pacotes meta={meta} {...props} />}
+      <Pacotes meta={meta} {...props} />
       <section>
         <h3>{t('laboratorio.sobre.entradas')}</h3>
         <p>{rotuloDaEntrada(t, meta.id, meta.inputs)}</p>

@@ -178,7 +178,7 @@ function Sobre({ modelos, pesos }: DireitaProps) {
   const meta = useLab((state) => state.meta)
   const instalando = useLab((state) => state.instalando)
   const rDisponivel = useStore(({ rInfo }) => rInfo?.available === true)
-  const { all, error, checking, unavailable } = usePackages()
+  const { all, error, checking } = usePackages()
   const ausentes = pacotesAusentes(meta, all)
   return (
     <PainelSobre
@@ -186,7 +186,6 @@ function Sobre({ modelos, pesos }: DireitaProps) {
       pacotes={all}
       pacotesErro={error}
       pacotesCarregando={checking}
-      pacotesSemResposta={unavailable}
       instalando={instalando}
       ausentes={ausentes}
       rDisponivel={rDisponivel}

@@ -140,7 +140,7 @@ interface FiltersProps {
   packages: Packages
 }
 
-function Filters({ filters, onFilter, packages: { installed, unavailable } }: FiltersProps) {
+function Filters({ filters, onFilter, packages: { installed } }: FiltersProps) {
   const { t } = useI18n()
   const { query, categories, onlyRunnable } = filters
   const active = query.trim() !== '' || categories.length > 0 || onlyRunnable
@@ -158,16 +158,14 @@ function Filters({ filters, onFilter, packages: { installed, unavailable } }: Fi
         placeholder={t('biblioteca.busca.placeholder')}
         onChange={(text) => onFilter({ ...filters, query: text })}
       />
-      {!unavailable && (
-        <Switch
-          checked={onlyRunnable}
-          disabled={!installed}
-          label={t(
-            installed ? 'biblioteca.filtro.executaveis' : 'biblioteca.filtro.executaveis_sem_verificacao',
-          )}
-          onChange={(checked) => onFilter({ ...filters, onlyRunnable: checked })}
-        />
-      )}
+      <Switch
+        checked={onlyRunnable}
+        disabled={!installed}
+        label={t(
+          installed ? 'biblioteca.filtro.executaveis' : 'biblioteca.filtro.executaveis_sem_verificacao',
+        )}
+        onChange={(checked) => onFilter({ ...filters, onlyRunnable: checked })}
+      />
       <Button
         size="sm"
         variant="ghost"
@@ -213,17 +211,15 @@ function Head({ cards, loading, onReload, packages }: HeadProps) {
       }
       actions={
         <>
-          {!packages.unavailable && (
-            <Button
-              variant="ghost"
-              title={t('biblioteca.acao.verificar_pacotes_dica')}
-              loading={packages.checking}
-              disabled={!hasR}
-              onClick={checkPackages}
-            >
-              {t('biblioteca.acao.verificar_pacotes')}
-            </Button>
-          )}
+          <Button
+            variant="ghost"
+            title={t('biblioteca.acao.verificar_pacotes_dica')}
+            loading={packages.checking}
+            disabled={!hasR}
+            onClick={checkPackages}
+          >
+            {t('biblioteca.acao.verificar_pacotes')}
+          </Button>
           <Button
             variant="ghost"
             title={t('biblioteca.acao.recarregar_catalogo_dica')}
@@ -248,7 +244,7 @@ function Problem({ packages }: { packages: Packages }) {
         kind="warning"
         title={t('biblioteca.alerta.r_ausente.titulo')}
         action={
-          <Button size="sm" variant="ghost" onClick={() => openSettings()}>
+          <Button size="sm" variant="ghost" onClick={() => openSettings('r')}>
             {t('biblioteca.alerta.r_ausente.acao')}
           </Button>
         }
@@ -258,7 +254,7 @@ function Problem({ packages }: { packages: Packages }) {
         {t('biblioteca.alerta.r_ausente.texto_depois')}
       </Alert>
     )
-  if (packages.error === null || packages.unavailable) return null
+  if (packages.error === null) return null
   return (
     <Alert
       title={t('biblioteca.alerta.pacotes.titulo')}

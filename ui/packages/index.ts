@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import type { StartedJob } from '../../shared/jobs'
 import type { RInfo } from '../../shared/r'
+import type { IpcResult } from '../../shared/result'
 import type { RPackageStatus } from '../../shared/runtimes'
 import { isInProgress, useJobs } from '../runs'
 import { api, unwrap, useStore, whileSignedIn } from '../shell'
@@ -14,8 +16,6 @@ export interface Packages {
   checking: boolean
   /** Why the last check failed. */
   error: string | null
-  /** This build's back end can't say which packages there are. */
-  unavailable: boolean
 }
 
 const UNKNOWN: Packages = {
@@ -23,7 +23,6 @@ const UNKNOWN: Packages = {
   installed: null,
   checking: false,
   error: null,
-  unavailable: false,
 }
 const useKnown = create<Packages>()(() => UNKNOWN)
 
@@ -56,13 +55,22 @@ export async function checkPackages() {
     const installed = answer.data.filter((status) => status.installed).map(({ name }) => name)
     useKnown.setState({ ...UNKNOWN, all: answer.data, installed: new Set(installed) })
   } else {
-    useKnown.setState({ ...UNKNOWN, error: answer.error, unavailable: answer.code === 'unavailable' })
+    useKnown.setState({ ...UNKNOWN, error: answer.error })
   }
 }
 
 /** Starts an installation and answers the id of its run. A refusal is thrown. */
 export async function installPackages(names: string[]): Promise<string> {
-  const { jobId } = unwrap(await api.r.installPackages(names))
+  return noteInstalling(await api.r.installPackages(names))
+}
+
+/** As above, for the newest versions of packages that may be there already. */
+export async function updatePackages(names: string[]): Promise<string> {
+  return noteInstalling(await api.packages.update({ ecosystem: 'r', names }))
+}
+
+function noteInstalling(answer: IpcResult<StartedJob>): string {
+  const { jobId } = unwrap(answer)
   installing.add(jobId)
   return jobId
 }

@@ -21,6 +21,7 @@ import { RigorTab } from './RigorTab'
 import { PackagesTab, PythonTab, RuntimeTab } from './runtimes'
 import { normalizeTab, TABS } from './tabs'
 import './settings.css'
+import './runtimes/runtimes.css'
 
 /** Everything that can be set; the address alone says which tab is shown. */
 export function SettingsView() {

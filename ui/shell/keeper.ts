@@ -33,7 +33,8 @@ export interface Keeper {
 export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
   let id: string = crypto.randomUUID()
   let isOnDisk = false
-  /** Counts the changes; null when nothing is unsaved. */
+  let counted = 0
+  /** How many changes there were up to the last one; null when nothing is unsaved. */
   let changes: number | null = null
   let keptChanges = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -79,7 +80,7 @@ export function createKeeper({ kind, of, waitMs, read }: Work): Keeper {
 
   const keeper: Keeper = {
     change() {
-      changes = Math.max(changes ?? 0, keptChanges) + 1
+      changes = ++counted
       wait(waitMs)
     },
     settle() {

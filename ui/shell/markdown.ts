@@ -1,8 +1,12 @@
 import DOMPurify from 'dompurify'
 import { Marked } from 'marked'
 
+/** In longer paragraphs signs of emphasis stay as they are: 60 KB of them would take a minute, with the window frozen. */
+const MAX_EMPHASISED = 10_000
+
 const marked = new Marked({
   gfm: true,
+  tokenizer: { emStrong: (rest) => (rest.length > MAX_EMPHASISED ? undefined : false) },
   renderer: { checkbox: ({ checked }) => (checked ? '☑ ' : '☐ ') },
 })
 

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import type { Artifact, JobEvent, JobRecord, StartedJob } from '../../../shared/jobs'
 import { type IpcResult, messageOf } from '../../../shared/result'
-import type { CompatibilityReport } from '../../../shared/runtimes'
+import { COMPAT_SCRIPT_ID, type CompatibilityReport } from '../../../shared/runtimes'
 import {
   type Child,
   type ChildEnd,
@@ -24,7 +24,6 @@ import { pythonForR } from '../python'
 import { HarnessOutput } from './harness-output'
 import { compatibilityReport, gravarRelatorio } from './report'
 
-const COMPAT_SCRIPT_ID = 'verificacao-compatibilidade'
 const COMPAT_TIMEOUT_MS = 120 * 60_000
 const HARNESS_FILE = 'smoke-test-scripts.mjs'
 

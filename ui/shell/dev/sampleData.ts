@@ -10,6 +10,7 @@ import type { DownloadTask } from '../../../shared/openneuro'
 import type { ItemDaPaleta } from '../../../shared/palette'
 import type { RInfo } from '../../../shared/r'
 import { failure, success } from '../../../shared/result'
+import type { PackageStatus, PyInfo } from '../../../shared/runtimes'
 import type { RScriptMeta, ScriptParam } from '../../../shared/scripts'
 import type { FileEntry, Project } from '../../../shared/workspace'
 
@@ -89,6 +90,10 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
       plataforma: 'linux',
     }),
     rDetect: () => R,
+    pyDetect: () => PYTHON,
+    pkgList: () => success(PACKAGES),
+    pkgCheckUpdates: () =>
+      success({ packages: PACKAGES, checkedAt: new Date().toISOString(), unavailable: [] }),
     scriptsList: () => SCRIPTS,
     scriptRead: (id) => {
       const meta = SCRIPTS.find((card) => card.id === id)
@@ -182,6 +187,51 @@ const R: RInfo = {
   libPaths: ['/usr/lib/R/library'],
   source: 'path',
 }
+
+const PYTHON: PyInfo = {
+  available: true,
+  pythonPath: '/usr/local/bin/python3.12',
+  version: '3.12.4',
+  managedEnvPath: '/home/helena/.config/lumacrest/python-env',
+  managedEnvReady: false,
+  source: 'path',
+  reticulateReady: false,
+}
+
+function packageOf(
+  ecosystem: PackageStatus['ecosystem'],
+  name: string,
+  purpose: string,
+  installedVersion: string | null,
+  latestVersion: string,
+  rest: Partial<PackageStatus> = {},
+): PackageStatus {
+  return {
+    ecosystem,
+    name,
+    installed: installedVersion !== null,
+    installedVersion,
+    latestVersion,
+    updateAvailable: installedVersion !== null && installedVersion !== latestVersion,
+    purpose,
+    optional: false,
+    requiredBy: [],
+    url: `https://exemplo.br/${name}`,
+    checkedAt: MODIFIED_AT,
+    ...rest,
+  }
+}
+
+const PACKAGES = [
+  packageOf('r', 'RNifti', 'Ler e gravar volumes NIfTI', '1.7.0', '1.8.0', {
+    requiredBy: ['Máscara do encéfalo e recorte', 'Lesões de substância branca'],
+  }),
+  packageOf('r', 'oro.dicom', 'Abrir exames DICOM', null, '0.5.3', { requiredBy: ['Inventário DICOM'] }),
+  packageOf('r', 'MASS', 'Regressões que resistem a valores extremos', '7.3-61', '7.3-61'),
+  packageOf('r', 'torch', 'Redes neurais no R', null, '0.14.2', { optional: true }),
+  packageOf('python', 'nibabel', 'Ler e gravar volumes', null, '5.3.2'),
+  packageOf('python', 'torch', 'Rodar os modelos de IA', '2.5.1', '2.6.0', { optional: true }),
+]
 
 function script(
   id: string,

@@ -200,8 +200,17 @@ export function longestTexts(columns: string[], rows: Cell[][]): number[] {
     let longest = 0
     for (let r = 0; r < rows.length; r += step) {
       const cell = rows[r]![c] ?? ''
-      longest = Math.max(longest, (typeof cell === 'number' ? cellNumber(cell) : String(cell)).length)
+      if (typeof cell !== 'number') longest = Math.max(longest, String(cell).length)
+      else if (mostCharacters(cell) > longest) longest = Math.max(longest, cellNumber(cell).length)
     }
     return Math.min(44, longest)
   })
+}
+
+/** `cellNumber` makes no longer text of it, and takes ten times as long: seconds for 45,000 columns. */
+function mostCharacters(value: number): number {
+  const size = Math.abs(value)
+  if ((size < 1e-5 && size > 0) || size >= 1e15) return 44
+  const whole = String(Math.trunc(value)).length
+  return Math.min(String(value).length, whole + 8) + Math.floor((whole - 1) / 3)
 }

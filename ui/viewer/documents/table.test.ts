@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TableData } from '../../../shared/workspace'
-import { t } from '../../shell'
+import { cellNumber, longestTexts, t } from '../../shell'
 import { formatCell, numericColumns, orderRows, rowTexts, summarize } from './table'
 
 const TABLE: TableData = {
@@ -67,4 +67,12 @@ test('the filter sees numbers as they are written, and never two cells as one', 
 
 test('a year is written as one', () => {
   expect([2023, 1234.5, 0].map((cell) => formatCell(cell, t))).toEqual(['2023', '1.234,5', '0'])
+})
+
+test('a column is as wide as its longest number, whatever its size', () => {
+  const numbers = [0, 1, -0.1234567, 12.5, 999.9999999, -1234.5678, 0.1 + 0.2, 2e-9, 1234567, -9.87e14, 1e20]
+  const pairs = numbers.flatMap((a) => numbers.map((b) => [a, b]))
+  const widest = pairs.map((pair) => Math.max(...pair.map((cell) => cellNumber(cell).length)))
+  const [first, second] = [0, 1].map((i) => pairs.map((pair) => pair[i]!))
+  expect(longestTexts(Array(pairs.length).fill(''), [first!, second!])).toEqual(widest)
 })

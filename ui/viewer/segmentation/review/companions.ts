@@ -48,9 +48,9 @@ async function revisaoAnterior(proposta: string): Promise<EarlierReview | null> 
     nomesRevisados(proposta).map(async (mascara) => {
       const mask = await api.fs.stat(mascara)
       if (!mask.ok) return null
-      if (await existe(caminhoDoRegistro(mascara))) return lerRevisao(mascara, mascara)
-      // The application ended between the two.
-      return { registro: withoutRecord(mask.data.modifiedAt), mascara }
+      const known = (await existe(caminhoDoRegistro(mascara))) ? await lerRevisao(mascara, mascara) : null
+      // The application ended between the two, or the record was damaged since.
+      return known ?? { registro: withoutRecord(mask.data.modifiedAt), mascara }
     }),
   )
   const found = reviews.filter((review) => review !== null)

@@ -163,8 +163,9 @@ test('of a record that was edited elsewhere only what can be read counts', async
   expect(revisao).toMatchObject({ ferramentas: [], revisor: { nome: 'Ana' }, parecer: { observacao: '' } })
 })
 
-test('a mask whose record was never written is taken up too', async () => {
+test.each([null, {}])('a mask whose record is missing or damaged is taken up too (%o)', async (record) => {
   const { files } = folder()
+  if (record) files.set(`${NAME}.revisao.json`, record)
   files.set(`${NAME}.nii.gz`, Uint8Array.of(2, 0, 0, 0, 4, 4, 0))
   const view = await openProposal()
   await continuarRevisao(view, stateOf(view).revisao!.anterior!)

@@ -1,0 +1,211 @@
+import { textos } from '../../familia'
+
+/** The Python that AI models and some analyses calculate with. */
+export default textos({
+  'config.python.descricao_antes': [
+    'Os modelos de IA e algumas análises calculam em Python. O pacote',
+    'AI models and some analyses calculate in Python. The',
+    'Los modelos de IA y algunos análisis calculan en Python. El paquete',
+  ],
+  'config.python.descricao_depois': [
+    'só é preciso para o seu próprio código de R que chame Python.',
+    'package is needed only for your own R code that calls Python.',
+    'solo hace falta para su propio código de R que llame a Python.',
+  ],
+  'config.python.procurando': ['Procurando o Python…', 'Looking for Python…', 'Buscando Python…'],
+  'config.python.consulta_erro': [
+    'Não foi possível procurar o Python',
+    'Could not look for Python',
+    'No se pudo buscar Python',
+  ],
+  'config.python.tag.disponivel': ['Encontrado', 'Found', 'Encontrado'],
+  'config.python.tag.nao_encontrado': ['Falta', 'Missing', 'Falta'],
+  'config.python.campo.versao': ['Versão', 'Version', 'Versión'],
+  'config.python.campo.interpretador': ['Interpretador', 'Interpreter', 'Intérprete'],
+  'config.python.campo.origem': ['De onde veio', 'Where it was found', 'De dónde viene'],
+  'config.python.campo.ambiente': ['Ambiente', 'Environment', 'Entorno'],
+  'config.python.mostrar_interpretador': ['Mostrar na pasta', 'Show in its folder', 'Mostrar en la carpeta'],
+  'config.python.origem.gerenciado': [
+    'Ambiente do aplicativo',
+    'The application’s environment',
+    'Entorno de la aplicación',
+  ],
+  'config.python.origem.path': [
+    'Encontrado no caminho do sistema',
+    'On the system path',
+    'Encontrado en la ruta del sistema',
+  ],
+  'config.python.origem.framework': [
+    'Instalado a partir do site do Python',
+    'Installed from the Python site',
+    'Instalado desde el sitio de Python',
+  ],
+  'config.python.origem.homebrew': [
+    'Instalado pelo Homebrew',
+    'Installed by Homebrew',
+    'Instalado por Homebrew',
+  ],
+  'config.python.origem.manual': ['Indicado por você', 'Chosen by you', 'Indicado por usted'],
+  'config.python.origem.none': ['Nenhum que sirva', 'None that can be used', 'Ninguno que sirva'],
+  'config.python.ambiente.caminho': ['{caminho} ({estado})', '{caminho} ({estado})', '{caminho} ({estado})'],
+  'config.python.ambiente.pronto': ['pronto', 'ready', 'listo'],
+  'config.python.ambiente.incompleto': ['ainda não está pronto', 'not ready yet', 'aún no está listo'],
+  'config.python.ambiente.ausente': ['Ainda não foi criado', 'Not created yet', 'Aún no se ha creado'],
+  'config.python.reticulate.pronto': ['Pronto', 'Ready', 'Listo'],
+  'config.python.reticulate.ausente': ['Não está pronto', 'Not ready', 'No está listo'],
+  'config.python.acao.criar': ['Criar o ambiente', 'Create the environment', 'Crear el entorno'],
+  'config.python.acao.reparar': ['Reparar o ambiente', 'Repair the environment', 'Reparar el entorno'],
+  'config.python.acao.criar_dica': [
+    'Instala, em uma pasta só do aplicativo, o que as análises usam do Python',
+    'Installs what analyses use of Python, in a folder of the application’s own',
+    'Instala, en una carpeta propia de la aplicación, lo que los análisis usan de Python',
+  ],
+  'config.python.acao.procurar': ['Procurar de novo', 'Look again', 'Buscar de nuevo'],
+  'config.python.acao.indicar': ['Indicar o Python', 'Choose Python', 'Indicar Python'],
+  'config.python.acao.indicar_outro': [
+    'Indicar outro Python',
+    'Choose another Python',
+    'Indicar otro Python',
+  ],
+  'config.python.acao.indicar_dica': [
+    'Escolhe o arquivo do interpretador que você quer usar',
+    'Choose the file of the interpreter that you want to use',
+    'Elige el archivo del intérprete que quiere usar',
+  ],
+  'config.python.acao.baixar': ['Baixar o Python', 'Download Python', 'Descargar Python'],
+  'config.python.sem_python.titulo': [
+    'Falta um Python que sirva',
+    'A Python that can be used is missing',
+    'Falta un Python que sirva',
+  ],
+  'config.python.sem_python.texto_antes': ['Depois de instalá-lo, clique em', 'Then press', 'Después pulse'],
+  'config.python.sem_python.texto_depois': ['.', '.', '.'],
+  'config.python.sem_reticulate.titulo': [
+    'O reticulate não está pronto',
+    'reticulate is not ready',
+    'reticulate no está listo',
+  ],
+  'config.python.sem_reticulate.texto': [
+    'As análises da Biblioteca não precisam dele. Só o seu próprio código de R que chama Python precisa.',
+    'The Library’s analyses do not need it. Only your own R code that calls Python does.',
+    'Los análisis de la Biblioteca no lo necesitan. Solo su propio código de R que llama a Python lo necesita.',
+  ],
+  'config.python.sem_reticulate.acao': ['Ver os pacotes', 'See the packages', 'Ver los paquetes'],
+  'config.python.ambiente_traz.titulo': [
+    'O que o ambiente traz',
+    'What the environment brings',
+    'Lo que trae el entorno',
+  ],
+  'config.python.ambiente_traz.descricao': [
+    'Fica em uma pasta só dele: o Python que você já usa não muda.',
+    'It lives in a folder of its own: the Python that you already use does not change.',
+    'Está en una carpeta propia: el Python que usted ya usa no cambia.',
+  ],
+  'config.python.ambiente_traz.nota': [
+    'Outras bibliotecas se instalam na aba Pacotes.',
+    'Other libraries are installed from the Packages tab.',
+    'Otras bibliotecas se instalan en la pestaña Paquetes.',
+  ],
+  'config.python.lib.nibabel': [
+    'Lê e grava volumes NIfTI, MGH e GIFTI.',
+    'Reads and writes NIfTI, MGH and GIFTI volumes.',
+    'Lee y guarda volúmenes NIfTI, MGH y GIFTI.',
+  ],
+  'config.python.lib.mne': [
+    'Lê e processa EEG, MEG e fNIRS.',
+    'Reads and processes EEG, MEG and fNIRS.',
+    'Lee y procesa EEG, MEG y fNIRS.',
+  ],
+  'config.python.lib.pydicom': [
+    'Lê exames DICOM e os seus metadados.',
+    'Reads DICOM exams and their metadata.',
+    'Lee exámenes DICOM y sus metadatos.',
+  ],
+  'config.python.lib.scikit_image': [
+    'Filtros, formas e medidas em imagens.',
+    'Filters, shapes and measurements in images.',
+    'Filtros, formas y medidas en imágenes.',
+  ],
+  'config.python.console.titulo': ['Ambiente do Python', 'Python environment', 'Entorno de Python'],
+  'config.python.console.descricao': [
+    'Cria a pasta do ambiente e instala nela o que as análises usam. Fechar esta janela não interrompe a instalação.',
+    'Creates the environment’s folder and installs in it what analyses use. Closing this window does not stop the installation.',
+    'Crea la carpeta del entorno e instala en ella lo que usan los análisis. Cerrar esta ventana no detiene la instalación.',
+  ],
+  'config.python.console.interromper_dica': [
+    'O ambiente fica incompleto até ser reparado',
+    'The environment stays incomplete until it is repaired',
+    'El entorno queda incompleto hasta que se repare',
+  ],
+  'config.python.toast.ambiente_pronto': [
+    'O ambiente do Python está pronto',
+    'The Python environment is ready',
+    'El entorno de Python está listo',
+  ],
+  'config.python.toast.ambiente_pronto_msg': [
+    'As análises já o usam.',
+    'Analyses use it from now on.',
+    'Los análisis ya lo usan.',
+  ],
+  'config.python.toast.ambiente_falhou': [
+    'O ambiente do Python não ficou pronto',
+    'The Python environment could not be finished',
+    'El entorno de Python no quedó listo',
+  ],
+  'config.python.toast.ambiente_falhou_msg': [
+    'O motivo está acima do console.',
+    'The reason is above the console.',
+    'El motivo está sobre la consola.',
+  ],
+  'config.python.toast.ambiente_interrompido': [
+    'A instalação foi interrompida',
+    'The installation was stopped',
+    'La instalación se interrumpió',
+  ],
+  'config.python.toast.ambiente_interrompido_msg': [
+    'Repare o ambiente para terminá-la.',
+    'Repair the environment to finish it.',
+    'Repare el entorno para terminarla.',
+  ],
+  'config.python.toast.encontrado': ['O Python foi encontrado', 'Python was found', 'Se encontró Python'],
+  'config.python.toast.encontrado_msg': [
+    '{versao}, em {caminho}',
+    '{versao}, at {caminho}',
+    '{versao}, en {caminho}',
+  ],
+  'config.python.toast.nao_encontrado': [
+    'Nenhum Python que sirva foi encontrado',
+    'No Python that can be used was found',
+    'No se encontró ningún Python que sirva',
+  ],
+  'config.python.toast.nao_encontrado_msg': [
+    'Se ele já está instalado, indique o interpretador.',
+    'If it is already installed, choose its interpreter.',
+    'Si ya está instalado, indique el intérprete.',
+  ],
+  'config.python.toast.interpretador_definido': [
+    'As análises agora usam este Python',
+    'Analyses now use this Python',
+    'Los análisis ahora usan este Python',
+  ],
+  'config.python.toast.interpretador_definido_msg': [
+    '{versao}, em {caminho}',
+    '{versao}, at {caminho}',
+    '{versao}, en {caminho}',
+  ],
+  'config.python.toast.interpretador_invalido': [
+    'Este arquivo não serve',
+    'This file can’t be used',
+    'Este archivo no sirve',
+  ],
+  'config.python.toast.interpretador_invalido_msg': [
+    'Escolha o arquivo do interpretador de um Python atual.',
+    'Choose the interpreter file of a current Python.',
+    'Elija el archivo del intérprete de un Python actual.',
+  ],
+  'config.python.toast.interpretador_erro': [
+    'Não foi possível indicar o Python',
+    'Could not choose Python',
+    'No se pudo indicar Python',
+  ],
+})

@@ -1,0 +1,18 @@
+import { number } from '../../shell'
+
+export interface FigureProps {
+  value: number
+  label: string
+  /** The colour of a number that asks for something; 0 never does. */
+  kind?: 'err' | 'warn'
+}
+
+/** A number of a summary. */
+export function Figure({ value, label, kind }: FigureProps) {
+  return (
+    <div className="figure">
+      <b className={value > 0 ? kind : undefined}>{number(value)}</b>
+      <span>{label}</span>
+    </div>
+  )
+}
