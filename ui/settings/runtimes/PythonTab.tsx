@@ -26,7 +26,7 @@ export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rI
   const { python, detect, adopt } = usePython()
   const [searching, search] = useOneAtATime()
   const [choosing, choose] = useOneAtATime()
-  const environment = useEnvironment()
+  const environment = useEnvironment(() => detect(false))
   const info = python.state === 'read' ? python.data : null
   const create = t(info?.managedEnvReady ? 'config.python.acao.reparar' : 'config.python.acao.criar')
 
