@@ -16,6 +16,7 @@ import {
 } from '../../shell'
 import { ExternalButton } from '../parts'
 import { Fact, Known } from './Known'
+import { PrepareButton } from './PrepareButton'
 import { chooseProgram, type Program, tellFound } from './program'
 import type { RuntimeTabProps } from './RuntimeTab'
 import { useEnvironment } from './useEnvironment'
@@ -58,6 +59,7 @@ export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rI
           >
             {create}
           </Button>
+          <PrepareButton />
           <Button loading={searching} onClick={() => search(searchAgain)}>
             {t('config.python.acao.procurar')}
           </Button>
