@@ -141,7 +141,7 @@ function InfoSection() {
   return (
     <section>
       <h3>{t('volume3d.info.titulo')}</h3>
-      <ul className="mono small dim facts">
+      <ul className="mono small dim">
         <li>{t('volume3d.info.dimensoes', across(dims, 0))}</li>
         {texture && (
           <>
