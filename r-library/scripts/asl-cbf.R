@@ -4,7 +4,7 @@
 #'   compartimento único do consenso de 2015. Quando o tipo de rotulagem ou um tempo não pode ser
 #'   lido com segurança, não calcula e diz o que falta.
 #' description: Os tempos vêm do arquivo JSON ao lado da série, com os campos do BIDS, e a ordem dos volumes, de _aslcontext.tsv. O que faltar ali pode ser declarado nos parâmetros. A tabela “Registro do cálculo” traz cada constante com sua origem.
-#' Com PCASL e CASL, o fluxo é 6000·λ·ΔM·e^(PLD/T1b) / (2·α·T1b·M0·(1 − e^(−τ/T1b))); com PASL (QUIPSS II), 6000·λ·ΔM·e^(TI/T1b) / (2·α·TI1·M0). Em leituras 2-D, cada corte tem seu próprio tempo.
+#' Com PCASL e CASL, o fluxo é 6000·λ·ΔM·e^(PLD/T1b) / (2·α·T1b·M0·(1 − e^(−τ/T1b))); com PASL (QUIPSS II), 6000·λ·ΔM·e^(TI/T1b) / (2·α·TI1·M0). Em leituras 2-D, cada corte tem seu próprio tempo. Onde o M0 é só ruído, como no ar, o mapa traz 0.
 #' A fórmula supõe que todo o sangue marcado já chegou ao tecido. Com chegada lenta, como em idosos e em estenoses, o fluxo sai baixo demais.
 #' category: imagem
 #' inputs: nifti | 1 | 3 | A série ASL 4D e, se houver, o volume M0 e uma máscara do encéfalo,
@@ -83,8 +83,10 @@ analysis <- function() {
   tv_progress(40, "Calculando")
   m0 <- read_m0(origin, series, data, kinds, sidecar)
   control <- if (any(kinds == "control")) rowMeans(data[, kinds == "control", drop = FALSE])
-  mask <- read_mask(series, if (length(m0$values) > 1 || is.null(control)) m0$values else control)
   pairs <- subtract(data, kinds)
+  known <- known_voxels(pairs$difference, m0$values)
+  mask <- known & read_mask(series, if (length(m0$values) > 1 || is.null(control)) m0$values else control)
+  if (!any(mask)) tv_fail("Nenhum voxel da máscara tem sinal e M0. Confira se os arquivos são do mesmo exame.")
   table <- judge_pairs(pairs, mask)
   signal <- rowMeans(pairs$difference[, table$Usado == "sim", drop = FALSE])
   value <- function(name) constants[[name]]$value
@@ -93,28 +95,28 @@ analysis <- function() {
     value("blood") * (1 - exp(-value("duration") / value("blood")))
   }
   flow <- 6000 * value("lambda") * signal * travelled / (2 * value("efficiency") * bolus * m0$values)
-  known <- is.finite(flow) & m0$values > 0
   flow <- array(ifelse(known, flow, 0), series$dim)
-  inside <- mask & known
-  if (!any(inside)) tv_fail("Nenhum voxel da máscara tem sinal e M0. Confira se os arquivos são do mesmo exame.")
 
-  report(flow[inside], table, series)
+  report(flow[mask], table, series)
   tv_progress(70, "Desenhando")
   ground <- replace(series, "data", list(array(if (is.null(control)) signal else control, series$dim)))
   tv_plot("Mapa do fluxo em cortes axiais", height = 6, {
-    tv_draw_amounts(ground, ifelse(inside, flow, NA), unit = "mL/100 g/min")
+    tv_draw_amounts(ground, ifelse(mask, flow, NA), unit = "mL/100 g/min")
   })
   tv_plot("Distribuição do fluxo", {
     tv_draw_histogram(
-      flow[inside], "Fluxo (mL/100 g/min)", ylab = "Voxels da máscara", marks = c(Mediana = stats::median(flow[inside]))
+      flow[mask], "Fluxo (mL/100 g/min)", ylab = "Voxels da máscara", marks = c(Mediana = stats::median(flow[mask]))
     )
   })
   if (nrow(table) > 1) tv_plot("Diferença média de cada par", draw_pairs(table), NULL, 8, 4)
   tv_table("Pares", table)
   tv_table("Registro do cálculo", record(constants, m0, delays, sidecar, table))
-  tv_save_nifti(
-    "Mapa do fluxo sanguíneo cerebral (mL/100 g/min)", flow, tv_derived_name(series$path, "cbf"), series, type = "float32"
-  )
+  save <- function(title, data, word) {
+    tv_save_nifti(title, data, tv_derived_name(series$path, word), series, type = "float32")
+  }
+  # The scalp has little signal: its noise would outshine the brain in the viewer.
+  save("Mapa do fluxo na máscara (mL/100 g/min)", flow * mask, "cbf")
+  save("Mapa do fluxo em todo o volume (mL/100 g/min)", flow, "cbfinteiro")
 }
 
 # What each volume of the series is: control, label, m0scan, deltam or noRF.
@@ -376,6 +378,14 @@ m0_from_file <- function(series) {
     basename(m0$path), ", TR ", tv_number(time), " s: ",
     if (time < 5) paste("dividido por", tv_number(recovered, 4)) else "sem correção"
   ))
+}
+
+# Where a flow can be told. In air the signal and M0 are noise, and their ratio is anything.
+known_voxels <- function(difference, m0) {
+  positive <- is.finite(m0) & m0 > 0
+  if (!any(positive)) tv_fail("O M0 não tem nenhum valor acima de 0. Confira se é o arquivo certo.")
+  least <- if (length(m0) > 1) tv_background_limit(m0[positive]) else 0
+  positive & m0 > least & is.finite(rowSums(difference))
 }
 
 # Which voxels statistics and plots are about: a mask that was given, else what is bright.

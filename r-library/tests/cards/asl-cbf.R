@@ -18,9 +18,9 @@ series <- function(share, kinds, sidecar = NULL, context = TRUE, base = 1) {
   })
   image(array(unlist(volumes), c(size, length(kinds))), file.path(folder, "a_asl.nii.gz"))
 }
-separate_m0 <- function(time, recovered = 1) {
+separate_m0 <- function(seconds, recovered = 1, sidecar = list(RepetitionTime = seconds)) {
   path <- tempfile("m0-", fileext = ".nii")
-  if (!is.null(time)) writeLines(tv_to_json(list(RepetitionTime = time)), sub("nii$", "json", path))
+  writeLines(tv_to_json(sidecar), sub("nii$", "json", path))
   image(m0 * recovered, path)
 }
 flow_map <- function(results) {
@@ -43,8 +43,10 @@ pulsed <- signal("pasl", 0.7, 1.8, 0.98)
 # Each of them has a flow of 60 mL/100 g/min everywhere.
 cases <- list(
   list(c(series(continuous, turns, pcasl, base = 0.3), separate_m0(6))),
-  # M0 after 3 s, in which tissue with a T1 of 1.33 s has not recovered.
-  list(c(series(continuous, turns, pcasl, base = 0.3), separate_m0(3, 1 - exp(-3 / 1.33)))),
+  # M0 after 3 s, in which tissue with a T1 of 1.33 s has not recovered, as this application tells it of a DICOM series.
+  list(c(series(continuous, turns, pcasl, base = 0.3), separate_m0(
+    3, 1 - exp(-3 / 1.33), list(conversionSoftware = "Trevalion Lumacrest", repetitionTime = 3000)
+  ))),
   # The volume for M0 has no delay, and is neither control nor label.
   list(series(pulsed, c("m0scan", "label", "control", "control", "label"), replace(pasl, "PostLabelingDelay", list(c(0, rep(1.8, 4)))))),
   # Nothing but the images: all else is declared.
@@ -94,7 +96,7 @@ refused("sidecar diz PCASL", tipo_rotulagem = "pasl")
 refused("T1 do sangue", replace(pcasl, "MagneticFieldStrength", 7))
 refused("LabelingEfficiency", replace(pcasl, "ArterialSpinLabelingType", "CASL"))
 refused("BolusCutOffDelayTime", pasl[names(pasl) != "BolusCutOffDelayTime"], m0_origem = "arquivo", kinds = c("m0scan", turns))
-refused("TR do M0", files = separate_m0(NULL))
+refused("TR do M0", files = separate_m0(sidecar = list(EchoTime = 0.01)))
 refused("por quanto o aparelho", kinds = "deltam")
 expect_refusal(
   "formam pares.*_aslcontext.tsv", "asl-cbf", series(continuous, c("m0scan", turns), pcasl, context = FALSE),
