@@ -188,13 +188,14 @@ origin_of_m0 <- function(sidecar, kinds) {
   }
   if (origin == "media_controle") {
     if (!is.null(kinds) && !"control" %in% kinds) tv_fail("A série não tem volumes de controle. Escolha outra “Origem do M0”.")
-    if (isTRUE(sidecar$BackgroundSuppression)) {
+    # "$" would also take BackgroundSuppressionNumberPulses.
+    if (isTRUE(sidecar[["BackgroundSuppression"]])) {
       tv_fail(
         "O fundo foi suprimido nesta série (BackgroundSuppression), e a média dos controles não serve de M0: o fluxo sairia ",
         "alto demais. Dê um volume M0."
       )
     }
-    if (is.null(sidecar$BackgroundSuppression)) {
+    if (is.null(sidecar[["BackgroundSuppression"]])) {
       tv_warn("Nada diz se o fundo foi suprimido. Se foi, a média dos controles não serve de M0, e o fluxo está alto demais.")
     }
   }
@@ -474,7 +475,7 @@ record <- function(constants, m0, delays, sidecar, table) {
     data.frame(Grandeza = one$label, Valor = value, Unidade = one$unit, Origem = one$source)
   })
   pulsed <- constants$type$value == "PASL"
-  suppressed <- sidecar$BackgroundSuppression
+  suppressed <- sidecar[["BackgroundSuppression"]]
   more <- data.frame(
     Grandeza = c("M0", "Tempo dos cortes", "Supressão do fundo", "Pares descartados", "Fórmula"),
     Valor = c(
