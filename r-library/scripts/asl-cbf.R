@@ -37,7 +37,7 @@
 #'   controles é uma aproximação, e só serve sem supressão do fundo.
 #' param: arquivo_m0 | Volume M0 | string |  | help=Caminho do volume M0, na grade da série. Vazio:
 #'   o segundo arquivo escolhido.
-#' param: m0_valor | Valor do M0 | number |  | min=0, help=Maior que 0. Vale com “Valor digitado”,
+#' param: m0_valor | Valor do M0 | number | 0 | min=0, help=Maior que 0. Vale com “Valor digitado”,
 #'   e quando o sidecar diz que o M0 foi estimado mas não traz o número.
 #' param: t1_tecido_s | T1 do tecido (s) | number | 1.33 | min=0.1, max=5, help=Só entra quando o
 #'   M0 vem de um arquivo com TR abaixo de 5 s, em que o sinal não se recuperou por inteiro: o M0 é

@@ -7,14 +7,14 @@
 #' Quando ao lado do atlas há uma tabela .tsv de mesmo nome, com as colunas index e name, as regiões aparecem com seus nomes.
 #' category: imagem
 #' inputs: nifti | 1 | 2 | O volume PET e, se houver, a máscara ou o atlas das regiões
-#' param: dose_mbq | Dose injetada (MBq) | number |  | min=0, help=Atividade administrada no
-#'   momento da injeção. 370 MBq são 10 mCi.
-#' param: peso_kg | Peso (kg) | number |  | min=0, max=700, help=Peso do corpo no dia do exame. Ele
-#'   entra no SUV: um peso errado muda todos os valores.
-#' param: minutos_pos_injecao | Minutos entre a injeção e a aquisição | number |  | min=0,
-#'   help=Corrige o decaimento da dose. Escreva 0 quando a reconstrução já corrigiu o decaimento
-#'   até a hora da injeção; senão ele seria corrigido duas vezes.
-#' param: meia_vida_min | Meia-vida do traçador (min) | number |  | min=0, help=F-18: 109,8; C-11:
+#' param: dose_mbq | Dose injetada (MBq) | number | 0 | min=0, help=Atividade administrada no
+#'   momento da injeção. 370 MBq são 10 mCi. Com 0 não há cálculo.
+#' param: peso_kg | Peso (kg) | number | 0 | min=0, max=700, help=Peso do corpo no dia do exame.
+#'   Ele entra no SUV: um peso errado muda todos os valores.
+#' param: minutos_pos_injecao | Minutos entre a injeção e a aquisição | number |  | min=0, help=Não
+#'   tem valor padrão. Corrige o decaimento da dose. Escreva 0 quando a reconstrução já corrigiu o
+#'   decaimento até a hora da injeção; senão ele seria corrigido duas vezes.
+#' param: meia_vida_min | Meia-vida do traçador (min) | number | 0 | min=0, help=F-18: 109,8; C-11:
 #'   20,4; N-13: 9,97; O-15: 2,04; Ga-68: 67,7. Não é preciso quando os minutos são 0.
 #' param: ja_e_suv | A imagem já está em SUV | boolean | false | help=Peso, dose e decaimento são
 #'   então ignorados, e só o SUVR é calculado.
