@@ -53,6 +53,11 @@ export interface SetupStep {
   detalhe?: string
   /** Why it failed, likewise. */
   erro?: string
+  /**
+   * What somebody with administrator rights runs instead, ready to copy: a command, or the path of the downloaded
+   * installer.
+   */
+  byHand?: string
 }
 
 export interface SetupState {
