@@ -98,7 +98,7 @@ async function runSteps(chosen: SetupStepId[] | null, signal: AbortSignal): Prom
 
 async function runStep(id: SetupStepId, signal: AbortSignal): Promise<void> {
   const { looking, install } = WORK[id]
-  definir(id, { state: 'conferindo', progresso: 3, detalhe: t(looking) })
+  definir(id, { state: 'conferindo', progresso: 3, automatica: true, detalhe: t(looking) })
   try {
     const news = await install(signal)
     if (news.erro) log.error(`[preparo] Etapa "${id}" falhou:`, news.erro)

@@ -67,8 +67,9 @@ export async function rodarComando(
   }
 }
 
-/** The end of what it printed, where the reason stands. */
+/** The last lines that it printed, where the reason stands. */
 export function cauda({ output }: SetupCommandResult): string {
   const text = output.trim()
-  return text.length > TOLD_CHARACTERS ? `…${text.slice(-TOLD_CHARACTERS)}` : text
+  if (text.length <= TOLD_CHARACTERS) return text
+  return `…${text.slice(-TOLD_CHARACTERS).replace(/^.*\n/, '')}`
 }

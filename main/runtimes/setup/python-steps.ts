@@ -20,7 +20,9 @@ export const pythonStep: StepWork = {
   async check(): Promise<StepNews> {
     const info = await findPython()
     if (info.managedEnvReady) return ready(info)
-    return { state: 'pendente', detalhe: t('preparo.python_ausente') }
+    if (info.available) return { state: 'pendente', detalhe: t('preparo.python_ausente') }
+    // The person then gets the page to download one from.
+    return { state: 'pendente', automatica: false, detalhe: info.error }
   },
 
   async install(signal): Promise<StepNews> {
@@ -28,6 +30,7 @@ export const pythonStep: StepWork = {
     void detectPython(true)
     const before = await findPython()
     if (before.managedEnvReady) return ready(before)
+    if (!before.available) return { state: 'erro', progresso: 0, automatica: false, erro: before.error }
     signal.throwIfAborted()
     const sentence = t('preparo.python_criando_ambiente', { pasta: managedEnvDir() })
     definir('python', { state: 'instalando', progresso: 8, detalhe: sentence })

@@ -57,7 +57,7 @@ export const rPackagesStep: StepWork = {
 function complete(total: number, missing: string[]): string {
   const sentence = t('preparo.pacotes_r_completos', { total })
   if (!missing.length) return sentence
-  return `${sentence} ${t('preparo.pacotes_r_opcionais_pendentes', { valor1: listar(missing) })}`
+  return `${sentence}. ${t('preparo.pacotes_r_opcionais_pendentes', { valor1: listar(missing) })}`
 }
 
 function tellBatch(pacotes: string, atual: number, total: number): string {

@@ -105,9 +105,9 @@ export default textos({
     'En Linux cada paquete se compila aquí: en total puede llevar más de una hora.',
   ],
   'preparo.pacotes_r_completos': [
-    '{total} pacotes instalados.',
-    '{total} packages installed.',
-    '{total} paquetes instalados.',
+    '{total} pacotes instalados',
+    '{total} packages installed',
+    '{total} paquetes instalados',
   ],
   'preparo.pacotes_r_conferindo': [
     'Vendo quais pacotes do R já existem…',
