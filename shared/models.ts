@@ -184,7 +184,7 @@ export interface ModelStatus {
   bytesProntos: number
   path?: string
   arquivoAtual?: { nome: string; indice: number; total: number }
-  /** The terms forbid commercial use and nobody has accepted them here; only in "ausente" and "erro". */
+  /** The terms forbid commercial use and nobody has accepted them here; not told while it downloads. */
   licencaRestrita?: true
   error?: string
 }

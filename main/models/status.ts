@@ -18,7 +18,14 @@ export async function estadoDe(definition: ModelDefinition): Promise<ModelStatus
 export function readyStatus(definition: ModelDefinition): ModelStatus {
   const bytes = bytesTotais(definition)
   const { id } = definition
-  return { id, state: 'pronto', bytesTotal: bytes, bytesProntos: bytes, path: modelDir(id) }
+  return {
+    id,
+    state: 'pronto',
+    bytesTotal: bytes,
+    bytesProntos: bytes,
+    path: modelDir(id),
+    ...(isRestricted(definition) && { licencaRestrita: true }),
+  }
 }
 
 export function absentStatus(definition: ModelDefinition): ModelStatus {

@@ -188,7 +188,7 @@ agreement_of_numbers <- function(ratings) {
     tv_metric("Viés", pairs$bias, unit, description = with_interval(pairs$name, pairs))
   }
   tell_size(ratings)
-  tv_text("Resultado", report_numbers(found, model, pairs, unit))
+  tv_text("Resultado", report_numbers(found, model, ncol(values), pairs, unit))
 
   widest <- if (!is.null(pairs)) pairs[which.max(pairs$upper - pairs$lower), ]
   shown <- if (ratings$own) {
@@ -257,7 +257,7 @@ spread_of <- function(d, participant) {
   sqrt(pmax(between, 0) + within)
 }
 
-report_numbers <- function(found, model, pairs, unit) {
+report_numbers <- function(found, model, raters, pairs, unit) {
   amount <- function(value) paste0(tv_number(value), if (!is.null(unit)) paste0(" ", unit))
   icc <- found[["icc", "estimate"]]
   widest <- if (!is.null(pairs)) pairs[which.max(pairs$upper - pairs$lower), ]
@@ -277,10 +277,7 @@ report_numbers <- function(found, model, pairs, unit) {
       amount(found[["sdc", "estimate"]]), " (SDC95)."
     ),
     if (model == "2_1" && is.finite(found[["sem", "low"]])) {
-      paste(
-        "Os intervalos do SEM e do SDC95 valem para estes avaliadores; outros podem diferir mais entre si. O do ICC conta",
-        "com isso."
-      )
+      tv_other_raters("estes avaliadores", raters)
     },
     if (!is.null(pairs)) {
       paste0(

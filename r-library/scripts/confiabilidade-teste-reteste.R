@@ -65,7 +65,7 @@ analysis <- function() {
   tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ], interval))
   tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ], interval))
   tv_metric("Participantes", n)
-  tv_text("Resultado", report(found, icc, absolute, unit))
+  tv_text("Resultado", report(found, icc, absolute, ncol(measures), unit))
   tv_plot("Diferenças entre as medidas", draw(measures, sdc, unit))
   tv_table("Erro da medida", data.frame(
     Grandeza = c(icc, "SEM", "SDC95"), Unidade = c("", rep(if (is.null(unit)) "a da medida" else unit, 2)),
@@ -114,7 +114,7 @@ repeated_measures <- function(data) {
   measures
 }
 
-report <- function(found, icc, absolute, unit) {
+report <- function(found, icc, absolute, raters, unit) {
   with_unit <- function(value) paste0(tv_number(value), if (!is.null(unit)) paste0(" ", unit))
   sdc <- found[["sdc", "estimate"]]
   asked <- tv_param("diferenca")
@@ -132,10 +132,7 @@ report <- function(found, icc, absolute, unit) {
       " (SDC95)."
     ),
     if (absolute && is.finite(found[["sem", "low"]])) {
-      paste(
-        "Os intervalos do SEM e do SDC95 valem para estas sessões ou avaliadores; outros podem diferir mais entre si. O do",
-        "ICC conta com isso."
-      )
+      tv_other_raters("estas sessões ou avaliadores", raters)
     },
     if (asked > 0) {
       paste0(

@@ -20,6 +20,15 @@ water <- split$water
 found <- tv_fit_free_water(water[, -(1:3)], b, gradients)
 stopifnot(abs(found$fraction - water[, 1]) < 0.01, abs(tv_tensor_measures(found$tensor)$fa - water[, 2]) < 0.01)
 
+# Noise that hides the little tissue beside much water doesn't turn the water into tissue.
+set.seed(2)
+slow <- b * 0.5
+share <- rep(c(0.9, 1), each = 200)
+clean <- outer(1 - share, exp(-slow / 1000 * (0.3 + 1.4 * gradients[, 1]^2))) + outer(share, exp(-slow * 3e-3))
+noise <- function() rnorm(length(clean), 0, 1 / 25)
+found <- tv_fit_free_water(sqrt((clean + noise())^2 + noise()^2), slow, gradients)
+stopifnot(abs(tapply(found$fraction, share, mean) - c(0.9, 1)) < 0.05)
+
 # Fibres that run across all axes of the world, slow tissue and fluid, side by side and mixed.
 fibre <- c(2, 1, -1.5) / sqrt(7.25)
 size <- c(14, 10, 6)

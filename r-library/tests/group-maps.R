@@ -138,6 +138,15 @@ within <- function(pattern, ...) refuse(pattern, inputs = visits$files, arquivo_
 for (column in c("fase", "visita")) within("Inferência espacial.*“participant_id” em “Blocos", coluna_grupo = column)
 within("Tire essa coluna", coluna_grupo = "grupo", covariaveis = "fase")
 
+# Names that leave open whose the volumes are.
+warned <- function(names) {
+  copies <- file.path(tempdir(), names)
+  stopifnot(file.copy(visits$files[seq_along(names)], copies, overwrite = TRUE))
+  results <- run_card("glm-voxelwise", copies)
+  any(vapply(results$artifacts, function(output) grepl("começam com “P01”", paste0("", output$content))[1], NA))
+}
+stopifnot(warned(paste0("P0", rep(1:3, each = 2), "_visita", 1:2, ".nii")), !warned(sprintf("con_0001_P%02d.nii", 1:6)))
+
 # Single zeros are values, and a masked lesion is none.
 inside <- replace(array(0, c(20, 20, 12)), as.matrix(expand.grid(4:17, 4:17, 3:10)), 1)
 lesion <- as.matrix(expand.grid(6:9, 6:9, 4:7))

@@ -6,7 +6,8 @@ cases <- list(
   c("data", "2023-12-01", "2024-03-15"), c("data", "dez/23", "jan/24", "mar/24"), c("data", "Mar 5, 2024", "Apr 2, 2024"),
   c("data", "2 de fevereiro de 2024", "15 de janeiro de 2025"), c("data", "11/2023", "03/2024"),
   c("duração", "Basal", "3 meses", "1 ano", "18 meses"), c("duração", "Baseline", "2 days", "6 weeks", "1 year"),
-  c("duração", "M0", "M6", "M12"), c("duração", "Mês 3", "Ano 1"), c("duração", "1 año", "1 año y 6 meses", "2 años"),
+  c("duração", "-2 semanas", "Basal", "2 semanas"), c("duração", "1 mês antes", "1 dia depois"),
+  c("duração", "2a semana", "6 meses"), c("duração", "bl", "m06", "m12"), c("duração", "M0", "M6", "M12"), c("duração", "Mês 3", "Ano 1"), c("duração", "1 año", "1 año y 6 meses", "2 años"),
   c("número", "T0", "T2", "T10"), c("número", "Baseline", "visita 2", "Visita 10")
 )
 for (case in cases) {

@@ -17,7 +17,9 @@ texts_of <- function(drawing) {
 }
 
 # Ordinary names of groups stand whole in the legend, above the plot and not on one another.
-groups <- c("Mild cognitive impairment", "Alzheimer's disease", "Frontotemporal dementia", "Healthy controls")
+groups <- c(
+  "Mild cognitive impairment", "Alzheimer's disease", "Frontotemporal dementia, behavioural variant", "Healthy controls"
+)
 curves <- lapply(seq_along(groups), function(i) tv_survival_curve(c(1, 3, 4, 9) * i, c(TRUE, FALSE, TRUE, TRUE)))
 texts <- texts_of(tv_draw_survival(stats::setNames(curves, groups), "Months"))
 legend <- texts[match(groups, texts$text), ]

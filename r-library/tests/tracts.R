@@ -106,5 +106,5 @@ seeds <- save(bundle & voxel[, 1] == 2, "uint8")
 follow <- function(...) {
   run_card("dwi-tractografia", path, modo = "probabilistico", arquivo_sementes = seeds, sementes_por_voxel = 10, ...)$metrics
 }
-stopifnot(follow(comp_min_mm = 64)$Linhas > 0.7 * 250)
+stopifnot(follow(comp_min_mm = 64)$Linhas > 0.9 * 250)
 stopifnot(follow(comp_min_mm = 64, expoente_odf = 20)$Linhas > 0.7 * 250)

@@ -3,7 +3,7 @@ import type { DatasetSnapshot, SnapshotFile } from '../../shared/openneuro'
 import { useDownloads } from '../downloads'
 import { Alert, api, Button, Empty, IconButton, Loading, number, unwrap, useI18n, useReading } from '../shell'
 import { FileRow, FolderRow } from './FileRow'
-import { type Crumb, inOrder, joinPath, ROOT_CRUMB, taskByPath } from './listing'
+import { type Crumb, firstOfEach, inOrder, joinPath, ROOT_CRUMB, taskByPath } from './listing'
 
 const PAGE_SIZE = 50
 
@@ -30,7 +30,8 @@ export function FileBrowser({ datasetId, version }: FileBrowserProps) {
     showFolder([...trail, { tree: id, label: filename, path: joinPath(crumb.path, filename) }])
 
   const entries = reading.state === 'read' ? reading.data : []
-  const hidden = entries.length - visibleCount
+  const shown = firstOfEach(entries, visibleCount)
+  const hidden = entries.length - shown.length
   return (
     <section>
       <div className="section-head">
@@ -62,7 +63,7 @@ export function FileBrowser({ datasetId, version }: FileBrowserProps) {
       {entries.length > 0 && (
         <>
           <div className="files">
-            {entries.slice(0, visibleCount).map((entry) => {
+            {shown.map((entry) => {
               if (entry.directory)
                 return (
                   <FolderRow
@@ -93,7 +94,7 @@ export function FileBrowser({ datasetId, version }: FileBrowserProps) {
               onClick={() => setVisibleCount(visibleCount + PAGE_SIZE)}
             >
               {t('dataset.arquivos.mostrar_mais', {
-                mostrar: number(Math.min(hidden, PAGE_SIZE)),
+                mostrar: number(firstOfEach(entries, visibleCount + PAGE_SIZE).length - shown.length),
                 total: number(hidden),
               })}
             </Button>

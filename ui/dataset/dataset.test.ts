@@ -4,7 +4,7 @@ import type { RScriptMeta } from '../../shared/scripts'
 import { useDownloads } from '../downloads'
 import { useStore } from '../shell'
 import { doiToUrl, pyCommand } from './addresses'
-import { inOrder, isViewable } from './listing'
+import { firstOfEach, inOrder, isViewable } from './listing'
 import { openWhenDone, openWhileShown } from './openWhenDone'
 import { suggestScripts } from './suggestions'
 
@@ -18,6 +18,10 @@ test('folders come first, and numbers count as numbers', () => {
     'sub-2',
     'Sub-3',
     'sub-10',
+  ])
+  expect(firstOfEach(inOrder(names.map(entry)), 1).map(({ filename }) => filename)).toEqual([
+    'sub-9/',
+    'README',
   ])
   expect(['a.nii.gz', 'a.VHDR', 'a.tsv.gz', '.json', 'a.fif'].map(isViewable)).toEqual([
     true,

@@ -31,6 +31,12 @@ export function inOrder(entries: SnapshotFile[]): SnapshotFile[] {
   )
 }
 
+/** So many folders, and as many files: the table of the participants would stand behind all their folders. */
+export function firstOfEach(entries: SnapshotFile[], count: number): SnapshotFile[] {
+  const left = { folders: count, files: count }
+  return entries.filter(({ directory }) => left[directory ? 'folders' : 'files']-- > 0)
+}
+
 /** The newest download of each file of a dataset, by the file's path in it. */
 export function taskByPath(newestFirst: DownloadTask[], datasetId: string): Map<string, DownloadTask> {
   const newest = new Map<string, DownloadTask>()

@@ -190,7 +190,6 @@ function LinhaValidacaoLocal({ record }: { record: LocalValidationRecord }) {
 function Terms({ entry, status }: Pick<FichaModeloProps, 'entry' | 'status'>) {
   const { t } = useI18n()
   const { licenca, licencaUrl, usoComercial } = entry
-  const accepted = status && (status.state === 'pronto' || aceiteRegistrado(status))
   return (
     <Item title={t('galeria.ficha.licenca')}>
       <p className={usoComercial ? undefined : 'notable'}>
@@ -202,7 +201,13 @@ function Terms({ entry, status }: Pick<FichaModeloProps, 'entry' | 'status'>) {
         </p>
       )}
       {status && pedeAceite(entry, status) && (
-        <p>{t(accepted ? 'galeria.licenca.aceite_registrado' : 'galeria.licenca.aceite_pendente')}</p>
+        <p>
+          {t(
+            aceiteRegistrado(status)
+              ? 'galeria.licenca.aceite_registrado'
+              : 'galeria.licenca.aceite_pendente',
+          )}
+        </p>
       )}
     </Item>
   )

@@ -64,6 +64,7 @@ test.each<[string, Partial<ModelCatalogEntry>, ModelStatus, string[]]>([
   ['accepted', {}, status('ausente'), [SETTLED, OPEN_TERMS]],
   ['on its way', {}, status('baixando'), [NOTICE, PENDING, OPEN_TERMS]],
   ['ready', {}, status('pronto'), [SETTLED, OPEN_TERMS]],
+  ['ready, never accepted', {}, { ...status('pronto'), licencaRestrita: true }, [PENDING, OPEN_TERMS]],
   ['free for every use', { usoComercial: true }, status('ausente'), []],
   ['terms that nobody can open', { licencaUrl: undefined }, estadoAusente(model()), []],
   ['weights that nobody can fetch', { sourceUnknown: true }, estadoAusente(model()), [UNKNOWN]],

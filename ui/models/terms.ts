@@ -9,9 +9,9 @@ export function pedeAceite(entry: ModelCatalogEntry, { state }: ModelStatus): bo
   return !usoComercial && licencaUrl !== undefined && (!sourceUnknown || state === 'pronto')
 }
 
-/** Only before and after a download do the states tell of an acceptance. */
+/** While a download is under way, the state doesn't tell of an acceptance. */
 export function aceiteRegistrado({ state, licencaRestrita }: ModelStatus): boolean {
-  return (state === 'ausente' || state === 'erro') && !licencaRestrita
+  return state !== 'baixando' && !licencaRestrita
 }
 
 /** Whether the sheet says, above its buttons, that the terms should be read. */

@@ -12,25 +12,34 @@ tv_denoise <- function(series, radius = 2, step = 2, told = function(share) NULL
     last <- size[axis] - side[axis] + 1
     unique(c(seq(1, last, by = min(step, side[axis])), last))
   })
-  # Two layers of windows at a time, with the slices that they need.
-  layers <- split(starts[[3]], (seq_along(starts[[3]]) - 1) %/% 2)
-  slices <- lapply(layers, function(layer) layer[1]:(layer[length(layer)] + side[3] - 1))
-  parts <- unname(Map(function(layer, slices) {
-    list(data = series[, , slices, , drop = FALSE], starts = list(starts[[1]], starts[[2]], layer - layer[1] + 1))
-  }, layers, slices))
+  # Two layers of windows at a time, and so few rows of them that each process needs little memory.
+  blocks <- expand.grid(
+    rows = stretches(starts[[2]], max(1, 5e6 %/% (size[1] * size[4] * (side[3] + step) * step))),
+    slices = stretches(starts[[3]], 2)
+  )
+  reach <- function(starts, axis) starts[1]:(starts[length(starts)] + side[axis] - 1)
+  rows <- lapply(blocks$rows, reach, 2)
+  slices <- lapply(blocks$slices, reach, 3)
+  parts <- lapply(seq_along(rows), function(i) {
+    own <- lapply(list(blocks$rows[[i]], blocks$slices[[i]]), function(starts) starts - starts[1] + 1)
+    list(data = series[, rows[[i]], slices[[i]], , drop = FALSE], starts = c(starts[1], own))
+  })
   answers <- tv_parallel(parts, denoise_part, side = side, told = told)
   data <- array(0, size)
   maps <- array(0, c(size[1:3], 3))
   for (i in seq_along(answers)) {
-    some <- slices[[i]]
-    data[, , some, ] <- data[, , some, , drop = FALSE] + answers[[i]]$data
-    maps[, , some, ] <- maps[, , some, , drop = FALSE] + answers[[i]]$maps
+    y <- rows[[i]]
+    z <- slices[[i]]
+    data[, y, z, ] <- data[, y, z, , drop = FALSE] + answers[[i]]$data
+    maps[, y, z, ] <- maps[, y, z, , drop = FALSE] + answers[[i]]$maps
     answers[i] <- list(NULL)
   }
   weight <- as.vector(maps[, , , 3])
   map <- function(k) array(maps[, , , k] / weight, size[1:3])
   list(data = data / weight, sigma = map(1), kept = map(2))
 }
+
+stretches <- function(starts, count) unname(split(starts, (seq_along(starts) - 1) %/% count))
 
 # One part of tv_denoise(): sums over its windows, still to be divided by their weights.
 denoise_part <- function(part, side) {

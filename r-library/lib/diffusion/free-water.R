@@ -21,11 +21,23 @@ split_water <- function(signals, b, directions, diffusivity) {
   # The largest amount that the signals without diffusion leave room for.
   most <- rowMeans(signals[, b == min(b), drop = FALSE])
   try_amount <- function(share) {
-    free <- outer(share * most, water)
-    tissue <- pmax(signals - free, 1e-3 * most)
-    fit <- tv_weighted_fits(log(tissue), (tissue / most)^2, design)
-    left <- signals - free - exp(tcrossprod(fit, design))
-    list(fit = fit, error = rowSums(left^2))
+    tissue <- signals - outer(share * most, water)
+    known <- pmax(tissue, 1e-3 * most)
+    fit <- tv_weighted_fits(log(known), (known / most)^2, design)
+    expected <- exp(tcrossprod(fit, design))
+    error <- rowSums((tissue - expected)^2)
+    # Where little tissue is left, noise makes many of its signals negative, and their logarithms mislead. From the first
+    # fit on, the signals themselves are followed.
+    for (round in 1:2) {
+      apart <- pmin(pmax(tissue / expected - 1, -3), 3)
+      new <- tv_weighted_fits(log(expected) + apart, (expected / most)^2, design)
+      expected <- exp(tcrossprod(new, design))
+      new_error <- rowSums((tissue - expected)^2)
+      better <- which(new_error < error)
+      fit[better, ] <- new[better, ]
+      error[better] <- new_error[better]
+    }
+    list(fit = fit, error = error)
   }
   grid <- seq(0, 0.95, 0.05)
   errors <- vapply(grid, function(share) {

@@ -61,7 +61,7 @@ tv_tensor_spread <- function(tensor, directions) {
     m[, 5] * m[, 6] - m[, 4] * m[, 3], m[, 4] * m[, 6] - m[, 5] * m[, 2], m[, 4] * m[, 5] - m[, 6] * m[, 1]
   )
   # Water leaves with a power of -1.5, but that is far broader than the fibres are: hardly a line would stay in a straight
-  # bundle of 7 cm. With this one two thirds to nine tenths do.
+  # bundle of 7 cm. With this one nine of ten do.
   list(
     directions = directions, basis = tv_tensor_terms(directions), values = inverse / eigenvalues(inverse)[, 3],
     power = -18

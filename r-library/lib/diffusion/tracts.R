@@ -172,10 +172,15 @@ direction_ahead <- function(field, at, towards, step) {
 
 # Draws a direction for each place, at most as far from "towards" as the cosine "turn" says.
 drawn_direction <- function(field, at, towards = NULL, turn = 0) {
-  # Each of the voxels around is drawn as often as it would count in a mean.
-  row <- row_at(field, floor(at + stats::runif(length(at))))
-  without <- field$lengths[row, 1] == 0
-  row[without] <- row_at(field, round(at[without, , drop = FALSE]))
+  # Each of the voxels around is drawn as often as it would count in a mean, but those without a fibre know no way.
+  row <- row_at(field, round(at))
+  open <- seq_along(row)
+  for (round in 1:5) {
+    drawn <- row_at(field, floor(at[open, , drop = FALSE] + stats::runif(3 * length(open))))
+    known <- field$lengths[drawn, 1] > 0
+    row[open[known]] <- drawn[known]
+    open <- open[!known]
+  }
   spread <- field$spread
   if (is.null(spread)) {
     chance <- field$lengths[row, , drop = FALSE]^field$power

@@ -33,6 +33,10 @@ tv_parallel <- function(parts, work, ..., told = function(share) NULL) {
   # Functions among the values, such as the one that reads a recording, bring their packages' names; R warns of that.
   given <- suppressWarnings(serialize(list(work = bundle(work), more = list(...)), NULL))
   tv_write_file(file.path(folder, "work.rds"), given)
+  # A process was seen to need 100 MB and seven times its part. Two cards may run at once, so all processes of one stay
+  # within 4 GB where they can.
+  each <- 1e8 + 2 * length(given) + 7 * as.numeric(utils::object.size(parts[[1]]))
+  workers <- max(1, min(workers, 4e9 %/% each))
   script <- file.path(folder, "worker.R")
   tv_write_file(script, paste0(
     "source(", deparse1(LIBRARY), ", encoding = \"UTF-8\")\ntv_serve(", deparse1(folder), ")"

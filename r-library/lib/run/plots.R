@@ -26,6 +26,8 @@ tv_theme <- function() {
 # An empty plot with light lines at the axis marks, to draw into with points(), lines() and the like. Labels
 # carry their units. "at" and "labels" name the places of a categorical axis.
 tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL) {
+  # All in one place: nothing else to put on the axis.
+  if (diff(range(xlim)) == 0) xlim <- xlim[1] + c(-0.5, 0.5)
   marks <- pretty(ylim)
   marks <- marks[marks >= min(ylim) & marks <= max(ylim)]
   heights <- decimal_comma(marks)
@@ -62,7 +64,8 @@ tv_legend <- function(names, colours, lty = NULL, pch = if (is.null(lty)) 15 els
   line <- 1.5 * graphics::strheight("0", "inches", cex = size) + 0.06
   mark <- if (is.null(lty)) 0.2 else 0.45
   room <- figure[1] - 0.2
-  names <- short_names(names, LONGEST_NAME)
+  letter <- max(graphics::strwidth(names, "inches", cex = size) / pmax(nchar(names), 1))
+  names <- short_names(names, floor((room - mark) / letter))
   width <- mark + graphics::strwidth(names, "inches", cex = size)
   row <- integer(length(names))
   left <- numeric(length(names))
@@ -134,7 +137,8 @@ tv_draw_groups <- function(groups, ylab, reference = NULL) {
     labels <- paste0(names(groups), "\nn = ", lengths(groups))
     tv_frame(c(0.5, length(groups) + 0.5), limits, "", ylab, seq_along(groups), labels)
   } else {
-    tv_frame_rows(paste0(short_names(names(groups), 32), " (", lengths(groups), ")"), limits, ylab)
+    longest <- if (graphics::par("pin")[2] / length(groups) < TWO_LINES) 32 else 64
+    tv_frame_rows(paste0(short_names(names(groups), longest), " (", lengths(groups), ")"), limits, ylab)
   }
   if (!is.null(reference)) {
     line <- if (upright) list(h = reference) else list(v = reference)
@@ -312,15 +316,19 @@ without_shared <- function(names) {
   }, "")
 }
 
-# The names of rows so many inches high, in two lines where one is too short and there is room for two.
+# The names of rows so many inches high, in two lines where one is too short and there is room for two, if need be without
+# what all share.
 row_names <- function(names, height) {
-  lines <- lapply(names, strwrap, LONGEST_NAME + 1)
-  fits <- vapply(lines, function(each) length(each) <= 2 && all(nchar(each) <= LONGEST_NAME), NA)
-  if (height < 0.3 || !all(fits)) return(short_names(names, LONGEST_NAME))
-  vapply(lines, paste, "", collapse = "\n")
+  for (whole in if (height >= TWO_LINES) list(names, without_shared(names))) {
+    lines <- lapply(whole, strwrap, LONGEST_NAME + 1)
+    if (all(lengths(lines) <= 2) && all(nchar(unlist(lines)) <= LONGEST_NAME)) return(vapply(lines, paste, "", collapse = "\n"))
+  }
+  short_names(names, LONGEST_NAME)
 }
 
 LONGEST_NAME <- 40
+# The height of a row in which two lines find room.
+TWO_LINES <- 0.3
 
 # Without its middle: names of one kind often differ at the end, where their units stand too.
 cut_text <- function(text, length) {

@@ -21,6 +21,20 @@ tv_measurement_error <- function(measures, model, n, seed, participant = seq_len
   errors
 }
 
+# What the intervals of "2_1" say of other raters than "these", who are so many. Made-up raters who differed by as much as
+# they erred: with 3 of them and 100 rows the F distribution's interval held the truth in 82%, with 10 in 92%.
+tv_other_raters <- function(these, count) {
+  paste0(
+    "Os intervalos do SEM e do SDC95 valem para ", these, "; outros podem diferir mais entre si. O do ICC conta com isso",
+    if (count < 10) {
+      paste0(
+        ", mas ", count, sub("^est.s", "", these), " dizem pouco de quanto outros difeririam: se diferem muito entre si, ",
+        "ele sai estreito demais"
+      )
+    }, "."
+  )
+}
+
 # The mean squares between rows (rows) and of what is left (rest), the variance between raters that counts as error
 # (raters), and how many rate each row (count).
 same_raters <- function(measures, absolute) {
@@ -77,7 +91,8 @@ f_limits <- function(of, icc, people, model) {
     share <- k * icc / (1 - icc)
     raters <- share * (of$raters + of$rest / people)
     rest <- of$rest * (1 + share * (people - 1) / people)
-    free <- (raters + rest)^2 / (raters^2 / (k - 1) + rest^2 / free)
+    # Below no agreement the two parts could cancel out.
+    free <- max(k - 1, (raters + rest)^2 / (raters^2 / (k - 1) + rest^2 / free))
   }
   reach <- stats::qf(0.975, c(people - 1, free), c(free, people - 1))
   c(correlation(of, of$rows / reach[1]), correlation(of, of$rows * reach[2]))

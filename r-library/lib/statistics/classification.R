@@ -1,23 +1,35 @@
 # Two classes: which one is the case, and how well a score tells them apart.
 
 YES <- c(
-  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "caso",
-  "casos", "case", "cases", "evento", "event", "óbito", "obito", "morte", "morto", "morta", "morreu", "falecido",
-  "falecida", "faleceu", "dead", "death", "died", "deceased", "muerte", "muerto", "muerta", "murió", "murio",
-  "fallecido", "fallecida", "falleció", "tratado", "tratada", "tratados", "tratamento", "treated", "treatment",
-  "tratamiento", "intervenção", "intervention", "intervención"
+  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "present", "caso",
+  "casos", "case", "cases", "doente", "doentes", "enfermo", "enferma", "enfermos", "evento", "eventos", "event",
+  "events", "óbito", "óbitos", "obito", "morte", "morto", "morta", "mortos", "morreu", "falecido", "falecida",
+  "falecidos", "faleceu", "dead", "death", "deaths", "died", "deceased", "muerte", "muerto", "muerta", "muertos",
+  "murió", "murio", "fallecido", "fallecida", "fallecidos", "falleció", "tratado", "tratada", "tratados", "tratamento",
+  "treated", "treatment", "tratamiento", "intervenção", "intervention", "intervención"
+)
+CONTROL <- c(
+  "controle", "controles", "control", "controls", "saudável", "saudáveis", "saudavel", "healthy", "sadio", "sadia",
+  "sadios", "sano", "sana", "sanos", "placebo"
 )
 NO <- c(
-  "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "controle", "controles",
-  "control", "controls", "saudável", "saudavel", "healthy", "normal", "hc", "cn", "vivo", "viva", "vivos", "alive",
-  "living", "sobreviveu", "sobrevivente", "survived", "survivor", "sobrevivió", "sobreviviente", "censurado",
-  "censurada", "censura", "censored", "placebo", "untreated"
+  "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "absent", CONTROL, "normal",
+  "normais", "normales", "hc", "cn", "vivo", "viva", "vivos", "alive", "living", "sobreviveu", "sobrevivente",
+  "survived", "survivor", "sobrevivió", "sobreviviente", "censurado", "censurada", "censurados", "censura", "censored",
+  "untreated"
 )
 
-# Also "Não fumante" beside "Fumante".
+says_yes <- function(levels) plain_word(levels) %in% YES
+
+# "Morto(a)" and "morto/a" are "morto".
+plain_word <- function(levels) sub("[(/]a\\)?$", "", tolower(levels))
+
+# Also "Não fumante" beside "Fumante", and "Controle saudável" or "Grupo controle".
 says_no <- function(levels) {
-  levels <- tolower(levels)
-  levels %in% NO | grepl("^(não|nao|no|not|non|sem|sin|without)[ -]", levels)
+  levels <- plain_word(levels)
+  control <- paste(CONTROL, collapse = "|")
+  levels %in% NO | grepl("^(não|nao|no|not|non|sem|sin|without)[ -]", levels) |
+    grepl(paste0("^(", control, ")[ (]|[ -](", control, ")$"), levels)
 }
 
 # A column of two labels as TRUE and FALSE: list(is, yes, no, sure). Labels that tell by themselves ("sim",
@@ -27,7 +39,7 @@ tv_two_classes <- function(data, column) {
   label <- trimws(as.character(data[[column]]))
   levels <- sort(unique(label))
   if (length(levels) == 0) tv_fail("A coluna “", column, "” não tem nenhum valor.")
-  yes <- levels[tolower(levels) %in% YES]
+  yes <- levels[says_yes(levels)]
   no <- levels[says_no(levels)]
   # Tables of survival write 1 for censored and 2 for dead.
   if (length(levels) == 2 && !"0" %in% levels) yes <- setdiff(yes, "1")

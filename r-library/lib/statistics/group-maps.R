@@ -40,6 +40,7 @@ tv_group <- function(blocked = FALSE) {
   person <- found$person[complete]
   people <- count_people(used, files, person, group, block, found$column)
   averaged <- nrow(people$data) < length(files)
+  warn_of_like_names(basename(files[is.na(person)]))
   if (length(asked) || averaged) {
     tv_table(
       if (length(asked)) "Volumes e suas linhas na tabela" else "Volumes de cada pessoa",
@@ -95,6 +96,17 @@ count_people <- function(used, files, person, group, block, column) {
     paste(utils::head(several, 20), collapse = ", "), if (length(several) > 20) "…", "."
   )
   list(data = data, row = row)
+}
+
+# Names such as P01_visit1 and P01_visit2 may be one person's, but they may also begin with a site or a group.
+warn_of_like_names <- function(names) {
+  first <- sub("([0-9])[^[:alnum:]].*", "\\1", names)
+  if (!anyDuplicated(first) || length(unique(first)) == 1) return()
+  one <- first[duplicated(first)][1]
+  tv_warn(
+    "Vários nomes começam com “", one, "”, mas não dizem de quem são os volumes, e cada um contou como de outra pessoa. Se ",
+    "são da mesma, aparecem efeitos que não existem: comece os nomes com o identificador dela, como em sub-01_…"
+  )
 }
 
 one_to_one <- function(a, b) {

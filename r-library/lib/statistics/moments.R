@@ -2,12 +2,16 @@
 
 # Labels as a factor whose levels stand in their order, with the attribute "by" that says where it comes from: "data" (day
 # first, unless only the month can be), "duração" ("3 meses" before "1 ano"), "número" (T2 before T10) or "tabela", the
-# order of the rows. A baseline comes first.
+# order of the rows. A baseline comes first, but for what was before it.
 tv_ordered_moments <- function(label) {
   levels <- unique(label)
   text <- tolower(levels)
   span <- spans_of(text)
   first <- is.na(span) & grepl(BASELINE, text, perl = TRUE)
+  if (any(span < 0, na.rm = TRUE)) {
+    span[first] <- 0
+    first[] <- FALSE
+  }
   rest <- which(!first)
   found <- list(data = dates_of(text[rest]), duração = span[rest], número = numbers_of(text[rest]))
   by <- c(names(found)[!vapply(found, anyNA, NA)], "tabela")[1]
@@ -15,7 +19,7 @@ tv_ordered_moments <- function(label) {
   structure(factor(label, levels[c(which(first), rest)]), by = by)
 }
 
-BASELINE <- "(?<!\\p{L})(basal|baseline|início|inicio|inicial|linha de base|línea (de )?base)(?!\\p{L})"
+BASELINE <- "(?<!\\p{L})(bl|basal|baseline|início|inicio|inicial|linha de base|línea (de )?base)(?!\\p{L})"
 
 # Their parts once blanks and marks are hyphens and months by name are m1 to m12. "dmy" may also be read as "mdy".
 DATES <- c(
@@ -53,19 +57,21 @@ UNITS <- c(
 )
 NUMBER <- "(\\d+(?:[.,]\\d+)?)"
 
-# "1 ano e 6 meses" and "Mês 18" in days. 0 needs no unit.
+# "1 ano e 6 meses", "2a semana" and "Mês 18" in days, and "-1 mês" or "1 mês antes" below 0. 0 needs no unit.
 spans_of <- function(text) {
+  text <- gsub("(?<=\\d)(st|nd|rd|th|er|[oaºª°]) +(?=sem|we|m[eê]s|mo|d[ií]a|da|a[nñ]o|y|h)", " ", text, perl = TRUE)
   sum_of <- function(pattern, own) {
     at <- regmatches(text, gregexpr(pattern, text, perl = TRUE))
     vapply(at, function(parts) sum(as.numeric(sub(",", ".", gsub("[^0-9.,]", "", parts)))), 0) * own
   }
   after <- before <- 0
   for (unit in names(UNITS)) {
-    after <- after + sum_of(paste0(NUMBER, "\\s*[ºª°]?\\s*(", unit, ")(?!\\p{L})"), UNITS[[unit]])
+    after <- after + sum_of(paste0(NUMBER, "\\s*(", unit, ")(?!\\p{L})"), UNITS[[unit]])
     before <- before + sum_of(paste0("(?<!\\p{L})(", unit, ")\\s*", NUMBER, "(?![\\d.,])"), UNITS[[unit]])
   }
   span <- ifelse(after > 0, after, before)
-  ifelse(span > 0 | grepl("(?<![\\d.,])0(?![\\d.,])", text, perl = TRUE), span, NA)
+  earlier <- grepl("(^|[ (])[-\u2212]\\d|(?<!\\p{L})(antes|before|prior)(?!\\p{L})", text, perl = TRUE)
+  ifelse(span > 0 | grepl("(?<![\\d.,])0(?![\\d.,])", text, perl = TRUE), ifelse(earlier, -span, span), NA)
 }
 
 # The number in which alone the labels differ.

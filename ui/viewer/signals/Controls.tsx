@@ -1,4 +1,4 @@
-import { Button, decimal, Group, IconButton, Select, Switch, sci, Tag, useI18n } from '../../shell'
+import { Button, decimal, Group, IconButton, number, Select, Switch, sci, Tag, useI18n } from '../../shell'
 import { algumFiltroAtivo, type DisplayFilters, descreverFiltros, FILTROS_DESLIGADOS } from './filters'
 import { curtoTipo } from './kinds'
 import {
@@ -155,7 +155,22 @@ function MontageChoice() {
         options={MONTAGENS.map((montage) => [montage, rotuloMontagem(t, montage)])}
         onChange={(montagem) => view.setState({ montagem })}
       />
+      {montagem === 'media-comum' && <Averaged />}
     </>
+  )
+}
+
+/** The mean of a few electrodes is that of a region of the head: it shows when not all have been chosen. */
+function Averaged() {
+  const view = useSignal()
+  const { t } = useI18n()
+  const chosen = useSignalState(() => view.referencia().length)
+  const total = view.referenciaveis.length
+  if (chosen === total) return null
+  return (
+    <span className="faint" title={t('sinal.montagem.parte_titulo')}>
+      {t('sinal.montagem.parte', { n: number(chosen), total: number(total) })}
+    </span>
   )
 }
 

@@ -76,11 +76,18 @@ test('the name of a pair leaves out what both channels share', () => {
   expect(pairs.map(([first, second]) => named([first!, second!]))).toEqual(pairs.map(([, , name]) => name))
 })
 
-test('the spectrum is that of the trace on the screen', () => {
+test('the spectrum is that of the trace on the screen, filtered like it', () => {
+  const filters = { ...FILTROS_DESLIGADOS, passaBaixa: 5 }
+  const data = (step: number) => Float32Array.from({ length: 64 }, (_, i) => (i * step) % 11)
+  const longer = {
+    ...window,
+    channels: window.channels.map((one) => ({ ...one, data: data(one.index + 3) })),
+  }
   for (const montage of ['original', 'media-comum', 'bipolar'] as const) {
-    const [trace] = build(montage, [0, 1]).tracos
-    const series = serieDoFoco(window, trace!, montage, FILTROS_DESLIGADOS, [0, 1], 2, () => 1)
-    expect(series).toEqual({ dados: trace!.dados, taxa: 2 })
+    const [trace] = construirTracos(longer, channels, [0, 1], kinds, montage, filters, 2, t).tracos
+    const series = serieDoFoco(longer, trace!, montage, filters, [0, 1], 2, () => 1)
+    expect(series!.taxa).toBe(32)
+    expect(Array.from(series!.dados)).toEqual(Array.from(trace!.dados, (value) => expect.closeTo(value, 4)))
   }
 })
 

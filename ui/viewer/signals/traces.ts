@@ -64,7 +64,7 @@ export interface Traces {
   omitidos: number
 }
 
-/** The traces of a window: filtered for display, then set against what the montage says. */
+/** The traces of a window: set against what the montage says, then filtered for display. */
 export function construirTracos(
   window: SignalWindow,
   channels: SignalChannel[],
@@ -78,8 +78,7 @@ export function construirTracos(
   /** Channels that enter the common average, drawn or not. */
   averaged: readonly number[] = drawn,
 ): Traces {
-  const rateOf = (data: Float32Array) => (durationSeconds > 0 ? data.length / durationSeconds : 0)
-  const values = filteredChannels(window, rateOf, filters)
+  const values = new Map(window.channels.map(({ index, data }) => [index, data]))
   const sourcesOf = (indices: readonly number[]) =>
     indices
       .filter((index) => values.has(index))
@@ -95,20 +94,28 @@ export function construirTracos(
         }
       })
   const { lines, omitidos } = arrange(sourcesOf(drawn), sourcesOf(averaged), montage, t)
+  // Last, because it takes longest, and a common average may need many more channels than are drawn.
+  const filtered = filterChannels(
+    lines.map(({ dados }) => dados),
+    (data) => (durationSeconds > 0 ? data.length / durationSeconds : 0),
+    filters,
+  )
 
   const countByKind = new Map<ChannelKind, number>()
-  const tracos = lines.map((line): DisplayTrace => {
+  const tracos = lines.map((line, i): DisplayTrace => {
+    const dados = filtered[i]!
     const position = countByKind.get(line.tipo) ?? 0
     countByKind.set(line.tipo, position + 1)
     const channel = channels[line.origem[0]!]
     return {
       ...line,
+      dados,
       medida: medidaDoCanal(channel ?? {}, line.tipo),
       unidade: unidadeDoCanal(channel ?? {}, line.tipo),
       cor: corDoTipo(line.tipo, position),
-      ...extremos(line.dados),
-      centro: mediana(line.dados),
-      ...placeInTime(line.dados, channel, window),
+      ...extremos(dados),
+      centro: mediana(dados),
+      ...placeInTime(dados, channel, window),
     }
   })
   return { tracos, omitidos }
@@ -195,31 +202,6 @@ function alone({ index, ...source }: Source): Line {
 
 function isReferenceable({ tipo }: { tipo: ChannelKind }): boolean {
   return TIPOS[tipo].referenciavel
-}
-
-interface Filtered {
-  filters: DisplayFilters
-  channels: Map<number, Float32Array>
-}
-
-// Filtering takes longest, and another montage needs the same channels.
-const filteredByWindow = new WeakMap<SignalWindow, Filtered>()
-
-function filteredChannels(
-  window: SignalWindow,
-  rateOf: (data: Float32Array) => number,
-  filters: DisplayFilters,
-): Map<number, Float32Array> {
-  const known = filteredByWindow.get(window)
-  if (known?.filters === filters) return known.channels
-  const filtered = filterChannels(
-    window.channels.map(({ data }) => data),
-    rateOf,
-    filters,
-  )
-  const channels = new Map(window.channels.map(({ index }, i) => [index, filtered[i]!]))
-  filteredByWindow.set(window, { filters, channels })
-  return channels
 }
 
 /** What the spectrum panel analyses. */

@@ -175,8 +175,9 @@ test('an export has every sample, in whatever pieces they come', async () => {
 
 test('a common average is that of all chosen channels, also of those without a trace', async () => {
   const view = open({ count: 300 })
-  setSelection(view, [...view.recording.channels.keys()])
   view.setState({ montagem: 'media-comum' })
+  expect([view.referencia().length, view.referenciaveis.length]).toEqual([24, 300])
+  setSelection(view, [...view.recording.channels.keys()])
   const asked: number[] = []
   connectBridge({
     img: {

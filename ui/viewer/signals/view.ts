@@ -100,7 +100,10 @@ export interface SignalView extends StoreApi<SignalState>, OpenedRecording {
 
   /** The selected channels that are drawn. */
   drawn(): readonly number[]
-  /** Those, and in a common average all others that are selected and enter it. */
+  /** The channels that may enter a common average, and those of them that do: the selected ones. */
+  readonly referenciaveis: readonly number[]
+  referencia(): readonly number[]
+  /** The drawn ones, and in a common average all others that enter it. */
   lidos(): readonly number[]
   corPorCanal(): ReadonlyMap<number, string>
   tracos(): Traces
@@ -126,6 +129,7 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
   const contagemPorTipo = new Map<ChannelKind, number>()
   for (const kind of tipos.values()) contagemPorTipo.set(kind, (contagemPorTipo.get(kind) ?? 0) + 1)
   const isReferenceable = (index: number) => TIPOS[tipos.get(index) ?? 'MISC'].referenciavel
+  const referenciaveis = [...tipos.keys()].filter(isReferenceable)
   const ordem = drawingOrder(channels, tipos)
 
   const store = createStore<SignalState>(() => ({
@@ -275,6 +279,8 @@ export function createSignalView(path: string, opened: OpenedRecording): SignalV
     contagemPorTipo,
     tiposPresentes: ORDEM_TIPOS.filter((kind) => contagemPorTipo.has(kind)),
     drawn,
+    referenciaveis,
+    referencia: reference,
     lidos,
     corPorCanal: () => coloursOf(drawn()),
     tracos,

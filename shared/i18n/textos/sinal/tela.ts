@@ -124,6 +124,16 @@ export default textos({
     'Each EEG, sEEG and ECoG channel less the next one, in the order of the file. The others stay as they are.',
     'Cada canal de EEG, sEEG y ECoG menos el siguiente, en el orden del archivo. Los demás quedan como están.',
   ],
+  'sinal.montagem.parte': [
+    'de {n} dos {total} canais',
+    'of {n} of {total} channels',
+    'de {n} de los {total} canales',
+  ],
+  'sinal.montagem.parte_titulo': [
+    'A média é só dos canais escolhidos. Para incluir os outros, escolha-os na lista de canais.',
+    'The mean is that of the chosen channels only. To take in the others, choose them in the list of channels.',
+    'El promedio es solo de los canales elegidos. Para incluir los demás, elíjalos en la lista de canales.',
+  ],
   'sinal.montagem.sufixo_media': ['{canal}–média', '{canal}–avg', '{canal}–prom.'],
   'sinal.bipolar.titulo': [
     'Canais sem traço próprio',
