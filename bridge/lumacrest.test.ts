@@ -33,6 +33,8 @@ function members(group: object, prefix = ''): [string, (...args: unknown[]) => u
 
 test('each request has one member, and each event but one a subscription', async () => {
   const isSubscription = (name: string) => /(^|\.)on[A-Z]/.test(name)
+  // Some members work on an answer that succeeded.
+  invoke.mockResolvedValue({ ok: false, error: 'no data', code: 'none' })
   for (const [name, member] of members(bridge)) {
     if (isSubscription(name)) member(() => {})
     else await member()

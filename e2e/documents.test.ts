@@ -189,10 +189,15 @@ test('turned, mirrored and enlarged, a picture still says what its file does', a
 
 test('a figure without a size and a ground of its own is seen, on white', async () => {
   const page = await ui.open('#/visualizador')
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20"><path d="M0 0h20v20H0z"/></svg>`
-  const dataUrl = `data:image/svg+xml;base64,${btoa(svg)}`
-  const picture = { filePath: '/d/a.svg', width: 40, height: 20, dataUrl, format: 'svg' }
-  await openFile(page, '/d/a.svg', 'imgRaster', picture)
+  const open = async (path: string, size: object, drawing: string) => {
+    const dataUrl = `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" ${drawing}</svg>`)}`
+    await openFile(page, path, 'imgRaster', { filePath: path, ...size, dataUrl, format: 'svg' })
+  }
+  // Nothing says how far this one reaches.
+  await open('/d/b.svg', { width: 0, height: 0 }, '><path d="M0 0h400v400H0z"/><path d="M780 0h20v20h-20z"/>')
+  await page.getByRole('group', { name: 'b.svg, 832 por 432 pixels' }).waitFor()
+  await page.keyboard.press('Control+w')
+  await open('/d/a.svg', { width: 40, height: 20 }, 'viewBox="0 0 40 20"><path d="M0 0h20v20H0z"/>')
   await page.getByRole('group', { name: 'a.svg, 40 por 20 pixels' }).waitFor()
   const halves = `[0.25, 0.75].map((part) => {
     const canvas = document.querySelector('.stage canvas')

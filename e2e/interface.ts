@@ -22,7 +22,7 @@ export async function startInterface(): Promise<Interface> {
       const page = await context.newPage()
       await page.setViewportSize(size)
       await page.goto(`${inject('interfaceAddress')}${address}`)
-      await page.locator('.shell, .login, .kit-page').waitFor()
+      await page.locator('.shell, .login, .first-start, .kit-page').waitFor()
       return page
     },
     close: () => browser.close(),

@@ -33,6 +33,20 @@ test('a run that stays after its removal is told so, and two clicks ask once', a
   await page.close()
 })
 
+test('an installation is not offered to run again', async () => {
+  const page = await ui.open('#/resultados?job=6b3e7c50')
+  const again = page.getByRole('button', { name: 'Executar de novo' })
+  await again.waitFor()
+  await page.evaluate(`lumacrest.jobs.list().then((jobs) => {
+    const installations = jobs.map((job) => ({ ...job, scriptId: 'python-env' }))
+    fake.answer({ jobList: () => installations })
+  })`)
+  await page.getByRole('button', { name: 'Atualizar' }).click()
+  await again.waitFor({ state: 'detached' })
+  expect(await page.getByRole('heading', { name: 'Lesões, sub-03' }).isVisible()).toBe(true)
+  await page.close()
+})
+
 test('a card is copied once and the copy opens in the Lab', async () => {
   const page = await ui.open('#/biblioteca')
   await page.getByRole('textbox').fill('comparison')

@@ -86,6 +86,15 @@ test('a card that the check found failing opens in the Lab', async () => {
   const failure = page.getByRole('row').filter({ hasText: 'there is no package called' })
   await failure.getByRole('button', { name: 'Abrir' }).click()
   await expect.poll(() => new URL(page.url()).hash).toBe('#/laboratorio?script=espectro-eeg')
+
+  // A check that breaks off leaves a report without failures, which is no success.
+  await page.evaluate(`fake.answer({
+    fsReadText: () => ({ ok: true, data: '{ "total": 0, "passed": 0, "failed": [] }' }),
+  })`)
+  const error = 'A conferência terminou sem resultados.'
+  await tellState(page, 'next', 'failed', { ...check, error, artifacts: [file] })
+  await page.evaluate(`location.hash = '#/configuracoes?aba=pacotes'`)
+  await page.getByText(error).waitFor()
 })
 
 test('where no R is found a person names it, and the whole application knows', async () => {

@@ -175,6 +175,7 @@ test.each<[string, string, ((page: Page) => Promise<void>)?]>([
   ['the kit', '#/pecas'],
   ['the frame', '?offline'],
   ['the sign-in', '?signedOut=Fim&idioma=en', (page) => page.locator('.sign-in .primary').click()],
+  ['the first start', '?setup=no-rights'],
   ['the palette', '', (page) => page.keyboard.press('Control+K')],
   [
     'the Lab',

@@ -136,10 +136,13 @@ test('files are chosen, and names to save under, without a dialog of the system'
   expect(await files).toEqual([join(folder, 'a.nii.gz'), join(folder, 'b.NII')])
 
   const saved = invoke('save-as', {
+    defaultPath: join(folder, 'notes.txt'),
     filters: [{ name: 'Text', extensions: ['txt'] }],
     confirmOverwrite: true,
   })
-  await page.getByRole('textbox', { name: 'File name' }).fill('c')
+  // Typed over the proposed name, whose ending stays.
+  await page.getByRole('textbox', { name: 'File name' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('c')
   await page.keyboard.press('Enter')
   await page.getByText('Replace c.txt?').waitFor()
   await page.keyboard.press('Escape')

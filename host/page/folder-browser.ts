@@ -1,3 +1,4 @@
+import { detectExt } from '../../shared/files'
 import {
   type ChosenPaths,
   type FolderListing,
@@ -140,6 +141,10 @@ export function askForPath(question: PathQuestion): Promise<ChosenPaths | null> 
       if (question.save && listing.files.includes(list.value)) name.value = list.value
     })
     open('.')
-    ;(question.save ? name : list).focus()
+    if (!question.save) return list.focus()
+    name.focus()
+    // What is typed takes the place of the proposed name, but not of its ending.
+    const ending = detectExt(question.name)
+    name.setSelectionRange(0, question.name.length - (ending ? ending.length + 1 : 0))
   })
 }

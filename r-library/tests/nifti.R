@@ -61,6 +61,20 @@ if (file.exists("/dev/full")) {
   sentence <- tryCatch(tv_write_nifti(array(1:24, 4:2), full, affine = diag(4)), error = conditionMessage)
   stopifnot(grepl("espaço no disco", sentence), !file.exists(full))
 }
+# What comes from a volume that doesn't say how the body lies in it claims no more. A part of it has a place in it,
+# which only a matrix can hold.
+unplaced <- tempfile(fileext = ".nii")
+tv_write_nifti(array(1:24, 4:2), unplaced, affine = diag(c(0.7, 2, 3, 1)))
+bytes <- readBin(unplaced, "raw", 1e5)
+bytes[253:256] <- as.raw(0)
+writeBin(bytes, unplaced)
+unplaced <- tv_read_nifti(unplaced)
+shifted <- unplaced$affine
+shifted[1:3, 4] <- unplaced$spacing
+for (case in list(list(unplaced$affine, 0), list(shifted, 2))) {
+  result <- tv_read_nifti(tv_write_nifti(unplaced$data, tempfile(fileext = ".nii"), unplaced, case[[1]]))
+  stopifnot(close(result$affine, case[[1]]), c(result$header$qform, result$header$sform) == case[[2]])
+}
 with_size <- function(axis, size) {
   bytes <- readBin(plain, "raw", 1e5)
   bytes[40 + 2 * axis + 1:2] <- writeBin(as.integer(size), raw(), 2, endian = "little")

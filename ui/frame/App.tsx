@@ -6,6 +6,7 @@ import { api } from '../shell/api'
 import { Boundary } from '../shell/Boundary'
 import { Toasts } from '../shell/frame/Toasts'
 import { classes, Spinner } from '../shell/kit'
+import { type Part, part, ShowPart } from '../shell/Part'
 import { logoUrl } from '../shell/pictures'
 import { navigate, ROUTES, useRoute } from '../shell/router'
 import { subscribeToMainProcess, useStore } from '../shell/store'
@@ -14,6 +15,8 @@ import { Rail } from './Rail'
 import { RouteOutlet } from './RouteOutlet'
 import { StatusBar } from './StatusBar'
 import { Titlebar } from './Titlebar'
+
+const FIRST_START: Part<object> = part(async () => (await import('../setup')).FirstStart)
 
 export function App() {
   return (
@@ -43,11 +46,14 @@ function Content() {
     }
   }, [])
 
-  if (!booted) return <Carregando texto="Iniciando o Trevalion Lumacrest…" />
+  // Until it is known, the sign-in would only flash up before the setup.
+  if (!booted || setupPending === null) return <Carregando texto="Iniciando o Trevalion Lumacrest…" />
   if (setupPending)
     return (
       <>
-        <RouteOutlet path={ROUTES.setup} />
+        <Boundary onClose={api.setup.concluir}>
+          <ShowPart part={FIRST_START} props={{}} />
+        </Boundary>
         <Toasts />
       </>
     )
@@ -93,17 +99,23 @@ export function Carregando({ texto }: { texto: string }) {
   )
 }
 
-/** True while the back end says that the first-run setup is still to be done. */
-function useSetupPending(): boolean {
-  const [pending, setPending] = useState(false)
+/** Whether the first-run setup is still to be done; null until the back end has said so. */
+function useSetupPending(): boolean | null {
+  const [pending, setPending] = useState<boolean | null>(null)
   useEffect(() => {
     let mounted = true
-    const take = (isPending: boolean) => mounted && setPending(isPending)
+    const take = (isPending: boolean) => {
+      if (!mounted) return
+      setPending(isPending)
+      // It comes while the rest still starts. If it fails, its place tries again and tells.
+      if (isPending) FIRST_START.load().catch(() => {})
+    }
+    // The answer comes after a check of R and Python; the back end tells its state before.
+    const unsubscribe = api.setup.onProgress((state) => take(state.primeiraExecucao))
     api.setup.state().then(
       (state) => take(state.primeiraExecucao),
       () => take(false),
     )
-    const unsubscribe = api.setup.onProgress((state) => take(state.primeiraExecucao))
     return () => {
       mounted = false
       unsubscribe()

@@ -17,6 +17,7 @@ import {
   Spinner,
   Tag,
   useI18n,
+  useStore,
 } from '../shell'
 import { ComparisonRow } from './ComparisonRow'
 import { LogList, TotalItem } from './LogList'
@@ -150,6 +151,8 @@ const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: 
   const title = titleOf(t, job)
   const label = labelOf(t, job)
   const inProgress = isInProgress(job)
+  // An installation has none.
+  const hasCard = useStore(({ scripts }) => scripts.some((card) => card.id === job.scriptId))
   return (
     <tr className={classes(compared && 'compared')}>
       <td title={label === title ? title : `${title} — ${label}`}>
@@ -215,16 +218,20 @@ const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: 
           variant="subtle"
           disabled={inProgress}
         />
-        <Button
-          size="sm"
-          variant="subtle"
-          title={t(inProgress ? 'historico.reexecucao.acao_em_curso_dica' : 'historico.reexecucao.acao_dica')}
-          loading={rerunning}
-          disabled={inProgress}
-          onClick={() => onReexecutar(job)}
-        >
-          {t('historico.reexecucao.acao')}
-        </Button>
+        {hasCard && (
+          <Button
+            size="sm"
+            variant="subtle"
+            title={t(
+              inProgress ? 'historico.reexecucao.acao_em_curso_dica' : 'historico.reexecucao.acao_dica',
+            )}
+            loading={rerunning}
+            disabled={inProgress}
+            onClick={() => onReexecutar(job)}
+          >
+            {t('historico.reexecucao.acao')}
+          </Button>
+        )}
       </td>
     </tr>
   )

@@ -53,7 +53,7 @@ const TABLE_MAX_HEIGHT = 340
 
 export interface JobDetailProps {
   job: JobRecord
-  /** Missing when the analysis is no longer in the library. */
+  /** Missing when the run is none of an analysis, like an installation, or its analysis is no longer in the library. */
   card: RScriptMeta | undefined
   onRemoved: (jobId: string) => void
 }
@@ -70,7 +70,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
         <Title job={job} card={card} />
         <ModelCard job={job} />
       </div>
-      <Actions job={job} onRemoved={onRemoved} />
+      <Actions job={job} card={card} onRemoved={onRemoved} />
       {isInProgress(job) && <RunProgress job={job} />}
       <Outcome job={job} />
       <div className="columns">
@@ -133,7 +133,7 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
   )
 }
 
-function Actions({ job, onRemoved }: Pick<JobDetailProps, 'job' | 'onRemoved'>) {
+function Actions({ job, card, onRemoved }: JobDetailProps) {
   const { t } = useI18n()
   const [exporting, runExport] = useOneAtATime()
   const [removing, runRemoval] = useOneAtATime()
@@ -163,9 +163,11 @@ function Actions({ job, onRemoved }: Pick<JobDetailProps, 'job' | 'onRemoved'>) 
       <Button icon="📁" title={job.jobDir} onClick={() => openRunFolder(job)}>
         {t('resultados.acao.abrir_pasta')}
       </Button>
-      <Button icon="🔁" title={t('resultados.acao.reexecutar_dica')} onClick={() => runAgain(job)}>
-        {t('resultados.acao.reexecutar')}
-      </Button>
+      {card && (
+        <Button icon="🔁" title={t('resultados.acao.reexecutar_dica')} onClick={() => runAgain(job)}>
+          {t('resultados.acao.reexecutar')}
+        </Button>
+      )}
       {inProgress && (
         <Button variant="danger" title={t('resultados.acao.cancelar_dica')} onClick={() => cancelJob(job.id)}>
           {t('acao.cancelar')}

@@ -5,6 +5,7 @@ import {
   logoMivoUrl,
   logoSolvaneAiUrl,
   logoUrl,
+  platformName,
   Section,
   Tag,
   type Traduzir,
@@ -100,7 +101,7 @@ function Product({ appInfo }: { appInfo: AppInfo | null }) {
         <Tag>{ORG}</Tag>
         {appInfo && (
           <Tag>
-            {platformLabel(appInfo.platform)} · {appInfo.arch}
+            {platformName(appInfo.platform) ?? appInfo.platform} · {appInfo.arch}
           </Tag>
         )}
         {appInfo?.isPackaged === false && <Tag variant="warn">{t('config.sobre.execucao_dev')}</Tag>}
@@ -134,7 +135,11 @@ function environment(info: AppInfo, t: Traduzir): MetricCardProps[] {
     { label: 'Lumacrest Host', value: info.hostVersion, desc: t('config.sobre.ambiente.janela_desc') },
     { label: 'Node.js', value: info.runtimeVersion, desc: t('config.sobre.ambiente.programas_desc') },
     { label: 'Chromium', value: info.webEngineVersion, desc: t('config.sobre.ambiente.pagina_desc') },
-    { label: t('config.sobre.ambiente.sistema'), value: platformLabel(info.platform), desc: info.arch },
+    {
+      label: t('config.sobre.ambiente.sistema'),
+      value: platformName(info.platform) ?? info.platform,
+      desc: info.arch,
+    },
     info.isPackaged
       ? {
           label: t('config.sobre.ambiente.distribuicao'),
@@ -147,9 +152,4 @@ function environment(info: AppInfo, t: Traduzir): MetricCardProps[] {
           desc: t('config.sobre.ambiente.desenvolvimento_desc'),
         },
   ]
-}
-
-function platformLabel(platform: string): string {
-  const names: Record<string, string> = { darwin: 'macOS', win32: 'Windows', linux: 'Linux' }
-  return names[platform] ?? platform
 }

@@ -1,5 +1,22 @@
-import { Placeholder } from '../shell'
+import { MenuBar } from '../shell'
+import { Preparo } from './Preparo'
+import './setup.css'
 
+/** The set-up among the other screens, for those who come back to it. */
 export function SetupView() {
-  return <Placeholder />
+  return <Preparo firstStart={false} />
+}
+
+/** The set-up before anyone has signed in. It fills the window until the person goes on. */
+export function FirstStart() {
+  return (
+    <div className="first-start">
+      <header className="titlebar">
+        <MenuBar />
+      </header>
+      <main>
+        <Preparo firstStart />
+      </main>
+    </div>
+  )
 }

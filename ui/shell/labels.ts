@@ -23,3 +23,12 @@ export const SORT_OPTIONS = [
   { value: 'relevance' },
 ] as const
 export type SortOrder = (typeof SORT_OPTIONS)[number]['value']
+
+/** The name of an operating system, by the code that Node.js gives it. */
+export function platformName(platform: string): string | undefined {
+  return new Map([
+    ['darwin', 'macOS'],
+    ['win32', 'Windows'],
+    ['linux', 'Linux'],
+  ]).get(platform)
+}

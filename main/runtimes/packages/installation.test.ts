@@ -57,6 +57,9 @@ test('packages are installed into the own library, and those that could not be a
   const lock = join(library, '00LOCK-signal')
   mkdirSync(lock)
   renameSync(join(library, 'signal'), join(lock, 'signal'))
+  // The new one's folder was made first. It doesn't hide a package of the system's.
+  mkdirSync(join(library, 'boot'))
+  expect(await versionsOf('boot')).not.toEqual([null])
   const update = await installed(['signal'], [{ name: 'signal', version: '2.0', c: BROKEN }])
   expect(update).toMatchObject({ state: 'failed', error: expect.stringContaining('instalar: signal.') })
   expect(await versionsOf('signal')).toEqual(['1.0'])

@@ -71,10 +71,12 @@ async function queryInstalledVersions(names: string[]): Promise<Map<string, stri
 }
 
 async function askR(names: string[]): Promise<Map<string, string>> {
-  // One line: Rscript hands it on as an argument.
+  // One line: Rscript hands it on as an argument. An installation that was cut off leaves an empty folder, which
+  // `packageVersion` by itself takes for the package, and R does not when it loads one.
   const code = [
     `pacotes <- c(${names.map((name) => `'${name}'`).join(', ')})`,
-    "versao <- function(nome) tryCatch(as.character(utils::packageVersion(nome)), error = function(e) '')",
+    'onde <- function(nome) dirname(find.package(nome, quiet = TRUE))',
+    "versao <- function(nome) tryCatch(as.character(utils::packageVersion(nome, onde(nome))), error = function(e) '')",
     `for (nome in pacotes) cat('${PKG_TAG}', nome, '|', versao(nome), '\\n', sep = '')`,
   ].join('; ')
   const { code: exitCode, stdout, stderr } = await runR(['-e', code], { timeoutMs: CHECK_TIMEOUT_MS })

@@ -25,8 +25,8 @@ export async function probeManagedEnv(): Promise<PyProbe | null> {
 }
 
 /**
- * From the start of its creation until it has pip. An interpreter is there long before, and stays when the rest fails
- * or the application ends.
+ * From the start of its creation until it has the basic packages. An interpreter is there long before, and stays when
+ * the rest fails or the application ends: without packages it would take the place of one that analyses can use.
  */
 export function markUnfinished(): void {
   writeFileSync(unfinishedMark(), '')

@@ -66,13 +66,15 @@ export function setupManagedEnv(): Promise<IpcResult<StartedJob>> {
           exe: managedPythonPath(),
           args: [...PIP_INSTALL, 'pip', 'setuptools', 'wheel'],
           timeoutMs: PIP_UPGRADE_TIMEOUT_MS,
-          aoConcluir: () => {
-            markFinished()
-            return []
-          },
         },
         ...installSteps(pacotes, 'python.passo.instalando_basicos'),
-        inventoryStep(),
+        {
+          ...inventoryStep(),
+          aoConcluir: (stdout) => {
+            markFinished()
+            return registrarInventario(stdout)
+          },
+        },
       ],
     }
   })

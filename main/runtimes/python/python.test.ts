@@ -153,7 +153,7 @@ const versions = join(homedir(), '.pyenv/versions')
 const realPython = ['3.13.0', '3.12.1'].map((name) => join(versions, name, 'bin/python3')).find(existsSync)
 
 test.skipIf(!realPython)('the environment is stopped half-way, repaired, filled, and used by R', async () => {
-  const index = await publishWheels(join(folder, 'índice de pacotes'), BASIC_WHEELS)
+  const index = await publishWheels(join(folder, 'índice de pacotes'), ['setuptools', 'wheel'])
   for (const [name, value] of Object.entries(index)) vi.stubEnv(name, value)
   await setPythonPath(realPython!)
 
@@ -170,9 +170,12 @@ test.skipIf(!realPython)('the environment is stopped half-way, repaired, filled,
     state: 'canceled',
     error: expect.stringMatching(/a seu pedido/),
   })
+  // Without its packages it doesn't take the place of a Python that may have them.
+  expect((await ended(await setupManagedEnv())).error).toMatch(/No matching distribution found for numpy/)
   expect(await detectPython()).toMatchObject({ source: 'manual', managedEnvReady: false })
   expect(await installPython(['mne'])).toMatchObject({ ok: false, code: 'ambiente-ausente' })
 
+  await publishWheels(join(folder, 'índice de pacotes'), BASIC_WHEELS)
   const repaired = await ended(await setupManagedEnv())
   expect(repaired).toMatchObject({ state: 'succeeded', exitCode: 0, progress: 100 })
   expect(progressOf(repaired)).toEqual([0, 25, 50, 75, 100])

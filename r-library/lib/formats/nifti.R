@@ -398,9 +398,11 @@ header_bytes <- function(sizes, code, affine, spacing, tr, like, description, sc
     put(at, writeBin(as.integer(numbers), raw(), size = min(width, 4), endian = "little"))
   }
   orientation <- quaternion(affine, spacing)
-  # Which space the world is: that of the other volume, else "aligned to something".
+  # Which space the world is: that of the other volume, else "aligned to something". Where the other doesn't say how the
+  # body lies in it, neither does a volume on its grid, which readers make from the voxel sizes alone.
   world <- c(like$sform, like$qform)
-  world <- c(world[world > 0], 2)[1]
+  is_placed <- length(world) == 0 || any(world > 0) || any(affine != diag(c(spacing, 1)))
+  world <- if (is_placed) c(world[world > 0], 2)[1] else 0
 
   whole(c(0, 0), c(4, 4), c(348, 540)[version])
   put(c(344, 4), c(charToRaw(c("n+1", "n+2")[version]), as.raw(if (version == 2) c(0, 13, 10, 26, 10) else 0)))

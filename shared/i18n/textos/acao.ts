@@ -6,6 +6,7 @@ export default textos({
   'acao.buscar': ['Buscar', 'Search', 'Buscar'],
   'acao.cancelar': ['Cancelar', 'Cancel', 'Cancelar'],
   'acao.confirmar': ['Confirmar', 'Confirm', 'Confirmar'],
+  'acao.copiado': ['Copiado', 'Copied', 'Copiado'],
   'acao.copiar': ['Copiar', 'Copy', 'Copiar'],
   'acao.executar': ['Executar', 'Run', 'Ejecutar'],
   'acao.fechar': ['Fechar', 'Close', 'Cerrar'],

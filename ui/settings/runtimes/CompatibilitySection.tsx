@@ -40,7 +40,9 @@ export function CompatibilitySection({ blocked }: { blocked: boolean }) {
   const [reading] = useReading(job && !running ? job.id : null, (id) =>
     findReport(job!, useJobs.getState().consoleLines[id] ?? NO_LINES),
   )
-  const report = reading.state === 'read' ? reading.data : null
+  const found = reading.state === 'read' ? reading.data : null
+  // Where no card has failed, the check itself did: it ended before its end, and its report tells of nothing.
+  const report = found && (job?.state !== 'failed' || found.failed.length > 0) ? found : null
   useWatched(job?.id)
 
   const check = () =>

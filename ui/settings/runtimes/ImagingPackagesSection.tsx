@@ -69,6 +69,7 @@ export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPac
                 {packages.map(({ name, slug }) => {
                   const purpose = t(`config.imagens.pkg.${slug}.finalidade`)
                   const detail = t(`config.imagens.pkg.${slug}.detalhe`)
+                  const needs = TORCH_PACKAGES.has(name) ? ` ${t('config.imagens.exige_libtorch')}` : ''
                   return (
                     <tr key={name}>
                       <td className="mono" title={purpose}>
@@ -77,11 +78,9 @@ export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPac
                       <td>
                         <State row={rows.get(name)} />
                       </td>
-                      <td className="rest" title={`${purpose}. ${detail}`}>
+                      <td className="rest" title={`${purpose}. ${detail}${needs}`}>
                         <strong>{purpose}.</strong> <span className="dim">{detail}</span>
-                        {TORCH_PACKAGES.has(name) && (
-                          <span className="warn"> {t('config.imagens.exige_libtorch')}</span>
-                        )}
+                        {needs && <span className="warn">{needs}</span>}
                       </td>
                     </tr>
                   )

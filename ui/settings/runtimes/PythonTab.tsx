@@ -16,6 +16,7 @@ import {
 } from '../../shell'
 import { ExternalButton } from '../parts'
 import { Fact, Known } from './Known'
+import { PrepareButton } from './PrepareButton'
 import { chooseProgram, type Program, tellFound } from './program'
 import type { RuntimeTabProps } from './RuntimeTab'
 import { useEnvironment } from './useEnvironment'
@@ -26,7 +27,7 @@ export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rI
   const { python, detect, adopt } = usePython()
   const [searching, search] = useOneAtATime()
   const [choosing, choose] = useOneAtATime()
-  const environment = useEnvironment()
+  const environment = useEnvironment(() => detect(false))
   const info = python.state === 'read' ? python.data : null
   const create = t(info?.managedEnvReady ? 'config.python.acao.reparar' : 'config.python.acao.criar')
 
@@ -58,6 +59,7 @@ export function PythonTab({ appInfo, onOpenExternal }: Omit<RuntimeTabProps, 'rI
           >
             {create}
           </Button>
+          <PrepareButton />
           <Button loading={searching} onClick={() => search(searchAgain)}>
             {t('config.python.acao.procurar')}
           </Button>

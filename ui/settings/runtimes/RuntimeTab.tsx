@@ -16,6 +16,7 @@ import {
 } from '../../shell'
 import { ExternalButton, OpenButton } from '../parts'
 import { Fact, Known } from './Known'
+import { PrepareButton } from './PrepareButton'
 import { chooseProgram, type Program, tellFound } from './program'
 import { rOrigemLabel, rVeioNoPacote } from './rOrigin'
 
@@ -44,6 +45,7 @@ export function RuntimeTab({ rInfo, appInfo, onOpenExternal }: RuntimeTabProps) 
         {missing && <Missing error={rInfo.error} />}
         {rInfo?.available && <Found rInfo={rInfo} appInfo={appInfo} />}
         <div className="actions">
+          <PrepareButton primary={missing} />
           <Button loading={searching} onClick={() => search(searchAgain)}>
             {t('config.r.acao.procurar')}
           </Button>

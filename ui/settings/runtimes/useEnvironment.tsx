@@ -10,8 +10,15 @@ const ENDINGS = {
   canceled: ['warning', 'config.python.toast.ambiente_interrompido'],
 } as const
 
-/** Creates Python's environment or repairs it, with what it prints in a dialog. */
-export function useEnvironment(): { creating: boolean; create: () => void; dialog: ReactNode } {
+/**
+ * Creates Python's environment or repairs it, with what it prints in a dialog.
+ * @param refresh Shows which Python is in use then, before anything is said of it.
+ */
+export function useEnvironment(refresh: () => Promise<unknown>): {
+  creating: boolean
+  create: () => void
+  dialog: ReactNode
+} {
   const { t } = useI18n()
   const [starting, start] = useOneAtATime()
   const [open, setOpen] = useState(false)
@@ -29,7 +36,8 @@ export function useEnvironment(): { creating: boolean; create: () => void; dialo
       else setRefusal(answer.error)
     })
 
-  const tellEnd = (jobs: JobRecord[]) => {
+  const tellEnd = async (jobs: JobRecord[]) => {
+    await refresh()
     const [kind, title] = ENDINGS[endingOf(jobs)]
     useStore.getState().toast({ kind, title: t(title), message: t(`${title}_msg`) })
   }

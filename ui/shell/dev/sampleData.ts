@@ -14,8 +14,8 @@ import type { PackageStatus, PyInfo } from '../../../shared/runtimes'
 import type { RScriptMeta, ScriptParam } from '../../../shared/scripts'
 import type { FileEntry, Project } from '../../../shared/workspace'
 
-type Emit = <K extends keyof Events>(event: K, payload: Events[K]) => void
-type Answers = {
+export type Emit = <K extends keyof Events>(event: K, payload: Events[K]) => void
+export type Answers = {
   [K in keyof Requests]?: (
     ...args: Requests[K]['args']
   ) => Requests[K]['answer'] | Promise<Requests[K]['answer']>
@@ -81,14 +81,6 @@ export function sampleAnswers(options: URLSearchParams, emit: Emit): Answers {
       address.includes('fora')
         ? failure('network', 'Não foi possível alcançar o portal.')
         : success({ reachable: true, version: '3.2' }),
-    setupState: () => ({
-      ativo: false,
-      passos: [],
-      progresso: 0,
-      pronto: true,
-      primeiraExecucao: options.has('setup'),
-      plataforma: 'linux',
-    }),
     rDetect: () => R,
     pyDetect: () => PYTHON,
     pkgList: () => success(PACKAGES),

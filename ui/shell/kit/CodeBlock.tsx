@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { copyText } from '../copyText'
+import { useI18n } from '../i18n'
 import { classes } from './Button'
 
 const SHOWN_MS = 1600
@@ -10,6 +11,7 @@ export interface CodeBlockProps {
 }
 
 export function CodeBlock({ code, label }: CodeBlockProps) {
+  const { t } = useI18n()
   const [copied, setCopied] = useState(false)
 
   async function copy() {
@@ -24,7 +26,7 @@ export function CodeBlock({ code, label }: CodeBlockProps) {
       <div className="box">
         <pre>{code}</pre>
         <button type="button" className={classes('button small', copied ? 'ok' : 'subtle')} onClick={copy}>
-          {copied ? 'copiado ✓' : 'copiar'}
+          {copied ? `${t('acao.copiado')} ✓` : t('acao.copiar')}
         </button>
       </div>
     </div>

@@ -59,15 +59,36 @@ async function decoded({ dataUrl }: RasterPicture): Promise<Drawable> {
 }
 
 /** A drawing has no pixels of its own, and perhaps no size. */
-async function drawn({ dataUrl, ...told }: RasterPicture): Promise<Drawable> {
+async function drawn(raster: RasterPicture): Promise<Drawable> {
+  const { dataUrl, width, height } = raster.width && raster.height ? raster : await framed(raster.dataUrl)
   const image = new Image()
   image.src = dataUrl
   await image.decode()
-  return {
-    image,
-    width: told.width || image.naturalWidth,
-    height: told.height || image.naturalHeight,
-  }
+  return { image, width: width || image.naturalWidth, height: height || image.naturalHeight }
+}
+
+/** Browsers cut a drawing that doesn't say how far it reaches at 300 × 150. It gets a frame around all that it shows. */
+async function framed(dataUrl: string): Promise<Pick<RasterPicture, 'dataUrl' | 'width' | 'height'>> {
+  const text = new TextDecoder().decode(bytesOf(dataUrl))
+  const { default: purifier } = await import('dompurify')
+  // Only what is part of the page can be measured.
+  const measured = document.createElement('div')
+  measured.innerHTML = purifier.sanitize(text, { USE_PROFILES: { svg: true } })
+  document.body.append(measured)
+  const box = measured.querySelector('svg')?.getBBox()
+  measured.remove()
+  if (!box?.width || !box.height) return { dataUrl, width: 0, height: 0 }
+  // Lines reach beyond the box by half their thickness.
+  const margin = 0.02 * Math.max(box.width, box.height)
+  const [width, height] = [box.width, box.height].map((side) => Math.ceil(side + 2 * margin)) as [
+    number,
+    number,
+  ]
+  const drawing = new DOMParser().parseFromString(text, 'image/svg+xml')
+  const limits = [box.x - margin, box.y - margin, width, height]
+  drawing.documentElement.setAttribute('viewBox', limits.join(' '))
+  const source = new XMLSerializer().serializeToString(drawing)
+  return { dataUrl: `data:image/svg+xml,${encodeURIComponent(source)}`, width, height }
 }
 
 /** By the place in a PNG's header that says how many bits a value has. */

@@ -1,6 +1,6 @@
 import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
 import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
-import { escalaSegura, PALETA_MARCACOES, stemOf } from '../kit'
+import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf } from '../planes/grids'
 import { readVolume, VOLUME_EXTENSIONS } from '../planes/read'
 import type { VolumeView } from '../planes/view'
@@ -129,7 +129,7 @@ export async function gravarSegmentacao(view: VolumeView) {
     const title = t('nifti.segmentacao.salva', {
       arquivo: baseName(written.path),
       voxels: number(sum('voxels')),
-      volume: number(sum('volumeMm3') / 1000, 2),
+      volume: length(sum('volumeMm3') / 1000, 2),
     })
     toast({ kind: 'success', title })
   } catch (error) {

@@ -1,6 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
 import { number, t } from '../../shell'
-import type { Plane } from '../kit'
+import { type Plane, sample } from '../kit'
 import { perView, type VolumeView } from '../planes/view'
 import { type ClickSegmentResult, cliqueParaSegmentar } from './algorithms/click'
 import { rotulosBloqueados } from './algorithms/labels'
@@ -113,8 +113,8 @@ function tellClick(view: VolumeView, clicked: NonNullable<Gesture['clicked']>, c
     resultado: changed
       ? t('ferramentas.clique.resultado', {
           voxels: number(alterados),
-          inf: number(faixa.inf, 2),
-          sup: number(faixa.sup, 2),
+          inf: sample(faixa.inf),
+          sup: sample(faixa.sup),
         })
       : t('ferramentas.clique.sem_mudanca'),
   })

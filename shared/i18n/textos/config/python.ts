@@ -133,9 +133,9 @@ export default textos({
     'Crea la carpeta del entorno e instala en ella lo que usan los análisis. Cerrar esta ventana no detiene la instalación.',
   ],
   'config.python.console.interromper_dica': [
-    'O ambiente fica incompleto até ser reparado',
-    'The environment stays incomplete until it is repaired',
-    'El entorno queda incompleto hasta que se repare',
+    'O ambiente fica incompleto até você começar de novo',
+    'The environment stays incomplete until you start again',
+    'El entorno queda incompleto hasta que empiece de nuevo',
   ],
   'config.python.toast.ambiente_pronto': [
     'O ambiente do Python está pronto',
@@ -163,9 +163,9 @@ export default textos({
     'La instalación se interrumpió',
   ],
   'config.python.toast.ambiente_interrompido_msg': [
-    'Repare o ambiente para terminá-la.',
-    'Repair the environment to finish it.',
-    'Repare el entorno para terminarla.',
+    'Comece de novo para terminá-la.',
+    'Start it again to finish it.',
+    'Empiece de nuevo para terminarla.',
   ],
   'config.python.toast.encontrado': ['O Python foi encontrado', 'Python was found', 'Se encontró Python'],
   'config.python.toast.encontrado_msg': [

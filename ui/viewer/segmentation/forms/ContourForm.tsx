@@ -1,5 +1,5 @@
 import { Button, number, useI18n } from '../../../shell'
-import { length } from '../../kit'
+import { length, sample } from '../../kit'
 import { useView } from '../../planes/view'
 import { aplicarContorno, calcularContorno, descartarContorno } from '../actions'
 import { hasTarget, isBusy, useEditor } from '../state'
@@ -75,8 +75,8 @@ function Proposal() {
           ? t('ferramentas.contorno.previa', {
               voxels: number(proposal.voxels),
               volume: length(inMillilitres(proposal.voxels), 2),
-              inf: number(proposal.inf, 2),
-              sup: number(proposal.sup, 2),
+              inf: sample(proposal.inf),
+              sup: sample(proposal.sup),
             })
           : t(hasScribble ? 'ferramentas.contorno.aguardando' : 'ferramentas.contorno.sem_traco')}
       </p>

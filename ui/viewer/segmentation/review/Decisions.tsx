@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { DECISOES } from '../../../../shared/rigor'
 import { Button, Group, IconButton, number, Tag, useI18n } from '../../../shell'
-import { Choice } from '../../kit'
+import { Choice, length } from '../../kit'
 import { useView } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
 import { decidir, esvaziarSegmento, isLocked, mudarRevisao, restaurarSegmento } from './actions'
@@ -91,7 +91,7 @@ function Decision({ edit, review: { proposta }, outcome: { espaco, decisoes } }:
       : t('revisao.segmento.dice_sem_proposta'),
     t('revisao.segmento.volume', {
       voxels: number(atualVoxels),
-      ml: number((atualVoxels * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2),
+      ml: length((atualVoxels * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2),
     }),
   ]
   return (

@@ -10,6 +10,7 @@ import {
   Switch,
   useI18n,
 } from '../../../shell'
+import { length } from '../../kit'
 import { useView, useViewState } from '../../planes/view'
 import { isBusy, useEditor } from '../state'
 import { atualizarAoLado, destravarProposta, isLocked, mudarRevisao } from './actions'
@@ -143,8 +144,8 @@ function Grid() {
       <p className="small dim">
         {t('revisao.espaco.detalhe', {
           dims: dims.join('×'),
-          pix: pixDims.map((size) => number(size, 2)).join('×'),
-          voxel: number(volumeDoVoxelMm3(pixDims), 4),
+          pix: pixDims.map((size) => length(size, 2)).join('×'),
+          voxel: length(volumeDoVoxelMm3(pixDims), 4),
         })}
         <br />
         {t('revisao.espaco.grade', { espaco: rotulo ?? t('revisao.espaco.nativo') })}

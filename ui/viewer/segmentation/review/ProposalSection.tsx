@@ -1,4 +1,5 @@
 import { Button, baseName, Icon, number, Tag, useI18n } from '../../../shell'
+import { length } from '../../kit'
 import { carregarSobreposicao } from '../../planes/overlay'
 import { useView } from '../../planes/view'
 import { useEditor } from '../state'
@@ -95,7 +96,7 @@ function Structures({ review }: { review: Review }) {
               <td>
                 <Name row={row} />
               </td>
-              <td className="number">{isCounted && number(row.volumeMm3 / 1000, 2)}</td>
+              <td className="number">{isCounted && length(row.volumeMm3 / 1000, 2)}</td>
               <td className="number">{isCounted && number(row.voxels)}</td>
             </tr>
           ))}

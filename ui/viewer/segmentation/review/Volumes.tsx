@@ -1,6 +1,11 @@
 import { Alert, type Cell, DataTable, number, useI18n } from '../../../shell'
+import { length } from '../../kit'
 import type { Outcome } from './outcome'
 import type { Review } from './review'
+
+const whole = (value: number) => number(value)
+const inMm3 = (value: number) => length(value, 1)
+const inMl = (value: number) => length(value, 3)
 
 interface Props {
   review: Review
@@ -26,8 +31,8 @@ export function Volumes({ review: { divergencias }, outcome }: Props) {
       {divergencias.length > 0 && (
         <Alert kind="warning" title={t('revisao.divergencia.titulo')}>
           {divergencias.map(({ valor, campo, naTela, noArquivo }) => {
-            const decimals = campo === 'voxels' ? 0 : 1
-            const values = { valor, tela: number(naTela, decimals), arquivo: number(noArquivo, decimals) }
+            const write = campo === 'voxels' ? whole : inMm3
+            const values = { valor, tela: write(naTela), arquivo: write(noArquivo) }
             return <p key={`${valor} ${campo}`}>{t(`revisao.divergencia.${campo}`, values)}</p>
           })}
         </Alert>
@@ -49,12 +54,5 @@ function VolumeTable({ rows }: { rows: Outcome['linhas'] }) {
   const columns = (['segmento', 'valor', 'decisao', 'voxels', 'mm3', 'ml'] as const).map((column) =>
     t(`revisao.tabela.coluna.${column}`),
   )
-  const write = (decimals: number) => (value: number) => number(value, decimals)
-  return (
-    <DataTable
-      columns={columns}
-      rows={cells}
-      writers={[String, String, String, write(0), write(1), write(3)]}
-    />
-  )
+  return <DataTable columns={columns} rows={cells} writers={[String, String, String, whole, inMm3, inMl]} />
 }

@@ -185,6 +185,9 @@ test('the table counts nested regions, without what was refused, and reaches oth
     '2,"A, ""b""",corrigido,150,100,sim,50,0.05,10x17x1,1x1x0.333333,0.333333,,/d/x.nii,m,,,,,2',
   )
   expect(end).toBe('')
+  // A thousandth of a millimetre wide, as in histology.
+  const fine: Triple = [0.001, 0.001, 0.001]
+  expect(tabelaParaCsv(rowsWithout(4), { ...space, pixDims: fine }, {})).toContain(',0.001x0.001x0.001,1e-9,')
 })
 
 test('what the file holds is compared with what the screen said', () => {

@@ -11,6 +11,7 @@ import {
   unwrap,
   useStore as useShell,
 } from '../../../shell'
+import { length } from '../../kit'
 import type { VolumeView } from '../../planes/view'
 import { valoresDosRotulos } from '../algorithms/labels'
 import { ask, editorOf } from '../state'
@@ -60,7 +61,7 @@ function aninhadosRecusados({ edicoes, recusados, espaco, contem }: Outcome): st
       const { nome, voxelsProprios } = refused
       const inner = staying.filter((one) => lies(one, refused))
       const outer = staying.filter((one) => lies(refused, one))
-      const ml = number((voxelsProprios * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2)
+      const ml = length((voxelsProprios * volumeDoVoxelMm3(espaco.pixDims)) / 1000, 2)
       return [
         inner.length > 0 && t('revisao.gravar.so_o_proprio', { nome, ml, outros: namesOf(inner) }),
         outer.length > 0 && t('revisao.gravar.sai_de', { nome, outros: namesOf(outer) }),

@@ -113,9 +113,10 @@ function escaparCsv(cell: string): string {
   return /[",\n\r]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
 }
 
-/** For programs: with a point, whatever the screen's language. */
+/** For programs: with a point, whatever the screen's language. Voxels of histology are a billionth of a mm³. */
 export function numeroParaDado(value: number): string {
-  return Number.isFinite(value) ? String(Number(value.toFixed(6))) : ''
+  if (!Number.isFinite(value)) return ''
+  return String(Number(Math.abs(value) < 1 ? value.toPrecision(6) : value.toFixed(6)))
 }
 
 export function caminhoDaTabela(mascara: string): string {
