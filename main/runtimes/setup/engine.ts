@@ -36,6 +36,8 @@ const state = perHost(() => ({
 }))
 
 export async function estadoDoPreparo(): Promise<SetupState> {
+  // At once: the window waits to learn whether this is the first start.
+  publish()
   if (!currentRun()) await check()
   return montarEstado()
 }
@@ -73,8 +75,6 @@ function check(): Promise<void> {
 }
 
 async function checkSteps(hurry: AbortSignal): Promise<void> {
-  // At once: the window waits to learn whether this is the first start.
-  publish()
   if (!primeiraExecucao()) await delay(START_MS, undefined, { signal: hurry, ref: false }).catch(() => {})
   for (const id of SETUP_STEPS) {
     if (waits(id, 'pendente')) continue

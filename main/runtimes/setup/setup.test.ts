@@ -13,7 +13,6 @@ import { baixarInstalador } from './download'
 import { desfechoDaInstalacao } from './outcome'
 import { comandoInstaladorMac, isSigned, pacoteMacDoIndice } from './r-mac'
 import { resolverInstaladorWindows } from './r-windows'
-import { HAS_SCREEN } from './state'
 
 let host: FakeHost
 let folder: string
@@ -146,30 +145,27 @@ test('a check that is under way does not turn back a step that was finished mean
   program('pkexec', 'exec "$@"')
   program('apt-get', ': > Rscript')
   const checks = [estadoDoPreparo(), estadoDoPreparo()]
-  expect(latest()).toMatchObject({ ativo: false })
+  expect(latest()).toMatchObject({ ativo: false, primeiraExecucao: true })
   expect((await installed()).state).toBe('ok')
   const [one, other] = await Promise.all(checks)
   expect(one).toEqual(other)
   expect(latest().passos[0]!.state).toBe('ok')
 })
 
-test.runIf(HAS_SCREEN)(
-  'the first start is over once the screen was left, also for the next one',
-  async () => {
-    void estadoDoPreparo()
-    expect(latest().primeiraExecucao).toBe(true)
-    marcarPreparoVisto()
-    expect(latest().primeiraExecucao).toBe(false)
-    const next = createFakeHost({ folders: { userData: paths.userDataDir() } })
-    next.createWindow({} as never)
-    useHost(next)
-    host = next
-    void estadoDoPreparo()
-    expect(latest()).toMatchObject({ primeiraExecucao: false, passos: [{ state: 'pendente' }, {}, {}, {}] })
-    // Whoever asks again is waiting for the answer.
-    expect((await estadoDoPreparo()).passos[0]!.detalhe).toContain('este Linux')
-  },
-)
+test('the first start is over once the screen was left, also for the next one', async () => {
+  void estadoDoPreparo()
+  expect(latest().primeiraExecucao).toBe(true)
+  marcarPreparoVisto()
+  expect(latest().primeiraExecucao).toBe(false)
+  const next = createFakeHost({ folders: { userData: paths.userDataDir() } })
+  next.createWindow({} as never)
+  useHost(next)
+  host = next
+  void estadoDoPreparo()
+  expect(latest()).toMatchObject({ primeiraExecucao: false, passos: [{ state: 'pendente' }, {}, {}, {}] })
+  // Whoever asks again is waiting for the answer.
+  expect((await estadoDoPreparo()).passos[0]!.detalhe).toContain('este Linux')
+})
 
 test("an installer is kept only when it is whole and CRAN's own", async () => {
   const standIn = await startStandIn()

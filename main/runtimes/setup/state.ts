@@ -24,9 +24,6 @@ export interface StepWork {
   install(signal: AbortSignal): Promise<StepNews>
 }
 
-/** Nobody is led to a screen that isn't there yet. */
-export const HAS_SCREEN = false
-
 const MANDATORY: SetupStepId[] = ['r', 'pacotes-r']
 
 const store = createStore<SetupSeen>('setup.json', { visto: false, concluidoEm: null })
@@ -94,7 +91,7 @@ export function montarEstado(): SetupState {
 }
 
 export function primeiraExecucao(): boolean {
-  return HAS_SCREEN && !state().seen && store.get().visto !== true
+  return !state().seen && store.get().visto !== true
 }
 
 export function marcarPreparoVisto(): void {
