@@ -94,7 +94,7 @@ analysis <- function() {
     tv_fail("Nenhum arquivo de linhas seria gravado. Ligue “Gravar .trk” ou “Gravar .tck”.")
   }
   tv_progress(2, "Lendo")
-  diffusion <- tv_read_diffusion(6, mask = file_param("arquivo_mascara"))
+  diffusion <- tv_read_diffusion(6, mask = tv_param_path("arquivo_mascara"))
   volume <- diffusion$volume
   table <- diffusion$table
   fit <- tv_fit_tensor(diffusion$signals, table$b, table$directions)$tensor
@@ -177,17 +177,11 @@ follow_batch <- function(part, field, rules) {
   tv_follow(part$places, field, rules, part$peak)
 }
 
-# Some systems copy a path with quotes around it.
-file_param <- function(name) {
-  path <- tv_param(name)
-  if (!is.null(path)) gsub("^\"|\"$", "", path)
-}
-
 # What the lines follow: peaks (voxel, coordinate, peak), the spread that they draw from, and its name in words.
 directions_of <- function(diffusion, tensor, fit, drawn) {
   around <- tv_even_directions(tv_param("n_direcoes_esfera"))
-  if (!is.null(file_param("arquivo_picos"))) {
-    peaks <- read_series(file_param("arquivo_picos"), diffusion)
+  if (!is.null(tv_param_path("arquivo_picos"))) {
+    peaks <- read_series(tv_param_path("arquivo_picos"), diffusion)
     if (ncol(peaks) %% 3) {
       tv_fail(
         "O arquivo dos picos tem ", ncol(peaks), " volumes, e cada pico ocupa três. Escolha o arquivo das ",
@@ -206,7 +200,7 @@ directions_of <- function(diffusion, tensor, fit, drawn) {
       )
     }
     found <- list(peaks = peaks, source = "os picos do arquivo")
-  } else if (!is.null(file_param("arquivo_fodf"))) {
+  } else if (!is.null(tv_param_path("arquivo_fodf"))) {
     found <- fodf_directions(diffusion, around, drawn)
   } else {
     spread <- if (drawn) tv_tensor_spread(fit, around)
@@ -234,7 +228,7 @@ directions_of <- function(diffusion, tensor, fit, drawn) {
 }
 
 fodf_directions <- function(diffusion, around, drawn) {
-  coefficients <- read_series(file_param("arquivo_fodf"), diffusion)
+  coefficients <- read_series(tv_param_path("arquivo_fodf"), diffusion)
   lmax <- (sqrt(1 + 8 * ncol(coefficients)) - 3) / 2
   if (lmax %% 2 || lmax < 2) {
     tv_fail(
@@ -274,7 +268,7 @@ read_series <- function(path, diffusion) {
 # Where lines start (voxels counted from 0) and along which peak. Several seeds of a voxel take its peaks in turn.
 seeds_in <- function(diffusion, fa, peaks) {
   set.seed(tv_param("seed"))
-  path <- file_param("arquivo_sementes")
+  path <- tv_param_path("arquivo_sementes")
   if (is.null(path)) {
     chosen <- which(fa > tv_param("fa_minima"))
   } else {

@@ -74,7 +74,9 @@ analysis <- function() {
   }, "Faixas claras são os volumes marcados; linhas tracejadas, os limites.")
   tv_plot("Posição da cabeça", tv_draw_motion(motion), height = 6)
   tv_plot("Falhas do sinal por corte", draw_faults(faults))
-  tv_plot("Relação sinal-ruído no tempo", height = 6, draw_steadiness(series, tsnr))
+  tv_plot("Relação sinal-ruído no tempo", height = 6, {
+    tv_draw_amounts(replace(series$volume, "data", list(series$mean)), replace(series$mean + NA, series$inside, tsnr))
+  })
 
   tv_table("Movimento e censura por volume", tv_volume_table(motion, moved, dvars, marked))
   if (nrow(faulty)) {
@@ -155,16 +157,6 @@ draw_faults <- function(faults) {
   graphics::rasterImage(colours[rev(seq_len(nrow(colours))), ], 0.5, 0.5, ends[1], ends[2], interpolate = FALSE)
   note <- paste0("laranja: menos sinal, azul: mais; cor cheia a ", tv_number(limit), "%")
   graphics::mtext(note, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
-}
-
-draw_steadiness <- function(series, tsnr) {
-  top <- max(signif(stats::quantile(tsnr, 0.98, names = FALSE), 2), 1)
-  colours <- grDevices::hcl.colors(100, "viridis")
-  overlay <- tv_series_map(series, pmax(1, pmin(100, round(100 * tsnr / top))))
-  tv_draw_slices(
-    replace(series$volume, "data", list(series$mean)), overlay = overlay, colours = colours, opacity = 1,
-    scale = c(0, top)
-  )
 }
 
 tv_run(analysis())

@@ -39,6 +39,10 @@ for (text in c(
 quoted <- tv_from_json('"\\u0022, stop() #\\u005c\\u000a"')
 stopifnot(quoted == "\", stop() #\\\n")
 
+# Python writes what JSON has no word for.
+known <- tv_from_json('{"a": NaN, "b": [1, -Infinity, 2], "c": "NaN"}')
+stopifnot(is.null(known$a), identical(known$b, c(1, NA, 2)), known$c == "NaN")
+
 for (text in c('{"a":1,}', "[1,2", "{a:1}", 'system("ls")', "", "[1 2]", '"a" "b"', "nul")) {
   stopifnot("refused" = inherits(try(tv_from_json(text), silent = TRUE), "try-error"))
 }

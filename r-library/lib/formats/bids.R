@@ -1,4 +1,4 @@
-# BIDS datasets: what their file names say, and which files they have.
+# BIDS datasets: what their file names say, which files they have, and what the JSON file beside an image tells of it.
 
 # The entities in the names of files: a data frame of sub, ses, task, acq, run, suffix and modality, with NA
 # where a name doesn't say. The modality comes from the folder above the file, else from the suffix.
@@ -50,6 +50,33 @@ tv_bids_files <- function(root, without = character(0), most = Inf, depth = Inf)
     tv_progress(80 * i / length(waiting), "Lendo as pastas")
   }
   structure(utils::head(do.call(rbind, found), most), cut = cut || count > most, deep = deep)
+}
+
+# What is known of an image, by BIDS' names: the fields of the JSON file of the same name beside it, or of the file
+# "chosen". NULL when there is none.
+tv_sidecar <- function(path, chosen = NULL) {
+  beside <- sub("(\\.[A-Za-z]+)?(\\.gz)?$", ".json", path, ignore.case = TRUE)
+  if (is.null(chosen) && !file.exists(beside)) return(NULL)
+  if (is.null(chosen)) chosen <- beside
+  if (!file.exists(chosen)) tv_fail("Não encontrei o arquivo “", basename(chosen), "”. Confira o caminho: ", chosen)
+  fields <- tv_read_json(chosen)
+  if (!is.list(fields)) tv_fail("“", basename(chosen), "” não traz campos com nome, como um sidecar do BIDS.")
+  # What this application makes from DICOM has other names, and times in ms.
+  if (!is.null(fields$conversionSoftware)) {
+    fields$MagneticFieldStrength <- fields$magneticFieldStrength
+    fields$RepetitionTime <- if (!is.null(fields$repetitionTime)) fields$repetitionTime / 1000
+  }
+  fields
+}
+
+# A field that holds one number or several; NULL when it is missing or not all of it is known.
+tv_sidecar_numbers <- function(sidecar, field) {
+  numbers <- unlist(sidecar[[field]])
+  if (length(numbers) == 0 || anyNA(numbers)) return(NULL)
+  if (!is.numeric(numbers)) {
+    tv_fail("No sidecar, “", field, "” precisa ser um número; veio “", numbers[1], "”. Corrija o arquivo e execute de novo.")
+  }
+  numbers
 }
 
 ENTITIES <- paste(

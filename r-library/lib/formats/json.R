@@ -28,7 +28,8 @@ tv_to_json <- function(x) {
 }
 
 # JSON text as R values: an object becomes a named list, a list of plain values of one kind a vector (null:
-# NA). What is not JSON is an error; only line breaks and tabs inside of texts pass, as people leave them there.
+# NA). What is not JSON is an error; only line breaks and tabs inside of texts pass, as people leave them there, and NaN
+# and infinities, which Python writes and which count as null.
 tv_from_json <- function(text) {
   text <- sub("^\ufeff", "", paste(enc2utf8(text), collapse = "\n"))
   tokens <- regmatches(text, gregexpr(JSON_TOKEN, text, perl = TRUE, useBytes = TRUE))[[1]]
@@ -47,7 +48,7 @@ tv_from_json <- function(text) {
   code[first == ":"] <- "="
   code[tokens == "true"] <- "TRUE"
   code[tokens == "false"] <- "FALSE"
-  code[tokens == "null"] <- "NULL"
+  code[tokens %in% c("null", "NaN", "Infinity", "-Infinity")] <- "NULL"
   code[first == '"'] <- r_text(tokens[first == '"'])
   keys <- which(first == ":") - 1
   if (!all(first[keys] == '"')) stop("Isto não é JSON.") # R would take null for a name
@@ -72,7 +73,7 @@ tv_read_json <- function(path) {
 # After a value comes what may follow one: else R would take 1 -2 for a difference.
 JSON_TOKEN <- paste0(
   '[ \t\r\n]*+(?:[[{:,]|(?:"(?:[^"\\\\]++|\\\\(?:["\\\\/bfnrt]|u[0-9a-fA-F]{4}))*+"',
-  '|-?(?:0|[1-9][0-9]*+)(?:\\.[0-9]++)?(?:[eE][-+]?[0-9]++)?|true|false|null|[]}])(?=[ \t\r\n]*+(?:[]},:]|\\z)))'
+  '|-?(?:0|[1-9][0-9]*+)(?:\\.[0-9]++)?(?:[eE][-+]?[0-9]++)?|true|false|null|NaN|-?Infinity|[]}])(?=[ \t\r\n]*+(?:[]},:]|\\z)))'
 )
 
 JSON_GRAMMAR <- list2env(parent = emptyenv(), list(

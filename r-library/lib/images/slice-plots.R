@@ -78,7 +78,22 @@ tv_draw_two_sided <- function(volume, n = 12, unit = NULL) {
   tv_draw_slices(
     strength, n = n, overlay = overlay, colours = colours, opacity = 1, window = c(0, 1), scale = c(-reach, reach)
   )
-  if (!is.null(unit)) graphics::mtext(unit, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
+  if (!is.null(unit)) name_unit(unit)
+}
+
+# Amounts from 0 upwards, on slices of a volume: an array with NA where there is none. A bar gives the numbers; it ends
+# where only one voxel in 50 lies beyond.
+tv_draw_amounts <- function(volume, amounts, n = 12, unit = NULL) {
+  top <- max(signif(stats::quantile(amounts, 0.98, names = FALSE, na.rm = TRUE), 2), 1e-9)
+  overlay <- pmax(1, pmin(100, round(100 * amounts / top)))
+  overlay[is.na(overlay)] <- 0
+  colours <- grDevices::hcl.colors(100, "viridis")
+  tv_draw_slices(volume, n = n, overlay = array(overlay, volume$dim), colours = colours, opacity = 1, scale = c(0, top))
+  if (!is.null(unit)) name_unit(unit)
+}
+
+name_unit <- function(unit) {
+  graphics::mtext(unit, 3, 0.4, outer = TRUE, adj = 0.98, cex = 0.8 * graphics::par("cex"))
 }
 
 # A map of labels (1, 2…) alone, as slices of the part of the volume where they lie.

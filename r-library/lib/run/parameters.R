@@ -73,6 +73,13 @@ tv_param_lgl <- function(name, default = FALSE) {
   if (is.null(value)) NULL else yes_or_no(value, declaration(name))
 }
 
+# The path of a file that the person typed or pasted.
+tv_param_path <- function(name) {
+  path <- tv_param(name)
+  # Some systems copy a path with quotes around it.
+  if (!is.null(path)) gsub("^\"|\"$", "", path)
+}
+
 # A text that holds several numbers, such as "4, -6, 3", "1,5 2 2" or "96 x 96 x 96", as a vector; "counts"
 # are the lengths that will do. NULL when it was left empty and has no default.
 tv_param_numbers <- function(name, counts) {
