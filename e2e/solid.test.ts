@@ -120,3 +120,30 @@ test('a curve made by hand outlasts a glance at the planes, and a preset brings 
   await page.getByRole('slider', { name: 'Superior' }).fill('50')
   await page.getByText('Curva editada à mão').waitFor({ state: 'detached' })
 })
+
+test('a card that is full, or none at all, is told in place of a black picture', async () => {
+  const page = await ui.open('#/visualizador', { width: 900, height: 600 })
+  await page.evaluate(`{
+    const { prototype } = WebGL2RenderingContext
+    const real = prototype.getError
+    prototype.getError = () => 1285
+    globalThis.makeRoom = () => { prototype.getError = real }
+  }`)
+  await openSolid(page, ballStoredAs(['R', 'A', 'S']))
+  await page.getByText('não cabe na memória da placa gráfica').waitFor()
+  await page.evaluate('makeRoom()')
+  await page.getByRole('button', { name: 'Tentar novamente' }).click()
+  await page.getByRole('button', { name: 'MIP', exact: true }).click()
+  expect(await brightestIn(page, 'Sup')).toBe('right top')
+
+  await page.evaluate(`{
+    const { prototype } = HTMLCanvasElement
+    const real = prototype.getContext
+    prototype.getContext = function (kind, options) {
+      return kind === 'webgl2' ? null : real.call(this, kind, options)
+    }
+  }`)
+  await page.getByRole('button', { name: 'Axial' }).click()
+  await page.getByRole('button', { name: '3D', exact: true }).click()
+  await page.getByText('Este computador não mostra volumes em 3D').waitFor()
+})

@@ -25,6 +25,7 @@ export function VolumeRender() {
   )
   const failure = useSolid(failureOf)
   const dragging = useSolid((state) => state.arrastando !== 'nenhum')
+  const texture = useSolid(textureText)
   const noPicture = useSolid((state) => isFinal(failureOf(state)))
   return (
     <div className="solid">
@@ -40,7 +41,7 @@ export function VolumeRender() {
           <span className="cut">{t('volume3d.rodape.ajuda')}</span>
           <span className="spacer" />
           <Reduction />
-          <span>{t(useSolid(textureText))}</span>
+          <span>{t(texture)}</span>
         </div>
       )}
     </div>
