@@ -7,18 +7,23 @@ import { prepararVolume } from './volume'
 const WINDOW = { baixo: 0, alto: 1 }
 
 /** 20 × 10 × 9 voxels in 3 × 2 × 2 blocks, dark but for one. */
-function withBright(x: number, y: number, z: number, labels: Uint8Array | null = null) {
-  const data = new Float32Array(1800)
-  data[x + 20 * (y + 10 * z)] = 100
+function withBright(
+  x: number,
+  y: number,
+  z: number,
+  { labels = null as Uint8Array | null, width = 20, halves = true } = {},
+) {
+  const data = new Float32Array(width * 90)
+  data[x + width * (y + 10 * z)] = 100
   return prepararVolume(
     data,
-    [20, 10, 9],
+    [width, 10, 9],
     [1, 1, 1],
     { min: 0, max: 100 },
     labels,
     ['R', 'A', 'S'],
     512,
-    true,
+    halves,
   ).blocos
 }
 
@@ -35,11 +40,22 @@ test('a ray steps over blocks in which the curve shows nothing', () => {
   expect(seen(12, 3, 3, { baixo: -1, alto: 0 })).toBe(Array(12).fill(255).join(' '))
 })
 
+test.each([
+  { width: 20, halves: false },
+  { width: 19, halves: true },
+  { width: 19, halves: false },
+])('every texel counts in rows of $width, half floats: $halves', (kind) => {
+  const seen = (x: number, y: number, z: number) =>
+    visibleBlocks(withBright(x, y, z, kind), 'mip', WINDOW, fog, null).join(' ')
+  expect(seen(8, 7, 3)).toBe('255 255 0 255 255 0 0 0 0 0 0 0')
+  expect(seen(kind.width - 1, 9, 8)).toBe('0 0 0 0 0 255 0 0 0 0 0 255')
+})
+
 test('a label that is shown is seen, whatever lies below it', () => {
   const labels = new Uint8Array(1800)
   labels[0] = 3
   labels[1799] = 255
-  const blocks = withBright(12, 3, 3, labels)
+  const blocks = withBright(12, 3, 3, { labels })
   const seen = (...hidden: number[]) =>
     visibleBlocks(
       blocks,

@@ -10,25 +10,92 @@ export function rangeOfBlocks(
   dados: Uint16Array | Uint8Array,
   texels: Readonly<Triple>,
 ): Omit<Blocks, 'rotulos'> {
+  const [width, height, depth] = texels
   const grade = texels.map((count) => Math.ceil(count / SIDE)) as Triple
   const [nx, ny, nz] = grade
   // Half floats are compared by their bits, which grow with them.
-  const least = new Uint16Array(nx * ny * nz).fill(0xffff)
+  const least = new Uint16Array(nx * ny * nz).fill(0x7fff)
   const greatest = new Uint16Array(nx * ny * nz)
+  // Two half floats at a time, where each row begins with a whole word.
+  const paired = dados instanceof Uint16Array && width % 2 === 0
+  const words = paired ? new Int32Array(dados.buffer, dados.byteOffset, dados.length / 2) : dados
+  const across = paired ? width / 2 : width
+  const wordLeast = new Int32Array(across)
+  const wordGreatest = new Int32Array(across)
+  const columnLeast = paired ? new Uint16Array(wordLeast.buffer) : wordLeast
+  const columnGreatest = paired ? new Uint16Array(wordGreatest.buffer) : wordGreatest
+  const rows = new Int32Array(SIDE + 2)
   const rowLeast = new Uint16Array(nx)
   const rowGreatest = new Uint16Array(nx)
-  for (let z = 0, from = 0; z < texels[2]; z++) {
-    for (let y = 0; y < texels[1]; y++, from += texels[0]) {
-      rangeOfRow(dados, from, texels[0], rowLeast, rowGreatest)
+  for (let z = 0; z < depth; z++) {
+    for (let j = 0; j < ny; j++) {
+      for (let i = 0; i < rows.length; i++) {
+        const y = Math.max(0, Math.min(height - 1, SIDE * j - 1 + i))
+        rows[i] = across * (y + height * z)
+      }
+      rangeOfColumns(words, rows, wordLeast, wordGreatest)
+      rangeOfRow(columnLeast, columnGreatest, rowLeast, rowGreatest)
       for (let k = Math.max(0, (z - 1) >> 3); k <= Math.min(nz - 1, (z + 1) >> 3); k++) {
-        for (let j = Math.max(0, (y - 1) >> 3); j <= Math.min(ny - 1, (y + 1) >> 3); j++) {
-          widen(least, greatest, nx * (j + ny * k), rowLeast, rowGreatest)
-        }
+        widen(least, greatest, nx * (j + ny * k), rowLeast, rowGreatest)
       }
     }
   }
   const value = dados instanceof Uint16Array ? deMeioFloat01 : (byte: number) => byte / 255
   return { grade, minimo: new Float32Array(least).map(value), maximo: new Float32Array(greatest).map(value) }
+}
+
+/** Of a block's rows at once. */
+function rangeOfColumns(
+  words: Int32Array | Uint16Array | Uint8Array,
+  rows: Int32Array,
+  least: Int32Array,
+  greatest: Int32Array,
+) {
+  const r0 = rows[0]!
+  const r1 = rows[1]!
+  const r2 = rows[2]!
+  const r3 = rows[3]!
+  const r4 = rows[4]!
+  const r5 = rows[5]!
+  const r6 = rows[6]!
+  const r7 = rows[7]!
+  const r8 = rows[8]!
+  const r9 = rows[9]!
+  for (let x = 0; x < least.length; x++) {
+    const a = words[r0 + x]!
+    const b = words[r1 + x]!
+    const c = words[r2 + x]!
+    const d = words[r3 + x]!
+    const e = words[r4 + x]!
+    const f = words[r5 + x]!
+    const g = words[r6 + x]!
+    const h = words[r7 + x]!
+    const i = words[r8 + x]!
+    const j = words[r9 + x]!
+    const low = lesser(lesser(lesser(a, b), lesser(c, d)), lesser(lesser(e, f), lesser(g, h)))
+    const high = greater(greater(greater(a, b), greater(c, d)), greater(greater(e, f), greater(g, h)))
+    least[x] = lesser(low, lesser(i, j))
+    greatest[x] = greater(high, greater(i, j))
+  }
+}
+
+function rangeOfRow(
+  columnLeast: Uint16Array | Int32Array,
+  columnGreatest: Uint16Array | Int32Array,
+  least: Uint16Array,
+  greatest: Uint16Array,
+) {
+  for (let block = 0; block < least.length; block++) {
+    const end = Math.min(columnLeast.length, SIDE * block + SIDE + 1)
+    let low = 0x7fff
+    let high = 0
+    for (let x = Math.max(0, SIDE * block - 1); x < end; x++) {
+      low = lesser(low, columnLeast[x]!)
+      high = greater(high, columnGreatest[x]!)
+    }
+    least[block] = low
+    greatest[block] = high
+  }
 }
 
 function widen(
@@ -39,59 +106,28 @@ function widen(
   rowGreatest: Uint16Array,
 ) {
   for (let i = 0; i < rowLeast.length; i++, block++) {
-    if (rowLeast[i]! < least[block]!) least[block] = rowLeast[i]!
-    if (rowGreatest[i]! > greatest[block]!) greatest[block] = rowGreatest[i]!
+    least[block] = lesser(least[block]!, rowLeast[i]!)
+    greatest[block] = greater(greatest[block]!, rowGreatest[i]!)
   }
 }
 
-/** Of a block's eight texels in a row at once, and without branches: three times as fast in a scan's noise. */
-function rangeOfRow(
-  dados: Uint16Array | Uint8Array,
-  from: number,
-  count: number,
-  least: Uint16Array,
-  greatest: Uint16Array,
-) {
-  const end = from + count
-  let before = dados[from]!
-  for (let block = 0, i = from; i < end; block++, i += SIDE) {
-    let low = before
-    let high = before
-    if (i + SIDE <= end) {
-      const a = dados[i]!
-      const b = dados[i + 1]!
-      const c = dados[i + 2]!
-      const d = dados[i + 3]!
-      const e = dados[i + 4]!
-      const f = dados[i + 5]!
-      const g = dados[i + 6]!
-      const h = dados[i + 7]!
-      const after = i + SIDE < end ? dados[i + SIDE]! : h
-      low = lesser(lesser(lesser(a, b), lesser(c, d)), lesser(lesser(e, f), lesser(g, h)))
-      low = lesser(low, lesser(before, after))
-      high = greater(greater(greater(a, b), greater(c, d)), greater(greater(e, f), greater(g, h)))
-      high = greater(high, greater(before, after))
-      before = h
-    } else {
-      for (let rest = i; rest < end; rest++) {
-        low = lesser(low, dados[rest]!)
-        high = greater(high, dados[rest]!)
-      }
-    }
-    least[block] = low
-    greatest[block] = high
-  }
-}
-
+/**
+ * Of two numbers of 15 bits, and at the same time of two more in the words' upper halves. There is no branch for a
+ * scan's noise to mislead.
+ */
 function lesser(a: number, b: number): number {
-  const more = b - a
-  return a + (more & (more >> 31))
+  const more = ((b | TOP_BITS) - a) | 0
+  const isMore = more & TOP_BITS
+  return (b - (more & (isMore - (isMore >>> 15)))) | 0
 }
 
 function greater(a: number, b: number): number {
-  const more = b - a
-  return b - (more & (more >> 31))
+  const more = ((b | TOP_BITS) - a) | 0
+  const isMore = more & TOP_BITS
+  return (a + (more & (isMore - (isMore >>> 15)))) | 0
 }
+
+const TOP_BITS = 0x80008000 | 0
 
 /** Eight words for each block, with a bit for each label in it. Labels aren't blended: those around don't count. */
 export function labelsInBlocks(rotulos: Uint8Array, texels: Readonly<Triple>): Uint32Array {
