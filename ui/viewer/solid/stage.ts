@@ -102,7 +102,8 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
     size.altura = entry!.contentRect.height
     request()
   })
-  observer.observe(element)
+  // Of all boxes only this one also tells when the window moves to a display of other pixels.
+  observer.observe(element, { box: 'device-pixel-content-box' })
   const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
   const stopTurning = () => reducedMotion.matches && solid.setState({ girandoAuto: false })
   reducedMotion.addEventListener('change', stopTurning)
