@@ -85,6 +85,16 @@ test('a body looks the same however its file stores it, and its letters tell the
   expect(await page.locator('.solid .edge').allInnerTexts()).toEqual(['?', '?', '?', '?'])
 })
 
+test('the letters stay true while the volume turns by itself', async () => {
+  const page = await ui.open('#/visualizador', { width: 900, height: 600 })
+  await openSolid(page, ballStoredAs(['R', 'A', 'S']))
+  const right = page.locator('.solid .edge.right')
+  await right.getByText('P', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Girar sozinho' }).click()
+  await right.getByText(/[RL]/).waitFor()
+  await page.getByRole('button', { name: 'Parar de girar' }).click()
+})
+
 test('a lost context comes back by itself twice, then waits for the person', async () => {
   const page = await ui.open('#/visualizador', { width: 900, height: 600 })
   await openSolid(page, ballStoredAs(['R', 'A', 'S']))

@@ -1,9 +1,9 @@
 import { type RefCallback, useCallback, useRef } from 'react'
 import type { Chave } from '../../../shared/i18n'
-import { Alert, classes, type I18n, Tag, useI18n } from '../../shell'
+import { Alert, classes, Tag, useI18n } from '../../shell'
 import { GpuFailure } from '../gpu'
 import { useView } from '../planes/view'
-import { letraDoEixo, mapearEixos } from './axes'
+import { lettersAround, mapearEixos } from './axes'
 import { mountStage, type Stage } from './stage'
 import { cameraOf, type Solid, useSolid } from './state'
 
@@ -101,27 +101,18 @@ function Name() {
   return <span className="name">{t(key)}</span>
 }
 
-/** Which side of the body lies where. They catch up at the end of a turn. */
+/** Which side of the body lies where. Of a file that doesn't tell its sides, nothing is claimed. */
 function Edges() {
   const view = useView()
   const { t } = useI18n()
   useSolid((state) => state.carimboCamera)
-  const letters = lettersAround(cameraOf(view).basis, view.volume.header.orientation, t)
+  const { presumida } = mapearEixos(view.volume.header.orientation)
+  const letters = lettersAround(cameraOf(view).basis, t)
   return ['right', 'left', 'top', 'bottom'].map((side, i) => (
     <span key={side} className={`edge ${side}`}>
-      {letters[i]}
+      {presumida ? '?' : letters[i]}
     </span>
   ))
-}
-
-/** At the right, left, top and bottom. Of a file that doesn't tell its sides, nothing is claimed. */
-function lettersAround(camera: Float32Array, orientation: string[], t: I18n['t']): string[] {
-  if (mapearEixos(orientation).presumida) return ['?', '?', '?', '?']
-  return [0, 3].flatMap((from) =>
-    [1, -1].map((sign) =>
-      letraDoEixo([sign * camera[from]!, sign * camera[from + 1]!, sign * camera[from + 2]!], t),
-    ),
-  )
 }
 
 function Reading() {

@@ -3,7 +3,7 @@ import { resizeCanvas } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
 import { visibleBlocks } from './blocks'
-import { type Camera, camGirar, camOrtonormalizar } from './camera'
+import { type Camera, camGirar } from './camera'
 import { construirCoresRotulo } from './colours'
 import { type Frame, frameOf, paintVolume, referenceStep, type VolumeDrawParams } from './frame'
 import {
@@ -15,7 +15,7 @@ import {
   type VolumeGpuResources,
   writeBytes,
 } from './resources'
-import { caixaRecorte, cameraOf, coloursOf, normalisedWindow, type Solid, solidOf } from './state'
+import { caixaRecorte, cameraOf, coloursOf, normalisedWindow, type Solid, solidOf, turnCamera } from './state'
 import { construirTabela } from './transfer'
 import type { VolumeTexture } from './types'
 import { createWholePictures } from './whole'
@@ -86,7 +86,7 @@ export function createDrawing(gl: WebGL2RenderingContext, view: VolumeView, scen
       if (!preparado || scene.size.largura <= 0 || scene.size.altura <= 0) return
       upload(state, preparado)
       const turning = scene.isTurning()
-      if (turning) camera.basis = camOrtonormalizar(camGirar(camera.basis, 1, AUTO_TURN))
+      if (turning) turnCamera(view, camGirar(camera.basis, 1, AUTO_TURN))
       const moving = turning || scene.isMoving()
       const { basis } = camera
       const params = { ...scene.size, ...paramsOf(view, state, preparado) }

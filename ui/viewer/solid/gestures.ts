@@ -1,7 +1,7 @@
 import type { VolumeView } from '../planes/view'
-import { camGirar, camOrtonormalizar } from './camera'
+import { camGirar } from './camera'
 import { halfView } from './frame'
-import { cameraOf, type Solid, solidOf, zoomBy } from './state'
+import { cameraOf, type Solid, solidOf, turnCamera, zoomBy } from './state'
 
 const SENSIBILIDADE_ORBITA = 0.008
 
@@ -25,7 +25,7 @@ export function followGestures(
   let end = () => {}
 
   const turn = (turned: typeof camera.basis) => {
-    camera.basis = camOrtonormalizar(turned)
+    turnCamera(view, turned)
     // Once, as the camera leaves a standard view: the rest of the turn concerns no component.
     if (solid.getState().vista) solid.setState({ vista: null })
     request()

@@ -5,7 +5,8 @@ import type { SurfaceState } from '../gpu'
 import { perView, useView, type VolumeView } from '../planes/view'
 import type { Range } from '../planes/window'
 import { editorOf } from '../segmentation/state'
-import { type Camera, MATRIZ_VISTA, type Vista } from './camera'
+import { lettersAround } from './axes'
+import { type Camera, camOrtonormalizar, MATRIZ_VISTA, type Vista } from './camera'
 import { PREDEFINICOES, pareceTC, pontosDaPredefinicao } from './presets'
 import type { JanelaNorm, RenderMode, TransferPoint, VolumeTexture } from './types'
 
@@ -15,7 +16,7 @@ export const SOLID_TAB = 'solido'
 export interface Solid {
   /** Null while the camera is free. */
   vista: Vista | null
-  /** Another one after each finished turn of the camera, which itself lives outside. */
+  /** Another one after each finished turn of the camera, which itself lives outside, and when its letters change. */
   carimboCamera: number
   /** At 1 the volume fits however it is turned. */
   zoom: number
@@ -163,6 +164,15 @@ export function escolherPredefinicao(view: VolumeView, predefinicao: string) {
 
 export function editarPontos(view: VolumeView, pontos: TransferPoint[]) {
   solidOf(view).setState({ pontos, curvaPropria: true })
+}
+
+/** Components hear of it only when another side of the body comes to lie at an edge: a wrong letter misleads. */
+export function turnCamera(view: VolumeView, basis: Camera) {
+  const camera = cameraOf(view)
+  const before = lettersAround(camera.basis, String)
+  camera.basis = camOrtonormalizar(basis)
+  if (lettersAround(camera.basis, String).join() === before.join()) return
+  solidOf(view).setState(({ carimboCamera }) => ({ carimboCamera: carimboCamera + 1 }))
 }
 
 export function aplicarVista(view: VolumeView, vista: Vista) {
