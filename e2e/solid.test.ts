@@ -114,6 +114,7 @@ test('a lost context comes back by itself twice, then waits for the person', asy
 test('a curve made by hand outlasts a glance at the planes, and a preset brings its own back', async () => {
   const page = await ui.open('#/visualizador', { width: 1100, height: 700 })
   await openSolid(page, ballStoredAs(['R', 'A', 'S']))
+  expect(await page.getByRole('tab', { name: '3D' }).getAttribute('tabindex')).toBe('0')
   const points = page.locator('.curve > circle')
   const preset = await points.count()
   const curve = page.getByRole('group', { name: 'Curva de opacidade e cor' })

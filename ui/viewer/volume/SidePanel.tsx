@@ -13,6 +13,8 @@ export function SidePanel() {
     <aside className="side">
       <div className="head">
         <Tabs
+          // Made anew with another first tab: else the Tab key would stop at one that isn't the chosen one.
+          key={tabs[0]!.id}
           label={t('nifti.painel.abas')}
           tabs={tabs.map(({ id, label }) => ({ id, label: t(label) }))}
           active={active}
