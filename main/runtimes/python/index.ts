@@ -1,7 +1,6 @@
 /** The Python on this machine, the environment that belongs to the application, and what is installed there. */
 export {
   detectPython,
-  findPython,
   getPyInfo,
   pythonForR,
   setPythonPath,
@@ -10,5 +9,4 @@ export { managedEnvDir, managedPythonPath } from './environment'
 export { installPython, setupManagedEnv } from './installation'
 export { ambientePython } from './interpreter'
 export { cancelPythonJob } from './operation'
-export { avaliarVersaoPython, PY_PACKAGES, type PyPackage } from './packages'
-export { pythonInstallUrl } from './sentences'
+export { avaliarVersaoPython, PY_PACKAGES } from './packages'
