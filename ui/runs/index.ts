@@ -2,7 +2,7 @@
 export { Artifacts } from './Artifacts'
 export * from './actions'
 export * from './attachment'
-export { ConsoleLog } from './ConsoleLog'
+export { ConsoleLog, MAX_LINHAS_CONSOLE } from './ConsoleLog'
 export { useWatched } from './endings'
 export type { ConsoleLine } from './events'
 export * from './outputs'
