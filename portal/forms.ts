@@ -52,7 +52,7 @@ ${fields.map((field) => input(language, field, filled))}
 }
 
 /** An e-mail as the application accepts it: "user@localhost" could not sign in. */
-export function isEmail(text: string): boolean {
+function isEmail(text: string): boolean {
   return text.length <= 320 && /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/.test(text)
 }
 
