@@ -17,6 +17,7 @@ export {
 } from './folders'
 export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
+export { newRecord } from './records'
 export { exportReport } from './report'
 export { readJobResults } from './results'
 export { countJobsApart, type JobGroup, jobsStorageUsage } from './storage'

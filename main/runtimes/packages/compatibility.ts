@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import type { Artifact, JobEvent, JobRecord, StartedJob } from '../../../shared/jobs'
@@ -18,7 +17,7 @@ import {
   startChild,
   t,
 } from '../../app'
-import { clearJobTempDir, jobDirFor, jobTempDir, saveJob, updateJob } from '../../jobs'
+import { clearJobTempDir, jobTempDir, newRecord, saveJob, updateJob } from '../../jobs'
 import { detectR, scriptCommand } from '../../r'
 import { pythonForR } from '../python'
 import { HarnessOutput } from './harness-output'
@@ -41,11 +40,19 @@ export function runCompatibilityCheck(): Promise<IpcResult<StartedJob>> {
   return envelope(async () => {
     const now = state()
     if (now.running) throw new Refusal('ja-em-execucao', t('erro.pacotes.compatibilidade_em_andamento'))
-    const check = { record: newRecord(), output: new HarnessOutput(), harness: null, canceled: false }
+    const title = t('pacotes.compatibilidade.titulo')
+    const record = newRecord({
+      scriptId: COMPAT_SCRIPT_ID,
+      scriptTitle: title,
+      label: title,
+      state: 'running',
+      progressMessage: t('pacotes.compatibilidade.preparando'),
+    })
+    const check = { record, output: new HarnessOutput(), harness: null, canceled: false }
     now.running = check
     try {
       await start(check)
-      return { jobId: check.record.id }
+      return { jobId: record.id }
     } catch (error) {
       now.running = null
       throw error
@@ -62,25 +69,6 @@ export function cancelCompatibilityCheck(id: string): boolean {
     running.harness?.stop(ENCERRAR_E_FORCAR)
   }
   return true
-}
-
-function newRecord(): JobRecord {
-  const id = randomUUID()
-  const title = t('pacotes.compatibilidade.titulo')
-  return {
-    id,
-    scriptId: COMPAT_SCRIPT_ID,
-    scriptTitle: title,
-    label: title,
-    state: 'running',
-    startedAt: new Date().toISOString(),
-    inputFiles: [],
-    params: {},
-    jobDir: jobDirFor(id),
-    artifacts: [],
-    progress: 0,
-    progressMessage: t('pacotes.compatibilidade.preparando'),
-  }
 }
 
 async function start(check: Check): Promise<void> {

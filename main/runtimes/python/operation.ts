@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -20,8 +19,8 @@ import {
   clearJobTempDir,
   JOB_CONSOLE_FILE,
   JOB_OUT_DIR,
-  jobDirFor,
   jobTempDir,
+  newRecord,
   saveJob,
   updateJob,
 } from '../../jobs'
@@ -105,20 +104,8 @@ function unexpected(error: unknown): Refusal {
 }
 
 function iniciarExecucao({ scriptId, titulo, rotulo, params, passos, aviso }: PyJobRequest): StartedJob {
-  const id = randomUUID()
-  const registro: JobRecord = {
-    id,
-    scriptId,
-    scriptTitle: titulo,
-    label: rotulo,
-    state: 'running',
-    startedAt: new Date().toISOString(),
-    inputFiles: [],
-    params,
-    jobDir: jobDirFor(id),
-    artifacts: [],
-    progress: 0,
-  }
+  const registro = newRecord({ scriptId, scriptTitle: titulo, label: rotulo, params, state: 'running' })
+  const { id } = registro
   try {
     mkdirSync(join(registro.jobDir, JOB_OUT_DIR), { recursive: true })
     mkdirSync(jobTempDir(id), { recursive: true, mode: 0o700 })
