@@ -4,6 +4,7 @@ export {
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
 } from './environment'
+export { emitirEstado, emitirEvento } from './events'
 export { runJob, runRawR } from './executor'
 export {
   clearJobTempDir,
