@@ -7,7 +7,7 @@ export {
   captureChild,
   startChild,
 } from './children'
-export { isPathInside, realPlace, safeResolve } from './containment'
+export { isPathInside, MAX_CAMINHO, realPlace, safeResolve } from './containment'
 export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
 export { digestOf, digestOfPieces, type FileDigest } from './digest'
 export { diskReason } from './disk-reason'
