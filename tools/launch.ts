@@ -45,6 +45,10 @@ export async function launch(
   // A caller may keep a profile of its own, where an earlier browser has left its port.
   const userData = environment.LUMACREST_USER_DATA ?? profile
   await rm(portFile(userData), { force: true })
+  // A first start would install software. Whoever wants one puts {"visto": false} there.
+  const setup = join(userData, 'setup.json')
+  mkdirSync(userData, { recursive: true })
+  if (!existsSync(setup)) writeFileSync(setup, JSON.stringify({ visto: true }))
 
   const startedAt = Date.now()
   const child = spawn(process.execPath, ['--import', './tools/end-with-parent.mjs', 'dist/main/start.js'], {

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -65,9 +65,10 @@ test('stopping reaches all that was started, also in process groups of their own
   await expect.poll(() => lines.map((line) => isAlive(Number(line)))).toEqual([false, false])
 })
 
-test('children end with a back end that is killed, except those that were done', async () => {
+test('children end with a back end that is killed, except those that were done and those that are to last', async () => {
   const runner = fileURLToPath(new URL('./children.ts', import.meta.url))
-  const backEnd = spawn(process.execPath, ['--input-type=module', '--eval', BACK_END, runner])
+  const output = join(mkdtempSync(join(tmpdir(), 'children-')), 'said')
+  const backEnd = spawn(process.execPath, ['--input-type=module', '--eval', BACK_END, runner, output])
   const pids: number[] = []
   for await (const line of createInterface(backEnd.stdout)) {
     pids.push(Number(line))
@@ -77,6 +78,10 @@ test('children end with a back end that is killed, except those that were done',
   await expect.poll(() => running.map(isAlive)).toEqual([false, false])
   expect(isAlive(left!)).toBe(true)
   process.kill(left!)
+  const said = () => readFileSync(output, 'utf8')
+  expect(said()).toBe('begun\n')
+  writeFileSync(`${output}.go`, '')
+  await expect.poll(said).toBe('begun\nended\n')
 })
 
 const BACK_END = `
@@ -85,6 +90,8 @@ const { startChild } = (await runnerImport(process.argv[1])).module
 const show = { onStdoutLine: (line) => console.log(line) }
 const done = startChild('/bin/sh', ['-c', 'sleep 600 >/dev/null & echo $!'], show)
 await done.end
+const lasting = 'echo begun; until [ -e "$0.go" ]; do sleep 0.02; done; echo ended >&2'
+startChild('/bin/sh', ['-c', lasting, process.argv[2]], { lastingOutput: process.argv[2] })
 startChild('/bin/sh', ['-c', 'echo $$; set -m; sleep 600 & echo $!; wait'], show)
 `
 

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { closeSync, openSync, rmSync } from 'node:fs'
 import { isAbsolute } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -41,6 +42,11 @@ export interface ChildOptions {
   /** The text as it comes, in whole characters. */
   onStdoutText?: (text: string) => void
   onStderrText?: (text: string) => void
+  /**
+   * For what may never be torn off half-way, like an installation of the system's: all that the program prints goes into
+   * this file, made anew, and the program runs on when the back end ends.
+   */
+  lastingOutput?: string
 }
 
 export interface ChildEnd {
@@ -64,8 +70,8 @@ export interface Child {
 
 /**
  * Starts a program, without a shell and without a window. Every child process of the back end comes from
- * here: it ends together with the back end, and is stopped together with all that it has started. What it
- * leaves running when it ends by itself goes on.
+ * here: it ends together with the back end, unless it is to last, and is stopped together with all that it has
+ * started. What it leaves running when it ends by itself goes on.
  *
  * Throws when the system refuses at once, say for an argument that holds a NUL, and for what lies on a network share
  * that doesn't answer: until a program has begun, everything else waits.
@@ -82,6 +88,7 @@ class RunningChild implements Child {
   readonly end: Promise<ChildEnd>
 
   private readonly process: ChildProcess
+  private readonly lasts: boolean
   private stopping = false
   private ended = false
   private giveUp: (end: ChildEnd) => void = () => {}
@@ -91,22 +98,29 @@ class RunningChild implements Child {
   constructor(executable: string, args: string[], options: ChildOptions) {
     const wantsStdout = options.onStdoutLine || options.onStdoutText
     const wantsStderr = options.onStderrLine || options.onStderrText
-    this.process = spawn(executable, args, {
-      cwd: options.cwd,
-      env: withUtf8Locale(options.env ?? process.env),
-      detached: process.platform !== 'win32',
-      windowsHide: true,
-      stdio: [
-        options.input ? 'pipe' : 'ignore',
-        wantsStdout ? 'pipe' : 'ignore',
-        wantsStderr ? 'pipe' : 'ignore',
-      ],
-    })
+    this.lasts = options.lastingOutput !== undefined
+    const file = options.lastingOutput === undefined ? null : openAnew(options.lastingOutput)
+    try {
+      this.process = spawn(executable, args, {
+        cwd: options.cwd,
+        env: withUtf8Locale(options.env ?? process.env),
+        detached: process.platform !== 'win32',
+        windowsHide: true,
+        stdio: [
+          options.input ? 'pipe' : 'ignore',
+          file ?? (wantsStdout ? 'pipe' : 'ignore'),
+          file ?? (wantsStderr ? 'pipe' : 'ignore'),
+        ],
+      })
+    } finally {
+      if (file !== null) closeSync(file)
+    }
+    if (this.lasts) this.process.unref()
     this.pid = this.process.pid
     this.input = this.process.stdin
     // A program that ends with input unread is no failure of ours.
     this.input?.on('error', () => {})
-    if (this.pid) watchFamily(this.pid)
+    if (this.pid && !this.lasts) watchFamily(this.pid)
     this.end = this.follow([
       this.read(this.process.stdout, options.onStdoutLine, options.onStdoutText),
       this.read(this.process.stderr, options.onStderrLine, options.onStderrText),
@@ -147,7 +161,7 @@ class RunningChild implements Child {
     this.ended = true
     if (this.pid) {
       if ((this.stopping || end.signal) && process.platform !== 'win32') killFamily(this.pid)
-      forgetFamily(this.pid)
+      if (!this.lasts) forgetFamily(this.pid)
     }
     const all = Promise.all(outputs)
     await Promise.race([all, this.outputGrace()])
@@ -193,6 +207,12 @@ class RunningChild implements Child {
     const rest = lines.rest()
     if (rest && onLine) hand(onLine, rest)
   }
+}
+
+/** What an earlier program may still be writing goes on without a name. */
+function openAnew(path: string): number {
+  rmSync(path, { force: true })
+  return openSync(path, 'w')
 }
 
 /** A mistake in a handler must not leave the program waiting at a full pipe. */

@@ -79,6 +79,10 @@ export function ambienteDoRscript(executable: string, facts?: MachineFacts): { R
   return {}
 }
 
+export function ehREmbarcado(executable: string): boolean {
+  return ambienteDoRscript(executable).R_HOME !== undefined
+}
+
 /** The arguments in the form that the executable takes; code may stand among them, after `-e`. */
 export function argumentosDoRscript(executable: string, args: string[], facts?: MachineFacts): string[] {
   const bundled = rEmbarcadoDoMac(facts)

@@ -1,5 +1,5 @@
 /** The R on this machine: finding it, running it briefly, starting scripts with it, and speaking with them. */
-export { execREmbarcadoMac } from './bundled'
+export { ehREmbarcado, execREmbarcadoMac } from './bundled'
 export { foldersIn, newestFirst } from './candidates'
 export { type RCommand, type RScript, scriptCommand } from './command'
 export { detectR, getRInfo, rInstallUrl, setRPath } from './detection'

@@ -52,9 +52,13 @@ export async function pythonPackages({ python: usage, viaReticulate }: UsageInde
 }
 
 async function askPython(names: string[]): Promise<InstalledPython> {
-  const nothing: InstalledPython = { python: null, versions: new Map() }
   const interpreter = await caminhoDoPython()
-  if (!interpreter) return { ...nothing, error: t('erro.pacotes.python_nao_encontrado') }
+  if (interpreter) return pythonVersions(interpreter, names)
+  return { python: null, versions: new Map(), error: t('erro.pacotes.python_nao_encontrado') }
+}
+
+/** Asks one interpreter for all of them at once. */
+export async function pythonVersions(interpreter: string, names: string[]): Promise<InstalledPython> {
   // Isolated from the person's own folders, and leaving no compiled files in the libraries.
   const { code, stdout, stderr, error } = await captureChild(
     interpreter,
@@ -71,7 +75,7 @@ async function askPython(names: string[]): Promise<InstalledPython> {
   const sentence = detalhe
     ? t('erro.pacotes.consulta_python_falhou_detalhe', { detalhe })
     : t('erro.pacotes.consulta_python_falhou')
-  return { ...nothing, error: sentence }
+  return { python: null, versions: new Map(), error: sentence }
 }
 
 /** The one that analyses get; else one that is too old for them, whose packages can still be told. */

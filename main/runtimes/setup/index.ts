@@ -1,22 +1,3 @@
-import type { IpcResult } from '../../../shared/result'
-import type { SetupState, SetupStepId } from '../../../shared/runtimes'
-import { indisponivel } from '../../app'
-
-export function estadoDoPreparo(): SetupState {
-  return {
-    ativo: false,
-    passos: [],
-    progresso: 0,
-    pronto: false,
-    primeiraExecucao: false,
-    plataforma: 'outro',
-  }
-}
-
-export async function executarPreparo(_steps?: SetupStepId[]): Promise<IpcResult> {
-  return indisponivel()
-}
-
-export function cancelarPreparo(): void {}
-
-export function marcarPreparoVisto(): void {}
+/** Prepares a computer for analyses: R, its packages, and a Python environment with its own. */
+export { cancelarPreparo, estadoDoPreparo, executarPreparo } from './engine'
+export { marcarPreparoVisto } from './state'

@@ -1,0 +1,51 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { StartedJob } from '../../../shared/jobs'
+import type { IpcResult } from '../../../shared/result'
+import type { SetupStepId } from '../../../shared/runtimes'
+import { dataOf, Refusal, t } from '../../app'
+import { cancelJob, getJob } from '../../jobs'
+import { definir } from './state'
+
+const INTERVAL_MS = 600
+const LIMIT_MS = 90 * 60_000
+
+/**
+ * Waits for a job to end, and shows meanwhile how far it is, between two places of the step's progress. Refuses with
+ * the job's own reason when it fails.
+ */
+export async function acompanharJob(
+  step: SetupStepId,
+  started: IpcResult<StartedJob>,
+  /** What is said until the job itself tells more. */
+  sentence: string,
+  [from, to]: [number, number],
+  signal: AbortSignal,
+): Promise<void> {
+  const { jobId } = dataOf(started)
+  const cancel = () => void cancelJob(jobId)
+  signal.addEventListener('abort', cancel)
+  if (signal.aborted) cancel()
+  const limit = Date.now() + LIMIT_MS
+  let told = ''
+  try {
+    for (;;) {
+      const job = getJob(jobId)
+      const far = Math.min(100, Math.max(0, job?.progress ?? 0))
+      const detalhe = job?.progressMessage?.trim() || sentence
+      const news = `${far} ${detalhe}`
+      if (job && news !== told) {
+        definir(step, { state: 'instalando', progresso: from + ((to - from) * far) / 100, detalhe })
+      }
+      told = news
+      if (job?.state === 'succeeded') return
+      // Also after a cancellation it is awaited: the next run would find its place taken.
+      if (!job || job.state === 'failed' || job.state === 'canceled') {
+        throw new Refusal('job-falhou', job?.error || t('preparo.job_sem_motivo'))
+      }
+      if (Date.now() > limit) throw new Refusal('job-tempo', t('preparo.job_tempo_esgotado'))
+      await delay(INTERVAL_MS)
+    }
+  } finally {
+    signal.removeEventListener('abort', cancel)
+  }
+}
