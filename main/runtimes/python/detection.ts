@@ -84,7 +84,7 @@ export async function setPythonPath(path: string): Promise<PyInfo> {
 }
 
 /** The same as soon as it is found: whether reticulate is ready isn't known yet, and can take minutes to tell. */
-async function findPython(): Promise<PyInfo> {
+export async function findPython(): Promise<PyInfo> {
   const now = state()
   if (!now.found) void searchAgain()
   return { ...(await now.found!).info }

@@ -1,6 +1,7 @@
 /** The Python on this machine, the environment that belongs to the application, and what is installed there. */
 export {
   detectPython,
+  findPython,
   getPyInfo,
   pythonForR,
   setPythonPath,
