@@ -24,9 +24,9 @@ export interface Gesture {
  * over an empty page.
  */
 export function framesMissed({ name, prepare, play }: Gesture): Benchmark {
-  let opened: Promise<{ app: App; empty: EmptyWindow }> | undefined
+  let opened: Promise<{ app: App; empty: OtherWindow }> | undefined
   const open = async () => {
-    const [app, empty] = await Promise.all([openApp(), openEmptyWindow()])
+    const [app, empty] = await Promise.all([openApp(), openOtherWindow()])
     await prepare(app)
     return { app, empty }
   }
@@ -47,13 +47,13 @@ export function framesMissed({ name, prepare, play }: Gesture): Benchmark {
   }
 }
 
-interface EmptyWindow {
+export interface OtherWindow {
   page: Page
   close(): Promise<void>
 }
 
 /** A browser of its own, started as the application's is, which closes every page that it doesn't know. */
-async function openEmptyWindow(): Promise<EmptyWindow> {
+export async function openOtherWindow(): Promise<OtherWindow> {
   const userData = mkdtempSync(join(tmpdir(), 'empty-window-'))
   const { kill, ended } = await launchBrowser({
     browser: findBrowser()!,
@@ -76,11 +76,16 @@ async function openEmptyWindow(): Promise<EmptyWindow> {
 
 /** A frame that the compositor is late with keeps the page from beginning its next one, so both kinds count. */
 async function missedDuring(page: Page, work: () => Promise<unknown>): Promise<number> {
-  await page.evaluate(COUNT)
-  await work()
-  const frames = await page.evaluate<number[]>(STOP)
+  const frames = await framesDuring(page, work)
   const due = Math.round((frames.at(-1)! - frames[0]!) / DISPLAY_FRAME_MS)
   return (100 * Math.max(0, due + 1 - frames.length)) / due
+}
+
+/** When each display frame began, in milliseconds. */
+export async function framesDuring(page: Page, work: () => Promise<unknown>): Promise<number[]> {
+  await page.evaluate(COUNT)
+  await work()
+  return page.evaluate<number[]>(STOP)
 }
 
 const COUNT = `{

@@ -1,36 +1,13 @@
-import { copyFileSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { gzipSync } from 'node:zlib'
+import { copyFileSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
 import { type App, openApp } from '../e2e/app'
-import { readNifti } from '../main/imaging'
-import { volume } from '../main/imaging/nifti/fixture'
-import type { Triple } from '../shared/imaging'
 import type { Benchmark } from './frame'
 import { framesMissed, type Gesture } from './frames'
+import { writeLargeHead } from './large-head'
 
-const folder = mkdtempSync(join(tmpdir(), 'planes-bench-'))
-const path = join(folder, 'head.nii.gz')
-writeFileSync(path, await largeHead())
+const { folder, path, remove } = await writeLargeHead()
 const overlay = join(folder, 'overlay.nii.gz')
 copyFileSync(path, overlay)
-
-/** The example's head, each voxel three times along each axis: 264 × 312 × 276. */
-async function largeHead(): Promise<Uint8Array> {
-  const read = await readNifti(resolve('examples/cabeca-t1.nii.gz'))
-  if (!read.ok) throw new Error(read.error)
-  const { dims, data } = read.data
-  const [nx, ny, nz] = dims.map((count) => 3 * count) as Triple
-  const voxels = new Int16Array(nx * ny * nz)
-  for (let i = 0; i < voxels.length; i++) {
-    const [x, y, z] = [i % nx, Math.floor(i / nx) % ny, Math.floor(i / nx / ny)].map((at) =>
-      Math.floor(at / 3),
-    )
-    voxels[i] = data[x! + dims[0] * (y! + dims[1] * z!)]!
-  }
-  const bytes = new Uint8Array(voxels.buffer)
-  return gzipSync(volume({ shape: [nx, ny, nz], datatype: 4, voxels: bytes }), { level: 1 })
-}
 
 async function open({ page }: App, more = '') {
   const file = encodeURIComponent(path)
@@ -111,7 +88,7 @@ export default [
       timed(({ page }) => page.evaluate(`lumacrest.img.nifti(${JSON.stringify(path)}).then(() => {})`)),
     async end() {
       await (await app)?.close()
-      rmSync(folder, { recursive: true })
+      remove()
     },
   },
 ] satisfies Benchmark[]

@@ -13,7 +13,8 @@ export interface Interface {
 export async function startInterface(): Promise<Interface> {
   const browser = await chromium.launch({
     executablePath: findBrowser() ?? undefined,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    // As the application's own window is started.
+    args: ['--enable-unsafe-swiftshader', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
   })
   const context = await browser.newContext()
   context.setDefaultTimeout(ACTION_LIMIT_MS)

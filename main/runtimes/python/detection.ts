@@ -107,7 +107,8 @@ export function candidates(): PyCandidate[] {
 
 /** Why there is none was told in the language used until now. */
 onSettingsChanged((next, previous) => {
-  if (next.language !== previous.language && state().known?.available === false) void searchAgain()
+  const { known, searching } = state()
+  if (next.language !== previous.language && (searching || known?.available === false)) void searchAgain()
 })
 
 /** Makes the interpreter the one in use, and tells of it when R has been asked. */

@@ -26,7 +26,7 @@ export function createPainter(canvas: HTMLCanvasElement, paint: Paint): Painter 
     const context = canvas.getContext('2d')
     if (!context || width === 0 || height === 0) return
     const ratio = pixelRatio()
-    resize(canvas, Math.round(width * ratio), Math.round(height * ratio))
+    resizeCanvas(canvas, Math.round(width * ratio), Math.round(height * ratio))
     context.setTransform(ratio, 0, 0, ratio, 0, 0)
     context.clearRect(0, 0, width, height)
     paint(context, width, height)
@@ -66,7 +66,7 @@ export function createLayer(): Layer {
     show(key, colour) {
       if (key === shown) return
       image = colour(image)
-      resize(canvas, image.width, image.height)
+      resizeCanvas(canvas, image.width, image.height)
       canvas.getContext('2d')?.putImageData(image, 0, 0)
       shown = key
     },
@@ -74,7 +74,7 @@ export function createLayer(): Layer {
 }
 
 /** Setting a canvas's size clears it and takes its memory anew, even when it stays the same. */
-function resize(canvas: HTMLCanvasElement, width: number, height: number) {
+export function resizeCanvas(canvas: { width: number; height: number }, width: number, height: number) {
   if (canvas.width !== width) canvas.width = width
   if (canvas.height !== height) canvas.height = height
 }

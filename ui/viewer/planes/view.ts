@@ -55,6 +55,8 @@ export interface VolumeState {
   tab: string
   /** The side panel's, in pixels. */
   sideWidth: number
+  /** Of the solid, which may have the window to itself; planes always show theirs. */
+  sideOpen: boolean
 
   window: Range
   colormap: ColormapName
@@ -117,6 +119,7 @@ export function createVolumeView(
     mode: 'ortho',
     tab: 'imagem',
     sideWidth: 300,
+    sideOpen: true,
     window: initialWindow(volume.stats),
     projection: 'fatia',
     wholeVolume: true,

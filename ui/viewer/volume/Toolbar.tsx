@@ -22,6 +22,7 @@ import { SOLID } from './places'
 
 /** Above the planes: what is shown and how. The second line acts on the plane in focus. */
 export function Toolbar() {
+  const isSolid = useViewState((state) => state.mode === '3d')
   return (
     <div className="tools">
       <div className="wrap">
@@ -33,15 +34,21 @@ export function Toolbar() {
         <span className="spacer" />
         <File />
       </div>
-      <div className="wrap">
-        <Transformations />
-        <span className="divider" />
-        <Composition />
-        <span className="divider" />
-        <MeasureTools />
-        <span className="spacer" />
-        <FitAll />
-      </div>
+      {isSolid ? <SOLID.Tools /> : <PlaneTools />}
+    </div>
+  )
+}
+
+function PlaneTools() {
+  return (
+    <div className="wrap">
+      <Transformations />
+      <span className="divider" />
+      <Composition />
+      <span className="divider" />
+      <MeasureTools />
+      <span className="spacer" />
+      <FitAll />
     </div>
   )
 }
@@ -71,11 +78,11 @@ function Modes() {
           {t(planeLabel(view, plane))}
         </Choice>
       ))}
-      {SOLID && view.planes.length === 3 && (
+      {view.planes.length === 3 && (
         <Choice
           chosen={mode === '3d'}
           title={t('nifti.vista.tridimensional_dica')}
-          onClick={() => view.setState({ mode: '3d' })}
+          onClick={() => view.setState({ mode: '3d', tab: SOLID.tab })}
         >
           {t('nifti.vista.tridimensional')}
         </Choice>

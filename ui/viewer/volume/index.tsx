@@ -3,6 +3,7 @@ import {
   Alert,
   api,
   baseName,
+  classes,
   errorMessage,
   Spinner,
   Splitter,
@@ -156,6 +157,7 @@ function Volume({
   const view = useView()
   const { timePoints } = view.volume
   const sideWidth = useViewState((state) => state.sideWidth)
+  const hasSide = useViewState((state) => state.sideOpen || state.mode !== '3d')
   const playing = useViewState((state) => state.playing)
   useEffect(() => view.setState({ attachment, displayed, inUse }), [view, attachment, displayed, inUse])
   useEffect(
@@ -185,13 +187,16 @@ function Volume({
   return (
     <div className="volume">
       <Toolbar />
-      <div className="body" style={{ '--side': `${sideWidth}px` } as CSSProperties}>
+      <div
+        className={classes('body', !hasSide && 'alone')}
+        style={{ '--side': `${sideWidth}px` } as CSSProperties}
+      >
         <div className="viewing">
           <DraftOffers />
           <Unplaced />
           <OverlayAlerts />
           <div className={shown.length > 1 ? 'planes all' : 'planes'}>
-            {SOLID && shown.length === 0 && <SOLID />}
+            {shown.length === 0 && <SOLID.View />}
             {shown.map((plane) => (
               <Pane key={plane} plane={plane} />
             ))}

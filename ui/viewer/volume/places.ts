@@ -8,6 +8,10 @@ import { labels } from '../segmentation/layer'
 import { drawSegment } from '../segmentation/press'
 import { SegmentationTab } from '../segmentation/SegmentationTab'
 import { SEGMENTATION_TAB } from '../segmentation/state'
+import { SolidTab } from '../solid/SolidTab'
+import { SolidTools } from '../solid/SolidTools'
+import { SOLID_TAB } from '../solid/state'
+import { VolumeRender } from '../solid/VolumeRender'
 import { AnnotationsTab } from './annotations/AnnotationsTab'
 import { annotations } from './annotations/layer'
 import { ANNOTATIONS_TAB, placePoint } from './annotations/state'
@@ -20,14 +24,15 @@ import { overlay } from './overlay/layer'
 // one volume is kept with `perView`. Sections of the image tab stand in `ImageTab`, buttons in `Toolbar`.
 
 /** Of the side panel. All stay built while hidden; `useView` tells them their volume. */
-export const TABS: { id: string; label: Chave; body: ComponentType }[] = [
+export const TABS: { id: string; label: Chave; body: ComponentType; solidOnly?: true }[] = [
+  { id: SOLID_TAB, label: 'volume3d.painel.titulo', body: SolidTab, solidOnly: true },
   { id: 'imagem', label: 'nifti.controles.titulo', body: ImageTab },
   { id: SEGMENTATION_TAB, label: 'nifti.segmentacao.titulo', body: SegmentationTab },
   { id: ANNOTATIONS_TAB, label: 'nifti.marcacoes.titulo', body: AnnotationsTab },
 ]
 
-/** Shows the volume as a solid, in place of its planes. Its button is there once this is. */
-export const SOLID = null as ComponentType | null
+/** The volume as a solid body, in place of its planes; its tools, in place of theirs; and its tab. */
+export const SOLID = { View: VolumeRender, Tools: SolidTools, tab: SOLID_TAB }
 
 /** Drawn over each slice, in this order. */
 export const LAYERS: SliceLayer[] = [overlay, labels, crosshair, regionOutline, annotations, brushOutline]

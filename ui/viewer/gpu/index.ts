@@ -1,0 +1,4 @@
+/** What every view stands on that draws with WebGL. */
+export * from './abilities'
+export * from './program'
+export * from './surface'

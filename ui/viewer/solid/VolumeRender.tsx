@@ -1,0 +1,148 @@
+import { type RefCallback, useCallback, useRef } from 'react'
+import type { Chave } from '../../../shared/i18n'
+import { Alert, classes, type I18n, Tag, useI18n } from '../../shell'
+import { GpuFailure } from '../gpu'
+import { useView } from '../planes/view'
+import { letraDoEixo, mapearEixos } from './axes'
+import { mountStage, type Stage } from './stage'
+import { cameraOf, type Solid, useSolid } from './state'
+
+import './solid.css'
+
+/** The volume as a solid body, in place of its planes. */
+export function VolumeRender() {
+  const view = useView()
+  const { t } = useI18n()
+  const stage = useRef<Stage>(null)
+  const mount: RefCallback<HTMLElement> = useCallback(
+    (element) => {
+      if (!element) return
+      const mounted = mountStage(view, element)
+      stage.current = mounted
+      return () => mounted.end()
+    },
+    [view],
+  )
+  const failure = useSolid(failureOf)
+  const dragging = useSolid((state) => state.arrastando !== 'nenhum')
+  const texture = useSolid(textureText)
+  const noPicture = useSolid((state) => isFinal(failureOf(state)))
+  return (
+    <div className="solid">
+      {failure && <Failure failure={failure} onRetry={() => stage.current?.retry()} />}
+      {/* It follows the volume also while there is a notice in its place: the next time point may be whole. */}
+      <div ref={mount} className={classes('plane', dragging && 'dragged')} hidden={noPicture}>
+        <Name />
+        <Edges />
+        <Reading />
+      </div>
+      {!noPicture && (
+        <div className="help">
+          <span className="cut">{t('volume3d.rodape.ajuda')}</span>
+          <span className="spacer" />
+          <Reduction />
+          <span>{t(texture)}</span>
+        </div>
+      )}
+    </div>
+  )
+}
+
+export function textureText({ meioFloatAtivo }: Solid): Chave {
+  return meioFloatAtivo ? 'volume3d.info.textura_16' : 'volume3d.info.textura_8'
+}
+
+/** A key of ours, or what the browser itself says. */
+function failureOf({ erroPreparo, motor }: Solid): string | null {
+  if (erroPreparo) return erroPreparo
+  if (motor?.state === 'lost') return 'volume3d.erro.contexto_perdido'
+  if (motor?.state !== 'failed') return null
+  const { error } = motor
+  if (error instanceof GpuFailure) return `volume3d.erro.${error.refused}`
+  return (error instanceof Error && error.message) || 'volume3d.erro.programa'
+}
+
+const NO_GPU = ['volume3d.erro.sem_webgl2', 'volume3d.erro.sem_textura3d']
+const NO_VOLUME = ['volume3d.erro.volume_vazio', 'volume3d.erro.dados_incompletos', 'volume3d.erro.preparo']
+
+/** There is nothing to see behind it. */
+function isFinal(failure: string | null): boolean {
+  return failure !== null && [...NO_GPU, ...NO_VOLUME].includes(failure)
+}
+
+function Failure({ failure, onRetry }: { failure: string; onRetry(): void }) {
+  const { t } = useI18n()
+  const text = failure.startsWith('volume3d.') ? t(failure as Chave) : failure
+  if (NO_GPU.includes(failure)) {
+    return (
+      <Alert kind="warning" title={t('volume3d.erro.sem_gpu_titulo')}>
+        {text} {t(`${failure as 'volume3d.erro.sem_webgl2' | 'volume3d.erro.sem_textura3d'}_detalhe`)}{' '}
+        {t('volume3d.erro.alternativa')}
+      </Alert>
+    )
+  }
+  return (
+    <Alert
+      kind={NO_VOLUME.includes(failure) ? 'error' : 'warning'}
+      title={t('volume3d.erro.titulo')}
+      onRetry={NO_VOLUME.includes(failure) ? undefined : onRetry}
+    >
+      {text}
+    </Alert>
+  )
+}
+
+function Name() {
+  const { t } = useI18n()
+  const key = useSolid(({ preparado, vista }): Chave => {
+    if (!preparado) return 'volume3d.estado.preparando'
+    return vista ? `volume3d.vista.${vista}` : 'volume3d.vista.livre'
+  })
+  return <span className="name">{t(key)}</span>
+}
+
+/** Which side of the body lies where. They catch up at the end of a turn. */
+function Edges() {
+  const view = useView()
+  const { t } = useI18n()
+  useSolid((state) => state.carimboCamera)
+  const letters = lettersAround(cameraOf(view).basis, view.volume.header.orientation, t)
+  return ['right', 'left', 'top', 'bottom'].map((side, i) => (
+    <span key={side} className={`edge ${side}`}>
+      {letters[i]}
+    </span>
+  ))
+}
+
+/** At the right, left, top and bottom. Of a file that doesn't tell its sides, nothing is claimed. */
+function lettersAround(camera: Float32Array, orientation: string[], t: I18n['t']): string[] {
+  if (mapearEixos(orientation).presumida) return ['?', '?', '?', '?']
+  return [0, 3].flatMap((from) =>
+    [1, -1].map((sign) =>
+      letraDoEixo([sign * camera[from]!, sign * camera[from + 1]!, sign * camera[from + 2]!], t),
+    ),
+  )
+}
+
+function Reading() {
+  const { t } = useI18n()
+  const { presumida } = mapearEixos(useView().volume.header.orientation)
+  return (
+    <div className="read">
+      <span>{t(`volume3d.modo.${useSolid((state) => state.modo)}`)}</span>
+      <span>{t(presumida ? 'volume3d.vista.presumida' : 'volume3d.vista.do_cabecalho')}</span>
+    </div>
+  )
+}
+
+function Reduction() {
+  const { t } = useI18n()
+  const reducao = useSolid((state) => state.preparado?.reducao)
+  if (!reducao?.some((factor) => factor > 1)) return null
+  const [x, y, z] = reducao
+  return (
+    <Tag variant="warn" title={t('volume3d.qualidade.reducao_dica')}>
+      {t('volume3d.qualidade.reducao', { x, y, z })}
+    </Tag>
+  )
+}
