@@ -70,7 +70,11 @@ test('an analysis is chosen, given its data, run, read, run again, rewritten and
     const goToEnd = page.getByRole('button', { name: /^(Ir ao fim|Go to the end)$/ })
     expect(await goToEnd.count()).toBe(0)
     // Who scrolls away is left there, until they ask for the end.
+    const atRest = page.evaluate(`new Promise((done) =>
+      document.querySelector('[role=log]').addEventListener('scrollend', () => done(), { once: true }))`)
     await page.locator('.side [role=log]').press('PageUp')
+    // The browser moves a page little by little: a click in the middle would be scrolled away from again.
+    await atRest
     await goToEnd.click()
     await goToEnd.waitFor({ state: 'detached' })
     await expect.poll(() => page.evaluate(belowSight)).toBeLessThan(24)

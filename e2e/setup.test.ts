@@ -44,3 +44,10 @@ test('the settings lead back to it, and there nothing has to be left', async () 
   expect(await goOn(page).count()).toBe(0)
   await page.close()
 })
+
+test('whoever comes back to it goes on to the dashboard', async () => {
+  const page = await ui.open('?idioma=en&setup=done&seen#/setup')
+  await page.getByRole('button', { name: 'Start working' }).click()
+  await page.waitForURL(/#\/painel/)
+  await page.close()
+})

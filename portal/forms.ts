@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { EMAIL } from '../shared/account'
 import { type Html, html } from './html'
 import { type Language, say, type Text } from './language'
 import { MISTAKES, PAGES } from './texts'
@@ -51,9 +52,8 @@ ${fields.map((field) => input(language, field, filled))}
 </form>`
 }
 
-/** An e-mail as the application accepts it: "user@localhost" could not sign in. */
-export function isEmail(text: string): boolean {
-  return text.length <= 320 && /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/.test(text)
+function isEmail(text: string): boolean {
+  return text.length <= 320 && EMAIL.test(text)
 }
 
 export function signUpMistakes(values: URLSearchParams): Map<string, Text> {

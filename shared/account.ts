@@ -1,3 +1,6 @@
+/** An address that somebody can sign in with; "user@localhost" is none. */
+export const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/
+
 export interface PortalUser {
   id: number
   name: string

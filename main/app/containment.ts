@@ -2,7 +2,8 @@ import { readlinkSync, realpathSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, normalize, relative, resolve, sep } from 'node:path'
 import { isSilent } from './mounts'
 
-const MAX_PATH_LENGTH = 4096
+/** The longest path that anybody may name. */
+export const MAX_CAMINHO = 4096
 const MAX_LINKS = 40
 
 /** An absolute, normalised path, or null for what can't be one. The path need not exist. */
@@ -11,7 +12,7 @@ export function safeResolve(value: unknown): string | null {
 }
 
 function absolutePath(path: string): string | null {
-  if (!path.trim() || path.includes('\0') || path.length > MAX_PATH_LENGTH) return null
+  if (!path.trim() || path.includes('\0') || path.length > MAX_CAMINHO) return null
   try {
     return resolve(path)
   } catch {

@@ -1,8 +1,7 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, isAbsolute, join, normalize } from 'node:path'
+import { MAX_CAMINHO } from './containment'
 import { isSilent } from './mounts'
-
-const MAX_PATH_LENGTH = 4096
 
 /** A regular file that this process may run. */
 export function isExecutableFile(path: string): boolean {
@@ -19,7 +18,7 @@ export function isExecutableFile(path: string): boolean {
 export function normalizeExecutablePath(value: unknown): string | null {
   if (typeof value !== 'string') return null
   const path = value.trim().replace(/^"(.*)"$/s, '$1')
-  if (!path || /[\0\r\n]/.test(path) || path.length > MAX_PATH_LENGTH || !isAbsolute(path)) return null
+  if (!path || /[\0\r\n]/.test(path) || path.length > MAX_CAMINHO || !isAbsolute(path)) return null
   return normalize(path)
 }
 

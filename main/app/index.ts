@@ -2,27 +2,23 @@
 
 export { pause } from './breathe'
 export {
-  type Capture,
-  type CaptureOptions,
   type Child,
   type ChildEnd,
-  type ChildOptions,
   captureChild,
   startChild,
 } from './children'
-export { isPathInside, realPlace, safeResolve } from './containment'
+export { isPathInside, MAX_CAMINHO, realPlace, safeResolve } from './containment'
 export { chooseFile, chooseFolder, pickFiles, saveFile } from './dialogs'
 export { digestOf, digestOfPieces, type FileDigest } from './digest'
 export { diskReason } from './disk-reason'
 export { environmentText, standInFor } from './environment'
 export { emit } from './events'
 export { findOnPath, isExecutableFile, normalizeExecutablePath, systemTool } from './executables'
-export { openExternalUrl } from './external'
 export { fileReasonOf } from './file-reason'
 export { formatSize } from './format-size'
 export { LineCutter } from './lines'
 export { log } from './logger'
-export { createMainWindow, getMainWindow } from './main-window'
+export { createMainWindow } from './main-window'
 export { reasonOfNetwork, sendRequest, useSender } from './network'
 export { modelsDir, paths } from './paths'
 export { currentHost, hostFolder, perHost, useHost } from './platform'
@@ -33,19 +29,17 @@ export { codeOf, dataOf, envelope, Refusal } from './refusal'
 export { replaceFile } from './replace-file'
 export { registrarAcao, registrarResult, registrarValor } from './requests/register'
 export * from './requests/validators'
-export { defaultSettings, getSettings, onSettingsChanged, updateSettings } from './settings'
+export { getSettings, onSettingsChanged, updateSettings } from './settings'
 export { requireAnswers } from './shares'
-export { degrausDeParada, ENCERRAR_E_FORCAR, type StopStep, type StopStepName } from './stop-ladder'
+export { ENCERRAR_E_FORCAR } from './stop-ladder'
 export { createStore, type Store } from './store'
 export {
   discardPart,
   openFollowing,
-  type Transfer,
   TransferFailure,
-  type Transferred,
   transfer,
 } from './transfer'
-export { idiomaAtual, idiomaDoSistema, numero, t, tn } from './translation'
+export { idiomaAtual, numero, t, tn } from './translation'
 export { createTurns } from './turns'
 export { indisponivel } from './unavailable'
 export { writeFileAtomic, writeLargeFileAtomic } from './write-file-atomic'

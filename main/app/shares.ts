@@ -1,9 +1,9 @@
 import { isAbsolute, normalize } from 'node:path'
 import { type Child, startChild } from './children'
+import { MAX_CAMINHO } from './containment'
 import { owing, SHORT_PATIENCE_MS, shareOf } from './mounts'
 import { workspaceDir } from './paths'
 import { Refusal } from './refusal'
-import { MAX_CAMINHO } from './requests/validators'
 import { t } from './translation'
 
 /** A disk that sleeps needs a while to wake up. */

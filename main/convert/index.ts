@@ -1,5 +1,5 @@
 /** Foreign formats, converted through R readers into the application's own. */
-export { type ConvertRequest, convertFile } from './convert-file'
+export { convertFile } from './convert-file'
 export { needsConversion } from './needs'
 export { convertedFrom } from './origin'
 export { stateOf } from './target'

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { JobRecord, JobRequest, StartedJob } from '../../shared/jobs'
@@ -8,7 +7,7 @@ import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
 import { montarComando } from './command'
 import { emitirEstado } from './events'
-import { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_SCRIPT_FILE, jobDirFor } from './folders'
+import { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_SCRIPT_FILE } from './folders'
 import { type ModelResolution, resolverModelos } from './models'
 import { neighbours } from './neighbours'
 import {
@@ -20,6 +19,7 @@ import {
   verificarRuntime,
 } from './preparation'
 import { agendar } from './queue'
+import { newRecord } from './records'
 import { getJob, removeJob, saveJob } from './store'
 import { getJobTimeoutMs, resolverTempoLimite } from './time-limit'
 
@@ -110,23 +110,6 @@ async function runFreeCode(
   await queue(record, rscript, limitMs)
   log.info(`[R] Execução ${record.id}: ${title}`)
   return { jobId: record.id }
-}
-
-function newRecord(
-  fields: Pick<JobRecord, 'scriptId' | 'scriptTitle' | 'label'> & Partial<JobRecord>,
-): JobRecord {
-  const id = randomUUID()
-  return {
-    id,
-    state: 'pending',
-    startedAt: new Date().toISOString(),
-    inputFiles: [],
-    params: {},
-    jobDir: jobDirFor(id),
-    artifacts: [],
-    progress: 0,
-    ...fields,
-  }
 }
 
 async function writeFolder(jobDir: string, files: Record<string, string>): Promise<void> {

@@ -1,27 +1,26 @@
 /** The analyses: their queue, their processes, their history and their folders. */
 export {
-  capturarAmbiente,
   compararAmbientes,
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
 } from './environment'
+export { emitirEstado, emitirEvento } from './events'
 export { runJob, runRawR } from './executor'
 export {
   clearJobTempDir,
   JOB_CONSOLE_FILE,
   JOB_INPUT_FILE,
   JOB_OUT_DIR,
-  JOB_REPORT_FILE,
   JOB_RESULTS_FILE,
   JOB_SCRIPT_FILE,
   jobDirFor,
   jobTempDir,
 } from './folders'
-export { handToJobs, type JobNeighbours } from './neighbours'
+export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
-export { normalizeArtifact } from './records'
+export { newRecord } from './records'
 export { exportReport } from './report'
-export { type ResultsFile, readJobResults } from './results'
+export { readJobResults } from './results'
 export { countJobsApart, type JobGroup, jobsStorageUsage } from './storage'
 export { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 export { getJobTimeoutMs, setJobTimeoutMs } from './time-limit'

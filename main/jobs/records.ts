@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import {
   ARTIFACT_TYPES,
   type Artifact,
@@ -18,6 +19,24 @@ export type Fields = Record<string, unknown>
 
 export function isFinal(state: JobState): boolean {
   return state !== 'pending' && state !== 'running'
+}
+
+/** Of a job that begins now; it waits unless the fields say otherwise. */
+export function newRecord(
+  fields: Pick<JobRecord, 'scriptId' | 'scriptTitle' | 'label'> & Partial<JobRecord>,
+): JobRecord {
+  const id = randomUUID()
+  return {
+    id,
+    state: 'pending',
+    startedAt: new Date().toISOString(),
+    inputFiles: [],
+    params: {},
+    jobDir: jobDirFor(id),
+    artifacts: [],
+    progress: 0,
+    ...fields,
+  }
 }
 
 /** Null for what has no id. */

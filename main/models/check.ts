@@ -63,7 +63,7 @@ function checkFiles({ id, arquivos }: ModelDefinition): void {
 }
 
 /** Whether a member of a package stays below the folder that it is unpacked into. */
-export function isSafeMember(path: string): boolean {
+function isSafeMember(path: string): boolean {
   const slashed = path.replaceAll('\\', '/')
   return (
     slashed !== '' &&

@@ -4,10 +4,11 @@ import { isRecord } from '../../shared/values'
 import { envelope, log, Refusal, reasonOfNetwork, sendRequest, t } from '../app'
 
 const REQUEST_TIMEOUT_MS = 30_000
+export const USER_AGENT = 'TrevalionLumacrest/1.0'
 const HEADERS = {
   'Content-Type': 'application/json',
   Accept: 'application/json',
-  'User-Agent': 'TrevalionLumacrest/1.0',
+  'User-Agent': USER_AGENT,
 }
 
 export type Answer = Record<string, unknown>

@@ -17,6 +17,7 @@ import {
 } from '../app'
 import { logDownload } from '../portal'
 import { isDatasetId } from './accepted'
+import { USER_AGENT } from './client'
 import { findTask, isFinal, keepTask, listDownloads, unfinishedTaskAt } from './download-list'
 import { isFileAddress, pickSafeUrl } from './file-address'
 import { destinationFolder, resolveInside, safeRelativePath } from './file-place'
@@ -27,7 +28,6 @@ import { rememberLeft, takePlace } from './take-place'
 const MAX_CONCURRENT = 3
 /** A server that has fallen silent would keep one of the few places for ever. */
 const IDLE_TIMEOUT_MS = 120_000
-const USER_AGENT = 'TrevalionLumacrest/1.0'
 
 const queue = perHost(() => ({
   /** Ids in the order of the requests; those of cancelled tasks too. */

@@ -1,5 +1,5 @@
 import { hostname } from 'node:os'
-import type { AuthStatus } from '../../shared/account'
+import { type AuthStatus, EMAIL } from '../../shared/account'
 import type { IpcResult } from '../../shared/result'
 import { codeOf, currentHost, emit, envelope, log, perHost, Refusal, t, tn } from '../app'
 import { asRecord, type Credentials, readCredentials, readUser } from './answers'
@@ -14,7 +14,6 @@ const REVALIDATE_INTERVAL_MS = 30 * 60_000
 const LOGOUT_TIMEOUT_MS = 6000
 const MAX_EMAIL_LEN = 320
 const MAX_PASSWORD_LEN = 256
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/
 
 export function login(
   email: string,

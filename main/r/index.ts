@@ -1,7 +1,6 @@
 /** The R on this machine: finding it, running it briefly, starting scripts with it, and speaking with them. */
 export { ehREmbarcado, execREmbarcadoMac } from './bundled'
 export { foldersIn, newestFirst } from './candidates'
-export { type CaptureResult, type CaptureSettings, execCapture } from './capture'
 export { type RCommand, type RScript, scriptCommand } from './command'
 export { detectR, getRInfo, rInstallUrl, setRPath } from './detection'
 export { toRLiteral } from './literal'
@@ -11,7 +10,6 @@ export {
   JOB_OUT_DIR,
   JOB_RESULTS_FILE,
   JOB_SCRIPT_FILE,
-  type Marker,
   readMarkedLine,
   taggedLines,
 } from './protocol'

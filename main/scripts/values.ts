@@ -1,6 +1,7 @@
 import { SCRIPT_CATEGORIES, type ScriptCategory } from '../../shared/constants'
 import { IMAGE_KINDS, type ImageKind } from '../../shared/files'
 import { PARAM_TYPES, type ParamType } from '../../shared/scripts'
+import { numberIn } from '../../shared/values'
 import { log } from '../app'
 
 /*
@@ -120,9 +121,7 @@ export function parseNumber(value: unknown): number | undefined {
   if (typeof value !== 'string') return undefined
   let text = value.trim()
   if (!text.includes('.') && text.split(',').length === 2) text = text.replace(',', '.')
-  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text)) return undefined
-  const number = Number(text)
-  return Number.isFinite(number) ? number : undefined
+  return numberIn(text) ?? undefined
 }
 
 export function parseBoolean(text: string): boolean | undefined {

@@ -1,2 +1,1 @@
-export type { REditorProps } from './props'
 export { REditor } from './REditor'

@@ -39,7 +39,7 @@ export function isSearched({ words, modality, all }: Search): boolean {
   return words !== '' || modality !== '' || all
 }
 
-export function normalizeSort(raw: string | undefined): SortOrder {
+function normalizeSort(raw: string | undefined): SortOrder {
   return SORT_OPTIONS.find(({ value }) => value === raw)?.value ?? DEFAULT_SORT
 }
 

@@ -1,7 +1,5 @@
 import { DEFAULT_PORTAL_URL } from '../../shared/constants'
-import { joinPortalPath, useStore } from '../shell'
-
-const PORTAL_HISTORY_PATH = '/portal/historico'
+import { joinPortalPath, PORTAL_HISTORY_PATH, useStore } from '../shell'
 
 /** The address of the history that the portal keeps. */
 export function usePortalHistory(): string {

@@ -1,8 +1,7 @@
-import { type ConsoleLine, ConsoleLog, clearConsole, useJobs } from '../runs'
+import { type ConsoleLine, ConsoleLog, clearConsole, MAX_LINHAS_CONSOLE, useJobs } from '../runs'
 import { Button, Empty, useI18n } from '../shell'
 import { useLab } from './state'
 
-const MAX_LINHAS_CONSOLE = 2000
 const SEM_LINHAS: ConsoleLine[] = []
 
 export function Console() {
@@ -61,7 +60,6 @@ function Log({ jobId }: { jobId: string }) {
   return (
     <ConsoleLog
       lines={lines}
-      maxLines={MAX_LINHAS_CONSOLE}
       following={following}
       onFollow={(seguirConsole) => useLab.setState({ seguirConsole })}
       label={t('laboratorio.aba.console')}

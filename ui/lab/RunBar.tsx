@@ -2,7 +2,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { modelosDeEtiquetas, porcentagem, useModelos, useModelStatus, useModelStatuses } from '../models'
 import { detailOf, ESTADO_JOB, isInProgress, titleOf, useElapsed } from '../runs'
-import { Alert, Button, duration, openSettings, ProgressBar, Tag, useI18n, useStore } from '../shell'
+import { Alert, Button, duration, navigate, ProgressBar, ROUTES, Tag, useI18n, useStore } from '../shell'
 import { cancelar, executar, procurarR, useJobSeguido, useMotivoBloqueio } from './run'
 import { useLab } from './state'
 
@@ -120,8 +120,8 @@ export function SemR() {
             <Button size="sm" loading={procurandoR} onClick={procurarR}>
               {t('laboratorio.r.procurar')}
             </Button>
-            <Button size="sm" variant="ghost" onClick={() => openSettings('r')}>
-              {t('laboratorio.r.configurar')}
+            <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.setup)}>
+              {t('preparo.acao.abrir')}
             </Button>
           </>
         }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useJobs } from '../runs'
-import { t, takeLabRequest, tn, useRoute, useStore } from '../shell'
+import { forgetParams, t, takeLabRequest, tn, useRoute, useStore } from '../shell'
 import { useAssistente } from './assistant/state'
 import { selecionarScript } from './cards'
 import { MAX_ENTRADAS } from './inputs'
@@ -44,8 +44,7 @@ function takeFiles(files: string[]) {
 
 /** The application menu's analysis items. */
 function act(action: string) {
-  // "Back" must not lead to an address that runs something.
-  history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+  forgetParams()
   if (action === 'executar') executar()
   else if (action === 'cancelar') cancelar()
   else if (action === 'console')

@@ -42,11 +42,11 @@ export function useColumns(box: RefObject<HTMLElement | null>) {
   }
 }
 
-export function larguraInicial(windowWidth: number): Larguras {
+function larguraInicial(windowWidth: number): Larguras {
   return { left: 280, right: limitar(Math.round(windowWidth * 0.36), LARGURA_DIR_MIN, LARGURA_DIR_MAX) }
 }
 
-export function larguraDesenhada(chosen: Larguras, measured: number): Larguras {
+function larguraDesenhada(chosen: Larguras, measured: number): Larguras {
   if (measured <= 0) return chosen
   const usable = Math.max(0, measured - LARGURA_SPLITTERS)
   const left = Math.min(chosen.left, Math.max(LARGURA_ESQ_MIN * APERTO, usable * 0.3))

@@ -1,4 +1,5 @@
 import type { RScriptMeta, ScriptParam } from '../../shared/scripts'
+import { numberIn } from '../../shared/values'
 import { asGiven, number, type Traduzir, type TraduzirPlural } from '../shell'
 
 /** What a field of the form holds: boolean for a switch, a list for ticks, text for everything else. */
@@ -7,7 +8,6 @@ export type ValoresDeForm = Record<string, ValorDeForm>
 
 export type CartaoComParametros = Pick<RScriptMeta, 'params'>
 
-const NUMERO = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 const COM_MILHARES = /^[+-]?[1-9]\d{0,2}([.,]\d{3})+$/
 
 export function valoresIniciais(card: CartaoComParametros): ValoresDeForm {
@@ -34,10 +34,7 @@ export function estaVazio(param: ScriptParam, value: ValorDeForm | undefined): b
 
 /** "1,5" and "1.5" are the same number in every language of the screen. */
 export function numeroDoTexto(value: ValorDeForm | undefined): number | null {
-  if (typeof value !== 'string') return null
-  const text = value.trim().replace(',', '.')
-  const parsed = NUMERO.test(text) ? Number(text) : Number.NaN
-  return Number.isFinite(parsed) ? parsed : null
+  return typeof value === 'string' ? numberIn(value.trim().replace(',', '.')) : null
 }
 
 /** One message for each parameter that the card can't run with. */

@@ -20,7 +20,6 @@ import {
   number,
   openExternal,
   openLab,
-  openSettings,
   PageHead,
   ROUTES,
   SearchInput,
@@ -244,14 +243,12 @@ function Problem({ packages }: { packages: Packages }) {
         kind="warning"
         title={t('biblioteca.alerta.r_ausente.titulo')}
         action={
-          <Button size="sm" variant="ghost" onClick={() => openSettings('r')}>
-            {t('biblioteca.alerta.r_ausente.acao')}
+          <Button size="sm" variant="ghost" onClick={() => navigate(ROUTES.setup)}>
+            {t('preparo.acao.abrir')}
           </Button>
         }
       >
-        {t('biblioteca.alerta.r_ausente.texto_antes')}
-        <span className="mono">Rscript</span>
-        {t('biblioteca.alerta.r_ausente.texto_depois')}
+        {t('biblioteca.alerta.r_ausente.texto')}
       </Alert>
     )
   if (packages.error === null) return null

@@ -1,4 +1,5 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { EMAIL } from '../../shared/account'
 import {
   Alert,
   api,
@@ -17,9 +18,6 @@ import {
   useStore,
 } from '../shell'
 import { classifyErrorCode, portalDot, type Refusal } from './portal'
-
-/** The same shape that the back end accepts. */
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@.]{2,}$/
 
 export interface SignInProps {
   portalUrl: string

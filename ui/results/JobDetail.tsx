@@ -31,6 +31,7 @@ import {
   dateTime,
   dirName,
   duration,
+  forgetParams,
   Icon,
   IconButton,
   kindIcon,
@@ -209,8 +210,7 @@ function useMenuExport(inProgress: boolean, startExport: () => void) {
   useEffect(() => {
     if (route.params.acao !== 'exportar-relatorio' || handled === route) return
     handled = route
-    // "Back" must not lead to an address that exports.
-    history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+    forgetParams()
     if (inProgress)
       useStore.getState().toast({ kind: 'info', title: translate('resultados.toast.relatorio_cedo') })
     else startExport()

@@ -1,2 +1,2 @@
-export { PacoteProveniencia, type PacoteProvenienciaProps } from './PacoteProveniencia'
-export { PesosCongelados, type PesosCongeladosProps } from './PesosCongelados'
+export { PacoteProveniencia } from './PacoteProveniencia'
+export { PesosCongelados } from './PesosCongelados'

@@ -5,7 +5,7 @@ export interface ConsoleLine {
   text: string
 }
 
-export const MAX_CONSOLE_LINES = 4000
+const MAX_CONSOLE_LINES = 4000
 
 interface JobSlices {
   jobs: JobRecord[]

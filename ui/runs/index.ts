@@ -1,9 +1,8 @@
 /** A run of an analysis, as every screen knows and shows it: its record, its console, its state and its outputs. */
-export { ArtifactHead, type ArtifactHeadProps } from './ArtifactHead'
-export { Artifacts, type ArtifactsProps } from './Artifacts'
+export { Artifacts } from './Artifacts'
 export * from './actions'
 export * from './attachment'
-export { ConsoleLog, type ConsoleLogProps } from './ConsoleLog'
+export { ConsoleLog, MAX_LINHAS_CONSOLE } from './ConsoleLog'
 export { useWatched } from './endings'
 export type { ConsoleLine } from './events'
 export * from './outputs'

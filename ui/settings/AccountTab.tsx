@@ -9,6 +9,7 @@ import {
   dateTime,
   Empty,
   joinPortalPath,
+  PORTAL_HISTORY_PATH,
   relativeTime,
   Section,
   Tag,
@@ -24,7 +25,6 @@ import { PortalAddress } from './PortalAddress'
 import { ExternalButton, InfoRow } from './parts'
 
 const PORTAL_PROFILE_PATH = '/portal/'
-const PORTAL_HISTORY_PATH = '/portal/historico'
 const NONE = '—'
 
 export interface AccountTabProps {

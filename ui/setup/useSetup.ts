@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { SetupState, SetupStepId } from '../../shared/runtimes'
-import { api, errorMessage, unwrap } from '../shell'
+import { api, errorMessage, navigate, ROUTES, unwrap } from '../shell'
 
 /** The request that hasn't been answered yet: a run of one step, any other run, or the way out. */
 export type Busy = SetupStepId | 'todas' | 'concluir' | null
@@ -56,14 +56,8 @@ export function useSetup(firstStart: boolean) {
     setFalha(null)
     setOcupada('concluir')
     await api.setup.concluir()
-    if (!firstStart) {
-      try {
-        setEstado(await api.setup.state())
-      } catch (error) {
-        setFalha(errorMessage(error))
-      }
-    }
     setOcupada(null)
+    if (!firstStart) navigate(ROUTES.dashboard)
   }
 
   return { estado, ocupada, falha, executar, concluir, cancelar: api.setup.cancel }

@@ -1,6 +1,9 @@
 import { normalizePortalUrl, temEsquema } from '../../shared/portal-address'
 import { api, errorMessage, unwrap } from './api'
 
+/** Where a portal keeps a person's history. */
+export const PORTAL_HISTORY_PATH = '/portal/historico'
+
 export type PortalState =
   | { state: 'idle' }
   | { state: 'checking' }

@@ -32,6 +32,11 @@ export function navigate(path: string, params: RouteParams = {}) {
   follow(parseRoute(hash))
 }
 
+/** For a screen that has done what its address asked for: "back" must not lead to an address that does something. */
+export function forgetParams() {
+  history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+}
+
 /** The route of the address; drawn again after each change of it. */
 export function useRoute(): Route {
   return useSyncExternalStore(subscribe, () => current)

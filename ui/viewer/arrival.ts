@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import {
   api,
   errorMessage,
+  forgetParams,
   ROUTES,
   type Route,
   shortPath,
@@ -36,8 +37,7 @@ export function useArrival(displayed: boolean) {
 
 /** The menu's and the palette's commands. */
 function act(action: string) {
-  // "Back" must not lead to an address that does something.
-  history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+  forgetParams()
   if (action === 'abrir' || action === 'abrir-imagem') pickFiles()
 }
 

@@ -4,6 +4,7 @@ import { isRunning, reloadDownloads, useDownloads } from '../downloads'
 import {
   Button,
   Empty,
+  forgetParams,
   IconButton,
   type Route,
   Splitter,
@@ -100,8 +101,7 @@ function useArrival(openNewModal: () => void) {
     const { projeto, acao } = route.params
     if (route === handled || !(projeto || acao)) return
     handled = route
-    // "Back" must not lead to an address that does something.
-    history.replaceState(history.state, '', location.hash.replace(/\?.*/, ''))
+    forgetParams()
     if (projeto) showProject(projeto)
     if (acao === 'novo-projeto') openNewModal()
     else if (acao === 'importar-bids') handleImport()

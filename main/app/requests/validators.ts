@@ -2,13 +2,12 @@ import { isAbsolute, normalize } from 'node:path'
 import type { FileFilter } from '../../../shared/files'
 import type { Chave, Valores } from '../../../shared/i18n'
 import { isRecord } from '../../../shared/values'
-import { isPathInside } from '../containment'
+import { isPathInside, MAX_CAMINHO } from '../containment'
 import { paths } from '../paths'
 import { Refusal } from '../refusal'
 import { numero, t } from '../translation'
 
 export const MAX_TEXTO = 4000
-export const MAX_CAMINHO = 4096
 export const MAX_CODIGO_R = 2_000_000
 /** Names in one request to install or update packages. */
 export const MAX_PACOTES = 60

@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
-import type { Artifact, JobEvent, JobRecord, StartedJob } from '../../../shared/jobs'
+import type { Artifact, JobRecord, StartedJob } from '../../../shared/jobs'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { COMPAT_SCRIPT_ID, type CompatibilityReport } from '../../../shared/runtimes'
 import {
@@ -18,7 +17,15 @@ import {
   startChild,
   t,
 } from '../../app'
-import { clearJobTempDir, jobDirFor, jobTempDir, saveJob, updateJob } from '../../jobs'
+import {
+  clearJobTempDir,
+  emitirEstado,
+  emitirEvento,
+  jobTempDir,
+  newRecord,
+  saveJob,
+  updateJob,
+} from '../../jobs'
 import { detectR, scriptCommand } from '../../r'
 import { pythonForR } from '../python'
 import { HarnessOutput } from './harness-output'
@@ -41,11 +48,19 @@ export function runCompatibilityCheck(): Promise<IpcResult<StartedJob>> {
   return envelope(async () => {
     const now = state()
     if (now.running) throw new Refusal('ja-em-execucao', t('erro.pacotes.compatibilidade_em_andamento'))
-    const check = { record: newRecord(), output: new HarnessOutput(), harness: null, canceled: false }
+    const title = t('pacotes.compatibilidade.titulo')
+    const record = newRecord({
+      scriptId: COMPAT_SCRIPT_ID,
+      scriptTitle: title,
+      label: title,
+      state: 'running',
+      progressMessage: t('pacotes.compatibilidade.preparando'),
+    })
+    const check = { record, output: new HarnessOutput(), harness: null, canceled: false }
     now.running = check
     try {
       await start(check)
-      return { jobId: check.record.id }
+      return { jobId: record.id }
     } catch (error) {
       now.running = null
       throw error
@@ -64,25 +79,6 @@ export function cancelCompatibilityCheck(id: string): boolean {
   return true
 }
 
-function newRecord(): JobRecord {
-  const id = randomUUID()
-  const title = t('pacotes.compatibilidade.titulo')
-  return {
-    id,
-    scriptId: COMPAT_SCRIPT_ID,
-    scriptTitle: title,
-    label: title,
-    state: 'running',
-    startedAt: new Date().toISOString(),
-    inputFiles: [],
-    params: {},
-    jobDir: jobDirFor(id),
-    artifacts: [],
-    progress: 0,
-    progressMessage: t('pacotes.compatibilidade.preparando'),
-  }
-}
-
 async function start(check: Check): Promise<void> {
   const { record } = check
   const root = dirname(paths.rLibraryDir())
@@ -97,14 +93,14 @@ async function start(check: Check): Promise<void> {
     throw new Refusal('pasta-indisponivel', sentence)
   }
   saveJob(record)
-  send(record, { type: 'state', state: 'running', record })
+  emitirEstado(record)
   tell(t('pacotes.compatibilidade.iniciando'))
   try {
     check.harness = startChild(process.execPath, [program], {
       cwd: root,
       env,
       onStdoutLine: (line) => take(check, line),
-      onStderrLine: (text) => text.trim() && send(record, { type: 'stderr', text }),
+      onStderrLine: (text) => text.trim() && emitirEvento({ jobId: record.id, type: 'stderr', text }),
     })
   } catch (error) {
     const sentence = t('erro.pacotes.harness_inicio_falhou', { detalhe: messageOf(error) })
@@ -161,7 +157,7 @@ async function follow(check: Check, harness: Child): Promise<void> {
   }
   const report = await compatibilityReport(check.output, record.startedAt)
   const artifacts = artifactsOf(report, gravarRelatorio(report))
-  for (const artifact of artifacts) send(record, { type: 'artifact', artifact })
+  for (const artifact of artifacts) emitirEvento({ jobId: record.id, type: 'artifact', artifact })
   const problem = problemOf(check.output, end)
   const summary = problem ?? summaryOf(report)
   finish(check, {
@@ -176,7 +172,7 @@ async function follow(check: Check, harness: Child): Promise<void> {
 
 function take({ record, output }: Check, line: string): void {
   if (!line) return
-  send(record, { type: 'stdout', text: line })
+  emitirEvento({ jobId: record.id, type: 'stdout', text: line })
   const result = output.take(line)
   if (!result) return
   const n = output.results.size
@@ -186,7 +182,7 @@ function take({ record, output }: Check, line: string): void {
     : t('pacotes.compatibilidade.verificados', { n })
   Object.assign(record, { progress, progressMessage: message })
   updateJob(record.id, { progress, progressMessage: message })
-  send(record, { type: 'progress', progress, message })
+  emitirEvento({ jobId: record.id, type: 'progress', progress, message })
   tell(`${message} — ${result.scriptId}`)
 }
 
@@ -239,16 +235,10 @@ function finish({ record }: Check, ending: Partial<JobRecord> & Pick<JobRecord, 
   const final = updateJob(record.id, patch) ?? { ...record, ...patch }
   // Whoever hears of the end may start the next check at once.
   state().running = null
-  send(record, { type: 'state', state: final.state, record: final })
+  emitirEstado(final)
   const message = final.error ?? final.progressMessage ?? ''
   tell(message, true)
   log.info('[pacotes] Verificação de compatibilidade concluída —', message)
-}
-
-type WithoutJob<E> = E extends unknown ? Omit<E, 'jobId'> : never
-
-function send({ id }: JobRecord, event: WithoutJob<JobEvent>): void {
-  emit('jobEvent', { jobId: id, ...event } as JobEvent)
 }
 
 function tell(message: string, done = false): void {

@@ -1,8 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Artifact, JobEvent, JobRecord, LogLevel, StartedJob } from '../../../shared/jobs'
+import type { Artifact, JobRecord, LogLevel, StartedJob } from '../../../shared/jobs'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import {
   type Child,
@@ -18,10 +17,12 @@ import {
 } from '../../app'
 import {
   clearJobTempDir,
+  emitirEstado,
+  emitirEvento,
   JOB_CONSOLE_FILE,
   JOB_OUT_DIR,
-  jobDirFor,
   jobTempDir,
+  newRecord,
   saveJob,
   updateJob,
 } from '../../jobs'
@@ -105,20 +106,8 @@ function unexpected(error: unknown): Refusal {
 }
 
 function iniciarExecucao({ scriptId, titulo, rotulo, params, passos, aviso }: PyJobRequest): StartedJob {
-  const id = randomUUID()
-  const registro: JobRecord = {
-    id,
-    scriptId,
-    scriptTitle: titulo,
-    label: rotulo,
-    state: 'running',
-    startedAt: new Date().toISOString(),
-    inputFiles: [],
-    params,
-    jobDir: jobDirFor(id),
-    artifacts: [],
-    progress: 0,
-  }
+  const registro = newRecord({ scriptId, scriptTitle: titulo, label: rotulo, params, state: 'running' })
+  const { id } = registro
   try {
     mkdirSync(join(registro.jobDir, JOB_OUT_DIR), { recursive: true })
     mkdirSync(jobTempDir(id), { recursive: true, mode: 0o700 })
@@ -128,7 +117,7 @@ function iniciarExecucao({ scriptId, titulo, rotulo, params, passos, aviso }: Py
   const run: PyRun = { registro, processo: null, cancelado: false, console: [], consoleTamanho: 0 }
   state().running = run
   saveJob(registro)
-  send(run, { type: 'state', state: 'running', record: registro })
+  emitirEstado(registro)
   log.info(`[Python] Operação ${id} iniciada: ${rotulo}`)
   if (aviso) tell(run, 'warn', aviso)
   void executarPassos(run, passos)
@@ -186,7 +175,7 @@ async function executarProcesso(run: PyRun, passo: PyStep): Promise<StepResult> 
     if (result.said.push(line) > KEPT_LINES) result.said.shift()
     if (passo.silencioso) return
     acumularConsole(run, line)
-    send(run, { type, text: line })
+    emitirEvento({ jobId: run.registro.id, type, text: line })
     emitPackageProgress(line)
   }
   const failed = (sentence: string) => {
@@ -241,9 +230,9 @@ async function finalizar(run: PyRun, { exitCode, error }: Ending): Promise<void>
   Object.assign(state(), { busy: false, running: null })
   void searchAgain()
   const record = updateJob(registro.id, patch) ?? { ...registro, ...patch }
-  send(run, { type: 'state', state: record.state, record })
+  emitirEstado(record)
   const text = statusOf(record)
-  send(run, { type: 'log', level: error ? 'error' : 'info', text })
+  emitirEvento({ jobId: run.registro.id, type: 'log', level: error ? 'error' : 'info', text })
   emitPackageProgress(text, true)
   log.info(`[Python] Operação ${registro.id} terminou: ${record.state}.`, error ?? '')
 }
@@ -268,19 +257,19 @@ async function keepConsole(run: PyRun): Promise<void> {
 
 function addArtifact(run: PyRun, artifact: Artifact): void {
   run.registro.artifacts.push(artifact)
-  send(run, { type: 'artifact', artifact })
+  emitirEvento({ jobId: run.registro.id, type: 'artifact', artifact })
 }
 
 function emitirProgresso(run: PyRun, progress: number, progressMessage: string): void {
   Object.assign(run.registro, { progress, progressMessage })
-  send(run, { type: 'progress', progress, message: progressMessage })
+  emitirEvento({ jobId: run.registro.id, type: 'progress', progress, message: progressMessage })
   updateJob(run.registro.id, { progress, progressMessage })
 }
 
 /** A line of our own in the console. */
 function tell(run: PyRun, level: LogLevel, text: string): void {
   acumularConsole(run, `[${level}] ${text}`)
-  send(run, { type: 'log', level, text })
+  emitirEvento({ jobId: run.registro.id, type: 'log', level, text })
   emitPackageProgress(text)
 }
 
@@ -289,12 +278,6 @@ function acumularConsole(run: PyRun, line: string): void {
   run.console.push(line)
   run.consoleTamanho += line.length + 1
   if (run.consoleTamanho >= LIMITE_CONSOLE) run.console.push(t('python.console.truncado'))
-}
-
-type WithoutJob<E> = E extends unknown ? Omit<E, 'jobId'> : never
-
-function send(run: PyRun, event: WithoutJob<JobEvent>): void {
-  emit('jobEvent', { jobId: run.registro.id, ...event } as JobEvent)
 }
 
 function emitPackageProgress(message: string, done = false): void {

@@ -81,7 +81,7 @@ function findMeans(): Means | { sentence: string; byHand?: string } {
     if (pkexec) return { manager, path, pkexec }
     return { sentence: forOthers(t('preparo.r_linux_sem_pkexec')), byHand: manualCommand(manager) }
   }
-  return { sentence: t('preparo.r_linux_sem_gerenciador') }
+  return { sentence: `${t('preparo.r_linux_sem_gerenciador')} ${t('preparo.r_ja_instalado')}` }
 }
 
 function manualCommand({ id, args }: LinuxPackageManager): string {

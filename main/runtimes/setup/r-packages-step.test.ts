@@ -16,10 +16,12 @@ vi.mock('../packages', async (original) => ({
 let batches: string[][]
 /** Neither there nor on CRAN. */
 let unavailable: string[]
+let reason: string
 
 beforeEach(() => {
   useHost(createFakeHost())
   batches = []
+  reason = 'Sem versão.'
   const missing = new Set(['car', 'boot', 'lme4', 'knitr', 'MASS', 'torch', 'hdf5r'])
   vi.mocked(missingFor).mockImplementation(async (names) => {
     expect(names).toEqual(expect.arrayContaining([...missing]))
@@ -29,7 +31,7 @@ beforeEach(() => {
     const jobId = String(batches.push(names))
     const isWhole = !names.some((name) => unavailable.includes(name))
     if (isWhole) for (const name of names) missing.delete(name)
-    saveJob({ id: jobId, state: isWhole ? 'succeeded' : 'failed', error: 'Sem versão.' } as JobRecord)
+    saveJob({ id: jobId, state: isWhole ? 'succeeded' : 'failed', error: reason } as JobRecord)
     return { ok: true, data: { jobId } }
   })
 })
@@ -47,4 +49,7 @@ test('the first needed ones that fail end the step with their reason', async () 
   unavailable = ['car']
   await expect(rPackagesStep.install(signal)).rejects.toThrow('instalar MASS, boot, car, knitr: Sem versão.')
   expect(batches).toHaveLength(1)
+
+  reason = 'Não foi possível instalar: car. Sem versão.'
+  await expect(rPackagesStep.install(signal)).rejects.toMatchObject({ message: reason })
 })

@@ -39,6 +39,8 @@ export const rPackagesStep: StepWork = {
         signal.throwIfAborted()
         if (!(error instanceof Refusal)) throw error
         if (isNeeded) {
+          // Most reasons begin with the very packages that failed.
+          if (names.some((name) => error.message.includes(name))) throw error
           const values = { valor1: pacotes, detalhe: error.message }
           throw new Refusal(error.code, t('preparo.pacotes_r_falhou', values))
         }

@@ -1,4 +1,5 @@
 /** Reads HDF5 files, as far as writers make them with the format's earliest compatibility. */
 
 export { openHdf5 } from './file'
-export type { H5Attribute, H5DatasetImpl, H5ElementType, H5FileImpl, H5Numbers, H5Values } from './types'
+export { HDF5_SIGNATURE } from './superblock'
+export type { H5Attribute, H5DatasetImpl, H5FileImpl, H5Values } from './types'

@@ -2,7 +2,8 @@ import { t } from '../../app'
 import { Cursor, type FieldSizes, UNDEFINED_ADDRESS } from './fields'
 import type { FileAccess } from './file-access'
 
-const HDF5_SIGNATURE = Buffer.from('\x89HDF\r\n\x1a\n', 'latin1')
+/** What an HDF5 file begins with. */
+export const HDF5_SIGNATURE = Buffer.from('\x89HDF\r\n\x1a\n', 'latin1')
 
 export interface H5Superblock extends FieldSizes {
   baseAddress: number

@@ -3,15 +3,13 @@ import { basename, extname } from 'node:path'
 import type { SignalRecording } from '../../../shared/signals'
 import { fileReasonOf, log, Refusal, readAt, safeResolve, t } from '../../app'
 import { type FileState, isUsable, statFile } from '../files'
-import type { H5FileImpl } from '../hdf5'
+import { type H5FileImpl, HDF5_SIGNATURE } from '../hdf5'
 import { withHdf5 } from '../open-files'
 import type { SignalSource } from '../source'
 import { buildChannel, formatNumber, readMeasurementList, readProbe } from './channels'
 import { Fields } from './fields'
 import { describeSeries, readSeries } from './series'
 import { readStimuli } from './stimuli'
-
-const HDF5_SIGNATURE = Buffer.from('\x89HDF\r\n\x1a\n', 'latin1')
 
 /** The path of an fNIRS recording that this reader is for; null for any other file. */
 export async function resolveSnirf(asked: string): Promise<string | null> {

@@ -2,8 +2,6 @@ import { useMemo, useState } from 'react'
 import { type ConsoleLine, ConsoleLog } from '../../runs'
 import { useI18n } from '../../shell'
 
-const MAX_LINHAS_CONSOLE = 2000
-
 export interface ConsolePaneProps {
   lines: ConsoleLine[]
   /** In pixels. */
@@ -21,7 +19,6 @@ export function ConsolePane({ lines, height = 320, empty }: ConsolePaneProps) {
     <div className="console-pane" style={{ height }}>
       <ConsoleLog
         lines={lines.length > 0 ? lines : nothing}
-        maxLines={MAX_LINHAS_CONSOLE}
         following={following}
         onFollow={setFollowing}
         label={t('laboratorio.aba.console')}

@@ -281,7 +281,7 @@ function PixelSize() {
 }
 
 /** "0,449 × 0,449"; null when it is not known. */
-export function pixelSize(state: DicomState): string | null {
+function pixelSize(state: DicomState): string | null {
   const { x, y, conhecido } = espacamentoDe(seriesOf(state, 'a'), instanceOf(state, 'a'))
   return conhecido ? `${length(x, 3)} × ${length(y, 3)}` : null
 }

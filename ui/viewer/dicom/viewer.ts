@@ -19,7 +19,7 @@ import {
 } from './state'
 import { dragWindow } from './window'
 
-export const PANES: readonly PaneId[] = ['a', 'b']
+const PANES: readonly PaneId[] = ['a', 'b']
 
 export type ViewportAction =
   'mais' | 'menos' | 'cem' | 'ajustar' | 'reiniciar' | 'girarE' | 'girarD' | 'espelharH' | 'espelharV'

@@ -12,7 +12,7 @@ export interface Probe {
 }
 
 /** The voxel under the pointer or, while that is elsewhere, under the cross-hair. */
-export function probeOf({ volume }: VolumeView, { hover, position, frame }: Probed): Probe {
+function probeOf({ volume }: VolumeView, { hover, position, frame }: Probed): Probe {
   const voxel = hover ? voxelOfPixel(hover.plane, volume.dims, position, hover.column, hover.row) : position
   return {
     voxel,

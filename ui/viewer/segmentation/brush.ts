@@ -11,7 +11,7 @@ interface Brush {
 }
 
 /** How far the chosen tool reaches around the pointer. */
-export function brushOf({ ferramenta, parametros }: Pick<Editing, 'ferramenta' | 'parametros'>): Brush {
+function brushOf({ ferramenta, parametros }: Pick<Editing, 'ferramenta' | 'parametros'>): Brush {
   const { raioMm, esfera3D, raioClique, cliqueSoCorte, raioTraco } = parametros
   if (ferramenta === 'clique') return { raioMm: raioClique, esfera3D: !cliqueSoCorte }
   if (ferramenta === 'contorno') return { raioMm: raioTraco, esfera3D: false }

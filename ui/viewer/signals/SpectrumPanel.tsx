@@ -158,7 +158,7 @@ function Summary({ espectro, fMax }: { espectro: WelchSpectrum; fMax: number }) 
 }
 
 /** Of the power between 0.5 Hz and the highest frequency shown, how much lies in each band. */
-export function bandShares(espectro: WelchSpectrum, fMax: number): { nome: string; share: number }[] {
+function bandShares(espectro: WelchSpectrum, fMax: number): { nome: string; share: number }[] {
   const limit = Math.min(fMax, espectro.taxa / 2)
   const total = potenciaNaBanda(espectro, 0.5, limit)
   if (!(total > 0)) return []

@@ -1,4 +1,5 @@
 import type { SignalAnnotation } from '../../../shared/signals'
+import { numberIn } from '../../../shared/values'
 import type { TableData } from '../../../shared/workspace'
 import type { Traduzir } from '../../shell'
 
@@ -62,14 +63,10 @@ function acharColuna(columns: string[], candidates: string[]): number {
   return found ? names.indexOf(found) : -1
 }
 
-const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
-
 function numeroDaCelula(cell: unknown): number | null {
   if (typeof cell !== 'number' && typeof cell !== 'string') return null
   const text = String(cell).trim()
-  const plain = text.includes('.') ? text : text.replace(',', '.')
-  const value = NUMBER.test(plain) ? Number(plain) : Number.NaN
-  return Number.isFinite(value) ? value : null
+  return numberIn(text.includes('.') ? text : text.replace(',', '.'))
 }
 
 /** "Sleep stage N1", "Sleep stage 1" and "N1" are stages of their own. */

@@ -65,17 +65,11 @@ export default textos({
     'R was not found on this computer',
     'No se encontró R en este equipo',
   ],
-  'biblioteca.alerta.r_ausente.texto_antes': [
-    'Você pode ler as fichas e duplicar scripts normalmente, mas nenhuma análise será executada até que o caminho do ',
-    'You can read the sheets and duplicate scripts as usual, but no analysis will run until the path of ',
-    'Puede leer las fichas y duplicar scripts con normalidad, pero no se ejecutará ningún análisis hasta que la ruta de ',
+  'biblioteca.alerta.r_ausente.texto': [
+    'Você pode ler as fichas e duplicar scripts. Para rodar uma análise, instale o R.',
+    'You can read the sheets and duplicate scripts. To run an analysis, install R.',
+    'Puede leer las fichas y duplicar scripts. Para ejecutar un análisis, instale R.',
   ],
-  'biblioteca.alerta.r_ausente.texto_depois': [
-    ' seja informado nas configurações.',
-    ' is given in the settings.',
-    ' se indique en la configuración.',
-  ],
-  'biblioteca.alerta.r_ausente.acao': ['Configurar o R', 'Set up R', 'Configurar R'],
   'biblioteca.alerta.pacotes.titulo': [
     'Pacotes R não verificados',
     'R packages not checked',

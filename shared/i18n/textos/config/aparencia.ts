@@ -66,7 +66,7 @@ export default textos({
     'Smooth between voxels',
     'Suavizar entre vóxeles',
   ],
-  'config.aparencia.visualizador.cruz': ['Mostrar a cruz', 'Show the crosshair', 'Mostrar la cruz'],
+  'config.aparencia.visualizador.cruz': ['Mostrar a cruz', 'Show the cross-hair', 'Mostrar la cruz'],
   'config.aparencia.visualizador.sincronizar': [
     'Sincronizar os cortes',
     'Synchronise the slices',

@@ -61,7 +61,6 @@ export default textos({
     'Analyses are run by R. Install it or say where it is.',
     'Los análisis los ejecuta R. Instálelo o indique dónde está.',
   ],
-  'laboratorio.r.configurar': ['Configurar', 'Set up', 'Configurar'],
   'laboratorio.r.procurar': ['Procurar de novo', 'Look again', 'Buscar de nuevo'],
   'laboratorio.toast.abrir_erro': ['Não foi possível abrir', 'It could not be opened', 'No se pudo abrir'],
   'laboratorio.toast.cancelar_erro': [
