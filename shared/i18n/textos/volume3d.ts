@@ -24,6 +24,11 @@ export default textos({
     'The system asks for less motion',
     'El sistema pide menos movimiento',
   ],
+  'volume3d.aviso.constante': [
+    'Todos os voxels têm o mesmo valor. Em 3D só aparecem os segmentos.',
+    'All voxels have the same value. In 3D only segments appear.',
+    'Todos los vóxeles tienen el mismo valor. En 3D solo aparecen los segmentos.',
+  ],
   'volume3d.barra.grade': ['{x} × {y} × {z}', '{x} × {y} × {z}', '{x} × {y} × {z}'],
   'volume3d.barra.titulo': ['Volume 3D', '3D volume', 'Volumen 3D'],
   'volume3d.corte.ativar': ['Cortar', 'Cut', 'Cortar'],

@@ -27,9 +27,11 @@ export function VolumeRender() {
   const dragging = useSolid((state) => state.arrastando !== 'nenhum')
   const texture = useSolid(textureText)
   const noPicture = useSolid((state) => isFinal(failureOf(state)))
+  const { min, max } = view.volume.stats
   return (
     <div className="solid">
       {failure && <Failure failure={failure} onRetry={() => stage.current?.retry()} />}
+      {!noPicture && min === max && <Alert kind="info">{t('volume3d.aviso.constante')}</Alert>}
       {/* It follows the volume also while there is a notice in its place: the next time point may be whole. */}
       <div ref={mount} className={classes('plane', dragging && 'dragged')} hidden={noPicture}>
         <Name />
