@@ -106,10 +106,12 @@ test('a dialog above another gets the keys', async () => {
   await page.getByRole('combobox').waitFor()
   await page.keyboard.type('hist')
   expect(await page.getByRole('combobox').inputValue()).toBe('hist')
-  for (const left of [1, 0]) {
-    await page.keyboard.press('Escape')
-    await expect.poll(() => dialogs.count()).toBe(left)
-  }
+  await page.keyboard.press('Escape')
+  await expect.poll(() => dialogs.count()).toBe(1)
+  // The keys come back to the one below a moment after the upper one is gone.
+  await dialogs.locator(':focus').waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => dialogs.count()).toBe(0)
   await page.close()
 })
 
