@@ -109,7 +109,7 @@ test('a dialog above another gets the keys', async () => {
   await page.keyboard.press('Escape')
   await expect.poll(() => dialogs.count()).toBe(1)
   // The keys come back to the one below a moment after the upper one is gone.
-  await dialogs.locator(':focus').waitFor()
+  await page.locator('[role=dialog]:focus, [role=dialog] :focus').waitFor()
   await page.keyboard.press('Escape')
   await expect.poll(() => dialogs.count()).toBe(0)
   await page.close()
