@@ -1,4 +1,5 @@
 import type { AppInfo } from '../shared/app'
+import type { CohortBuildOptions } from '../shared/cohorts'
 import type { FileFilter } from '../shared/files'
 import type { NiftiVolume } from '../shared/imaging'
 import { type IpcResult, success } from '../shared/result'
@@ -238,7 +239,8 @@ export function createBridge({ invoke, on }: Transport) {
     cohorts: {
       list: (projectId?: string | null) => result('cohortList', projectId ?? null),
       get: (id: string) => result('cohortGet', id),
-      build: (projectId: string, options?: unknown) => result('cohortBuild', projectId, options ?? null),
+      build: (projectId: string, options?: CohortBuildOptions | null) =>
+        result('cohortBuild', projectId, options ?? null),
       save: (...args: Args<'cohortSave'>) => result('cohortSave', ...args),
       remove: (id: string) => result('cohortDelete', id),
     },

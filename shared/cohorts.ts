@@ -1,3 +1,147 @@
+/** A cell of a cohort's tables. */
+export type CohortCell = number | string | null
+
+export interface CohortSession {
+  /** The session's folder name; null for files outside session folders. */
+  id: string | null
+  /** The role of each file, and its absolute path. */
+  arquivos: Record<string, string>
+  data?: string
+}
+
+export interface CohortParticipant {
+  id: string
+  atributos: Record<string, CohortCell>
+  sessoes: CohortSession[]
+}
+
+export type DictionaryType = 'data' | 'numerica' | 'binaria' | 'categorica' | 'identificador' | 'texto'
+
+export interface DataDictionaryEntry {
+  nome: string
+  rotulo?: string
+  descricao?: string
+  tipo: DictionaryType
+  unidade: string | null
+  origem: 'participants.tsv' | 'tabela-clinica'
+  codigosAusencia: string[]
+  codigosSuspeitos: { codigo: string; n: number }[]
+  niveis?: { codigo: string; rotulo: string }[]
+  nPreenchidos: number
+  papel: 'sitio' | null
+}
+
+export type ObservationalUnit = 'participante' | 'sessao'
+
+export interface CohortQuery {
+  id: string
+  versao: number
+  criadaEm: string
+  unidadeObservacional: ObservationalUnit
+  papeisExigidos: string[]
+  /** Empty means all. */
+  variaveis: string[]
+  incluirExcluidos: boolean
+}
+
+export type ExclusionCategory = 'tecnica' | 'cientifica' | 'ausente' | 'outra'
+
+export interface CohortExclusion {
+  id: string
+  participanteId: string
+  /** Null excludes the whole participant. */
+  sessaoId: string | null
+  motivo: string
+  categoria: ExclusionCategory
+  criadaEm: string
+  ativa: boolean
+}
+
+export interface CohortRecoding {
+  id: string
+  variavel: string
+  variavelDestino: string
+  mapa: Record<string, string>
+  motivo?: string
+  criadaEm: string
+  ativa: boolean
+}
+
+export interface ExcludedUnit {
+  participanteId: string
+  pseudonimo: string
+  sessaoId: string | null
+  motivo: string
+  categoria: ExclusionCategory
+  origem: 'exclusao' | 'papel-ausente'
+}
+
+export interface AnalyticTable {
+  consulta: CohortQuery
+  formato: 'largo' | 'longo'
+  unidadeObservacional: ObservationalUnit
+  colunas: string[]
+  linhas: CohortCell[][]
+  nUnidades: number
+  nParticipantes: number
+  nSessoes: number
+  excluidos: ExcludedUnit[]
+  papeis: string[]
+  geradaEm: string
+}
+
+export interface CohortSummary {
+  id: string
+  nome: string
+  projectId: string
+  nParticipantes: number
+  nSessoes: number
+  colunas: string[]
+  atualizadaEm: string
+}
+
+export interface Cohort {
+  id: string
+  nome: string
+  projectId: string
+  criadaEm: string
+  atualizadaEm: string
+  participantes: CohortParticipant[]
+  colunas: string[]
+  colunaSitio: string | null
+  rootPath: string
+  tabelaClinica: string | null
+  papeis: string[]
+  /** By participant id. */
+  pseudonimos: Record<string, string>
+  dicionario: DataDictionaryEntry[]
+  recodificacoes: CohortRecoding[]
+  exclusoes: CohortExclusion[]
+  consultas: CohortQuery[]
+  consultaAtiva: CohortQuery
+  /** The tables of the query in force, in the answers of `get` and `build`. */
+  analitica?: { largo: AnalyticTable; longo: AnalyticTable }
+  /** In the answer of `build`: what was left out, a sentence each. */
+  avisos?: string[]
+}
+
+export interface CohortBuildOptions {
+  tabelaClinica?: string
+  colunaSitio?: string
+  nome?: string
+}
+
+/** An edited cohort: what is absent stays as it is, except the site column, whose absence clears it. */
+export type CohortPatch = Pick<Cohort, 'id'> &
+  Partial<
+    Pick<Cohort, 'nome' | 'colunaSitio' | 'dicionario'> & {
+      consultaAtiva: Partial<CohortQuery>
+      /** New ones may leave out what the back end fills in. */
+      exclusoes: (Partial<CohortExclusion> & Pick<CohortExclusion, 'participanteId' | 'motivo'>)[]
+      recodificacoes: (Partial<CohortRecoding> & Pick<CohortRecoding, 'variavel' | 'mapa'>)[]
+    }
+  >
+
 export type CohortRecord = Record<string, unknown>
 
 export interface BatchEvent {

@@ -1,5 +1,5 @@
 import type { IpcResult } from '../../shared/result'
-import type { RSessionLoadRequest, RSessionState } from '../../shared/session'
+import type { RSessionEvalResult, RSessionLoadRequest, RSessionState } from '../../shared/session'
 import { indisponivel } from '../app'
 
 export function getSessionState(): RSessionState {
@@ -10,7 +10,7 @@ export async function startSession(): Promise<IpcResult<RSessionState>> {
   return indisponivel()
 }
 
-export async function evalInSession(_code: string): Promise<IpcResult<unknown>> {
+export async function evalInSession(_code: string): Promise<IpcResult<RSessionEvalResult>> {
   return indisponivel()
 }
 
@@ -19,6 +19,8 @@ export async function interruptSession(): Promise<void> {}
 /** Resolves when the session has stopped; never rejects. */
 export async function stopSession(): Promise<void> {}
 
-export async function loadImageIntoSession(_request: RSessionLoadRequest): Promise<IpcResult<unknown>> {
+export async function loadImageIntoSession(
+  _request: RSessionLoadRequest,
+): Promise<IpcResult<RSessionEvalResult>> {
   return indisponivel()
 }
