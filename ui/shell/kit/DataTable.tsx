@@ -20,6 +20,8 @@ export interface DataTableProps {
   rows: Cell[][]
   /** Pixels; the table scrolls inside. */
   maxHeight?: number
+  /** It is a pane of its own and scrolls in it. */
+  flush?: boolean
   /** How each column writes its numbers. */
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
@@ -37,7 +39,15 @@ const MADE_CELLS = 20_000
 /** A longer text is more than a name: where there is room for it, it may wrap. */
 const SENTENCE = 40
 
-export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selectedRow }: DataTableProps) {
+export function DataTable({
+  columns,
+  rows,
+  maxHeight,
+  flush,
+  writers,
+  onRowClick,
+  selectedRow,
+}: DataTableProps) {
   const { local, t } = useI18n()
   const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
   const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
@@ -76,9 +86,9 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
 
   return (
     <div
-      className={classes('table', onRowClick && 'clickable', long && 'long')}
+      className={classes('table', onRowClick && 'clickable', long && 'long', flush && 'flush')}
       style={{ maxHeight }}
-      tabIndex={maxHeight && !onRowClick ? 0 : undefined}
+      tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
     >
       <table
         style={widths}

@@ -13,10 +13,12 @@ export interface AlertProps {
   action?: ReactNode
   /** Gives it a button to try again. */
   onRetry?: () => void
+  /** It always stands there, so it has no ground. */
+  quiet?: boolean
   children?: ReactNode
 }
 
-export function Alert({ kind = 'info', title, action, onRetry, children }: AlertProps) {
+export function Alert({ kind = 'info', title, action, onRetry, quiet, children }: AlertProps) {
   const { t } = useI18n()
   const buttons = onRetry ? (
     <Button size="sm" onClick={onRetry}>
@@ -26,7 +28,10 @@ export function Alert({ kind = 'info', title, action, onRetry, children }: Alert
     action
   )
   return (
-    <div className={classes('alert', kind !== 'info' && kind)} role={kind === 'error' ? 'alert' : 'note'}>
+    <div
+      className={classes('alert', kind !== 'info' && kind, quiet && 'quiet')}
+      role={kind === 'error' ? 'alert' : 'note'}
+    >
       <Icon>{KIND_SIGN[kind]}</Icon>
       <div className="text">
         {title && <b>{title}</b>}
