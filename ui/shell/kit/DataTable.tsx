@@ -26,6 +26,8 @@ export interface DataTableProps {
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
   selectedRow?: number | null
+  /** Rows that no longer count, such as those of people who left the study, are dimmed. */
+  isOut?: (index: number) => boolean
 }
 
 /** With more rows or cells the browser skips rows out of sight, and column widths come from a sample of the texts. */
@@ -47,6 +49,7 @@ export function DataTable({
   writers,
   onRowClick,
   selectedRow,
+  isOut,
 }: DataTableProps) {
   const { local, t } = useI18n()
   const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
@@ -69,6 +72,7 @@ export function DataTable({
       columns={heads}
       none={t('tabela.sem_valor')}
       selected={index === selectedRow}
+      out={isOut?.(index) ?? false}
       reachable={onRowClick && index === (selectedRow ?? 0)}
     />
   )
@@ -141,15 +145,16 @@ interface RowProps {
   columns: Column[]
   none: string
   selected: boolean
+  out: boolean
   /** The one row that the Tab key reaches; the arrow keys go on from there. */
   reachable: boolean | undefined
 }
 
-const Row = memo(function Row({ index, cells, columns, none, selected, reachable }: RowProps) {
+const Row = memo(function Row({ index, cells, columns, none, selected, out, reachable }: RowProps) {
   return (
     <tr
       data-index={index}
-      className={selected ? 'selected' : undefined}
+      className={classes(selected && 'selected', out && 'out') || undefined}
       aria-selected={selected || undefined}
       tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
     >

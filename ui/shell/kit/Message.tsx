@@ -13,7 +13,7 @@ export interface AlertProps {
   action?: ReactNode
   /** Gives it a button to try again. */
   onRetry?: () => void
-  /** It always stands there, so it has no ground. */
+  /** For one that always stands there: it takes no ground from those that come and go. */
   quiet?: boolean
   children?: ReactNode
 }
@@ -32,7 +32,7 @@ export function Alert({ kind = 'info', title, action, onRetry, quiet, children }
       className={classes('alert', kind !== 'info' && kind, quiet && 'quiet')}
       role={kind === 'error' ? 'alert' : 'note'}
     >
-      <Icon>{KIND_SIGN[kind]}</Icon>
+      {!quiet && <Icon>{KIND_SIGN[kind]}</Icon>}
       <div className="text">
         {title && <b>{title}</b>}
         {children}
