@@ -1,3 +1,4 @@
+import { registrarPreRegistro } from '../preregistration'
 import { registrarDicomParaBids } from './dicom-bids'
 
 /**
@@ -6,4 +7,5 @@ import { registrarDicomParaBids } from './dicom-bids'
  */
 export function registrarCoorte(): void {
   registrarDicomParaBids()
+  registrarPreRegistro()
 }

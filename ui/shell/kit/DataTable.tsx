@@ -20,6 +20,8 @@ export interface DataTableProps {
   rows: Cell[][]
   /** Pixels; the table scrolls inside. */
   maxHeight?: number
+  /** It is a pane of its own and scrolls in it. */
+  flush?: boolean
   /** How each column writes its numbers. */
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
@@ -43,6 +45,7 @@ export function DataTable({
   columns,
   rows,
   maxHeight,
+  flush,
   writers,
   onRowClick,
   selectedRow,
@@ -87,9 +90,9 @@ export function DataTable({
 
   return (
     <div
-      className={classes('table', onRowClick && 'clickable', long && 'long')}
+      className={classes('table', onRowClick && 'clickable', long && 'long', flush && 'flush')}
       style={{ maxHeight }}
-      tabIndex={maxHeight && !onRowClick ? 0 : undefined}
+      tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
     >
       <table
         style={widths}
