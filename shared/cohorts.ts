@@ -120,10 +120,13 @@ export interface Cohort {
   consultas: CohortQuery[]
   consultaAtiva: CohortQuery
   /** The tables of the query in force, in the answers of `get` and `build`. */
-  analitica?: { largo: AnalyticTable; longo: AnalyticTable }
+  analitica?: { largo: AnalyticTable; readonly longo: AnalyticTable }
   /** In the answer of `build`: what was left out, a sentence each. */
   avisos?: string[]
 }
+
+/** As it leaves the back end: the long table is made of the wide one where it is read. */
+export type CohortInTransit = Omit<Cohort, 'analitica'> & { analitica: { largo: AnalyticTable } }
 
 export interface CohortBuildOptions {
   tabelaClinica?: string
@@ -141,6 +144,17 @@ export type CohortPatch = Pick<Cohort, 'id'> &
       recodificacoes: (Partial<CohortRecoding> & Pick<CohortRecoding, 'variavel' | 'mapa'>)[]
     }
   >
+
+export interface RecodingPreview {
+  variavel: string
+  variavelDestino: string
+  /** Each value of the variable, what it becomes, and how many participants have it. */
+  linhas: { de: string | null; para: string | null; n: number }[]
+  /** No two values become the same one. */
+  injetor: boolean
+  naoMapeados: string[]
+  nAfetados: number
+}
 
 export type CohortRecord = Record<string, unknown>
 
