@@ -4,7 +4,8 @@ import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
 import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
-import { registrarCoorte } from '../cohorts'
+import { registrarDicomParaBids } from '../bids/requests'
+import { registrarCanaisDeCoorte } from '../cohorts/requests'
 import { registrarConversao } from '../convert/requests'
 import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
@@ -64,6 +65,12 @@ export function registerIpc(): void {
   iniciarRevalidacao()
   void procurarR()
   void procurarPython()
+}
+
+/** Requests about a study: who is in it, and how its images become a dataset. */
+function registrarCoorte(): void {
+  registrarCanaisDeCoorte()
+  registrarDicomParaBids()
 }
 
 function iniciarRevalidacao(): void {
