@@ -16,6 +16,7 @@ import { registrarNeuro } from '../openneuro/requests'
 import { registrarPaleta } from '../palette/requests'
 import { getStatus, startPeriodicRevalidation } from '../portal'
 import { registrarAuth } from '../portal/requests'
+import { registrarPreRegistro } from '../preregistration'
 import { detectR, getRInfo } from '../r'
 import { registrarR } from '../r/requests'
 import { registrarRigor } from '../rigor/requests'
@@ -67,10 +68,11 @@ export function registerIpc(): void {
   void procurarPython()
 }
 
-/** Requests about a study: who is in it, and how its images become a dataset. */
+/** Requests about a study: who is in it, how its images become a dataset, and what it was to find out. */
 function registrarCoorte(): void {
   registrarCanaisDeCoorte()
   registrarDicomParaBids()
+  registrarPreRegistro()
 }
 
 function iniciarRevalidacao(): void {

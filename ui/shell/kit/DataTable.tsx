@@ -20,10 +20,14 @@ export interface DataTableProps {
   rows: Cell[][]
   /** Pixels; the table scrolls inside. */
   maxHeight?: number
+  /** It is a pane of its own and scrolls in it. */
+  flush?: boolean
   /** How each column writes its numbers. */
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
   selectedRow?: number | null
+  /** Rows that no longer count, such as those of people who left the study, are dimmed. */
+  isOut?: (index: number) => boolean
 }
 
 /** With more rows or cells the browser skips rows out of sight, and column widths come from a sample of the texts. */
@@ -37,7 +41,16 @@ const MADE_CELLS = 20_000
 /** A longer text is more than a name: where there is room for it, it may wrap. */
 const SENTENCE = 40
 
-export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selectedRow }: DataTableProps) {
+export function DataTable({
+  columns,
+  rows,
+  maxHeight,
+  flush,
+  writers,
+  onRowClick,
+  selectedRow,
+  isOut,
+}: DataTableProps) {
   const { local, t } = useI18n()
   const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
   const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
@@ -59,6 +72,7 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
       columns={heads}
       none={t('tabela.sem_valor')}
       selected={index === selectedRow}
+      out={isOut?.(index) ?? false}
       reachable={onRowClick && index === (selectedRow ?? 0)}
     />
   )
@@ -76,9 +90,9 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
 
   return (
     <div
-      className={classes('table', onRowClick && 'clickable', long && 'long')}
+      className={classes('table', onRowClick && 'clickable', long && 'long', flush && 'flush')}
       style={{ maxHeight }}
-      tabIndex={maxHeight && !onRowClick ? 0 : undefined}
+      tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
     >
       <table
         style={widths}
@@ -131,15 +145,16 @@ interface RowProps {
   columns: Column[]
   none: string
   selected: boolean
+  out: boolean
   /** The one row that the Tab key reaches; the arrow keys go on from there. */
   reachable: boolean | undefined
 }
 
-const Row = memo(function Row({ index, cells, columns, none, selected, reachable }: RowProps) {
+const Row = memo(function Row({ index, cells, columns, none, selected, out, reachable }: RowProps) {
   return (
     <tr
       data-index={index}
-      className={selected ? 'selected' : undefined}
+      className={classes(selected && 'selected', out && 'out') || undefined}
       aria-selected={selected || undefined}
       tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
     >
