@@ -176,7 +176,7 @@ const refusals: [RequestKey, unknown[], string][] = [
   ['modelsStatus', ['nenhum'], 'desconhecido'],
   ['jobRun', [{ scriptId: 'a', inputFiles: ['b.nii'] }], 'path-relative'],
   ['jobGet', ['nenhuma'], 'not-found'],
-  ['cohortList', [], 'unavailable'],
+  ['batchList', [], 'unavailable'],
 ]
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
