@@ -90,7 +90,7 @@ function CaseHead({ item, decided, total }: { item: ReviewQueueItem; decided: nu
 
 function Measures({ metricas }: Pick<ReviewQueueItem, 'metricas'>) {
   const { t } = useI18n()
-  if (metricas.length === 0) return <p className="inset dim">{t('qc_coorte.fila.item.sem_metricas')}</p>
+  if (metricas.length === 0) return <p className="nothing dim">{t('qc_coorte.fila.item.sem_metricas')}</p>
   return (
     <div className="measures">
       {metricas.map(({ nome, valor }, column) => (

@@ -135,11 +135,9 @@ function NotAQueue({ vazadas, colunas, total }: QueueTable) {
 
 function Refusal({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <div className="inset">
-      <Alert kind="error" title={title}>
-        {children}
-      </Alert>
-    </div>
+    <Alert kind="error" title={title}>
+      {children}
+    </Alert>
   )
 }
 
