@@ -108,7 +108,7 @@ test('decisions without a name join those of the name, and keep its reasons', ()
   ])
 })
 
-test('a review goes on behind the last decision, then at what was passed over', () => {
+test('a review goes on from the last decision, then at what was passed over', () => {
   const after = (...codes: string[]) =>
     whereToGoOn(itens, new Map(codes.map((code, i) => [code, decision(`10:0${i}`)])))
   expect([
