@@ -50,7 +50,7 @@ test('a study group is built, described, thinned out and exported', async () => 
     await dialog.getByRole('button', { name: 'Build cohort' }).click()
     await page.getByRole('cell', { name: 'sub-03' }).waitFor()
     // Spreadsheets write 02 as 2, which is nobody here.
-    await page.getByText('The cohort is built, with one reservation').waitFor()
+    await page.getByText('The cohort is built, with one caveat').waitFor()
     await check()
 
     await tab(/Exclusions/)

@@ -44,7 +44,8 @@ export interface CohortQuery {
   incluirExcluidos: boolean
 }
 
-export type ExclusionCategory = 'tecnica' | 'cientifica' | 'ausente' | 'outra'
+export const CATEGORIAS = ['tecnica', 'cientifica', 'ausente', 'outra'] as const
+export type ExclusionCategory = (typeof CATEGORIAS)[number]
 
 export interface CohortExclusion {
   id: string

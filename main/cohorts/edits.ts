@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type {
-  CohortExclusion,
-  CohortPatch,
-  CohortQuery,
-  CohortRecoding,
-  CohortSummary,
-  ExclusionCategory,
+import {
+  CATEGORIAS,
+  type CohortExclusion,
+  type CohortPatch,
+  type CohortQuery,
+  type CohortRecoding,
+  type CohortSummary,
 } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import { isRecord, lista, trimmed } from '../../shared/values'
@@ -16,12 +16,6 @@ import { type CohortState, reduzir, texts } from './state'
 
 export const MAX_NOME = 160
 const MAX_MOTIVO = 2000
-const CATEGORIAS: ReadonlySet<unknown> = new Set<ExclusionCategory>([
-  'tecnica',
-  'cientifica',
-  'ausente',
-  'outra',
-])
 
 /** A cohort as a view holds it. Nothing in it has been checked. */
 type Patch = { [K in keyof CohortPatch]?: unknown }
@@ -136,7 +130,7 @@ function normalizarExclusao(state: CohortState, item: Record<string, unknown>): 
     participanteId: item.participanteId as string,
     sessaoId: typeof item.sessaoId === 'string' && item.sessaoId ? item.sessaoId : null,
     motivo: motivo.slice(0, MAX_MOTIVO),
-    categoria: CATEGORIAS.has(item.categoria) ? (item.categoria as ExclusionCategory) : 'outra',
+    categoria: CATEGORIAS.find((name) => name === item.categoria) ?? 'outra',
     criadaEm: new Date().toISOString(),
     ativa: item.ativa !== false,
   }

@@ -1,35 +1,21 @@
 import { beforeEach, expect, test } from 'vitest'
 import { CHANNELS } from '../../bridge/channels'
-import { createBridge } from '../../bridge/lumacrest'
 import type { Cohort, CohortExclusion, CohortParticipant } from '../../shared/cohorts'
-import { connectBridge, t, useStore } from '../shell'
+import { t, useStore } from '../shell'
+import { type Asked, answerTo, holdAnswers } from '../shell/dev/heldAnswers'
 import { abrir, esquecer, gravar, remover, useCohorts } from './cohorts'
 import { interpretarMapa } from './recodings'
 import { filterUnits, MAX_LINHAS_TELA, type UnitFilter, unitsOf } from './units'
 
-/** What was asked, each with what answers it: answers come when and in the order that a test wants. */
-let asked: { channel: string; args: unknown[]; answer: (value: unknown) => void }[]
+let asked: Asked[]
 
 beforeEach(() => {
-  asked = []
-  connectBridge(
-    createBridge({
-      invoke: (channel, args) =>
-        new Promise((answer) => {
-          asked.push({ channel, args, answer })
-        }),
-      on: () => () => {},
-    }),
-  )
+  asked = holdAnswers()
   esquecer()
   useStore.setState({ toasts: [] })
 })
 
-async function answer(index: number, value: unknown) {
-  asked[index]!.answer(value)
-  // All that waits for it goes on.
-  for (let turn = 0; turn < 20; turn++) await null
-}
+const answer = (index: number, value: unknown) => answerTo(asked[index], value)
 
 const cohort = (id: string, more: Partial<Cohort> = {}) =>
   ({
