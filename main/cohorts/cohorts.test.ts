@@ -85,7 +85,7 @@ describe('a cohort is built', () => {
       colunas: ['idade', 'sexo', 'constructor', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: [expect.stringContaining('alguém que não está'), expect.stringContaining('repete uma pessoa')],
+      avisos: [expect.stringContaining('fala de "1"'), expect.stringContaining('repete uma pessoa')],
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
       dicionario: [
         { nome: 'idade', tipo: 'binaria', origem: 'participants.tsv' },
