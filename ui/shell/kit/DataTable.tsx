@@ -22,6 +22,8 @@ export interface DataTableProps {
   maxHeight?: number
   /** It is a pane of its own and scrolls in it. */
   flush?: boolean
+  /** The columns' widths, as of a grid. Without them they follow from what the rows say, and change with it. */
+  widths?: string
   /** How each column writes its numbers. */
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
@@ -46,14 +48,18 @@ export function DataTable({
   rows,
   maxHeight,
   flush,
+  widths,
   writers,
   onRowClick,
   selectedRow,
   isOut,
 }: DataTableProps) {
   const { local, t } = useI18n()
-  const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
-  const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
+  const long = Boolean(widths) || rows.length > LONG || rows.length * columns.length > MANY_CELLS
+  const style = useMemo(() => {
+    if (widths) return { '--columns': widths } as CSSProperties
+    return long ? widthsOf(columns, rows) : undefined
+  }, [widths, long, columns, rows])
   const heads = useMemo(
     () =>
       columns.map((name, c): Column => {
@@ -77,12 +83,13 @@ export function DataTable({
     />
   )
   const blocks = []
-  const isHuge = rows.length * columns.length > MADE_CELLS
+  // With its widths given a table may change at every key that is pressed: what is out of sight must not cost time.
+  const areMadeWhenNear = Boolean(widths) || rows.length * columns.length > MADE_CELLS
   const size = Math.min(BLOCK, Math.ceil(BLOCK_CELLS / columns.length))
   for (let start = 0; start < rows.length; start += size) {
     const length = Math.min(size, rows.length - start)
     blocks.push(
-      <RowBlock key={start} rows={length} first={!isHuge || start === 0}>
+      <RowBlock key={start} rows={length} first={!areMadeWhenNear || start === 0}>
         {() => Array.from({ length }, (_, i) => row(start + i))}
       </RowBlock>,
     )
@@ -95,7 +102,7 @@ export function DataTable({
       tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
     >
       <table
-        style={widths}
+        style={style}
         onClick={onRowClick && ((event) => withRow(event, onRowClick))}
         onKeyDown={onRowClick && moveThroughRows}
       >
