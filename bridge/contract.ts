@@ -1,7 +1,13 @@
 import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
-import type { BatchEvent, Cohort, CohortBuildOptions, CohortPatch, CohortSummary } from '../shared/cohorts'
+import type {
+  BatchEvent,
+  CohortBuildOptions,
+  CohortPatch,
+  CohortSummary,
+  PackedCohort,
+} from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
 import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
@@ -204,10 +210,10 @@ export interface Requests {
   validationSave: Result<[record: LocalValidationRecord], LocalValidationRecord[]>
 
   cohortList: Result<[projectId: string | null], CohortSummary[]>
-  cohortGet: Result<[id: string], Cohort>
-  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], Cohort>
+  cohortGet: Result<[id: string], PackedCohort>
+  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], PackedCohort>
   cohortSave: Result<[cohort: CohortPatch], CohortSummary>
-  cohortDelete: Result<[id: string], unknown>
+  cohortDelete: Result<[id: string]>
 
   batchRun: Result<[request: unknown], unknown>
   batchList: Result<[limit: number | null], unknown>

@@ -1,5 +1,6 @@
 import type { AppInfo } from '../shared/app'
-import type { CohortBuildOptions } from '../shared/cohorts'
+import { unpackCohort } from '../shared/cohort-tables'
+import type { Cohort, CohortBuildOptions, CohortPatch, PackedCohort } from '../shared/cohorts'
 import type { FileFilter } from '../shared/files'
 import type { NiftiVolume } from '../shared/imaging'
 import { type IpcResult, success } from '../shared/result'
@@ -238,10 +239,10 @@ export function createBridge({ invoke, on }: Transport) {
     },
     cohorts: {
       list: (projectId?: string | null) => result('cohortList', projectId ?? null),
-      get: (id: string) => result('cohortGet', id),
-      build: (projectId: string, options?: CohortBuildOptions | null) =>
-        result('cohortBuild', projectId, options ?? null),
-      save: (...args: Args<'cohortSave'>) => result('cohortSave', ...args),
+      get: async (id: string) => withTables(await result('cohortGet', id)),
+      build: async (projectId: string, options?: CohortBuildOptions | null) =>
+        withTables(await result('cohortBuild', projectId, options ?? null)),
+      save: (cohort: CohortPatch) => result('cohortSave', changesIn(cohort)),
       remove: (id: string) => result('cohortDelete', id),
     },
     batch: {
@@ -280,6 +281,16 @@ export function createBridge({ invoke, on }: Transport) {
 }
 
 export type Lumacrest = ReturnType<typeof createBridge>
+
+function withTables(answer: IpcResult<PackedCohort>): IpcResult<Cohort> {
+  return answer.ok ? success(unpackCohort(answer.data)) : answer
+}
+
+/** Views send the cohort as they hold it; its participants and tables are never read from there. */
+function changesIn(cohort: CohortPatch): CohortPatch {
+  const { id, nome, colunaSitio, dicionario, recodificacoes, exclusoes, consultaAtiva } = { ...cohort }
+  return { id, nome, colunaSitio, dicionario, recodificacoes, exclusoes, consultaAtiva }
+}
 
 /** What a view throws must not keep an event from the others. */
 function careful<K extends EventKey>(key: K, callback: (payload: Events[K]) => void) {

@@ -44,7 +44,8 @@ export interface CohortQuery {
   incluirExcluidos: boolean
 }
 
-export type ExclusionCategory = 'tecnica' | 'cientifica' | 'ausente' | 'outra'
+export const CATEGORIAS = ['tecnica', 'cientifica', 'ausente', 'outra'] as const
+export type ExclusionCategory = (typeof CATEGORIAS)[number]
 
 export interface CohortExclusion {
   id: string
@@ -65,6 +66,17 @@ export interface CohortRecoding {
   motivo?: string
   criadaEm: string
   ativa: boolean
+}
+
+/** A run over one participant's files. */
+export interface CohortRunLink {
+  jobId: string
+  coorteId: string
+  participanteId: string
+  sessaoId: string | null
+  scriptId?: string
+  batchId?: string
+  registradoEm: string
 }
 
 export interface ExcludedUnit {
@@ -120,9 +132,15 @@ export interface Cohort {
   consultas: CohortQuery[]
   consultaAtiva: CohortQuery
   /** The tables of the query in force, in the answers of `get` and `build`. */
-  analitica?: { largo: AnalyticTable; longo: AnalyticTable }
+  analitica?: { largo: AnalyticTable; readonly longo: AnalyticTable }
   /** In the answer of `build`: what was left out, a sentence each. */
   avisos?: string[]
+}
+
+/** As it leaves the back end: with its long lists as JSON text, and without the table that is made of the other. */
+export type PackedCohort = Omit<Cohort, 'participantes' | 'analitica'> & {
+  participantes: Uint8Array
+  largo: Omit<AnalyticTable, 'linhas'> & { linhas: Uint8Array }
 }
 
 export interface CohortBuildOptions {
@@ -141,6 +159,17 @@ export type CohortPatch = Pick<Cohort, 'id'> &
       recodificacoes: (Partial<CohortRecoding> & Pick<CohortRecoding, 'variavel' | 'mapa'>)[]
     }
   >
+
+export interface RecodingPreview {
+  variavel: string
+  variavelDestino: string
+  /** Each value of the variable, what it becomes, and how many participants have it. */
+  linhas: { de: string | null; para: string | null; n: number }[]
+  /** No two values become the same one. */
+  injetor: boolean
+  naoMapeados: string[]
+  nAfetados: number
+}
 
 export type CohortRecord = Record<string, unknown>
 

@@ -1,7 +1,8 @@
 import type { Artifact, JobEvent, JobRecord, LogLevel } from '../../shared/jobs'
 
 export interface ConsoleLine {
-  kind: 'stdout' | 'stderr' | LogLevel | 'sys'
+  /** "cmd" is what a person had run, "sys" what the application says of it. */
+  kind: 'stdout' | 'stderr' | LogLevel | 'sys' | 'cmd'
   text: string
 }
 

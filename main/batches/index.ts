@@ -1,0 +1,1 @@
+export { type Combination, expandirGrade, MAX_COMBINATIONS } from './grid'
