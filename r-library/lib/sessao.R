@@ -16,6 +16,7 @@ local(envir = new.env(parent = baseenv()), {
     problem <- if (!is.null(code)) problem_of(code)
     close_plots()
     restore()
+    cat("\n") # the code may have left its last line open
     reply("OBJECTS", described(globalenv()))
     reply("RESULT", list(
       id = id, ok = is.null(problem), interrupted = identical(problem, INTERRUPTED),
@@ -96,8 +97,7 @@ local(envir = new.env(parent = baseenv()), {
     if (identical(as.numeric(getOption("warn")), 0)) options(warn = 1)
   }
 
-  # One write for each line, begun anew: the code may have left its last line open.
-  reply <- function(marker, value) cat("\n[[TVS:", marker, "]]", tv_to_json(value), "\n", sep = "")
+  reply <- function(marker, value) cat("[[TVS:", marker, "]]", tv_to_json(value), "\n", sep = "")
 
   # Each plot becomes a file of its own, closed before the answer.
   plots <- new.env()
@@ -156,6 +156,7 @@ local(envir = new.env(parent = baseenv()), {
     size <- if (is.null(dim(value))) length(value) else dim(value)
     if (is.function(value)) return(paste0("(", paste(names(formals(value)), collapse = ", "), ")"))
     if (is.atomic(value) && length(value) == 1) return(substr(format(value), 1, 60))
+    if (inherits(value, "tv_nifti")) size <- c(value$dim, if (value$volumes > 1) value$volumes)
     parts <- if (is.list(value)) names(value)
     paste0(paste(size, collapse = " \u00d7 "), if (length(parts)) ": ", substr(paste(utils::head(parts, 20), collapse = ", "), 1, 120))
   }
