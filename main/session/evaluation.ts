@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type IpcResult, success } from '../../shared/result'
+import type { IpcResult } from '../../shared/result'
 import type { RSessionEvalResult } from '../../shared/session'
 import { createTurns, dataOf, envelope, numero, Refusal, t } from '../app'
 import { readyProcess } from './lifecycle'
