@@ -41,15 +41,24 @@ export function keepJobs(records: readonly JobRecord[]): void {
   const sorted = newestFirst(records)
   Object.assign(history(), indexed(sorted))
   file.set(sorted)
+  noteChange()
 }
 
 /** Takes a job out of the list, in the file too. Answers whether that could be written. */
 export function dropJob(id: string): boolean {
   const records = allJobs().filter((record) => record.id !== id)
   Object.assign(history(), indexed(records))
+  noteChange()
   if (!file.trySet(records)) return true
   file.set(records)
   return false
+}
+
+let noteChange = () => {}
+
+/** Calls back after every change of the list. */
+export function onHistoryChange(listener: () => void): void {
+  noteChange = listener
 }
 
 /** The list's file may be older than the job's own record; and before there were such records it held all. */

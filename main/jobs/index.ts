@@ -1,4 +1,6 @@
 /** The analyses: their queue, their processes, their history and their folders. */
+
+export { jobEnd } from './ending'
 export {
   compararAmbientes,
   gravarAmbienteDaExecucao,
@@ -21,6 +23,6 @@ export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
 export { newRecord } from './records'
 export { exportReport } from './report'
 export { readJobResults } from './results'
-export { countJobsApart, type JobGroup, jobsStorageUsage } from './storage'
+export { jobsStorageUsage } from './storage'
 export { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 export { getJobTimeoutMs, setJobTimeoutMs } from './time-limit'
