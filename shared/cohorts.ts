@@ -67,6 +67,17 @@ export interface CohortRecoding {
   ativa: boolean
 }
 
+/** A run over one participant's files. */
+export interface CohortRunLink {
+  jobId: string
+  coorteId: string
+  participanteId: string
+  sessaoId: string | null
+  scriptId?: string
+  batchId?: string
+  registradoEm: string
+}
+
 export interface ExcludedUnit {
   participanteId: string
   pseudonimo: string

@@ -8,11 +8,6 @@ import { indisponivel } from '../app/unavailable'
  */
 export function registrarPendentes(): void {
   const canais = [
-    CHANNELS.cohortList,
-    CHANNELS.cohortGet,
-    CHANNELS.cohortBuild,
-    CHANNELS.cohortSave,
-    CHANNELS.cohortDelete,
     CHANNELS.batchRun,
     CHANNELS.batchList,
     CHANNELS.batchGet,

@@ -4,7 +4,8 @@ import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
 import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
-import { registrarCoorte } from '../cohorts'
+import { registrarDicomParaBids } from '../bids/requests'
+import { registrarCanaisDeCoorte } from '../cohorts/requests'
 import { registrarConversao } from '../convert/requests'
 import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
@@ -15,6 +16,7 @@ import { registrarNeuro } from '../openneuro/requests'
 import { registrarPaleta } from '../palette/requests'
 import { getStatus, startPeriodicRevalidation } from '../portal'
 import { registrarAuth } from '../portal/requests'
+import { registrarPreRegistro } from '../preregistration'
 import { detectR, getRInfo } from '../r'
 import { registrarR } from '../r/requests'
 import { registrarRigor } from '../rigor/requests'
@@ -64,6 +66,13 @@ export function registerIpc(): void {
   iniciarRevalidacao()
   void procurarR()
   void procurarPython()
+}
+
+/** Requests about a study: who is in it, how its images become a dataset, and what it was to find out. */
+function registrarCoorte(): void {
+  registrarCanaisDeCoorte()
+  registrarDicomParaBids()
+  registrarPreRegistro()
 }
 
 function iniciarRevalidacao(): void {

@@ -2,7 +2,8 @@ import type { Artifact, JobEvent, JobRecord, LogLevel } from '../../shared/jobs'
 import { isInProgress } from './states'
 
 export interface ConsoleLine {
-  kind: 'stdout' | 'stderr' | LogLevel | 'sys'
+  /** "cmd" is what a person had run, "sys" what the application says of it. */
+  kind: 'stdout' | 'stderr' | LogLevel | 'sys' | 'cmd'
   text: string
 }
 

@@ -22,6 +22,8 @@ export interface DataTableProps {
   maxHeight?: number
   /** It is a pane of its own and scrolls in it. */
   flush?: boolean
+  /** The columns' widths, as of a grid. Without them they follow from what the rows say, and change with it. */
+  widths?: string
   /** How each column writes its numbers. */
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
@@ -46,14 +48,18 @@ export function DataTable({
   rows,
   maxHeight,
   flush,
+  widths,
   writers,
   onRowClick,
   selectedRow,
   isOut,
 }: DataTableProps) {
   const { local, t } = useI18n()
-  const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
-  const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
+  const long = Boolean(widths) || rows.length > LONG || rows.length * columns.length > MANY_CELLS
+  const style = useMemo(() => {
+    if (widths) return { '--columns': widths } as CSSProperties
+    return long ? widthsOf(columns, rows) : undefined
+  }, [widths, long, columns, rows])
   const heads = useMemo(
     () =>
       columns.map((name, c): Column => {
@@ -95,7 +101,7 @@ export function DataTable({
       tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
     >
       <table
-        style={widths}
+        style={style}
         onClick={onRowClick && ((event) => withRow(event, onRowClick))}
         onKeyDown={onRowClick && moveThroughRows}
       >

@@ -35,10 +35,12 @@ export default textos({
   ],
   'coorte.tabela.declaracao_titulo': ['O que a tabela tem', 'What the table holds', 'Qué tiene la tabla'],
   'coorte.tabela.declaracao': [
-    'Linhas: {linhas}, de {participantes} e {sessoes}. Unidade: {unidade}. Consulta {versao}.',
-    'Rows: {linhas}, from {participantes} and {sessoes}. Unit: {unidade}. Query {versao}.',
-    'Filas: {linhas}, de {participantes} y {sessoes}. Unidad: {unidade}. Consulta {versao}.',
+    'Unidade: {unidade}. {linhas}, de {participantes} e {sessoes}. Consulta {versao}.',
+    'Unit: {unidade}. {linhas}, from {participantes} and {sessoes}. Query {versao}.',
+    'Unidad: {unidade}. {linhas}, de {participantes} y {sessoes}. Consulta {versao}.',
   ],
+  'coorte.tabela.linhas.um': ['{n} linha', '{n} row', '{n} fila'],
+  'coorte.tabela.linhas.outros': ['{n} linhas', '{n} rows', '{n} filas'],
   'coorte.tabela.mesma_origem': [
     'Ao lado vai um arquivo que diz de que consulta a tabela saiu e quem ficou de fora.',
     'Beside it goes a file that says which query the table came from and who was left out.',
