@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../shared/jobs'
-import { createStore, log, pause, perHost, t } from '../app'
+import { createStore, encodeRecords, log, perHost, t } from '../app'
 import { clearJobTempDir } from './folders'
 import { hasRecord, jobFolders, readRecord, writeRecord } from './record-file'
 import { forList, isFinal, normalizarRegistro } from './records'
@@ -14,7 +14,7 @@ const WRITE_EVERY_MS = 500
  * list has the first rows; each job's whole record stands in its folder.
  */
 
-const file = createStore<unknown[]>(JOBS_FILE, [], { encode, writeEveryMs: WRITE_EVERY_MS })
+const file = createStore<unknown[]>(JOBS_FILE, [], { encode: encodeRecords, writeEveryMs: WRITE_EVERY_MS })
 
 const history = perHost(() => {
   const stored = file.get().flatMap((value) => normalizarRegistro(value) ?? [])
@@ -86,25 +86,4 @@ function ended(record: JobRecord): JobRecord {
   writeRecord(interrupted)
   void clearJobTempDir(record.id)
   return interrupted
-}
-
-const encoded = new WeakMap<object, Uint8Array>()
-const OPEN = Buffer.from('[\n')
-const BETWEEN = Buffer.from(',\n')
-const CLOSE = Buffer.from('\n]\n')
-
-/** The list as two-space JSON. A record's bytes are made once: with its tables they can be megabytes. */
-async function encode(records: unknown[]): Promise<Uint8Array[]> {
-  if (records.length === 0) return [Buffer.from('[]\n')]
-  const pieces: Uint8Array[] = []
-  for (const record of records as object[]) {
-    let bytes = encoded.get(record)
-    if (!bytes) {
-      bytes = Buffer.from(`  ${JSON.stringify(record, null, 2).replaceAll('\n', '\n  ')}`)
-      encoded.set(record, bytes)
-      await pause.ifDue()
-    }
-    pieces.push(pieces.length ? BETWEEN : OPEN, bytes)
-  }
-  return [...pieces, CLOSE]
 }

@@ -2,6 +2,7 @@
 
 export { jobEnd } from './ending'
 export {
+  capturarAmbiente,
   compararAmbientes,
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
@@ -18,6 +19,7 @@ export {
   jobDirFor,
   jobTempDir,
 } from './folders'
+export { modelosDoCartao } from './models'
 export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
 export { newRecord } from './records'
