@@ -2,7 +2,7 @@ import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
 import type { BatchEvent, BatchRecord, BatchRequest } from '../shared/batches'
-import type { CohortBuildOptions, CohortInTransit, CohortPatch, CohortSummary } from '../shared/cohorts'
+import type { CohortBuildOptions, CohortPatch, CohortSummary, PackedCohort } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
 import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
@@ -205,8 +205,8 @@ export interface Requests {
   validationSave: Result<[record: LocalValidationRecord], LocalValidationRecord[]>
 
   cohortList: Result<[projectId: string | null], CohortSummary[]>
-  cohortGet: Result<[id: string], CohortInTransit>
-  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], CohortInTransit>
+  cohortGet: Result<[id: string], PackedCohort>
+  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], PackedCohort>
   cohortSave: Result<[cohort: CohortPatch], CohortSummary>
   cohortDelete: Result<[id: string]>
 

@@ -173,6 +173,7 @@ export default textos({
     'The reason for the exclusion is missing: {codigos}',
     'Falta el motivo de la exclusión: {codigos}',
   ],
+  'qc_coorte.fila.aviso.ver': ['Ver caso', 'Show case', 'Ver caso'],
   'qc_coorte.fila.pendentes.um': ['{n} caso sem decisão', '{n} undecided case', '{n} caso sin decisión'],
   'qc_coorte.fila.pendentes.outros': [
     '{n} casos sem decisão',

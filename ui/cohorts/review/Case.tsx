@@ -1,18 +1,20 @@
-import { useState } from 'react'
+import { CATEGORIAS } from '../../../shared/cohorts'
 import { Button, cellNumber, Field, Icon, number, ProgressBar, Select, Tag, useI18n } from '../../shell'
-import { CATEGORIAS, DECISOES, MAX_REASON, type ReviewDecision, whereToGoOn } from './decisions'
+import { DECISOES, MAX_REASON, type ReviewDecision } from './decisions'
 import type { ReviewQueueItem } from './queue'
 import type { Review } from './useReview'
 
 interface CaseProps {
   itens: readonly ReviewQueueItem[]
+  /** The place of the scan that is shown. */
+  at: number
+  onMove: (at: number) => void
   review: Review
 }
 
 /** One scan, what is decided on it, and the way to its neighbours. */
-export function Case({ itens, review: { decisions, decide } }: CaseProps) {
+export function Case({ itens, at, onMove, review: { decisions, decide } }: CaseProps) {
   const { t } = useI18n()
-  const [at, setAt] = useState(() => whereToGoOn(itens, decisions))
   const item = itens[at]!
   const decision = decisions.get(item.codigo)
   return (
@@ -25,7 +27,7 @@ export function Case({ itens, review: { decisions, decide } }: CaseProps) {
       <Measures metricas={item.metricas} />
       <div className="decide">
         <div className="verdict">
-          <Button variant="subtle" size="lg" icon="⟨" disabled={at === 0} onClick={() => setAt(at - 1)}>
+          <Button variant="subtle" size="lg" icon="⟨" disabled={at === 0} onClick={() => onMove(at - 1)}>
             <span>{t('qc_coorte.fila.nav.anterior')}</span>
           </Button>
           {DECISOES.map((decisao) => (
@@ -47,7 +49,12 @@ export function Case({ itens, review: { decisions, decide } }: CaseProps) {
               {t(`qc_coorte.fila.decisao.${decisao}`)}
             </Button>
           ))}
-          <Button variant="subtle" size="lg" disabled={at === itens.length - 1} onClick={() => setAt(at + 1)}>
+          <Button
+            variant="subtle"
+            size="lg"
+            disabled={at === itens.length - 1}
+            onClick={() => onMove(at + 1)}
+          >
             <span>{t('qc_coorte.fila.nav.proximo')}</span>
             <Icon>⟩</Icon>
           </Button>
@@ -90,7 +97,7 @@ function CaseHead({ item, decided, total }: { item: ReviewQueueItem; decided: nu
 
 function Measures({ metricas }: Pick<ReviewQueueItem, 'metricas'>) {
   const { t } = useI18n()
-  if (metricas.length === 0) return <p className="inset dim">{t('qc_coorte.fila.item.sem_metricas')}</p>
+  if (metricas.length === 0) return <p className="nothing dim">{t('qc_coorte.fila.item.sem_metricas')}</p>
   return (
     <div className="measures">
       {metricas.map(({ nome, valor }, column) => (

@@ -16,7 +16,7 @@ import {
   useReading,
 } from '../../shell'
 import { Case } from './Case'
-import { codesWithoutReason, type Decisions, registroParaCsv } from './decisions'
+import { codesWithoutReason, type Decisions, registroParaCsv, whereToGoOn } from './decisions'
 import { lerFila, type ReviewQueue, type ReviewQueueItem } from './queue'
 import { type Review, useReview } from './useReview'
 import './review.css'
@@ -55,6 +55,11 @@ export function FilaDeRevisao({
   const [reading] = useReading(path, readQueue)
   const queue = reading.state === 'read' ? reading.data : null
   const itens = queue?.itens ?? []
+  const sitting = `${review.start} ${path}`
+  const [place, setPlace] = useState({ sitting: '', at: 0 })
+  if (itens.length > 0 && place.sitting !== sitting)
+    setPlace({ sitting, at: whereToGoOn(itens, review.decisions) })
+  const goTo = (at: number) => setPlace({ sitting, at })
   return (
     <div className="work blind-review">
       <div className="case">
@@ -64,7 +69,7 @@ export function FilaDeRevisao({
           <Refusal title={t('qc_coorte.fila.erro.titulo')}>{reading.reason}</Refusal>
         )}
         {queue && itens.length === 0 && <NotAQueue {...queue} />}
-        {itens.length > 0 && <Case key={`${review.start} ${path}`} itens={itens} review={review} />}
+        {itens.length > 0 && <Case itens={itens} at={place.at} onMove={goTo} review={review} />}
       </div>
       <aside>
         <section>
@@ -95,7 +100,13 @@ export function FilaDeRevisao({
           {nota}
         </section>
         <div className="last">
-          <Saving itens={itens} decisions={review.decisions} name={name.trim()} onSaved={aoGravar} />
+          <Saving
+            itens={itens}
+            decisions={review.decisions}
+            name={name.trim()}
+            onGoTo={goTo}
+            onSaved={aoGravar}
+          />
           <Origin path={path} onOpen={aoAbrir} />
         </div>
       </aside>
@@ -135,11 +146,9 @@ function NotAQueue({ vazadas, colunas, total }: QueueTable) {
 
 function Refusal({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <div className="inset">
-      <Alert kind="error" title={title}>
-        {children}
-      </Alert>
-    </div>
+    <Alert kind="error" title={title}>
+      {children}
+    </Alert>
   )
 }
 
@@ -147,10 +156,12 @@ interface SavingProps {
   itens: readonly ReviewQueueItem[]
   decisions: Decisions
   name: string
+  /** Called with the place of a case that needs something. */
+  onGoTo: (at: number) => void
   onSaved: (path: string) => void
 }
 
-function Saving({ itens, decisions, name, onSaved }: SavingProps) {
+function Saving({ itens, decisions, name, onGoTo, onSaved }: SavingProps) {
   const { t, tn } = useI18n()
   const [saving, run] = useOneAtATime()
   const [written, setWritten] = useState<{ decisions: Decisions; path: string; at: string }>()
@@ -176,7 +187,17 @@ function Saving({ itens, decisions, name, onSaved }: SavingProps) {
   return (
     <>
       {unexplained.length > 0 && (
-        <Alert kind="warning">
+        <Alert
+          kind="warning"
+          action={
+            <Button
+              size="sm"
+              onClick={() => onGoTo(itens.findIndex(({ codigo }) => codigo === unexplained[0]))}
+            >
+              {t('qc_coorte.fila.aviso.ver')}
+            </Button>
+          }
+        >
           {t('qc_coorte.fila.aviso.sem_motivo', {
             codigos: `${unexplained.slice(0, CODES_SHOWN).join(', ')}${unexplained.length > CODES_SHOWN ? '…' : ''}`,
           })}

@@ -62,16 +62,14 @@ export function PainelRevisaoCega({ filas, carregando, erro, aoAtualizar }: Pain
       }}
       mensagem={
         saved?.queue === path && (
-          <div className="inset">
-            <Alert kind="success" title={t('coorte.revisao.gravado.titulo')}>
-              {t('coorte.revisao.gravado.texto', {
-                caminho: saved.path,
-                arquivo,
-                cartao,
-                aba: t('coorte.aba.exclusoes'),
-              })}
-            </Alert>
-          </div>
+          <Alert kind="success" title={t('coorte.revisao.gravado.titulo')}>
+            {t('coorte.revisao.gravado.texto', {
+              caminho: saved.path,
+              arquivo,
+              cartao,
+              aba: t('coorte.aba.exclusoes'),
+            })}
+          </Alert>
         )
       }
       escolha={

@@ -1,10 +1,9 @@
-import type { ExclusionCategory } from '../../../shared/cohorts'
+import { CATEGORIAS, type ExclusionCategory } from '../../../shared/cohorts'
 import { isRecord } from '../../../shared/values'
 import { armazem } from '../../shell'
 import type { ReviewQueueItem } from './queue'
 
 export const DECISOES = ['incluir', 'ressalva', 'excluir'] as const
-export const CATEGORIAS = ['tecnica', 'cientifica', 'ausente', 'outra'] as const satisfies ExclusionCategory[]
 export const MAX_REASON = 2000
 
 export interface ReviewDecision {
@@ -44,17 +43,19 @@ export function codesWithoutReason(itens: readonly ReviewQueueItem[], decisions:
   })
 }
 
-/** The case to go on with: the next open one after the last that was decided. */
+/** The case to go on with: from the last decision on, the next that still needs something. */
 export function whereToGoOn(itens: readonly ReviewQueueItem[], decisions: Decisions): number {
-  let last = -1
+  let last = 0
   let latest = ''
   itens.forEach(({ codigo }, index) => {
     const { decididoEm = '' } = decisions.get(codigo) ?? {}
     if (decididoEm > latest) [last, latest] = [index, decididoEm]
   })
-  const isOpen = ({ codigo }: ReviewQueueItem) => !decisions.has(codigo)
-  const next = itens.findIndex((item, index) => index > last && isOpen(item))
-  return Math.max(0, next >= 0 ? next : itens.some(isOpen) ? itens.findIndex(isOpen) : last)
+  const unexplained = new Set(codesWithoutReason(itens, decisions))
+  const open = itens.flatMap(({ codigo }, index) =>
+    !decisions.has(codigo) || unexplained.has(codigo) ? index : [],
+  )
+  return open.find((index) => index >= last) ?? open[0] ?? last
 }
 
 /** The file of decisions: a line for each decided case, in the order of the queue. */
