@@ -5,15 +5,14 @@ import type {
   Cohort,
   CohortCell,
   CohortExclusion,
-  CohortInTransit,
   CohortParticipant,
   CohortQuery,
   CohortSession,
   DataDictionaryEntry,
   ExcludedUnit,
 } from '../../shared/cohorts'
+import { numberIn } from '../../shared/values'
 import { pause } from '../app'
-import { obter } from './records'
 
 type Motivo = Pick<ExcludedUnit, 'motivo' | 'categoria' | 'origem'>
 
@@ -23,16 +22,6 @@ interface Unidade {
   /** What its first measure says: the session's date, or how many sessions there are. */
   medida: CohortCell
   arquivos: Record<string, string>[]
-}
-
-/** A cohort with the table of the query in force; null when there is no such cohort. */
-export async function obterComTabelas(id: string): Promise<CohortInTransit | null> {
-  const cohort = await obter(id)
-  return cohort && comTabelas(cohort)
-}
-
-export async function comTabelas(cohort: Cohort): Promise<CohortInTransit> {
-  return { ...cohort, analitica: { largo: await tabelaAnalitica(cohort, cohort.consultaAtiva) } }
 }
 
 /** The table that a query makes of a cohort, in its wide form: a row for each unit, a column for each measure. */
@@ -113,9 +102,12 @@ function doParticipante(sessoes: CohortSession[]): Unidade {
 /** Reads one variable; what the dictionary calls missing is null. */
 function leitorDaVariavel({ nome, codigosAusencia }: DataDictionaryEntry) {
   const missing = new Set(codigosAusencia.map((codigo) => codigo.toLowerCase()))
+  const missingNumbers = new Set(codigosAusencia.map(numberIn))
   return (participant: CohortParticipant): CohortCell => {
     const value = atributoDe(participant, nome)
-    return value === null || missing.has(String(value).trim().toLowerCase()) ? null : value
+    const isMissing =
+      typeof value === 'string' ? missing.has(value.trim().toLowerCase()) : missingNumbers.has(value)
+    return isMissing ? null : value
   }
 }
 
