@@ -7,6 +7,7 @@ import type {
   CohortExclusion,
   CohortParticipant,
   CohortQuery,
+  CohortRecoding,
   CohortSession,
   DataDictionaryEntry,
   ExcludedUnit,
@@ -30,7 +31,7 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
   const porSessao = unidadeObservacional === 'sessao'
   const papeis = cohort.papeis.toSorted()
   const dicionario = cohort.dicionario.filter(({ nome }) => !variaveis.length || variaveis.includes(nome))
-  const recodificacoes = cohort.recodificacoes.filter(({ ativa }) => ativa)
+  const recodificacoes = recodificacoesEmVigor(cohort.recodificacoes)
   const readers = [
     ...dicionario.map(leitorDaVariavel),
     ...recodificacoes.map(
@@ -50,9 +51,8 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
     const pseudonimo = cohort.pseudonimos[id] ?? ''
     const values = readers.map((read) => read(participant))
     const before = linhas.length
-    for (const { sessaoId, medida, arquivos } of porSessao
-      ? sessoes.map(daSessao)
-      : [doParticipante(sessoes)]) {
+    const unidades = porSessao ? sessoes.map(daSessao) : [doParticipante(sessoes)]
+    for (const { sessaoId, medida, arquivos } of unidades) {
       const tem = (papel: string) => arquivos.some((roles) => Object.hasOwn(roles, papel))
       const motivo = motivoDe(id, sessaoId) ?? papeisAusentes(consulta.papeisExigidos, tem)
       if (motivo) excluidos.push({ participanteId: id, pseudonimo, sessaoId, ...motivo })
@@ -97,6 +97,12 @@ function daSessao({ id, data, arquivos }: CohortSession): Unidade {
 
 function doParticipante(sessoes: CohortSession[]): Unidade {
   return { sessaoId: null, medida: sessoes.length, arquivos: sessoes.map(({ arquivos }) => arquivos) }
+}
+
+/** Of those that write into one column, the last. */
+function recodificacoesEmVigor(recodificacoes: CohortRecoding[]): CohortRecoding[] {
+  const active = recodificacoes.filter(({ ativa }) => ativa)
+  return [...new Map(active.map((recoding) => [recoding.variavelDestino, recoding])).values()]
 }
 
 /** Reads one variable; what the dictionary calls missing is null. */

@@ -50,7 +50,9 @@ function mudancas(state: CohortState, patch: Patch): NovoEvento[] {
     ...renomeada(state, patch),
     ...sitio(state, patch),
     ...dicionario(state, patch),
-    ...registros('recodificacao', state.recodificacoes, patch.recodificacoes, normalizarRecodificacao),
+    ...registros('recodificacao', state.recodificacoes, patch.recodificacoes, (item) =>
+      normalizarRecodificacao(state, item),
+    ),
     ...registros('exclusao', state.exclusoes, patch.exclusoes, (item) => normalizarExclusao(state, item)),
     ...consulta(state, patch),
   ]
@@ -107,13 +109,18 @@ export function exigirParticipante({ participantes }: CohortState, participanteI
   }
 }
 
-function normalizarRecodificacao(item: Record<string, unknown>): CohortRecoding {
+function normalizarRecodificacao({ colunas }: CohortState, item: Record<string, unknown>): CohortRecoding {
   const variavel = String(item.variavel ?? '')
+  const variavelDestino = trimmed(item.variavelDestino) || `${variavel}_rec`
+  // Of two columns with one name, an analysis would read the values as they were.
+  if (colunas.includes(variavelDestino)) {
+    recusar('erro.coorte.coluna_existente', { coluna: variavelDestino }, 'EEXIST')
+  }
   const pairs = Object.entries(isRecord(item.mapa) ? item.mapa : {})
   return {
     id: trimmed(item.id) || `rec-${randomUUID()}`,
     variavel,
-    variavelDestino: trimmed(item.variavelDestino) || `${variavel}_rec`,
+    variavelDestino,
     mapa: Object.fromEntries(pairs.filter((pair): pair is [string, string] => typeof pair[1] === 'string')),
     ...(typeof item.motivo === 'string' ? { motivo: item.motivo.slice(0, MAX_MOTIVO) } : {}),
     criadaEm: new Date().toISOString(),
