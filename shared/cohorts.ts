@@ -167,6 +167,9 @@ export interface RecodingPreview {
   nAfetados: number
 }
 
+/** Says whose each code of a blind review is. */
+export const ARQUIVO_DA_CHAVE = 'chave-da-fila.csv'
+
 export type CohortRecord = Record<string, unknown>
 
 export interface BatchEvent {

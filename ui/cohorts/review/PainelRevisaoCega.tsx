@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { ARQUIVO_DA_CHAVE } from '../../../shared/cohorts'
 import {
   Alert,
   Button,
@@ -14,7 +15,7 @@ import {
   useStore,
 } from '../../shell'
 import { FilaDeRevisao } from './FilaDeRevisao'
-import { ARQUIVO_DA_CHAVE, CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
+import { CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
 
 export interface PainelRevisaoCegaProps {
   /** As `filasParaRevisar` gives them. */
