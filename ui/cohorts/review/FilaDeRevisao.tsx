@@ -74,7 +74,10 @@ export function FilaDeRevisao({
       <aside>
         <section>
           {escolha}
-          <Field label={t('qc_coorte.fila.avaliador.rotulo')} hint={t('qc_coorte.fila.avaliador.dica')}>
+          <Field
+            label={t('qc_coorte.fila.avaliador.rotulo')}
+            hint={t(review.restored ? 'qc_coorte.fila.rascunho.recuperado' : 'qc_coorte.fila.avaliador.dica')}
+          >
             <input
               className="input"
               maxLength={MAX_NAME}
@@ -85,20 +88,21 @@ export function FilaDeRevisao({
               onBlur={({ target }) => target !== document.activeElement && review.leaveName()}
             />
           </Field>
-          {review.restored && <Alert kind="warning">{t('qc_coorte.fila.rascunho.recuperado')}</Alert>}
           {!review.isStored && <Alert kind="error">{t('qc_coorte.fila.rascunho.nao_guardado')}</Alert>}
         </section>
-        <section>
-          {queue && itens.length > 0 && queue.linhas < queue.total && (
-            <Alert kind="warning">
-              {t('qc_coorte.fila.parcial', { n: number(queue.linhas), total: number(queue.total) })}
+        {queue && itens.length > 0 && (
+          <section>
+            {queue.linhas < queue.total && (
+              <Alert kind="warning">
+                {t('qc_coorte.fila.parcial', { n: number(queue.linhas), total: number(queue.total) })}
+              </Alert>
+            )}
+            <Alert quiet title={t('qc_coorte.fila.cego.titulo')}>
+              {t('qc_coorte.fila.cego.texto')}
             </Alert>
-          )}
-          <Alert quiet title={t('qc_coorte.fila.cego.titulo')}>
-            {t('qc_coorte.fila.cego.texto')}
-          </Alert>
-          {nota}
-        </section>
+            {nota}
+          </section>
+        )}
         <div className="last">
           <Saving
             itens={itens}
