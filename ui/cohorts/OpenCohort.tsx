@@ -4,6 +4,7 @@ import { ExclusionsPanel } from './ExclusionsPanel'
 import { PainelDicionario } from './PainelDicionario'
 import { PainelParticipantes } from './PainelParticipantes'
 import { ResumoDaCoorte } from './ResumoDaCoorte'
+import { PainelRevisaoCega, useFilas } from './review'
 import { TablePanel } from './TablePanel'
 
 export type Aba = 'participantes' | 'revisao' | 'exclusoes' | 'dicionario' | 'tabela'
@@ -18,11 +19,13 @@ export function OpenCohort({ aba, onAba }: OpenCohortProps) {
   const { t } = useI18n()
   const reading = useCohorts((state) => state.coorte)
   const coorte = reading?.state === 'read' ? reading.data : null
+  const filas = useFilas(coorte?.projectId)
   if (reading?.state === 'reading') return <Loading />
   if (!coorte) return <Empty icon="👥" title={t('coorte.vazio.escolha')} />
 
   const tabs: TabItem<Aba>[] = [
     { id: 'participantes', label: t('coorte.aba.participantes') },
+    { id: 'revisao', label: t('coorte.aba.revisao'), badge: filas.length },
     {
       id: 'exclusoes',
       label: t('coorte.aba.exclusoes'),
@@ -38,6 +41,7 @@ export function OpenCohort({ aba, onAba }: OpenCohortProps) {
       <Reservations id={coorte.id} />
       <Tabs tabs={tabs} active={aba} label={coorte.nome} onChange={onAba}>
         {aba === 'participantes' && <PainelParticipantes coorte={coorte} />}
+        {aba === 'revisao' && <PainelRevisaoCega filas={filas} />}
         {aba === 'exclusoes' && <ExclusionsPanel coorte={coorte} onGravar={onGravar} />}
         {aba === 'dicionario' && <PainelDicionario coorte={coorte} onGravar={onGravar} />}
         {aba === 'tabela' && <TablePanel coorte={coorte} onGravar={onGravar} />}

@@ -106,6 +106,7 @@ export function FilaDeRevisao({
         <div className="last">
           <Saving
             itens={itens}
+            at={place.at}
             decisions={review.decisions}
             name={name.trim()}
             onGoTo={goTo}
@@ -158,6 +159,8 @@ function Refusal({ title, children }: { title: string; children: ReactNode }) {
 
 interface SavingProps {
   itens: readonly ReviewQueueItem[]
+  /** The place of the case on the screen. */
+  at: number
   decisions: Decisions
   name: string
   /** Called with the place of a case that needs something. */
@@ -165,12 +168,13 @@ interface SavingProps {
   onSaved: (path: string) => void
 }
 
-function Saving({ itens, decisions, name, onGoTo, onSaved }: SavingProps) {
+function Saving({ itens, at, decisions, name, onGoTo, onSaved }: SavingProps) {
   const { t, tn } = useI18n()
   const [saving, run] = useOneAtATime()
   const [written, setWritten] = useState<{ decisions: Decisions; path: string; at: string }>()
   const open = itens.filter(({ codigo }) => !decisions.has(codigo)).length
   const unexplained = codesWithoutReason(itens, decisions)
+  const elsewhere = itens.findIndex(({ codigo }, index) => index !== at && unexplained.includes(codigo))
 
   const save = () =>
     run(async () => {
@@ -194,12 +198,11 @@ function Saving({ itens, decisions, name, onGoTo, onSaved }: SavingProps) {
         <Alert
           kind="warning"
           action={
-            <Button
-              size="sm"
-              onClick={() => onGoTo(itens.findIndex(({ codigo }) => codigo === unexplained[0]))}
-            >
-              {t('qc_coorte.fila.aviso.ver')}
-            </Button>
+            elsewhere >= 0 && (
+              <Button size="sm" onClick={() => onGoTo(elsewhere)}>
+                {t('qc_coorte.fila.aviso.ver')}
+              </Button>
+            )
           }
         >
           {t('qc_coorte.fila.aviso.sem_motivo', {
