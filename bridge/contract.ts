@@ -4,9 +4,9 @@ import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatu
 import type {
   BatchEvent,
   CohortBuildOptions,
-  CohortInTransit,
   CohortPatch,
   CohortSummary,
+  PackedCohort,
 } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
 import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
@@ -210,8 +210,8 @@ export interface Requests {
   validationSave: Result<[record: LocalValidationRecord], LocalValidationRecord[]>
 
   cohortList: Result<[projectId: string | null], CohortSummary[]>
-  cohortGet: Result<[id: string], CohortInTransit>
-  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], CohortInTransit>
+  cohortGet: Result<[id: string], PackedCohort>
+  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], PackedCohort>
   cohortSave: Result<[cohort: CohortPatch], CohortSummary>
   cohortDelete: Result<[id: string]>
 

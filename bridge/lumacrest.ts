@@ -1,6 +1,6 @@
 import type { AppInfo } from '../shared/app'
-import { comTabelaLonga } from '../shared/cohort-tables'
-import type { Cohort, CohortBuildOptions, CohortInTransit, CohortPatch } from '../shared/cohorts'
+import { unpackCohort } from '../shared/cohort-tables'
+import type { Cohort, CohortBuildOptions, CohortPatch, PackedCohort } from '../shared/cohorts'
 import type { FileFilter } from '../shared/files'
 import type { NiftiVolume } from '../shared/imaging'
 import { type IpcResult, success } from '../shared/result'
@@ -282,8 +282,8 @@ export function createBridge({ invoke, on }: Transport) {
 
 export type Lumacrest = ReturnType<typeof createBridge>
 
-function withTables(answer: IpcResult<CohortInTransit>): IpcResult<Cohort> {
-  return answer.ok ? success(comTabelaLonga(answer.data)) : answer
+function withTables(answer: IpcResult<PackedCohort>): IpcResult<Cohort> {
+  return answer.ok ? success(unpackCohort(answer.data)) : answer
 }
 
 /** Views send the cohort as they hold it; its participants and tables are never read from there. */

@@ -1,4 +1,4 @@
-import type { AnalyticTable, Cohort, CohortCell, CohortInTransit, CohortParticipant } from './cohorts'
+import type { AnalyticTable, Cohort, CohortCell, CohortParticipant, PackedCohort } from './cohorts'
 
 /** A column may be called "constructor": only what the tables gave counts. */
 export function atributoDe({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
@@ -12,20 +12,21 @@ export function tabelaLonga(largo: AnalyticTable): AnalyticTable {
   const linhas: CohortCell[][] = []
   for (const row of largo.linhas) {
     const [first, second, third] = row as [CohortCell, CohortCell, CohortCell]
-    for (let column = keys; column < colunas.length; column++) {
-      const measure = [colunas[column]!, row[column]!] as const
-      linhas.push(keys === 3 ? [first, second, third, ...measure] : [first, second, ...measure])
+    for (let i = keys; i < colunas.length; i++) {
+      const [variavel, valor] = [colunas[i]!, row[i]!]
+      linhas.push(keys === 3 ? [first, second, third, variavel, valor] : [first, second, variavel, valor])
     }
   }
   return { ...largo, formato: 'longo', colunas: [...colunas.slice(0, keys), 'variavel', 'valor'], linhas }
 }
 
 /** The long table is several times as large as all else, and few ask for it: it is made when first read. */
-export function comTabelaLonga(cohort: CohortInTransit): Cohort {
-  const { largo } = cohort.analitica
+export function unpackCohort({ participantes, largo: packed, ...cohort }: PackedCohort): Cohort {
+  const largo = { ...packed, linhas: listIn<CohortCell[]>(packed.linhas) }
   let longo: AnalyticTable | undefined
   return {
     ...cohort,
+    participantes: listIn(participantes),
     analitica: {
       largo,
       get longo() {
@@ -36,33 +37,26 @@ export function comTabelaLonga(cohort: CohortInTransit): Cohort {
   }
 }
 
+function listIn<T>(json: Uint8Array): T[] {
+  return JSON.parse(new TextDecoder().decode(json))
+}
+
 /** The table as text that R, pandas and spreadsheets read back: a line for each row, "n/a" where a value is missing. */
 export function serializarTabela(table: AnalyticTable, separador: '\t' | ',' = '\t'): string {
-  const cell = separador === '\t' ? tabCell : commaCell
-  const line = (cells: CohortCell[]) => {
-    let text = cell(cells[0]!)
-    for (let i = 1; i < cells.length; i++) text += separador + cell(cells[i]!)
-    return text
+  const special = separador === '\t' ? /[\t\r\n"]/ : /[,\r\n"]/
+  const isPlain = (cell: CohortCell) =>
+    typeof cell === 'number' || (typeof cell === 'string' && !special.test(cell))
+  const write = (cell: CohortCell) => {
+    if (cell === null) return 'n/a'
+    if (isPlain(cell)) return cell
+    const text = separador === '\t' ? String(cell).replace(/[\t\r\n]/g, ' ') : String(cell)
+    // Readers take a bare quote for the beginning of a cell that ends with the next one, rows later.
+    return separador === ',' || text.includes('"') ? `"${text.replaceAll('"', '""')}"` : text
   }
-  const lines = [line(table.colunas)]
-  for (const row of table.linhas) lines.push(line(row))
-  return `${lines.join('\n')}\n`
+  // Most rows are plain, and joined as they are they take a third of the time.
+  const line = (cells: CohortCell[]) => (cells.every(isPlain) ? cells : cells.map(write)).join(separador)
+  return `${[table.colunas, ...table.linhas].map(line).join('\n')}\n`
 }
-
-function tabCell(value: CohortCell): string {
-  if (typeof value !== 'string') return value === null ? 'n/a' : String(value)
-  if (!/[\t\r\n"]/.test(value)) return value
-  const text = value.replace(/[\t\r\n]/g, ' ')
-  // Readers take a bare quote for the beginning of a cell that ends with the next one, rows later.
-  return text.includes('"') ? quoted(text) : text
-}
-
-function commaCell(value: CohortCell): string {
-  if (typeof value !== 'string') return value === null ? 'n/a' : String(value)
-  return /[,\r\n"]/.test(value) ? quoted(value) : value
-}
-
-const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`
 
 /** What is saved beside an exported table: which cohort, query and exclusions made it. */
 export function fichaDaConsulta(

@@ -44,7 +44,8 @@ export interface CohortQuery {
   incluirExcluidos: boolean
 }
 
-export type ExclusionCategory = 'tecnica' | 'cientifica' | 'ausente' | 'outra'
+export const CATEGORIAS = ['tecnica', 'cientifica', 'ausente', 'outra'] as const
+export type ExclusionCategory = (typeof CATEGORIAS)[number]
 
 export interface CohortExclusion {
   id: string
@@ -136,8 +137,11 @@ export interface Cohort {
   avisos?: string[]
 }
 
-/** As it leaves the back end: the long table is made of the wide one where it is read. */
-export type CohortInTransit = Omit<Cohort, 'analitica'> & { analitica: { largo: AnalyticTable } }
+/** As it leaves the back end: with its long lists as JSON text, and without the table that is made of the other. */
+export type PackedCohort = Omit<Cohort, 'participantes' | 'analitica'> & {
+  participantes: Uint8Array
+  largo: Omit<AnalyticTable, 'linhas'> & { linhas: Uint8Array }
+}
 
 export interface CohortBuildOptions {
   tabelaClinica?: string

@@ -5,15 +5,15 @@ import type {
   Cohort,
   CohortCell,
   CohortExclusion,
-  CohortInTransit,
   CohortParticipant,
   CohortQuery,
+  CohortRecoding,
   CohortSession,
   DataDictionaryEntry,
   ExcludedUnit,
 } from '../../shared/cohorts'
+import { numberIn } from '../../shared/values'
 import { pause } from '../app'
-import { obter } from './records'
 
 type Motivo = Pick<ExcludedUnit, 'motivo' | 'categoria' | 'origem'>
 
@@ -25,23 +25,13 @@ interface Unidade {
   arquivos: Record<string, string>[]
 }
 
-/** A cohort with the table of the query in force; null when there is no such cohort. */
-export async function obterComTabelas(id: string): Promise<CohortInTransit | null> {
-  const cohort = await obter(id)
-  return cohort && comTabelas(cohort)
-}
-
-export async function comTabelas(cohort: Cohort): Promise<CohortInTransit> {
-  return { ...cohort, analitica: { largo: await tabelaAnalitica(cohort, cohort.consultaAtiva) } }
-}
-
 /** The table that a query makes of a cohort, in its wide form: a row for each unit, a column for each measure. */
 export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Promise<AnalyticTable> {
   const { unidadeObservacional, incluirExcluidos, variaveis } = consulta
   const porSessao = unidadeObservacional === 'sessao'
   const papeis = cohort.papeis.toSorted()
   const dicionario = cohort.dicionario.filter(({ nome }) => !variaveis.length || variaveis.includes(nome))
-  const recodificacoes = cohort.recodificacoes.filter(({ ativa }) => ativa)
+  const recodificacoes = recodificacoesEmVigor(cohort.recodificacoes)
   const readers = [
     ...dicionario.map(leitorDaVariavel),
     ...recodificacoes.map(
@@ -110,12 +100,21 @@ function doParticipante(sessoes: CohortSession[]): Unidade {
   return { sessaoId: null, medida: sessoes.length, arquivos: sessoes.map(({ arquivos }) => arquivos) }
 }
 
+/** Of those that write into one column, the last. */
+function recodificacoesEmVigor(recodificacoes: CohortRecoding[]): CohortRecoding[] {
+  const active = recodificacoes.filter(({ ativa }) => ativa)
+  return [...new Map(active.map((recoding) => [recoding.variavelDestino, recoding])).values()]
+}
+
 /** Reads one variable; what the dictionary calls missing is null. */
 function leitorDaVariavel({ nome, codigosAusencia }: DataDictionaryEntry) {
   const missing = new Set(codigosAusencia.map((codigo) => codigo.toLowerCase()))
+  const missingNumbers = new Set(codigosAusencia.map(numberIn))
   return (participant: CohortParticipant): CohortCell => {
     const value = atributoDe(participant, nome)
-    return value === null || missing.has(String(value).trim().toLowerCase()) ? null : value
+    const isMissing =
+      typeof value === 'string' ? missing.has(value.trim().toLowerCase()) : missingNumbers.has(value)
+    return isMissing ? null : value
   }
 }
 

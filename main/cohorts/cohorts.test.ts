@@ -75,22 +75,22 @@ describe('a cohort is built', () => {
     const clinica = write(
       'clinica.csv',
       Buffer.from(
-        'Sujeito;sexo;constructor;Centro\nSUB_02;f;sim;São Paulo\n01;m;não;Recife\n1;x;x;x\n02;x;x;x\n',
+        'Sujeito;sexo;__proto__;Centro\nSUB_02;f;sim;São Paulo\n01;m;não;Recife\n1;x;x;x\n02;x;x;x\n',
         'latin1',
       ),
     )
     const cohort = dataOf(await buildStudy({ tabelaClinica: clinica, nome: 'n'.repeat(200) }))
     expect(cohort).toMatchObject({
       nome: 'n'.repeat(160),
-      colunas: ['idade', 'sexo', 'constructor', 'Centro'],
+      colunas: ['idade', 'sexo', '__proto__', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: [expect.stringContaining('alguém que não está'), expect.stringContaining('repete uma pessoa')],
+      avisos: [expect.stringContaining('fala de "1"'), expect.stringContaining('repete uma pessoa')],
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
       dicionario: [
         { nome: 'idade', tipo: 'binaria', origem: 'participants.tsv' },
         { nome: 'sexo', rotulo: 'Sexo', niveis: [{ codigo: 'M', rotulo: 'homem' }, { codigo: 'F' }] },
-        { nome: 'constructor', nPreenchidos: 2, origem: 'tabela-clinica' },
+        { nome: '__proto__', nPreenchidos: 2, origem: 'tabela-clinica' },
         { nome: 'Centro', papel: 'sitio' },
       ],
     })
@@ -98,7 +98,7 @@ describe('a cohort is built', () => {
     expect(cohort.participantes).toEqual([
       {
         id: 'sub-01',
-        atributos: { idade: 34, sexo: 'm', constructor: 'não', Centro: 'Recife' },
+        atributos: { idade: 34, sexo: 'm', ['__proto__']: 'não', Centro: 'Recife' },
         sessoes: [
           { id: 'ses-01', arquivos: { T1w: path('sub-01/ses-01/anat/sub-01_ses-01_T1w.nii.gz') } },
           {
@@ -138,6 +138,7 @@ describe('a cohort is built', () => {
 
   test.each([
     ['nobody fits', 'id\tx\n1\ta\n2\tb\n', 'ENOMATCH', /"1".*"sub-01"/],
+    ['more rows stand than are read', `id\n${'sub-01\n'.repeat(200_001)}`, 'ELIMIT', /inteira/],
     ['nobody is named', 'grupo\tx\na\tb\n', 'ENOID', /participant_id/],
     ['nothing is in it', '', 'EEMPTY', /clínica/],
   ])('or not at all: a clinical table where %s', async (_, content, code, error) => {
@@ -243,6 +244,11 @@ describe('an edited cohort', () => {
       () => ({ ...cohort, exclusoes: [exclusion(), exclusion('sub-9')] }),
       'ENOENT',
     ],
+    [
+      'a recoding would hide a column',
+      () => ({ ...cohort, recodificacoes: [{ variavel: 'sexo', variavelDestino: 'idade', mapa: {} }] }),
+      'EEXIST',
+    ],
     ['its dictionary is none', () => ({ ...cohort, dicionario: [{ nome: 'idade' }] }), 'invalid-argument'],
     ['it is unknown', () => ({ ...cohort, id: 'outra' }), 'ENOENT'],
     ['it is none', () => [cohort], 'EINVAL'],
@@ -288,7 +294,10 @@ describe('an edited cohort', () => {
         { ...exclusion('sub-02', 'antes') },
         { ...exclusion('sub-01', 'Movimento', 'ses-02'), categoria: 'tecnica' },
       ],
-      recodificacoes: [{ variavel: 'sexo', mapa: { M: '0' } }],
+      recodificacoes: [
+        { variavel: 'sexo', mapa: { M: '9' } },
+        { variavel: 'sexo', mapa: { M: '0' } },
+      ],
     })
     const [p1, p2] = [cohort.pseudonimos['sub-01'], cohort.pseudonimos['sub-02']]
     expect(p1).toMatch(/^P[0-9A-F]{10}$/)

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type {
-  CohortExclusion,
-  CohortPatch,
-  CohortQuery,
-  CohortRecoding,
-  CohortSummary,
-  ExclusionCategory,
+import {
+  CATEGORIAS,
+  type CohortExclusion,
+  type CohortPatch,
+  type CohortQuery,
+  type CohortRecoding,
+  type CohortSummary,
 } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import { isRecord, lista, trimmed } from '../../shared/values'
@@ -16,12 +16,6 @@ import { type CohortState, reduzir, texts } from './state'
 
 export const MAX_NOME = 160
 const MAX_MOTIVO = 2000
-const CATEGORIAS: ReadonlySet<unknown> = new Set<ExclusionCategory>([
-  'tecnica',
-  'cientifica',
-  'ausente',
-  'outra',
-])
 
 /** A cohort as a view holds it. Nothing in it has been checked. */
 type Patch = { [K in keyof CohortPatch]?: unknown }
@@ -56,7 +50,9 @@ function mudancas(state: CohortState, patch: Patch): NovoEvento[] {
     ...renomeada(state, patch),
     ...sitio(state, patch),
     ...dicionario(state, patch),
-    ...registros('recodificacao', state.recodificacoes, patch.recodificacoes, normalizarRecodificacao),
+    ...registros('recodificacao', state.recodificacoes, patch.recodificacoes, (item) =>
+      normalizarRecodificacao(state, item),
+    ),
     ...registros('exclusao', state.exclusoes, patch.exclusoes, (item) => normalizarExclusao(state, item)),
     ...consulta(state, patch),
   ]
@@ -113,13 +109,18 @@ export function exigirParticipante({ participantes }: CohortState, participanteI
   }
 }
 
-function normalizarRecodificacao(item: Record<string, unknown>): CohortRecoding {
+function normalizarRecodificacao({ colunas }: CohortState, item: Record<string, unknown>): CohortRecoding {
   const variavel = String(item.variavel ?? '')
+  const variavelDestino = trimmed(item.variavelDestino) || `${variavel}_rec`
+  // Of two columns with one name, an analysis would read the values as they were.
+  if (colunas.includes(variavelDestino)) {
+    recusar('erro.coorte.coluna_existente', { coluna: variavelDestino }, 'EEXIST')
+  }
   const pairs = Object.entries(isRecord(item.mapa) ? item.mapa : {})
   return {
     id: trimmed(item.id) || `rec-${randomUUID()}`,
     variavel,
-    variavelDestino: trimmed(item.variavelDestino) || `${variavel}_rec`,
+    variavelDestino,
     mapa: Object.fromEntries(pairs.filter((pair): pair is [string, string] => typeof pair[1] === 'string')),
     ...(typeof item.motivo === 'string' ? { motivo: item.motivo.slice(0, MAX_MOTIVO) } : {}),
     criadaEm: new Date().toISOString(),
@@ -136,7 +137,7 @@ function normalizarExclusao(state: CohortState, item: Record<string, unknown>): 
     participanteId: item.participanteId as string,
     sessaoId: typeof item.sessaoId === 'string' && item.sessaoId ? item.sessaoId : null,
     motivo: motivo.slice(0, MAX_MOTIVO),
-    categoria: CATEGORIAS.has(item.categoria) ? (item.categoria as ExclusionCategory) : 'outra',
+    categoria: CATEGORIAS.find((name) => name === item.categoria) ?? 'outra',
     criadaEm: new Date().toISOString(),
     ativa: item.ativa !== false,
   }

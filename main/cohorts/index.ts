@@ -6,10 +6,11 @@ export {
   reverterRecodificacao,
 } from '../../shared/cohort-recodings'
 export { fichaDaConsulta, serializarTabela } from '../../shared/cohort-tables'
-export { obterComTabelas, tabelaAnalitica } from './analytic-table'
+export { tabelaAnalitica } from './analytic-table'
 export { build } from './build'
 export { descreverVariavel } from './dictionary'
 export { salvar } from './edits'
+export { obterComTabelas } from './pack'
 export { listar, obter, remover, resumo } from './records'
 export { papeisDaSessao, papelDeArquivo } from './roles'
 export { execucoesDe, registrarExecucao, sujeitoDaExecucao } from './runs'

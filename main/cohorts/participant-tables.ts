@@ -3,7 +3,7 @@ import type { CohortCell } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import type { TableData } from '../../shared/workspace'
-import { codeOf, log, readJson } from '../app'
+import { codeOf, log, numero, pause, readJson, recusar } from '../app'
 import { readTable } from '../workspace'
 import type { DescricaoDeColuna, ParticipantsSidecar } from './dictionary'
 
@@ -11,12 +11,15 @@ import type { DescricaoDeColuna, ParticipantsSidecar } from './dictionary'
 export interface ParticipantTable {
   /** Without the one that identifies the participants. */
   colunas: string[]
-  /** By label: the first row of each participant. */
-  porParticipante: Map<string, { identificador: string; celulas: Record<string, CohortCell> }>
-  /** Rows that name no participant, or one that an earlier row names. */
+  /** The first row of each participant, by label. */
+  linhas: Map<string, CohortCell[]>
+  /** Where a row says whom it speaks of. */
+  identificador: number
+  /** Rows that name nobody, or somebody whom an earlier row names. */
   repetidas: number
 }
 
+export const MAX_LINHAS_TABELA = 200_000
 const COLUNAS_IDENTIFICADOR =
   'participant_id participante_id participant participante subject_id subject sujeito sujeto sub sub_id id'.split(
     ' ',
@@ -42,23 +45,35 @@ export function normalizarRotulo(value: CohortCell): string {
 }
 
 /** Null for a table that doesn't say whom its rows speak of. */
-export function tabelaPorParticipante(table: TableData): ParticipantTable | null {
-  const at = acharColunaIdentificador(table)
-  if (at < 0) return null
-  const others = table.columns.flatMap((nome, column) => (column === at ? [] : [{ nome, column }]))
-  const porParticipante: ParticipantTable['porParticipante'] = new Map()
+export async function tabelaPorParticipante(table: TableData): Promise<ParticipantTable | null> {
+  const identificador = acharColunaIdentificador(table)
+  const linhas = new Map<string, CohortCell[]>()
   for (const row of table.rows) {
-    const label = normalizarRotulo(row[at]!)
-    if (!label || porParticipante.has(label)) continue
-    const celulas = Object.fromEntries(others.map(({ nome, column }) => [nome, row[column]!]))
-    porParticipante.set(label, { identificador: String(row[at]), celulas })
+    const rotulo = normalizarRotulo(row[identificador] ?? null)
+    if (rotulo && !linhas.has(rotulo)) linhas.set(rotulo, row)
+    await pause.ifDue()
   }
-  if (porParticipante.size === 0) return null
-  return {
-    colunas: others.map(({ nome }) => nome),
-    porParticipante,
-    repetidas: table.rows.length - porParticipante.size,
-  }
+  if (linhas.size === 0) return null
+  const colunas = semIdentificador(table.columns, identificador)
+  return { colunas, linhas, identificador, repetidas: table.rows.length - linhas.size }
+}
+
+/** What a table says of one participant, by column. */
+export function atributosEm(table: ParticipantTable | null, rotulo: string): Record<string, CohortCell> {
+  const row = table?.linhas.get(rotulo)
+  if (!table || !row) return {}
+  const cells = semIdentificador(row, table.identificador)
+  return Object.fromEntries(table.colunas.map((coluna, i) => [coluna, cells[i]!]))
+}
+
+function semIdentificador<T>(row: T[], identificador: number): T[] {
+  return row.toSpliced(identificador, 1)
+}
+
+/** Refuses a table of which only the beginning was read. */
+export function exigirInteira({ rows, totalRows, truncated }: TableData, arquivo: string): void {
+  if (!truncated && rows.length === totalRows) return
+  recusar('erro.coorte.tabela_grande_demais', { arquivo, limite: numero(MAX_LINHAS_TABELA) }, 'ELIMIT')
 }
 
 function acharColunaIdentificador({ columns, rows }: TableData): number {

@@ -179,6 +179,11 @@ const refusals: [RequestKey, unknown[], string][] = [
   ['modelsStatus', ['nenhum'], 'desconhecido'],
   ['jobRun', [{ scriptId: 'a', inputFiles: ['b.nii'] }], 'path-relative'],
   ['jobGet', ['nenhuma'], 'not-found'],
+  ['cohortGet', ['nenhuma'], 'ENOENT'],
+  ['cohortBuild', [' '], 'EINVAL'],
+  ['cohortBuild', ['p', { tabelaClinica: 'clinica.csv' }], 'path-relative'],
+  ['cohortSave', [null], 'EINVAL'],
+  ['cohortDelete', ['nenhuma'], 'ENOENT'],
   ['batchList', [], 'unavailable'],
 ]
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {

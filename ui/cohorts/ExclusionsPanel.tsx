@@ -1,10 +1,9 @@
 import { memo, useState } from 'react'
-import type { Cohort, ExclusionCategory } from '../../shared/cohorts'
+import { CATEGORIAS, type Cohort, type ExclusionCategory } from '../../shared/cohorts'
 import { Alert, Button, Field, Scroll, Select, useI18n, useOneAtATime } from '../shell'
 import type { Gravar } from './cohorts'
 import { RevocableCells } from './Revocable'
 
-const CATEGORIAS = ['tecnica', 'cientifica', 'ausente', 'outra'] as const satisfies ExclusionCategory[]
 const MAX_REASON = 2000
 
 interface ExclusionsPanelProps {

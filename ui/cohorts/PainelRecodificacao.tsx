@@ -139,7 +139,7 @@ function Recodings({ recodificacoes, onToggle }: RecodingsProps) {
           <thead>
             <tr>
               <th>{t('coorte.recodificacao.variavel')}</th>
-              <th>{t('coorte.recodificacao.destino')}</th>
+              <th className="rest">{t('coorte.recodificacao.destino')}</th>
               <th>{t('coorte.col.estado')}</th>
               <th />
             </tr>

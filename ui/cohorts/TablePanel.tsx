@@ -141,10 +141,12 @@ function Rows({ tabela }: { tabela: AnalyticTable }) {
     [excluidos, t],
   )
   const columns = [t('coorte.col.participante'), t('coorte.col.sessao'), t('coorte.col.motivo')]
+  // The query may show those who are left out as well.
+  const included = tabela.consulta.incluirExcluidos ? colunas.lastIndexOf('incluido') : -1
   const isCut = linhas.length > MAX_LINHAS_TELA
   return (
     <>
-      <DataTable flush columns={colunas} rows={shown} />
+      <DataTable flush columns={colunas} rows={shown} isOut={(index) => shown[index]![included] === 0} />
       {(isCut || leftOut.length > 0) && (
         <div className="caption">
           {leftOut.length > 0 && <h3>{t('coorte.tabela.excluidos_titulo')}</h3>}

@@ -1,5 +1,6 @@
+import { CATEGORIAS } from '../../../shared/cohorts'
 import { Button, cellNumber, Field, Icon, number, ProgressBar, Select, Tag, useI18n } from '../../shell'
-import { CATEGORIAS, DECISOES, MAX_REASON, type ReviewDecision } from './decisions'
+import { DECISOES, MAX_REASON, type ReviewDecision } from './decisions'
 import type { ReviewQueueItem } from './queue'
 import type { Review } from './useReview'
 

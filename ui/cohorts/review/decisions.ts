@@ -1,10 +1,9 @@
-import type { ExclusionCategory } from '../../../shared/cohorts'
+import { CATEGORIAS, type ExclusionCategory } from '../../../shared/cohorts'
 import { isRecord } from '../../../shared/values'
 import { armazem } from '../../shell'
 import type { ReviewQueueItem } from './queue'
 
 export const DECISOES = ['incluir', 'ressalva', 'excluir'] as const
-export const CATEGORIAS = ['tecnica', 'cientifica', 'ausente', 'outra'] as const satisfies ExclusionCategory[]
 export const MAX_REASON = 2000
 
 export interface ReviewDecision {

@@ -83,12 +83,13 @@ export function DataTable({
     />
   )
   const blocks = []
-  const isHuge = rows.length * columns.length > MADE_CELLS
+  // With its widths given a table may change at every key that is pressed: what is out of sight must not cost time.
+  const areMadeWhenNear = Boolean(widths) || rows.length * columns.length > MADE_CELLS
   const size = Math.min(BLOCK, Math.ceil(BLOCK_CELLS / columns.length))
   for (let start = 0; start < rows.length; start += size) {
     const length = Math.min(size, rows.length - start)
     blocks.push(
-      <RowBlock key={start} rows={length} first={!isHuge || start === 0}>
+      <RowBlock key={start} rows={length} first={!areMadeWhenNear || start === 0}>
         {() => Array.from({ length }, (_, i) => row(start + i))}
       </RowBlock>,
     )

@@ -8,14 +8,14 @@ export default textos({
     'Una parte de la carpeta del proyecto no se pudo leer: hay carpetas sin permiso o demasiado anidadas, o enlaces que no llevan a un archivo. Lo que contienen no entró en la cohorte.',
   ],
   'aviso.coorte.linhas_de_outros.um': [
-    'Uma linha da tabela clínica ficou de fora: fala de alguém que não está no projeto.',
-    'One row of the clinical table was left out: it is about somebody who is not in the project.',
-    'Una fila de la tabla clínica quedó fuera: habla de alguien que no está en el proyecto.',
+    'Uma linha da tabela clínica ficou de fora: fala de "{exemplo}", que não está no projeto.',
+    'One row of the clinical table was left out: it is about "{exemplo}", who is not in the project.',
+    'Una fila de la tabla clínica quedó fuera: habla de "{exemplo}", que no está en el proyecto.',
   ],
   'aviso.coorte.linhas_de_outros.outros': [
-    '{n} linhas da tabela clínica ficaram de fora: falam de pessoas que não estão no projeto.',
-    '{n} rows of the clinical table were left out: they are about people who are not in the project.',
-    '{n} filas de la tabla clínica quedaron fuera: hablan de personas que no están en el proyecto.',
+    '{n} linhas da tabela clínica ficaram de fora: falam de pessoas que não estão no projeto, como "{exemplo}".',
+    '{n} rows of the clinical table were left out: they are about people who are not in the project, such as "{exemplo}".',
+    '{n} filas de la tabla clínica quedaron fuera: hablan de personas que no están en el proyecto, como "{exemplo}".',
   ],
   'aviso.coorte.linhas_repetidas.um': [
     'Uma linha da tabela clínica ficou de fora: não identifica ninguém ou repete uma pessoa, de quem vale a primeira linha.',

@@ -41,12 +41,12 @@ export default textos({
   ],
   'coorte.montar.ressalvas.um': [
     'A coorte está montada, com uma ressalva',
-    'The cohort is built, with one reservation',
+    'The cohort is built, with one caveat',
     'La cohorte está armada, con una salvedad',
   ],
   'coorte.montar.ressalvas.outros': [
     'A coorte está montada, com {n} ressalvas',
-    'The cohort is built, with {n} reservations',
+    'The cohort is built, with {n} caveats',
     'La cohorte está armada, con {n} salvedades',
   ],
 })

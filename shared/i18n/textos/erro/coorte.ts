@@ -12,6 +12,11 @@ export default textos({
     "The project's dataset could not be read: {detalhe}",
     'No se pudo leer el conjunto de datos del proyecto: {detalhe}',
   ],
+  'erro.coorte.coluna_existente': [
+    'Esta coorte já tem uma coluna "{coluna}". Dê outro nome à coluna recodificada.',
+    'This cohort already has a column "{coluna}". Give the recoded column another name.',
+    'Esta cohorte ya tiene una columna "{coluna}". Dé otro nombre a la columna recodificada.',
+  ],
   'erro.coorte.gravacao_falhou': [
     'Nada foi alterado, porque a coorte não pôde ser gravada: {detalhe}',
     'Nothing was changed, because the cohort could not be saved: {detalhe}',
