@@ -14,6 +14,7 @@ async function openReview() {
   await page.evaluate(`{
     const table = { columns: ['ordem', 'codigo_cego', 'metricas_atipicas', 'snr'], totalRows: 6,
       rows: ['A2B', 'C3D', 'E4F', 'G5H', 'J6K', 'M7N'].map((code, i) => [i + 1, code, i % 2, 40 + i]) }
+    const none = new TextEncoder().encode('[]')
     const summary = { id: 'c', nome: 'Estudo', projectId: 'p', nParticipantes: 0, nSessoes: 0, colunas: [] }
     fake.answer({
       jobList: () => [{ id: 'j', scriptId: 'qc-de-coorte', scriptTitle: 'QC', label: '', state: 'succeeded',
@@ -23,9 +24,9 @@ async function openReview() {
       fsSaveDialog: (name) => '/home/' + name,
       fsWriteFile: (path, text) => ({ ok: true, data: { path, bytes: text.length } }),
       cohortList: () => ({ ok: true, data: [summary] }),
-      cohortGet: () => ({ ok: true, data: { ...summary, participantes: [], papeis: [], pseudonimos: {}, dicionario: [],
-        recodificacoes: [], exclusoes: [], consultas: [], consultaAtiva: { versao: 1 }, rootPath: '/dados',
-        analitica: { largo: {} } } }),
+      cohortGet: () => ({ ok: true, data: { ...summary, participantes: none, largo: { linhas: none }, papeis: [],
+        pseudonimos: {}, dicionario: [], recodificacoes: [], exclusoes: [], consultas: [],
+        consultaAtiva: { versao: 1 }, rootPath: '/dados' } }),
     })
     location.hash = '#/coortes'
   }`)

@@ -173,12 +173,3 @@ export interface RecodingPreview {
 
 /** Says whose each code of a blind review is. */
 export const ARQUIVO_DA_CHAVE = 'chave-da-fila.csv'
-
-export type CohortRecord = Record<string, unknown>
-
-export interface BatchEvent {
-  batchId: string
-  tipo: 'estado' | 'item' | 'fim'
-  batch: CohortRecord
-  item?: CohortRecord
-}

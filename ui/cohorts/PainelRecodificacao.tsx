@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
 import { previaRecodificacao } from '../../shared/cohort-recodings'
 import type { Cohort, CohortRecoding } from '../../shared/cohorts'
 import { Alert, Button, DataTable, Field, Select, useI18n, useOneAtATime } from '../shell'
@@ -25,6 +25,8 @@ export function PainelRecodificacao({ coorte, onGravar }: PainelRecodificacaoPro
   const [ocupado, run] = useOneAtATime()
   const { variavel, destino, mapaTexto } = form
   const mapa = useMemo(() => interpretarMapa(mapaTexto), [mapaTexto])
+  // A variable may have a value for each person: what is typed shows before what comes of it.
+  const shownMap = useDeferredValue(mapa)
   const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }))
   const hasColumn = (name: string) => coorte.analitica?.largo.colunas.includes(name)
 
@@ -88,7 +90,7 @@ export function PainelRecodificacao({ coorte, onGravar }: PainelRecodificacaoPro
           />
         </Field>
         {aviso && <Alert kind="warning">{t(`coorte.recodificacao.${aviso}`)}</Alert>}
-        {variavel && <Preview participantes={coorte.participantes} variavel={variavel} mapa={mapa} />}
+        {variavel && <Preview participantes={coorte.participantes} variavel={variavel} mapa={shownMap} />}
         <Button type="submit" variant="primary" loading={ocupado}>
           {t('coorte.acao.gravar_recodificacao')}
         </Button>
@@ -103,7 +105,7 @@ const alphabetical = new Intl.Collator().compare
 
 type PreviewProps = Pick<Cohort, 'participantes'> & Pick<CohortRecoding, 'variavel' | 'mapa'>
 
-function Preview({ participantes, variavel, mapa }: PreviewProps) {
+const Preview = memo(function Preview({ participantes, variavel, mapa }: PreviewProps) {
   const { t, tn } = useI18n()
   const { linhas, injetor, nAfetados } = useMemo(
     () => previaRecodificacao({ participantes }, { variavel, variavelDestino: '', mapa }, alphabetical),
@@ -123,7 +125,7 @@ function Preview({ participantes, variavel, mapa }: PreviewProps) {
       </p>
     </Field>
   )
-}
+})
 
 interface RecodingsProps extends Pick<Cohort, 'recodificacoes'> {
   onToggle: (recodificacao: CohortRecoding) => void

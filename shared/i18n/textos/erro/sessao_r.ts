@@ -92,6 +92,7 @@ export default textos({
     'R could not be started: {detalhe}',
     'No se pudo iniciar R: {detalhe}',
   ],
+  'erro.sessao_r.interrompido': ['Comando interrompido.', 'Command interrupted.', 'Comando interrumpido.'],
   'erro.sessao_r.nome_objeto_invalido': [
     'O nome do objeto começa com uma letra, usa só letras sem acento, números, ponto e sublinhado, e tem até 64 caracteres.',
     'The name of an object begins with a letter, uses only unaccented letters, digits, points and underscores, and has up to 64 characters.',
