@@ -98,6 +98,14 @@ test('decisions are saved once every exclusion has its reason', async () => {
   expect(await save.isDisabled()).toBe(true)
   await press('Ver caso')
   expect(await progress()).toBe('1 de 6 decididos · caso 1')
+  // The queue of a run that ends meanwhile is offered, and doesn't take the other's place.
+  await page.evaluate(`lumacrest.jobs.list().then(([job]) => {
+    const [queue] = job.artifacts
+    const record = { ...job, id: 'k', finishedAt: '2026-01-02T10:00:00Z', artifacts: [{ ...queue, path: '/k/fila.csv' }] }
+    fake.emit('jobEvent', { jobId: 'k', type: 'state', state: 'succeeded', record })
+  })`)
+  await page.getByLabel('Fila').waitFor()
+  expect(await progress()).toBe('1 de 6 decididos · caso 1')
   expect(await seriousFaults(page)).toEqual([])
   await page.getByLabel('Motivo').fill('Bobina, talvez')
   await save.click()

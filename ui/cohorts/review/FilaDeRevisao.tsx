@@ -69,6 +69,11 @@ export function FilaDeRevisao({
           <Refusal title={t('qc_coorte.fila.erro.titulo')}>{reading.reason}</Refusal>
         )}
         {queue && itens.length === 0 && <NotAQueue {...queue} />}
+        {queue && itens.length > 0 && queue.linhas < queue.total && (
+          <Alert kind="warning">
+            {t('qc_coorte.fila.parcial', { n: number(queue.linhas), total: number(queue.total) })}
+          </Alert>
+        )}
         {itens.length > 0 && <Case itens={itens} at={place.at} onMove={goTo} review={review} />}
       </div>
       <aside>
@@ -90,13 +95,8 @@ export function FilaDeRevisao({
           </Field>
           {!review.isStored && <Alert kind="error">{t('qc_coorte.fila.rascunho.nao_guardado')}</Alert>}
         </section>
-        {queue && itens.length > 0 && (
+        {itens.length > 0 && (
           <section>
-            {queue.linhas < queue.total && (
-              <Alert kind="warning">
-                {t('qc_coorte.fila.parcial', { n: number(queue.linhas), total: number(queue.total) })}
-              </Alert>
-            )}
             <Alert quiet title={t('qc_coorte.fila.cego.titulo')}>
               {t('qc_coorte.fila.cego.texto')}
             </Alert>

@@ -32,6 +32,8 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
 
   const paths = [...filas.map(({ caminho }) => caminho), ...opened]
   const path = chosen && paths.includes(chosen) ? chosen : paths[0]
+  // A run that ends meanwhile doesn't put its queue in the place of the one under review.
+  if (path && path !== chosen) setChosen(path)
   if (!path) return <NoQueue />
 
   const options = [
