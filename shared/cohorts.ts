@@ -171,11 +171,5 @@ export interface RecodingPreview {
   nAfetados: number
 }
 
-export type CohortRecord = Record<string, unknown>
-
-export interface BatchEvent {
-  batchId: string
-  tipo: 'estado' | 'item' | 'fim'
-  batch: CohortRecord
-  item?: CohortRecord
-}
+/** Says whose each code of a blind review is. */
+export const ARQUIVO_DA_CHAVE = 'chave-da-fila.csv'
