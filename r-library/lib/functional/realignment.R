@@ -129,13 +129,13 @@ bare_numbers <- function(path) {
   table
 }
 
-# The six numbers as lines over the volumes: shifts above, turns in degrees below.
-tv_draw_motion <- function(motion) {
+# The six numbers as lines over the volumes: shifts above, turns in degrees below. "name" is what the axis calls a volume.
+tv_draw_motion <- function(motion, name = "Volume") {
   graphics::par(mfrow = c(2, 1))
   halves <- list(list("Translação (mm)", 1:3, 1), list("Rotação (graus)", 4:6, 180 / pi))
   for (half in halves) {
     values <- motion[, half[[2]]] * half[[3]]
-    tv_frame(c(1, nrow(motion)), range(values, -0.1, 0.1), "Volume", half[[1]])
+    tv_frame(c(1, nrow(motion)), range(values, -0.1, 0.1, na.rm = TRUE), name, half[[1]])
     graphics::matlines(values, lty = 1, lwd = 1.5, col = tv_palette(3))
     graphics::legend("topleft", c("x", "y", "z"), col = tv_palette(3), lwd = 2, horiz = TRUE, bty = "n", cex = 0.8)
   }
@@ -182,6 +182,9 @@ prepare_level <- function(halvings, target, grid, mask, places) {
 # In larger voxels, and smoothed by a Gaussian of two of them: with one, the noise turns a head of 4 mm voxels by up to
 # 0.4 degrees, with two by 0.2.
 smoothed <- function(volume, factor) {
+  # Here the products are large, and a fast BLAS takes a seventh of the time.
+  before <- options(matprod = "default")
+  on.exit(options(before))
   volume <- tv_coarser(volume, factor)
   volume$data <- tv_smooth_voxels(volume$data, rep(2 / sqrt(8 * log(2)), 3))
   volume
