@@ -21,9 +21,9 @@ regions_of <- function(numbers, voxels = 4, size = c(2, voxels / 2, length(numbe
 }
 pet <- series(seen)
 regions <- regions_of(1:6)
+given <- list(rotulo_referencia = 1, arquivo_entrada = plasma, unidade_tempo = "min", realinhar = FALSE)
 fit <- function(model, files = c(pet, regions), ...) {
-  given <- list(modelo = model, rotulo_referencia = 1, arquivo_entrada = plasma, unidade_tempo = "min", realinhar = FALSE)
-  do.call(run_card, c(list("pet-cinetica", files), utils::modifyList(given, list(...))))
+  do.call(run_card, c(list("pet-cinetica", files, modelo = model), utils::modifyList(given, list(...))))
 }
 parameters <- function(results) table_named(results, "Parâmetros por região")
 warned <- function(pattern) any(grepl(pattern, tv_warnings()))
@@ -100,14 +100,7 @@ fit("logan", c(series(seen * 1000), regions), t_estrela_min = 40)
 stopifnot(warned("na unidade da imagem"))
 
 refused <- function(pattern, model, files = c(pet, regions), ...) {
-  sentence <- tryCatch(
-    {
-      fit(model, files, ...)
-      "the card did not fail"
-    },
-    error = conditionMessage
-  )
-  if (!grepl(pattern, sentence)) stop(pattern, ": ", sentence)
+  do.call(expect_refusal, c(list(pattern, "pet-cinetica", files, modelo = model), utils::modifyList(given, list(...))))
 }
 with_sidecar <- function(...) c(series(seen, utils::modifyList(times, list(...))), regions)
 refused("não tem um arquivo JSON ao lado.*4x15", "nenhum", series(seen, NULL))
