@@ -87,15 +87,17 @@ analysis <- function() {
   reference <- reference_frame(frames)
   still <- image(reference)
   body <- tv_bright(still, 0.1)
+  # A phantom may be the same everywhere.
+  if (!any(body)) body <- still > 0
   if (is.null(segmentation)) segmentation <- list(map = body + 0, names = c("1" = "Todo o tecido"))
 
   tv_progress(10, "Medindo o movimento")
-  motion <- measure_motion(image, volume, frames, reference, body)
-  kept <- if (tv_param("salvar_serie")) seq_len(nrow(data)) else which(segmentation$map > 0)
-  places <- arrayInd(kept, volume$dim) - 1
   # What some frame doesn't show leaves its region in all frames, or the region would change its place.
   seen <- is.finite(rowSums(data))
   whole <- all(seen)
+  motion <- measure_motion(image, volume, frames, reference, body, array(seen, volume$dim))
+  kept <- if (tv_param("salvar_serie")) seq_len(nrow(data)) else which(segmentation$map > 0)
+  places <- arrayInd(kept, volume$dim) - 1
   for (i in which(motion$moved)) {
     back <- function(values) tv_move_back(values, volume, motion$numbers[i, ], places)
     if (!whole) seen[kept] <- seen[kept] & back(array(is.finite(data[, i]) + 0, volume$dim))$values > 0.99
@@ -371,39 +373,43 @@ reference_frame <- function(frames) {
   if (chosen > length(frames$count)) {
     tv_fail("A série tem ", length(frames$count), " quadros; não existe o de número ", chosen, ", pedido como referência.")
   }
-  if (chosen == 0) which.max(frames$count) else chosen
+  if (chosen == 0) return(which.max(frames$count))
+  if (frames$count[chosen] <= 0) tv_fail("O quadro ", chosen, ", pedido como referência, não tem contagem. Escolha outro.")
+  chosen
 }
 
 # "numbers" has a row for each frame, with NA for those that stay where they are; "moved" tells which are to be brought back.
-measure_motion <- function(image, volume, frames, reference, body) {
+measure_motion <- function(image, volume, frames, reference, body, seen) {
   count <- length(frames$start)
   share <- frames$count / frames$count[reference]
   table <- data.frame(
     Quadro = seq_len(count), `Início (min)` = frames$start, `Duração (min)` = frames$duration,
-    `Contagem (% da referência)` = 100 * share, check.names = FALSE
+    `Contagem (% da referência)` = round(100 * share, 1), check.names = FALSE
   )
   if (!tv_param("realinhar")) return(list(table = table, moved = logical(count), reference = reference))
   used <- which(share >= tv_param("fracao_minima_contagem") | seq_len(count) == reference)
   numbers <- matrix(NA_real_, count, 6, dimnames = list(NULL, tv_motion_names()))
   # As the tracer spreads, parts of the head brighten and fade, which passes for motion. Cut off at the middle of its values,
-  # the head is much the same in all frames.
+  # the head is much the same in all frames, and a curve of degree 3 leads from one to the other.
   flat <- function(i) {
     values <- image(used[i])
     pmin(values, stats::median(values[body]))
   }
+  # The end of the field of view would stand still where the head moves.
+  around <- tv_dilate(body, 2) & tv_erode(seen, 3)
   numbers[used, ] <- tv_follow_motion(
-    flat, length(used), volume, tv_dilate(body, 2), match(reference, used), tv_param("niveis"),
+    flat, length(used), volume, around, match(reference, used), tv_param("niveis"),
     tv_param("amostragem"), tv_param("iteracoes"), tv_param("seed"),
-    function(share) tv_progress(10 + 40 * share, "Medindo o movimento")
+    function(share) tv_progress(10 + 40 * share, "Medindo o movimento"), 3
   )
   away <- vapply(seq_len(count), function(i) if (i %in% used) tv_displacement(rbind(0, numbers[i, ]))$jenkinson[2] else NA_real_, 0)
-  degrees <- numbers[, 4:6] * 180 / pi
+  told <- round(cbind(numbers[, 1:3], numbers[, 4:6] * 180 / pi), 2)
   list(
     numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = away,
     table = data.frame(
       table, Alinhado = ifelse(seq_len(count) == reference, "referência", ifelse(seq_len(count) %in% used, "sim", "não")),
-      `Deslocamento (mm)` = away, `x (mm)` = numbers[, 1], `y (mm)` = numbers[, 2], `z (mm)` = numbers[, 3],
-      `Giro em x (graus)` = degrees[, 1], `Giro em y (graus)` = degrees[, 2], `Giro em z (graus)` = degrees[, 3],
+      `Deslocamento (mm)` = round(away, 2), `x (mm)` = told[, 1], `y (mm)` = told[, 2], `z (mm)` = told[, 3],
+      `Giro em x (graus)` = told[, 4], `Giro em y (graus)` = told[, 5], `Giro em z (graus)` = told[, 6],
       check.names = FALSE
     )
   )
@@ -613,7 +619,9 @@ tell_motion <- function(motion) {
   left <- sum(is.na(motion$away))
   paste0(
     "Em relação ao quadro ", motion$reference, ", a cabeça se deslocou até ", tv_number(max(motion$away, na.rm = TRUE)), " mm.",
-    if (left) paste0(" Por terem contagem baixa demais, ", tv_counted(left, "quadro ficou", "quadros ficaram"), " onde estavam.")
+    if (left) {
+      paste0(" Por contagem baixa demais, ", tv_counted(left, "quadro não foi alinhado", "quadros não foram alinhados"), ".")
+    }
   )
 }
 

@@ -27,10 +27,11 @@ tv_middle <- function(grid) drop(grid$affine %*% c((grid$dim - 1) / 2, 1))[1:3]
 # "volume_at" gives the array of a volume's number, "count" is how many there are, "grid" any of them (its data aren't
 # read), "mask" an array of the body's voxels and two more around it: cut closer, the edge of the mask would stand still
 # where the body moves. "reference" is a number, or "media": then the volumes are first brought onto the middle one, and
-# again onto the mean of what came out. A volume may be brighter or darker than the reference as a whole. Gives a matrix
-# with a row for each volume.
+# again onto the mean of what came out. A volume may be brighter or darker than the reference as a whole; with a "degree"
+# above 1 its intensities may follow those of the reference along such a curve, as when a tracer spreads. Gives a matrix with
+# a row for each volume.
 tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 1) %/% 2, levels = 2, places = 2e4,
-                             rounds = 20, seed = 1, told = function(share) NULL) {
+                             rounds = 20, seed = 1, told = function(share) NULL, degree = 1) {
   # Many small products: the threads of a fast BLAS would cost more than they bring.
   before <- options(matprod = "internal")
   on.exit(options(before))
@@ -38,7 +39,7 @@ tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 
   passes <- if (identical(reference, "media")) 2 else 1
   first <- if (passes == 2) (count + 1) %/% 2 else reference
   follow <- function(target, pass) {
-    prepared <- lapply(rev(seq_len(levels)) - 1, prepare_level, target, grid, mask, places)
+    prepared <- lapply(rev(seq_len(levels)) - 1, prepare_level, target, grid, mask, places, degree)
     found <- matrix(0, count, 6, dimnames = list(NULL, tv_motion_names()))
     # From the reference outwards: neighbours in time lie close to each other.
     done <- 0
@@ -157,8 +158,8 @@ tv_draw_course <- function(values, ylab, marked, limit = NULL) {
 # --- Steps ---
 
 # The reference in larger voxels, at places between them: there, interpolation blurs both volumes alike, wherever the
-# head lies. "slopes" tells how intensities change with each of the six numbers, and with the brightness as a whole.
-prepare_level <- function(halvings, target, grid, mask, places) {
+# head lies. "slopes" tells how intensities change with each of the six numbers, and with the brightness.
+prepare_level <- function(halvings, target, grid, mask, places, degree) {
   grid$data <- target
   # A thin volume keeps at least four slices.
   factor <- pmax(1, pmin(2^halvings, grid$dim %/% 4))
@@ -172,7 +173,8 @@ prepare_level <- function(halvings, target, grid, mask, places) {
   arm <- sweep(world[, 1:3], 2, tv_middle(grid))
   turns <- arm[, c(2, 3, 1)] * rise[, c(3, 1, 2)] - arm[, c(3, 1, 2)] * rise[, c(2, 3, 1)]
   values <- at(coarse$data)
-  slopes <- cbind(rise, turns, values, 1)
+  bent <- values * outer(values / max(abs(values), 1e-30), seq_len(degree) - 1, "^")
+  slopes <- cbind(rise, turns, bent, 1)
   list(
     factor = factor, world = world, values = values, slopes = slopes, square = crossprod(slopes),
     to_voxels = solve(coarse$affine)

@@ -86,15 +86,22 @@ example <- function(series, ...) {
 results <- example("dinamica_pet.nii.gz", salvar_serie = TRUE)
 moves <- table_named(results, "Quadros e movimento")
 stopifnot(moves$Alinhado == rep(c("não", "sim", "referência", "sim"), c(4, 9, 1, 5)))
-numbers <- as.matrix(moves[5:19, 7:12])
-true <- c(3, -2, 4, c(0.04, -0.02, 0.05) * 180 / pi)
-error <- abs(numbers - outer(rep(0:1, c(10, 5)), true))
-stopifnot(error[, 1:3] < 0.5, error[, 4:6] < 1)
+expect_motion <- function(moves) {
+  true <- c(3, -2, 4, c(0.04, -0.02, 0.05) * 180 / pi)
+  error <- abs(as.matrix(moves[5:19, 7:12]) - outer(rep(0:1, c(10, 5)), true))
+  stopifnot(error[, 1:3] < 0.5, error[, 4:6] < 1)
+}
+expect_motion(moves)
 expect_near(parameters(results)$BP, c(0.5, 1, 3), 0.05)
 # What it writes can be read again, times included.
 files <- Filter(function(artifact) artifact$type == "file", results$artifacts)
 expect_near(parameters(example(files[[2]]$path, realinhar = FALSE))$BP, parameters(results)$BP, 1e-3)
 
+# The end of the field of view runs through the head, and stands still.
+whole <- tv_read_nifti(existing("dinamica_pet.nii.gz"))
+whole$data[1:5, , , ] <- NaN
+path <- tv_write_nifti(whole$data, tempfile("pet-", fileext = ".nii"), whole, type = "float32")
+expect_motion(table_named(run_card("pet-cinetica", path, arquivo_tempos = existing("dinamica_pet.json")), "Quadros e movimento"))
 
 fit("logan", c(series(seen * 1000), regions), t_estrela_min = 40)
 stopifnot(warned("na unidade da imagem"))
