@@ -426,7 +426,10 @@ measure_regions <- function(data, seen, segmentation, volume) {
   if (any(size == 0)) {
     tv_warn("Regiões sem valores em todos os quadros, que ficaram de fora: ", tv_listed(table$Região[size == 0]), ".")
   }
-  curves <- t(rowsum(data[inside, , drop = FALSE], segmentation$map[inside]) / size[size > 0])
+  labels <- segmentation$map[inside]
+  # A frame at a time: a copy of all would take as much memory again.
+  totals <- vapply(seq_len(ncol(data)), function(i) rowsum(data[inside, i], labels)[, 1], numeric(sum(size > 0)))
+  curves <- t(matrix(totals, ncol = ncol(data)) / size[size > 0])
   table$`Voxels usados` <- size
   table <- table[size > 0, ]
   dimnames(curves) <- list(NULL, make.unique(table$Região, " "))
