@@ -95,7 +95,8 @@ analysis <- function() {
   # What some frame doesn't show leaves its region in all frames, or the region would change its place.
   seen <- is.finite(rowSums(data))
   whole <- all(seen)
-  motion <- measure_motion(image, volume, frames, reference, body, array(seen, volume$dim))
+  parts <- parts_of(flattened(still, body), segmentation$map, mean_curves(data, segmentation$map, seen))
+  motion <- measure_motion(image, volume, frames, reference, body, array(seen, volume$dim), parts)
   kept <- if (tv_param("salvar_serie")) seq_len(nrow(data)) else which(segmentation$map > 0)
   places <- arrayInd(kept, volume$dim) - 1
   for (i in which(motion$moved)) {
@@ -379,7 +380,7 @@ reference_frame <- function(frames) {
 }
 
 # "numbers" has a row for each frame, with NA for those that stay where they are; "moved" tells which are to be brought back.
-measure_motion <- function(image, volume, frames, reference, body, seen) {
+measure_motion <- function(image, volume, frames, reference, body, seen, parts) {
   count <- length(frames$start)
   share <- frames$count / frames$count[reference]
   table <- data.frame(
@@ -389,18 +390,12 @@ measure_motion <- function(image, volume, frames, reference, body, seen) {
   if (!tv_param("realinhar")) return(list(table = table, moved = logical(count), reference = reference))
   used <- which(share >= tv_param("fracao_minima_contagem") | seq_len(count) == reference)
   numbers <- matrix(NA_real_, count, 6, dimnames = list(NULL, tv_motion_names()))
-  # As the tracer spreads, parts of the head brighten and fade, which passes for motion. Cut off at the middle of its values,
-  # the head is much the same in all frames, and a curve of degree 3 leads from one to the other.
-  flat <- function(i) {
-    values <- image(used[i])
-    pmin(values, stats::median(values[body]))
-  }
   # The end of the field of view would stand still where the head moves.
   around <- tv_dilate(body, 2) & tv_erode(seen, 3)
   numbers[used, ] <- tv_follow_motion(
-    flat, length(used), volume, around, match(reference, used), tv_param("niveis"),
+    function(i) flattened(image(used[i]), body), length(used), volume, around, match(reference, used), tv_param("niveis"),
     tv_param("amostragem"), tv_param("iteracoes"), tv_param("seed"),
-    function(share) tv_progress(10 + 40 * share, "Medindo o movimento"), 3
+    function(share) tv_progress(10 + 40 * share, "Medindo o movimento"), parts
   )
   away <- vapply(seq_len(count), function(i) if (i %in% used) tv_displacement(rbind(0, numbers[i, ]))$jenkinson[2] else NA_real_, 0)
   told <- round(cbind(numbers[, 1:3], numbers[, 4:6] * 180 / pi), 2)
@@ -415,26 +410,47 @@ measure_motion <- function(image, volume, frames, reference, body, seen) {
   )
 }
 
+# As a tracer spreads, the head brightens here and fades there, which passes for motion. Cut off at the middle of its values,
+# it is much the same in all frames.
+flattened <- function(image, body) pmin(image, stats::median(image[body]))
+
+# What may still differ between frames: how bright each region is, or up to eight groups with curves alike, and for the
+# rest, how bright tissues are beside each other.
+parts_of <- function(image, map, curves) {
+  shape <- t(curves) / colMeans(curves)
+  shape[!is.finite(shape)] <- 0
+  group <- if (nrow(shape) > 8) stats::cutree(stats::hclust(stats::dist(shape)), 8) else seq_len(nrow(shape))
+  place <- array(group[match(map, as.numeric(colnames(curves)))], dim(map))
+  top <- max(image)
+  c(lapply(unique(group), function(k) image * (place %in% k)), list(image^2 / top, image^3 / top^2))
+}
+
 # --- Curves and models ---
 
 # "curves" has a row for each frame and a column for each region of "table".
 measure_regions <- function(data, seen, segmentation, volume) {
   table <- tv_region_table(segmentation$map, volume, segmentation$names)
-  inside <- which(segmentation$map > 0 & seen)
-  size <- tabulate(match(segmentation$map[inside], table$Número), nrow(table))
+  size <- tabulate(match(segmentation$map[seen], table$Número), nrow(table))
   if (all(size == 0)) tv_fail("Nenhuma região tem valores em todos os quadros. Confira se a segmentação é desta série.")
   if (any(size == 0)) {
     tv_warn("Regiões sem valores em todos os quadros, que ficaram de fora: ", tv_listed(table$Região[size == 0]), ".")
   }
-  labels <- segmentation$map[inside]
-  # A frame at a time: a copy of all would take as much memory again.
-  totals <- vapply(seq_len(ncol(data)), function(i) rowsum(data[inside, i], labels)[, 1], numeric(sum(size > 0)))
-  curves <- t(matrix(totals, ncol = ncol(data)) / size[size > 0])
+  curves <- mean_curves(data, segmentation$map, seen)
   table$`Voxels usados` <- size
   table <- table[size > 0, ]
   dimnames(curves) <- list(NULL, make.unique(table$Região, " "))
   reference <- match(tv_param("rotulo_referencia"), table$Número)
   list(table = table, curves = curves, reference = reference, name = colnames(curves)[reference])
+}
+
+# The mean of each region of a map, by its label, in each frame. A frame at a time: a copy of all would take as much memory
+# again.
+mean_curves <- function(data, map, seen) {
+  inside <- which(map > 0 & seen)
+  labels <- map[inside]
+  size <- table(labels)
+  totals <- vapply(seq_len(ncol(data)), function(i) rowsum(data[inside, i], labels)[, 1], numeric(length(size)))
+  matrix(totals / as.vector(size), ncol(data), length(size), byrow = TRUE, dimnames = list(NULL, names(size)))
 }
 
 fit_regions <- function(model, frames, regions, plasma) {

@@ -79,6 +79,15 @@ expect_near(table$BP, rep(c(2, 0.5), 150), 0.001)
 curves <- table_named(fit("nenhum", series(seen, voxels = 2)), "Curvas por região (Bq/mL)")
 stopifnot(ncol(curves) == 3, nrow(curves) == 35)
 
+# A phantom stands still, however differently its parts brighten and fade.
+box <- array(0, c(16, 16, 16))
+box[3:14, 3:14, 3:14] <- rep(1:6, each = 2)
+path <- series(seen)
+tv_write_nifti(array(t(cbind(0, seen)[, box + 1]), c(dim(box), 35)), path, affine = affine, type = "float32")
+results <- fit("srtm", c(path, tv_write_nifti(box, tempfile("caixa-", fileext = ".nii"), affine = affine)), realinhar = TRUE)
+expect_near(parameters(results)[1:2, c("R1", "k2 (1/min)", "BP")], c(1.2, 0.8, 0.18, 0.12, 2, 0.5), 0.001)
+stopifnot(table_named(results, "Quadros e movimento")[["Deslocamento (mm)"]][12:35] < 0.1)
+
 # The example's head moves after 40 minutes, and its tracer spreads unevenly before and after.
 example <- function(series, ...) {
   run_card("pet-cinetica", c(series, "dinamica_regioes.nii.gz"), modelo = "srtm", rotulo_referencia = 1, ...)
