@@ -29,10 +29,14 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       tv_read_table(path)
     } else if (is("gii") || grepl("^[lr]h\\.|\\.(pial|white|inflated|sphere|curv|annot|surf)$", name)) {
       structure(c(tv_read_surface(path), list(path = path)), class = "pg_superficie")
-    } else {
+    } else if (is(SIGNALS) || name == "sinal.json" || startsWith(name, "c,rf")) {
       pg_ler_sinal(path)
+    } else {
+      tv_fail("pg_ler() não lê “", basename(path), "”. Lê volumes, gravações, superfícies e tabelas.")
     }
   }
+
+  SIGNALS <- "edf|rec|bdf|vhdr|vmrk|eeg|dat|seg|avg|set|fdt|fif|ds|res4|meg4|sqd|con|snirf|nirs|wl1|wl2"
 
   pg_ler_sinal <- function(caminho) structure(tv_read_signal(path.expand(caminho)), class = "pg_sinal")
 
@@ -46,8 +50,9 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(objeto)
   }
 
-  # A slice as a matrix: from the left to the right or, of a sagittal one, from the back to the front, and upwards (axial:
-  # forwards). Slices count from the left, the back and the feet, however the file stores them.
+  # A slice as a matrix that lies as pg_mostrar() shows it: its first index runs from the person's right to the left (of a
+  # sagittal slice, from the back to the front), its second upwards. Slices count from the left, the back and the feet,
+  # however the file stores them.
   pg_corte <- function(img, eixo = "axial", indice = NULL, volume = 1) {
     turned <- turned_volume(img, volume)
     axis <- axis_of(eixo)
@@ -57,7 +62,9 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       tv_fail("O volume tem ", count, " cortes no eixo ", eixo, ": peça um de 1 a ", count, ".")
     }
     slice <- switch(axis, turned$data[indice, , ], turned$data[, indice, ], turned$data[, , indice])
-    array(slice, turned$dim[-axis])
+    slice <- matrix(slice, turned$dim[-axis][1])
+    if (axis > 1) slice <- slice[rev(seq_len(nrow(slice))), , drop = FALSE]
+    structure(slice, mm = turned$spacing[-axis])
   }
 
   # Draws one slice of a volume, or several without "indice"; channels of a recording; a matrix; numbers.
@@ -109,6 +116,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     sets <- switch(kind_of(x),
       signal = as.data.frame(x$data, optional = TRUE),
       table = x[tv_numeric_cols(x)],
+      volume = stats::setNames(list(within(x, mascara)), basename(x$path)),
       list(within(x, mascara))
     )
     if (length(sets) == 0) tv_fail("A tabela não tem colunas de números.")
@@ -296,7 +304,12 @@ local(envir = new.env(parent = parent.env(globalenv())), {
   show_numbers <- function(x, ...) {
     if (!is.numeric(x) && !is.logical(x)) tv_fail("Isto não tem o que desenhar.")
     if (!is.matrix(x)) return(graphics::plot(x, type = "l", xlab = "Posição", ylab = "Valor", ...))
-    graphics::image(seq_len(nrow(x)), seq_len(ncol(x)), x, col = grDevices::grey.colors(256, 0, 1), asp = 1, xlab = "", ylab = "", ...)
+    mm <- if (is.null(attr(x, "mm"))) c(1, 1) else attr(x, "mm")
+    graphics::par(mar = rep(0.5, 4))
+    graphics::image(
+      mm[1] * seq_len(nrow(x)), mm[2] * seq_len(ncol(x)), unclass(x), col = grDevices::grey.colors(256, 0, 1), asp = 1,
+      axes = FALSE, xlab = "", ylab = "", ...
+    )
   }
 
   for (class in c("pg_sinal", "pg_superficie")) {

@@ -17,11 +17,12 @@ local(envir = new.env(parent = baseenv()), {
     close_plots()
     restore()
     cat("\n") # the code may have left its last line open
-    reply("OBJECTS", described(globalenv()))
+    objects <- described(globalenv())
+    reply("OBJECTS", objects)
     reply("RESULT", list(
       id = id, ok = is.null(problem), interrupted = identical(problem, INTERRUPTED),
       error = tv_to_base64(charToRaw(enc2utf8(c(problem, "")[1]))),
-      plots = I(files_of_plots()), ms = 1000 * (proc.time()[["elapsed"]] - began), memoryBytes = memory()
+      plots = I(files_of_plots()), ms = 1000 * (proc.time()[["elapsed"]] - began), memoryBytes = memory(sum(objects$sizeBytes))
     ))
   }
 
@@ -150,19 +151,26 @@ local(envir = new.env(parent = baseenv()), {
   }
   kind_of <- function(value) paste(c(class(value), length(value), dim(value)), collapse = " ")
   sizes <- new.env()
+  sizes$.all <- 0
 
   # In no language: its size, and what its parts are called.
   summary_of <- function(value) {
-    size <- if (is.null(dim(value))) length(value) else dim(value)
+    # What pg_ler() gives: a volume, a recording.
+    if (inherits(value, "tv_nifti")) return(times(c(value$dim, if (value$volumes > 1) value$volumes)))
+    if (inherits(value, "pg_sinal")) return(times(dim(value$data)))
+    size <- times(if (is.null(dim(value))) length(value) else dim(value))
     if (is.function(value)) return(paste0("(", paste(names(formals(value)), collapse = ", "), ")"))
     if (is.atomic(value) && length(value) == 1) return(substr(format(value), 1, 60))
-    if (inherits(value, "tv_nifti")) size <- c(value$dim, if (value$volumes > 1) value$volumes)
     parts <- if (is.list(value)) names(value)
-    paste0(paste(size, collapse = " \u00d7 "), if (length(parts)) ": ", substr(paste(utils::head(parts, 20), collapse = ", "), 1, 120))
+    if (length(parts)) paste0(size, ": ", substr(paste(utils::head(parts, 20), collapse = ", "), 1, 120)) else size
   }
 
-  memory <- function() {
-    used <- gc(full = FALSE)
+  times <- function(sizes) paste(sizes, collapse = " \u00d7 ")
+
+  # Only a full collection, which takes longer, finds that a large object is gone.
+  memory <- function(held) {
+    used <- gc(full = held < sizes$.all - 1e7)
+    sizes$.all <- held
     sum(used[, 1] * c(56, 8))
   }
 
