@@ -1,13 +1,8 @@
 import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
-import type {
-  BatchEvent,
-  CohortBuildOptions,
-  CohortPatch,
-  CohortSummary,
-  PackedCohort,
-} from '../shared/cohorts'
+import type { BatchEvent, BatchRecord, BatchRequest } from '../shared/batches'
+import type { CohortBuildOptions, CohortPatch, CohortSummary, PackedCohort } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
 import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
@@ -215,11 +210,11 @@ export interface Requests {
   cohortSave: Result<[cohort: CohortPatch], CohortSummary>
   cohortDelete: Result<[id: string]>
 
-  batchRun: Result<[request: unknown], unknown>
-  batchList: Result<[limit: number | null], unknown>
-  batchGet: Result<[id: string], unknown>
-  batchCancel: Result<[id: string], unknown>
-  batchResume: Result<[id: string], unknown>
+  batchRun: Result<[request: BatchRequest], BatchRecord>
+  batchList: Result<[limit: number | null], BatchRecord[]>
+  batchGet: Result<[id: string], BatchRecord>
+  batchCancel: Result<[id: string], BatchRecord>
+  batchResume: Result<[id: string], BatchRecord>
 
   paletteIndex: Result<[], ItemDaPaleta[]>
 

@@ -246,7 +246,7 @@ export function createBridge({ invoke, on }: Transport) {
       remove: (id: string) => result('cohortDelete', id),
     },
     batch: {
-      run: (request: unknown) => result('batchRun', request),
+      run: (...args: Args<'batchRun'>) => result('batchRun', ...args),
       list: (limit?: number | null) => result('batchList', typeof limit === 'number' ? limit : null),
       get: (id: string) => result('batchGet', id),
       cancel: (id: string) => result('batchCancel', id),

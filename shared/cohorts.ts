@@ -170,12 +170,3 @@ export interface RecodingPreview {
   naoMapeados: string[]
   nAfetados: number
 }
-
-export type CohortRecord = Record<string, unknown>
-
-export interface BatchEvent {
-  batchId: string
-  tipo: 'estado' | 'item' | 'fim'
-  batch: CohortRecord
-  item?: CohortRecord
-}

@@ -1,3 +1,5 @@
+import type { Cell, Table } from './aggregate'
+
 /** What runs when one parameter or several take every value that somebody wants to compare. */
 export type Combination = Record<string, unknown>
 
@@ -16,4 +18,18 @@ export function expandirGrade(base: Combination, grade: Record<string, unknown>)
       .slice(0, MAX_COMBINATIONS)
   }
   return combinations
+}
+
+/** A row for each combination, and a column for each parameter that one of them sets. */
+export function gradeParaTabela(combinacoes: Combination[]): Table {
+  const parameters = [...new Set(combinacoes.flatMap((one) => Object.keys(one)))]
+  return {
+    columns: ['combinacao', 'exploratorio', ...parameters],
+    rows: combinacoes.map((one, i) => [i + 1, 'true', ...parameters.map((name) => celulaDe(one[name]))]),
+  }
+}
+
+function celulaDe(value: unknown): Cell {
+  if (typeof value === 'number' || typeof value === 'string') return value
+  return JSON.stringify(value ?? null) === 'null' ? null : JSON.stringify(value)
 }

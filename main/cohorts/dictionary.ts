@@ -11,7 +11,7 @@ export interface DescricaoDeColuna {
   Levels?: [codigo: string, rotulo: string][]
 }
 
-export interface FonteDeVariaveis {
+interface FonteDeVariaveis {
   origem: DataDictionaryEntry['origem']
   colunas: string[]
   descricoes?: ParticipantsSidecar
@@ -103,7 +103,7 @@ function niveisDe(distinct: Set<string>): [string, string][] {
 }
 
 /** "peso (kg)" and "Weight-KG" give "kg". */
-export function unidadeDoNome(nome: string): string | null {
+function unidadeDoNome(nome: string): string | null {
   const inBrackets = /\(([^)]{1,12})\)\s*$/.exec(nome)?.[1]?.trim()
   if (inBrackets) return inBrackets
   const last = nome

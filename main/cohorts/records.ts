@@ -23,7 +23,7 @@ export async function obter(id: string): Promise<Cohort | null> {
 }
 
 /** Null for a cohort that doesn't exist or was removed. */
-export async function estadoDe(id: string): Promise<CohortState | null> {
+async function estadoDe(id: string): Promise<CohortState | null> {
   const state = reduzir(await abrirJornal(id))
   return state?.removida ? null : state
 }

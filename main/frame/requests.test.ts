@@ -39,7 +39,12 @@ const PUBLIC = [
 const DICOM_TO_BIDS = ['bids:plan', 'bids:check', 'bids:write']
 const PREREGISTRATION =
   'save seal amend list get check export verify-file step record-run label report remove'.split(' ')
-const WITHOUT_BRIDGE = [...DICOM_TO_BIDS, ...PREREGISTRATION.map((name) => `prereg:${name}`)]
+const PROTOCOLS = 'save list get remove run'.split(' ')
+const WITHOUT_BRIDGE = [
+  ...DICOM_TO_BIDS,
+  ...PROTOCOLS.map((name) => `protocol:${name}`),
+  ...PREREGISTRATION.map((name) => `prereg:${name}`),
+]
 
 let host: FakeHost
 const ask = (key: RequestKey, ...args: unknown[]) => host.request(CHANNELS[key], args)
@@ -184,7 +189,7 @@ const refusals: [RequestKey, unknown[], string][] = [
   ['cohortBuild', ['p', { tabelaClinica: 'clinica.csv' }], 'path-relative'],
   ['cohortSave', [null], 'EINVAL'],
   ['cohortDelete', ['nenhuma'], 'ENOENT'],
-  ['batchList', [], 'unavailable'],
+  ['batchGet', ['nenhum'], 'LOTE_DESCONHECIDO'],
 ]
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })

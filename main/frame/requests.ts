@@ -4,6 +4,7 @@ import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
 import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
+import { registrarLote, registrarProtocolo } from '../batches/requests'
 import { registrarDicomParaBids } from '../bids/requests'
 import { registrarCanaisDeCoorte } from '../cohorts/requests'
 import { registrarConversao } from '../convert/requests'
@@ -30,14 +31,12 @@ import { registrarSinais } from '../signals/requests'
 import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
-import { registrarPendentes } from './pending'
 import { registrarSettings } from './settings-requests'
 
 /** Registers every request of the bridge, then starts what goes on beside them. */
 export function registerIpc(): void {
   usarEstadoDaConta(getStatus)
   useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
-  registrarPendentes()
 
   registrarApp()
   registrarSettings()
@@ -68,9 +67,11 @@ export function registerIpc(): void {
   void procurarPython()
 }
 
-/** Requests about a study: who is in it, how its images become a dataset, and what it was to find out. */
+/** Requests about a study: who is in it, what is run over all, how its images become a dataset, and its plans. */
 function registrarCoorte(): void {
   registrarCanaisDeCoorte()
+  registrarLote()
+  registrarProtocolo()
   registrarDicomParaBids()
   registrarPreRegistro()
 }

@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { open, stat } from 'node:fs/promises'
 import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
-import { envelope, fileReasonOf, log, pause, Refusal, readAt, t } from '../app'
+import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { utf8Of } from './utf16'
 
@@ -39,6 +39,12 @@ export function readTable(path: string, maxRows?: number): Promise<IpcResult<Tab
       return new Refusal('EREAD', t('erro.arquivo.ler_tabela', { detalhe: fileReasonOf(error) }))
     },
   )
+}
+
+/** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
+export async function readCells(path: string): Promise<{ columns: string[]; rows: string[][] }> {
+  const { header, rows } = await separateCells(await utf8Of(await readRegularFile(path)), MAX_ROWS)
+  return { columns: header, rows }
 }
 
 async function read(path: string, maxRows: number): Promise<TableData> {
@@ -89,6 +95,15 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  * bytes, and only the rows that are kept become text.
  */
 async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
+  const { header, rows, totalRows, separator } = await separateCells(file, maxRows)
+  return {
+    columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
+    rows: await typedRows(rows, header.length, separator),
+    totalRows,
+  }
+}
+
+async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line that tells Excel the separator is no part of the table.
@@ -118,11 +133,7 @@ async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return {
-    columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(rows, header.length, separator),
-    totalRows,
-  }
+  return { header, rows, totalRows, separator }
 }
 
 /** The separator that the first line holds most of; tab before comma before semicolon. */
@@ -298,7 +309,7 @@ function decimalCommas(cells: string[], separator: number): ((cell: string) => s
 }
 
 /** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */
-function isNumericLiteral(text: string): boolean {
+export function isNumericLiteral(text: string): boolean {
   if (!NUMBER_RE.test(text)) return false
   return text.length < 16 || !WHOLE.test(text) || Number.isSafeInteger(Number(text))
 }
