@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { AUXILIARES } from '../../shared/playground'
 import { type IpcResult, messageOf, success } from '../../shared/result'
 import type { RSessionState } from '../../shared/session'
 import { type ChildEnd, envelope, log, paths, perHost, Refusal, t } from '../app'
@@ -201,9 +202,13 @@ async function handshake(live: RProcess): Promise<string | null> {
 /** The first code of every session. */
 function preparation(): string {
   const library = toRLiteral(libDir())
+  const help = AUXILIARES.map(({ nome, assinatura }) => [assinatura, t(`playground.auxiliar.${nome}`)])
   return `
 .libPaths(c(${toRLiteral(paths.rUserLibDir())}, .libPaths()))
 options(stringsAsFactors = FALSE, width = 110, warn = 1, max.print = 20000)
+options(trevalion.ajuda = list(
+  funcoes = ${toRLiteral(Object.fromEntries(help))}, nota = ${toRLiteral(t('playground.ajuda.graficos'))}
+))
 for (file in c("trevalion.R", "playground.R")) source(file.path(${library}, file), local = TRUE, encoding = "UTF-8")
 rm(file)
 invisible()`

@@ -147,16 +147,10 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(path)
   }
 
-  # What the quick help beside the editor shows; the application hands over its words.
+  # What the quick help beside the editor shows, in its words, which the application hands over.
   pg_ajuda <- function() {
     words <- getOption("trevalion.ajuda")
-    calls <- c(
-      pg_ajuda = "pg_ajuda()", pg_ler = "pg_ler(caminho)", pg_resumo = "pg_resumo(objeto)",
-      pg_corte = "pg_corte(img, eixo, indice)", pg_mostrar = "pg_mostrar(x, ...)", pg_hist = "pg_hist(x, bins)",
-      pg_mascara = "pg_mascara(img, limiar)", pg_estatisticas = "pg_estatisticas(x, mascara = NULL)",
-      pg_salvar_nifti = "pg_salvar_nifti(img, caminho)"
-    )
-    for (name in names(calls)) cat(formatC(calls[[name]], width = -38), words[[name]], "\n", sep = "")
+    cat(paste0(format(names(words$funcoes)), "  ", words$funcoes, "\n"), words$nota, "\n", sep = "")
   }
 
   kind_of <- function(x) {
