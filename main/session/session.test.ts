@@ -53,6 +53,21 @@ test('objects last, and what is printed comes as it is printed and with the answ
   expect(printed()).toEqual(['a', 'b[1] "ação"', 'ação'])
 })
 
+test('warnings and messages keep their place among what is printed', async () => {
+  await run('f <- function() warning("w")')
+  host.sent.length = 0
+  await run('cat("a"); message("m"); cat("b\\n"); f(); warning("só"); suppressMessages(message("não")); 1')
+  const said = events().flatMap((event) => ('text' in event ? [[event.type, event.text]] : []))
+  expect(said).toEqual([
+    ['stdout', 'a'],
+    ['stderr', 'm\n'],
+    ['stdout', 'b'],
+    ['stderr', 'Warning in f(): w\n'],
+    ['stderr', 'Warning: só\n'],
+    ['stdout', '[1] 1'],
+  ])
+})
+
 test('ordinary misuse is answered, and the session goes on', async () => {
   const cases = [
     ['f <- function() stop("não"); f()', { ok: false, error: 'Error in f(): não' }],

@@ -116,7 +116,6 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     sets <- switch(kind_of(x),
       signal = as.data.frame(x$data, optional = TRUE),
       table = x[tv_numeric_cols(x)],
-      volume = stats::setNames(list(within(x, mascara)), basename(x$path)),
       list(within(x, mascara))
     )
     if (length(sets) == 0) tv_fail("A tabela não tem colunas de números.")
@@ -128,7 +127,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     table <- as.data.frame(do.call(rbind, rows))
     names(table) <- c("n", "media", "desvio", "minimo", "quartil1", "mediana", "quartil3", "maximo")
     if (!is.null(names(sets))) rownames(table) <- names(sets)
-    table
+    structure(table, class = c("pg_estatisticas", "data.frame"))
   }
 
   # Writes a volume, also one that was changed, on its own grid.
@@ -306,6 +305,12 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     )
   }
 
+  # Narrow enough for the console.
+  print_statistics <- function(x, ...) {
+    print.data.frame(x, digits = 4, row.names = .row_names_info(x) > 0)
+    invisible(x)
+  }
+  registerS3method("print", "pg_estatisticas", print_statistics, baseenv())
   for (class in c("pg_sinal", "pg_superficie")) {
     registerS3method("print", class, function(x, ...) pg_resumo(x), baseenv())
   }

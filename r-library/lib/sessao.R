@@ -51,10 +51,39 @@ local(envir = new.env(parent = baseenv()), {
       withCallingHandlers(
         # A list that has held a new object makes R copy it at its first change.
         if (is_assignment(expression)) eval(expression, globalenv()) else show(withVisible(eval(expression, globalenv()))),
-        warning = tell_plainly
+        warning = tell_warning, message = tell_message
       )
     }
   }
+
+  is_assignment <- function(expression) {
+    is.call(expression) && as.character(expression[[1]])[1] %in% c("<-", "=", "<<-")
+  }
+
+  # A warning or an error of the code itself, not of a function in it, would name what runs the code here.
+  is_of_code <- function(condition) identical(conditionCall(condition), quote(eval(expression, globalenv())))
+
+  # R writes these to the error stream, which would lose their place among the lines of the output.
+  tell_warning <- function(warning) {
+    if (is_diverted() || !identical(as.numeric(getOption("warn")), 1)) return()
+    call <- conditionCall(warning)
+    place <- if (!is.null(call) && !is_of_code(warning)) paste(" in", deparse(call, nlines = 1)[1])
+    tell(paste0("Warning", place, ": ", conditionMessage(warning), "\n"))
+    invokeRestart("muffleWarning")
+  }
+
+  tell_message <- function(message) {
+    if (is_diverted()) return()
+    tell(conditionMessage(message))
+    invokeRestart("muffleMessage")
+  }
+
+  tell <- function(text) {
+    cat("\n")
+    reply("MESSAGE", text)
+  }
+
+  is_diverted <- function() sink.number() > 0 || sink.number("message") != 2
 
   is_assignment <- function(expression) {
     is.call(expression) && as.character(expression[[1]])[1] %in% c("<-", "=", "<<-")
@@ -110,7 +139,7 @@ local(envir = new.env(parent = baseenv()), {
     plots$devices <- plots$devices + 1
     name <- sprintf("%05d-%03d-%%03d.png", plots$request, plots$devices)
     grDevices::png(
-      file.path(plots$folder, name), 8, 5.5, units = "in", res = 160, pointsize = 13, bg = "white",
+      file.path(plots$folder, name), 7, 5, units = "in", res = 180, pointsize = 14, bg = "white",
       type = if (capabilities("cairo")) "cairo" else getOption("bitmapType")
     )
   }
