@@ -14,6 +14,7 @@ import type { CohortParticipant } from '../shared/cohorts'
 import { launch } from '../tools/launch'
 import { attachSignedIn } from '../tools/request/page'
 import { type Benchmark, longestWaitDuring } from './frame'
+import { framesMissed } from './frames'
 
 const PARTICIPANTS = 5000
 const SESSIONS = ['ses-01', 'ses-02']
@@ -167,4 +168,20 @@ export default [
     theirs: () => 100,
     end: () => rmSync(folder, { recursive: true }),
   },
+  framesMissed({
+    name: 'Searching among 5,000 participants',
+    async prepare({ page, profile }) {
+      mkdirSync(join(profile, 'estudos'), { recursive: true })
+      copyFileSync(model, join(profile, 'estudos', 'modelo.ndjson'))
+      await page.evaluate(`location.hash = '#/coortes'`)
+      await page.locator('.cohorts .item').click()
+      await page.locator('.cohorts .search input').focus()
+    },
+    async play({ keyboard }) {
+      for (const word of ['sub-12', 'ses-01 t1w', '3.14']) {
+        await keyboard.type(word, { delay: 80 })
+        for (const _ of word) await keyboard.press('Backspace', { delay: 80 })
+      }
+    },
+  }),
 ] satisfies Benchmark[]

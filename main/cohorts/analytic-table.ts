@@ -51,9 +51,8 @@ export async function tabelaAnalitica(cohort: Cohort, consulta: CohortQuery): Pr
     const pseudonimo = cohort.pseudonimos[id] ?? ''
     const values = readers.map((read) => read(participant))
     const before = linhas.length
-    for (const { sessaoId, medida, arquivos } of porSessao
-      ? sessoes.map(daSessao)
-      : [doParticipante(sessoes)]) {
+    const unidades = porSessao ? sessoes.map(daSessao) : [doParticipante(sessoes)]
+    for (const { sessaoId, medida, arquivos } of unidades) {
       const tem = (papel: string) => arquivos.some((roles) => Object.hasOwn(roles, papel))
       const motivo = motivoDe(id, sessaoId) ?? papeisAusentes(consulta.papeisExigidos, tem)
       if (motivo) excluidos.push({ participanteId: id, pseudonimo, sessaoId, ...motivo })

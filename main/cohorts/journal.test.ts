@@ -51,8 +51,8 @@ test('events are written all or not at all', async () => {
   await criarJornal('a', [event('x')])
   const journal = await abrirJornal('a')
   const large = event('y', { texto: 'é'.repeat(2 ** 21) })
-  expect(() => journal.acrescentarVarios([event('y'), large])).toThrow('too large')
-  await expect(criarJornal('b', [event('x'), large])).rejects.toThrow('too large')
+  expect(() => journal.acrescentarVarios([event('y'), large])).toThrow('dados demais')
+  await expect(criarJornal('b', [event('x'), large])).rejects.toThrow('dados demais')
   expect(readdirSync(folder())).toEqual(['a.ndjson'])
 
   // Without its first events, a journal would be no cohort.

@@ -23,6 +23,7 @@ import {
   pause,
   perHost,
   readRegularFile,
+  t,
   writeFileAtomic,
   writeLargeFileAtomic,
 } from '../app'
@@ -200,9 +201,7 @@ function idSeguro(id: string): string {
 
 function linhaDe({ tipo, dados }: NovoEvento, seq: number, ts: string): string {
   const linha = `${JSON.stringify({ v: VERSAO_JORNAL, seq, ts, tipo, dados })}\n`
-  const bytes = Buffer.byteLength(linha)
-  if (bytes > MAX_BYTES_LINHA)
-    throw new Error(`The event "${tipo}" is too large for a journal: ${bytes} bytes`)
+  if (Buffer.byteLength(linha) > MAX_BYTES_LINHA) throw new Error(t('erro.coorte.dados_demais'))
   return linha
 }
 

@@ -41,6 +41,43 @@ export function readTable(path: string, maxRows?: number): Promise<IpcResult<Tab
   )
 }
 
+export interface TableStart {
+  header: string[]
+  rows: string[][]
+  /** Of the part that was read. */
+  totalRows: number
+  separator: string
+  /** The first lines, header included. */
+  lines: string[]
+  isWhole: boolean
+}
+
+/** The cells at the beginning of a table as they are written; a line that the limit cuts is left out. */
+export async function readTableStart(
+  path: string,
+  { maxBytes, maxRows, maxLines }: { maxBytes: number; maxRows: number; maxLines: number },
+): Promise<TableStart> {
+  const { size } = await stat(path)
+  const isWhole = size <= maxBytes
+  const start = await readStart(path, Math.min(size, maxBytes))
+  refuseBinary(start)
+  const bytes = isWhole ? start : withoutPartialLine(start)
+  const { separator, ...cells } = await separateCells(bytes, maxRows)
+  return { ...cells, separator: String.fromCharCode(separator), lines: firstLines(bytes, maxLines), isWhole }
+}
+
+function firstLines(bytes: Buffer, count: number): string[] {
+  const lines: string[] = []
+  const decode = decoderFor(bytes)
+  for (let start = 0; lines.length < count && start < bytes.length; ) {
+    const found = bytes.indexOf(LF, start)
+    const end = found < 0 ? bytes.length : found
+    lines.push(decode(bytes.subarray(start, end)).replace(/^\ufeff|\r$/g, ''))
+    start = end + 1
+  }
+  return lines
+}
+
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
 export async function readCells(path: string): Promise<{ columns: string[]; rows: string[][] }> {
   const { header, rows } = await separateCells(await utf8Of(await readRegularFile(path)), MAX_ROWS)
@@ -56,11 +93,13 @@ async function read(path: string, maxRows: number): Promise<TableData> {
     log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
   }
   const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
-  if (bytes.subarray(0, 8192).includes(0)) {
-    throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
-  }
+  refuseBinary(bytes)
   const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows)
   return cut ? { ...table, truncated: true } : table
+}
+
+function refuseBinary(bytes: Buffer): void {
+  if (bytes.subarray(0, 8192).includes(0)) throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
 }
 
 /** So many bytes of a text. */

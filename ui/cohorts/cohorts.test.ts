@@ -23,11 +23,15 @@ const cohort = (id: string, more: Partial<Cohort> = {}) =>
     colunaSitio: 'site',
     participantes: [],
     exclusoes: [],
-    analitica: { largo: {} },
     pseudonimos: {},
     ...more,
   }) as unknown as Cohort
 const good = (data: unknown) => ({ ok: true, data })
+/** As the back end answers it. */
+const packed = (id: string, exclusoes: unknown[] = []) => {
+  const none = new TextEncoder().encode('[]')
+  return good({ id, exclusoes, participantes: none, largo: { linhas: none } })
+}
 const open = () => {
   const { coorte } = useCohorts.getState()
   return coorte?.state === 'read' ? coorte.data.id : coorte?.state
@@ -37,14 +41,14 @@ const toasts = () => useStore.getState().toasts.map(({ title, message }) => mess
 test('the cohort chosen last is the one that opens, whatever comes late', async () => {
   abrir('a')
   abrir('b')
-  await answer(1, good(cohort('b')))
-  await answer(0, good(cohort('a')))
+  await answer(1, packed('b'))
+  await answer(0, packed('a'))
   expect(open()).toBe('b')
 })
 
 test('an edit sends what changes, keeps the site column, and shows the cohort as it is afterwards', async () => {
   abrir('a')
-  await answer(0, good(cohort('a')))
+  await answer(0, packed('a'))
   const exclusoes = [{ participanteId: 'sub-01', motivo: 'sem imagem' }]
   const saved = gravar(cohort('a'), { exclusoes })
   expect(asked[1]!.args).toEqual([expect.objectContaining({ id: 'a', colunaSitio: 'site', exclusoes })])
@@ -53,7 +57,7 @@ test('an edit sends what changes, keeps the site column, and shows the cohort as
   expect(open()).toBe('a')
   expect(asked.slice(2).map(({ channel }) => channel)).toEqual([CHANNELS.cohortList, CHANNELS.cohortGet])
   await answer(2, good([]))
-  await answer(3, good(cohort('a', { exclusoes: [{} as CohortExclusion] })))
+  await answer(3, packed('a', [{}]))
   expect(await saved).toBe(true)
   expect(useCohorts.getState().coorte).toMatchObject({ data: { exclusoes: [{}] } })
   expect(toasts()).toEqual([t('coorte.aviso.salvo')])
@@ -61,7 +65,7 @@ test('an edit sends what changes, keeps the site column, and shows the cohort as
 
 test('what the back end refuses changes nothing on the screen', async () => {
   abrir('a')
-  await answer(0, good(cohort('a')))
+  await answer(0, packed('a'))
   const saved = gravar(cohort('a'), {})
   await answer(1, { ok: false, error: 'Disco cheio.' })
   expect(await saved).toBe(false)

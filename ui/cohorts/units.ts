@@ -22,18 +22,19 @@ export interface UnitFilter {
 
 export function unitsOf({ participantes, pseudonimos, exclusoes }: Cohort, t: Traduzir): Unit[] {
   const isExcluded = exclusionTest(exclusoes)
+  const [included, out] = [t('coorte.estado.incluido'), t('coorte.estado.excluido')]
   return participantes.flatMap(({ id, atributos, sessoes }) => {
     const pseudonimo = pseudonimos[id] ?? ''
-    const values = Object.values(atributos).join(' ')
+    const values = Object.values(atributos).join(' ').toLowerCase()
     return sessoes.map((session) => {
       const papeis = Object.keys(session.arquivos).sort()
       const excluido = isExcluded(id, session.id)
-      const estado = t(excluido ? 'coorte.estado.excluido' : 'coorte.estado.incluido')
+      const names = [id, pseudonimo, session.id ?? '', ...papeis].join(' ').toLowerCase()
       return {
-        row: [id, pseudonimo, session.id, session.data, papeis.join(', '), estado],
+        row: [id, pseudonimo, session.id, session.data, papeis.join(', '), excluido ? out : included],
         papeis,
         excluido,
-        searched: [id, pseudonimo, session.id ?? '', papeis.join(' '), values].join(' ').toLowerCase(),
+        searched: `${names} ${values}`,
       }
     })
   })

@@ -38,7 +38,10 @@ const MANY_CELLS = 3000
 /** Rows that are laid out together, as long as they don't hold too many cells. */
 const BLOCK = 50
 const BLOCK_CELLS = 2000
-/** With more cells, rows are only made when they come near: all at once they would stop the page for seconds. */
+/**
+ * With more cells, rows are only made when they come near: all at once they would stop the page for seconds. So are
+ * those of a pane, whose rows may change at every key that is pressed.
+ */
 const MADE_CELLS = 20_000
 /** A longer text is more than a name: where there is room for it, it may wrap. */
 const SENTENCE = 40
@@ -83,8 +86,7 @@ export function DataTable({
     />
   )
   const blocks = []
-  // With its widths given a table may change at every key that is pressed: what is out of sight must not cost time.
-  const areMadeWhenNear = Boolean(widths) || rows.length * columns.length > MADE_CELLS
+  const areMadeWhenNear = (flush && long) || rows.length * columns.length > MADE_CELLS
   const size = Math.min(BLOCK, Math.ceil(BLOCK_CELLS / columns.length))
   for (let start = 0; start < rows.length; start += size) {
     const length = Math.min(size, rows.length - start)

@@ -17,6 +17,12 @@ export default textos({
     'This cohort already has a column "{coluna}". Give the recoded column another name.',
     'Esta cohorte ya tiene una columna "{coluna}". Dé otro nombre a la columna recodificada.',
   ],
+  /** What stands after the colon of the next one. */
+  'erro.coorte.dados_demais': [
+    'há dados demais em uma só parte dela. Deixe na tabela clínica só as colunas de que precisa.',
+    'one part of it holds too many data. Leave in the clinical table only the columns that you need.',
+    'hay demasiados datos en una sola parte. Deje en la tabla clínica solo las columnas que necesita.',
+  ],
   'erro.coorte.gravacao_falhou': [
     'Nada foi alterado, porque a coorte não pôde ser gravada: {detalhe}',
     'Nothing was changed, because the cohort could not be saved: {detalhe}',
