@@ -63,6 +63,9 @@ export async function interruptSession(): Promise<void> {
 /** Resolves when the session has stopped; never rejects. */
 export function stopSession(): Promise<void> {
   const now = lifecycle()
+  clearTimeout(now.restart)
+  now.stops++
+  now.starting = null
   now.stopping ??= stop(now).finally(() => {
     now.stopping = null
   })
@@ -76,9 +79,6 @@ export function closeSession(): Promise<void> {
 }
 
 async function stop(now: Lifecycle): Promise<void> {
-  clearTimeout(now.restart)
-  now.stops++
-  now.starting = null
   const { live } = now
   now.live = null
   if (live) {
@@ -103,12 +103,13 @@ function begin(): Promise<IpcResult<RSessionState>> {
 }
 
 async function launch(now: Lifecycle): Promise<IpcResult<RSessionState>> {
-  await now.stopping
   const { stops } = now
   const stillWanted = () => {
     if (now.stops !== stops) throw new Refusal('ESTOPPED', t('erro.sessao_r.encerrada'))
   }
+  await now.stopping
   return envelope(async () => {
+    stillWanted()
     if (now.closed) throw new Refusal('ENOSESSION', t('erro.sessao_r.indisponivel'))
     changeState({ status: 'iniciando', error: undefined })
     try {

@@ -81,11 +81,12 @@ export class RProcess {
   async baseline(): Promise<void> {
     await new Promise<void>((resolve) => {
       const pending = this.expect(() => resolve())
-      setTimeout(() => {
+      const giveUp = () => {
         if (this.pending === pending) this.pending = null
         resolve()
-      }, ESPERA_SIMPLES_MS).unref()
-      if (!this.write({ id: pending.requestId, kind: 'baseline' })) resolve()
+      }
+      setTimeout(giveUp, ESPERA_SIMPLES_MS).unref()
+      if (!this.write({ id: pending.requestId, kind: 'baseline' })) giveUp()
     })
   }
 

@@ -85,19 +85,6 @@ local(envir = new.env(parent = baseenv()), {
 
   is_diverted <- function() sink.number() > 0 || sink.number("message") != 2
 
-  is_assignment <- function(expression) {
-    is.call(expression) && as.character(expression[[1]])[1] %in% c("<-", "=", "<<-")
-  }
-
-  # A warning or an error of the code itself, not of a function in it, would name what runs the code here.
-  is_of_code <- function(condition) identical(conditionCall(condition), quote(eval(expression, globalenv())))
-
-  tell_plainly <- function(warning) {
-    if (!is_of_code(warning) || !identical(as.numeric(getOption("warn")), 1)) return()
-    cat("Warning: ", conditionMessage(warning), "\n", sep = "", file = stderr())
-    invokeRestart("muffleWarning")
-  }
-
   # As at R's own prompt, where methods that a person has defined count.
   show <- function(result) {
     if (!result$visible) return()
