@@ -1,5 +1,5 @@
 import type { ModelCatalogEntry, ModelCompatibilityReport } from '../../shared/models'
-import { Alert, Loading, Tag, useI18n } from '../shell'
+import { Alert, Spinner, Tag, useI18n } from '../shell'
 import { type CardRequest, preparoPara } from './handover'
 import { PrepareButton } from './PrepareButton'
 
@@ -18,8 +18,10 @@ export function Demands({ modelo, relatorio: { verificacoes }, files, reading, o
   const { t } = useI18n()
   return (
     <section>
-      <h3>{t('aplicar_ia.pre.tabela_titulo')}</h3>
-      {reading && <Loading text={t('aplicar_ia.pre.lendo')} />}
+      <div className="section-head">
+        <h3>{t('aplicar_ia.pre.tabela_titulo')}</h3>
+        {reading && <span className="dim small">{t('aplicar_ia.pre.lendo')}</span>}
+      </div>
       {verificacoes.length === 0 ? (
         <Alert title={t('aplicar_ia.pre.sem_exigencia_titulo')}>{t('aplicar_ia.pre.sem_exigencia')}</Alert>
       ) : (
@@ -36,16 +38,23 @@ export function Demands({ modelo, relatorio: { verificacoes }, files, reading, o
             <tbody>
               {verificacoes.map((check) => {
                 const { chave, exigido, detectado, estado, motivo } = check
-                const request = preparoPara(check, modelo, files)
+                // Until the files are read, nobody knows whether it is met.
+                const isPending = reading && estado === 'indeterminado'
+                const request = isPending ? null : preparoPara(check, modelo, files)
                 return (
                   <tr key={chave}>
                     <td>{exigido}</td>
                     <td>
-                      {detectado ?? <span className="faint">{t('aplicar_ia.pre.nao_lido')}</span>}
-                      {motivo && <div className="dim">{motivo}</div>}
+                      {detectado ??
+                        (!isPending && <span className="faint">{t('aplicar_ia.pre.nao_lido')}</span>)}
+                      {motivo && !isPending && <div className="dim">{motivo}</div>}
                     </td>
                     <td>
-                      <Tag variant={COLOUR[estado]}>{t(`aplicar_ia.estado.${estado}`)}</Tag>
+                      {isPending ? (
+                        <Spinner />
+                      ) : (
+                        <Tag variant={COLOUR[estado]}>{t(`aplicar_ia.estado.${estado}`)}</Tag>
+                      )}
                     </td>
                     <td>
                       {request ? (

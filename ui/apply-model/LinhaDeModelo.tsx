@@ -22,9 +22,7 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
         <div className="dim">{modelo.proposito}</div>
         <div className="faint small">
           {evidence ? linhaDeEvidencia(evidence, t) : t('galeria.evidencia.tipo.ausente')}
-        </div>
-        <div className="faint small">
-          {t('galeria.ficha.tempo')}: {tempoDoModelo(modelo, t)}
+          {` · ${t('galeria.ficha.tempo')}: ${tempoDoModelo(modelo, t)}`}
         </div>
         {faltas.length > 0 && (
           <div className="small lacking">{t('aplicar_ia.falta', { itens: faltas.join(' · ') })}</div>

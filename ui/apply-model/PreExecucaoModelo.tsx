@@ -104,7 +104,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
           onPrepare={(request) => abrirCartao(request, named)}
         />
         <QuemEQuem modelo={modelo} entradas={entradas} named={named} onName={setNamed} />
-        {open.length > 0 && !(reading && details.size === 0) && (
+        {open.length > 0 && !reading && (
           <section>
             <h3>{t('aplicar_ia.pre.confirmar_titulo')}</h3>
             <p className="dim small">{t('aplicar_ia.pre.confirmar_texto')}</p>

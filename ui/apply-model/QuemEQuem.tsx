@@ -1,4 +1,4 @@
-import { nomeDoArquivo, rotuloSequencia } from '../../shared/compat'
+import { casarPapeis, nomeDoArquivo, rotuloSequencia } from '../../shared/compat'
 import type { ModelCatalogEntry, ModelCompatibilityInput } from '../../shared/models'
 import { Select, useI18n } from '../shell'
 import type { NamedSequences } from './handover'
@@ -16,7 +16,8 @@ export function QuemEQuem({ modelo, entradas, named, onName }: QuemEQuemProps) {
   const { sequencias = [], combinacoes = [] } = modelo.requisitos ?? {}
   const roles = [...new Set([...sequencias, ...combinacoes.flat()])]
   const nameless = entradas.filter(({ kind, sequencia }) => kind !== 'unknown' && !sequencia)
-  if (roles.length === 0 || nameless.length === 0) return null
+  // Where the other files fill every role, nobody needs to know.
+  if (nameless.length === 0 || casarPapeis(roles, entradas).missing.length === 0) return null
 
   function choose(path: string, role: string) {
     const { [path]: _, ...others } = named
