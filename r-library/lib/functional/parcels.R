@@ -45,6 +45,9 @@ tv_read_atlas <- function(path, volume) {
     tv_fail("“", basename(path), "” não é um atlas: ele precisa ter um só volume, com o número da região em cada voxel.")
   }
   atlas$data <- labels
+  if (length(unique(labels[labels > 0])) > 100 && !tv_is_labelled(atlas)) {
+    tv_fail("“", basename(path), "” parece uma imagem, não um atlas. Confira se é o arquivo certo.")
+  }
   moved <- !identical(atlas$dim, volume$dim) || max(abs(atlas$affine - volume$affine)) > 1e-3
   if (moved) atlas <- tv_resample(atlas, volume, method = "vizinho")
   list(map = replace(atlas$data, is.na(atlas$data), 0), names = tv_label_names(path), moved = moved)
