@@ -82,7 +82,8 @@ analysis <- function() {
   report(table, grey, own, condition, unit)
 
   tv_progress(70, "Desenhando")
-  tv_plot_rows("Captação por região, sem e com correção", abs(table$`Com GTM` - table$`Sem correção`), "as que mais mudaram", function(i) {
+  change <- abs(table$`Com GTM` - table$`Sem correção`)
+  tv_plot_rows("Captação por região, sem e com correção", change, "as que mais mudaram", function(i) {
     tv_legend(c("Sem correção", "Com GTM"), tv_palette(1), pch = c(1, 16))
     tv_draw_change(table$Região[i], table$`Sem correção`[i], table$`Com GTM`[i], paste0("Captação média (", unit, ")"))
   })
@@ -103,8 +104,8 @@ declared_widths <- function() {
   first <- tv_param("fwhm_mm")
   if (first == 0) {
     tv_fail(
-      "Falta a largura da resposta do PET (FWHM, em mm), e dela depende toda a correção. Ela está no protocolo da reconstrução, ou se ",
-      "mede com um fantoma."
+      "Falta a largura da resposta do PET (FWHM, em mm), e dela depende toda a correção. Ela está no protocolo da reconstrução, ou ",
+      "se mede com um fantoma."
     )
   }
   others <- c(tv_param("fwhm_y_mm"), tv_param("fwhm_z_mm"))
@@ -114,7 +115,9 @@ declared_widths <- function() {
 read_pet <- function() {
   frame <- tv_param("quadro")
   pet <- if (frame == 0) tv_read_volume(tv_file()) else tv_read_nifti(tv_file(), volume = frame)
-  if (!any(is.finite(pet$data) & pet$data != 0)) tv_fail("“", basename(pet$path), "” não tem nenhum valor. Confira se é o volume PET.")
+  if (!any(is.finite(pet$data) & pet$data != 0)) {
+    tv_fail("“", basename(pet$path), "” não tem nenhum valor. Confira se é o volume PET.")
+  }
   pet
 }
 
@@ -129,8 +132,8 @@ read_regions <- function(pet) {
   kept <- seen >= tv_param("min_voxels")
   if (!any(kept)) {
     tv_fail(
-      "Nenhuma região da segmentação tem ", tv_param("min_voxels"), " voxels com valor no PET. Confira se os dois arquivos são do mesmo ",
-      "exame, ou baixe “Menor região”."
+      "Nenhuma região da segmentação tem ", tv_param("min_voxels"), " voxels com valor no PET. Confira se os dois arquivos são do ",
+      "mesmo exame, ou baixe “Menor região”."
     )
   }
   table <- all[kept, ]
@@ -140,7 +143,8 @@ read_regions <- function(pet) {
   if (background) place[outside] <- nrow(table) + 1L
   if (!tv_param("incluir_fundo") && any(outside)) {
     tv_warn(
-      tv_number(100 * mean(outside)), " % do volume não tem região e contou como sem captação. Se há captação ali, ligue “Incluir o fundo”."
+      tv_number(100 * mean(outside)), " % do volume não tem região e contou como sem captação. Se há captação ali, ligue “Incluir o ",
+      "fundo”."
     )
   }
   known <- finite & !is.na(place)
@@ -233,8 +237,8 @@ compare <- function(regions, pet, observed, corrected, reference) {
   negative <- corrected < -0.01 * max(observed)
   if (any(negative)) {
     tv_warn(
-      "A correção deu captação negativa em ", tv_listed(table$Região[negative]), ". Isso não existe: a largura declarada é maior que a ",
-      "real, a segmentação está desalinhada, ou a captação não é uniforme nas regiões."
+      "A correção deu captação negativa em ", tv_listed(table$Região[negative]), ". Isso não existe: a largura declarada é maior que ",
+      "a real, a segmentação está desalinhada, ou a captação não é uniforme nas regiões."
     )
   }
   table
@@ -253,8 +257,8 @@ report <- function(table, grey, own, condition, unit) {
   tv_metric("Número de condição", condition)
   tv_metric("Regiões", sum(table$Número > 0))
   tv_text("Resultado", paste0(
-    "Em ", name, if (is.null(grey)) ", a região que mais mudou", ", a captação média passa de ", tv_number(before), " para ", tv_number(after), " ", unit,
-    " com o GTM",
+    "Em ", name, if (is.null(grey)) ", a região que mais mudou", ", a captação média passa de ", tv_number(before), " para ",
+    tv_number(after), " ", unit, " com o GTM",
     if (length(found)) {
       paste0(
         ", e para ", tv_number(mean(found)), " com Müller-Gärtner, que alcança ", tv_number(100 * length(found) / length(own)),
@@ -272,11 +276,20 @@ record <- function(fwhm, widths, condition, regions, pet) {
   repeated <- c(FALSE, c(tv_param("fwhm_y_mm"), tv_param("fwhm_z_mm")) == 0)
   merged <- regions$merged
   rbind(
-    row(paste("Largura da resposta (FWHM),", c("x", "y", "z")), tv_number(fwhm, 4), "mm", ifelse(repeated, "repete a de x", "declarada")),
-    row("Desvio-padrão em cada eixo do volume", paste(tv_number(widths, 4), collapse = "; "), "voxels", "FWHM / 2,3548 / tamanho do voxel"),
+    row(
+      paste("Largura da resposta (FWHM),", c("x", "y", "z")), tv_number(fwhm, 4), "mm",
+      ifelse(repeated, "repete a de x", "declarada")
+    ),
+    row(
+      "Desvio-padrão em cada eixo do volume", paste(tv_number(widths, 4), collapse = "; "), "voxels",
+      "FWHM / 2,3548 / tamanho do voxel"
+    ),
     row("Número de condição da matriz GTM", condition),
     row("Fundo", if (regions$background) "uma região, que continua fora do campo de visão" else "conta como sem captação"),
-    row("Regiões passadas ao fundo", if (nrow(merged)) tv_listed(merged$Região, 300) else "nenhuma", "", paste("menos de", tv_param("min_voxels"), "voxels")),
+    row(
+      "Regiões passadas ao fundo", if (nrow(merged)) tv_listed(merged$Região, 300) else "nenhuma", "",
+      paste("menos de", tv_param("min_voxels"), "voxels")
+    ),
     row("Voxels sem valor no PET", as.character(sum(!is.finite(pet$data))), "voxels", "ficaram fora das médias"),
     row("Quadro", if (tv_param("quadro") > 0) as.character(tv_param("quadro")) else "média de todos"),
     row("Menor parte de substância cinzenta", tv_param("limiar_mg"), "", "Müller-Gärtner")
