@@ -96,7 +96,10 @@ analysis <- function() {
       paste0("Razão para ", basis$names[reference], ", com o limite de Cramér-Rao"), reference = 0
     )
   })
-  tv_table("Metabólitos", table)
+  tv_table("Metabólitos", table, paste0(
+    "Razões para ", basis$names[reference], ". Os limites são os de Cramér-Rao: o menor desvio-padrão que o ruído permite. Marcados ",
+    "são os acima de ", tv_number(tv_param("limiar_crlb")), " %."
+  ))
   tv_table("Sentido do eixo", data.frame(
     Sentido = SENSES[names(found$fits)], `Parte explicada do espectro (%)` = 100 * vapply(found$fits, `[[`, 0, "explained"),
     Usado = ifelse(names(found$fits) == found$chosen, "sim", "não"), check.names = FALSE

@@ -265,7 +265,7 @@ report <- function(table, grey, own, condition, unit) {
         " % dos voxels da região"
       )
     },
-    ". O número de condição é ", tv_number(condition), ": por tanto, no máximo, cresce um erro relativo das médias medidas."
+    ". Ao corrigir, um erro relativo das médias medidas cresce no máximo ", tv_number(condition), " vezes (número de condição)."
   ))
 }
 
@@ -291,7 +291,7 @@ record <- function(fwhm, widths, condition, regions, pet) {
       paste("menos de", tv_param("min_voxels"), "voxels")
     ),
     row("Voxels sem valor no PET", as.character(sum(!is.finite(pet$data))), "voxels", "ficaram fora das médias"),
-    row("Quadro", if (tv_param("quadro") > 0) as.character(tv_param("quadro")) else "média de todos"),
+    if (tv_param("quadro") > 0) row("Quadro da série", as.character(tv_param("quadro")), "", "parâmetro"),
     row("Menor parte de substância cinzenta", tv_param("limiar_mg"), "", "Müller-Gärtner")
   )
 }
