@@ -1,7 +1,8 @@
 import type { AuthStatus, LoginRequest, PortalCheck } from '../shared/account'
 import type { AppInfo, AppSettings, SettingsPatch } from '../shared/app'
 import type { AssistantContext, AssistantReply, AssistantRequest, AssistantStatus } from '../shared/assistant'
-import type { BatchEvent, CohortRecord } from '../shared/cohorts'
+import type { BatchEvent, BatchRecord, BatchRequest } from '../shared/batches'
+import type { CohortBuildOptions, CohortPatch, CohortSummary, PackedCohort } from '../shared/cohorts'
 import type { ConversionOptions, ConversionProgress, ConversionResult } from '../shared/convert'
 import type { Draft, DraftContent, DraftKind, DraftToKeep } from '../shared/drafts'
 import type { FileFilter } from '../shared/files'
@@ -63,7 +64,7 @@ import type {
   UpdateCheckResult,
 } from '../shared/runtimes'
 import type { RScriptMeta, ScriptCode } from '../shared/scripts'
-import type { RSessionEvent, RSessionLoadRequest, RSessionState } from '../shared/session'
+import type { RSessionEvalResult, RSessionEvent, RSessionLoadRequest, RSessionState } from '../shared/session'
 import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../shared/signals'
 import type {
   BidsDataset,
@@ -149,11 +150,11 @@ export interface Requests {
   rInstallPackages: Result<[names: string[]], StartedJob>
   rRunConsole: Result<[code: string], StartedJob>
   rSessionStart: Result<[], RSessionState>
-  rSessionEval: Result<[code: string], unknown>
+  rSessionEval: Result<[code: string], RSessionEvalResult>
   rSessionInterrupt: Void
   rSessionStop: Void
   rSessionState: Value<[], RSessionState>
-  rSessionLoad: Result<[request: RSessionLoadRequest], unknown>
+  rSessionLoad: Result<[request: RSessionLoadRequest], RSessionEvalResult>
 
   pyDetect: Value<[force: boolean], PyInfo>
   pySetupEnv: Result<[], StartedJob>
@@ -203,17 +204,17 @@ export interface Requests {
   validationList: Result<[modelId: string | null], LocalValidationRecord[]>
   validationSave: Result<[record: LocalValidationRecord], LocalValidationRecord[]>
 
-  cohortList: Result<[projectId: string | null], unknown>
-  cohortGet: Result<[id: string], unknown>
-  cohortBuild: Result<[projectId: string, options: unknown], unknown>
-  cohortSave: Result<[cohort: CohortRecord], unknown>
-  cohortDelete: Result<[id: string], unknown>
+  cohortList: Result<[projectId: string | null], CohortSummary[]>
+  cohortGet: Result<[id: string], PackedCohort>
+  cohortBuild: Result<[projectId: string, options: CohortBuildOptions | null], PackedCohort>
+  cohortSave: Result<[cohort: CohortPatch], CohortSummary>
+  cohortDelete: Result<[id: string]>
 
-  batchRun: Result<[request: unknown], unknown>
-  batchList: Result<[limit: number | null], unknown>
-  batchGet: Result<[id: string], unknown>
-  batchCancel: Result<[id: string], unknown>
-  batchResume: Result<[id: string], unknown>
+  batchRun: Result<[request: BatchRequest], BatchRecord>
+  batchList: Result<[limit: number | null], BatchRecord[]>
+  batchGet: Result<[id: string], BatchRecord>
+  batchCancel: Result<[id: string], BatchRecord>
+  batchResume: Result<[id: string], BatchRecord>
 
   paletteIndex: Result<[], ItemDaPaleta[]>
 

@@ -60,6 +60,27 @@ test('absent arguments are sent as null, others as they are', async () => {
   ])
 })
 
+test('a cohort arrives with both tables, and only what can change goes back', async () => {
+  const json = (list: unknown[]) => new TextEncoder().encode(JSON.stringify(list))
+  const participantes = [{ id: 'sub-01', atributos: {}, sessoes: [] }]
+  const largo = { unidadeObservacional: 'participante', colunas: ['participante_id', 'pseudonimo', 'idade'] }
+  const packed = {
+    participantes: json(participantes),
+    largo: { ...largo, linhas: json([['sub-01', 'P1', 34]]) },
+  }
+  invoke.mockResolvedValue({ ok: true, data: { id: 'c', nome: 'Sono', ...packed } })
+  const answer = await bridge.cohorts.get('c')
+  if (!answer.ok) throw new Error(answer.error)
+  expect(answer.data).toMatchObject({
+    participantes,
+    analitica: { largo: { linhas: [['sub-01', 'P1', 34]] } },
+  })
+  expect(answer.data.analitica?.longo.linhas).toEqual([['sub-01', 'P1', 'idade', 34]])
+
+  await bridge.cohorts.save(answer.data)
+  expect(invoke).toHaveBeenLastCalledWith(CHANNELS.cohortSave, [{ id: 'c', nome: 'Sono' }])
+})
+
 describe('when the back end fails', () => {
   const lost = new Error("Error invoking remote method 'job:get': Error: disco cheio")
 

@@ -1,4 +1,6 @@
 import type { AppInfo } from '../shared/app'
+import { unpackCohort } from '../shared/cohort-tables'
+import type { Cohort, CohortBuildOptions, CohortPatch, PackedCohort } from '../shared/cohorts'
 import type { FileFilter } from '../shared/files'
 import type { NiftiVolume } from '../shared/imaging'
 import { type IpcResult, success } from '../shared/result'
@@ -237,13 +239,14 @@ export function createBridge({ invoke, on }: Transport) {
     },
     cohorts: {
       list: (projectId?: string | null) => result('cohortList', projectId ?? null),
-      get: (id: string) => result('cohortGet', id),
-      build: (projectId: string, options?: unknown) => result('cohortBuild', projectId, options ?? null),
-      save: (...args: Args<'cohortSave'>) => result('cohortSave', ...args),
+      get: async (id: string) => withTables(await result('cohortGet', id)),
+      build: async (projectId: string, options?: CohortBuildOptions | null) =>
+        withTables(await result('cohortBuild', projectId, options ?? null)),
+      save: (cohort: CohortPatch) => result('cohortSave', changesIn(cohort)),
       remove: (id: string) => result('cohortDelete', id),
     },
     batch: {
-      run: (request: unknown) => result('batchRun', request),
+      run: (...args: Args<'batchRun'>) => result('batchRun', ...args),
       list: (limit?: number | null) => result('batchList', typeof limit === 'number' ? limit : null),
       get: (id: string) => result('batchGet', id),
       cancel: (id: string) => result('batchCancel', id),
@@ -278,6 +281,16 @@ export function createBridge({ invoke, on }: Transport) {
 }
 
 export type Lumacrest = ReturnType<typeof createBridge>
+
+function withTables(answer: IpcResult<PackedCohort>): IpcResult<Cohort> {
+  return answer.ok ? success(unpackCohort(answer.data)) : answer
+}
+
+/** Views send the cohort as they hold it; its participants and tables are never read from there. */
+function changesIn(cohort: CohortPatch): CohortPatch {
+  const { id, nome, colunaSitio, dicionario, recodificacoes, exclusoes, consultaAtiva } = { ...cohort }
+  return { id, nome, colunaSitio, dicionario, recodificacoes, exclusoes, consultaAtiva }
+}
 
 /** What a view throws must not keep an event from the others. */
 function careful<K extends EventKey>(key: K, callback: (payload: Events[K]) => void) {

@@ -56,6 +56,8 @@ export class AppWindow implements Win {
   #socket: WebSocket | null = null
   #calls: Calls | null = null
   #state = { hidden: false, focused: false }
+  /** The events that the page listens to. */
+  #awaited = new Set<string>()
   #shown = false
   #destroyed = false
   #loading = true
@@ -171,6 +173,7 @@ export class AppWindow implements Win {
       event: (name, payload) => this.#hear(name, payload),
     })
     this.#calls = calls
+    this.#awaited.clear()
     socket.on('message', (data: Buffer, binary) => {
       try {
         calls.receive(binary ? data : data.toString())
@@ -185,6 +188,7 @@ export class AppWindow implements Win {
 
   #hear(name: string, payload: unknown): void {
     if (name === 'host:loaded') this.#finishLoading()
+    else if (name === 'host:awaited') this.#awaited = new Set(payload as string[])
     else if (name === 'host:state') Object.assign(this.#state, payload)
     else if (name === 'host:resized') void this.#keepMinimumSize()
     else this.#context.event(name, payload)
@@ -302,7 +306,8 @@ export class AppWindow implements Win {
   }
 
   send(channel: string, payload: unknown): void {
-    this.#calls?.emit(channel, payload)
+    // Our own may leave before the page has said what it listens to.
+    if (channel.startsWith('host:') || this.#awaited.has(channel)) this.#calls?.emit(channel, payload)
   }
   /** Asks the page itself, which answers for instance which button was pressed. */
   async ask<T>(name: string, value: unknown): Promise<T> {

@@ -58,9 +58,9 @@ export interface AssistantStatus {
 
 export interface AssistantReply {
   code: string
-  titulo: string
-  resumo: string
-  explicacao: string
+  titulo?: string
+  resumo?: string
+  explicacao?: string
   pacotes: string[]
   avisos: string[]
   provider: string

@@ -33,7 +33,10 @@ export interface JobRequest {
   label?: string
 }
 
-/** In the list of all jobs, tables have their first rows only; the request for one job answers them all. */
+/**
+ * In the list of all jobs, tables have their first rows only, and a batch's jobs have no artefacts; the request for one
+ * job answers them all.
+ */
 export interface JobRecord {
   id: string
   scriptId: string
@@ -52,6 +55,8 @@ export interface JobRecord {
   error?: string
   progressMessage?: string
   projectId?: string
+  /** The batch that ran it. */
+  batchId?: string
 }
 
 export type LogLevel = 'info' | 'warn' | 'error'

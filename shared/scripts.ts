@@ -65,6 +65,14 @@ export interface RScriptMeta {
   updatedAt?: string
 }
 
+/** The parameter that holds a study's secret: no record, log or event may bear it. Null for most cards. */
+export function parametroSecreto({
+  id,
+  derivedFrom,
+}: Pick<RScriptMeta, 'id' | 'derivedFrom'>): string | null {
+  return [id, derivedFrom].includes('desidentificar-dicom') ? 'semente' : null
+}
+
 export interface ScriptCode {
   meta: RScriptMeta
   code: string

@@ -1,11 +1,19 @@
+export interface RSessionObject {
+  name: string
+  className: string
+  summary: string
+  sizeBytes: number
+}
+
 export interface RSessionState {
   status: 'parada' | 'iniciando' | 'pronta' | 'ocupada' | 'erro'
   id: string | null
   startedAt: string | null
-  objects: unknown[]
+  objects: RSessionObject[]
   memoryBytes: number | null
   rVersion: string | null
-  error?: string | null
+  /** Why the session is stopped or failed. */
+  error?: string
 }
 
 export type RSessionEvent =
@@ -16,10 +24,20 @@ export type RSessionEvent =
       type: 'result'
       requestId: string
       ok: boolean
-      value: string | null
-      error: string | null
+      value?: string
+      error?: string
       durationMs: number
     }
+
+/** The answer to code and to a loaded file; an error in R is an answer too. */
+export interface RSessionEvalResult {
+  requestId: string
+  ok: boolean
+  output: string
+  error?: string
+  plots: string[]
+  durationMs: number
+}
 
 export interface RSessionLoadRequest {
   path: string

@@ -67,8 +67,10 @@ export interface BidsDataset {
   participantsTsv: TableData | null
   modalities: string[]
   fileCount: number
-  /** Present and true when the scan stopped at its limits. */
+  /** Present and true when files are missing: the scan stopped at its limits, or could not read some. */
   truncated?: true
+  /** Present and true when it stopped at the most files. */
+  cut?: true
 }
 
 export interface WrittenFile {

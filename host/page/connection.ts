@@ -22,6 +22,7 @@ export function connect(): void {
     event: publish,
   })
   calls = current
+  tellAwaited()
   socket.onopen = () => {
     for (const frame of early.splice(0)) socket.send(frame)
   }
@@ -50,9 +51,16 @@ export function answer<T>(name: string, handler: (value: T) => unknown): void {
 }
 
 export function listen<T>(name: string, listener: (payload: T) => void): () => void {
-  const all = listeners.get(name) ?? new Set()
+  const known = listeners.get(name)
+  const all = known ?? new Set()
   listeners.set(name, all.add(listener as Listener))
+  if (!known) tellAwaited()
   return () => all.delete(listener as Listener)
+}
+
+/** The back end sends no events that nobody here has ever asked for. */
+function tellAwaited(): void {
+  calls.emit('host:awaited', [...listeners.keys()])
 }
 
 function publish(name: string, payload: unknown): void {

@@ -42,6 +42,10 @@ export interface ChildOptions {
   /** The text as it comes, in whole characters. */
   onStdoutText?: (text: string) => void
   onStderrText?: (text: string) => void
+  /** Characters in a line; a longer one is handed over in pieces. A million when absent. */
+  longestLine?: number
+  /** What it has started ends with it, also when it ends by itself. */
+  endsItsFamily?: boolean
   /**
    * For what may never be torn off half-way, like an installation of the system's: all that the program prints goes into
    * this file, made anew, and the program runs on when the back end ends.
@@ -89,6 +93,8 @@ class RunningChild implements Child {
 
   private readonly process: ChildProcess
   private readonly lasts: boolean
+  private readonly endsItsFamily: boolean
+  private readonly longestLine: number | undefined
   private stopping = false
   private ended = false
   private giveUp: (end: ChildEnd) => void = () => {}
@@ -99,6 +105,8 @@ class RunningChild implements Child {
     const wantsStdout = options.onStdoutLine || options.onStdoutText
     const wantsStderr = options.onStderrLine || options.onStderrText
     this.lasts = options.lastingOutput !== undefined
+    this.endsItsFamily = options.endsItsFamily ?? false
+    this.longestLine = options.longestLine
     const file = options.lastingOutput === undefined ? null : openAnew(options.lastingOutput)
     try {
       this.process = spawn(executable, args, {
@@ -160,7 +168,8 @@ class RunningChild implements Child {
     })
     this.ended = true
     if (this.pid) {
-      if ((this.stopping || end.signal) && process.platform !== 'win32') killFamily(this.pid)
+      if ((this.stopping || this.endsItsFamily || end.signal) && process.platform !== 'win32')
+        killFamily(this.pid)
       if (!this.lasts) forgetFamily(this.pid)
     }
     const all = Promise.all(outputs)
@@ -185,7 +194,7 @@ class RunningChild implements Child {
     onText?: (text: string) => void,
   ): Promise<void> {
     if (!stream) return
-    const lines = new LineCutter()
+    const lines = new LineCutter(this.longestLine)
     stream.setEncoding('utf8')
     try {
       for await (const text of stream as AsyncIterable<string>) {

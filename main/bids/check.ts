@@ -21,11 +21,14 @@ export function conferir(request: unknown): Promise<IpcResult<DicomBidsCheck>> {
   })
 }
 
-export function conferirContra(pedido: DicomBidsRequest, series: DicomSeries[]): DicomBidsCheck {
+export async function conferirContra(
+  pedido: DicomBidsRequest,
+  series: DicomSeries[],
+): Promise<DicomBidsCheck> {
   const findings = new Findings()
   const confirmed = pedido.series.filter(({ confirmada }) => confirmada)
   checkRequest(pedido, confirmed, series, findings)
-  checkIdentifiers(pedido, confirmed, series, findings)
+  await checkIdentifiers(pedido, confirmed, series, findings)
 
   const scanned = new Map(series.map((one) => [one.seriesInstanceUid, one]))
   const places = new Places()
@@ -76,12 +79,12 @@ function checkRequest(
 }
 
 /** Looks for patients in what people typed and the dataset will show. */
-function checkIdentifiers(
+async function checkIdentifiers(
   { nomeDoConjunto, autores = [] }: DicomBidsRequest,
   confirmed: RequestedSeries[],
   series: DicomSeries[],
   findings: Findings,
-): void {
+): Promise<void> {
   const identifiers = new SourceIdentifiers(series)
   const found = (campo: string) =>
     findings.erro('identificador-do-paciente', t('dicombids.erro.identificador_no_nome', { campo }))
@@ -105,7 +108,7 @@ function checkIdentifiers(
   const rotulos = confirmed.map(({ sub, ses = '', sufixo, entidades }) =>
     [sub, ses, ...Object.values(entidades), sufixo].join(' '),
   )
-  for (const { padrao, campo, trecho } of varrerSaida({ nome: nomeDoConjunto, autores, rotulos })) {
+  for (const { padrao, campo, trecho } of await varrerSaida({ nome: nomeDoConjunto, autores, rotulos })) {
     findings.erro('padrao-identificador', t('dicombids.erro.padrao_identificador', { padrao, campo, trecho }))
   }
 }

@@ -32,7 +32,7 @@ export function escrever(request: unknown): Promise<IpcResult<DicomBidsResult>> 
 async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
   const { destino } = pedido
   const scanned = await scanSeries(pedido.pasta)
-  const conferencia = conferirContra(pedido, scanned)
+  const conferencia = await conferirContra(pedido, scanned)
   const { erros } = conferencia
   if (erros.length) {
     const values = { n: erros.length, detalhe: erros[0]!.frase }

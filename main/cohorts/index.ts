@@ -1,9 +1,16 @@
-import { registrarDicomParaBids } from './dicom-bids'
-
-/**
- * Registers the requests about cohorts, batches, protocols and pre-registrations. Those of cohorts and
- * batches are answered by main/frame/pending.ts until this takes them over.
- */
-export function registrarCoorte(): void {
-  registrarDicomParaBids()
-}
+/** Who is in a study, who is out and why, and the table that an analysis reads. */
+export {
+  aplicarRecodificacao,
+  inverterMapa,
+  previaRecodificacao,
+  reverterRecodificacao,
+} from '../../shared/cohort-recodings'
+export { fichaDaConsulta, serializarTabela } from '../../shared/cohort-tables'
+export { tabelaAnalitica } from './analytic-table'
+export { build } from './build'
+export { descreverVariavel } from './dictionary'
+export { salvar } from './edits'
+export { obterComTabelas } from './pack'
+export { listar, obter, remover, resumo } from './records'
+export { papeisDaSessao, papelDeArquivo } from './roles'
+export { execucoesDe, registrarExecucao, sujeitoDaExecucao } from './runs'

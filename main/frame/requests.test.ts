@@ -36,7 +36,15 @@ const PUBLIC = [
   .split(' ')
 
 /** No screen asks for these. */
-const WITHOUT_BRIDGE = ['bids:plan', 'bids:check', 'bids:write']
+const DICOM_TO_BIDS = ['bids:plan', 'bids:check', 'bids:write']
+const PREREGISTRATION =
+  'save seal amend list get check export verify-file step record-run label report remove'.split(' ')
+const PROTOCOLS = 'save list get remove run'.split(' ')
+const WITHOUT_BRIDGE = [
+  ...DICOM_TO_BIDS,
+  ...PROTOCOLS.map((name) => `protocol:${name}`),
+  ...PREREGISTRATION.map((name) => `prereg:${name}`),
+]
 
 let host: FakeHost
 const ask = (key: RequestKey, ...args: unknown[]) => host.request(CHANNELS[key], args)
@@ -176,7 +184,12 @@ const refusals: [RequestKey, unknown[], string][] = [
   ['modelsStatus', ['nenhum'], 'desconhecido'],
   ['jobRun', [{ scriptId: 'a', inputFiles: ['b.nii'] }], 'path-relative'],
   ['jobGet', ['nenhuma'], 'not-found'],
-  ['cohortList', [], 'unavailable'],
+  ['cohortGet', ['nenhuma'], 'ENOENT'],
+  ['cohortBuild', [' '], 'EINVAL'],
+  ['cohortBuild', ['p', { tabelaClinica: 'clinica.csv' }], 'path-relative'],
+  ['cohortSave', [null], 'EINVAL'],
+  ['cohortDelete', ['nenhuma'], 'ENOENT'],
+  ['batchGet', ['nenhum'], 'LOTE_DESCONHECIDO'],
 ]
 test.each(refusals)('%s refuses what it cannot use (%#)', async (key, args, code) => {
   expect(await ask(key, ...args)).toMatchObject({ ok: false, code, error: expect.any(String) })
@@ -190,7 +203,7 @@ test('reviews are kept in the folders of projects, wherever these lie', async ()
   expect(await ask('maskReviewRead', '/study/mask.nii')).toEqual({ ok: true, data: null })
 })
 
-test.each(WITHOUT_BRIDGE)('%s refuses what it cannot use', async (channel) => {
+test.each(DICOM_TO_BIDS)('%s refuses what it cannot use', async (channel) => {
   for (const args of [[], ['  '], [[]]]) {
     expect(await host.request(channel, args)).toMatchObject({ ok: false, code: 'EINVAL' })
   }

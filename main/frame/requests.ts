@@ -4,7 +4,9 @@ import { log } from '../app/logger'
 import { usarEstadoDaConta } from '../app/requests/register'
 import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
-import { registrarCoorte } from '../cohorts'
+import { registrarLote, registrarProtocolo } from '../batches/requests'
+import { registrarDicomParaBids } from '../bids/requests'
+import { registrarCanaisDeCoorte } from '../cohorts/requests'
 import { registrarConversao } from '../convert/requests'
 import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
@@ -15,6 +17,7 @@ import { registrarNeuro } from '../openneuro/requests'
 import { registrarPaleta } from '../palette/requests'
 import { getStatus, startPeriodicRevalidation } from '../portal'
 import { registrarAuth } from '../portal/requests'
+import { registrarPreRegistro } from '../preregistration'
 import { detectR, getRInfo } from '../r'
 import { registrarR } from '../r/requests'
 import { registrarRigor } from '../rigor/requests'
@@ -28,14 +31,12 @@ import { registrarSinais } from '../signals/requests'
 import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
-import { registrarPendentes } from './pending'
 import { registrarSettings } from './settings-requests'
 
 /** Registers every request of the bridge, then starts what goes on beside them. */
 export function registerIpc(): void {
   usarEstadoDaConta(getStatus)
   useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
-  registrarPendentes()
 
   registrarApp()
   registrarSettings()
@@ -64,6 +65,15 @@ export function registerIpc(): void {
   iniciarRevalidacao()
   void procurarR()
   void procurarPython()
+}
+
+/** Requests about a study: who is in it, what is run over all, how its images become a dataset, and its plans. */
+function registrarCoorte(): void {
+  registrarCanaisDeCoorte()
+  registrarLote()
+  registrarProtocolo()
+  registrarDicomParaBids()
+  registrarPreRegistro()
 }
 
 function iniciarRevalidacao(): void {

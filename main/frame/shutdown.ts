@@ -1,7 +1,7 @@
 import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
 import { currentHost, perHost } from '../app/platform'
-import { getSessionState, stopSession } from '../session'
+import { closeSession, getSessionState } from '../session'
 
 const PRAZO_ENCERRAMENTO_MS = 8000
 
@@ -32,7 +32,7 @@ function sessaoRAtiva(): boolean {
 
 async function shutdownServices(): Promise<void> {
   try {
-    await stopSession()
+    await closeSession()
   } catch (error) {
     log.error('[ipc] Falha ao encerrar a sessão R:', messageOf(error))
   }

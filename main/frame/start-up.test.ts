@@ -2,12 +2,12 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost, type FakeHostOptions } from '../../host/fake'
-import { getSessionState, stopSession } from '../session'
+import { closeSession, getSessionState } from '../session'
 import { registerIpc } from './requests'
 import { startApplication } from './start-up'
 
 vi.mock('./requests', () => ({ registerIpc: vi.fn() }))
-vi.mock('../session', () => ({ getSessionState: vi.fn(), stopSession: vi.fn() }))
+vi.mock('../session', () => ({ getSessionState: vi.fn(), closeSession: vi.fn() }))
 
 beforeAll(() => {
   process.setMaxListeners(30) // each start listens for uncaught errors
@@ -111,7 +111,7 @@ test('a running R session holds the quit until it has stopped, for 8 s at most',
   vi.useFakeTimers()
   vi.mocked(getSessionState, { partial: true }).mockReturnValue({ status: 'erro' })
   let stopped = () => {}
-  vi.mocked(stopSession).mockImplementation(() => new Promise((resolve) => (stopped = resolve)))
+  vi.mocked(closeSession).mockImplementation(() => new Promise((resolve) => (stopped = resolve)))
 
   const stopping = await started()
   stopping.quit()

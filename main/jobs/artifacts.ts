@@ -3,7 +3,7 @@ import { extname, join, normalize } from 'node:path'
 import type { Artifact, ArtifactType } from '../../shared/jobs'
 import { isPathInside, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
-import { emitirEvento } from './events'
+import { anunciar } from './events'
 import { JOB_OUT_DIR } from './folders'
 import type { ResultsFile } from './results'
 
@@ -18,7 +18,7 @@ const MODELS = new Set(['.rds', '.rdata'])
 export async function reunirArtefatos(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
   const artifacts = consolidarArtefatos(job, results)
   const adopted = await saidasNaoRegistradas(job.task.diretorio, artifacts)
-  for (const artifact of adopted) announce(job, artifact)
+  for (const artifact of adopted) anunciar(job.registro, artifact)
   return [...artifacts, ...adopted]
 }
 
@@ -28,13 +28,13 @@ function consolidarArtefatos(job: ActiveJob, results: ResultsFile | null): Artif
   for (const artifact of job.artefatos) merged.set(keyOf(artifact), artifact)
   // The file's version is the complete one.
   for (const artifact of results?.artifacts ?? []) {
-    if (!merged.has(keyOf(artifact))) announce(job, artifact)
+    if (!merged.has(keyOf(artifact))) anunciar(job.registro, artifact)
     merged.set(keyOf(artifact), artifact)
   }
   for (const [title, value] of results?.metrics ?? []) {
     const metric: Artifact = { type: 'metric', title, value }
     if (merged.has(keyOf(metric))) continue
-    announce(job, metric)
+    anunciar(job.registro, metric)
     merged.set(keyOf(metric), metric)
   }
   return [...merged.values()]
@@ -62,8 +62,4 @@ async function saidasNaoRegistradas(jobDir: string, known: Artifact[]): Promise<
 function typeByExtension(extension: string): ArtifactType {
   if (PLOTS.has(extension)) return 'plot'
   return MODELS.has(extension) ? 'model' : 'file'
-}
-
-function announce(job: ActiveJob, artifact: Artifact): void {
-  emitirEvento({ jobId: job.registro.id, type: 'artifact', artifact })
 }

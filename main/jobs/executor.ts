@@ -27,10 +27,10 @@ const SCRIPT_ID_R_DIRETO = 'r-console'
 /** Free code is often an installation or a long look at data. */
 const FATOR_TEMPO_LIMITE_BRUTO = 2
 
-/** Runs a card, or code that began as one, on files and with parameters. */
-export function runJob(request: JobRequest): Promise<IpcResult<JobRecord>> {
+/** Runs a card, or code that began as one, on files and with parameters; for a batch, if that is named. */
+export function runJob(request: JobRequest, batchId?: string): Promise<IpcResult<JobRecord>> {
   return envelope(
-    () => runCard(request),
+    () => runCard(request, batchId),
     (error) => {
       const detalhe = messageOf(error)
       log.error('[R] Falha inesperada ao preparar a execução:', detalhe)
@@ -51,7 +51,7 @@ export function runRawR(code: string, label: string, limitMs?: number): Promise<
   )
 }
 
-async function runCard(request: JobRequest): Promise<JobRecord> {
+async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord> {
   // Other capabilities call this too, past the checks of the page's requests.
   if (!isRecord(request)) throw new Refusal('REQUISICAO_INVALIDA', t('erro.execucao_r.requisicao_invalida'))
   const scriptId = trimmed(request.scriptId)
@@ -72,6 +72,7 @@ async function runCard(request: JobRequest): Promise<JobRecord> {
     inputFiles: inputs,
     params,
     ...(request.projectId && { projectId: request.projectId }),
+    ...(batchId && { batchId }),
   })
   const input = gerarInputR({
     job_id: record.id,

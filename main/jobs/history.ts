@@ -1,5 +1,5 @@
 import type { JobRecord } from '../../shared/jobs'
-import { createStore, log, pause, perHost, t } from '../app'
+import { createStore, encodeRecords, log, perHost, t } from '../app'
 import { clearJobTempDir } from './folders'
 import { hasRecord, jobFolders, readRecord, writeRecord } from './record-file'
 import { forList, isFinal, normalizarRegistro } from './records'
@@ -14,7 +14,7 @@ const WRITE_EVERY_MS = 500
  * list has the first rows; each job's whole record stands in its folder.
  */
 
-const file = createStore<unknown[]>(JOBS_FILE, [], { encode, writeEveryMs: WRITE_EVERY_MS })
+const file = createStore<unknown[]>(JOBS_FILE, [], { encode: encodeRecords, writeEveryMs: WRITE_EVERY_MS })
 
 const history = perHost(() => {
   const stored = file.get().flatMap((value) => normalizarRegistro(value) ?? [])
@@ -41,15 +41,24 @@ export function keepJobs(records: readonly JobRecord[]): void {
   const sorted = newestFirst(records)
   Object.assign(history(), indexed(sorted))
   file.set(sorted)
+  noteChange()
 }
 
 /** Takes a job out of the list, in the file too. Answers whether that could be written. */
 export function dropJob(id: string): boolean {
   const records = allJobs().filter((record) => record.id !== id)
   Object.assign(history(), indexed(records))
+  noteChange()
   if (!file.trySet(records)) return true
   file.set(records)
   return false
+}
+
+let noteChange = () => {}
+
+/** Calls back after every change of the list. */
+export function onHistoryChange(listener: () => void): void {
+  noteChange = listener
 }
 
 /** The list's file may be older than the job's own record; and before there were such records it held all. */
@@ -77,25 +86,4 @@ function ended(record: JobRecord): JobRecord {
   writeRecord(interrupted)
   void clearJobTempDir(record.id)
   return interrupted
-}
-
-const encoded = new WeakMap<object, Uint8Array>()
-const OPEN = Buffer.from('[\n')
-const BETWEEN = Buffer.from(',\n')
-const CLOSE = Buffer.from('\n]\n')
-
-/** The list as two-space JSON. A record's bytes are made once: with its tables they can be megabytes. */
-async function encode(records: unknown[]): Promise<Uint8Array[]> {
-  if (records.length === 0) return [Buffer.from('[]\n')]
-  const pieces: Uint8Array[] = []
-  for (const record of records as object[]) {
-    let bytes = encoded.get(record)
-    if (!bytes) {
-      bytes = Buffer.from(`  ${JSON.stringify(record, null, 2).replaceAll('\n', '\n  ')}`)
-      encoded.set(record, bytes)
-      await pause.ifDue()
-    }
-    pieces.push(pieces.length ? BETWEEN : OPEN, bytes)
-  }
-  return [...pieces, CLOSE]
 }

@@ -1,5 +1,8 @@
 /** The analyses: their queue, their processes, their history and their folders. */
+
+export { jobEnd } from './ending'
 export {
+  capturarAmbiente,
   compararAmbientes,
   gravarAmbienteDaExecucao,
   lerAmbienteDaExecucao,
@@ -16,11 +19,12 @@ export {
   jobDirFor,
   jobTempDir,
 } from './folders'
+export { modelosDoCartao } from './models'
 export { handToJobs } from './neighbours'
 export { cancelJob, getQueuedJobs, getRunningJobs } from './queue'
 export { newRecord } from './records'
 export { exportReport } from './report'
 export { readJobResults } from './results'
-export { countJobsApart, type JobGroup, jobsStorageUsage } from './storage'
+export { jobsStorageUsage } from './storage'
 export { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 export { getJobTimeoutMs, setJobTimeoutMs } from './time-limit'

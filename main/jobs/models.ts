@@ -19,9 +19,8 @@ export interface ModelResolution {
 
 /** Makes the models ready that a job's code or parameters name. */
 export async function resolverModelos(code: string, params: unknown): Promise<ModelResolution> {
-  const ids = [...new Set([...extrairModelosDoCodigo(code), ...extrairModelosDosParametros(params)])]
   const resolution: ModelResolution = { paths: {}, errors: {}, faltando: [] }
-  for (const id of ids.slice(0, MAX_MODELOS_POR_EXECUCAO)) {
+  for (const id of modelosDoCartao(code, params)) {
     const answer = await garantir(id)
     if ('path' in answer) resolution.paths[id] = answer.path
     else {
@@ -35,6 +34,12 @@ export async function resolverModelos(code: string, params: unknown): Promise<Mo
     log.warn('[R] Modelos ausentes nesta máquina:', resolution.faltando.join(', '))
   }
   return resolution
+}
+
+/** The models that a job's code or parameters name. */
+export function modelosDoCartao(code: string, params: unknown): string[] {
+  const ids = new Set([...extrairModelosDoCodigo(code), ...extrairModelosDosParametros(params)])
+  return [...ids].slice(0, MAX_MODELOS_POR_EXECUCAO)
 }
 
 /** The models that the library's model functions are called with, as literal texts. */

@@ -5,6 +5,8 @@ import type { FreezeCheckResult } from '../../shared/rigor'
 
 /** What jobs need of capabilities that use jobs themselves, and therefore can't be imported here. */
 export interface JobNeighbours {
+  /** Whether a batch goes on starting jobs. */
+  isBatchRunning: (batchId: string) => boolean
   /** The interpreter that R reaches Python through; null when there is none. */
   pythonPath: () => Promise<string | null>
   /** Stops a job whose process is another capability's; false when the id is none of these. */
@@ -34,6 +36,7 @@ export interface Software {
 }
 
 export const neighbours: JobNeighbours = {
+  isBatchRunning: () => false,
   pythonPath: async () => null,
   cancelElsewhere: async () => false,
   software: () => ({ rPackages: [], pythonPackages: [] }),

@@ -2,7 +2,7 @@ import type { LogLevel } from '../../shared/jobs'
 import { t } from '../app'
 import { readMarkedLine } from '../r'
 import type { ActiveJob } from './active-job'
-import { emitirEvento } from './events'
+import { anunciar, emitirEvento } from './events'
 import { normalizeArtifact } from './records'
 import { updateJob } from './store'
 
@@ -48,7 +48,7 @@ function receiveArtifact(job: ActiveJob, described: Record<string, unknown>): vo
   const artifact = normalizeArtifact(described)
   if (!artifact) return
   job.artefatos.push(artifact)
-  emitirEvento({ jobId: job.registro.id, type: 'artifact', artifact })
+  anunciar(job.registro, artifact)
   keepNowAndThen(job)
 }
 

@@ -61,6 +61,7 @@ export function normalizarRegistro(value: unknown): JobRecord | null {
     ...optional('error', value.error, isText),
     ...optional('progressMessage', value.progressMessage, isText),
     ...optional('projectId', value.projectId, isText),
+    ...optional('batchId', value.batchId, isText),
   }
 }
 
@@ -69,6 +70,8 @@ const LISTED_ROWS = 5
 
 /** A record as the list of all jobs keeps it; the same one when nothing is left out. */
 export function forList(record: JobRecord): JobRecord {
+  // Thousands of them would fill the file, and the page.
+  if (record.batchId) return record.artifacts.length > 0 ? { ...record, artifacts: [] } : record
   if (!record.artifacts.some(({ table }) => table && table.rows.length > LISTED_ROWS)) return record
   const artifacts = record.artifacts.map((artifact) => {
     const { table } = artifact
@@ -77,9 +80,9 @@ export function forList(record: JobRecord): JobRecord {
   return { ...record, artifacts }
 }
 
-/** Whether a record from the list may lack rows. */
-export function mayLackRows({ artifacts }: JobRecord): boolean {
-  return artifacts.some(({ table }) => table && table.rows.length >= LISTED_ROWS)
+/** Whether a record from the list may lack rows or artefacts. */
+export function mayLackRows({ artifacts, batchId }: JobRecord): boolean {
+  return batchId !== undefined || artifacts.some(({ table }) => table && table.rows.length >= LISTED_ROWS)
 }
 
 export function normalizarArtefatos(value: unknown): Artifact[] {

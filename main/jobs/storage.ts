@@ -5,6 +5,7 @@ import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
 import { createStore, createTurns, log, numero, pause, perHost, safeResolve, t, tn } from '../app'
 import { removerPasta } from './folders'
 import { allJobs, findJob, keepJobs } from './history'
+import { neighbours } from './neighbours'
 import { removeRecord } from './record-file'
 import { isFinal } from './records'
 import { jobsBehind, jobsWithWork } from './worth-keeping'
@@ -13,27 +14,15 @@ export const JOB_SIZES_FILE = 'jobs-sizes.json'
 export const MAX_JOBS_DEFAULT = 200
 export const MAX_JOBS_BYTES_DEFAULT = 20 * 1024 ** 3
 
+/** Batches have limits of their own, so that neither they nor a person's own jobs push the others out. */
+const MAX_BATCH_JOBS = 5000
+
 const LIMITE_MEDICOES = 8
 const LIMITE_ENTRADAS_MEDICAO = 200_000
 const PROFUNDIDADE_MAXIMA_MEDICAO = 32
 const ATRASO_MEDICAO_MS = 250
 
-export interface JobGroup {
-  owns: (job: JobRecord) => boolean
-  maxJobs: number
-  maxBytes: number
-}
-
-const groups: JobGroup[] = []
 const state = perHost(() => ({ inTurn: createTurns(), waiting: null as Promise<void> | null }))
-
-/**
- * For a capability that starts jobs by the hundred: its jobs are counted and pruned apart, by limits of
- * their own, so that neither they nor a person's own jobs push the others out of the history.
- */
-export function countJobsApart(group: JobGroup): void {
-  groups.push(group)
-}
 
 /**
  * Removes the oldest jobs beyond the limits, with their folders. Those that hold somebody's work, or what another one
@@ -115,31 +104,47 @@ function totalSize(jobs: readonly JobRecord[]): number {
 }
 
 /**
- * From the first job that doesn't fit on, all older ones of its group go, however small. The newest job and those that
- * have not ended always stay.
+ * From the first that doesn't fit on, all older ones go, however small: single jobs, and whole batches. The newest of
+ * either and what has not ended always stay.
  */
 function beyondLimits(withWork: ReadonlySet<string>): JobRecord[] {
-  const own: JobGroup = { owns: () => true, maxJobs: MAX_JOBS_DEFAULT, maxBytes: MAX_JOBS_BYTES_DEFAULT }
-  const totals = new Map([...groups, own].map((group) => [group, { count: 0, bytes: 0, isFull: false }]))
-  /** Their files are inputs of jobs that stay; these are always newer. */
-  const needed = new Set<string>()
-  return allJobs().filter((job) => {
-    const [group, total] = [...totals].find(([group]) => group.owns(job))!
-    if (!withWork.has(job.id) && !needed.has(job.id)) {
-      const bytes = total.bytes + (storedSize(job) ?? 0)
-      const isProtected = total.count === 0 || !isFinal(job.state)
-      total.isFull ||= !isProtected && (total.count >= group.maxJobs || bytes > group.maxBytes)
-      if (total.isFull && !isProtected) return true
-      if (total.count === 0 && bytes > group.maxBytes) {
-        const values = { tamanho: size(bytes), teto: size(group.maxBytes) }
+  const own = { maxJobs: MAX_JOBS_DEFAULT, count: 0, bytes: 0, isFull: false }
+  const batches = { maxJobs: MAX_BATCH_JOBS, count: 0, bytes: 0, isFull: false }
+  /** Their files are inputs of jobs that stay; these are newer, but a batch is only judged at its oldest job. */
+  const needed = new Set(allJobs().flatMap((job) => (job.batchId ? jobsBehind(job) : [])))
+  return unitsOf(allJobs()).flatMap((jobs) => {
+    const batch = jobs[0]!.batchId
+    const total = batch ? batches : own
+    if (!jobs.some(({ id }) => withWork.has(id) || needed.has(id))) {
+      const bytes = total.bytes + totalSize(jobs)
+      const isRunning = jobs.some((job) => !isFinal(job.state)) || (batch && neighbours.isBatchRunning(batch))
+      const isProtected = total.count === 0 || isRunning
+      const fits = total.count + jobs.length <= total.maxJobs && bytes <= MAX_JOBS_BYTES_DEFAULT
+      total.isFull ||= !isProtected && !fits
+      if (total.isFull && !isProtected) return jobs
+      if (total.count === 0 && bytes > MAX_JOBS_BYTES_DEFAULT) {
+        const values = { tamanho: size(bytes), teto: size(MAX_JOBS_BYTES_DEFAULT) }
         log.warn(`[jobs] ${t('historico.limpeza.acima_do_teto', values)}`)
       }
-      total.count++
+      total.count += jobs.length
       total.bytes = bytes
     }
-    for (const id of jobsBehind(job)) needed.add(id)
-    return false
+    for (const id of jobs.flatMap(jobsBehind)) needed.add(id)
+    return []
   })
+}
+
+/** Each job by itself, and those of one batch together, at the place of the oldest. */
+function unitsOf(jobs: readonly JobRecord[]): JobRecord[][] {
+  const units = new Map<string, JobRecord[]>()
+  for (const job of jobs) {
+    const key = job.batchId ?? job.id
+    const unit = units.get(key) ?? []
+    unit.push(job)
+    units.delete(key)
+    units.set(key, unit)
+  }
+  return [...units.values()]
 }
 
 /** Such as "1,5 MB". */

@@ -8,7 +8,7 @@ import { jobDirFor, removerPasta } from './folders'
 import { handToJobs } from './neighbours'
 import { JOB_RECORD_FILE, readRecord } from './record-file'
 import { normalizarRegistro } from './records'
-import { countJobsApart, jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT, pruneJobs } from './storage'
+import { jobsStorageUsage, MAX_JOBS_BYTES_DEFAULT, pruneJobs } from './storage'
 import { getJob, listJobs, removeJob, saveJob, updateJob } from './store'
 
 const inUserData = (name: string) => join(paths.userDataDir(), name)
@@ -149,12 +149,30 @@ test('what somebody made or started from in an old job keeps it, and pushes out 
   handToJobs({ volumesWithUnsavedWork: async () => [] })
 })
 
-test('jobs that are counted apart and those of a person do not push each other out', async () => {
-  begin(Array.from({ length: 199 }, (_, i) => job(i)))
-  countJobsApart({ owns: ({ label }) => label === 'lote', maxJobs: 300, maxBytes: 1e9 })
-  for (let i = 200; i < 510; i++) saveJob(job(i, { label: 'lote' }))
-  await expect.poll(() => listJobs(1000).filter(({ label }) => label === 'lote')).toHaveLength(300)
-  expect(listJobs(1000).filter(({ label }) => label !== 'lote')).toHaveLength(199)
+test('batches go whole, and they and the jobs of a person do not push each other out', async () => {
+  const batch = (name: string, from: number, count: number) =>
+    Array.from({ length: count }, (_, i) => job(from + i, { batchId: name }))
+  const sizes = (gigabytes: number, jobs: JobRecord[]) => jobs.map(({ id }) => [id, gigabytes * 1024 ** 3])
+  const old = batch('old', 1000, 300)
+  const kept = batch('kept', 2000, 10)
+  const running = batch('running', 3000, 30)
+  const newest = batch('newest', 4000, 2)
+  begin(
+    [...Array.from({ length: 199 }, (_, i) => job(i)), ...old, ...kept, ...running, ...newest],
+    Object.fromEntries([
+      ...sizes(0.01, old),
+      ...sizes(0.1, kept),
+      ...sizes(0.6, running),
+      ...sizes(0.1, newest),
+    ]),
+  )
+  handToJobs({ isBatchRunning: (id) => id === 'running' })
+  await pruneJobs()
+  const left = (name?: string) => listJobs(2000).filter(({ batchId }) => batchId === name).length
+  expect(['newest', 'running', 'kept', 'old', undefined].map(left)).toEqual([2, 30, 10, 0, 199])
+  // Half of the places are for a person's own.
+  expect(listJobs(20).filter(({ batchId }) => batchId)).toHaveLength(10)
+  handToJobs({ isBatchRunning: () => false })
 })
 
 test('folders are measured without their links, a few at once', async () => {

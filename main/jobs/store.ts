@@ -6,16 +6,24 @@ import { readRecord, removeRecord, writeRecord } from './record-file'
 import { forList, isFinal, mayLackRows, normalizarRegistro } from './records'
 import { forgetSizes, MAX_JOBS_DEFAULT, measureLater, pruneJobs } from './storage'
 
-/** The newest first. Of each table they have the first rows only: `getJob` answers the whole record. */
+/**
+ * The newest first, of which batches take half at most. Of each table they have the first rows only: `getJob` answers
+ * the whole record.
+ */
 export function listJobs(limit = MAX_JOBS_DEFAULT): JobRecord[] {
-  return allJobs().slice(0, limit >= 1 ? limit : MAX_JOBS_DEFAULT)
+  const places = limit >= 1 ? Math.floor(limit) : MAX_JOBS_DEFAULT
+  let forBatches = Math.floor(places / 2)
+  return allJobs()
+    .filter(({ batchId }) => !batchId || forBatches-- > 0)
+    .slice(0, places)
 }
 
 export function getJob(id: string): JobRecord | null {
   const listed = findJob(id)
   if (!listed || !mayLackRows(listed)) return listed
   const artifacts = readRecord(id)?.artifacts
-  return artifacts?.length === listed.artifacts.length ? { ...listed, artifacts } : listed
+  const isWhole = artifacts && (listed.batchId || artifacts.length === listed.artifacts.length)
+  return isWhole ? { ...listed, artifacts } : listed
 }
 
 /**

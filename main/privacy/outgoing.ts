@@ -1,5 +1,5 @@
 import { isRecord, lista } from '../../shared/values'
-import { t } from '../app'
+import { pause, t } from '../app'
 import { isPlaceholder } from './placeholders'
 import { lerMapa } from './pseudonyms'
 
@@ -23,7 +23,7 @@ export interface PrivacyFinding {
   trecho: string
 }
 
-export interface ForbiddenLiteral {
+interface ForbiddenText {
   valor: string
   padrao: 'canario' | 'mapa'
 }
@@ -32,7 +32,7 @@ interface Scan {
   achados: PrivacyFinding[]
   /** Values reached so far. */
   contados: number
-  literais: ForbiddenLiteral[]
+  literais: ForbiddenTexts
 }
 
 export const MAX_ACHADOS = 12
@@ -41,39 +41,70 @@ const MAX_VALORES = 200_000
 const MIN_CANARIO = 6
 const MAX_TRECHO = 80
 
+/** Thousands of texts that are looked for all at once, without regard to case. */
+export class ForbiddenTexts {
+  private readonly byStart = new Map<string, (ForbiddenText & { place: number })[]>()
+
+  constructor(texts: ForbiddenText[]) {
+    for (const [place, { valor, padrao }] of texts.entries()) {
+      const lower = valor.toLowerCase()
+      const start = lower.slice(0, MIN_CANARIO)
+      const alike = this.byStart.get(start) ?? []
+      alike.push({ valor: lower, padrao, place })
+      this.byStart.set(start, alike)
+    }
+  }
+
+  /** Where each of them stands first. */
+  in(text: string): { padrao: ForbiddenText['padrao']; start: number; end: number }[] {
+    const lower = text.toLowerCase()
+    const found = new Map<number, { padrao: ForbiddenText['padrao']; start: number; end: number }>()
+    for (let start = 0; start + MIN_CANARIO <= lower.length; start++) {
+      const candidates = this.byStart.get(lower.slice(start, start + MIN_CANARIO))
+      for (const { valor, padrao, place } of candidates ?? []) {
+        if (found.has(place) || !lower.startsWith(valor, start)) continue
+        found.set(place, { padrao, start, end: start + valor.length })
+      }
+    }
+    return [...found].sort(([a], [b]) => a - b).map(([, one]) => one)
+  }
+}
+
 /** Texts that must not leave: those that people listed, and the identifiers that have a pseudonym. */
-export function literaisProibidos(): ForbiddenLiteral[] {
+export function literaisProibidos(): ForbiddenTexts {
   const { canarios, estudos } = lerMapa()
   const origens = Object.values(estudos).flatMap(({ participantes }) =>
     Object.values(participantes).map(({ origem }) => origem),
   )
   // People write this list by hand.
   const texts = lista(canarios).filter((text) => typeof text === 'string')
-  return [
+  const forbidden = [
     ...texts.map((valor) => ({ valor, padrao: 'canario' as const })),
     ...origens.filter((id) => !isPlaceholder(id)).map((valor) => ({ valor, padrao: 'mapa' as const })),
-  ].filter(({ valor }) => valor.length >= MIN_CANARIO)
+  ]
+  return new ForbiddenTexts(forbidden.filter(({ valor }) => valor.length >= MIN_CANARIO))
 }
 
 /** What identifies somebody in a value that is about to leave; empty when it may. */
-export function varrerSaida(value: unknown, campo = ''): PrivacyFinding[] {
+export async function varrerSaida(value: unknown, campo = ''): Promise<PrivacyFinding[]> {
   const scan: Scan = { achados: [], contados: 0, literais: literaisProibidos() }
-  varrerValor(value, campo, scan, 0)
+  await varrerValor(value, campo, scan, 0)
   return scan.achados
 }
 
 /** Adds what it finds to the scan, up to the limit. What lies too deep or too far on is a finding itself. */
-export function varrerValor(value: unknown, campo: string, scan: Scan, nivel: number): void {
+async function varrerValor(value: unknown, campo: string, scan: Scan, nivel: number): Promise<void> {
   if (scan.achados.length >= MAX_ACHADOS) return
   scan.contados++
   if (typeof value !== 'string' && (typeof value !== 'object' || value === null)) return
+  await pause.ifDue()
   if (scan.contados > MAX_VALORES || nivel > MAX_NIVEL) {
     scan.achados.push({ padrao: 'nao_conferido', campo, trecho: '…' })
   } else if (typeof value === 'string') {
     addFindings(scan, varrerTexto(value, campo, scan.literais))
   } else if (Array.isArray(value)) {
     for (let i = 0; i < value.length && scan.achados.length < MAX_ACHADOS; i++) {
-      varrerValor(value[i], `${campo}[${i}]`, scan, nivel + 1)
+      await varrerValor(value[i], `${campo}[${i}]`, scan, nivel + 1)
     }
   } else {
     for (const [key, member] of Object.entries(value)) {
@@ -85,7 +116,7 @@ export function varrerValor(value: unknown, campo: string, scan: Scan, nivel: nu
         scan,
         inKey.map((found) => ({ ...found, campo: path })),
       )
-      varrerValor(member, path, scan, nivel + 1)
+      await varrerValor(member, path, scan, nivel + 1)
     }
   }
 }
@@ -106,21 +137,12 @@ const PATTERNS: [PatternId, RegExp][] = [
   ['identificador_dicom', /patient(?:'?s)?\s*(?:name|id|birth\s*date)\s*[:=]\s*\S|\(0010,\s*00[1-4]0\)/iu],
 ]
 
-export function varrerTexto(
-  texto: unknown,
-  campo: string,
-  literais: ForbiddenLiteral[] = literaisProibidos(),
-): PrivacyFinding[] {
+export function varrerTexto(texto: unknown, campo: string, literais = literaisProibidos()): PrivacyFinding[] {
   if (typeof texto !== 'string' || !texto) return []
   const found: PrivacyFinding[] = []
   const add = (padrao: PatternId, trecho: string) => found.push({ padrao, campo, trecho: mascarar(trecho) })
 
-  const lower = texto.toLowerCase()
-  for (const { valor, padrao } of literais) {
-    if (valor.length > lower.length) continue
-    const start = lower.indexOf(valor.toLowerCase())
-    if (start >= 0) add(padrao, texto.slice(start, start + valor.length))
-  }
+  for (const { padrao, start, end } of literais.in(texto)) add(padrao, texto.slice(start, end))
   const cpf = texto
     .match(/(?<!\d)\d{3}[.\s]?\d{3}[.\s]?\d{3}[-\s]?\d{2}(?!\d)/g)
     ?.find((candidate) => cpfValido(candidate.replace(/\D/g, '')))
@@ -159,10 +181,10 @@ const COLUNAS_IDENTIFICADORAS = new Set(
 )
 
 /** Besides what any value is searched for: values of columns that tell who a row is about. */
-export function varrerEnvioDoAssistente(body: unknown): PrivacyFinding[] {
+export async function varrerEnvioDoAssistente(body: unknown): Promise<PrivacyFinding[]> {
   const contexto = isRecord(body) ? body.contexto : null
   const tabelas = isRecord(contexto) ? lista(contexto.tabelas) : []
-  return [...varrerSaida(body), ...tabelas.flatMap(findColumns)].slice(0, MAX_ACHADOS)
+  return [...(await varrerSaida(body)), ...tabelas.flatMap(findColumns)].slice(0, MAX_ACHADOS)
 }
 
 function findColumns(tabela: unknown, i: number): PrivacyFinding[] {

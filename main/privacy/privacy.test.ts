@@ -49,10 +49,10 @@ describe('pseudonyms', () => {
     expect(pseudonimoDe('lobo', 'SUBJ01').pseudonimo).toBe(pseudonimo)
   })
 
-  test('a damaged file stays as it is, and nothing may leave', () => {
+  test('a damaged file stays as it is, and nothing may leave', async () => {
     writeFileSync(file, '{"estudos": {')
     expect(() => pseudonimoDe('lobo', 'SUBJ01')).toThrow(file)
-    expect(() => varrerSaida('texto')).toThrow(file)
+    await expect(varrerSaida('texto')).rejects.toThrow(file)
     expect(readFileSync(file, 'utf8')).toBe('{"estudos": {')
   })
 })
@@ -78,33 +78,33 @@ describe('what must not leave', () => {
     expect(varrerTexto(text, 'a')).toEqual(expected)
   })
 
-  test('listed texts and identifiers that have a pseudonym, in any letter case, but not what stands for everybody', () => {
+  test('listed texts and identifiers that have a pseudonym, in any letter case, but not what stands for everybody', async () => {
     writeFileSync(file, JSON.stringify({ canarios: ['Projeto Lobo', 5, 'curto'] }))
     for (const id of ['Ab-123', 'Ab-12', 'ANONYMOUS']) pseudonimoDe('lobo', id)
-    expect(varrerSaida({ a: ['anonymous ab-12 curto', 'projeto lobo AB-1234'] })).toEqual([
+    expect(await varrerSaida({ a: ['anonymous ab-12 curto', 'projeto lobo AB-1234'] })).toEqual([
       { padrao: 'canario', campo: 'a[1]', trecho: 'pr••••• lo••' },
       { padrao: 'mapa', campo: 'a[1]', trecho: 'AB-12•' },
     ])
   })
 
-  test('names of members too, and what is too deep or too much to look at', () => {
+  test('names of members too, and what is too deep or too much to look at', async () => {
     const deep = JSON.parse(`${'['.repeat(13)}"x"${']'.repeat(13)}`)
     const many = Array.from({ length: 200_001 }, () => 1)
-    expect(varrerSaida({ 'SOUZA^ANA': 1, deep, many, last: 'x' })).toMatchObject([
+    expect(await varrerSaida({ 'SOUZA^ANA': 1, deep, many, last: 'x' })).toMatchObject([
       { padrao: 'nome_dicom', campo: 'SO•••^AN•' },
       { padrao: 'nao_conferido', campo: `deep${'[0]'.repeat(12)}` },
       { padrao: 'nao_conferido', campo: 'last' },
     ])
-    expect(varrerSaida(Array(20).fill('(0010,0010)'))).toHaveLength(12)
+    expect(await varrerSaida(Array(20).fill('(0010,0010)'))).toHaveLength(12)
   })
 
-  test('columns that tell who a row is about, with values or sample rows', () => {
+  test('columns that tell who a row is about, with values or sample rows', async () => {
     const colunas = [
       { nome: ' Nome ', niveis: ['x'] },
       { nome: 'cpf' },
       { nome: 'nome_completo', niveis: ['y'] },
     ]
-    const found = varrerEnvioDoAssistente({
+    const found = await varrerEnvioDoAssistente({
       contexto: { tabelas: [{ colunas }, { colunas, amostra: ['1'] }] },
     })
     expect(found.map(({ campo }) => campo)).toEqual([

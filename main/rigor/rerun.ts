@@ -11,6 +11,7 @@ import {
   getJob,
   getJobTimeoutMs,
   JOB_SCRIPT_FILE,
+  jobEnd,
   lerAmbienteDaExecucao,
   runJob,
 } from '../jobs'
@@ -21,7 +22,6 @@ import { pesosDaExecucao } from './run-models'
 import { registroCompleto } from './run-record'
 import { caminhoDe } from './values'
 
-const INTERVALO_REEXECUCAO_MS = 500
 /** Beyond the time that any job may take. */
 const FOLGA_MS = 60_000
 const TOLERANCIA_RELATIVA = 1e-6
@@ -40,21 +40,18 @@ export function compararReexecucao(id: unknown): Promise<IpcResult<RerunComparis
     const started = dataOf(
       await runJob({ scriptId, inputFiles: [...inputFiles], params: { ...params }, label }),
     )
-    const second = await esperarFim(started.id)
+    const timeout = delay(getJobTimeoutMs() + FOLGA_MS, undefined, { ref: false })
+    await Promise.race([jobEnd(started.id), timeout])
+    const second = ended(started.id)
     if (!second) throw new Refusal('sem-fim', t('erro.rigor.reexecucao_sem_fim'))
     return { ...compararRetratos(before, await retratarExecucao(second)), jobIdReexecucao: second.id }
   })
 }
 
-/** null when it takes longer than any job may. */
-async function esperarFim(id: string): Promise<JobRecord | null> {
-  const deadline = Date.now() + getJobTimeoutMs() + FOLGA_MS
-  while (Date.now() < deadline) {
-    const job = getJob(id)
-    if (job && FINAIS.includes(job.state)) return job
-    await delay(INTERVALO_REEXECUCAO_MS)
-  }
-  return null
+/** null when it took longer than any job may. */
+function ended(id: string): JobRecord | null {
+  const job = getJob(id)
+  return job && FINAIS.includes(job.state) ? job : null
 }
 
 /** What is compared of a run. */

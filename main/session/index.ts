@@ -1,24 +1,5 @@
-import type { IpcResult } from '../../shared/result'
-import type { RSessionLoadRequest, RSessionState } from '../../shared/session'
-import { indisponivel } from '../app'
-
-export function getSessionState(): RSessionState {
-  return { status: 'parada', id: null, startedAt: null, objects: [], memoryBytes: null, rVersion: null }
-}
-
-export async function startSession(): Promise<IpcResult<RSessionState>> {
-  return indisponivel()
-}
-
-export async function evalInSession(_code: string): Promise<IpcResult<unknown>> {
-  return indisponivel()
-}
-
-export async function interruptSession(): Promise<void> {}
-
-/** Resolves when the session has stopped; never rejects. */
-export async function stopSession(): Promise<void> {}
-
-export async function loadImageIntoSession(_request: RSessionLoadRequest): Promise<IpcResult<unknown>> {
-  return indisponivel()
-}
+/** The interactive R session: one R that remembers everything until it is closed. */
+export { evalInSession } from './evaluation'
+export { closeSession, interruptSession, startSession, stopSession } from './lifecycle'
+export { loadImageIntoSession } from './loading'
+export { getSessionState } from './state'

@@ -10,15 +10,22 @@ import { byName, classifyFile, IGNORED_NAMES, mapInGroups, statOrNull } from './
 import { readTable } from './table'
 import { decodeText } from './text'
 
-const MAX_FILES = 50_000
+/** What a screen shows at once. */
+const LIMITS: Limits = { files: 50_000, participants: 5000 }
 const MAX_DEPTH = 8
-const PARTICIPANTS_MAX_ROWS = 5000
 const SUBJECT_RE = /^sub-[A-Za-z0-9]+$/
 const SESSION_RE = /^ses-[A-Za-z0-9]+$/
 
+interface Limits {
+  files: number
+  /** Rows of the participants table. */
+  participants: number
+}
+
 interface Scan {
+  maxFiles: number
   count: number
-  /** The scan reached MAX_FILES and stopped there. */
+  /** The scan reached the most files and stopped there. */
   cut: boolean
   tooDeep: boolean
   /** There are files or folders that could not be read, or links that lead to folders or nowhere. */
@@ -26,9 +33,9 @@ interface Scan {
   modalities: Set<string>
 }
 
-/** The participants, sessions and files of a BIDS folder, within fixed limits. */
-export function scanBids(path: string): Promise<IpcResult<BidsDataset>> {
-  return envelope(async () => scanFolder(await requireFolder(path)))
+/** The participants, sessions and files of a BIDS folder, within limits. */
+export function scanBids(path: string, limits = LIMITS): Promise<IpcResult<BidsDataset>> {
+  return envelope(async () => scanFolder(await requireFolder(path), limits))
 }
 
 async function requireFolder(path: string): Promise<string> {
@@ -44,7 +51,7 @@ async function requireFolder(path: string): Promise<string> {
   return root
 }
 
-async function scanFolder(root: string): Promise<BidsDataset> {
+async function scanFolder(root: string, limits: Limits): Promise<BidsDataset> {
   const started = performance.now()
   const entries = await visibleEntries(root).catch((error) => {
     throw new Refusal('EREAD', t('erro.bids.ler_pasta_falhou', { detalhe: reasonOf(error) }))
@@ -55,6 +62,7 @@ async function scanFolder(root: string): Promise<BidsDataset> {
     log.warn('[bids] dataset sem dataset_description.json, varrendo mesmo assim:', root)
   }
   const scan: Scan = {
+    maxFiles: limits.files,
     count: entries.filter((entry) => entry.isFile()).length,
     cut: false,
     tooDeep: false,
@@ -64,15 +72,16 @@ async function scanFolder(root: string): Promise<BidsDataset> {
   const dataset: BidsDataset = {
     rootPath: root,
     ...(await readDescription(root)),
-    participantsTsv: await readParticipants(root),
+    participantsTsv: await readParticipants(root, limits.participants),
     subjects: await scanSubjects(root, subjects, scan),
     modalities: [...scan.modalities].sort(byName.compare),
     fileCount: scan.count,
     ...(scan.cut || scan.tooDeep || scan.unread ? { truncated: true } : {}),
+    ...(scan.cut ? { cut: true } : {}),
   }
   if (scan.cut) {
     log.warn(
-      `[bids] varredura interrompida: limite de ${MAX_FILES} arquivos atingido em ${root} — resultado parcial com ${scan.count} arquivos.`,
+      `[bids] varredura interrompida: limite de ${scan.maxFiles} arquivos atingido em ${root} — resultado parcial com ${scan.count} arquivos.`,
     )
   }
   if (scan.tooDeep) {
@@ -130,11 +139,11 @@ async function readDescription(root: string): Promise<Pick<BidsDataset, 'name' |
   }
 }
 
-async function readParticipants(root: string): Promise<TableData | null> {
+async function readParticipants(root: string, maxRows: number): Promise<TableData | null> {
   for (const name of ['participants.tsv', 'participants.csv']) {
     const path = join(root, name)
     if (!(await statOrNull(path))?.isFile()) continue
-    const table = await readTable(path, PARTICIPANTS_MAX_ROWS)
+    const table = await readTable(path, maxRows)
     if (table.ok) return table.data
     log.warn('[bids] falha ao ler', name, table.error)
   }
@@ -196,7 +205,7 @@ async function walk(
       scan.unread = true
       continue
     }
-    if (scan.count >= MAX_FILES) {
+    if (scan.count >= scan.maxFiles) {
       scan.cut = true
       return
     }

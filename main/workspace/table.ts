@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { open, stat } from 'node:fs/promises'
 import type { IpcResult } from '../../shared/result'
 import type { TableData } from '../../shared/workspace'
-import { envelope, fileReasonOf, log, pause, Refusal, readAt, t } from '../app'
+import { envelope, fileReasonOf, log, pause, Refusal, readAt, readRegularFile, t } from '../app'
 import { requireAbsolutePath } from './absolute-path'
 import { utf8Of } from './utf16'
 
@@ -41,6 +41,49 @@ export function readTable(path: string, maxRows?: number): Promise<IpcResult<Tab
   )
 }
 
+export interface TableStart {
+  header: string[]
+  rows: string[][]
+  /** Of the part that was read. */
+  totalRows: number
+  separator: string
+  /** The first lines, header included. */
+  lines: string[]
+  isWhole: boolean
+}
+
+/** The cells at the beginning of a table as they are written; a line that the limit cuts is left out. */
+export async function readTableStart(
+  path: string,
+  { maxBytes, maxRows, maxLines }: { maxBytes: number; maxRows: number; maxLines: number },
+): Promise<TableStart> {
+  const { size } = await stat(path)
+  const isWhole = size <= maxBytes
+  const start = await readStart(path, Math.min(size, maxBytes))
+  refuseBinary(start)
+  const bytes = isWhole ? start : withoutPartialLine(start)
+  const { separator, ...cells } = await separateCells(bytes, maxRows)
+  return { ...cells, separator: String.fromCharCode(separator), lines: firstLines(bytes, maxLines), isWhole }
+}
+
+function firstLines(bytes: Buffer, count: number): string[] {
+  const lines: string[] = []
+  const decode = decoderFor(bytes)
+  for (let start = 0; lines.length < count && start < bytes.length; ) {
+    const found = bytes.indexOf(LF, start)
+    const end = found < 0 ? bytes.length : found
+    lines.push(decode(bytes.subarray(start, end)).replace(/^\ufeff|\r$/g, ''))
+    start = end + 1
+  }
+  return lines
+}
+
+/** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
+export async function readCells(path: string): Promise<{ columns: string[]; rows: string[][] }> {
+  const { header, rows } = await separateCells(await utf8Of(await readRegularFile(path)), MAX_ROWS)
+  return { columns: header, rows }
+}
+
 async function read(path: string, maxRows: number): Promise<TableData> {
   const file = await stat(path)
   if (!file.isFile()) throw new Refusal('ENOTFILE', t('erro.arquivo.nao_e_arquivo'))
@@ -50,11 +93,13 @@ async function read(path: string, maxRows: number): Promise<TableData> {
     log.warn('[workspace] tabela maior que 50 MB, lendo apenas o início:', path, `${mb} MB`)
   }
   const bytes = await readStart(path, Math.min(file.size, MAX_TABLE_BYTES))
-  if (bytes.subarray(0, 8192).includes(0)) {
-    throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
-  }
+  refuseBinary(bytes)
   const table = await parseTable(cut ? withoutPartialLine(bytes) : bytes, maxRows)
   return cut ? { ...table, truncated: true } : table
+}
+
+function refuseBinary(bytes: Buffer): void {
+  if (bytes.subarray(0, 8192).includes(0)) throw new Refusal('EBINARY', t('erro.arquivo.tabela_binaria'))
 }
 
 /** So many bytes of a text. */
@@ -89,6 +134,15 @@ const WINDOWS_80_TO_9F = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘�
  * bytes, and only the rows that are kept become text.
  */
 async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
+  const { header, rows, totalRows, separator } = await separateCells(file, maxRows)
+  return {
+    columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
+    rows: await typedRows(rows, header.length, separator),
+    totalRows,
+  }
+}
+
+async function separateCells(file: Buffer, maxRows: number) {
   const text = file.subarray(file[0] === 0xef && file[1] === 0xbb && file[2] === 0xbf ? 3 : 0)
   if (!text.some((byte) => byte > BLANK)) throw new Refusal('EEMPTY', t('erro.arquivo.tabela_vazia'))
   // A first line that tells Excel the separator is no part of the table.
@@ -118,11 +172,7 @@ async function parseTable(file: Buffer, maxRows: number): Promise<TableData> {
     if (totalRows % 512 === 0) await pause.ifDue()
   }
   if (!header) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
-  return {
-    columns: header.map((cell, i) => cell.trim() || `coluna_${i + 1}`),
-    rows: await typedRows(rows, header.length, separator),
-    totalRows,
-  }
+  return { header, rows, totalRows, separator }
 }
 
 /** The separator that the first line holds most of; tab before comma before semicolon. */
@@ -298,7 +348,7 @@ function decimalCommas(cells: string[], separator: number): ((cell: string) => s
 }
 
 /** A whole number that a double can't hold exactly is an identifier: rounding would merge people. */
-function isNumericLiteral(text: string): boolean {
+export function isNumericLiteral(text: string): boolean {
   if (!NUMBER_RE.test(text)) return false
   return text.length < 16 || !WHOLE.test(text) || Number.isSafeInteger(Number(text))
 }

@@ -187,6 +187,14 @@ test.each<[string, () => void]>([
   expect(dataOf(await scanBids(folder))).toMatchObject({ fileCount: 1, truncated: true })
 })
 
+test('a BIDS folder is scanned up to the limits that are given', async () => {
+  write('sub-1/anat/sub-1_T1w.nii')
+  write('sub-1/anat/sub-1_T2w.nii')
+  write('participants.tsv', 'participant_id\nsub-1\nsub-2\n')
+  const { cut, fileCount, participantsTsv } = dataOf(await scanBids(folder, { files: 2, participants: 1 }))
+  expect([cut, fileCount, participantsTsv]).toMatchObject([true, 2, { rows: [['sub-1']], totalRows: 2 }])
+})
+
 test('a BIDS folder is scanned by participant and session', async () => {
   const names = [
     'dataset_description.json',

@@ -469,7 +469,7 @@ plan_text <- function(plan) {
       time, " (UTC)."
     ),
     paste0("Selo (SHA-256): ", plan$hash),
-    "Quem confere selos é o aplicativo, em Pré-registro; esta análise só lê o plano."
+    "Esta análise lê o plano e não confere o selo."
   )
 }
 

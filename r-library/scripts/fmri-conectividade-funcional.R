@@ -130,7 +130,7 @@ chosen_files <- function() {
   files <- tv_files()
   long <- vapply(files, function(path) tv_read_nifti(path, data = FALSE)$volumes > 1, NA)
   if (sum(long) != 1) {
-    tv_fail("Escolha uma série funcional 4D e, se houver, um atlas de um só volume. Para várias séries, use um lote.")
+    tv_fail("Escolha uma série funcional 4D e, se houver, um atlas de um só volume. Rode o cartão em uma série de cada vez.")
   }
   list(series = files[long], atlas = if (any(!long)) files[!long])
 }

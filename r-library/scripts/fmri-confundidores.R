@@ -165,7 +165,7 @@ chosen_files <- function() {
   volumes <- files[is_volume]
   long <- vapply(volumes, function(path) tv_read_nifti(path, data = FALSE)$volumes > 1, NA)
   if (sum(long) != 1) {
-    tv_fail("Escolha uma série funcional 4D, e não ", sum(long), ". Para várias séries, use um lote.")
+    tv_fail("Escolha uma série funcional 4D, e não ", sum(long), ". Rode o cartão em uma série de cada vez.")
   }
   tables <- files[!is_volume]
   if (length(tables) > 1) tv_fail("Escolha uma só tabela por volume, a que pertence à série.")

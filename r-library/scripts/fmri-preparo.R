@@ -176,7 +176,7 @@ chosen_files <- function() {
   files <- tv_files()
   volumes <- grepl("\\.(nii|hdr|img)(\\.gz)?$", files, ignore.case = TRUE)
   if (sum(volumes) != 1) {
-    tv_fail("Escolha uma série funcional e, se houver, a tabela por volume dela. Para várias séries, use um lote.")
+    tv_fail("Escolha uma série funcional e, se houver, a tabela por volume dela. Rode o cartão em uma série de cada vez.")
   }
   list(series = files[volumes], table = if (any(!volumes)) files[!volumes])
 }

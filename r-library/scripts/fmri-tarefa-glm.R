@@ -170,7 +170,7 @@ chosen_runs <- function() {
   }
   people <- unique(stats::na.omit(tv_bids_entities(series)$sub))
   if (length(people) > 1) {
-    tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez, ou use um lote.")
+    tv_fail("As séries são de participantes diferentes (", tv_enumeration(people), "). Analise um de cada vez.")
   }
   events <- paired(series, tables[has_onsets], c("arquivo de eventos", "arquivos de eventos"))
   # Also without confounds the table tells which volumes were removed from the series.

@@ -3,11 +3,11 @@
 #' summary: Junta as médias de vários participantes, calcula a média geral de cada condição e testa
 #'   o contraste em todos os canais e instantes de uma vez, por permutação, com a vizinhança dos
 #'   sensores tirada das posições deles.
-#' description: Rode antes, em lote, o cartão “Potenciais e campos evocados” nos participantes: a tabela “Respostas evocadas”, que o lote empilha, é a entrada deste. Todos precisam ter os mesmos canais, instantes e condições; se a um faltar algo, o cartão diz o quê e não testa.
+#' description: Rode antes o cartão “Potenciais e campos evocados” em cada participante, com as mesmas condições e a mesma época. Copie as tabelas “Respostas evocadas” uma embaixo da outra em um só arquivo, com uma linha de títulos, e acrescente a coluna “participante”, que diz de quem é cada linha: esse arquivo é a entrada deste cartão. Todos precisam ter os mesmos canais, instantes e condições; se a um faltar algo, o cartão diz o quê e não testa.
 #' O contraste de cada participante muda de sinal, ou os participantes mudam de grupo, muitas vezes, e a cada vez anota-se o maior valor de todo o plano. Assim a chance de haver algum achado falso fica no nível escolhido.
 #' category: sinais
-#' inputs: table, eeg, json | 1 | 2 | A tabela empilhada pelo lote e a montagem: CSV ou TSV com
-#'   canal, x, y e z, ou um registro que traga as posições.
+#' inputs: table, eeg, json | 1 | 2 | A tabela com todos os participantes e a montagem: CSV ou TSV
+#'   com canal, x, y e z, ou um registro que traga as posições.
 #' param: desenho | Desenho | select | intra | options=intra:Dentro do participante: A menos B
 #'   contra zero, entre:Entre grupos: A menos B em dois grupos, help=Dentro do participante, cada
 #'   um tem as duas condições. Entre grupos, a diferença A menos B é comparada entre dois grupos de
@@ -39,8 +39,8 @@
 #' param: fator_distancia | Fator da distância | number | 1.5 | min=0.5, max=10, step=0.1, help=Só
 #'   para a distância máxima. Dois sensores são vizinhos quando a distância entre eles não passa
 #'   deste múltiplo da distância mediana ao sensor mais próximo.
-#' param: coluna_participante | Coluna do participante | column | participante | help=A que o lote
-#'   acrescenta quando empilha os resultados. Quem tem o mesmo valor é a mesma pessoa.
+#' param: coluna_participante | Coluna do participante | column | participante | help=A que diz de
+#'   quem é cada linha. Quem tem o mesmo valor é a mesma pessoa.
 #' param: coluna_condicao | Coluna da condição | column | condicao | help=A condição de cada linha.
 #' param: coluna_canal | Coluna do canal | column | canal | help=O nome do sensor, como na
 #'   montagem. O cartão lista os que não achar nela.
@@ -143,7 +143,7 @@ sort_inputs <- function(paths) {
   stacked <- which(vapply(tables, function(table) tv_param("coluna_valor") %in% names(table), NA))
   # Where no table has that column, the first one is asked for it.
   stacked <- c(stacked, which(lengths(tables) > 0))[1]
-  if (is.na(stacked)) tv_fail("Escolha como primeiro arquivo a tabela empilhada pelo lote, em CSV ou TSV.")
+  if (is.na(stacked)) tv_fail("Escolha como primeiro arquivo a tabela com todos os participantes, em CSV ou TSV.")
   list(table = tables[[stacked]], montage = if (length(paths) > 1) paths[-stacked][1])
 }
 

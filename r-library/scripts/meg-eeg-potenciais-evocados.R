@@ -4,7 +4,7 @@
 #'   com artefatos e compara as médias de duas condições ponto a ponto, com FDR. Mede a amplitude e
 #'   a latência do pico em uma janela.
 #' description: Use depois da higiene e da regressão ocular: o cartão não filtra nem repõe canais. Ele compara as épocas de um só registro, e por isso o resultado vale para aquele participante.
-#' Para vários participantes, rode-o em lote com as mesmas condições e a mesma época: as tabelas “Respostas evocadas”, empilhadas, entram no cartão “Nível de grupo em M/EEG por cluster-permutação”.
+#' Para vários participantes, rode-o em cada um com as mesmas condições e a mesma época. As tabelas “Respostas evocadas”, uma embaixo da outra em um só arquivo e com uma coluna “participante” a mais, entram no cartão “Nível de grupo em M/EEG por cluster-permutação”.
 #' category: sinais
 #' inputs: eeg, json, table | 1 | 1 | Sinal convertido (sinal.json), registro de M/EEG (EDF, BDF ou
 #'   BrainVision .vhdr) ou tabela com um canal por coluna

@@ -1,1 +1,2 @@
+export { inserirEmLinhas, inserirNoCursor, selecaoDoEditor, substituirNoEditor } from './area'
 export { REditor } from './REditor'

@@ -7,6 +7,7 @@ export type Monaco = typeof Widget
 export const FONT_FAMILY = '"JetBrains Mono", ui-monospace, SFMono-Regular, Menlo, Consolas, monospace'
 
 let loading: Promise<Monaco> | null = null
+let loaded: Monaco | null = null
 let registered = false
 
 /** The editor widget: large, so it is fetched when the first editor is shown, and shared from then on. */
@@ -18,6 +19,11 @@ export function carregarEditor(): Promise<Monaco> {
   return loading
 }
 
+/** What `carregarEditor` answers, once it has answered. */
+export function editorCarregado(): Monaco | null {
+  return loaded
+}
+
 async function load(): Promise<Monaco> {
   definirFabricaDeWorkers()
   const [{ monaco }] = await Promise.all([
@@ -26,6 +32,7 @@ async function load(): Promise<Monaco> {
     document.fonts.load(`13px ${FONT_FAMILY}`).catch(() => {}),
   ])
   registrarLinguagemR(monaco)
+  loaded = monaco
   return monaco
 }
 

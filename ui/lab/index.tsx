@@ -2,14 +2,24 @@ import { useEffect, useRef } from 'react'
 import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
 import { checkPackages, usePackages } from '../packages'
 import { useWatched, useWholeRun } from '../runs'
-import { Button, Empty, Loading, Splitter, Tabs, tituloDoScript, useI18n, useRoute, useStore } from '../shell'
+import {
+  Button,
+  Empty,
+  Loading,
+  Splitter,
+  Tabs,
+  tituloDoScript,
+  useColumns,
+  useI18n,
+  useRoute,
+  useStore,
+} from '../shell'
 import { useChegada } from './arrival'
 import { Assistente } from './assistant/Assistente'
 import { CardList } from './CardList'
 import { Codigo } from './Codigo'
 import { Console } from './Console'
 import { salvarCopia, selecionarScript } from './cards'
-import { useColumns } from './columns'
 import { Dialogs } from './Dialogs'
 import { Entradas } from './Entradas'
 import { useInfoDosArquivos } from './inputs'
@@ -23,12 +33,18 @@ import { RunBar, SemR } from './RunBar'
 import { camposEmFalta, executar, useJobSeguido } from './run'
 import { type AbaCentro, type AbaDireita, useLab } from './state'
 
+const COLUMNS = {
+  left: { first: 280, min: 220, max: 460 },
+  right: { share: 0.36, min: 320, max: 900 },
+  centreMin: 340,
+}
+
 /** Where an analysis is chosen, given its files and parameters, read, run and watched. */
 export function LabView() {
   const modelos = useModelos()
   const pesos = usePesos(modelos)
   const box = useRef<HTMLDivElement>(null)
-  const { left, right, dragLeft, dragRight } = useColumns(box)
+  const { left, right, dragLeft, dragRight } = useColumns(box, COLUMNS)
   useChegada()
   useInfoDosArquivos()
   useTeclas()

@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react'
-import type { FileFilter, ImageKind } from '../../shared/files'
-import { EXT_KIND } from '../../shared/files'
+import type { ImageKind } from '../../shared/files'
 import type { RScriptMeta } from '../../shared/scripts'
 import type { FileEntry } from '../../shared/workspace'
-import { api, kindLabel, type Traduzir, t, tellFailure, tn, useStore } from '../shell'
+import { api, fileFilters, kindLabel, type Traduzir, t, tellFailure, tn, useStore } from '../shell'
 import { textoDaFaixa } from './params'
 import { type EstadoDoLab, useLab } from './state'
 
@@ -15,7 +14,9 @@ export async function escolherArquivos() {
   if (!meta || escolhendo) return
   useLab.setState({ escolhendo: true })
   try {
-    const chosen = await api.fs.pickFiles(filtrosDeArquivo(t, meta.inputs.kinds))
+    const chosen = await api.fs.pickFiles(
+      fileFilters(meta.inputs.kinds, t('laboratorio.filtro.aceitos'), t('laboratorio.filtro.todos')),
+    )
     if (chosen.length) juntarEntradas(chosen, meta.inputs)
   } catch (error) {
     tellFailure('laboratorio.toast.seletor_erro', error)
@@ -52,23 +53,6 @@ function juntarEntradas(chosen: string[], { min, max }: RScriptMeta['inputs']) {
     title: t('laboratorio.toast.selecao_ajustada.titulo'),
     message: t('laboratorio.toast.selecao_ajustada.texto', { faixa: textoDaFaixa(t, tn, min, max) }),
   })
-}
-
-/** What the file dialog offers: all that the card takes, each kind alone, and everything. */
-export function filtrosDeArquivo(t: Traduzir, kinds: ImageKind[]): FileFilter[] {
-  const perKind = kinds.map((kind) => ({ name: kindLabel(kind), extensions: extensoesPara([kind]) }))
-  return [
-    { name: t('laboratorio.filtro.aceitos'), extensions: extensoesPara(kinds) },
-    ...perKind,
-    { name: t('laboratorio.filtro.todos'), extensions: ['*'] },
-  ].filter(({ extensions }) => extensions.length > 0)
-}
-
-/** File dialogs know only one-part extensions: "gz" stands for "nii.gz". */
-function extensoesPara(kinds: ImageKind[]): string[] {
-  return Array.from(EXT_KIND)
-    .filter(([extension, kind]) => !extension.includes('.') && kinds.includes(kind))
-    .map(([extension]) => extension)
 }
 
 /** Asks once what each input is. A change of the list starts over with those still unknown. */

@@ -4,7 +4,7 @@ import { ConsolePainter } from './consolePainter'
 import type { ConsoleLine } from './events'
 import './runs.css'
 
-/** How many lines are kept on the screen, the newest ones. */
+/** How many lines of a run are kept on the screen, the newest ones. */
 export const MAX_LINHAS_CONSOLE = 2000
 /** Within this distance of the end, in pixels, the reader follows the newest line. */
 const TOLERANCIA_FIM = 24
@@ -13,6 +13,7 @@ const LONGEST_WAIT_MS = 150
 export interface ConsoleLogProps {
   /** Grows at its end and may lose old lines at its start; a line that stays keeps its identity. */
   lines: ConsoleLine[]
+  maxLines?: number
   /** Whether the newest line stays in sight. */
   following: boolean
   /** The reader scrolled away from the end, or came back to it. */
@@ -21,7 +22,13 @@ export interface ConsoleLogProps {
 }
 
 /** What is being printed, be it by the thousand lines: they go straight to the page, past React. */
-export function ConsoleLog({ lines, following, onFollow, label }: ConsoleLogProps) {
+export function ConsoleLog({
+  lines,
+  maxLines = MAX_LINHAS_CONSOLE,
+  following,
+  onFollow,
+  label,
+}: ConsoleLogProps) {
   const region = useRef<HTMLDivElement>(null)
   const painter = useRef<ConsolePainter>(null)
   const waiting = useRef(0)
@@ -51,13 +58,13 @@ export function ConsoleLog({ lines, following, onFollow, label }: ConsoleLogProp
   })
 
   useLayoutEffect(() => {
-    painter.current = new ConsolePainter(region.current!, MAX_LINHAS_CONSOLE)
+    painter.current = new ConsolePainter(region.current!, maxLines)
     paint()
     return () => {
       cancelIdleCallback(waiting.current)
       waiting.current = 0
     }
-  }, [])
+  }, [maxLines])
   useLayoutEffect(() => {
     // While lines flood in, clicks and keys come first; nobody reads that fast anyway.
     waiting.current ||= requestIdleCallback(() => paint(), { timeout: LONGEST_WAIT_MS })

@@ -1,11 +1,15 @@
 import type { Artifact, JobEvent, JobRecord, LogLevel } from '../../shared/jobs'
+import { isInProgress } from './states'
 
 export interface ConsoleLine {
-  kind: 'stdout' | 'stderr' | LogLevel | 'sys'
+  /** "cmd" is what a person had run, "sys" what the application says of it. */
+  kind: 'stdout' | 'stderr' | LogLevel | 'sys' | 'cmd'
   text: string
 }
 
 const MAX_CONSOLE_LINES = 4000
+/** Ended ones: a batch has thousands. */
+const MAX_BATCH_RUNS = 200
 
 interface JobSlices {
   jobs: JobRecord[]
@@ -64,10 +68,20 @@ export function applyJobEvents({ jobs, consoleLines }: JobSlices, events: JobEve
     }
   }
 
+  const { kept, dropped } = withoutOldBatchRuns(changed ?? jobs)
+  const printed = lines.size > 0 ? { ...consoleLines, ...withNewLines(consoleLines, lines) } : consoleLines
   return {
-    ...(changed && { jobs: changed }),
-    ...(lines.size > 0 && { consoleLines: { ...consoleLines, ...withNewLines(consoleLines, lines) } }),
+    ...(changed && { jobs: kept }),
+    ...((lines.size > 0 || dropped.size > 0) && {
+      consoleLines: Object.fromEntries(Object.entries(printed).filter(([id]) => !dropped.has(id))),
+    }),
   }
+}
+
+export function withoutOldBatchRuns(jobs: JobRecord[]): { kept: JobRecord[]; dropped: Set<string> } {
+  const ended = jobs.filter((job) => job.batchId && !isInProgress(job))
+  const dropped = new Set(ended.slice(MAX_BATCH_RUNS).map(({ id }) => id))
+  return { kept: dropped.size > 0 ? jobs.filter(({ id }) => !dropped.has(id)) : jobs, dropped }
 }
 
 function withNewLines(consoleLines: JobSlices['consoleLines'], added: Map<string, ConsoleLine[]>) {

@@ -66,6 +66,20 @@ test('a run that floods the console leaves one drawing per frame and its newest 
   ])
 })
 
+test('of the runs of batches the newest stay, with their consoles', () => {
+  useJobs.setState({ jobs: [job('own', { state: 'succeeded' })], consoleLines: {} })
+  for (let n = 0; n < 300; n++) {
+    const jobId = `b${n}`
+    emit('jobEvent', { jobId, type: 'stdout', text: 'x' })
+    const record = job(jobId, { state: 'succeeded', batchId: 'lote' })
+    emit('jobEvent', { jobId, type: 'state', state: 'succeeded', record })
+  }
+  vi.runAllTimers()
+  const { jobs, consoleLines } = useJobs.getState()
+  expect([jobs.length, jobs[0]!.id, jobs.at(-1)!.id]).toEqual([201, 'b299', 'own'])
+  expect(Object.keys(consoleLines)).toHaveLength(200)
+})
+
 test('job events change the run they name, and an unknown run only gets a console', () => {
   const artifact = { type: 'file', title: 'mapa.nii' } as const
   useJobs.setState({ jobs: [job('b'), job('a')] })

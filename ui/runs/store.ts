@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { JobEvent, JobRecord } from '../../shared/jobs'
 import { api, perFrame, setStake, t, tn, whileSignedIn } from '../shell'
-import { applyJobEvents, type ConsoleLine } from './events'
+import { applyJobEvents, type ConsoleLine, withoutOldBatchRuns } from './events'
 import { isInProgress, labelOf } from './states'
 
 export interface Jobs {
@@ -59,7 +59,7 @@ export async function reloadJobs() {
   const jobs = await api.jobs.list(JOBS_LOADED).catch(() => null)
   if (!jobs) return
   events.flush() // what came before the answer is older than it
-  useJobs.setState({ jobs })
+  useJobs.setState({ jobs: withoutOldBatchRuns(jobs).kept })
 }
 
 /** Empties a run's console on the screen. */

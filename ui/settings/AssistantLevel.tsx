@@ -57,6 +57,7 @@ export function AssistantLevel({ level }: { level: Level }) {
           <li>{t('config.assistente.nunca.item5')}</li>
         </ul>
       </Alert>
+      <p className="small">{t('config.assistente.limites')}</p>
       <p className="small faint">{t('config.assistente.antes_de_enviar')}</p>
     </Section>
   )

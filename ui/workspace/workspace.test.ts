@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { CHANNELS } from '../../bridge/channels'
-import { createBridge } from '../../bridge/lumacrest'
 import type { FileEntry, Project } from '../../shared/workspace'
-import { connectBridge, t, useStore } from '../shell'
+import { t, useStore } from '../shell'
+import { type Asked, answerTo, holdAnswers } from '../shell/dev/heldAnswers'
 import { openInViewer } from './actions'
 import { groupByModality, scanWhileShown, useBids } from './bids'
 import { bidsLabels } from './entries'
@@ -18,30 +18,16 @@ import {
 } from './files'
 import { forgetProjects, loadProjects, removeProject, selectProject, useProjects } from './projects'
 
-/** What was asked, each with what answers it: answers come when and in the order that a test wants. */
-let asked: { channel: string; args: unknown[]; answer: (value: unknown) => void }[]
+let asked: Asked[]
 
 beforeEach(() => {
-  asked = []
-  connectBridge(
-    createBridge({
-      invoke: (channel, args) =>
-        new Promise((answer) => {
-          asked.push({ channel, args, answer })
-        }),
-      on: () => () => {},
-    }),
-  )
+  asked = holdAnswers()
   forgetProjects()
   forgetFiles()
   useStore.setState({ toasts: [], openDocs: [] })
 })
 
-async function answer(index: number, value: unknown) {
-  asked[index]!.answer(value)
-  // All that waits for it goes on.
-  for (let turn = 0; turn < 20; turn++) await null
-}
+const answer = (index: number, value: unknown) => answerTo(asked[index], value)
 
 const project = (id: string, isBids = false) => ({ id, name: id, rootPath: `/${id}`, isBids }) as Project
 const entry = (name: string, more: Partial<FileEntry> = {}) =>

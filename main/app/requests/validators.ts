@@ -1,13 +1,14 @@
 import { isAbsolute, normalize } from 'node:path'
 import type { FileFilter } from '../../../shared/files'
 import type { Chave, Valores } from '../../../shared/i18n'
-import { isRecord } from '../../../shared/values'
+import { isRecord, textoDe } from '../../../shared/values'
 import { isPathInside, MAX_CAMINHO } from '../containment'
 import { paths } from '../paths'
 import { Refusal } from '../refusal'
 import { numero, t } from '../translation'
 
 export const MAX_TEXTO = 4000
+const MAX_TEXTO_CURTO = 2000
 export const MAX_CODIGO_R = 2_000_000
 /** Names in one request to install or update packages. */
 export const MAX_PACOTES = 60
@@ -130,6 +131,12 @@ export function listaDeTextos(
     recusar('erro.ipc.lista_longa', { campo: nomeDoCampo(campo), limite: numero(maximoDeItens) })
   }
   return valor.map((item, i) => exigirTexto(item, `${campo}[${i}]`, maximo))
+}
+
+/** For channels that say themselves what is missing: the trimmed text, or undefined for what can't be one. */
+export function textoOuNada(valor: unknown): string | undefined {
+  const texto = textoDe(valor)
+  return texto && texto.length <= MAX_TEXTO_CURTO ? texto : undefined
 }
 
 /** Leaves out the members that have no value, so that the callee's own defaults apply. */

@@ -55,7 +55,7 @@ read_array <- function(bytes, path) {
   } else if (is("ext")) {
     read_beside(path, attributes, type, count, endian)
   } else {
-    stored <- from_base64(content)
+    stored <- tv_from_base64(content)
     if (is("gz")) stored <- tv_inflate(stored, count * tv_size_of(type))
     tv_read_numbers(stored, type, count, endian, basename(path))
   }
@@ -87,24 +87,6 @@ read_beside <- function(path, attributes, type, count, endian) {
   tv_read_numbers(con, "raw", as.numeric(attributes$ExternalFileOffset))
   tv_read_numbers(con, type, count, endian)
 }
-
-from_base64 <- function(text) {
-  values <- BASE64[as.integer(text) + 1]
-  values <- values[!is.na(values)]
-  full <- (length(values) * 3) %/% 4
-  length(values) <- 4 * ceiling(length(values) / 4)
-  values[is.na(values)] <- 0L
-  four <- matrix(values, 4)
-  three <- rbind(
-    four[1, ] * 4L + four[2, ] %/% 16L, four[2, ] %% 16L * 16L + four[3, ] %/% 4L,
-    four[3, ] %% 4L * 64L + four[4, ]
-  )
-  as.raw(three)[seq_len(full)]
-}
-
-BASE64 <- match(0:255, utf8ToInt(paste0(
-  "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"
-))) - 1L
 
 # An array's columns as maps, named by the file or by what they hold.
 maps_of <- function(array, labels) {

@@ -36,6 +36,50 @@ tv_write_mesh <- function(surface, folder = tv_out_dir(), files = NULL) {
   tv_write_file(file.path(folder, "malha.json"), tv_to_json(manifest))
 }
 
+# Reads what tv_write_mesh() wrote, from its "malha.json".
+tv_read_mesh <- function(path) {
+  manifest <- tv_read_json(path)
+  folder <- dirname(path)
+  block <- function(file, type, count) {
+    place <- file.path(folder, basename(file))
+    if (!file.exists(place)) tv_damaged(basename(path))
+    con <- file(place, "rb")
+    on.exit(close(con))
+    tv_read_numbers(con, type, count, "little")
+  }
+  vertices <- as.numeric(manifest$vertexCount)
+  faces <- as.numeric(manifest$faceCount)
+  has_shape <- faces > 0
+  list(
+    vertices = if (has_shape) {
+      matrix(block(manifest$files$vertices, "float32", 3 * vertices), ncol = 3, byrow = TRUE, dimnames = list(NULL, c("x", "y", "z")))
+    },
+    faces = if (has_shape) matrix(block(manifest$files$faces, "uint32", 3 * faces), ncol = 3, byrow = TRUE) + 1,
+    maps = lapply(manifest$overlays, function(overlay) {
+      map <- list(name = overlay$name, values = block(overlay$file, "float32", vertices))
+      if (length(overlay$labels)) {
+        colours <- t(vapply(overlay$labels, function(label) as.numeric(label$color), numeric(3)))
+        map$labels <- data.frame(
+          value = vapply(overlay$labels, function(label) as.numeric(label$value), 0),
+          name = vapply(overlay$labels, function(label) as.character(label$name), ""),
+          red = colours[, 1], green = colours[, 2], blue = colours[, 3]
+        )
+      }
+      map
+    }),
+    hemisphere = manifest$hemisphere, structure = manifest$structure, format = manifest$format, path = path
+  )
+}
+
+# Reads a GIFTI or FreeSurfer file. Maps that list only some vertices need the number of all.
+tv_read_surface <- function(path, vertices = NULL) {
+  if (length(grepRaw("<GIFTI", readBin(path, "raw", 512), ignore.case = TRUE))) {
+    return(tv_read_gifti(path, vertices))
+  }
+  if (grepl("\\.nii(\\.gz)?$", path)) return(tv_volume_as_maps(tv_read_nifti(path)))
+  tv_read_freesurfer(path, vertices)
+}
+
 # The side of the brain that a file's name tells, as in "lh.pial", "sub-01_hemi-R_pial.surf.gii" or
 # "sub-01.L.midthickness.surf.gii".
 tv_hemisphere_of <- function(path) {

@@ -10,3 +10,18 @@ tv_as_volume <- function(data, affine, path, tr = NULL) {
     tr = tr, path = path, header = list(sform = 1, qform = 1)
   ))
 }
+
+# Reads MGH/MGZ, NRRD or MINC, whichever the file is; "format" of what it gives names it.
+tv_read_foreign_volume <- function(path) {
+  start <- readBin(path, "raw", 4)
+  format <- if (identical(start, charToRaw("NRRD"))) {
+    "NRRD"
+  } else if (identical(start[1:3], charToRaw("CDF")) || tv_is_hdf5(path)) {
+    "MINC"
+  } else {
+    "MGH/MGZ"
+  }
+  volume <- switch(format, NRRD = tv_read_nrrd(path), MINC = tv_read_minc(path), tv_read_mgh(path))
+  volume$format <- format
+  volume
+}

@@ -2,14 +2,6 @@
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
-read_surface <- function(path, vertices = NULL) {
-  if (length(grepRaw("<GIFTI", readBin(path, "raw", 512), ignore.case = TRUE))) {
-    return(tv_read_gifti(path, vertices))
-  }
-  if (grepl("\\.nii(\\.gz)?$", path)) return(tv_volume_as_maps(tv_read_nifti(path)))
-  tv_read_freesurfer(path, vertices)
-}
-
 # A map alone has no shape: it is shown on a surface of its own folder, the smoothest one.
 with_shape <- function(map, path) {
   side <- tv_hemisphere_of(path)
@@ -20,10 +12,10 @@ with_shape <- function(map, path) {
   shapes <- c("inflated", "pial", "midthickness", "white", "smoothwm", "")
   rank <- vapply(found, function(file) which(vapply(shapes, grepl, NA, basename(file)))[1], 0L)
   for (file in found[order(rank)]) {
-    surface <- tryCatch(read_surface(file), tv_failure = function(e) NULL)
+    surface <- tryCatch(tv_read_surface(file), tv_failure = function(e) NULL)
     if (is.null(surface$vertices)) next
     # A label lists only its own vertices.
-    map <- read_surface(path, nrow(surface$vertices))
+    map <- tv_read_surface(path, nrow(surface$vertices))
     if (length(map$maps[[1]]$values) != nrow(surface$vertices)) next
     tv_warn("“", basename(path), "” é um mapa; aparece sobre a superfície “", basename(file), "”.")
     surface$maps <- c(map$maps, surface$maps)
@@ -36,7 +28,7 @@ with_shape <- function(map, path) {
 }
 
 tv_reader("leitor de superfícies", function(path, options) {
-  surface <- read_surface(path, options$vertices_esperados)
+  surface <- tv_read_surface(path, options$vertices_esperados)
   # The application asks for a map to lay over a surface that it shows already.
   if (is.null(surface$vertices) && is.null(options$vertices_esperados)) surface <- with_shape(surface, path)
   if (length(surface$maps) > 64) {

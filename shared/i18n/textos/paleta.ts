@@ -58,9 +58,9 @@ export default textos({
   ],
   'paleta.tela.coortes': ['Grupos de participantes', 'Groups of participants', 'Grupos de participantes'],
   'paleta.tela.coortes.dica': [
-    'Lotes, critérios de exclusão e pré-registro',
-    'Batches, exclusion criteria and pre-registration',
-    'Lotes, criterios de exclusión y prerregistro',
+    'Exclusões com motivo, dicionário de variáveis, revisão às cegas e a tabela da análise',
+    'Exclusions with reasons, dictionary of variables, blind review and the table to analyse',
+    'Exclusiones con motivo, diccionario de variables, revisión a ciegas y la tabla del análisis',
   ],
   'paleta.tela.modelos': ['Galeria de modelos', 'Model gallery', 'Galería de modelos'],
   'paleta.tela.modelos.dica': [

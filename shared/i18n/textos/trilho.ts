@@ -52,9 +52,9 @@ export default textos({
   ],
   'trilho.coortes': ['Coortes', 'Cohorts', 'Cohortes'],
   'trilho.coortes.dica': [
-    'Reunir participantes, revisar e analisar em lote',
-    'Gather participants, review and analyse in batches',
-    'Reunir participantes, revisar y analizar por lotes',
+    'Quem entra no estudo, quem fica de fora e a tabela para analisar',
+    'Who is in the study, who is left out, and the table to analyse',
+    'Quién entra en el estudio, quién queda fuera y la tabla para analizar',
   ],
   'trilho.resultados': ['Resultados', 'Results', 'Resultados'],
   'trilho.resultados.dica': [

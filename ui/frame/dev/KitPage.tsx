@@ -435,6 +435,7 @@ function Tables() {
         rows={REGIONS}
         selectedRow={selected}
         onRowClick={setSelected}
+        isOut={(index) => index === 0}
       />
       <DataTable columns={['participante', 'idade', 'grupo', 'escore']} rows={LONG_TABLE} maxHeight={200} />
     </Part>

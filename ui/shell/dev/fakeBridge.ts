@@ -4,6 +4,7 @@ import { createBridge } from '../../../bridge/lumacrest'
 import { connectBridge } from '../api'
 import { sampleAnswers } from './sampleData'
 import { SAMPLE_MENU } from './sampleMenu'
+import { sampleSession } from './sampleSession'
 import { sampleSetup } from './sampleSetup'
 
 type Handlers = { [K in keyof Requests]?: (...args: Requests[K]['args']) => unknown }
@@ -23,7 +24,11 @@ export function connectFakeBackEnd(options: URLSearchParams): FakeBackEnd {
   const emit: FakeBackEnd['emit'] = (event, payload) => {
     for (const listener of listeners.get(EVENTS[event]) ?? []) listener(payload)
   }
-  const handlers: Handlers = { ...sampleAnswers(options, emit), ...sampleSetup(options, emit) }
+  const handlers: Handlers = {
+    ...sampleAnswers(options, emit),
+    ...sampleSetup(options, emit),
+    ...sampleSession(emit),
+  }
   const requests: FakeBackEnd['requests'] = []
 
   async function invoke(channel: string, args: unknown[]) {

@@ -20,10 +20,16 @@ export interface DataTableProps {
   rows: Cell[][]
   /** Pixels; the table scrolls inside. */
   maxHeight?: number
+  /** It is a pane of its own and scrolls in it. */
+  flush?: boolean
+  /** The columns' widths, as of a grid. Without them they follow from what the rows say, and change with it. */
+  widths?: string
   /** How each column writes its numbers. */
   writers?: ((value: number) => string)[]
   onRowClick?: (index: number) => void
   selectedRow?: number | null
+  /** Rows that no longer count, such as those of people who left the study, are dimmed. */
+  isOut?: (index: number) => boolean
 }
 
 /** With more rows or cells the browser skips rows out of sight, and column widths come from a sample of the texts. */
@@ -32,15 +38,31 @@ const MANY_CELLS = 3000
 /** Rows that are laid out together, as long as they don't hold too many cells. */
 const BLOCK = 50
 const BLOCK_CELLS = 2000
-/** With more cells, rows are only made when they come near: all at once they would stop the page for seconds. */
+/**
+ * With more cells, rows are only made when they come near: all at once they would stop the page for seconds. So are
+ * those of a pane, whose rows may change at every key that is pressed.
+ */
 const MADE_CELLS = 20_000
 /** A longer text is more than a name: where there is room for it, it may wrap. */
 const SENTENCE = 40
 
-export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selectedRow }: DataTableProps) {
+export function DataTable({
+  columns,
+  rows,
+  maxHeight,
+  flush,
+  widths,
+  writers,
+  onRowClick,
+  selectedRow,
+  isOut,
+}: DataTableProps) {
   const { local, t } = useI18n()
-  const long = rows.length > LONG || rows.length * columns.length > MANY_CELLS
-  const widths = useMemo(() => (long ? widthsOf(columns, rows) : undefined), [long, columns, rows])
+  const long = Boolean(widths) || rows.length > LONG || rows.length * columns.length > MANY_CELLS
+  const style = useMemo(() => {
+    if (widths) return { '--columns': widths } as CSSProperties
+    return long ? widthsOf(columns, rows) : undefined
+  }, [widths, long, columns, rows])
   const heads = useMemo(
     () =>
       columns.map((name, c): Column => {
@@ -59,16 +81,17 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
       columns={heads}
       none={t('tabela.sem_valor')}
       selected={index === selectedRow}
+      out={isOut?.(index) ?? false}
       reachable={onRowClick && index === (selectedRow ?? 0)}
     />
   )
   const blocks = []
-  const isHuge = rows.length * columns.length > MADE_CELLS
+  const areMadeWhenNear = (flush && long) || rows.length * columns.length > MADE_CELLS
   const size = Math.min(BLOCK, Math.ceil(BLOCK_CELLS / columns.length))
   for (let start = 0; start < rows.length; start += size) {
     const length = Math.min(size, rows.length - start)
     blocks.push(
-      <RowBlock key={start} rows={length} first={!isHuge || start === 0}>
+      <RowBlock key={start} rows={length} first={!areMadeWhenNear || start === 0}>
         {() => Array.from({ length }, (_, i) => row(start + i))}
       </RowBlock>,
     )
@@ -76,12 +99,12 @@ export function DataTable({ columns, rows, maxHeight, writers, onRowClick, selec
 
   return (
     <div
-      className={classes('table', onRowClick && 'clickable', long && 'long')}
+      className={classes('table', onRowClick && 'clickable', long && 'long', flush && 'flush')}
       style={{ maxHeight }}
-      tabIndex={maxHeight && !onRowClick ? 0 : undefined}
+      tabIndex={(maxHeight || flush) && !onRowClick ? 0 : undefined}
     >
       <table
-        style={widths}
+        style={style}
         onClick={onRowClick && ((event) => withRow(event, onRowClick))}
         onKeyDown={onRowClick && moveThroughRows}
       >
@@ -131,15 +154,16 @@ interface RowProps {
   columns: Column[]
   none: string
   selected: boolean
+  out: boolean
   /** The one row that the Tab key reaches; the arrow keys go on from there. */
   reachable: boolean | undefined
 }
 
-const Row = memo(function Row({ index, cells, columns, none, selected, reachable }: RowProps) {
+const Row = memo(function Row({ index, cells, columns, none, selected, out, reachable }: RowProps) {
   return (
     <tr
       data-index={index}
-      className={selected ? 'selected' : undefined}
+      className={classes(selected && 'selected', out && 'out') || undefined}
       aria-selected={selected || undefined}
       tabIndex={reachable === undefined ? undefined : reachable ? 0 : -1}
     >

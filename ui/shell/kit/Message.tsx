@@ -13,10 +13,12 @@ export interface AlertProps {
   action?: ReactNode
   /** Gives it a button to try again. */
   onRetry?: () => void
+  /** For one that always stands there: it takes no ground from those that come and go. */
+  quiet?: boolean
   children?: ReactNode
 }
 
-export function Alert({ kind = 'info', title, action, onRetry, children }: AlertProps) {
+export function Alert({ kind = 'info', title, action, onRetry, quiet, children }: AlertProps) {
   const { t } = useI18n()
   const buttons = onRetry ? (
     <Button size="sm" onClick={onRetry}>
@@ -26,8 +28,11 @@ export function Alert({ kind = 'info', title, action, onRetry, children }: Alert
     action
   )
   return (
-    <div className={classes('alert', kind !== 'info' && kind)} role={kind === 'error' ? 'alert' : 'note'}>
-      <Icon>{KIND_SIGN[kind]}</Icon>
+    <div
+      className={classes('alert', kind !== 'info' && kind, quiet && 'quiet')}
+      role={kind === 'error' ? 'alert' : 'note'}
+    >
+      {!quiet && <Icon>{KIND_SIGN[kind]}</Icon>}
       <div className="text">
         {title && <b>{title}</b>}
         {children}

@@ -101,14 +101,19 @@ export default textos({
   ],
   'config.assistente.nunca.item3': ['arquivos inteiros', 'whole files', 'archivos enteros'],
   'config.assistente.nunca.item4': [
-    'o caminho completo da pasta',
-    'the full path of the folder',
-    'la ruta completa de la carpeta',
+    'CPF, data de nascimento, prontuário e nomes escritos como em DICOM, quando o aplicativo os reconhece',
+    'Brazilian CPF numbers, dates of birth, medical record numbers and names written as in DICOM, when the application recognises them',
+    'números de CPF, fechas de nacimiento, historias clínicas y nombres escritos como en DICOM, cuando la aplicación los reconoce',
   ],
   'config.assistente.nunca.item5': [
-    'documentos e contatos de pessoas que o aplicativo reconheça',
-    'identity numbers and contacts of people that the application recognises',
-    'documentos y contactos de personas que la aplicación reconozca',
+    'valores de colunas cujo título diz que identificam pessoas, como “nome” ou “telefone”',
+    'values of columns whose title says that they identify people, such as “name” or “phone”',
+    'valores de columnas cuyo título dice que identifican a personas, como “nombre” o “celular”',
+  ],
+  'config.assistente.limites': [
+    'O aplicativo não reconhece telefones, e-mails nem nomes comuns escritos no seu pedido, no código do editor ou nos nomes dos arquivos. Da pasta vai só o nome, mas o código do editor vai como está, com os caminhos que houver nele. Confira antes de enviar.',
+    "The application does not recognise telephone numbers, e-mail addresses or ordinary names written in your request, in the editor's code or in the names of files. Of the folder only the name goes, but the editor's code goes as it stands, with any paths in it. Check before you send.",
+    'La aplicación no reconoce teléfonos, correos electrónicos ni nombres comunes escritos en su pedido, en el código del editor o en los nombres de los archivos. De la carpeta solo va el nombre, pero el código del editor va tal como está, con las rutas que contenga. Revise antes de enviar.',
   ],
   'config.assistente.antes_de_enviar': [
     'Antes de cada envio, o Laboratório mostra tudo o que vai no pedido.',

@@ -26,6 +26,31 @@ export default textos({
     'Choose whether the assistant should propose a card or code for the Playground.',
     'Elija si el asistente debe proponer una tarjeta o código para el Playground.',
   ],
+  'erro.assistente.pasta_fora_das_pastas': [
+    'O assistente só lê as pastas do aplicativo e as dos seus projetos. Para usar esta, importe-a como projeto.',
+    'The assistant only reads the folders of the application and those of your projects. To use this one, import it as a project.',
+    'El asistente solo lee las carpetas de la aplicación y las de sus proyectos. Para usar esta, impórtela como proyecto.',
+  ],
+  'erro.assistente.pasta_nao_e_diretorio': [
+    'Isto é um arquivo. Escolha a pasta em que ele está.',
+    'This is a file. Choose the folder in which it lies.',
+    'Esto es un archivo. Elija la carpeta en la que está.',
+  ],
+  'erro.assistente.pasta_nao_encontrada': [
+    'A pasta "{pasta}" não existe mais ou não pode ser lida.',
+    'Folder "{pasta}" is no longer there or cannot be read.',
+    'La carpeta "{pasta}" ya no existe o no se puede leer.',
+  ],
+  'erro.assistente.pasta_vazia': [
+    'A pasta não tem arquivos que possam ser descritos.',
+    'The folder has no files that could be described.',
+    'La carpeta no tiene archivos que se puedan describir.',
+  ],
+  'erro.assistente.resposta_invalida': [
+    'O assistente respondeu algo que não dá para usar. Seu pedido continua aqui: tente de novo.',
+    'The assistant answered something that cannot be used. Your request is still here: try again.',
+    'El asistente respondió algo que no se puede usar. Su pedido sigue aquí: inténtelo de nuevo.',
+  ],
   'erro.assistente.pasta_invalida': [
     'Escolha uma pasta deste computador, pelo caminho completo.',
     'Choose a folder of this computer, by its full path.',

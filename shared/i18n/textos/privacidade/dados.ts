@@ -1,4 +1,4 @@
-import { textos } from '../familia'
+import { textos } from '../../familia'
 
 /** Pseudonyms, and what is found in data that is about to leave this computer. */
 export default textos({

@@ -1,0 +1,134 @@
+import { stat } from 'node:fs/promises'
+import type { AssistantContext, AssistantContextFile, AssistantContextTable } from '../../shared/assistant'
+import { type IpcResult, messageOf } from '../../shared/result'
+import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
+import { classifyFile, listProjects, parseBidsEntities } from '../workspace'
+import { encolherAteCaber } from './shrink'
+import { descreverEstrutura, resumoDe } from './structure'
+import { type FoundFile, percorrer } from './walk'
+
+const MAX_ARQUIVOS = 400
+const MAX_TABELAS = 100
+const ORCAMENTO_MS = 20_000
+
+/** Describes a folder of data: what the assistant may know of it, and the person sees first. */
+export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>> {
+  return envelope(async () => {
+    await exigirPasta(folder)
+    const { files: found, cut } = await percorrer(folder)
+    if (found.length === 0) recusar('erro.assistente.pasta_vazia', undefined, 'empty-folder')
+
+    const nivel = nivelDoContexto()
+    const chosen = amostrar(found)
+    const files: AssistantContextFile[] = []
+    const colunas: Record<string, string[]> = {}
+    const tabelas: AssistantContextTable[] = []
+    let amostrado = cut || chosen.length < found.length
+    let tables = 0
+    const deadline = performance.now() + ORCAMENTO_MS
+    for (const { path, relPath, size, modifiedAt } of chosen) {
+      await pause.ifDue()
+      const file = await classifyFile(path, size, modifiedAt)
+      const kind = file.kind === 'unknown' ? 'other' : file.kind
+      const isLate = performance.now() > deadline
+      if (isLate && !amostrado) log.warn('[assistente] Tempo para ler cabeçalhos esgotado.')
+      const structure = isLate ? { partes: [] } : await descreverEstrutura(file, nivel)
+      const resumo = resumoDe(structure, nivel)
+      files.push({ relPath, kind, sizeBytes: size, ...(resumo && { resumo }) })
+      amostrado ||= isLate || structure.cortada === true
+      if (!structure.colunas?.length) continue
+      if (++tables > MAX_TABELAS) {
+        amostrado = true
+        continue
+      }
+      colunas[relPath] = structure.colunas
+      if (structure.tabela) tabelas.push({ relPath, ...structure.tabela })
+    }
+    const context = encolherAteCaber({
+      nivel,
+      folderPath: folder,
+      fileCount: found.length,
+      files,
+      bids: await resumirBids(found),
+      amostrado,
+      ...(tables > 0 && { colunas }),
+      ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas) }),
+    })
+    const mark = context.amostrado ? ' (amostra)' : ''
+    log.info(
+      `[assistente] Contexto "${nivel}": ${found.length} arquivo(s), ${files.length} listado(s)${mark}.`,
+    )
+    return context
+  })
+}
+
+/** Only folders that the person works with in this application. */
+async function exigirPasta(folder: string): Promise<void> {
+  const roots = [paths.workspaceDir(), paths.downloadsDir(), paths.jobsDir(), ...raizesDosProjetos()]
+  if (!roots.some((root) => isPathInside(folder, root))) {
+    log.warn('[assistente] Pasta fora das pastas permitidas:', folder)
+    recusar('erro.assistente.pasta_fora_das_pastas', undefined, 'path-forbidden')
+  }
+  await requireAnswers(folder)
+  const found = await stat(folder).catch(() => null)
+  if (!found) recusar('erro.assistente.pasta_nao_encontrada', { pasta: folder }, 'not-found')
+  if (!found.isDirectory()) recusar('erro.assistente.pasta_nao_e_diretorio', undefined, 'not-a-directory')
+}
+
+function raizesDosProjetos(): string[] {
+  try {
+    return listProjects().map(({ rootPath }) => rootPath)
+  } catch (error) {
+    log.warn('[assistente] Não foi possível listar os projetos:', messageOf(error))
+    return []
+  }
+}
+
+function nivelDoContexto(): AssistantContext['nivel'] {
+  try {
+    return getSettings().assistantContextLevel === 'completo' ? 'completo' : 'estrutura'
+  } catch (error) {
+    log.warn('[assistente] Configurações ilegíveis; contexto só com a estrutura:', messageOf(error))
+    return 'estrutura'
+  }
+}
+
+/** As many files as fit, evenly from all of them. */
+function amostrar(found: FoundFile[]): FoundFile[] {
+  if (found.length <= MAX_ARQUIVOS) return found
+  return Array.from({ length: MAX_ARQUIVOS }, (_, i) => found[Math.floor((i * found.length) / MAX_ARQUIVOS)]!)
+}
+
+async function resumirBids(found: FoundFile[]): Promise<AssistantContext['bids']> {
+  const subjects = new Set<string>()
+  const sessions = new Set<string>()
+  const modalities = new Set<string>()
+  for (const { relPath } of found) {
+    const { sub, ses, modality } = parseBidsEntities(relPath) ?? {}
+    if (sub) subjects.add(sub)
+    if (ses) sessions.add(ses)
+    if (modality) modalities.add(modality)
+    await pause.ifDue()
+  }
+  if (subjects.size + sessions.size + modalities.size === 0) return null
+  return { subjects: subjects.size, sessions: sessions.size, modalities: [...modalities].sort() }
+}
+
+/** One record for all tables with the same columns, named after the first. */
+function agruparIguais(tabelas: AssistantContextTable[]): AssistantContextTable[] {
+  const groups = new Map<string, AssistantContextTable[]>()
+  for (const table of tabelas) {
+    const signature = table.colunas.map(({ nome, tipo }) => `${nome}:${tipo}`).join('|')
+    groups.set(signature, [...(groups.get(signature) ?? []), table])
+  }
+  return Array.from(groups.values(), (group) => {
+    const [first] = group as [AssistantContextTable]
+    if (group.length === 1) return first
+    const rows = group.map(({ linhas }) => linhas)
+    return {
+      ...first,
+      relPath: `${first.relPath} (e mais ${group.length - 1} com as mesmas colunas)`,
+      linhas: rows.includes(null) ? null : rows.reduce((sum: number, n) => sum + n!, 0),
+    }
+  })
+}

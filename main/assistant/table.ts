@@ -1,0 +1,136 @@
+import type { AssistantContextColumn, AssistantContextTable, ContextLevel } from '../../shared/assistant'
+import { numero, pause, t, tn } from '../app'
+import { readTableStart, type TableStart } from '../workspace'
+
+/** What the assistant learns of one file. */
+export interface Structure {
+  /** The parts of its summary; empty ones are left out. */
+  partes: (string | false | null)[]
+  colunas?: string[]
+  tabela?: Omit<AssistantContextTable, 'relPath'>
+  /** More of it was there than is told. */
+  cortada?: boolean
+}
+
+const MAX_COLUNAS = 60
+const MAX_NOME_COLUNA = 120
+const MAX_BYTES_CABECALHO = 256 * 1024
+const MAX_BYTES_ANALISE = 4 * 1024 * 1024
+const MAX_LINHAS_ANALISE = 5000
+const MAX_AMOSTRA_LINHAS = 6
+const MAX_AMOSTRA_LEN = 600
+const MAX_NIVEIS = 40
+const MAX_NIVEL_LEN = 80
+const MAX_NIVEIS_NUMERICOS = 12
+
+const AUSENTES = new Set(['', 'n/a', 'na', 'nan', 'null', 'nil', '.', '-', '#n/a'])
+const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
+const NUMERO = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
+const DATA = /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d(:\d\d)?)?$/
+const byText = new Intl.Collator('pt-BR')
+
+/** What a table is made of; at the whole level also what its columns hold. */
+export async function estruturaDeTabela(path: string, size: number, nivel: ContextLevel): Promise<Structure> {
+  const isFull = nivel === 'completo'
+  // Rows can only be counted in the whole file.
+  const maxBytes = isFull || size <= MAX_BYTES_ANALISE ? MAX_BYTES_ANALISE : MAX_BYTES_CABECALHO
+  const maxRows = isFull ? MAX_LINHAS_ANALISE : 0
+  const table = await readTableStart(path, { maxBytes, maxRows, maxLines: MAX_AMOSTRA_LINHAS })
+  const { header, totalRows, isWhole } = table
+  const hasHeader = pareceCabecalho(header)
+  const linhas = isWhole ? totalRows + (hasHeader ? 0 : 1) : null
+  const isWide = header.length > MAX_COLUNAS && hasHeader
+  const names = hasHeader ? header.slice(0, MAX_COLUNAS).map(nomeDaColuna) : []
+  return {
+    partes: [
+      tn('assistente.estrutura.colunas', header.length),
+      linhas !== null && tn('assistente.estrutura.linhas', linhas),
+      isWide && t('assistente.estrutura.colunas_cortadas', { limite: numero(MAX_COLUNAS) }),
+      !hasHeader && t('assistente.estrutura.sem_cabecalho'),
+    ],
+    colunas: names.filter(Boolean),
+    ...(isFull && hasHeader && { tabela: await analisarTabela(table, names, linhas) }),
+    cortada: isWide || (isFull && !isWhole),
+  }
+}
+
+function nomeDaColuna(cell: string): string {
+  return cell.trim().slice(0, MAX_NOME_COLUNA)
+}
+
+function pareceCabecalho(header: string[]): boolean {
+  const names = header.map((cell) => cell.trim()).filter(Boolean)
+  return names.length > 0 && !names.some((name) => NUMERO.test(name))
+}
+
+async function analisarTabela(
+  { rows, lines, isWhole }: TableStart,
+  names: string[],
+  linhas: number | null,
+): Promise<Omit<AssistantContextTable, 'relPath'>> {
+  const colunas: AssistantContextColumn[] = []
+  for (const [i, nome] of names.entries()) {
+    if (!nome) continue
+    const column = new ColumnStatistics()
+    for (const row of rows) column.add(row[i]?.trim() ?? '')
+    const { ausentes, ...described } = column.describe()
+    colunas.push({ nome, ...described, ...(isWhole && { ausentes }) })
+    await pause.ifDue()
+  }
+  const amostra = lines.filter((line) => line.trim()).map((line) => line.slice(0, MAX_AMOSTRA_LEN))
+  return { linhas, colunas, ...(amostra.length > 0 && { amostra }) }
+}
+
+class ColumnStatistics {
+  private present = 0
+  private missing = 0
+  private numbers = 0
+  private logicals = 0
+  private dates = 0
+  private min = Number.POSITIVE_INFINITY
+  private max = Number.NEGATIVE_INFINITY
+  /** As long as there are few of them. */
+  private values: Set<string> | null = new Set()
+
+  add(text: string): void {
+    const lower = text.toLowerCase()
+    if (AUSENTES.has(lower)) {
+      this.missing++
+      return
+    }
+    this.present++
+    if (NUMERO.test(text)) {
+      this.numbers++
+      const value = Number(text.replace(',', '.'))
+      if (Number.isFinite(value)) {
+        this.min = Math.min(this.min, value)
+        this.max = Math.max(this.max, value)
+      }
+    }
+    if (LOGICOS.has(lower)) this.logicals++
+    if (DATA.test(text)) this.dates++
+    this.values?.add(text.slice(0, MAX_NIVEL_LEN))
+    if (this.values && this.values.size > MAX_NIVEIS) this.values = null
+  }
+
+  describe(): Omit<AssistantContextColumn, 'nome'> {
+    const tipo = this.type()
+    const most = tipo === 'numero' ? MAX_NIVEIS_NUMERICOS : MAX_NIVEIS
+    const hasLevels = ['fator', 'logico', 'numero'].includes(tipo) && this.values && this.values.size <= most
+    const isRange = tipo === 'numero' && this.min <= this.max
+    return {
+      tipo,
+      ...(isRange && { faixa: { min: this.min, max: this.max } }),
+      ...(hasLevels && { niveis: [...this.values!].sort(byText.compare) }),
+      ausentes: this.missing,
+    }
+  }
+
+  private type(): AssistantContextColumn['tipo'] {
+    if (this.present === 0) return 'texto'
+    if (this.logicals === this.present) return 'logico'
+    if (this.numbers === this.present) return 'numero'
+    if (this.dates === this.present) return 'data'
+    return this.values ? 'fator' : 'texto'
+  }
+}

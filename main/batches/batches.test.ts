@@ -1,0 +1,269 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import type { BatchRecord, BatchRequest } from '../../shared/batches'
+import { dataOf, paths, useHost } from '../app'
+import { build } from '../cohorts'
+import { getJob, listJobs, removeJob } from '../jobs'
+import { createProject } from '../workspace'
+import { cancelarLote, retomarLote, rodarLote } from './batches'
+import { type CacheMaterial, chaveDeCache } from './cache'
+import { expandirGrade } from './grid'
+import { paralelismoEfetivo } from './parallelism'
+import { listarProtocolos, obterProtocolo, rodarProtocolo, salvarProtocolo } from './protocols'
+import { aguardarLote } from './run'
+import { obterLote } from './store'
+
+const root = resolve(import.meta.dirname, '../..')
+
+/** Measures the words of its file. The regions differ between people, and one is called NA. */
+const CARD = `#' id: palavras
+#' title: Palavras
+#' category: preparacao
+#' inputs: nifti | 1 | 1
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+tv_run({
+  words <- scan(tv_file(), "", na.strings = "", quiet = TRUE)
+  if ("ruim" %in% words) tv_fail("O volume está incompleto. Copie-o de novo.")
+  if ("lento" %in% words) Sys.sleep(30)
+  tv_metric("n", length(words) / 3)
+  tv_table("Só uma", data.frame(primeira = words[1], fator = tv_param("fator", 1)))
+  regions <- data.frame(NA, words, seq_along(words) / 7)
+  names(regions) <- c("vazia", "região", paste0("v", length(words)))
+  tv_table("Por região", regions)
+})
+`
+
+let folder: string
+let cohortId: string
+const scan = (subject: string) => join(folder, subject, 'anat', `${subject}_T1w.nii.gz`)
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, text)
+}
+
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
+  folder = mkdtempSync(join(tmpdir(), 'lote-'))
+  useHost(createFakeHost({ folders: { resources: root, app: root } }))
+  write(join(paths.scriptsUserDir(), 'palavras.R'), CARD)
+  for (const [subject, text] of [
+    ['sub-01', 'NA "b"'],
+    ['sub-02', 'um dois três'],
+    ['sub-03', 'ruim'],
+  ] as const) {
+    write(scan(subject), text)
+  }
+  write(join(folder, 'sub-04/anat/sub-04_T2w.nii.gz'), 'x')
+  const project = dataOf(await createProject({ name: 'Estudo', rootPath: folder }))
+  cohortId = dataOf(await build(project.id)).id
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+const request = (params = {}): BatchRequest => ({
+  cohortId,
+  scriptId: 'palavras',
+  mapeamento: { T1w: 'imagem' },
+  params,
+})
+
+async function ended(lote: BatchRecord): Promise<BatchRecord> {
+  await aguardarLote(lote.id)
+  return obterLote(lote.id)!
+}
+
+const run = async (params?: object) => ended(dataOf(await rodarLote(request(params))))
+const states = ({ itens }: BatchRecord) => itens.map(({ estado }) => estado).join(' ')
+const read = ({ saida }: BatchRecord, name: string) => readFileSync(join(saida!, name), 'utf8')
+
+test('a batch ends in one table for all, and says what is missing and why', async () => {
+  const lote = await run({ fator: 2 })
+  expect([lote.estado, states(lote)]).toEqual(['concluido', 'ok ok erro erro'])
+  const [first, second] = lote.itens.map(({ jobId }) => jobId)
+  expect(read(lote, 'tabela-agregada.csv')).toBe(
+    `participante,sessao,execucao,n,so_uma.primeira,so_uma.fator
+sub-01,,${first},0.666666666666667,NA,2
+sub-02,,${second},1,um,2
+`,
+  )
+  expect(read(lote, 'tabelas/por_regiao.csv')).toBe(
+    `participante,sessao,execucao,vazia,região,v2,v3
+sub-01,,${first},,NA,0.142857142857143,
+sub-01,,${first},,b,0.285714285714286,
+sub-02,,${second},,um,,0.142857142857143
+sub-02,,${second},,dois,,0.285714285714286
+sub-02,,${second},,três,,0.428571428571429
+`,
+  )
+  expect(JSON.parse(read(lote, 'tabela-agregada.json')).rows[0]).toEqual([
+    'sub-01',
+    null,
+    first,
+    0.666666666666667,
+    'NA',
+    2,
+  ])
+  expect(read(lote, 'falhas.csv')).toMatch(
+    /sub-03,,erro,O volume está incompleto.*\nsub-04,,erro,"?Falta ""T1w""/,
+  )
+  expect(JSON.parse(read(lote, 'resumo.json')).contagem).toMatchObject({ total: 4, ok: 2, erro: 2 })
+  // The list has no outputs of them, a job's own record has.
+  expect(listJobs().find(({ id }) => id === first)).toMatchObject({ batchId: lote.id, artifacts: [] })
+  expect(getJob(first!)!.artifacts).toHaveLength(3)
+})
+
+test('nothing runs twice, unless its file, parameters, card or results are no longer the same', async () => {
+  const first = await run()
+  const steps: [change: () => unknown, expected: string, params?: object][] = [
+    [() => {}, 'pulado pulado erro erro'],
+    [() => write(scan('sub-02'), 'outro'), 'pulado ok erro erro'],
+    [() => {}, 'ok ok erro erro', { fator: 3 }],
+    [() => removeJob(first.itens[0]!.jobId!), 'ok pulado erro erro'],
+    [() => write(join(paths.scriptsUserDir(), 'palavras.R'), `${CARD}# outra versão\n`), 'ok ok erro erro'],
+  ]
+  for (const [change, expected, params] of steps) {
+    await change()
+    const lote = await run(params)
+    expect(states(lote)).toBe(expected)
+    expect(read(lote, 'tabela-agregada.csv').split('\n')).toHaveLength(4)
+  }
+})
+
+test('a cancelled batch goes on later, and a restart takes nothing', async () => {
+  write(scan('sub-02'), 'lento')
+  const lote = dataOf(await rodarLote({ ...request(), paralelismo: 1 }))
+  await expect.poll(() => states(obterLote(lote.id)!)).toBe('ok rodando pendente erro')
+  expect(await retomarLote(lote.id)).toMatchObject({ code: 'EM_ANDAMENTO' })
+  await cancelarLote(lote.id)
+  const cancelled = await ended(lote)
+  expect([cancelled.estado, states(cancelled)]).toEqual(['cancelado', 'ok cancelado cancelado erro'])
+
+  // The application was killed while it ran, before it could write its collection.
+  rmSync(join(cancelled.saida!, 'coleta.json'))
+  const { resources, userData, documents } = {
+    resources: root,
+    userData: paths.userDataDir(),
+    documents: paths.workspaceDir(),
+  }
+  const file = join(userData, 'lotes.json')
+  await expect.poll(() => readFileSync(file, 'utf8')).toContain('terminadoEm')
+  writeFileSync(file, JSON.stringify({ lotes: [{ ...cancelled, estado: 'rodando' }] }))
+  useHost(createFakeHost({ folders: { resources, app: root, userData, documents } }))
+  expect(obterLote(lote.id)!.estado).toBe('cancelado')
+
+  write(scan('sub-02'), 'rápido')
+  write(scan('sub-03'), 'bom')
+  const [one, two] = await Promise.all([retomarLote(lote.id), retomarLote(lote.id)])
+  expect([one.ok, two]).toMatchObject([true, { code: 'EM_ANDAMENTO' }])
+  const done = await ended(lote)
+  expect([done.estado, states(done)]).toEqual(['concluido', 'ok ok ok erro'])
+  expect(read(done, 'tabela-agregada.csv').split('\n')).toHaveLength(5)
+})
+
+test('a protocol runs every combination, and keeps its versions', async () => {
+  const passo = { scriptId: 'palavras', mapeamento: { T1w: 'imagem' } }
+  const passos = [{ ...passo, params: { outro: 1 }, grade: { fator: [1, 2] } }, passo]
+  const { id } = dataOf(await salvarProtocolo({ nome: 'Dois', passos: [...passos, {}] }))
+  const lotes = dataOf(await rodarProtocolo(id, cohortId))
+  expect(lotes.map(({ params }) => params)).toEqual([{ outro: 1, fator: 1 }, { outro: 1, fator: 2 }, {}])
+  expect(JSON.parse(read(lotes[1]!, 'grade.json'))).toMatchObject({
+    exploratorio: true,
+    combinacao: { fator: 2 },
+  })
+  expect(JSON.parse(read(lotes[2]!, 'resumo.json'))).toMatchObject({
+    exploratorio: false,
+    protocolo: { id, versao: 1, nome: 'Dois' },
+  })
+  expect(readdirSync(lotes[2]!.saida!)).not.toContain('grade.json')
+
+  dataOf(await salvarProtocolo({ id, nome: 'Um', passos: [passo] }))
+  expect(listarProtocolos()).toMatchObject([{ id, versao: 2, exploratorio: false }])
+  expect([1, 2, 3].map((versao) => obterProtocolo(id, versao)?.nome)).toEqual(['Dois', 'Um', undefined])
+})
+
+test('a grid is cut at 512 combinations that all set every parameter', () => {
+  const values = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10]
+  const all = expandirGrade({ a: 0, d: 4 }, { a: values, b: values, vazio: [], c: values })
+  expect([all.length, all[1], all.at(-1)]).toEqual([
+    512,
+    { a: 1, b: 1, c: 2, d: 4 },
+    { a: 6, b: 2, c: 2, d: 4 },
+  ])
+})
+
+test('results count for the same card, software, parameters and files alone', async () => {
+  const a = join(folder, 'a')
+  const b = join(folder, 'b')
+  write(a, 'a')
+  write(b, 'b')
+  const large = ['c', 'd'].map((name) => {
+    const path = join(folder, name)
+    write(path, '')
+    // Nobody reads so much: size and time must do.
+    writeFileSync(path, Buffer.alloc(64 * 1024 ** 2 + 1))
+    utimesSync(path, 1, 1)
+    return path
+  })
+  const same: CacheMaterial = {
+    cartao: 'c',
+    codigo: 'x',
+    ambiente: 'R',
+    params: { p: { a: 1, b: 2 } },
+    entradas: [
+      ['r', a],
+      ['s', b],
+    ],
+  }
+  const key = await chaveDeCache(same)
+  expect(await chaveDeCache({ ...same, params: { p: { b: 2, a: 1 } } })).toBe(key)
+  const others: Partial<CacheMaterial>[] = [
+    { cartao: 'd' },
+    { codigo: 'y' },
+    { ambiente: 'R 5' },
+    { params: { p: [1, 2] } },
+    {
+      entradas: [
+        ['r', b],
+        ['s', a],
+      ],
+    },
+    {
+      entradas: [
+        ['s', b],
+        ['r', a],
+      ],
+    },
+    { entradas: [['r', large[0]!]] },
+    { entradas: [['r', large[1]!]] },
+  ]
+  const keys = [key]
+  for (const change of others) keys.push(await chaveDeCache({ ...same, ...change }))
+  expect(new Set(keys).size).toBe(others.length + 1)
+  expect(await chaveDeCache({ ...same, entradas: [['r', join(folder, 'ausente')]] })).toBeNull()
+})
+
+test('as many items run at once as half of the memory has room for', () => {
+  const GIB = 1024 ** 3
+  const cases = [
+    // memory, largest input (GiB), asked, items
+    [16, 0.1, undefined, 100, 2, 'padrao'],
+    [16, 0.1, 4, 100, 2, 'memoria'],
+    [32, 0.1, 3, 100, 3, 'pedido'],
+    [8, 0.1, undefined, 100, 1, 'memoria'],
+    [16, 1, undefined, 100, 1, 'memoria'],
+    [64, 2, undefined, 100, 2, 'padrao'],
+    [64, 0.1, 4, 3, 3, 'itens'],
+    [16, 0, undefined, 1, 1, 'itens'],
+  ] as const
+  for (const [memory, largest, asked, itens, valor, motivo] of cases) {
+    const estimate = { itens, memoriaPorItemBytes: largest * GIB * 6 }
+    expect(paralelismoEfetivo(asked, estimate, memory * GIB)).toMatchObject({ valor, motivo })
+  }
+  process.env.LUMACREST_LOTE_MEM_MB = '1024'
+  expect(paralelismoEfetivo(4, { itens: 9, memoriaPorItemBytes: 0 }, 32 * GIB).valor).toBe(4)
+  delete process.env.LUMACREST_LOTE_MEM_MB
+})

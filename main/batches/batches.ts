@@ -1,0 +1,168 @@
+import { randomUUID } from 'node:crypto'
+import type { BatchRecord, BatchRequest } from '../../shared/batches'
+import type { IpcResult } from '../../shared/result'
+import { parametroSecreto, type ScriptCode } from '../../shared/scripts'
+import { isRecord, textoDe } from '../../shared/values'
+import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
+import { readScript } from '../scripts'
+import { carregarCoorte } from './cohort'
+import { chaveDoItem, montarItens, type PreparedItem } from './items'
+import {
+  type BatchRunOptions,
+  gravarMapeamento,
+  lerColeta,
+  mapeamentoDoRegistro,
+  pastaDoLote,
+  temTabelas,
+} from './output'
+import { emitirLote, iniciarExecucao, pararExecucao } from './run'
+import { gravarLote, isBatchRunning, markRunning, obterLote, semFim } from './store'
+
+const MAX_ITENS = 5000
+
+/** Starts a batch, or goes on with the one that the request names; answers while it runs. */
+export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promise<IpcResult<BatchRecord>> {
+  if (isRecord(pedido) && textoDe(pedido.retomarDe)) return retomarLote(textoDe(pedido.retomarDe))
+  return envelope(async () => {
+    const { cohortId, scriptId, mapeamento, params = {}, paralelismo } = exigirPedido(pedido)
+    const coorte = await exigirCoorte(cohortId)
+    const cartao = await exigirCartao(scriptId)
+    const queue = await montarItens(coorte, Object.keys(mapeamento))
+    if (queue.length === 0) recusar('erro.lote.coorte_vazia', undefined, 'COORTE_VAZIA')
+    if (queue.length > MAX_ITENS) recusar('erro.lote.itens_demais', { teto: `${MAX_ITENS}` }, 'ITENS_DEMAIS')
+
+    const id = randomUUID()
+    const saida = await pastaDoLote(id, scriptId)
+    if (saida) gravarMapeamento(saida, mapeamento)
+    const lote: BatchRecord = {
+      id,
+      cohortId,
+      cohortNome: textoDe(coorte.nome) || cohortId,
+      scriptId,
+      scriptTitulo: cartao.meta.title || scriptId,
+      criadoEm: new Date().toISOString(),
+      estado: 'pendente',
+      itens: queue.map(({ item }) => item),
+      params,
+      ...(saida && { saida }),
+    }
+    gravarLote(lote)
+    emitirLote(lote, 'estado')
+    iniciarExecucao(lote, { queue, cartao, paralelismo, opcoes })
+    return obterLote(id) ?? lote
+  })
+}
+
+/** Runs what has no result yet, with the cohort as it is now. */
+export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
+  return envelope(async () => {
+    const lote = exigirLote(id)
+    if (isBatchRunning(id)) recusar('erro.lote.em_andamento', undefined, 'EM_ANDAMENTO')
+    markRunning(id, true)
+    let hasStarted = false
+    try {
+      const coorte = await exigirCoorte(lote.cohortId)
+      const cartao = await exigirCartao(lote.scriptId)
+      const papeis = Object.keys(await mapeamentoDoRegistro(lote))
+      if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
+      const { terminadoEm, ...others } = lote
+      const { itens, queue } = juntar(await semPerdidos(lote), await montarItens(coorte, papeis))
+      if (queue.every(({ item }) => item.estado === 'ok' || item.estado === 'pulado')) {
+        const done: BatchRecord = { ...lote, itens, estado: 'concluido' }
+        gravarLote(done)
+        emitirLote(done, 'estado')
+        recusar('erro.lote.nada_a_retomar', undefined, 'NADA_A_RETOMAR')
+      }
+      const next: BatchRecord = { ...others, itens, estado: 'pendente' }
+      gravarLote(next)
+      emitirLote(next, 'estado')
+      iniciarExecucao(next, { queue, cartao })
+      hasStarted = true
+      return obterLote(id) ?? next
+    } finally {
+      if (!hasStarted) markRunning(id, false)
+    }
+  })
+}
+
+export function cancelarLote(id: string): Promise<IpcResult<BatchRecord>> {
+  return envelope(() => {
+    const lote = exigirLote(id)
+    const cancelled = pararExecucao(id) ?? { ...lote, estado: 'cancelado', itens: lote.itens.map(semFim) }
+    gravarLote(cancelled)
+    emitirLote(cancelled, 'estado')
+    log.info(`[lote] Lote ${id} cancelado pelo pesquisador.`)
+    return cancelled
+  })
+}
+
+function exigirPedido(pedido: unknown): BatchRequest {
+  const { cohortId, scriptId, mapeamento, params, paralelismo } = isRecord(pedido) ? pedido : {}
+  const ids = { cohortId: textoDe(cohortId), scriptId: textoDe(scriptId) }
+  if (!ids.cohortId || !ids.scriptId) {
+    recusar('erro.lote.requisicao_invalida', undefined, 'REQUISICAO_INVALIDA')
+  }
+  if (!isRecord(mapeamento) || Object.keys(mapeamento).length === 0) {
+    recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
+  }
+  return {
+    ...ids,
+    mapeamento: mapeamento as Record<string, string>,
+    params: isRecord(params) ? params : {},
+    paralelismo: typeof paralelismo === 'number' ? paralelismo : undefined,
+  }
+}
+
+function exigirLote(id: string): BatchRecord {
+  return obterLote(id) ?? recusar('erro.lote.lote_desconhecido', { id }, 'LOTE_DESCONHECIDO')
+}
+
+async function exigirCoorte(id: string): Promise<Record<string, unknown>> {
+  const coorte = await carregarCoorte(id)
+  if (!coorte) recusar('erro.lote.coorte_desconhecida', { id }, 'COORTE_DESCONHECIDA')
+  await requireAnswers(coorte.rootPath)
+  return coorte
+}
+
+async function exigirCartao(id: string): Promise<ScriptCode> {
+  const card = await readScript(id)
+  if (!card.ok) throw new Refusal(card.code ?? 'CARTAO_DESCONHECIDO', card.error)
+  // A batch keeps its parameters, and writes them into its results.
+  if (parametroSecreto(card.data.meta)) {
+    recusar('erro.lote.cartao_com_segredo', { cartao: card.data.meta.title }, 'CARTAO_COM_SEGREDO')
+  }
+  return dataOf(card)
+}
+
+/** The items, of which those whose results are gone have none. */
+async function semPerdidos(lote: BatchRecord): Promise<BatchRecord['itens']> {
+  const colecao = await lerColeta(lote)
+  const itens: BatchRecord['itens'] = []
+  for (const item of lote.itens) {
+    const isDone = item.estado === 'ok' || item.estado === 'pulado'
+    const artefatos = colecao.get(chaveDoItem(item))?.artefatos
+    const isLost = isDone && !(artefatos && (await temTabelas(artefatos)))
+    itens.push(isLost ? { ...item, estado: 'pendente' } : item)
+  }
+  return itens
+}
+
+/** What a batch has done stays; all else begins anew with the files of today, newcomers last. */
+function juntar(stored: BatchRecord['itens'], built: PreparedItem[]) {
+  const fresh = new Map(built.map((prepared) => [chaveDoItem(prepared.item), prepared]))
+  const queue: PreparedItem[] = []
+  const itens = stored.map((item) => {
+    const isDone = item.estado === 'ok' || item.estado === 'pulado'
+    const prepared = fresh.get(chaveDoItem(item))
+    fresh.delete(chaveDoItem(item))
+    if (prepared) {
+      queue.push(isDone ? { ...prepared, item } : prepared)
+      return queue.at(-1)!.item
+    }
+    const { participanteId, sessaoId } = item
+    const erro = t('erro.lote.participante_fora_da_coorte', { participante: participanteId })
+    return isDone ? item : { participanteId, sessaoId, estado: 'erro' as const, erro }
+  })
+  queue.push(...fresh.values())
+  return { itens: [...itens, ...Array.from(fresh.values(), ({ item }) => item)], queue }
+}

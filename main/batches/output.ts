@@ -1,0 +1,244 @@
+import { appendFile, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { BatchCollectionEntry, BatchItem, BatchRecord } from '../../shared/batches'
+import type { Artifact } from '../../shared/jobs'
+import { messageOf } from '../../shared/result'
+import { isRecord, lista } from '../../shared/values'
+import {
+  codeOf,
+  encodeRecords,
+  isPathInside,
+  log,
+  paths,
+  pause,
+  readJson,
+  t,
+  writeFileAtomic,
+  writeLargeFileAtomic,
+} from '../app'
+import { getJob } from '../jobs'
+import { isNumericLiteral } from '../workspace'
+import { agregar, type Cell, type StackedTable, slugificar, type Table } from './aggregate'
+import { linhaCsv } from './csv'
+import { type Combination, gradeParaTabela } from './grid'
+import { chaveDoItem } from './items'
+import type { BatchEstimate, ParallelismPlan } from './parallelism'
+
+/** A batch's folder: what it was asked for, what came out, and what to do about the rest. */
+
+const MAPEAMENTO = 'mapeamento.json'
+const COLETA = 'coleta.json'
+const ROWS_AT_ONCE = 5000
+
+/** Given by protocols alone. */
+export interface BatchRunOptions {
+  /** The batch runs one combination of a grid. */
+  exploratorio: boolean
+  combinacao: Combination | null
+  protocolo: { id: string; versao: number; nome: string }
+}
+
+/** What one run of a batch knows of itself. */
+export interface RunContext {
+  ambiente: string
+  estimativa: BatchEstimate
+  plano: ParallelismPlan
+  /** By item key. */
+  chaves: Map<string, string>
+  opcoes?: BatchRunOptions
+}
+
+/** Null when there can be none: the batch runs all the same. */
+export async function pastaDoLote(batchId: string, scriptId: string): Promise<string | null> {
+  const stamp = new Date().toISOString().slice(0, 19).replace(/[:T]/g, '-')
+  const name = `${stamp}-${slugificar(scriptId)}-${batchId.slice(0, 8)}`
+  const folder = join(paths.workspaceDir(), 'lotes', name)
+  try {
+    if (!isPathInside(folder, paths.workspaceDir())) return null
+    await mkdir(folder, { recursive: true })
+    return folder
+  } catch (error) {
+    log.warn('[lote] Não foi possível criar a pasta do lote:', messageOf(error))
+    return null
+  }
+}
+
+export function gravarMapeamento(folder: string, mapeamento: Record<string, string>): void {
+  try {
+    gravarJson(join(folder, MAPEAMENTO), mapeamento)
+  } catch (error) {
+    log.warn('[lote] Não foi possível gravar o mapeamento do lote:', messageOf(error))
+  }
+}
+
+/** Empty when there is none that can be read. */
+export async function mapeamentoDoRegistro({ saida }: BatchRecord): Promise<Record<string, string>> {
+  if (!saida) return {}
+  try {
+    const stored: unknown = await readJson(join(saida, MAPEAMENTO))
+    return isRecord(stored) ? (stored as Record<string, string>) : {}
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') log.warn('[lote] Mapeamento gravado ilegível:', messageOf(error))
+    return {}
+  }
+}
+
+/** What every item of a batch has given, by item key: the results of runs that were cut short are in their jobs alone. */
+export type Collection = Map<string, BatchCollectionEntry>
+
+export async function lerColeta({ saida, itens }: BatchRecord): Promise<Collection> {
+  const collection: Collection = new Map()
+  for (const entry of await lerEntradas(saida)) collection.set(chaveDoItem(entry), entry)
+  for (const { participanteId, sessaoId, jobId, estado } of itens) {
+    const key = chaveDoItem({ participanteId, sessaoId })
+    if ((estado !== 'ok' && estado !== 'pulado') || !jobId || collection.get(key)?.jobId === jobId) continue
+    const job = getJob(jobId)
+    const artefatos = semLinhas(job?.artifacts ?? [])
+    if (job)
+      collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: estado === 'pulado', artefatos })
+  }
+  return collection
+}
+
+async function lerEntradas(folder: string | undefined): Promise<BatchCollectionEntry[]> {
+  if (!folder) return []
+  try {
+    return lista(JSON.parse(await readFile(join(folder, COLETA), 'utf8'))) as BatchCollectionEntry[]
+  } catch (error) {
+    if (codeOf(error) !== 'ENOENT') {
+      log.warn('[lote] Coleta anterior ilegível; o lote recomeça a agregação:', messageOf(error))
+    }
+    return []
+  }
+}
+
+/** Tables as far as they are not in their files: thousands of first rows would make a text that is too long. */
+export function semLinhas(artefatos: Artifact[]): Artifact[] {
+  return artefatos.map((artefato) =>
+    artefato.table && artefato.path ? { ...artefato, table: { ...artefato.table, rows: [] } } : artefato,
+  )
+}
+
+/** Whether the files with an item's tables are still there. */
+export async function temTabelas(artefatos: Artifact[]): Promise<boolean> {
+  const files = artefatos.flatMap(({ type, path }) => (type === 'table' && path ? path : []))
+  const found = await Promise.all(files.map((path) => stat(path).catch(() => null)))
+  return found.every((file) => file?.isFile())
+}
+
+/** Writes what the whole batch has given so far. What is written before a failure stays. */
+export async function gravarSaida(
+  folder: string,
+  lote: BatchRecord,
+  colecao: Collection,
+  contexto: RunContext,
+): Promise<void> {
+  const { opcoes } = contexto
+  try {
+    await mkdir(folder, { recursive: true })
+    const entries = lote.itens.flatMap((item) => colecao.get(chaveDoItem(item)) ?? [])
+    const { principal, empilhadas } = await agregar(entries)
+    await gravarTabela(join(folder, 'tabela-agregada.csv'), principal)
+    gravarJson(join(folder, 'tabela-agregada.json'), emJson(principal))
+    await writeLargeFileAtomic(join(folder, COLETA), await encodeRecords(entries))
+    for (const table of empilhadas) await gravarEmpilhada(join(folder, 'tabelas'), table)
+    await gravarTabela(join(folder, 'falhas.csv'), falhas(lote.itens))
+    if (opcoes?.combinacao) {
+      const { combinacao } = opcoes
+      await gravarTabela(join(folder, 'grade.csv'), gradeParaTabela([combinacao]))
+      const aviso = t('lote.grade.exploratoria')
+      gravarJson(join(folder, 'grade.json'), { exploratorio: true, aviso, combinacao })
+    }
+    gravarJson(join(folder, 'resumo.json'), resumoDoLote(lote, contexto))
+  } catch (error) {
+    log.warn('[lote] Não foi possível gravar a saída do lote:', messageOf(error))
+  }
+}
+
+function gravarJson(path: string, value: unknown): void {
+  writeFileAtomic(path, `${JSON.stringify(value, null, 2)}\n`)
+}
+
+async function gravarTabela(path: string, { columns, rows }: Table): Promise<void> {
+  const lines = [linhaCsv(columns)]
+  for (const row of rows) {
+    lines.push(linhaCsv(row))
+    await pause.ifDue()
+  }
+  await writeLargeFileAtomic(path, [Buffer.from(lines.join(''))])
+}
+
+async function gravarEmpilhada(folder: string, { slug, columns, rows }: StackedTable): Promise<void> {
+  const path = join(folder, `${slug}.csv`)
+  const temporary = `${path}.part`
+  await mkdir(folder, { recursive: true })
+  try {
+    await writeFile(temporary, linhaCsv(columns))
+    let lines: string[] = []
+    for await (const row of rows()) {
+      lines.push(linhaCsv(row))
+      if (lines.length < ROWS_AT_ONCE) continue
+      await appendFile(temporary, lines.join(''))
+      lines = []
+    }
+    await appendFile(temporary, lines.join(''))
+    await rename(temporary, path)
+  } catch (error) {
+    await rm(temporary, { force: true })
+    throw error
+  }
+}
+
+/** Numbers as such, other than codes like 007. */
+function emJson({ columns, rows }: Table) {
+  const value = (cell: Cell) => (typeof cell === 'string' && isNumericLiteral(cell) ? Number(cell) : cell)
+  return { columns, rows: rows.map((row) => row.map(value)), totalRows: rows.length }
+}
+
+function falhas(itens: BatchItem[]): Table {
+  const failed = itens.filter(({ estado }) => estado === 'erro' || estado === 'cancelado')
+  return {
+    columns: ['participante', 'sessao', 'estado', 'motivo'],
+    rows: failed.map(({ participanteId, sessaoId, estado, erro }) => [
+      participanteId,
+      sessaoId,
+      estado,
+      erro ?? null,
+    ]),
+  }
+}
+
+function resumoDoLote(lote: BatchRecord, { ambiente, estimativa, plano, chaves, opcoes }: RunContext) {
+  const count = (...states: BatchItem['estado'][]) =>
+    lote.itens.filter(({ estado }) => states.includes(estado)).length
+  return {
+    lote: lote.id,
+    coorte: { id: lote.cohortId, nome: lote.cohortNome },
+    cartao: { id: lote.scriptId, titulo: lote.scriptTitulo },
+    criadoEm: lote.criadoEm,
+    terminadoEm: lote.terminadoEm ?? null,
+    estado: lote.estado,
+    params: lote.params,
+    ambiente,
+    contagem: {
+      total: lote.itens.length,
+      ok: count('ok'),
+      erro: count('erro'),
+      reaproveitados: count('pulado'),
+      cancelados: count('cancelado'),
+      pendentes: count('pendente', 'rodando'),
+    },
+    paralelismo: {
+      valor: plano.valor,
+      motivo: plano.motivo,
+      tetoMemoriaPorTrabalhadorBytes: plano.tetoPorTrabalhadorBytes,
+      memoriaConsideradaBytes: plano.memoriaConsideradaBytes,
+      nota: t('lote.resumo.teto_admissao'),
+    },
+    estimativa,
+    cache: { reaproveitados: count('pulado'), chaves: Object.fromEntries(chaves) },
+    exploratorio: opcoes?.exploratorio ?? false,
+    protocolo: opcoes?.protocolo ?? null,
+    nota: t('lote.resumo.nota'),
+  }
+}

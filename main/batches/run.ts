@@ -1,0 +1,187 @@
+import type { BatchItem, BatchRecord } from '../../shared/batches'
+import { messageOf } from '../../shared/result'
+import type { ScriptCode } from '../../shared/scripts'
+import { emit, log, t } from '../app'
+import { cancelJob, getJob, jobEnd, runJob } from '../jobs'
+import { buscarNoCache, chaveDeCache, guardarNoCache } from './cache'
+import { descreverAmbiente } from './environment'
+import { chaveDoItem, type PreparedItem } from './items'
+import {
+  type BatchRunOptions,
+  type Collection,
+  gravarSaida,
+  lerColeta,
+  type RunContext,
+  semLinhas,
+  temTabelas,
+} from './output'
+import { estimarRecursos, paralelismoEfetivo } from './parallelism'
+import { gravarLote, markRunning, semFim } from './store'
+
+/** What a batch runs on: its items that need a run, its card, and how. */
+export interface RunPlan {
+  queue: PreparedItem[]
+  cartao: ScriptCode
+  paralelismo?: number
+  opcoes?: BatchRunOptions
+}
+
+const runs = new Map<string, BatchRun>()
+
+/** Resolves when the run that works on a batch has ended; at once when there is none. */
+export async function aguardarLote(batchId: string): Promise<void> {
+  await runs.get(batchId)?.end
+}
+
+/** Starts working on a batch, and doesn't wait for it. */
+export function iniciarExecucao(lote: BatchRecord, plan: RunPlan): void {
+  markRunning(lote.id, true)
+  const run = new BatchRun(lote, plan)
+  runs.set(lote.id, run)
+  run.begin().finally(() => {
+    runs.delete(lote.id)
+    markRunning(lote.id, false)
+  })
+}
+
+/** Stops what runs and lets nothing else start; null when nobody works on the batch. */
+export function pararExecucao(batchId: string): BatchRecord | null {
+  return runs.get(batchId)?.cancel() ?? null
+}
+
+export function emitirLote(batch: BatchRecord, tipo: 'estado' | 'fim'): void {
+  emit('batchEvent', { batchId: batch.id, tipo, batch })
+}
+
+class BatchRun {
+  end = Promise.resolve()
+  private cancelado = false
+  /** The jobs that are being followed. */
+  private readonly jobs = new Set<string>()
+  private readonly places: Map<string, number>
+  private colecao: Collection = new Map()
+  private contexto!: RunContext
+
+  constructor(
+    private lote: BatchRecord,
+    private readonly plan: RunPlan,
+  ) {
+    this.places = new Map(lote.itens.map((item, i) => [chaveDoItem(item), i]))
+  }
+
+  begin(): Promise<void> {
+    this.change({ estado: 'rodando' })
+    emitirLote(this.lote, 'estado')
+    this.end = this.work().catch((error) => {
+      log.error('[lote] Falha inesperada no motor de lote:', messageOf(error))
+    })
+    return this.end
+  }
+
+  cancel(): BatchRecord {
+    this.cancelado = true
+    for (const id of this.jobs) void cancelJob(id)
+    const itens = this.lote.itens.map((item) => (item.estado === 'pendente' ? semFim(item) : item))
+    this.change({ estado: 'cancelado', itens })
+    return this.lote
+  }
+
+  private change(fields: Partial<BatchRecord>): void {
+    this.lote = { ...this.lote, ...fields }
+    gravarLote(this.lote)
+  }
+
+  private async work(): Promise<void> {
+    const { queue, cartao, paralelismo, opcoes } = this.plan
+    const { params } = this.lote
+    const estimativa = await estimarRecursos(queue)
+    const plano = paralelismoEfetivo(paralelismo, estimativa)
+    const ambiente = await descreverAmbiente(cartao.meta, cartao.code, params)
+    this.contexto = { ambiente, estimativa, plano, chaves: new Map(), opcoes }
+    this.colecao = await lerColeta(this.lote)
+
+    const waiting = queue.filter(({ item }) => item.estado !== 'ok' && item.estado !== 'pulado').values()
+    const worker = async () => {
+      // Each worker takes the next one: they share the iterator.
+      for (const prepared of waiting) {
+        if (this.cancelado) return
+        await this.runItem(prepared)
+      }
+    }
+    await Promise.all(Array.from({ length: plano.valor }, worker))
+    await this.finish()
+  }
+
+  private async runItem({ item, entradas, papeis }: PreparedItem): Promise<void> {
+    if (item.estado === 'erro') return this.put(item)
+    const { cartao } = this.plan
+    const key = chaveDoItem(item)
+    const chave = await chaveDeCache({
+      cartao: cartao.meta.id,
+      codigo: cartao.code,
+      ambiente: this.contexto.ambiente,
+      params: this.lote.params,
+      entradas: entradas.map((path, i) => [papeis[i]!, path]),
+    })
+    if (chave) this.contexto.chaves.set(key, chave)
+    const { participanteId, sessaoId } = item
+    const known = chave ? buscarNoCache(chave) : null
+    if (known && (await temTabelas(known.artefatos))) {
+      const { jobId, artefatos } = known
+      this.colecao.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })
+      return this.put({ participanteId, sessaoId, estado: 'pulado', jobId, duracaoS: 0 })
+    }
+    if (this.cancelado) return
+
+    this.put({ participanteId, sessaoId, estado: 'rodando' })
+    const done = await this.runAsJob(item, entradas)
+    if (done.estado === 'ok' && done.jobId) {
+      const { jobId } = done
+      const artefatos = semLinhas(getJob(jobId)?.artifacts ?? [])
+      if (chave) guardarNoCache({ chave, jobId, criadoEm: new Date().toISOString(), artefatos })
+      this.colecao.set(key, { participanteId, sessaoId, jobId, reaproveitado: false, artefatos })
+    }
+    this.put(done)
+  }
+
+  private async runAsJob({ participanteId, sessaoId }: BatchItem, inputFiles: string[]): Promise<BatchItem> {
+    const { id, scriptId, scriptTitulo, params } = this.lote
+    const label = t('lote.rotulo_execucao', { cartao: scriptTitulo, participante: participanteId })
+    const started = await runJob({ scriptId, inputFiles, params, label }, id)
+    if (!started.ok) return { participanteId, sessaoId, estado: 'erro', erro: started.error, duracaoS: 0 }
+
+    const jobId = started.data.id
+    this.jobs.add(jobId)
+    // While the job was being prepared, nobody could stop it.
+    if (this.cancelado) void cancelJob(jobId)
+    await jobEnd(jobId)
+    this.jobs.delete(jobId)
+    const job = getJob(jobId)
+    const item = { participanteId, sessaoId, jobId, duracaoS: Math.round((job?.durationMs ?? 0) / 1000) }
+    if (job?.state === 'succeeded') return { ...item, estado: 'ok' }
+    if (job?.state === 'canceled') return { ...item, estado: 'cancelado' }
+    return { ...item, estado: 'erro', erro: job?.error || t('erro.lote.execucao_sem_resultado') }
+  }
+
+  private put(item: BatchItem): void {
+    const { itens } = this.lote
+    this.change({ itens: itens.with(this.places.get(chaveDoItem(item))!, item) })
+    emit('batchEvent', { batchId: this.lote.id, tipo: 'item', batch: this.lote, item })
+  }
+
+  private async finish(): Promise<void> {
+    const itens = this.cancelado ? this.lote.itens.map(semFim) : this.lote.itens
+    const count = (estado: BatchItem['estado']) => itens.filter((item) => item.estado === estado).length
+    const counts = { ok: count('ok'), erro: count('erro'), reaproveitados: count('pulado') }
+    const isFruitless = counts.ok + counts.reaproveitados === 0 && counts.erro > 0
+    const estado = this.cancelado ? 'cancelado' : isFruitless ? 'erro' : 'concluido'
+    this.change({ estado, itens, terminadoEm: new Date().toISOString() })
+    const { id, saida } = this.lote
+    if (saida) await gravarSaida(saida, this.lote, this.colecao, this.contexto)
+    emitirLote(this.lote, 'fim')
+    const { ok, erro, reaproveitados } = counts
+    log.info(
+      `[lote] Lote ${id} terminou: ${estado}, ${ok} ok, ${erro} com erro, ${reaproveitados} reaproveitado(s).`,
+    )
+  }
+}

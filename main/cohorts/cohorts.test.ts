@@ -1,0 +1,362 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createFakeHost } from '../../host/fake'
+import type { Cohort, CohortBuildOptions } from '../../shared/cohorts'
+import { dataOf, paths, useHost } from '../app'
+import { createProject, readTable } from '../workspace'
+import {
+  build,
+  execucoesDe,
+  listar,
+  obter,
+  papelDeArquivo,
+  registrarExecucao,
+  remover,
+  salvar,
+  serializarTabela,
+  sujeitoDaExecucao,
+  tabelaAnalitica,
+} from '.'
+import { abrirJornal } from './journal'
+
+let folder: string
+
+function write(name: string, content: string | Uint8Array = 'x'): string {
+  const path = join(folder, name)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+  return path
+}
+
+const scan = (subject: string, session: string, rest = 'T1w.nii.gz') =>
+  write(`${subject}/${session}/anat/${subject}_${session}_${rest}`)
+
+async function buildStudy(options?: CohortBuildOptions) {
+  const project = dataOf(await createProject({ name: 'Estudo', rootPath: folder }))
+  return build(project.id, options)
+}
+
+const restart = () => useHost(createFakeHost({ folders: { userData: paths.userDataDir() } }))
+const again = async ({ id }: Cohort) => (await obter(id))!
+const journals = () => readdirSync(join(paths.userDataDir(), 'estudos'))
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  folder = mkdtempSync(join(tmpdir(), 'coorte-'))
+  useHost(createFakeHost())
+  scan('sub-01', 'ses-01')
+  scan('sub-01', 'ses-02')
+  scan('sub-02', 'ses-01')
+  scan('sub-02', 'ses-01', 'T2w.nii.gz')
+  write('participants.tsv', 'participant_id\tidade\tsexo\nsub-01\t34\tM\nsub-02\t41\tF\n')
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+describe('a cohort is built', () => {
+  test('from a dataset and a clinical table that writes its identifiers in its own way', async () => {
+    write('sub-01/anat/sub-01_T1w.nii.gz')
+    write('sub-01/sub-01_sessions.tsv', 'session_id\tacq_time\nses-02\t2024-05-01\nses-2\t2024-06-01\n')
+    write('sub-3/sub-3_T1w.nii.gz')
+    write(
+      'participants.json',
+      '\uFEFF{"sexo":{"Description":"Sexo","Levels":{"M":"homem","F":"mulher"}},"idade":[]}',
+    )
+    const clinica = write(
+      'clinica.csv',
+      Buffer.from(
+        'Sujeito;sexo;__proto__;Centro\nSUB_02;f;sim;São Paulo\n01;m;não;Recife\n1;x;x;x\n02;x;x;x\n',
+        'latin1',
+      ),
+    )
+    const cohort = dataOf(await buildStudy({ tabelaClinica: clinica, nome: 'n'.repeat(200) }))
+    expect(cohort).toMatchObject({
+      nome: 'n'.repeat(160),
+      colunas: ['idade', 'sexo', '__proto__', 'Centro'],
+      colunaSitio: 'Centro',
+      papeis: ['T1w', 'T2w'],
+      avisos: [expect.stringContaining('fala de "1"'), expect.stringContaining('repete uma pessoa')],
+      consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
+      dicionario: [
+        { nome: 'idade', tipo: 'binaria', origem: 'participants.tsv' },
+        { nome: 'sexo', rotulo: 'Sexo', niveis: [{ codigo: 'M', rotulo: 'homem' }, { codigo: 'F' }] },
+        { nome: '__proto__', nPreenchidos: 2, origem: 'tabela-clinica' },
+        { nome: 'Centro', papel: 'sitio' },
+      ],
+    })
+    const path = (name: string) => join(folder, name)
+    expect(cohort.participantes).toEqual([
+      {
+        id: 'sub-01',
+        atributos: { idade: 34, sexo: 'm', ['__proto__']: 'não', Centro: 'Recife' },
+        sessoes: [
+          { id: 'ses-01', arquivos: { T1w: path('sub-01/ses-01/anat/sub-01_ses-01_T1w.nii.gz') } },
+          {
+            id: 'ses-02',
+            arquivos: { T1w: path('sub-01/ses-02/anat/sub-01_ses-02_T1w.nii.gz') },
+            data: '2024-05-01',
+          },
+        ],
+      },
+      expect.objectContaining({ id: 'sub-02' }),
+      {
+        id: 'sub-3',
+        atributos: {},
+        sessoes: [{ id: null, arquivos: { T1w: path('sub-3/sub-3_T1w.nii.gz') } }],
+      },
+    ])
+    restart()
+    expect(await again(cohort)).toEqual({ ...cohort, avisos: undefined })
+  })
+
+  test('whole, however many its participants', async () => {
+    const long = 'x'.repeat(30_000)
+    const rows = Array.from({ length: 60 }, (_, i) => `sub-${i}\t${long}`)
+    for (let i = 0; i < 60; i++) write(`sub-${i}/sub-${i}_T1w.nii`)
+    write('participants.tsv', `participant_id\tnota\n${rows.join('\n')}\n`)
+    const cohort = dataOf(await buildStudy())
+    expect(cohort.participantes.filter(({ atributos }) => atributos.nota === long)).toHaveLength(60)
+    const lines = readFileSync(join(paths.userDataDir(), 'estudos', journals()[0]!), 'utf8').split('\n')
+    expect(lines.length).toBeGreaterThan(6)
+    expect(Math.max(...lines.map((line) => line.length))).toBeLessThan(2 ** 20)
+  })
+
+  test('and says what it could not read', async () => {
+    symlinkSync('nada', join(folder, 'sub-02/ses-01/anat/sub-02_ses-01_PDw.nii'))
+    expect(dataOf(await buildStudy()).avisos).toEqual([expect.stringContaining('não pôde ser lida')])
+  })
+
+  test.each([
+    ['nobody fits', 'id\tx\n1\ta\n2\tb\n', 'ENOMATCH', /"1".*"sub-01"/],
+    ['more rows stand than are read', `id\n${'sub-01\n'.repeat(200_001)}`, 'ELIMIT', /inteira/],
+    ['nobody is named', 'grupo\tx\na\tb\n', 'ENOID', /participant_id/],
+    ['nothing is in it', '', 'EEMPTY', /clínica/],
+  ])('or not at all: a clinical table where %s', async (_, content, code, error) => {
+    const tabelaClinica = write('clinica.tsv', content)
+    expect(await buildStudy({ tabelaClinica })).toEqual({
+      ok: false,
+      code,
+      error: expect.stringMatching(error),
+    })
+    expect(await listar()).toEqual([])
+  })
+})
+
+test.each([
+  ['sub-01_task-rest_run-1_bold.nii.gz', 'bold', 'bold_task-rest_run-1'],
+  ['sub-01_dwi.bval', 'dwi.bval', 'dwi.bval'],
+  ['sub-01_acq-hi_T1w.NII', 'T1w', 'T1w_acq-hi'],
+])('%s has the role %s', (name, base, qualificado) => {
+  expect(papelDeArquivo(`/d/${name}`)).toEqual({ base, qualificado })
+})
+test.each(['sub-01_T1w.json', 'sub-01_sessions.tsv', 'sub-01_ses-1_scans.tsv', 'sub-01_T1w', 'README'])(
+  '%s has none',
+  (name) => expect(papelDeArquivo(`/d/${name}`)).toBeNull(),
+)
+
+describe('an edited cohort', () => {
+  let cohort: Cohort
+  beforeEach(async () => {
+    cohort = dataOf(await buildStudy())
+  })
+  const events = async () =>
+    (await abrirJornal(cohort.id))
+      .eventos()
+      .map(({ tipo }) => tipo)
+      .slice(4)
+  const exclusion = (participanteId = 'sub-01', motivo = 'Movimento', sessaoId = '') => ({
+    participanteId,
+    motivo,
+    sessaoId,
+  })
+
+  test('registers what changed, which a restart finds', async () => {
+    expect(dataOf(await salvar(cohort))).toMatchObject({ nSessoes: 3, atualizadaEm: cohort.atualizadaEm })
+    expect(await events()).toEqual([])
+    const { versao } = cohort.consultaAtiva
+    dataOf(
+      await salvar({
+        ...cohort,
+        nome: ' Sono ',
+        colunaSitio: 'sexo',
+        exclusoes: [{ ...exclusion(), categoria: 'x' }],
+        recodificacoes: [{ variavel: 'sexo', mapa: { M: '0', F: 1 } }],
+        consultaAtiva: { unidadeObservacional: 'participante' },
+      }),
+    )
+    restart()
+    const edited = await again(cohort)
+    expect(edited).toMatchObject({
+      nome: 'Sono',
+      colunaSitio: 'sexo',
+      exclusoes: [{ id: expect.stringMatching(/^exc-/), sessaoId: null, categoria: 'outra', ativa: true }],
+      recodificacoes: [{ id: expect.stringMatching(/^rec-/), variavelDestino: 'sexo_rec', mapa: { M: '0' } }],
+      consultaAtiva: { versao: versao + 1, unidadeObservacional: 'participante', variaveis: [] },
+    })
+    // A query that says less than all keeps the rest.
+    dataOf(await salvar({ id: cohort.id, consultaAtiva: { variaveis: ['idade'] } }))
+    expect(await again(cohort)).toMatchObject({
+      colunaSitio: null,
+      consultaAtiva: { versao: versao + 2, unidadeObservacional: 'participante', variaveis: ['idade'] },
+    })
+  })
+
+  test('revokes and restores exclusions and recodings, and changes nothing else in them', async () => {
+    dataOf(
+      await salvar({ ...cohort, exclusoes: [exclusion()], recodificacoes: [{ variavel: 'sexo', mapa: {} }] }),
+    )
+    const [exclusao] = (await again(cohort)).exclusoes
+    const [recodificacao] = (await again(cohort)).recodificacoes
+    for (const ativa of [false, true]) {
+      const changed = { ativa, motivo: 'outro', mapa: { M: 'x' } }
+      dataOf(
+        await salvar({
+          ...cohort,
+          exclusoes: [{ ...exclusao, ...changed }],
+          recodificacoes: [{ ...recodificacao, ...changed }],
+        }),
+      )
+      expect(await again(cohort)).toMatchObject({
+        exclusoes: [{ ...exclusao, ativa }],
+        recodificacoes: [{ ...recodificacao, ativa }],
+      })
+    }
+  })
+
+  test.each([
+    [
+      'a reason is missing',
+      () => ({ ...cohort, exclusoes: [exclusion(), exclusion('sub-02', ' ')] }),
+      'EMOTIVO',
+    ],
+    [
+      'a participant is unknown',
+      () => ({ ...cohort, exclusoes: [exclusion(), exclusion('sub-9')] }),
+      'ENOENT',
+    ],
+    [
+      'a recoding would hide a column',
+      () => ({ ...cohort, recodificacoes: [{ variavel: 'sexo', variavelDestino: 'idade', mapa: {} }] }),
+      'EEXIST',
+    ],
+    ['its dictionary is none', () => ({ ...cohort, dicionario: [{ nome: 'idade' }] }), 'invalid-argument'],
+    ['it is unknown', () => ({ ...cohort, id: 'outra' }), 'ENOENT'],
+    ['it is none', () => [cohort], 'EINVAL'],
+  ])('is refused whole when %s', async (_, patch, code) => {
+    expect(await salvar(patch())).toMatchObject({ ok: false, code })
+    expect(await events()).toEqual([])
+  })
+
+  test('is gone once it is removed', async () => {
+    expect(await listar('outro')).toEqual([])
+    expect(await listar(cohort.projectId)).toHaveLength(1)
+    expect([await remover(cohort.id), await remover(cohort.id)]).toEqual([true, false])
+    expect([await listar(), await obter(cohort.id)]).toEqual([[], null])
+    expect(await salvar(cohort)).toMatchObject({ code: 'ENOENT' })
+    expect(journals()).toEqual([expect.stringContaining('.removido-')])
+  })
+
+  test('knows the runs over its participants', async () => {
+    const link = { jobId: 'j1', coorteId: cohort.id, participanteId: 'sub-01', sessaoId: null }
+    expect(await registrarExecucao({ ...link, participanteId: 'sub-9' })).toMatchObject({ code: 'ENOENT' })
+    expect(await registrarExecucao({ ...link, jobId: ' ' })).toMatchObject({ code: 'EINVAL' })
+    const { data } = (await registrarExecucao(link)) as { data: unknown }
+    expect(await execucoesDe(cohort.id, 'sub-01')).toEqual([data])
+    expect(await execucoesDe(cohort.id, 'sub-02')).toEqual([])
+    expect([await sujeitoDaExecucao('j1'), await sujeitoDaExecucao('j2')]).toEqual([data, null])
+  })
+
+  test('keeps its state through a compaction', async () => {
+    dataOf(await salvar({ ...cohort, exclusoes: [exclusion()] }))
+    const before = await again(cohort)
+    const journal = await abrirJornal(cohort.id)
+    journal.compactar({ ...before, sal: 'x', execucoes: [], removida: false })
+    dataOf(await salvar({ ...before, nome: 'Sono', exclusoes: [exclusion('sub-02')] }))
+    restart()
+    for (let i = 0; i < 2; i++) {
+      expect(await again(cohort)).toMatchObject({ nome: 'Sono', exclusoes: [before.exclusoes[0], {}] })
+    }
+  })
+
+  test('makes the table of its query', async () => {
+    const { largo } = await tableOf({
+      exclusoes: [
+        { ...exclusion('sub-02', 'antes') },
+        { ...exclusion('sub-01', 'Movimento', 'ses-02'), categoria: 'tecnica' },
+      ],
+      recodificacoes: [
+        { variavel: 'sexo', mapa: { M: '9' } },
+        { variavel: 'sexo', mapa: { M: '0' } },
+      ],
+    })
+    const [p1, p2] = [cohort.pseudonimos['sub-01'], cohort.pseudonimos['sub-02']]
+    expect(p1).toMatch(/^P[0-9A-F]{10}$/)
+    expect(largo).toMatchObject({ nUnidades: 1, nParticipantes: 1, nSessoes: 1 })
+    expect([largo.colunas, ...largo.linhas]).toEqual([
+      'participante_id pseudonimo sessao_id sessao_data tem_T1w tem_T2w idade sexo sexo_rec'.split(' '),
+      ['sub-01', p1, 'ses-01', null, 1, 0, 34, 'M', '0'],
+    ])
+    const out = { origem: 'exclusao', categoria: 'outra' }
+    expect(largo.excluidos).toEqual([
+      {
+        ...out,
+        participanteId: 'sub-01',
+        pseudonimo: p1,
+        sessaoId: 'ses-02',
+        motivo: 'Movimento',
+        categoria: 'tecnica',
+      },
+      { ...out, participanteId: 'sub-02', pseudonimo: p2, sessaoId: 'ses-01', motivo: 'antes' },
+    ])
+  })
+
+  test('shows who is out, and what they lack, when asked to', async () => {
+    const { largo } = await tableOf({
+      exclusoes: [exclusion('sub-01', 'só a sessão', 'ses-02')],
+      dicionario: cohort.dicionario.map((entry) => ({ ...entry, codigosAusencia: ['41', 'm'] })),
+      consultaAtiva: {
+        unidadeObservacional: 'participante',
+        papeisExigidos: ['T2w', 'bold'],
+        variaveis: ['sexo', 'idade', 'outra'],
+        incluirExcluidos: true,
+      },
+    })
+    expect(largo).toMatchObject({ nUnidades: 2, nParticipantes: 2, nSessoes: 3 })
+    expect(largo.colunas.slice(2)).toEqual(
+      'n_sessoes tem_T1w tem_T2w idade sexo incluido motivo_exclusao'.split(' '),
+    )
+    expect(largo.linhas.map((row) => row.slice(2))).toEqual([
+      [2, 1, 0, 34, null, 0, 'T2w, bold'],
+      [1, 1, 1, null, 'F', 0, 'bold'],
+    ])
+    expect(largo.excluidos).toMatchObject([
+      { sessaoId: null, categoria: 'ausente', origem: 'papel-ausente' },
+      {},
+    ])
+  })
+
+  test('writes a table that reads back as it is', async () => {
+    const { largo } = await tableOf({
+      exclusoes: [exclusion('sub-01', '"Fim" da fita')],
+      consultaAtiva: { incluirExcluidos: true },
+    })
+    const read = dataOf(await readTable(write('tabela.tsv', serializarTabela(largo))))
+    expect(read).toMatchObject({ columns: largo.colunas, rows: largo.linhas })
+  })
+
+  async function tableOf(patch: object) {
+    dataOf(await salvar({ ...cohort, ...patch }))
+    const edited = await again(cohort)
+    return { largo: await tabelaAnalitica(edited, edited.consultaAtiva) }
+  }
+})

@@ -1,0 +1,76 @@
+import type { Cohort, CohortQuery, CohortSummary } from '../../shared/cohorts'
+import { messageOf } from '../../shared/result'
+import { log } from '../app'
+import { abrirJornal, apagarJornal, listarJornais } from './journal'
+import { pseudonimosDe } from './pseudonyms'
+import { type CohortState, reduzir } from './state'
+
+/** The cohorts of a project, or all; the one that changed last comes first. */
+export async function listar(projectId = ''): Promise<CohortSummary[]> {
+  const found: CohortSummary[] = []
+  for (const id of listarJornais()) {
+    const state = await estadoDe(id)
+    if (state && (!projectId || state.projectId === projectId)) found.push(resumo(state))
+  }
+  return found.sort((a, b) =>
+    a.atualizadaEm < b.atualizadaEm ? 1 : a.atualizadaEm > b.atualizadaEm ? -1 : 0,
+  )
+}
+
+export async function obter(id: string): Promise<Cohort | null> {
+  const state = await estadoDe(id)
+  return state && montarCoorte(state)
+}
+
+/** Null for a cohort that doesn't exist or was removed. */
+async function estadoDe(id: string): Promise<CohortState | null> {
+  const state = reduzir(await abrirJornal(id))
+  return state?.removida ? null : state
+}
+
+async function montarCoorte(state: CohortState): Promise<Cohort> {
+  const { sal, execucoes, removida, ...cohort } = state
+  return { ...cohort, pseudonimos: await pseudonimosDe(state), consultaAtiva: consultaAtivaDe(state) }
+}
+
+/** The query in force. */
+export function consultaAtivaDe({ id, criadaEm, consultas, participantes }: CohortState): CohortQuery {
+  return (
+    consultas.at(-1) ?? {
+      id: `consulta-${id}`,
+      versao: 1,
+      criadaEm,
+      unidadeObservacional: unidadeDe(participantes),
+      papeisExigidos: [],
+      variaveis: [],
+      incluirExcluidos: false,
+    }
+  )
+}
+
+export function unidadeDe(participantes: Cohort['participantes']): CohortQuery['unidadeObservacional'] {
+  return participantes.some(({ sessoes }) => sessoes.some(({ id }) => id)) ? 'sessao' : 'participante'
+}
+
+export function resumo(
+  cohort: Omit<CohortSummary, 'nParticipantes' | 'nSessoes'> & Pick<Cohort, 'participantes'>,
+) {
+  const { id, nome, projectId, participantes, colunas, atualizadaEm } = cohort
+  const nSessoes = participantes.reduce((sum, { sessoes }) => sum + sessoes.length, 0)
+  return { id, nome, projectId, nParticipantes: participantes.length, nSessoes, colunas, atualizadaEm }
+}
+
+/** Answers whether there was such a cohort and it is gone. Its journal stays on the disk, under another name. */
+export async function remover(id: string): Promise<boolean> {
+  const jornal = await abrirJornal(id)
+  const state = reduzir(jornal)
+  if (!state || state.removida) return false
+  let marked = true
+  try {
+    jornal.acrescentarVarios([{ tipo: 'coorte-removida', dados: {} }])
+  } catch (error) {
+    marked = false
+    log.warn('[coorte] não foi possível marcar a remoção', id, messageOf(error))
+  }
+  return apagarJornal(id) || marked
+}

@@ -1,0 +1,48 @@
+import { basename } from 'node:path'
+import type { FileEntry } from '../../shared/workspace'
+import { log } from '../app'
+import { parseBidsEntities } from '../workspace'
+
+const EXT_AQUISICAO = new Set('nii nii.gz mgz mgh gii edf bdf vhdr set fif snirf cnt eeg trk tck'.split(' '))
+const EXT_ACOMPANHANTE = new Set(['bval', 'bvec', 'tsv'])
+const SUFIXOS_METADADOS = new Set(['sessions', 'scans'])
+
+interface Papel {
+  /** "bold", "dwi.bval" */
+  base: string
+  /** "bold_task-rest_run-1" */
+  qualificado: string
+}
+
+/** What each file of a session is for, and its path. */
+export function papeisDaSessao(files: Pick<FileEntry, 'path'>[]): Record<string, string> {
+  const found = files.flatMap(({ path }) => {
+    const papel = papelDeArquivo(path)
+    return papel ? [{ ...papel, path }] : []
+  })
+  const count = new Map<string, number>()
+  for (const { base } of found) count.set(base, (count.get(base) ?? 0) + 1)
+
+  const paths = new Map<string, string>()
+  for (const { base, qualificado, path } of found) {
+    const papel = count.get(base)! > 1 ? qualificado : base
+    const first = paths.get(papel)
+    if (first) log.warn('[coorte] dois arquivos disputam o papel', papel, first, path)
+    else paths.set(papel, path)
+  }
+  return Object.fromEntries(paths)
+}
+
+/** Null for a file that only describes others. */
+export function papelDeArquivo(path: string): Papel | null {
+  const { suffix, task, acq, run } = parseBidsEntities(path) ?? {}
+  if (!suffix || SUFIXOS_METADADOS.has(suffix.toLowerCase())) return null
+  const name = basename(path)
+  const extension = name.slice(name.indexOf('.') + 1).toLowerCase()
+  const isCompanion = EXT_ACOMPANHANTE.has(extension)
+  if (!isCompanion && !EXT_AQUISICAO.has(extension)) return null
+  const base = isCompanion ? `${suffix}.${extension}` : suffix
+  const entities = Object.entries({ task, acq, run }).filter(([, value]) => value)
+  const qualifier = entities.map(([key, value]) => `${key}-${value}`).join('_')
+  return { base, qualificado: qualifier ? `${base}_${qualifier}` : base }
+}

@@ -1,0 +1,113 @@
+import type { IpcResult } from '../../shared/result'
+import { isRecord } from '../../shared/values'
+import { envelope, recusar, t } from '../app'
+import { dataValida } from './dates'
+import { type ResultLabel, rotuladorDe } from './labels'
+import { conteudoVigente, exigirPlano, gravar } from './plans'
+import type { PlanRun, PreRegistrationPlan, Scalar, SealCheckResult } from './records'
+import { conferirDocumento, curto, documentoDe } from './seals'
+import { escalar, escalares, identificador, lista } from './values'
+
+export interface ReportLine {
+  desfecho: string
+  especificacao: Record<string, Scalar> | null
+  executadaEm: string | null
+  rotulo: ResultLabel
+}
+
+export interface PreRegReport {
+  planoId: string
+  titulo: string
+  selo: SealCheckResult
+  linhas: ReportLine[]
+  confirmatorios: number
+  exploratorios: number
+  paragrafos: string[]
+}
+
+/** Notes on the plan that a batch was run for it. */
+export function registrarExecucao(id: unknown, valor: unknown): Promise<IpcResult<PreRegistrationPlan>> {
+  return envelope(() => {
+    const plano = exigirPlano(id)
+    const given = isRecord(valor) ? valor : {}
+    const batchId = identificador(given.batchId)
+    const scriptId = identificador(given.scriptId)
+    if (!batchId || !scriptId) recusar('erro.prereg.execucao_invalida', undefined, 'EXECUCAO_INVALIDA')
+    const now = new Date().toISOString()
+    const run: PlanRun = {
+      batchId,
+      scriptId,
+      iniciadaEm: dataValida(given.iniciadaEm) ?? now,
+      especificacao: orNull(escalares(given.especificacao)),
+      desfecho: identificador(given.desfecho) || null,
+    }
+    const others = plano.execucoes.filter((one) => one.batchId !== batchId)
+    return gravar({ ...plano, atualizadoEm: now, execucoes: [...others, run] })
+  })
+}
+
+/** Labels the given results, or else the runs recorded on the plan. */
+export function blocoDeRelatorio(id: unknown, resultados: unknown): Promise<IpcResult<PreRegReport>> {
+  return envelope(() => {
+    const plano = exigirPlano(id)
+    const selo = conferirDocumento(documentoDe(plano) ?? { planoId: plano.id })
+    const rotular = rotuladorDe(plano)
+    const targets = Array.isArray(resultados)
+      ? lista(resultados).filter(isRecord).map(alvoDe)
+      : plano.execucoes.map((run) => ({ ...run, hipotese: '', executadaEm: run.iniciadaEm }))
+    const linhas = targets.map((target) => {
+      const rotulo = rotular(target)
+      const { desfecho, especificacao } = target
+      return { desfecho: desfecho ?? '', especificacao, executadaEm: rotulo.executadaEm, rotulo }
+    })
+    const confirmatorios = linhas.filter(({ rotulo }) => rotulo.rotulo === 'confirmatorio').length
+    const exploratorios = linhas.length - confirmatorios
+    return {
+      planoId: plano.id,
+      titulo: conteudoVigente(plano).titulo,
+      selo,
+      linhas,
+      confirmatorios,
+      exploratorios,
+      paragrafos: paragrafosDe(plano, selo, confirmatorios, exploratorios),
+    }
+  })
+}
+
+function alvoDe(given: Record<string, unknown>) {
+  const members = Object.entries(isRecord(given.especificacao) ? given.especificacao : {})
+  const scalars = members.flatMap(([key, value]) => {
+    const scalar = escalar(value)
+    return scalar === undefined ? [] : [[key, scalar] as const]
+  })
+  return {
+    hipotese: identificador(given.hipotese),
+    desfecho: identificador(given.desfecho),
+    especificacao: orNull(Object.fromEntries(scalars)),
+    executadaEm: given.executadaEm,
+  }
+}
+
+function orNull<T extends object>(members: T): T | null {
+  return Object.keys(members).length > 0 ? members : null
+}
+
+function paragrafosDe(
+  { emendas }: PreRegistrationPlan,
+  selo: SealCheckResult,
+  confirmatorios: number,
+  exploratorios: number,
+): string[] {
+  const seal = { hash: curto(selo.hash), quando: selo.seladoEm, emendas: String(selo.emendas) }
+  const counts = { confirmatorios: String(confirmatorios), exploratorios: String(exploratorios) }
+  return [
+    selo.ok
+      ? t('prereg.relatorio.selo', seal)
+      : t('prereg.relatorio.selo_quebrado', { detalhe: selo.mensagem }),
+    t('prereg.relatorio.contagem', counts),
+    ...(exploratorios > 0 ? [t('prereg.relatorio.aviso_exploratorio')] : []),
+    ...emendas.map(({ indice, criadaEm, justificativa }) =>
+      t('prereg.relatorio.emenda', { indice: String(indice), quando: criadaEm, justificativa }),
+    ),
+  ]
+}

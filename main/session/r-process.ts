@@ -1,0 +1,211 @@
+import { randomUUID } from 'node:crypto'
+import { messageOf } from '../../shared/result'
+import type { RSessionEvalResult, RSessionObject } from '../../shared/session'
+import { type Child, type ChildEnd, log, Refusal, startChild, t } from '../app'
+import type { RCommand } from '../r'
+import { OutputOfRequest } from './output'
+import { type Result, readReply } from './replies'
+import { changeState, getSessionState, note, tell } from './state'
+
+const ESPERA_ATE_FORCAR_MS = 5_000
+const ESPERA_ENCERRAMENTO_MS = 4_000
+const ESPERA_SIMPLES_MS = 30_000
+/** A reply is one line, however much it holds. */
+const LIMITE_LINHA = 64 * 1024 * 1024
+
+interface Pending {
+  requestId: string
+  sentAt: number
+  output: OutputOfRequest
+  interrupted: boolean
+  complete: (result: RSessionEvalResult) => void
+}
+
+/** A running R that takes one request at a time. */
+export class RProcess {
+  readonly startedAt = Date.now()
+  /** The version of R, once it takes requests. Never settles for one that ends before. */
+  readonly ready: Promise<string | null>
+  readonly end: Promise<ChildEnd>
+  private readonly child: Child
+  private becomeReady: (rVersion: string | null) => void = () => {}
+  private pending: Pending | null = null
+  private objects: RSessionObject[] | null = null
+  private skippingLine = false
+
+  /** Throws when the system refuses at once. */
+  constructor(
+    { rscript, argumentos, ambiente }: RCommand,
+    readonly id: string,
+    folder: string,
+  ) {
+    this.ready = new Promise((resolve) => {
+      this.becomeReady = resolve
+    })
+    this.child = startChild(rscript, argumentos, {
+      cwd: folder,
+      env: ambiente,
+      input: true,
+      endsItsFamily: true,
+      longestLine: LIMITE_LINHA,
+      onStdoutLine: (line) => this.hear(line),
+      onStderrText: (text) => {
+        if (!text.trim()) return
+        log.debug('[sessão R][stderr]', text.trim())
+        tell({ type: 'stderr', text })
+      },
+    })
+    this.end = this.child.end
+  }
+
+  /** Runs code and answers how it went; one that fails is an answer too. */
+  eval(code: string, limitMs: number): Promise<RSessionEvalResult> {
+    if (this.pending) throw new Refusal('EBUSY', t('erro.sessao_r.comando_em_execucao'))
+    return new Promise((resolve, reject) => {
+      const pending = this.expect(resolve)
+      const timer = setTimeout(() => this.endLate(pending, limitMs), limitMs).unref()
+      const { complete } = pending
+      pending.complete = (result) => {
+        clearTimeout(timer)
+        complete(result)
+      }
+      changeState({ status: 'ocupada' })
+      if (this.write({ id: pending.requestId, kind: 'eval', code: Buffer.from(code).toString('base64') }))
+        return
+      clearTimeout(timer)
+      this.pending = null
+      changeState({ status: 'pronta' })
+      reject(new Refusal('EWRITE', t('erro.sessao_r.envio_falhou')))
+    })
+  }
+
+  /** What exists from now on is the person's. */
+  async baseline(): Promise<void> {
+    await new Promise<void>((resolve) => {
+      const pending = this.expect(() => resolve())
+      setTimeout(() => {
+        if (this.pending === pending) this.pending = null
+        resolve()
+      }, ESPERA_SIMPLES_MS).unref()
+      if (!this.write({ id: pending.requestId, kind: 'baseline' })) resolve()
+    })
+  }
+
+  /** Ends the request in flight, and what R has started for it. */
+  interrupt(): void {
+    if (!this.pending) return
+    this.pending.interrupted = true
+    note(t(`sessao_r.aviso.${process.platform === 'win32' ? 'windows_sem_interrupcao' : 'interrompendo'}`))
+    this.sendInterrupt()
+  }
+
+  /** Ends it politely, or after a while not. The request in flight fails. */
+  async stop(): Promise<void> {
+    // Else it would hear of nothing until its work is done.
+    if (this.pending) this.sendInterrupt()
+    this.fail(t('erro.sessao_r.encerrada_antes_do_fim'))
+    this.write({ id: randomUUID(), kind: 'shutdown' })
+    this.child.input?.end()
+    const force = setTimeout(() => this.kill(), ESPERA_ENCERRAMENTO_MS)
+    await this.end
+    clearTimeout(force)
+  }
+
+  kill(): void {
+    this.child.send('forcar')
+  }
+
+  /** Whether the request in flight, if any, was to end; called when the process has. */
+  get wasInterrupted(): boolean {
+    return this.pending?.interrupted ?? false
+  }
+
+  /** The request in flight has no answer to come. */
+  fail(error: string): void {
+    if (!this.pending) return
+    const { requestId, sentAt, complete } = this.pending
+    this.pending = null
+    complete({ requestId, ok: false, output: '', error, plots: [], durationMs: Date.now() - sentAt })
+  }
+
+  private expect(complete: Pending['complete']): Pending {
+    this.pending = {
+      requestId: randomUUID(),
+      sentAt: Date.now(),
+      output: new OutputOfRequest(),
+      interrupted: false,
+      complete,
+    }
+    return this.pending
+  }
+
+  private endLate(pending: Pending, limitMs: number): void {
+    pending.interrupted = true
+    note(t('sessao_r.aviso.tempo_esgotado', { n: Math.round(limitMs / 60_000) }))
+    this.sendInterrupt()
+    setTimeout(() => {
+      if (this.pending === pending) this.kill()
+    }, ESPERA_ATE_FORCAR_MS).unref()
+  }
+
+  private sendInterrupt(): void {
+    this.child.send('interromper')
+    // Code that waits for a line of input hears of nothing else; the supervisor overlooks it.
+    this.child.input?.write('\n')
+  }
+
+  private write(request: { id: string; kind: string; code?: string }): boolean {
+    const { input } = this.child
+    if (!input?.writable) return false
+    input.write(`${JSON.stringify(request)}\n`)
+    return true
+  }
+
+  private hear(line: string): void {
+    // A line past the limit comes in pieces.
+    const skip = this.skippingLine
+    this.skippingLine = line.length > LIMITE_LINHA
+    if (this.skippingLine && !skip) log.warn('[sessão R] Linha longa demais no stdout — descartada.')
+    if (skip || this.skippingLine) return
+
+    const reply = readReply(line, (error) =>
+      log.warn('[sessão R] Resposta ilegível do supervisor:', messageOf(error)),
+    )
+    if (!reply) {
+      this.pending?.output.add(line)
+      if (line) tell({ type: 'stdout', text: line })
+    } else if (reply.kind === 'ready') this.becomeReady(reply.rVersion)
+    else if (reply.kind === 'objects') this.objects = reply.objects
+    else if (reply.result) this.finish(reply.result)
+  }
+
+  private finish(result: Result): void {
+    const { pending, objects } = this
+    if (!pending) return
+    const { requestId, sentAt, output, complete } = pending
+    if (result.id && result.id !== requestId) {
+      log.warn(`[sessão R] Resposta fora de ordem ignorada (id ${result.id}).`)
+      return
+    }
+    this.objects = null
+    const failed = result.interrupted ? t('erro.sessao_r.interrompido') : result.error
+    const answer: RSessionEvalResult = {
+      requestId,
+      ok: result.ok,
+      output: result.output || output.text(),
+      ...(failed && { error: failed }),
+      plots: result.plots,
+      durationMs: Math.max(0, Math.round(result.durationMs ?? Date.now() - sentAt)),
+    }
+    for (const path of answer.plots) tell({ type: 'plot', requestId, path })
+    const { ok, error, durationMs } = answer
+    tell({ type: 'result', requestId, ok, ...(answer.output && { value: answer.output }), error, durationMs })
+    this.pending = null
+    changeState({
+      status: 'pronta',
+      objects: objects ?? getSessionState().objects,
+      memoryBytes: result.memoryBytes ?? getSessionState().memoryBytes,
+    })
+    complete(answer)
+  }
+}

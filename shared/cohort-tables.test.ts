@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { inverterMapa, previaRecodificacao, reverterRecodificacao } from './cohort-recodings'
+import { serializarTabela, tabelaLonga } from './cohort-tables'
+import type { AnalyticTable, CohortCell } from './cohorts'
+
+const wide = {
+  formato: 'largo',
+  unidadeObservacional: 'sessao',
+  colunas: ['participante_id', 'pseudonimo', 'sessao_id', 'idade', 'nota'],
+  linhas: [
+    ['sub-01', 'P1', 'ses-01', 34.5, 'diz "bem",\tvolta'],
+    ['sub-02', 'P2', null, null, '"'],
+  ],
+} as AnalyticTable
+
+test('the long table has a row for each unit and measure', () => {
+  expect(tabelaLonga(wide)).toMatchObject({
+    formato: 'longo',
+    colunas: ['participante_id', 'pseudonimo', 'sessao_id', 'variavel', 'valor'],
+    linhas: [
+      ['sub-01', 'P1', 'ses-01', 'idade', 34.5],
+      ['sub-01', 'P1', 'ses-01', 'nota', 'diz "bem",\tvolta'],
+      ['sub-02', 'P2', null, 'idade', null],
+      ['sub-02', 'P2', null, 'nota', '"'],
+    ],
+  })
+})
+
+test('no quote, separator or line break in a cell moves another', () => {
+  expect(serializarTabela(wide).split('\n')).toEqual([
+    'participante_id\tpseudonimo\tsessao_id\tidade\tnota',
+    'sub-01\tP1\tses-01\t34.5\t"diz ""bem"", volta"',
+    'sub-02\tP2\tn/a\tn/a\t""""',
+    '',
+  ])
+  expect(serializarTabela(wide, ',')).toContain('\nsub-01,P1,ses-01,34.5,"diz ""bem"",\tvolta"\n')
+})
+
+const values = (of: CohortCell[]) => ({
+  participantes: of.map((sexo) => ({ id: '', atributos: { sexo }, sessoes: [] })),
+})
+const recoding = (mapa: Record<string, string>, variavel = 'sexo') => ({
+  variavel,
+  variavelDestino: 'sexo_rec',
+  mapa,
+})
+
+test('a preview counts what a recoding changes', () => {
+  expect(previaRecodificacao(values(['M', 'F', 'M', null, 'M', 'F']), recoding({ M: '0' }))).toEqual({
+    variavel: 'sexo',
+    variavelDestino: 'sexo_rec',
+    linhas: [
+      { de: 'F', para: 'F', n: 2 },
+      { de: 'M', para: '0', n: 3 },
+      { de: null, para: null, n: 1 },
+    ],
+    injetor: true,
+    naoMapeados: ['F'],
+    nAfetados: 3,
+  })
+  const order = previaRecodificacao(values([10, 'constructor', 2]), recoding({ 2: 'a', 10: 'a' }))
+  expect(order).toMatchObject({
+    linhas: [{ de: '2' }, { de: '10' }, { para: 'constructor' }],
+    injetor: false,
+  })
+  expect(previaRecodificacao(values(['M']), recoding({}, 'constructor')).linhas).toEqual([
+    { de: null, para: null, n: 1 },
+  ])
+})
+
+test('a recoding is taken back by its map, or by the values that were there', () => {
+  expect(reverterRecodificacao(['0', null, 'F'], recoding({ M: '0' }))).toEqual(['M', null, 'F'])
+  const merged = recoding({ M: '1', F: '1' })
+  expect(inverterMapa(merged.mapa)).toBeNull()
+  expect(reverterRecodificacao(['1', '1'], merged, ['M', 'F'])).toEqual(['M', 'F'])
+  expect(reverterRecodificacao(['1', '1'], merged, ['M'])).toEqual(['1', '1'])
+})

@@ -1,0 +1,81 @@
+import type { AnalyticTable, Cohort, CohortCell, CohortParticipant, PackedCohort } from './cohorts'
+
+/** A column may be called "constructor": only what the tables gave counts. */
+export function atributoDe({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
+  return Object.hasOwn(atributos, nome) ? atributos[nome]! : null
+}
+
+/** The long form of a wide table: a row for each unit and measure. */
+export function tabelaLonga(largo: AnalyticTable): AnalyticTable {
+  const keys = largo.unidadeObservacional === 'sessao' ? 3 : 2
+  const { colunas } = largo
+  const linhas: CohortCell[][] = []
+  for (const row of largo.linhas) {
+    const [first, second, third] = row as [CohortCell, CohortCell, CohortCell]
+    for (let i = keys; i < colunas.length; i++) {
+      const [variavel, valor] = [colunas[i]!, row[i]!]
+      linhas.push(keys === 3 ? [first, second, third, variavel, valor] : [first, second, variavel, valor])
+    }
+  }
+  return { ...largo, formato: 'longo', colunas: [...colunas.slice(0, keys), 'variavel', 'valor'], linhas }
+}
+
+/** The long table is several times as large as all else, and few ask for it: it is made when first read. */
+export function unpackCohort({ participantes, largo: packed, ...cohort }: PackedCohort): Cohort {
+  const largo = { ...packed, linhas: listIn<CohortCell[]>(packed.linhas) }
+  let longo: AnalyticTable | undefined
+  return {
+    ...cohort,
+    participantes: listIn(participantes),
+    analitica: {
+      largo,
+      get longo() {
+        longo ??= tabelaLonga(largo)
+        return longo
+      },
+    },
+  }
+}
+
+function listIn<T>(json: Uint8Array): T[] {
+  return JSON.parse(new TextDecoder().decode(json))
+}
+
+/** The table as text that R, pandas and spreadsheets read back: a line for each row, "n/a" where a value is missing. */
+export function serializarTabela(table: AnalyticTable, separador: '\t' | ',' = '\t'): string {
+  const special = separador === '\t' ? /[\t\r\n"]/ : /[,\r\n"]/
+  const isPlain = (cell: CohortCell) =>
+    typeof cell === 'number' || (typeof cell === 'string' && !special.test(cell))
+  const write = (cell: CohortCell) => {
+    if (cell === null) return 'n/a'
+    if (isPlain(cell)) return cell
+    const text = separador === '\t' ? String(cell).replace(/[\t\r\n]/g, ' ') : String(cell)
+    // Readers take a bare quote for the beginning of a cell that ends with the next one, rows later.
+    return separador === ',' || text.includes('"') ? `"${text.replaceAll('"', '""')}"` : text
+  }
+  // Most rows are plain, and joined as they are they take a third of the time.
+  const line = (cells: CohortCell[]) => (cells.every(isPlain) ? cells : cells.map(write)).join(separador)
+  return `${[table.colunas, ...table.linhas].map(line).join('\n')}\n`
+}
+
+/** What is saved beside an exported table: which cohort, query and exclusions made it. */
+export function fichaDaConsulta(
+  cohort: Pick<Cohort, 'id' | 'nome' | 'projectId'>,
+  table: AnalyticTable,
+): string {
+  const card = {
+    ferramenta: 'Trevalion Lumacrest',
+    coorte: { id: cohort.id, nome: cohort.nome, projectId: cohort.projectId },
+    consulta: table.consulta,
+    unidadeObservacional: table.unidadeObservacional,
+    formato: table.formato,
+    colunas: table.colunas,
+    linhas: table.linhas.length,
+    participantes: table.nParticipantes,
+    sessoes: table.nSessoes,
+    papeis: table.papeis,
+    excluidos: table.excluidos,
+    geradaEm: table.geradaEm,
+  }
+  return `${JSON.stringify(card, null, 2)}\n`
+}

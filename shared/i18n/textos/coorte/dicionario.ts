@@ -1,0 +1,102 @@
+import { textos } from '../../familia'
+
+/** The dictionary of variables, and the new columns made from them. */
+export default textos({
+  'coorte.dicionario.titulo': [
+    'Dicionário de variáveis',
+    'Dictionary of variables',
+    'Diccionario de variables',
+  ],
+  'coorte.dicionario.explicacao': [
+    'O que cada coluna diz dos participantes, deduzido dos valores.',
+    'What each column says of the participants, worked out from its values.',
+    'Lo que cada columna dice de los participantes, deducido de los valores.',
+  ],
+  'coorte.dicionario.suspeito_titulo': [
+    'Pode haver valores ausentes disfarçados',
+    'There may be missing values in disguise',
+    'Puede haber valores ausentes disfrazados',
+  ],
+  'coorte.dicionario.suspeito_aviso': [
+    'Números como -9 e 999 costumam querer dizer “não foi medido”. Aqui eles contam como medidas: recodifique-os para vazio antes de analisar.',
+    'Numbers like -9 and 999 often mean “not measured”. Here they count as measurements: recode them to empty before you analyse.',
+    'Números como -9 y 999 suelen querer decir “no se midió”. Aquí cuentan como medidas: recodifíquelos a vacío antes de analizar.',
+  ],
+  'coorte.dicionario.vazio': [
+    'Nenhuma variável: o projeto não tem tabela de participantes, e nenhuma tabela clínica foi escolhida.',
+    'No variables: the project has no table of participants, and no clinical table was chosen.',
+    'Ninguna variable: el proyecto no tiene tabla de participantes, y no se eligió ninguna tabla clínica.',
+  ],
+  'coorte.dicionario.sem_unidade': ['nenhuma', 'none', 'ninguna'],
+  'coorte.col.variavel': ['Variável', 'Variable', 'Variable'],
+  'coorte.col.tipo': ['Tipo', 'Type', 'Tipo'],
+  'coorte.col.unidade': ['Unidade', 'Unit', 'Unidad'],
+  'coorte.col.origem': ['Origem', 'Source', 'Origen'],
+  'coorte.col.preenchidos': ['Preenchidos', 'Filled in', 'Rellenados'],
+  'coorte.col.ausentes': ['Ausentes', 'Missing', 'Ausentes'],
+  'coorte.col.suspeitos': ['Suspeitos', 'Suspect', 'Sospechosos'],
+  'coorte.tipo.data': ['data', 'date', 'fecha'],
+  'coorte.tipo.numerica': ['numérica', 'numeric', 'numérica'],
+  'coorte.tipo.binaria': ['binária', 'binary', 'binaria'],
+  'coorte.tipo.categorica': ['categórica', 'categorical', 'categórica'],
+  'coorte.tipo.identificador': ['identificador', 'identifier', 'identificador'],
+  'coorte.tipo.texto': ['texto', 'text', 'texto'],
+  'coorte.origem.participants': ['participants.tsv', 'participants.tsv', 'participants.tsv'],
+  'coorte.origem.clinica': ['tabela clínica', 'clinical table', 'tabla clínica'],
+  'coorte.recodificacao.titulo': ['Recodificar', 'Recode', 'Recodificar'],
+  'coorte.recodificacao.explicacao': [
+    'A coluna original fica. Os novos valores entram na tabela em outra.',
+    'The original column stays. The new values go into the table in another one.',
+    'La columna original queda. Los nuevos valores entran en la tabla en otra.',
+  ],
+  'coorte.recodificacao.variavel': ['Variável', 'Variable', 'Variable'],
+  'coorte.recodificacao.destino': ['Nova coluna', 'New column', 'Nueva columna'],
+  'coorte.recodificacao.destino_dica': [
+    'O nome que ela terá na tabela',
+    'The name it will have in the table',
+    'El nombre que tendrá en la tabla',
+  ],
+  'coorte.recodificacao.mapa': ['Valores', 'Values', 'Valores'],
+  'coorte.recodificacao.mapa_dica': [
+    'Um por linha: antigo -> novo',
+    'One per line: old -> new',
+    'Uno por línea: antiguo -> nuevo',
+  ],
+  'coorte.recodificacao.previa': ['Como fica', 'The result', 'Cómo queda'],
+  'coorte.recodificacao.de': ['De', 'From', 'De'],
+  'coorte.recodificacao.para': ['Para', 'To', 'A'],
+  'coorte.recodificacao.n': ['Pessoas', 'People', 'Personas'],
+  'coorte.recodificacao.injetor_sim': [
+    'Dá para voltar atrás a partir da nova coluna',
+    'The old values can be recovered from the new column',
+    'Se puede volver atrás a partir de la nueva columna',
+  ],
+  'coorte.recodificacao.injetor_nao': [
+    'Valores diferentes ficam iguais: não dá para voltar atrás a partir da nova coluna',
+    'Different values become the same: the old ones cannot be recovered from the new column',
+    'Valores diferentes quedan iguales: no se puede volver atrás a partir de la nueva columna',
+  ],
+  'coorte.recodificacao.afetados.um': ['{n} pessoa muda', '{n} person changes', '{n} persona cambia'],
+  'coorte.recodificacao.afetados.outros': ['{n} pessoas mudam', '{n} people change', '{n} personas cambian'],
+  'coorte.recodificacao.sem_variavel': [
+    'Escolha a variável que você quer recodificar.',
+    'Choose the variable that you want to recode.',
+    'Elija la variable que quiere recodificar.',
+  ],
+  'coorte.recodificacao.mapa_vazio': [
+    'Escreva ao menos um par de valores, como M -> 0.',
+    'Write at least one pair of values, like M -> 0.',
+    'Escriba al menos un par de valores, como M -> 0.',
+  ],
+  'coorte.recodificacao.destino_repetido': [
+    'A tabela já tem uma coluna com este nome. Escolha outro, ou desfaça antes a recodificação que a criou.',
+    'The table already has a column of this name. Choose another one, or first undo the recoding that made it.',
+    'La tabla ya tiene una columna con este nombre. Elija otro, o deshaga antes la recodificación que la creó.',
+  ],
+  'coorte.recodificacao.vazia': [
+    'Nenhuma coluna recodificada ainda.',
+    'No recoded column yet.',
+    'Ninguna columna recodificada todavía.',
+  ],
+  'coorte.acao.gravar_recodificacao': ['Criar a coluna', 'Create the column', 'Crear la columna'],
+})

@@ -1,0 +1,63 @@
+import { textos } from '../../familia'
+
+export default textos({
+  'coortes.titulo': ['Coortes', 'Cohorts', 'Cohortes'],
+  'coorte.subtitulo': [
+    'Quem entra na análise, quem fica de fora e por quê',
+    'Who is in the analysis, who is left out, and why',
+    'Quién entra en el análisis, quién queda fuera y por qué',
+  ],
+  'coorte.aba.participantes': ['Participantes', 'Participants', 'Participantes'],
+  'coorte.aba.revisao': ['Revisão às cegas', 'Blind review', 'Revisión a ciegas'],
+  'coorte.aba.exclusoes': ['Exclusões', 'Exclusions', 'Exclusiones'],
+  'coorte.aba.dicionario': ['Dicionário', 'Dictionary', 'Diccionario'],
+  'coorte.aba.tabela': ['Tabela da análise', 'Analysis table', 'Tabla del análisis'],
+  'coorte.acao.montar': ['Montar coorte', 'Build cohort', 'Armar cohorte'],
+  'coorte.acao.reverter': ['Desfazer', 'Undo', 'Deshacer'],
+  'coorte.acao.restaurar': ['Refazer', 'Redo', 'Rehacer'],
+  'coorte.aviso.falhou': [
+    'Não deu certo com a coorte',
+    'Something went wrong with the cohort',
+    'Algo falló con la cohorte',
+  ],
+  'coorte.aviso.salvo': [
+    'Mudança gravada na coorte',
+    'Change saved in the cohort',
+    'Cambio guardado en la cohorte',
+  ],
+  'coorte.aviso.montada': ['A coorte está montada', 'The cohort is built', 'La cohorte está armada'],
+  'coorte.aviso.removida': ['Coorte removida', 'Cohort removed', 'Cohorte quitada'],
+  'coorte.vazio.titulo': ['Nenhuma coorte ainda', 'No cohort yet', 'Ninguna cohorte todavía'],
+  'coorte.vazio.texto': [
+    'Uma coorte reúne os participantes de um projeto BIDS e a tabela clínica deles. Nela você registra quem sai e por quê, e exporta a tabela da análise.',
+    'A cohort brings together the participants of a BIDS project and their clinical table. In it you record who is left out and why, and export the table to analyse.',
+    'Una cohorte reúne a los participantes de un proyecto BIDS y su tabla clínica. En ella usted registra quién sale y por qué, y exporta la tabla del análisis.',
+  ],
+  'coorte.vazio.escolha': [
+    'Escolha uma coorte da lista',
+    'Choose a cohort from the list',
+    'Elija una cohorte de la lista',
+  ],
+  'coorte.lista.titulo': ['Suas coortes', 'Your cohorts', 'Sus cohortes'],
+  'coorte.lista.contagem': [
+    '{participantes}, {sessoes}',
+    '{participantes}, {sessoes}',
+    '{participantes}, {sessoes}',
+  ],
+  'coorte.resumo.participantes.um': ['{n} participante', '{n} participant', '{n} participante'],
+  'coorte.resumo.participantes.outros': ['{n} participantes', '{n} participants', '{n} participantes'],
+  'coorte.resumo.sessoes.um': ['{n} sessão', '{n} session', '{n} sesión'],
+  'coorte.resumo.sessoes.outros': ['{n} sessões', '{n} sessions', '{n} sesiones'],
+  'coorte.resumo.papeis.um': ['{n} tipo de arquivo', '{n} type of file', '{n} tipo de archivo'],
+  'coorte.resumo.papeis.outros': ['{n} tipos de arquivo', '{n} types of file', '{n} tipos de archivo'],
+  'coorte.resumo.excluidos.um': ['{n} exclusão', '{n} exclusion', '{n} exclusión'],
+  'coorte.resumo.excluidos.outros': ['{n} exclusões', '{n} exclusions', '{n} exclusiones'],
+  'coorte.resumo.consulta': ['Consulta {versao}', 'Query {versao}', 'Consulta {versao}'],
+  'coorte.resumo.sitio': ['Sítio: {coluna}', 'Site: {coluna}', 'Sitio: {coluna}'],
+  'coorte.remover.titulo': ['Remover esta coorte?', 'Remove this cohort?', '¿Quitar esta cohorte?'],
+  'coorte.remover.texto': [
+    'Ela sai da lista com as exclusões, as recodificações e as consultas registradas nela. Os arquivos do projeto e as tabelas já exportadas ficam.',
+    'It leaves the list with the exclusions, recodings and queries recorded in it. The project’s files and the tables already exported stay.',
+    'Sale de la lista con las exclusiones, las recodificaciones y las consultas registradas en ella. Los archivos del proyecto y las tablas ya exportadas quedan.',
+  ],
+})

@@ -1,0 +1,140 @@
+import { useState } from 'react'
+import {
+  Alert,
+  Button,
+  baseName,
+  dateTime,
+  Field,
+  Icon,
+  Loading,
+  openLab,
+  Select,
+  tituloDoScript,
+  useI18n,
+  useStore,
+} from '../../shell'
+import { FilaDeRevisao } from './FilaDeRevisao'
+import { ARQUIVO_DA_CHAVE, CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
+
+export interface PainelRevisaoCegaProps {
+  /** As `filasParaRevisar` gives them. */
+  filas: readonly ReviewQueueRef[]
+  carregando: boolean
+  /** Why the runs could not be read. */
+  erro: string | null
+  aoAtualizar: () => void
+}
+
+/** The queues that runs of the quality card left, and the one under review. */
+export function PainelRevisaoCega({ filas, carregando, erro, aoAtualizar }: PainelRevisaoCegaProps) {
+  const { t, tn } = useI18n()
+  const cartao = useCardTitle()
+  const [chosen, setChosen] = useState<string | null>(null)
+  const [opened, setOpened] = useState<string[]>([])
+  const [saved, setSaved] = useState<{ queue: string; path: string } | null>(null)
+
+  if (carregando) return <Loading />
+  const paths = [...filas.map(({ caminho }) => caminho), ...opened]
+  const path = chosen && paths.includes(chosen) ? chosen : paths[0]
+  if (!path) return <NoQueue erro={erro} aoAtualizar={aoAtualizar} />
+
+  const options = [
+    ...filas.map(({ caminho, quando, itens }) => {
+      const text = t('coorte.revisao.opcao', {
+        quando: dateTime(quando),
+        itens: tn('coorte.revisao.itens', itens),
+      })
+      return [caminho, text] as const
+    }),
+    ...opened.map((caminho) => [caminho, baseName(caminho)] as const),
+  ]
+  const arquivo = ARQUIVO_DA_CHAVE
+  return (
+    <FilaDeRevisao
+      caminhoInicial={path}
+      aoAbrir={(other) => {
+        if (!paths.includes(other)) setOpened([...opened, other])
+        setChosen(other)
+      }}
+      aoGravar={(file) => {
+        setSaved({ queue: path, path: file })
+        useStore.getState().toast({ kind: 'success', title: t('coorte.revisao.gravado.titulo') })
+      }}
+      mensagem={
+        saved?.queue === path && (
+          <Alert kind="success" title={t('coorte.revisao.gravado.titulo')}>
+            {t('coorte.revisao.gravado.texto', {
+              caminho: saved.path,
+              arquivo,
+              cartao,
+              aba: t('coorte.aba.exclusoes'),
+            })}
+          </Alert>
+        )
+      }
+      escolha={
+        <>
+          <div className="section-head">
+            <h3>{t('coorte.revisao.titulo')}</h3>
+            <span className="spacer" />
+            <Button variant="subtle" size="sm" onClick={aoAtualizar}>
+              {t('coorte.revisao.atualizar')}
+            </Button>
+          </div>
+          <p className="small dim">{t('coorte.revisao.explicacao')}</p>
+          {erro && <RunsUnread reason={erro} />}
+          {options.length > 1 && (
+            <Field label={t('coorte.revisao.escolher')} hint={t('coorte.revisao.escolher_dica')}>
+              <Select value={path} options={options} onChange={setChosen} />
+            </Field>
+          )}
+        </>
+      }
+      nota={
+        <Alert quiet title={t('coorte.revisao.chave.titulo')}>
+          {t('coorte.revisao.chave.texto', { arquivo })}
+        </Alert>
+      }
+    />
+  )
+}
+
+function NoQueue({ erro, aoAtualizar }: Pick<PainelRevisaoCegaProps, 'erro' | 'aoAtualizar'>) {
+  const { t } = useI18n()
+  return (
+    <div className="empty">
+      <Icon>🙈</Icon>
+      <h3>{t('coorte.revisao.vazio.titulo')}</h3>
+      <p>{t('coorte.revisao.vazio.texto')}</p>
+      <ol className="steps dim">
+        <li>{t('coorte.revisao.vazio.passo1')}</li>
+        <li>{t('coorte.revisao.vazio.passo2')}</li>
+        <li>{t('coorte.revisao.vazio.passo3')}</li>
+      </ol>
+      {erro && <RunsUnread reason={erro} />}
+      <div className="actions">
+        <Button variant="primary" onClick={() => openLab({ card: CARTAO_DA_FILA })}>
+          {t('coorte.revisao.vazio.acao')}
+        </Button>
+        <Button variant="subtle" onClick={aoAtualizar}>
+          {t('coorte.revisao.atualizar')}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function RunsUnread({ reason }: { reason: string }) {
+  const { t } = useI18n()
+  return (
+    <Alert kind="error" title={t('coorte.revisao.erro.titulo')}>
+      {reason}
+    </Alert>
+  )
+}
+
+function useCardTitle() {
+  const { t } = useI18n()
+  const card = useStore(({ scripts }) => scripts.find(({ id }) => id === CARTAO_DA_FILA))
+  return card ? `“${tituloDoScript(t, card)}”` : CARTAO_DA_FILA
+}

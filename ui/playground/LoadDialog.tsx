@@ -1,0 +1,63 @@
+import { Alert, Button, baseName, Field, Modal, useI18n } from '../shell'
+import { cancelarCarga, carregar, MAX_NAME, originalDe, useCarga } from './load'
+import { isAlive, usePlayground } from './state'
+
+/** Asks for the name of the object that a file is to become. */
+export function LoadDialog() {
+  const { t, tn } = useI18n()
+  const { queue, name, nameError, loading } = useCarga()
+  const alive = usePlayground(isAlive)
+  const taken = usePlayground(({ session }) => session.objects.some((object) => object.name === name.trim()))
+  const [path, ...others] = queue
+  if (path === undefined) return null
+  return (
+    <Modal
+      open
+      width="narrow"
+      title={t('playground.carga.titulo')}
+      onClose={cancelarCarga}
+      footer={
+        <>
+          <Button variant="ghost" disabled={loading} onClick={cancelarCarga}>
+            {t(others.length > 0 ? 'playground.carga.cancelar_restantes' : 'acao.cancelar')}
+          </Button>
+          <Button variant="primary" loading={loading} disabled={!alive} onClick={carregar}>
+            {t('playground.carga.carregar')}
+          </Button>
+        </>
+      }
+    >
+      <div className="load">
+        <div>
+          <b>{baseName(originalDe(path))}</b>
+          <div className="small dim path">{originalDe(path)}</div>
+        </div>
+        {others.length > 0 && <Alert>{tn('playground.carga.restantes', others.length)}</Alert>}
+        {!alive && (
+          <Alert kind="warning" title={t('playground.carga.sessao_parada.titulo')}>
+            {t('playground.carga.sessao_parada.texto')}
+          </Alert>
+        )}
+        <Field label={t('playground.carga.nome')} hint={t('playground.carga.nome.dica')} error={nameError}>
+          <input
+            key={path}
+            className="input mono"
+            // biome-ignore lint/a11y/noAutofocus: the dialog asks for nothing else
+            autoFocus
+            spellCheck={false}
+            maxLength={MAX_NAME}
+            value={name}
+            onChange={(event) => useCarga.setState({ name: event.target.value, nameError: null })}
+            onKeyDown={(event) => event.key === 'Enter' && alive && carregar()}
+          />
+        </Field>
+        {taken && !loading && (
+          <Alert kind="warning">
+            {t('playground.carga.nome_existe.antes')} <span className="mono">{name.trim()}</span>
+            {t('playground.carga.nome_existe.depois')}
+          </Alert>
+        )}
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,49 @@
+import { inserirEmLinhas, inserirNoCursor, selecaoDoEditor } from '../editor'
+import { api, t } from '../shell'
+import { guardarComando } from './history'
+import { append, ecoDoComando, say } from './lines'
+import { pedirAoR } from './session'
+import { editorArea, isAlive, usePlayground } from './state'
+
+/** Runs what is selected in the editor or, without a selection, all of it. */
+export function executarDoEditor() {
+  const state = usePlayground.getState()
+  const selected = selecaoDoEditor(editorArea.current).trim()
+  const target = selected || state.code.trim()
+  if (!target) return say('sys', t('playground.msg.editor_vazio'))
+  guardarComando(target)
+  if (!selected && state.clearAfterRun && state.runningSince === null && isAlive(state))
+    usePlayground.setState({ code: '' })
+  return executar(target)
+}
+
+export async function executar(code: string) {
+  const state = usePlayground.getState()
+  if (state.runningSince !== null) return say('sys', t('playground.msg.ocupada'))
+  if (!isAlive(state)) return say('warn', t('playground.msg.parada'))
+  const runningSince = Date.now()
+  usePlayground.setState({ runningSince, following: true })
+  append(ecoDoComando(code))
+  await pedirAoR(code, () => api.r.session.eval(code))
+  // Somebody else may have signed in since, and have R compute.
+  if (usePlayground.getState().runningSince === runningSince) usePlayground.setState({ runningSince: null })
+}
+
+export function mudarCodigo(code: string) {
+  usePlayground.setState(({ recalled }) => ({ code, recalled: recalled?.text === code ? recalled : null }))
+}
+
+/** Puts a name where the cursor is. */
+export function inserir(name: string) {
+  if (!inserirNoCursor(editorArea.current, name)) acrescentar(name)
+}
+
+export function inserirExemplo(code: string) {
+  if (!inserirEmLinhas(editorArea.current, code)) acrescentar(code)
+}
+
+/** While the editor can't take a text, it goes behind what was written. */
+function acrescentar(text: string) {
+  const written = usePlayground.getState().code.trimEnd()
+  mudarCodigo(written ? `${written}\n${text}` : text)
+}
