@@ -126,6 +126,7 @@ read_pet <- function() {
 read_regions <- function(pet) {
   tv_same_grid(list(pet, tv_read_nifti(tv_file(2), data = FALSE)))
   atlas <- tv_read_atlas(tv_file(2), pet)
+  if (!any(atlas$map > 0)) tv_fail("“", basename(tv_file(2)), "” não tem nenhuma região: só zeros. Escolha a segmentação.")
   finite <- is.finite(pet$data)
   all <- tv_region_table(atlas$map, pet, atlas$names)
   seen <- tabulate(match(atlas$map[finite], all$Número), nrow(all))

@@ -26,7 +26,7 @@ for (case in cases) {
   )
 }
 # What isn't there stays in the table, flagged.
-stopifnot(table$Metabólito[5 - 1] == "Nada", table$Marcado[4] == "sim", abs(table$Razão[4]) < 0.02)
+stopifnot(table$Metabólito[4] == "Nada", table$Marcado[4] == "sim", abs(table$Razão[4]) < 0.02)
 drifts <- table_named(fit(spectrum("drifting.txt")), "Transientes")
 expect_near(drifts$`Frequência (Hz)`[-1], -0.8 * 1:15, 0.01)
 
