@@ -170,3 +170,6 @@ export interface RecodingPreview {
   naoMapeados: string[]
   nAfetados: number
 }
+
+/** Says whose each code of a blind review is. */
+export const ARQUIVO_DA_CHAVE = 'chave-da-fila.csv'

@@ -133,7 +133,7 @@ test('what somebody made or started from in an old job keeps it, and pushes out 
     }),
     job(2, { inputFiles: [join(jobDirFor('job-0'), 'out', 'a.nii')] }),
     job(1),
-    job(0),
+    job(0, { artifacts: [{ type: 'file', title: 'Chave', path: '/out/chave-da-fila.csv' }] }),
   ]
   begin(jobs, Object.fromEntries(jobs.map(({ id }) => [id, 9 * 1024 ** 3])))
   for (const [id, name] of [
@@ -145,7 +145,15 @@ test('what somebody made or started from in an old job keeps it, and pushes out 
   }
   handToJobs({ volumesWithUnsavedWork: async () => [join(jobDirFor('job-5'), 'out', 'a.nii')] })
   await pruneJobs()
-  expect(listJobs().map(({ id }) => id)).toEqual(['job-9', 'job-8', 'job-6', 'job-5', 'job-4', 'job-1'])
+  expect(listJobs().map(({ id }) => id)).toEqual([
+    'job-9',
+    'job-8',
+    'job-6',
+    'job-5',
+    'job-4',
+    'job-1',
+    'job-0',
+  ])
   handToJobs({ volumesWithUnsavedWork: async () => [] })
 })
 

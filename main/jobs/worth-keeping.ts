@@ -1,6 +1,7 @@
 import { lstatSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { isAbsolute, join, normalize, sep } from 'node:path'
+import { basename, isAbsolute, join, normalize, sep } from 'node:path'
+import { ARQUIVO_DA_CHAVE } from '../../shared/cohorts'
 import type { JobRecord } from '../../shared/jobs'
 import { pause } from '../app'
 import { JOB_OUT_DIR } from './folders'
@@ -12,11 +13,19 @@ export function jobsBehind({ id, inputFiles, params }: JobRecord): string[] {
   return jobsIn([...inputFiles, ...Object.values(params).flat()]).filter((other) => other !== id)
 }
 
-/** The jobs that hold what a person made after they had ended, or has not saved yet. */
+/**
+ * The jobs that hold what a person made after they had ended, or has not saved yet, and those without which nobody would
+ * know any more whom a blind review judged.
+ */
 export async function jobsWithWork(): Promise<Set<string>> {
   const found = new Set(jobsIn(await neighbours.volumesWithUnsavedWork()))
-  for (const job of allJobs()) if (!found.has(job.id) && (await hasLaterFiles(job))) found.add(job.id)
+  for (const job of allJobs())
+    if (!found.has(job.id) && (holdsKey(job) || (await hasLaterFiles(job)))) found.add(job.id)
   return found
+}
+
+function holdsKey({ artifacts }: JobRecord): boolean {
+  return artifacts.some(({ path }) => path && basename(path) === ARQUIVO_DA_CHAVE)
 }
 
 /** By the name of their folders, since there may be several roads to it. */

@@ -10,7 +10,9 @@
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV com uma linha por participante e sessão e uma coluna
 #'   para cada medida de qualidade
 #' param: col_participante | Coluna do participante | column |  | help=Só a chave a mostra. Vazia,
-#'   o cartão reconhece participante, participant_id, sujeito, subject, sub ou id.
+#'   o cartão reconhece participante, participant_id, sujeito, subject, sub ou id. Para fazer a
+#'   tabela à mão, copie as medidas dos Resultados de cada exame para uma linha, com o participante
+#'   e a sessão.
 #' param: col_sessao | Coluna da sessão | column |  | help=Só a chave a mostra. Vazia, o cartão
 #'   reconhece sessao, session_id, ses, visita ou visit. Sem ela, cada participante tem uma só
 #'   linha.

@@ -48,13 +48,17 @@ export function PainelParticipantes({ coorte }: { coorte: Cohort }) {
           <span className="faint small">{t('coorte.filtro.truncado', { n: number(MAX_LINHAS_TELA) })}</span>
         )}
       </div>
-      <DataTable
-        flush
-        columns={columns}
-        rows={rows}
-        widths={widths}
-        isOut={(index) => shown[index]!.excluido}
-      />
+      {shown.length > 0 ? (
+        <DataTable
+          flush
+          columns={columns}
+          rows={rows}
+          widths={widths}
+          isOut={(index) => shown[index]!.excluido}
+        />
+      ) : (
+        <p className="nothing dim">{t('coorte.filtro.nada')}</p>
+      )}
     </div>
   )
 }

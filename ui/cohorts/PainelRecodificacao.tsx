@@ -15,42 +15,30 @@ interface PainelRecodificacaoProps {
   onGravar: Gravar
 }
 
-type Aviso = 'sem_variavel' | 'mapa_vazio' | 'destino_repetido'
-
 /** Makes a new column out of a variable, value by value. */
 export function PainelRecodificacao({ coorte, onGravar }: PainelRecodificacaoProps) {
   const { t } = useI18n()
   const [form, setForm] = useState(BLANK)
-  const [aviso, setAviso] = useState<Aviso | null>(null)
+  const [aviso, setAviso] = useState<'sem_variavel' | 'mapa_vazio' | null>(null)
   const [ocupado, run] = useOneAtATime()
   const { variavel, destino, mapaTexto } = form
   const mapa = useMemo(() => interpretarMapa(mapaTexto), [mapaTexto])
   // A variable may have a value for each person: what is typed shows before what comes of it.
   const shownMap = useDeferredValue(mapa)
   const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }))
-  const hasColumn = (name: string) => coorte.analitica?.largo.colunas.includes(name)
 
   const gravarRecodificacao = () =>
     run(async () => {
+      const missing = !variavel ? 'sem_variavel' : Object.keys(mapa).length === 0 ? 'mapa_vazio' : null
+      setAviso(missing)
+      if (missing) return
       const variavelDestino = destino.trim() || `${variavel}_rec`
-      const wrong = !variavel
-        ? 'sem_variavel'
-        : Object.keys(mapa).length === 0
-          ? 'mapa_vazio'
-          : hasColumn(variavelDestino)
-            ? 'destino_repetido'
-            : null
-      setAviso(wrong)
-      if (wrong) return
       if (await onGravar({ recodificacoes: [{ variavel, variavelDestino, mapa }] })) setForm(BLANK)
     })
 
   const alternar = (recodificacao: CohortRecoding) =>
     run(async () => {
-      const ativa = !recodificacao.ativa
-      const wrong = ativa && hasColumn(recodificacao.variavelDestino) ? 'destino_repetido' : null
-      setAviso(wrong)
-      if (!wrong) await onGravar({ recodificacoes: [{ ...recodificacao, ativa }] })
+      await onGravar({ recodificacoes: [{ ...recodificacao, ativa: !recodificacao.ativa }] })
     })
 
   return (

@@ -1,4 +1,5 @@
-import { Alert, duration, Empty, Placeholder, Scroll, Tabs, Tag, useI18n } from '../shell'
+import { Alert, duration, Empty, Scroll, Tabs, Tag, useI18n } from '../shell'
+import { PainelAssistente } from './assistant/PainelAssistente'
 import { Plots } from './Plots'
 import { type Aba, usePlayground } from './state'
 
@@ -20,7 +21,7 @@ export function Outcome() {
     >
       {active === 'graficos' && <Plots />}
       {active === 'resultado' && <Result />}
-      {active === 'assistente' && <Placeholder />}
+      {active === 'assistente' && <PainelAssistente />}
     </Tabs>
   )
 }

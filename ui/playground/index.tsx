@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { Splitter, useColumns } from '../shell'
+import { AssistantDialogs } from './assistant/Dialogs'
 import { Code } from './Code'
 import { LoadDialog } from './LoadDialog'
 import { Outcome } from './Outcome'
@@ -34,6 +35,7 @@ export function PlaygroundView() {
         <Outcome />
       </section>
       <LoadDialog />
+      <AssistantDialogs />
     </div>
   )
 }

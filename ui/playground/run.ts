@@ -1,4 +1,4 @@
-import { inserirEmLinhas, inserirNoCursor, selecaoDoEditor } from '../editor'
+import { inserirEmLinhas, inserirNoCursor, selecaoDoEditor, substituirNoEditor } from '../editor'
 import { api, t } from '../shell'
 import { guardarComando } from './history'
 import { append, ecoDoComando, say } from './lines'
@@ -39,7 +39,21 @@ export function inserir(name: string) {
 }
 
 export function inserirExemplo(code: string) {
-  if (!inserirEmLinhas(editorArea.current, code)) acrescentar(code)
+  porNoCursor(code)
+}
+
+/** Lines of code; false when they went behind what was written. */
+export function porNoCursor(code: string): boolean {
+  if (inserirEmLinhas(editorArea.current, code)) return true
+  acrescentar(code)
+  return false
+}
+
+/** Puts code in the place of what was written; false when it can't be undone. */
+export function substituir(code: string): boolean {
+  if (substituirNoEditor(editorArea.current, code)) return true
+  mudarCodigo(code)
+  return false
 }
 
 /** While the editor can't take a text, it goes behind what was written. */

@@ -7,6 +7,27 @@ export function ehConferenciaDeEletrodos(path: string): boolean {
   return /(^|[\\/])cabeca-eletrodos[\\/]malha\.json$/i.test(path)
 }
 
+/** A map of where in the brain a signal arose, which an analysis writes. */
+export function ehResultadoDeFonte(path: string): boolean {
+  const [name = '', folder] = piecesOf(path)
+  return folder === 'superficie-fonte' || /^(serie-fonte|mapa-de-fonte)(?!\w)/.test(name)
+}
+
+/** A table of the contacts of electrodes that lie in the brain: ours, or one of a BIDS dataset. */
+export function ehTabelaDeContatos(path: string): boolean {
+  const [name = '', folder] = piecesOf(path)
+  return name === 'contatos-electrodes.tsv' || (folder === 'ieeg' && /(^|_)electrodes\.tsv$/.test(name))
+}
+
+/** The name and its folders, from the inside out. */
+function piecesOf(path: string): string[] {
+  return path
+    .toLowerCase()
+    .split(/[\\/]+/)
+    .filter(Boolean)
+    .reverse()
+}
+
 /** What kind of document it is. With its path, also those that are known by their name. */
 export function rotuloDoTipo(kind: ImageKind, path = ''): string {
   return ehConferenciaDeEletrodos(path) ? t('visualizador.tipo.conferencia_eletrodos') : kindLabel(kind)

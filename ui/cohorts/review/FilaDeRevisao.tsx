@@ -69,12 +69,20 @@ export function FilaDeRevisao({
           <Refusal title={t('qc_coorte.fila.erro.titulo')}>{reading.reason}</Refusal>
         )}
         {queue && itens.length === 0 && <NotAQueue {...queue} />}
+        {queue && itens.length > 0 && queue.linhas < queue.total && (
+          <Alert kind="warning">
+            {t('qc_coorte.fila.parcial', { n: number(queue.linhas), total: number(queue.total) })}
+          </Alert>
+        )}
         {itens.length > 0 && <Case itens={itens} at={place.at} onMove={goTo} review={review} />}
       </div>
       <aside>
         <section>
           {escolha}
-          <Field label={t('qc_coorte.fila.avaliador.rotulo')} hint={t('qc_coorte.fila.avaliador.dica')}>
+          <Field
+            label={t('qc_coorte.fila.avaliador.rotulo')}
+            hint={t(review.restored ? 'qc_coorte.fila.rascunho.recuperado' : 'qc_coorte.fila.avaliador.dica')}
+          >
             <input
               className="input"
               maxLength={MAX_NAME}
@@ -85,23 +93,20 @@ export function FilaDeRevisao({
               onBlur={({ target }) => target !== document.activeElement && review.leaveName()}
             />
           </Field>
-          {review.restored && <Alert kind="warning">{t('qc_coorte.fila.rascunho.recuperado')}</Alert>}
           {!review.isStored && <Alert kind="error">{t('qc_coorte.fila.rascunho.nao_guardado')}</Alert>}
         </section>
-        <section>
-          {queue && itens.length > 0 && queue.linhas < queue.total && (
-            <Alert kind="warning">
-              {t('qc_coorte.fila.parcial', { n: number(queue.linhas), total: number(queue.total) })}
+        {itens.length > 0 && (
+          <section>
+            <Alert quiet title={t('qc_coorte.fila.cego.titulo')}>
+              {t('qc_coorte.fila.cego.texto')}
             </Alert>
-          )}
-          <Alert quiet title={t('qc_coorte.fila.cego.titulo')}>
-            {t('qc_coorte.fila.cego.texto')}
-          </Alert>
-          {nota}
-        </section>
+            {nota}
+          </section>
+        )}
         <div className="last">
           <Saving
             itens={itens}
+            at={place.at}
             decisions={review.decisions}
             name={name.trim()}
             onGoTo={goTo}
@@ -154,6 +159,8 @@ function Refusal({ title, children }: { title: string; children: ReactNode }) {
 
 interface SavingProps {
   itens: readonly ReviewQueueItem[]
+  /** The place of the case on the screen. */
+  at: number
   decisions: Decisions
   name: string
   /** Called with the place of a case that needs something. */
@@ -161,12 +168,13 @@ interface SavingProps {
   onSaved: (path: string) => void
 }
 
-function Saving({ itens, decisions, name, onGoTo, onSaved }: SavingProps) {
+function Saving({ itens, at, decisions, name, onGoTo, onSaved }: SavingProps) {
   const { t, tn } = useI18n()
   const [saving, run] = useOneAtATime()
   const [written, setWritten] = useState<{ decisions: Decisions; path: string; at: string }>()
   const open = itens.filter(({ codigo }) => !decisions.has(codigo)).length
   const unexplained = codesWithoutReason(itens, decisions)
+  const elsewhere = itens.findIndex(({ codigo }, index) => index !== at && unexplained.includes(codigo))
 
   const save = () =>
     run(async () => {
@@ -190,12 +198,11 @@ function Saving({ itens, decisions, name, onGoTo, onSaved }: SavingProps) {
         <Alert
           kind="warning"
           action={
-            <Button
-              size="sm"
-              onClick={() => onGoTo(itens.findIndex(({ codigo }) => codigo === unexplained[0]))}
-            >
-              {t('qc_coorte.fila.aviso.ver')}
-            </Button>
+            elsewhere >= 0 && (
+              <Button size="sm" onClick={() => onGoTo(elsewhere)}>
+                {t('qc_coorte.fila.aviso.ver')}
+              </Button>
+            )
           }
         >
           {t('qc_coorte.fila.aviso.sem_motivo', {

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { ARQUIVO_DA_CHAVE } from '../../../shared/cohorts'
+import { reloadJobs } from '../../runs'
 import {
   Alert,
   Button,
@@ -6,7 +8,6 @@ import {
   dateTime,
   Field,
   Icon,
-  Loading,
   openLab,
   Select,
   tituloDoScript,
@@ -14,29 +15,26 @@ import {
   useStore,
 } from '../../shell'
 import { FilaDeRevisao } from './FilaDeRevisao'
-import { ARQUIVO_DA_CHAVE, CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
+import { CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
 
-export interface PainelRevisaoCegaProps {
-  /** As `filasParaRevisar` gives them. */
+interface PainelRevisaoCegaProps {
+  /** As `useFilas` gives them. */
   filas: readonly ReviewQueueRef[]
-  carregando: boolean
-  /** Why the runs could not be read. */
-  erro: string | null
-  aoAtualizar: () => void
 }
 
 /** The queues that runs of the quality card left, and the one under review. */
-export function PainelRevisaoCega({ filas, carregando, erro, aoAtualizar }: PainelRevisaoCegaProps) {
+export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
   const { t, tn } = useI18n()
   const cartao = useCardTitle()
   const [chosen, setChosen] = useState<string | null>(null)
   const [opened, setOpened] = useState<string[]>([])
   const [saved, setSaved] = useState<{ queue: string; path: string } | null>(null)
 
-  if (carregando) return <Loading />
   const paths = [...filas.map(({ caminho }) => caminho), ...opened]
   const path = chosen && paths.includes(chosen) ? chosen : paths[0]
-  if (!path) return <NoQueue erro={erro} aoAtualizar={aoAtualizar} />
+  // A run that ends meanwhile doesn't put its queue in the place of the one under review.
+  if (path && path !== chosen) setChosen(path)
+  if (!path) return <NoQueue />
 
   const options = [
     ...filas.map(({ caminho, quando, itens }) => {
@@ -77,12 +75,11 @@ export function PainelRevisaoCega({ filas, carregando, erro, aoAtualizar }: Pain
           <div className="section-head">
             <h3>{t('coorte.revisao.titulo')}</h3>
             <span className="spacer" />
-            <Button variant="subtle" size="sm" onClick={aoAtualizar}>
+            <Button variant="subtle" size="sm" onClick={reloadJobs}>
               {t('coorte.revisao.atualizar')}
             </Button>
           </div>
           <p className="small dim">{t('coorte.revisao.explicacao')}</p>
-          {erro && <RunsUnread reason={erro} />}
           {options.length > 1 && (
             <Field label={t('coorte.revisao.escolher')} hint={t('coorte.revisao.escolher_dica')}>
               <Select value={path} options={options} onChange={setChosen} />
@@ -99,7 +96,7 @@ export function PainelRevisaoCega({ filas, carregando, erro, aoAtualizar }: Pain
   )
 }
 
-function NoQueue({ erro, aoAtualizar }: Pick<PainelRevisaoCegaProps, 'erro' | 'aoAtualizar'>) {
+function NoQueue() {
   const { t } = useI18n()
   return (
     <div className="empty">
@@ -111,25 +108,15 @@ function NoQueue({ erro, aoAtualizar }: Pick<PainelRevisaoCegaProps, 'erro' | 'a
         <li>{t('coorte.revisao.vazio.passo2')}</li>
         <li>{t('coorte.revisao.vazio.passo3')}</li>
       </ol>
-      {erro && <RunsUnread reason={erro} />}
       <div className="actions">
         <Button variant="primary" onClick={() => openLab({ card: CARTAO_DA_FILA })}>
           {t('coorte.revisao.vazio.acao')}
         </Button>
-        <Button variant="subtle" onClick={aoAtualizar}>
+        <Button variant="subtle" onClick={reloadJobs}>
           {t('coorte.revisao.atualizar')}
         </Button>
       </div>
     </div>
-  )
-}
-
-function RunsUnread({ reason }: { reason: string }) {
-  const { t } = useI18n()
-  return (
-    <Alert kind="error" title={t('coorte.revisao.erro.titulo')}>
-      {reason}
-    </Alert>
   )
 }
 

@@ -1,11 +1,11 @@
+import { ARQUIVO_DA_CHAVE } from '../../../shared/cohorts'
 import type { JobRecord } from '../../../shared/jobs'
 import type { TableData } from '../../../shared/workspace'
 import { baseName } from '../../shell'
 import { ATYPICAL, CODE, chaveDeColuna, colunaIdentificadora, ORDER } from './columns'
 
-/** The analysis that writes queues, and its file that says whose each code is. */
+/** The analysis that writes queues. */
 export const CARTAO_DA_FILA = 'qc-de-coorte'
-export const ARQUIVO_DA_CHAVE = 'chave-da-fila.csv'
 
 /** A queue among the outputs of a run. */
 export interface ReviewQueueRef {

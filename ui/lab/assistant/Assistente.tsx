@@ -37,15 +37,20 @@ export function Assistente() {
     if (unasked) consultarAssistente()
   }, [unasked])
   return (
-    <Scroll className="scroll">
-      <div className="form assistant">
-        <Situacao />
-        <Pasta />
-        {contexto && <Envio contexto={contexto} />}
+    <>
+      <Scroll className="scroll">
+        <div className="form assistant">
+          <Situacao />
+          {resposta && <Proposta resposta={resposta} />}
+          <Pasta />
+          {contexto && <Envio contexto={contexto} />}
+          <Exemplos />
+        </div>
+      </Scroll>
+      <div className="form assistant ask">
         <Pedido />
-        {resposta && <Proposta resposta={resposta} />}
       </div>
-    </Scroll>
+    </>
   )
 }
 
@@ -147,6 +152,30 @@ const EXEMPLOS = [
   'laboratorio.assistente.pedido.exemplo3',
 ] as const
 
+function Exemplos() {
+  const { t } = useI18n()
+  const generating = useAssistente((state) => state.inicio !== null)
+  return (
+    <section>
+      <h3>{t('laboratorio.assistente.pedido.exemplos')}</h3>
+      <div className="samples">
+        {EXEMPLOS.map((key) => (
+          <button
+            key={key}
+            type="button"
+            className="button ghost"
+            disabled={generating}
+            onClick={() => useAssistente.setState({ pedido: t(key) })}
+          >
+            {t(key)}
+          </button>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+/** Always in sight, at the foot. */
 function Pedido() {
   const { t } = useI18n()
   const pedido = useAssistente((state) => state.pedido)
@@ -173,7 +202,7 @@ function Pedido() {
       >
         <textarea
           className="input"
-          rows={6}
+          rows={4}
           value={pedido}
           placeholder={t('laboratorio.assistente.pedido.placeholder')}
           disabled={generating}
@@ -181,20 +210,6 @@ function Pedido() {
           onKeyDown={handleKey}
         />
       </Field>
-      <h3>{t('laboratorio.assistente.pedido.exemplos')}</h3>
-      <div className="samples">
-        {EXEMPLOS.map((key) => (
-          <button
-            key={key}
-            type="button"
-            className="button ghost"
-            disabled={generating}
-            onClick={() => write(t(key))}
-          >
-            {t(key)}
-          </button>
-        ))}
-      </div>
       <div className="actions">
         <Button
           variant="primary"

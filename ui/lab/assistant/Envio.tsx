@@ -1,6 +1,13 @@
 import type { AssistantContext, AssistantContextTable, ContextLevel } from '../../../shared/assistant'
 import type { ImageKind } from '../../../shared/files'
 import {
+  contarPorTipo,
+  detalheDaColuna,
+  nivelDoEnvio,
+  rotuloDoTipo,
+  tabelasDoContexto,
+} from '../../assistant'
+import {
   Alert,
   Button,
   fileSize,
@@ -14,7 +21,6 @@ import {
   useI18n,
   useStore,
 } from '../../shell'
-import { contarPorTipo, detalheDaColuna, nivelDoEnvio, rotuloDoTipo, tabelasDoContexto } from './context'
 import { useAssistente } from './state'
 
 const MAX_ARQUIVOS_RESUMO = 40

@@ -12,13 +12,19 @@ test('panels stand on a grid, each in the middle of its cell', () => {
   })
   const two = [panel(300, 200), panel(200, 300)]
   expect(arrange(two, { colunas: 5, margem: 0 })).toEqual({
-    ...{ width: 600, height: 300 },
+    ...{ width: 600, height: 300, lines: [] },
     places: [
       { cell: { x: 0, y: 0 }, x: 0, y: 50 },
       { cell: { x: 300, y: 0 }, x: 350, y: 0 },
     ],
   })
   expect(arrange(two, { colunas: 1, margem: 0 })).toMatchObject({ width: 300, height: 600 })
+  expect(
+    arrange([panel(84, 50)], { margem: 0, legenda: 'inverso  de norma mínimaextraordinária' }),
+  ).toMatchObject({
+    lines: ['inverso  de', 'norma', 'mínimaextrao', 'rdinária'],
+    height: 50 + 4 * 16 + 6,
+  })
 })
 
 test('a figure is never enlarged beyond what a canvas can hold', () => {

@@ -35,7 +35,11 @@ const MAX_SIDE = 65_535
 const MAX_PIXELS = 2 ** 28
 
 const LABEL_HEIGHT = 18
-const CAPTION_HEIGHT = 22
+/** Of the caption: the space under it, and each of its lines. */
+const CAPTION_PADDING = 6
+const CAPTION_LINE = 16
+/** More than a letter of the caption takes on the average. */
+const LETTER_WIDTH = 7
 const OUTLINE = 3
 const FONT = '"Plex Sans", sans-serif'
 
@@ -43,8 +47,8 @@ const FONT = '"Plex Sans", sans-serif'
 export async function comporVista(sources: FigureSource[], options: FigureOptions): Promise<Uint8Array> {
   const panels = sources.filter(({ canvas }) => canvas.width > 0 && canvas.height > 0)
   if (panels.length === 0) throw new Error('Nenhum painel com conteúdo para capturar.')
-  const { fundo, tinta, margem, barraDeEscala, mostrarOrientacao, legenda } = { ...PADRAO, ...options }
-  const { width, height, places } = arrange(panels.map(sizeOf), options)
+  const { fundo, tinta, margem, barraDeEscala, mostrarOrientacao } = { ...PADRAO, ...options }
+  const { width, height, places, lines } = arrange(panels.map(sizeOf), options)
   const scale = ampliacaoPossivel(panels.map(sizeOf), options)
 
   const figure = document.createElement('canvas')
@@ -68,7 +72,10 @@ export async function comporVista(sources: FigureSource[], options: FigureOption
       desenharBarraDeEscala(context, x + 8, y + size.height, size.width, mmPorPixel, tinta, fundo)
     }
   }
-  if (legenda) write(context, tinta, legenda, margem, height - 6, 'left', 'bottom')
+  for (const [i, line] of lines.entries()) {
+    const bottom = height - CAPTION_PADDING - (lines.length - 1 - i) * CAPTION_LINE
+    write(context, tinta, line, margem, bottom, 'left', 'bottom')
+  }
 
   const blob = await new Promise<Blob | null>((resolve) => figure.toBlob(resolve, 'image/png'))
   if (!blob) throw new Error('Não foi possível converter a vista em PNG.')
@@ -86,16 +93,21 @@ function sizeOf({ canvas, density = 1, rotulo }: FigureSource): Size {
   return { width: canvas.width / density, height: canvas.height / density, rotulo }
 }
 
-/** The figure's size, and where its panels come to lie: each in the middle of its cell, below the label. */
+/** The figure's size, where its panels come to lie, and its caption: each in the middle of its cell, below the label. */
 export function arrange(panels: Size[], { colunas = 3, margem = PADRAO.margem, legenda }: FigureOptions) {
   const columns = Math.max(1, Math.min(colunas, panels.length))
   const rows = Math.ceil(panels.length / columns)
   const cellWidth = Math.max(...panels.map(({ width }) => width))
   const cellHeight = Math.max(...panels.map(({ height }) => height))
   const label = panels.some(({ rotulo }) => rotulo) ? LABEL_HEIGHT : 0
+  const width = columns * cellWidth + (columns + 1) * margem
+  const lines = legenda ? emLinhas(legenda, Math.floor((width - 2 * margem) / LETTER_WIDTH)) : []
+  const caption = lines.length > 0 ? lines.length * CAPTION_LINE + CAPTION_PADDING : 0
   return {
-    width: columns * cellWidth + (columns + 1) * margem,
-    height: rows * (cellHeight + label) + (rows + 1) * margem + (legenda ? CAPTION_HEIGHT : 0),
+    width,
+    height: rows * (cellHeight + label) + (rows + 1) * margem + caption,
+    /** Of the caption. */
+    lines,
     places: panels.map(({ width, height }, i) => {
       const cell = {
         x: margem + (i % columns) * (cellWidth + margem),
@@ -106,6 +118,12 @@ export function arrange(panels: Size[], { colunas = 3, margem = PADRAO.margem, l
       return { cell, x, y }
     }),
   }
+}
+
+/** Broken between words; a word longer than a line is cut. */
+function emLinhas(text: string, length: number): string[] {
+  const most = Math.max(1, length)
+  return text.match(new RegExp(`\\S.{0,${most - 1}}(?=\\s|$)|\\S{${most}}`, 'gu')) ?? []
 }
 
 /** The magnification that was asked for, or the greatest one that a canvas can hold. */

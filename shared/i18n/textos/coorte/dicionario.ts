@@ -88,11 +88,6 @@ export default textos({
     'Write at least one pair of values, like M -> 0.',
     'Escriba al menos un par de valores, como M -> 0.',
   ],
-  'coorte.recodificacao.destino_repetido': [
-    'A tabela já tem uma coluna com este nome. Escolha outro, ou desfaça antes a recodificação que a criou.',
-    'The table already has a column of this name. Choose another one, or first undo the recoding that made it.',
-    'La tabla ya tiene una columna con este nombre. Elija otro, o deshaga antes la recodificación que la creó.',
-  ],
   'coorte.recodificacao.vazia': [
     'Nenhuma coluna recodificada ainda.',
     'No recoded column yet.',

@@ -1,7 +1,7 @@
 import { textos } from '../../familia'
 
 export default textos({
-  'coorte.montar.titulo': ['Montar coorte', 'Build cohort', 'Armar cohorte'],
+  'coorte.montar.titulo': ['Montar coorte', 'Build cohort', 'Formar cohorte'],
   'coorte.montar.explicacao': [
     'Lê os participantes, as sessões e os arquivos de um projeto BIDS. Nada é copiado nem mudado.',
     'Reads the participants, sessions and files of a BIDS project. Nothing is copied or changed.',
@@ -42,11 +42,11 @@ export default textos({
   'coorte.montar.ressalvas.um': [
     'A coorte está montada, com uma ressalva',
     'The cohort is built, with one caveat',
-    'La cohorte está armada, con una salvedad',
+    'La cohorte está formada, con una salvedad',
   ],
   'coorte.montar.ressalvas.outros': [
     'A coorte está montada, com {n} ressalvas',
     'The cohort is built, with {n} caveats',
-    'La cohorte está armada, con {n} salvedades',
+    'La cohorte está formada, con {n} salvedades',
   ],
 })

@@ -16,6 +16,11 @@ export default textos({
   'coorte.filtro.papel_todos': ['Todos os arquivos', 'All files', 'Todos los archivos'],
   'coorte.filtro.so_incluidos': ['Só as incluídas', 'Only those included', 'Solo las incluidas'],
   'coorte.filtro.truncado': ['As {n} primeiras linhas', 'The first {n} rows', 'Las primeras {n} filas'],
+  'coorte.filtro.nada': [
+    'Nenhuma sessão corresponde à busca e aos filtros.',
+    'No session matches the search and the filters.',
+    'Ninguna sesión corresponde a la búsqueda y a los filtros.',
+  ],
   'coorte.col.participante': ['Participante', 'Participant', 'Participante'],
   'coorte.col.pseudonimo': ['Pseudônimo', 'Pseudonym', 'Seudónimo'],
   'coorte.col.sessao': ['Sessão', 'Session', 'Sesión'],

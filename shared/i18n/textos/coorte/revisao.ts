@@ -8,11 +8,6 @@ export default textos({
     'Decide on each scan by its measures, without knowing whose it is.',
     'Decida sobre cada examen por las medidas, sin saber de quién es.',
   ],
-  'coorte.revisao.erro.titulo': [
-    'As execuções não puderam ser lidas',
-    'The runs could not be read',
-    'No se pudieron leer las ejecuciones',
-  ],
   'coorte.revisao.vazio.titulo': [
     'Nenhuma fila para revisar',
     'No queue to review',

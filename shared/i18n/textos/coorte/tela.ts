@@ -12,7 +12,7 @@ export default textos({
   'coorte.aba.exclusoes': ['Exclusões', 'Exclusions', 'Exclusiones'],
   'coorte.aba.dicionario': ['Dicionário', 'Dictionary', 'Diccionario'],
   'coorte.aba.tabela': ['Tabela da análise', 'Analysis table', 'Tabla del análisis'],
-  'coorte.acao.montar': ['Montar coorte', 'Build cohort', 'Armar cohorte'],
+  'coorte.acao.montar': ['Montar coorte', 'Build cohort', 'Formar cohorte'],
   'coorte.acao.reverter': ['Desfazer', 'Undo', 'Deshacer'],
   'coorte.acao.restaurar': ['Refazer', 'Redo', 'Rehacer'],
   'coorte.aviso.falhou': [
@@ -25,7 +25,7 @@ export default textos({
     'Change saved in the cohort',
     'Cambio guardado en la cohorte',
   ],
-  'coorte.aviso.montada': ['A coorte está montada', 'The cohort is built', 'La cohorte está armada'],
+  'coorte.aviso.montada': ['A coorte está montada', 'The cohort is built', 'La cohorte está formada'],
   'coorte.aviso.removida': ['Coorte removida', 'Cohort removed', 'Cohorte quitada'],
   'coorte.vazio.titulo': ['Nenhuma coorte ainda', 'No cohort yet', 'Ninguna cohorte todavía'],
   'coorte.vazio.texto': [

@@ -4,8 +4,8 @@ import type {
   AssistantContextFile,
   AssistantContextTable,
   ContextLevel,
-} from '../../../shared/assistant'
-import { sci, type Traduzir, type TraduzirPlural } from '../../shell'
+} from '../../shared/assistant'
+import { sci, type Traduzir, type TraduzirPlural } from '../shell'
 
 /** How much is sent: what the context was made for, or else what the settings say. */
 export function nivelDoEnvio(context: AssistantContext | null, preferred: string | undefined): ContextLevel {

@@ -1,0 +1,94 @@
+"""The weights of neural networks: files that hold tensors and nothing that could run, and networks that take every one."""
+import json
+import os
+import pickle
+
+# On a busy machine, threads that wait for work keep others from theirs. Heeded only before torch is loaded.
+os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
+
+import torch
+from trevalion import tv_fail
+
+TYPES = {
+    'F64': torch.float64, 'F32': torch.float32, 'F16': torch.float16, 'BF16': torch.bfloat16, 'I64': torch.int64,
+    'I32': torch.int32, 'I16': torch.int16, 'I8': torch.int8, 'U8': torch.uint8, 'BOOL': torch.bool,
+}
+
+
+def read_weights(path):
+    """The tensors of a .safetensors or .pt file, by name."""
+    try:
+        if path.endswith('.safetensors'):
+            return read_safetensors(path)
+        # Other files of this kind can run code.
+        held = torch.load(path, map_location='cpu', weights_only=True)
+    except (OSError, RuntimeError, ValueError, KeyError, EOFError, pickle.UnpicklingError) as error:
+        tv_fail(f'O arquivo de pesos “{os.path.basename(path)}” está danificado ou não traz só pesos ({reason(error)}).')
+    # Training programs like to wrap them.
+    for wrapper in ('state_dict', 'model_state_dict', 'model'):
+        if isinstance(held.get(wrapper), dict):
+            held = held[wrapper]
+    return {name: tensor for name, tensor in held.items() if isinstance(tensor, torch.Tensor)}
+
+
+def reason(error):
+    return ' '.join(str(error).split())[:200].rstrip('.')
+
+
+def read_safetensors(path):
+    """A length, a JSON head with the place of each tensor, then raw numbers."""
+    with open(path, 'rb') as file:
+        data = bytearray(file.read())
+    start = 8 + int.from_bytes(data[:8], 'little')
+    head = json.loads(data[8:start])
+    head.pop('__metadata__', None)
+    tensors = {}
+    for name, told in head.items():
+        begin, end = told['data_offsets']
+        kind = TYPES[told['dtype']]
+        count = (end - begin) // torch.empty(0, dtype=kind).element_size()
+        numbers = torch.frombuffer(data, dtype=kind, count=count, offset=start + begin) if count else torch.empty(0)
+        tensors[name] = numbers.reshape(told['shape'])
+    return tensors
+
+
+def write_safetensors(path, tensors):
+    names = {kind: name for name, kind in TYPES.items()}
+    head, at = {}, 0
+    for name, tensor in tensors.items():
+        end = at + tensor.numel() * tensor.element_size()
+        head[name] = {'dtype': names[tensor.dtype], 'shape': list(tensor.shape), 'data_offsets': [at, end]}
+        at = end
+    text = json.dumps(head).encode()
+    text += b' ' * (-len(text) % 8)
+    with open(path, 'wb') as file:
+        file.write(len(text).to_bytes(8, 'little') + text)
+        for tensor in tensors.values():
+            file.write(tensor.contiguous().view(-1).view(torch.uint8).numpy().tobytes() if tensor.numel() else b'')
+
+
+def fill(network, weights):
+    """Gives a network its weights, ready to be applied. Each tensor must find its place, and each place its tensor: a
+    network that is filled in part answers something all the same."""
+    places = network.state_dict()
+    # Counted by some layers while they are trained; no result depends on it.
+    places = {name: place for name, place in places.items() if not name.endswith('num_batches_tracked')}
+    weights = {name: tensor for name, tensor in weights.items() if not name.endswith('num_batches_tracked')}
+    differences = (
+        [f'falta “{name}”' for name in places if name not in weights]
+        + [f'“{name}” não tem lugar' for name in weights if name not in places]
+        + [
+            f'“{name}” tem {shape_of(weights[name])} em vez de {shape_of(place)}'
+            for name, place in places.items()
+            if name in weights and weights[name].shape != place.shape
+        ]
+    )
+    if differences:
+        more = f' (e mais {len(differences) - 1})' if len(differences) > 1 else ''
+        tv_fail(f'O modelo não pode rodar aqui, porque os pesos têm outra estrutura: {differences[0]}{more}.')
+    network.load_state_dict(weights, strict=False)
+    return network.eval()
+
+
+def shape_of(tensor):
+    return '×'.join(str(size) for size in tensor.shape) or 'um só número'

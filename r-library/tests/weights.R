@@ -1,0 +1,14 @@
+source("support/python.R")
+Sys.setenv(TV_LIB_DIR = normalizePath("../lib"))
+folder <- tempfile("weights-")
+dir.create(folder)
+said <- ask_python("weights.py", folder)
+stopifnot(
+  identical(said[1:3], c("[1.5, -2.0]", "True", "True")),
+  said[4] == "O modelo não pode rodar aqui, porque os pesos têm outra estrutura: falta “0.bias”.",
+  said[5] ==
+    "O modelo não pode rodar aqui, porque os pesos têm outra estrutura: “extra” não tem lugar (e mais 1).",
+  # A file that would run code, and one that was cut.
+  startsWith(said[6], "O arquivo de pesos “code.pt” está danificado ou não traz só pesos"),
+  startsWith(said[7], "O arquivo de pesos “a.safetensors” está danificado")
+)

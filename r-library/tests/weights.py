@@ -1,0 +1,39 @@
+"""Weights that are written, read and put into a network, for tests/weights.R."""
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.environ['TV_LIB_DIR'], 'python'))
+import torch
+from trevalion import Failure
+from weights import fill, read_weights, write_safetensors
+
+
+def refusal(work, *arguments):
+    try:
+        work(*arguments)
+    except Failure as failure:
+        return str(failure)
+
+
+folder = sys.argv[1]
+path = lambda name: os.path.join(folder, name)
+make = lambda: torch.nn.Sequential(torch.nn.Linear(3, 2), torch.nn.BatchNorm1d(2))
+network, other = make(), make()
+state = network.state_dict()
+
+write_safetensors(path('a.safetensors'), {**state, 'half': torch.tensor([1.5, -2], dtype=torch.bfloat16)})
+read = read_weights(path('a.safetensors'))
+print(read.pop('half').tolist())
+torch.save({'epoch': 3, 'state_dict': state}, path('a.pt'))
+for weights in (read, read_weights(path('a.pt'))):
+    fill(other, weights)
+    asked = torch.randn(4, 3)
+    print(torch.equal(network.eval()(asked), other(asked)))
+
+print(refusal(fill, make(), {name: tensor for name, tensor in state.items() if name != '0.bias'}))
+print(refusal(fill, make(), {**state, 'extra': torch.zeros(1), '0.weight': torch.zeros(3, 2)}))
+torch.save({'network': network}, path('code.pt'))
+print(refusal(read_weights, path('code.pt')))
+with open(path('a.safetensors'), 'r+b') as file:
+    file.truncate(60)
+print(refusal(read_weights, path('a.safetensors')))
