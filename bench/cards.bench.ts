@@ -145,6 +145,29 @@ for label in range(1, 101):
 print(1000 * (time.perf_counter() - start))
 `
 
+/** A spectrum of one voxel, and the whole decomposition that takes its water away. */
+const spectrum = join(folder, 'spectrum.txt')
+python(`
+import json, numpy as np
+time = np.arange(2048) / 2000
+lines = (-330, 1.4), (-206, 1), (-184, 0.9), (-97, 0.7), (-2, 300)
+signal = sum(size * np.exp((2j * np.pi * hertz - 15) * time) for hertz, size in lines)
+noise = np.random.default_rng(1).normal(0, 0.05, (2048, 2))
+np.savetxt("${spectrum}", np.stack([signal.real, signal.imag], 1) + noise)
+json.dump({"SpectralWidth": 2000, "SpectrometerFrequency": 123.2}, open("${folder}/spectrum.json", "w"))
+`)
+
+const DECOMPOSE = `
+import time
+start = time.perf_counter()
+import numpy as np
+from scipy.linalg import hankel, svd
+signal = np.loadtxt("${spectrum}") @ [1, 1j]
+vectors = svd(hankel(signal[:1024], signal[1023:]))[0][:, :25]
+np.linalg.eigvals(np.linalg.lstsq(vectors[:-1], vectors[1:], rcond=None)[0])
+print(1000 * (time.perf_counter() - start))
+`
+
 function inR(code: string): number {
   const start = performance.now()
   execFileSync('Rscript', ['-'], { input: code })
@@ -211,6 +234,13 @@ const benchmarks: Benchmark[] = [
     ours: () => run('pet-correcao-volume-parcial', [pet, regions], { fwhm_mm: 6 }),
     beside: "scipy, each region's mask blurred whole",
     theirs: () => Number(python(BLUR)),
+    runs: 3,
+  },
+  {
+    name: 'The card "espectroscopia-voxel-unico" on 2048 points',
+    ours: () => run('espectroscopia-voxel-unico', [spectrum], { hsvd_pontos: 2048 }),
+    beside: 'scipy, the singular values of the Hankel matrix alone',
+    theirs: () => Number(python(DECOMPOSE)),
     runs: 3,
   },
   {

@@ -189,7 +189,7 @@ read_text <- function(path) {
 text_numbers <- function(path) {
   # Some programs write an invisible mark at the start.
   lines <- sub("^[^!-~]+", "", readLines(path, warn = FALSE, encoding = "latin1"))
-  first <- grep("^[-+.0-9]", lines)[1]
+  first <- grep("^[-+.0-9][-+.,;eE0-9[:space:]]*$", lines)[1]
   if (is.na(first)) return(NULL)
   lines <- lines[seq(first, length(lines))]
   lines <- lines[nzchar(lines)]

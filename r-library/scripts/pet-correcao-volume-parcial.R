@@ -78,7 +78,7 @@ analysis <- function() {
   }
   table <- compare(regions, pet, observed, corrected, reference)
   unit <- unit_of(pet)
-  own <- if (!is.null(map)) map[regions$place == grey]
+  own <- if (!is.null(map)) map[which(regions$place == grey)]
   report(table, grey, own, condition, unit)
 
   tv_progress(70, "Desenhando")
@@ -138,7 +138,7 @@ read_regions <- function(pet) {
     )
   }
   table <- all[kept, ]
-  place <- match(atlas$map, table$Número)
+  place <- array(match(atlas$map, table$Número), pet$dim)
   outside <- is.na(place)
   background <- tv_param("incluir_fundo") && sum(outside & finite) >= tv_param("min_voxels")
   if (background) place[outside] <- nrow(table) + 1L
@@ -148,10 +148,18 @@ read_regions <- function(pet) {
       "fundo”."
     )
   }
+  ends <- c(place[c(1, pet$dim[1]), , ], place[, c(1, pet$dim[2]), ], place[, , c(1, pet$dim[3])])
+  cut <- table$Região[seq_len(nrow(table)) %in% ends]
+  if (length(cut)) {
+    tv_warn(
+      "Regiões que chegam ao fim do campo de visão: ", tv_listed(cut), ". Ali o cálculo supõe que só há fundo mais além. Se a cabeça ",
+      "continua, os valores corrigidos delas não valem."
+    )
+  }
   known <- finite & !is.na(place)
   list(
     table = table, place = place, known = known, background = background, merged = all[!kept, ],
-    voxels = tabulate(place[known], nrow(table) + background), size = pet$dim
+    voxels = tabulate(place[known], nrow(table) + background)
   )
 }
 
@@ -175,16 +183,16 @@ transfer_matrix <- function(regions, widths) {
   rows <- length(regions$voxels)
   place <- replace(regions$place, !regions$known, rows + 1L)
   shares <- vapply(members, function(voxels) {
-    part <- blurred(voxels, 1, regions$size, widths)
-    sums <- rowsum(part$values, place[part$voxels])
+    seen <- blurred(voxels, 1, dim(place), widths)
+    sums <- rowsum(as.vector(seen$values), as.vector(place[seen$x, seen$y, seen$z]))
     replace(numeric(rows + 1), as.integer(rownames(sums)), sums)[seq_len(rows)] / regions$voxels
   }, numeric(rows))
   # The background goes on where the volume ends.
   unname(if (regions$background) cbind(shares, 1 - rowSums(shares)) else as.matrix(shares))
 }
 
-# Values at some voxels (places along an array of "size") of an else empty world, as the scanner sees them: the values and
-# places of the voxels around, as far as they lie within the array. Only a box around them is computed.
+# Values at some voxels (places along an array of "size") of an else empty world, as the scanner sees them. Beyond the box
+# "x", "y", "z" nothing is seen of them.
 blurred <- function(voxels, values, size, widths) {
   at <- arrayInd(voxels, size)
   margin <- ceiling(4 * widths)
@@ -193,12 +201,8 @@ blurred <- function(voxels, values, size, widths) {
   box <- array(0, high - low + 1)
   box[sweep(at, 2, low - 1)] <- values
   box <- tv_smooth_voxels(box, widths)
-  seen <- Map(seq, pmax(low, 1), pmin(high, size))
-  own <- Map(`-`, seen, low - 1)
-  list(
-    values = as.vector(box[own[[1]], own[[2]], own[[3]]]),
-    voxels = as.vector(outer(outer(seen[[1]], (seen[[2]] - 1) * size[1], `+`), (seen[[3]] - 1) * size[1] * size[2], `+`))
-  )
+  seen <- stats::setNames(Map(seq, pmax(low, 1), pmin(high, size)), c("x", "y", "z"))
+  c(seen, list(values = box[seen$x - low[1] + 1, seen$y - low[2] + 1, seen$z - low[3] + 1, drop = FALSE]))
 }
 
 # Müller-Gärtner: the PET without what the other regions spill, by the share of grey matter. NA where that is too small.
@@ -206,10 +210,12 @@ correct_voxels <- function(pet, regions, corrected, grey, widths) {
   around <- if (regions$background) corrected[length(corrected)] else 0
   # Everything is told as the difference from the background, which has no end.
   inside <- which(regions$place <= nrow(regions$table))
-  others <- blurred(inside, replace(corrected, grey, 0)[regions$place[inside]] - around, regions$size, widths)
-  own <- blurred(which(regions$place == grey), 1, regions$size, widths)
-  spilled <- replace(array(around, regions$size), others$voxels, around + others$values)
-  share <- replace(array(0, regions$size), own$voxels, own$values)
+  others <- blurred(inside, replace(corrected, grey, 0)[regions$place[inside]] - around, pet$dim, widths)
+  own <- blurred(which(regions$place == grey), 1, pet$dim, widths)
+  spilled <- array(around, pet$dim)
+  spilled[others$x, others$y, others$z] <- around + others$values
+  share <- array(0, pet$dim)
+  share[own$x, own$y, own$z] <- own$values
   map <- (pet$data - spilled) / share
   replace(map, share < tv_param("limiar_mg") | !is.finite(pet$data), NA)
 }

@@ -27,10 +27,10 @@ def noise(size, sd):
     return random.normal(0, sd, size) + 1j * random.normal(0, sd, size)
 
 
-def write_text(name, signals, sidecar=None, separator='\t', decimal='.'):
+def write_text(name, signals, sidecar=None, separator='\t', decimal='.', heading=''):
     columns = np.stack([signals.real, signals.imag], -1).reshape(points, -1)
     rows = (separator.join(f'{value:.5f}' for value in row).replace('.', decimal) for row in columns)
-    open(f'{folder}/{name}.txt', 'w').write('\n'.join(rows))
+    open(f'{folder}/{name}.txt', 'w').write(heading + '\n'.join(rows))
     if sidecar is not None:
         json.dump(sidecar, open(f'{folder}/{name}.json', 'w'))
 
@@ -67,7 +67,7 @@ known = {'SpectralWidth': width, 'SpectrometerFrequency': f0, 'EchoTime': float(
 write_text('drifting', transients.conj().T, known)
 # What Excel writes in Brazil, and nothing beside it.
 single = metabolites * np.exp(1j) + noise(points, 0.05)
-write_text('single', single, separator=';', decimal=',')
+write_text('single', single, separator=';', decimal=',', heading='1H, PRESS\n')
 
 
 def standard(file):

@@ -38,8 +38,9 @@ cut_results <- correct(c(pet, labels), fwhm_mm = 5, fwhm_y_mm = 6, fwhm_z_mm = 8
 expect_near(regions_of(cut_results)$`Com GTM`, activity[c(2:6, 1)], 0.005)
 grey <- map_of(cut_results)[cut == 2 & is.finite(holed$data)]
 expect_near(range(grey, na.rm = TRUE), c(12, 12), 0.005)
+# Whoever sees these numbers must know that they hold only if the head ends there.
 stopifnot(
-  mean(is.na(grey)) < 0.01, is.na(map_of(cut_results)[1, 1, 1]), length(tv_warnings()) == 0,
+  mean(is.na(grey)) < 0.01, is.na(map_of(cut_results)[1, 1, 1]), grepl("chegam ao fim do campo de visão", tv_warnings()),
   any(grepl("^6 \\(", table_named(cut_results, "Registro do cálculo")$Valor))
 )
 
