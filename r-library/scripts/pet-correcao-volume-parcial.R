@@ -257,8 +257,13 @@ report <- function(table, grey, own, condition, unit) {
   before <- table$`Sem correção`[most]
   after <- table$`Com GTM`[most]
   name <- table$Região[most]
-  tv_metric(if (is.null(grey)) "Região que mais mudou, com GTM" else "Substância cinzenta, com GTM", after, unit, name)
-  tv_metric(if (is.null(grey)) "A mesma região, sem correção" else "Substância cinzenta, sem correção", before, unit, name)
+  if (is.null(grey)) {
+    tv_metric("Região que mais mudou, com GTM", after, unit, name)
+    tv_metric("A mesma região, sem correção", before, unit)
+  } else {
+    tv_metric("Substância cinzenta, com GTM", after, unit)
+    tv_metric("Substância cinzenta, sem correção", before, unit)
+  }
   found <- own[is.finite(own)]
   if (length(found)) tv_metric("Substância cinzenta, com Müller-Gärtner", mean(found), unit, "média dos voxels da região")
   tv_metric("Número de condição", condition)
