@@ -9,15 +9,16 @@ const SHOWN_DIGITS = 12
 
 /** All software that a card's results depend on, beside its own code. */
 export async function descreverAmbiente(
-  { packages, optionalPackages = [], pythonPackages = [], optionalPythonPackages = [] }: RScriptMeta,
+  card: RScriptMeta,
   code: string,
   params: Record<string, unknown>,
 ): Promise<string> {
+  const { packages, optionalPackages = [], pythonPackages = [], optionalPythonPackages = [] } = card
   const { platform, arch, runtimeVersion } = currentHost().facts()
   const { r, pacotesR, python, pacotesPy } = await capturarAmbiente()
   const library = join(paths.rLibraryDir(), 'lib')
   const usesPython = pythonPackages.length + optionalPythonPackages.length > 0
-  const models = modelosDoCartao(code, params).map((id) => join(id, 'procedencia.json'))
+  const models = modelosDoCartao(code, params, card).map((id) => join(id, 'procedencia.json'))
   return [
     `Node.js ${runtimeVersion}`,
     `${platform}/${arch}`,

@@ -33,9 +33,9 @@ export async function aguardarLote(batchId: string): Promise<void> {
   await runs.get(batchId)?.end
 }
 
-/** The jobs of which running batches have the results, but not yet in their tables. */
-export function awaitingCollection(): string[] {
-  return Array.from(runs.values()).flatMap((run) => run.collected())
+/** The jobs of earlier batches whose results will be in the tables of those that run. */
+export function reusedJobs(): string[] {
+  return Array.from(runs.values()).flatMap((run) => run.reused())
 }
 
 /** Starts working on a batch, and doesn't wait for it. */
@@ -91,8 +91,10 @@ class BatchRun {
     return this.lote
   }
 
-  collected(): string[] {
-    return Array.from(this.colecao.values(), ({ jobId }) => jobId)
+  reused(): string[] {
+    return Array.from(this.colecao.values()).flatMap(({ reaproveitado, jobId }) =>
+      reaproveitado ? jobId : [],
+    )
   }
 
   private change(fields: Partial<BatchRecord>): void {

@@ -165,24 +165,29 @@ test('batches go whole, and they and the jobs of a person do not push each other
   const kept = batch('kept', 2000, 10)
   const running = batch('running', 3000, 30)
   const newest = batch('newest', 4000, 2)
-  const reused = batch('reused', 500, 5)
   begin(
-    [...Array.from({ length: 199 }, (_, i) => job(i)), ...reused, ...old, ...kept, ...running, ...newest],
+    [...Array.from({ length: 199 }, (_, i) => job(i)), ...old, ...kept, ...running, ...newest],
     Object.fromEntries([
-      ...sizes(1, reused),
       ...sizes(0.01, old),
       ...sizes(0.1, kept),
       ...sizes(0.6, running),
       ...sizes(0.1, newest),
     ]),
   )
-  handToJobs({ isBatchRunning: (id) => id === 'running', awaitingCollection: () => [reused[1]!.id] })
+  // Of the old one, a job stays whose mask somebody corrected, and one whose results are still wanted.
+  const reviewed = join(jobDirFor('job-1007'), 'out', 'mask.nii')
+  handToJobs({
+    isBatchRunning: (id) => id === 'running',
+    reusedJobs: () => ['job-1008'],
+    volumesWithUnsavedWork: async () => [reviewed],
+  })
   await pruneJobs()
   const left = (name?: string) => listJobs(2000).filter(({ batchId }) => batchId === name).length
-  expect(['newest', 'running', 'kept', 'old', 'reused', undefined].map(left)).toEqual([2, 30, 10, 0, 5, 199])
+  expect(['newest', 'running', 'kept', 'old', undefined].map(left)).toEqual([2, 30, 10, 2, 199])
+  for (const id of ['job-1007', 'job-1008']) expect(getJob(id)).not.toBeNull()
   // Half of the places are for a person's own.
   expect(listJobs(20).filter(({ batchId }) => batchId)).toHaveLength(10)
-  handToJobs({ isBatchRunning: () => false, awaitingCollection: () => [] })
+  handToJobs({ isBatchRunning: () => false, reusedJobs: () => [], volumesWithUnsavedWork: async () => [] })
 })
 
 test('folders are measured without their links, a few at once', async () => {

@@ -34,7 +34,7 @@ export function ListaObjetos({ objetos, sessaoViva, ocupada, onInserir, onResumi
                 <span className="mono">{name}</span> <span className="faint">{className}</span>
               </span>
               <span className="faint size">{fileSize(sizeBytes)}</span>
-              <span className="small dim summary">{summary}</span>
+              <span className="small dim cut summary">{summary}</span>
             </button>
             <IconButton
               className="summarise"

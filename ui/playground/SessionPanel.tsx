@@ -97,7 +97,8 @@ function Facts() {
       )}
       <dl className="facts">
         <dt>R</dt>
-        <dd title={version ?? undefined}>{version ?? '—'}</dd>
+        {/* A detected R gives its whole name: "R version 4.2.2 Patched (2022-11-10 r83330)". */}
+        <dd title={version ?? undefined}>{version?.match(/\d+(\.\d+)+/)?.[0] ?? version ?? '—'}</dd>
         <dt>{t('playground.info.memoria')}</dt>
         <dd>{fileSize(session.memoryBytes)}</dd>
         <dt>{t('playground.info.ativa_desde')}</dt>

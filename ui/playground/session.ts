@@ -167,9 +167,14 @@ function mostrarResposta(result: RSessionEvalResult, { label, printed }: Asked) 
   const extras = plots.length > 0 ? ` · ${tn('playground.msg.graficos', plots.length)}` : ''
   // A moment too short to measure would be written as a dash.
   const tempo = duration(Math.max(1, durationMs))
+  // That R has ended is told at once, to whoever is there, and again to who had asked for something.
+  const isTold = usePlayground
+    .getState()
+    .lines.slice(-3)
+    .some(({ text }) => text === error)
   append([
     ...(printed > 0 ? [] : emLinhas(output).map((text) => ({ kind: tipoDaLinha(text, false), text }))),
-    ...(ok ? [] : emLinhas(error).map((text) => ({ kind: 'error' as const, text }))),
+    ...(ok || isTold ? [] : emLinhas(error).map((text) => ({ kind: 'error' as const, text }))),
     {
       kind: 'sys',
       text: t(ok ? 'playground.msg.resumo_ok' : 'playground.msg.resumo_falha', { tempo, extras }),

@@ -54,7 +54,7 @@ export function ConsoleLog({
   const follow = useEffectEvent(toEnd)
   const paint = useEffectEvent(() => {
     waiting.current = 0
-    if (painter.current!.paint(lines)) toEnd()
+    if (painter.current!.paint(lines, !following)) toEnd()
   })
 
   useLayoutEffect(() => {
@@ -70,8 +70,18 @@ export function ConsoleLog({
     waiting.current ||= requestIdleCallback(() => paint(), { timeout: LONGEST_WAIT_MS })
   })
   useLayoutEffect(() => {
-    if (following) follow()
+    if (!following) return
+    paint()
+    follow()
   }, [following])
 
-  return <Scroll className="log" role="log" aria-label={label} ref={region} onScroll={scrolled} />
+  return (
+    <Scroll
+      className={following ? 'log' : 'log held'}
+      role="log"
+      aria-label={label}
+      ref={region}
+      onScroll={scrolled}
+    />
+  )
 }

@@ -29,8 +29,11 @@ export class ConsolePainter {
     element.replaceChildren()
   }
 
-  /** Answers whether anything changed. */
-  paint(lines: ConsoleLine[]): boolean {
+  /**
+   * Answers whether anything changed.
+   * @param reading Somebody reads further up. What would push old lines out from under their eyes waits.
+   */
+  paint(lines: ConsoleLine[], reading = false): boolean {
     const newest = lines.at(-1)
     if (newest === this.last) return false
 
@@ -38,6 +41,7 @@ export class ConsolePainter {
     const known = this.last ? lines.lastIndexOf(this.last) : -1
     const first = Math.max(known + 1, lines.length - this.maxLines)
     const added = lines.length - first
+    if (reading && this.count + added > this.maxLines) return false
     this.drop(known < 0 ? this.count : this.count + added - this.maxLines)
     for (let i = first; i < lines.length; i++) this.append(lines[i]!)
     this.last = newest

@@ -1,0 +1,162 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { RSessionEvalResult, RSessionState } from '../../shared/session'
+import { atStake, t, useStore } from '../shell'
+import { connectFakeBackEnd, type FakeBackEnd } from '../shell/dev/fakeBridge'
+import { limparGraficos } from './gallery'
+import { guardarComando, lerHistorico } from './history'
+import { tipoDaLinha } from './lines'
+import { carregar, enfileirar, nomeSugerido, useCarga } from './load'
+import { executar } from './run'
+import { iniciarSessao } from './session'
+import { EMPTY_SCREEN, usePlayground } from './state'
+
+let r: FakeBackEnd
+const shown = () => usePlayground.getState()
+const texts = () => shown().lines.map(({ text }) => text)
+const signIn = (id: number) =>
+  useStore.setState({ auth: { state: 'signed-in', session: { user: { id } } } as never })
+const signOut = () => useStore.setState({ auth: { state: 'signed-out' } })
+
+beforeEach(async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  })
+  r = connectFakeBackEnd(new URLSearchParams())
+  signIn(1)
+  await iniciarSessao()
+  usePlayground.setState({ lines: [] })
+  return () => {
+    signOut()
+    limparGraficos()
+    usePlayground.setState(EMPTY_SCREEN)
+  }
+})
+
+const answer = (news: Partial<RSessionEvalResult>) => ({
+  ok: true as const,
+  data: { requestId: 'a', ok: true, output: '', plots: [], durationMs: 0, ...news },
+})
+
+test('what a command printed stands in the console once, streamed or not', async () => {
+  r.answer({
+    rSessionEval: (code) => {
+      if (code === 'streamed') r.emit('rSession', { type: 'stdout', text: 'um\r\ndois' })
+      return answer({
+        output: 'um\ndois\n',
+        ok: code !== 'wrong',
+        error: code === 'wrong' ? 'não há x' : undefined,
+      })
+    },
+  })
+  for (const code of ['streamed', 'not\nstreamed', 'wrong']) await executar(code)
+  expect(texts()).toEqual([
+    ...['> streamed', 'um', 'dois', 'Pronto em 1 ms'],
+    ...['> not', '+ streamed', 'um', 'dois', 'Pronto em 1 ms'],
+    ...['> wrong', 'um', 'dois', 'não há x', 'Parou com erro em 1 ms'],
+  ])
+})
+
+test('a plot is shown once, under what drew it, also when R is asked for something else meanwhile', async () => {
+  let finish = () => {}
+  const finished = new Promise<void>((resolve) => (finish = resolve))
+  const drawn = { type: 'plot', requestId: 'a', path: '/p/1.png' } as const
+  r.answer({
+    rSessionEval: async () => {
+      await finished
+      r.emit('rSession', drawn)
+      return answer({ plots: [drawn.path] })
+    },
+    rSessionLoad: () => answer({ plots: ['/p/2.png'] }),
+  })
+  const run = executar('plot(1)')
+  enfileirar(['/dados/t1.nii.gz'])
+  const load = carregar()
+  finish()
+  await Promise.all([run, load])
+  expect(
+    shown()
+      .plots.map(({ caminho, comando }) => [caminho, comando])
+      .sort(),
+  ).toEqual([
+    ['/p/1.png', 'plot(1)'],
+    ['/p/2.png', t('playground.carga.comando', { nome: 't1' })],
+  ])
+})
+
+test('objects are at stake, and stay with the person who made them', async () => {
+  const objects = [{ name: 'x', className: 'numeric', summary: '1', sizeBytes: 56 }]
+  const state = { ...shown().session, objects } satisfies RSessionState
+  r.answer({ rSessionState: () => state })
+  r.emit('rSession', { type: 'status', state })
+  await vi.waitFor(() => expect(atStake('quit')).toHaveLength(1))
+  expect(atStake('sign-out')).toHaveLength(1)
+  expect(atStake('reload')).toEqual([])
+  guardarComando('x <- 1')
+  usePlayground.setState({ code: 'mean(x)' })
+
+  signOut()
+  signIn(1)
+  expect(shown()).toMatchObject({ code: 'mean(x)', history: ['x <- 1'] })
+  signOut()
+  r.answer({ rSessionState: () => ({ ...state, objects: [] }) })
+  signIn(2)
+  expect(shown()).toMatchObject({ code: '', history: [], session: { objects: [] } })
+  expect(atStake('quit')).toEqual([])
+})
+
+test('the history keeps the newest 200 commands, as far as a million characters go', () => {
+  for (const command of ['a', 'b', 'b', 'a']) guardarComando(command)
+  expect(lerHistorico()).toEqual(['a', 'b', 'a'])
+  for (let n = 0; n < 201; n++) guardarComando(`${n}`)
+  expect(lerHistorico()).toHaveLength(200)
+  expect(lerHistorico()[0]).toBe('1')
+  for (let n = 0; n < 6; n++) guardarComando(`${n}`.repeat(190_000))
+  expect(lerHistorico().map((command) => command[0])).toEqual(['1', '2', '3', '4', '5'])
+  expect(shown().history).toHaveLength(200)
+  localStorage.setItem('lumacrest.playground.historico.1', '{"a":1}')
+  expect(lerHistorico()).toEqual([])
+})
+
+test('a file that R refuses makes room for the next one', async () => {
+  r.answer({ rSessionLoad: () => ({ ok: false, error: 'Não lê.' }) })
+  enfileirar(['/d/a.svg', 'C:\\dados\\função.csv'])
+  useCarga.setState({ name: 'TRUE' })
+  await carregar()
+  expect(useCarga.getState()).toMatchObject({
+    queue: { length: 2 },
+    nameError: t('playground.carga.nome.reservado'),
+  })
+  useCarga.setState({ name: ' a ' })
+  await carregar()
+  expect(texts()).toEqual(['Carregando a.svg em a', 'Não lê.'])
+  expect(useCarga.getState()).toMatchObject({
+    queue: ['C:\\dados\\função.csv'],
+    name: 'fun__o',
+    loading: false,
+  })
+})
+
+test.each([
+  ['/d/sub-01_T1w.nii.gz', 'sub_01_T1w'],
+  ['01_dados.csv', 'dados'],
+  ['123.csv', 'img_3'],
+  ['img.png', 'img_3'],
+  ['/d/if.csv', 'if_2'],
+  [`${'a'.repeat(79)}.tsv`, 'a'.repeat(64)],
+  [`${'b'.repeat(79)}.tsv`, `${'b'.repeat(62)}_2`],
+])('%s becomes the object %s', (path, name) => {
+  expect(nomeSugerido(path, ['img', 'img_2', 'b'.repeat(64)])).toBe(name)
+})
+
+test.each([
+  ['  Warning message:', false, 'warn'],
+  ['There were 12 warnings', true, 'warn'],
+  ['ERRO em f(x)', false, 'error'],
+  ['Error: x', true, 'error'],
+  ['um erro', false, 'stdout'],
+  ['lendo', true, 'stderr'],
+] as const)('%s', (text, fromErrors, kind) => {
+  expect(tipoDaLinha(text, fromErrors)).toBe(kind)
+})
