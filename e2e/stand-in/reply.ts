@@ -64,10 +64,16 @@ export async function sendReply(
   if (endAfter < end - start) response.socket?.end()
 }
 
+const SLOW_PIECE_BYTES = 65_536
+
 async function* atSpeed(pieces: Iterable<Uint8Array>, bytesPerSecond = Infinity): AsyncGenerator<Uint8Array> {
   for (const piece of pieces) {
-    yield piece
-    if (bytesPerSecond < Infinity) await pause((1000 * piece.length) / bytesPerSecond)
+    const step = bytesPerSecond < Infinity ? SLOW_PIECE_BYTES : piece.length
+    for (let at = 0; at < piece.length; at += step) {
+      const some = piece.subarray(at, at + step)
+      yield some
+      if (bytesPerSecond < Infinity) await pause((1000 * some.length) / bytesPerSecond)
+    }
   }
 }
 

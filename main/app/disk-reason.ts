@@ -1,29 +1,50 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, rmdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { messageOf } from '../../shared/result'
+import { isRecord } from '../../shared/values'
 import { codeOf } from './refusal'
 import { t } from './translation'
 
 /** Why something could not be written, in the user's language as far as we know the reason. */
 export function diskReason(error: unknown): string {
-  switch (codeOf(error)) {
+  switch (isUsedUpQuota(error) ? 'EDQUOT' : codeOf(error)) {
     case 'ENOSPC':
       return t('erro.disco.cheio')
     case 'EDQUOT':
-    // Node.js has no name for it on Linux.
-    case 'Unknown system error -122':
       return t('erro.disco.cota')
+    case 'EIO':
+      return t('erro.disco.falha')
     case 'EROFS':
       return t('erro.disco.so_leitura')
     case 'EACCES':
     case 'EPERM':
       return t('erro.disco.sem_permissao')
     case 'ENOENT': {
-      const { path } = error as NodeJS.ErrnoException
-      return path ? t('erro.disco.sumiu', { caminho: outermostMissing(path) }) : messageOf(error)
+      const { path, syscall } = error as NodeJS.ErrnoException
+      if (!path) return messageOf(error)
+      const missing = outermostMissing(path)
+      const hidden = syscall === 'mkdir' ? whyNotMade(missing) : null
+      return hidden ? diskReason(hidden) : t('erro.disco.sumiu', { caminho: missing })
     }
     default:
       return messageOf(error)
+  }
+}
+
+/** On Linux Node.js has no name for it: its synchronous functions give one code, the others another. */
+function isUsedUpQuota(error: unknown): boolean {
+  return isRecord(error) && error.errno === -122
+}
+
+/** Node.js answers ENOENT for whatever keeps it from making a folder with its parents, such as a quota. */
+function whyNotMade(folder: string): unknown {
+  try {
+    mkdirSync(folder)
+    rmdirSync(folder)
+    return null
+  } catch (error) {
+    // EEXIST: a link that leads nowhere.
+    return ['ENOENT', 'EEXIST'].includes(codeOf(error) ?? '') ? null : error
   }
 }
 

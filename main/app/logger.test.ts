@@ -47,3 +47,8 @@ test('a log file that cannot be written is given up with one message', () => {
     expect.stringMatching(/two$/),
   ])
 })
+
+test('a console that has gone is no failure', () => {
+  for (const output of [process.stdout, process.stderr])
+    expect(() => output.emit('error', new Error('write EPIPE'))).not.toThrow()
+})

@@ -23,6 +23,9 @@ export const log = {
   error: (...values: unknown[]): void => write('error', values),
 }
 
+// Whoever started the application may have gone, and the console with them. Reporting that there would go on for ever.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 const debugToConsole = environmentFlag('debug') || process.env.NODE_ENV === 'development'
 const file = perHost(() => ({ disabled: false }))
 

@@ -157,8 +157,12 @@ test('a body without end, a silent server, a refusal and a cancellation each end
     void response.writeHead(200, { 'Content-Length': 3e6 }).write('a')
   answers = [serve({ announce: false }), announcing]
   for (const _ of [...answers]) {
-    await expect(bring({ maxBytes: 2_999_999 })).rejects.toMatchObject({ reason: 'too-long' })
+    writeFileSync(part, FILE.subarray(0, 1000))
+    const told: number[] = []
+    const request = { maxBytes: 2_999_999, progress: (received: number) => void told.push(received) }
+    await expect(bring(request)).rejects.toMatchObject({ reason: 'too-long' })
     expect(existsSync(part)).toBe(false)
+    expect(told.at(-1)).toBe(0)
   }
 
   answers = [(_, response) => response.writeHead(404).end('no')]

@@ -106,16 +106,23 @@ export async function transfer(request: Transfer): Promise<Transferred> {
     const announced = announcedTotal(response, begun.bytes)
     if (announced !== null && announced > maxBytes) {
       await response.body.cancel()
-      await discardPart(part)
       throw new TransferFailure('too-long', String(announced))
     }
     if (left > 0 && begun.bytes === 0) await discardPart(part)
     return await receive(request, response, begun, hash, watch)
   } catch (error) {
+    if (isTooLong(error)) {
+      await discardPart(part)
+      progress(0, expectedBytes)
+    }
     throw watch.expired ? new TransferFailure('silent') : error
   } finally {
     watch.end()
   }
+}
+
+function isTooLong(error: unknown): boolean {
+  return error instanceof TransferFailure && error.reason === 'too-long'
 }
 
 /** Removes what attempts have left. */
@@ -253,8 +260,7 @@ async function receive(
     if (noted) await rm(noteOf(part), { force: true })
     return { bytes: received, sha256: hash.digest('hex') }
   } catch (error) {
-    if (error instanceof TransferFailure && error.reason === 'too-long') await discardPart(part)
-    else await keep()
+    if (!isTooLong(error)) await keep()
     throw error
   } finally {
     await file.close()

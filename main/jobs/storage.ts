@@ -112,24 +112,28 @@ function beyondLimits(withWork: ReadonlySet<string>): JobRecord[] {
   const batches = { maxJobs: MAX_BATCH_JOBS, count: 0, bytes: 0, isFull: false }
   /** Their files are inputs of jobs that stay; these are newer, but a batch is only judged at its oldest job. */
   const needed = new Set(allJobs().flatMap((job) => (job.batchId ? jobsBehind(job) : [])))
+  for (const id of neighbours.reusedJobs()) needed.add(id)
+  const isHeld = ({ id }: JobRecord) => withWork.has(id) || needed.has(id)
   return unitsOf(allJobs()).flatMap((jobs) => {
     const batch = jobs[0]!.batchId
     const total = batch ? batches : own
-    if (!jobs.some(({ id }) => withWork.has(id) || needed.has(id))) {
-      const bytes = total.bytes + totalSize(jobs)
-      const isRunning = jobs.some((job) => !isFinal(job.state)) || (batch && neighbours.isBatchRunning(batch))
-      const isProtected = total.count === 0 || isRunning
-      const fits = total.count + jobs.length <= total.maxJobs && bytes <= MAX_JOBS_BYTES_DEFAULT
-      total.isFull ||= !isProtected && !fits
-      if (total.isFull && !isProtected) return jobs
-      if (total.count === 0 && bytes > MAX_JOBS_BYTES_DEFAULT) {
-        const values = { tamanho: size(bytes), teto: size(MAX_JOBS_BYTES_DEFAULT) }
-        log.warn(`[jobs] ${t('historico.limpeza.acima_do_teto', values)}`)
-      }
-      total.count += jobs.length
-      total.bytes = bytes
+    const others = jobs.filter((job) => !isHeld(job))
+    for (const id of jobs.filter(isHeld).flatMap(jobsBehind)) needed.add(id)
+    if (others.length === 0) return []
+
+    const bytes = total.bytes + totalSize(others)
+    const isRunning = jobs.some((job) => !isFinal(job.state)) || (batch && neighbours.isBatchRunning(batch))
+    const isProtected = total.count === 0 || isRunning
+    const fits = total.count + others.length <= total.maxJobs && bytes <= MAX_JOBS_BYTES_DEFAULT
+    total.isFull ||= !isProtected && !fits
+    if (total.isFull && !isProtected) return others
+    if (total.count === 0 && bytes > MAX_JOBS_BYTES_DEFAULT) {
+      const values = { tamanho: size(bytes), teto: size(MAX_JOBS_BYTES_DEFAULT) }
+      log.warn(`[jobs] ${t('historico.limpeza.acima_do_teto', values)}`)
     }
-    for (const id of jobs.flatMap(jobsBehind)) needed.add(id)
+    total.count += others.length
+    total.bytes = bytes
+    for (const id of others.flatMap(jobsBehind)) needed.add(id)
     return []
   })
 }

@@ -7,6 +7,7 @@ import { pause } from '../app'
 import { JOB_OUT_DIR } from './folders'
 import { allJobs, findJob } from './history'
 import { neighbours } from './neighbours'
+import { readRecord } from './record-file'
 
 /** The jobs whose files this one started from. */
 export function jobsBehind({ id, inputFiles, params }: JobRecord): string[] {
@@ -35,20 +36,29 @@ function jobsIn(values: unknown[]): string[] {
 }
 
 /** Files that were copied or restored are all younger than the job: those among its results are its own all the same. */
-async function hasLaterFiles({ jobDir, artifacts, finishedAt }: JobRecord): Promise<boolean> {
-  const own = new Set(artifacts.map(({ path }) => path && normalize(path)))
-  const ended = Date.parse(finishedAt ?? '')
-  const open = [join(jobDir, JOB_OUT_DIR)]
+async function hasLaterFiles(job: JobRecord): Promise<boolean> {
+  let own: Set<string> | null = null
+  const ended = Date.parse(job.finishedAt ?? '')
+  const open = [join(job.jobDir, JOB_OUT_DIR)]
   for (let folder = open.pop(); folder; folder = open.pop()) {
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = join(folder, entry.name)
       if (entry.isDirectory()) open.push(path)
-      else if (entry.isFile() && !own.has(path)) {
+      else if (entry.isFile()) {
         const changed = lstatSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
-        if (changed > ended) return true
+        if (changed > ended) {
+          own ??= resultsOf(job)
+          if (!own.has(path)) return true
+        }
       }
       await pause.ifDue()
     }
   }
   return false
+}
+
+/** The list lacks those of batches. */
+function resultsOf(job: JobRecord): Set<string> {
+  const { artifacts } = readRecord(job.id) ?? job
+  return new Set(artifacts.flatMap(({ path }) => (path ? normalize(path) : [])))
 }

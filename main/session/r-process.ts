@@ -12,6 +12,8 @@ const ESPERA_ENCERRAMENTO_MS = 4_000
 const ESPERA_SIMPLES_MS = 30_000
 /** A reply is one line, however much it holds. */
 const LIMITE_LINHA = 64 * 1024 * 1024
+/** Nobody reads on in a line of the console, and the page would take seconds to lay it out. */
+const MAIS_LEGIVEL = 20_000
 
 interface Pending {
   requestId: string
@@ -49,11 +51,7 @@ export class RProcess {
       endsItsFamily: true,
       longestLine: LIMITE_LINHA,
       onStdoutLine: (line) => this.hear(line),
-      onStderrText: (text) => {
-        if (!text.trim()) return
-        log.debug('[sessão R][stderr]', text.trim())
-        tell({ type: 'stderr', text })
-      },
+      onStderrText: (text) => this.hearError(text),
     })
     this.end = this.child.end
   }
@@ -83,11 +81,12 @@ export class RProcess {
   async baseline(): Promise<void> {
     await new Promise<void>((resolve) => {
       const pending = this.expect(() => resolve())
-      setTimeout(() => {
+      const giveUp = () => {
         if (this.pending === pending) this.pending = null
         resolve()
-      }, ESPERA_SIMPLES_MS).unref()
-      if (!this.write({ id: pending.requestId, kind: 'baseline' })) resolve()
+      }
+      setTimeout(giveUp, ESPERA_SIMPLES_MS).unref()
+      if (!this.write({ id: pending.requestId, kind: 'baseline' })) giveUp()
     })
   }
 
@@ -173,10 +172,21 @@ export class RProcess {
     )
     if (!reply) {
       this.pending?.output.add(line)
-      if (line) tell({ type: 'stdout', text: line })
-    } else if (reply.kind === 'ready') this.becomeReady(reply.rVersion)
+      if (line)
+        tell({ type: 'stdout', text: line.length > MAIS_LEGIVEL ? `${line.slice(0, MAIS_LEGIVEL)}…` : line })
+      return
+    }
+    this.pending?.output.endBeforeReply()
+    if (reply.kind === 'ready') this.becomeReady(reply.rVersion)
     else if (reply.kind === 'objects') this.objects = reply.objects
+    else if (reply.kind === 'message') this.hearError(reply.text)
     else if (reply.result) this.finish(reply.result)
+  }
+
+  private hearError(text: string): void {
+    if (!text.trim()) return
+    log.debug('[sessão R][stderr]', text.trim())
+    tell({ type: 'stderr', text })
   }
 
   private finish(result: Result): void {

@@ -55,9 +55,9 @@ export default textos({
     'Solo con versión nueva',
   ],
   'config.pacotes.ultima_verificacao': [
-    'Versões publicadas vistas em {quando}',
-    'Published versions seen on {quando}',
-    'Versiones publicadas vistas el {quando}',
+    'Versões publicadas consultadas em {quando}',
+    'Published versions looked up on {quando}',
+    'Versiones publicadas consultadas el {quando}',
   ],
   'config.pacotes.sem_verificacao': [
     'As versões publicadas ainda não foram vistas',

@@ -7,6 +7,11 @@ export default textos({
     'your quota on this disk is used up.',
     'su cuota en este disco está agotada.',
   ],
+  'erro.disco.falha': [
+    'o disco respondeu com um erro. Ele pode estar com defeito ou mal conectado.',
+    'the disk answered with an error. It may be faulty or badly connected.',
+    'el disco respondió con un error. Puede estar dañado o mal conectado.',
+  ],
   'erro.disco.rascunho': [
     'Este trabalho não salvo não existe mais.',
     'This unsaved work no longer exists.',

@@ -81,9 +81,9 @@ export default textos({
     'Instalando paquetes R',
   ],
   'laboratorio.toast.instalacao_iniciada.texto': [
-    'Acompanhe pelo console. Depois, verifique os pacotes de novo.',
-    'Follow it in the console. Then check the packages again.',
-    'Sígala en la consola. Después, verifique los paquetes de nuevo.',
+    'Acompanhe pelo console. No fim, a aba Sobre mostra o que foi instalado.',
+    'Follow it in the console. At the end, the About tab shows what was installed.',
+    'Sígala en la consola. Al final, la pestaña Acerca de muestra lo que se instaló.',
   ],
   'laboratorio.toast.instalar_erro': [
     'A instalação não começou',
