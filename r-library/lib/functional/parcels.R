@@ -46,7 +46,7 @@ tv_read_atlas <- function(path, volume) {
   }
   atlas$data <- labels
   if (!lie_together(labels)) {
-    tv_fail("“", basename(path), "” parece uma imagem, não um atlas. Confira se escolheu os arquivos certos, na ordem certa.")
+    tv_fail("“", basename(path), "” parece uma imagem, não um atlas. Confira se é o arquivo certo.")
   }
   moved <- !identical(atlas$dim, volume$dim) || max(abs(atlas$affine - volume$affine)) > 1e-3
   if (moved) atlas <- tv_resample(atlas, volume, method = "vizinho")
@@ -57,14 +57,15 @@ tv_read_atlas <- function(path, volume) {
 # which also names it if "names" (by label) don't.
 tv_region_table <- function(map, volume, names = character(0)) {
   inside <- which(map > 0)
-  labels <- map[inside]
-  size <- table(labels)
-  middle <- rowsum(arrayInd(inside, volume$dim) - 1, labels) / as.vector(size)
+  labels <- sort(unique(map[inside]))
+  row <- match(map[inside], labels)
+  size <- tabulate(row, length(labels))
+  middle <- rowsum(arrayInd(inside, volume$dim) - 1, row) / size
   middle <- round((cbind(middle, 1) %*% t(volume$affine))[, 1:3, drop = FALSE])
-  placed <- paste0(names(size), " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
-  known <- unname(names[names(size)])
+  placed <- paste0(labels, " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
+  known <- unname(names[as.character(labels)])
   data.frame(
-    Região = ifelse(is.na(known), placed, known), Número = as.numeric(names(size)), Voxels = as.vector(size),
+    Região = ifelse(is.na(known), placed, known), Número = as.numeric(labels), Voxels = size,
     `x (mm)` = middle[, 1], `y (mm)` = middle[, 2], `z (mm)` = middle[, 3], check.names = FALSE, row.names = NULL
   )
 }
@@ -102,5 +103,5 @@ lie_together <- function(labels) {
   if (length(size) <= 100) return(TRUE)
   place <- scale(arrayInd(inside, dim(labels)), scale = FALSE)
   # The share of the places' spread, along an axis, that lies between regions: in heads at most 0.3, in atlases mostly 0.9.
-  max(colSums(rowsum(place, label)^2 / size) / colSums(place^2)) > 0.4
+  max(colSums(rowsum(place, label)^2 / size) / colSums(place^2), na.rm = TRUE) > 0.4
 }

@@ -72,9 +72,9 @@ table <- parameters(fit("srtm", c(path, regions)))
 expect_near(table$BP[1:2], c(2, 0.5), 0.03)
 stopifnot(table$Voxels == 3, table$Número == 2:5, warned("Regiões sem valores em todos os quadros.*: 6"))
 
-# Three hundred regions, and none given.
+# Three hundred regions of a voxel each, and none given.
 many <- seen[, c(1, rep(2:3, 150))]
-table <- parameters(fit("srtm", c(series(many), regions_of(1:301))))
+table <- parameters(fit("srtm", c(series(many, size = c(1, 1, 301), voxels = 1), regions_of(1:301, 1, c(1, 1, 301)))))
 expect_near(table$BP, rep(c(2, 0.5), 150), 0.001)
 curves <- table_named(fit("nenhum", series(seen, voxels = 2)), "Curvas por região (Bq/mL)")
 stopifnot(ncol(curves) == 3, nrow(curves) == 35)

@@ -189,7 +189,7 @@ function areaPoligono(places: readonly Triple[]): number {
   return norma(sum) / 2
 }
 
-function cross(a: Triple, b: Triple): Triple {
+export function cross(a: Triple, b: Triple): Triple {
   return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]]
 }
 
