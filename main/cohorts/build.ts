@@ -24,7 +24,7 @@ import {
   tabelaPorParticipante,
 } from './participant-tables'
 import { novoSal } from './pseudonyms'
-import { obter, unidadeDe } from './records'
+import { obter, resumo, unidadeDe } from './records'
 
 /** Of participants in one line of the journal: a long line holds everything else up while it is read. */
 const MAX_BYTES_PARTE = 512 * 1024
@@ -64,8 +64,11 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
       { tipo: 'dicionario-definido', dados: { dicionario: variaveis.dicionario } },
       { tipo: 'consulta-registrada', dados: { consulta: primeiraConsulta(participantes, criadaEm) } },
     ])
-    log.info(`[coorte] montada ${id} participantes: ${participantes.length}`)
     const cohort = (await obter(id)) ?? recusar('erro.coorte.nao_encontrada', undefined, 'ENOENT')
+    const { nParticipantes, nSessoes } = resumo(cohort)
+    log.info(
+      `[coorte] montada ${id} participantes: ${nParticipantes} sessões: ${nSessoes} papéis: ${cohort.papeis.length}`,
+    )
     return avisos.length > 0 ? { ...cohort, avisos } : cohort
   })
 }
