@@ -44,7 +44,8 @@
 #'   quadro de referência. Desligue quando outro programa já o fez; então nenhum movimento é
 #'   medido.
 #' param: quadro_referencia | Quadro de referência | integer | 0 | min=0, help=Os deslocamentos são
-#'   medidos em relação a ele. Com 0 é o de maior contagem total.
+#'   medidos em relação a ele, e a segmentação precisa estar alinhada com ele. Com 0 é o de maior
+#'   contagem total.
 #' param: fracao_minima_contagem | Contagem mínima para realinhar | number | 0.05 | min=0, max=1,
 #'   step=0.01, help=Quadros com menos que esta fração da contagem do quadro de referência ficam
 #'   onde estão: há ruído demais para medir o movimento.
@@ -466,8 +467,9 @@ mean_curves <- function(data, map, seen) {
   inside <- which(map > 0 & seen)
   labels <- map[inside]
   size <- rowsum(rep(1, length(labels)), labels)
-  totals <- vapply(seq_len(ncol(data)), function(i) rowsum(data[inside, i], labels)[, 1], numeric(length(size)))
-  matrix(totals / as.vector(size), ncol(data), length(size), byrow = TRUE, dimnames = list(NULL, rownames(size)))
+  curves <- matrix(0, ncol(data), length(size), dimnames = list(NULL, rownames(size)))
+  for (i in seq_len(ncol(data))) curves[i, ] <- rowsum(data[inside, i], labels) / size
+  curves
 }
 
 fit_regions <- function(model, frames, regions, plasma) {
