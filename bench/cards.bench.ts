@@ -108,6 +108,17 @@ for _ in range(101):
 print(1000 * (time.perf_counter() - start))
 `
 
+const FRAMES = `
+import time
+start = time.perf_counter()
+import nibabel
+from dipy.align import register_series
+image = nibabel.load("examples/dinamica_pet.nii.gz")
+affine, steps = image.affine, ["translation", "rigid"]
+register_series(image.get_fdata(), 13, steps, series_affine=affine, ref_affine=affine)
+print(1000 * (time.perf_counter() - start))
+`
+
 /** Two hundred measures of three hundred people, some missing. */
 const table = join(folder, 'measures.tsv')
 inR(`set.seed(1); d <- matrix(rnorm(6e4), 300); d[sample(6e4, 500)] <- NA
@@ -227,6 +238,17 @@ const benchmarks: Benchmark[] = [
     ours: () => run('eeg-conectividade', [recording], { metrica: 'wpli' }),
     beside: 'numpy, the phase-lag index alone',
     theirs: () => Number(python(COUPLING)),
+    runs: 1,
+  },
+  {
+    name: 'The card "pet-cinetica" on a head that moves',
+    ours: () =>
+      run(
+        'pet-cinetica',
+        ['dinamica_pet.nii.gz', 'dinamica_regioes.nii.gz'].map((name) => `examples/${name}`),
+      ),
+    beside: 'dipy, the motion of 19 frames alone',
+    theirs: () => Number(python(FRAMES).trim().split('\n').at(-1)),
     runs: 1,
   },
   {
