@@ -418,7 +418,7 @@ measure_motion <- function(image, volume, frames, reference, body, seen, parts) 
   away <- vapply(seq_len(count), function(i) if (i %in% used) tv_displacement(rbind(0, numbers[i, ]))$jenkinson[2] else NA_real_, 0)
   told <- round(cbind(numbers[, 1:3], numbers[, 4:6] * 180 / pi), 2)
   list(
-    numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = away,
+    numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = round(away, 2),
     table = data.frame(
       table, Alinhado = ifelse(seq_len(count) == reference, "referência", ifelse(seq_len(count) %in% used, "sim", "não")),
       `Deslocamento (mm)` = round(away, 2), `x (mm)` = told[, 1], `y (mm)` = told[, 2], `z (mm)` = told[, 3],
