@@ -152,6 +152,9 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     cat(paste0(format(names(words$funcoes)), "  ", words$funcoes, "\n"), words$nota, "\n", sep = "")
   }
 
+  # Nobody can answer R's own, which would then trace all later code.
+  browser <- function(...) cat("browser() espera por respostas no terminal do R. Aqui, mostre os valores com print().\n")
+
   kind_of <- function(x) {
     if (inherits(x, "tv_nifti")) {
       "volume"
@@ -315,5 +318,5 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     registerS3method("print", class, function(x, ...) pg_resumo(x), baseenv())
   }
   if ("playground" %in% search()) detach("playground", character.only = TRUE)
-  attach(mget(ls(pattern = "^pg_")), name = "playground", warn.conflicts = FALSE)
+  attach(mget(ls(pattern = "^pg_|^browser$")), name = "playground", warn.conflicts = FALSE)
 })
