@@ -45,6 +45,9 @@ tv_read_atlas <- function(path, volume) {
     tv_fail("“", basename(path), "” não é um atlas: ele precisa ter um só volume, com o número da região em cada voxel.")
   }
   atlas$data <- labels
+  if (!lie_together(labels)) {
+    tv_fail("“", basename(path), "” parece uma imagem, não um atlas. Confira se é o arquivo certo.")
+  }
   moved <- !identical(atlas$dim, volume$dim) || max(abs(atlas$affine - volume$affine)) > 1e-3
   if (moved) atlas <- tv_resample(atlas, volume, method = "vizinho")
   list(map = replace(atlas$data, is.na(atlas$data), 0), names = tv_label_names(path), moved = moved)
@@ -54,14 +57,15 @@ tv_read_atlas <- function(path, volume) {
 # which also names it if "names" (by label) don't.
 tv_region_table <- function(map, volume, names = character(0)) {
   inside <- which(map > 0)
-  labels <- map[inside]
-  size <- table(labels)
-  middle <- rowsum(arrayInd(inside, volume$dim) - 1, labels) / as.vector(size)
+  labels <- sort(unique(map[inside]))
+  row <- match(map[inside], labels)
+  size <- tabulate(row, length(labels))
+  middle <- rowsum(arrayInd(inside, volume$dim) - 1, row) / size
   middle <- round((cbind(middle, 1) %*% t(volume$affine))[, 1:3, drop = FALSE])
-  placed <- paste0(names(size), " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
-  known <- unname(names[names(size)])
+  placed <- paste0(labels, " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
+  known <- unname(names[as.character(labels)])
   data.frame(
-    Região = ifelse(is.na(known), placed, known), Número = as.numeric(names(size)), Voxels = as.vector(size),
+    Região = ifelse(is.na(known), placed, known), Número = as.numeric(labels), Voxels = size,
     `x (mm)` = middle[, 1], `y (mm)` = middle[, 2], `z (mm)` = middle[, 3], check.names = FALSE, row.names = NULL
   )
 }
@@ -86,4 +90,18 @@ tv_read_regions <- function(path, map) {
     courses[i, ] <<- rowsum(values, labels) / size
   })
   courses
+}
+
+# --- Steps ---
+
+# The voxels of a region lie together, on one side of the head or on both. Those of a grey value lie anywhere, and images may
+# hold whole numbers too.
+lie_together <- function(labels) {
+  inside <- which(labels > 0)
+  label <- labels[inside]
+  size <- as.vector(rowsum(rep(1, length(label)), label))
+  if (length(size) <= 100) return(TRUE)
+  place <- scale(arrayInd(inside, dim(labels)), scale = FALSE)
+  # The share of the places' spread, along an axis, that lies between regions: in heads at most 0.3, in atlases mostly 0.9.
+  max(colSums(rowsum(place, label)^2 / size) / colSums(place^2), na.rm = TRUE) > 0.4
 }
