@@ -70,6 +70,16 @@ test('warnings and messages keep their place among what is printed', async () =>
   ])
 })
 
+test('a flood of lines is told whole, in order and in few pieces', async () => {
+  await run('writeLines(paste("linha", 1:20000)); quit()')
+  const told = printed()
+  expect(told.length).toBeLessThan(1000)
+  expect(told.join('\n').split('\n')).toEqual(Array.from({ length: 20_000 }, (_, i) => `linha ${i + 1}`))
+  // What R printed last stands above the news that it has ended.
+  const lastLine = events().findLastIndex(({ type }) => type === 'stdout')
+  expect(events().findIndex(({ type }) => type === 'stderr')).toBeGreaterThan(lastLine)
+})
+
 test('ordinary misuse is answered, and the session goes on', async () => {
   const cases = [
     ['f <- function() stop("não"); f()', { ok: false, error: 'Error in f(): não' }],

@@ -59,18 +59,6 @@ test('buffers hold each streamline, its direction, length and place in the file'
   expect([...lines.tangentes.slice(0, 6)]).toEqual([1, 0, 0, 1, 0, 0])
   expect([...lines.tangentes.slice(9, 15)]).toEqual([0, 1, 0, 0, 0, 0])
   expect([...lines.cores.slice(9)]).toEqual([0, 255, 0, 128, 128, 128, 0, 0, 255, 0, 0, 255])
-  expect([...lines.indices]).toEqual([
-    0,
-    1,
-    2,
-    3,
-    REINICIO_PRIMITIVA,
-    4,
-    REINICIO_PRIMITIVA,
-    5,
-    6,
-    REINICIO_PRIMITIVA,
-  ])
   expect([...lines.comprimentos]).toEqual([7, 0, 2])
   expect(lines.caixa).toMatchObject({ min: [0, 0, -1], max: [9, 9, 9], centro: [4.5, 4.5, 4] })
   expect([lines.escalarMin, lines.escalarMax]).toEqual([7, 7 + 1e-6])
@@ -91,7 +79,6 @@ test('buffers hold each streamline, its direction, length and place in the file'
 
   const ribbon = expandirFita(lines)
   expect([...ribbon.tangenteLado.slice(48)]).toEqual([0, 0, -127, 127, 0, 0, -127, -127])
-  expect([...ribbon.indices.slice(9, 13)]).toEqual([8, 9, REINICIO_PRIMITIVA, 10])
 
   const nothing = montarBuffers(tractogram())
   expect(nothing).toMatchObject({ nPontos: 0, nFeixes: 0, caixa: { raio: 0 }, selecao: { passo: 1 } })
@@ -114,6 +101,8 @@ test('the selected strips are drawn apart from the others', () => {
   const { indices, ...counts } = particionarIndices(new Uint32Array([0, 3, 5]), new Uint8Array([0, 1]), 1)
   expect([...indices]).toEqual([3, 4, REINICIO_PRIMITIVA, 0, 1, 2, REINICIO_PRIMITIVA])
   expect(counts).toEqual({ nSelecionados: 3, nRestantes: 4 })
+  const ribbons = particionarIndices(new Uint32Array([0, 2, 5, 6]), null, 2, { passo: 2 })
+  expect([...ribbons.indices]).toEqual([0, 1, 2, 3, REINICIO_PRIMITIVA, 10, 11, REINICIO_PRIMITIVA])
 })
 
 test('numbers of a label file become labels', () => {
