@@ -36,23 +36,29 @@ export async function agregar(
       if (artefato.type === 'metric') row.set(artefato.title.trim() || 'valor', artefato.value ?? null)
       if (artefato.type !== 'table' || !artefato.table) continue
       const slug = slugificar(artefato.title)
-      if (artefato.table.totalRows === 1) {
-        const { columns: names, rows } = await lerTabela(artefato)
-        for (const [i, name] of names.entries()) row.set(`${slug}.${name}`.trim(), rows[0]?.[i] ?? null)
-      } else {
-        const stack = stacks.get(slug) ?? []
-        stacks.set(slug, stack)
-        stack.push({ entry, artefato })
-      }
+      const stack = stacks.get(slug) ?? []
+      stacks.set(slug, stack)
+      stack.push({ entry, artefato })
+      if (!temUmaLinha(artefato)) continue
+      const { columns: names, rows } = await lerTabela(artefato)
+      for (const [i, name] of names.entries()) row.set(`${slug}.${name}`.trim(), rows[0]?.[i] ?? null)
     }
     for (const name of row.keys()) columns.add(name)
     rows.push(row)
   }
   const names = [...columns]
+  // Who has a single row where others have several belongs in their table too.
+  const several = Array.from(stacks).filter(
+    ([, parts]) => !parts.every(({ artefato }) => temUmaLinha(artefato)),
+  )
   return {
     principal: { columns: names, rows: rows.map((row) => names.map((name) => row.get(name) ?? null)) },
-    empilhadas: Array.from(stacks, ([slug, parts]) => empilhar(slug, parts)),
+    empilhadas: several.map(([slug, parts]) => empilhar(slug, parts)),
   }
+}
+
+function temUmaLinha({ table }: Artifact): boolean {
+  return table?.totalRows === 1
 }
 
 function identidade({ participanteId, sessaoId, jobId }: BatchCollectionEntry): Cell[] {

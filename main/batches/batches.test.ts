@@ -52,7 +52,7 @@ beforeEach(async () => {
   useHost(createFakeHost({ folders: { resources: root, app: root } }))
   write(join(paths.scriptsUserDir(), 'palavras.R'), CARD)
   for (const [subject, text] of [
-    ['sub-01', 'NA "b"'],
+    ['sub-01', 'NA'],
     ['sub-02', 'um dois três'],
     ['sub-03', 'ruim'],
   ] as const) {
@@ -80,20 +80,29 @@ const run = async (params?: object) => ended(dataOf(await rodarLote(request(para
 const states = ({ itens }: BatchRecord) => itens.map(({ estado }) => estado).join(' ')
 const read = ({ saida }: BatchRecord, name: string) => readFileSync(join(saida!, name), 'utf8')
 
+/** The application was killed while the batch ran. */
+async function restartDuring({ terminadoEm, ...lote }: BatchRecord): Promise<void> {
+  const userData = paths.userDataDir()
+  const file = join(userData, 'lotes.json')
+  await expect.poll(() => readFileSync(file, 'utf8')).toContain(terminadoEm)
+  writeFileSync(file, JSON.stringify({ lotes: [{ ...lote, estado: 'rodando' }] }))
+  const documents = paths.workspaceDir()
+  useHost(createFakeHost({ folders: { resources: root, app: root, userData, documents } }))
+}
+
 test('a batch ends in one table for all, and says what is missing and why', async () => {
   const lote = await run({ fator: 2 })
   expect([lote.estado, states(lote)]).toEqual(['concluido', 'ok ok erro erro'])
   const [first, second] = lote.itens.map(({ jobId }) => jobId)
   expect(read(lote, 'tabela-agregada.csv')).toBe(
-    `participante,sessao,execucao,n,so_uma.primeira,so_uma.fator
-sub-01,,${first},0.666666666666667,NA,2
-sub-02,,${second},1,um,2
+    `participante,sessao,execucao,n,so_uma.primeira,so_uma.fator,por_regiao.vazia,por_regiao.região,por_regiao.v1
+sub-01,,${first},0.333333333333333,NA,2,,NA,0.142857142857143
+sub-02,,${second},1,um,2,,,
 `,
   )
   expect(read(lote, 'tabelas/por_regiao.csv')).toBe(
-    `participante,sessao,execucao,vazia,região,v2,v3
+    `participante,sessao,execucao,vazia,região,v1,v3
 sub-01,,${first},,NA,0.142857142857143,
-sub-01,,${first},,b,0.285714285714286,
 sub-02,,${second},,um,,0.142857142857143
 sub-02,,${second},,dois,,0.285714285714286
 sub-02,,${second},,três,,0.428571428571429
@@ -103,9 +112,12 @@ sub-02,,${second},,três,,0.428571428571429
     'sub-01',
     null,
     first,
-    0.666666666666667,
+    0.333333333333333,
     'NA',
     2,
+    null,
+    'NA',
+    0.142857142857143,
   ])
   expect(read(lote, 'falhas.csv')).toMatch(
     /sub-03,,erro,O volume está incompleto.*\nsub-04,,erro,"?Falta ""T1w""/,
@@ -142,17 +154,9 @@ test('a cancelled batch goes on later, and a restart takes nothing', async () =>
   const cancelled = await ended(lote)
   expect([cancelled.estado, states(cancelled)]).toEqual(['cancelado', 'ok cancelado cancelado erro'])
 
-  // The application was killed while it ran, before it could write its collection.
+  // Before it could write its collection.
   rmSync(join(cancelled.saida!, 'coleta.json'))
-  const { resources, userData, documents } = {
-    resources: root,
-    userData: paths.userDataDir(),
-    documents: paths.workspaceDir(),
-  }
-  const file = join(userData, 'lotes.json')
-  await expect.poll(() => readFileSync(file, 'utf8')).toContain('terminadoEm')
-  writeFileSync(file, JSON.stringify({ lotes: [{ ...cancelled, estado: 'rodando' }] }))
-  useHost(createFakeHost({ folders: { resources, app: root, userData, documents } }))
+  await restartDuring(cancelled)
   expect(obterLote(lote.id)!.estado).toBe('cancelado')
 
   write(scan('sub-02'), 'rápido')
@@ -162,6 +166,32 @@ test('a cancelled batch goes on later, and a restart takes nothing', async () =>
   const done = await ended(lote)
   expect([done.estado, states(done)]).toEqual(['concluido', 'ok ok ok erro'])
   expect(read(done, 'tabela-agregada.csv').split('\n')).toHaveLength(5)
+})
+
+test('a batch whose items are all done owes nothing but tables that were never written', async () => {
+  const arquivos = { T1w: scan('sub-02') }
+  const antiga = { id: 'antiga', participantes: [{ id: 'P02', sessoes: [{ id: 's1', arquivos }] }] }
+  write(join(paths.userDataDir(), 'coortes.json'), JSON.stringify([antiga]))
+  const lote = await ended(dataOf(await rodarLote({ ...request(), cohortId: 'antiga' })))
+  expect(await retomarLote(lote.id)).toMatchObject({ code: 'NADA_A_RETOMAR' })
+
+  const table = read(lote, 'tabela-agregada.csv')
+  rmSync(join(lote.saida!, 'tabela-agregada.csv'))
+  await restartDuring(lote)
+  dataOf(await retomarLote(lote.id))
+  expect(states(await ended(lote))).toBe('ok')
+  expect(read(lote, 'tabela-agregada.csv')).toBe(table)
+})
+
+test('a result that somebody deletes meanwhile does not take the others along', async () => {
+  write(scan('sub-03'), 'lento')
+  const lote = dataOf(await rodarLote({ ...request(), paralelismo: 1 }))
+  await expect.poll(() => states(obterLote(lote.id)!)).toBe('ok ok rodando erro')
+  await removeJob(obterLote(lote.id)!.itens[0]!.jobId!)
+  await cancelarLote(lote.id)
+  const done = await ended(lote)
+  expect(states(done)).toBe('erro ok cancelado erro')
+  expect(read(done, 'tabela-agregada.csv')).toMatch(/^participante.*\nsub-02,.*\n$/)
 })
 
 test('a protocol runs every combination, and keeps its versions', async () => {
@@ -240,6 +270,16 @@ test('results count for the same card, software, parameters and files alone', as
     { entradas: [['r', large[0]!]] },
     { entradas: [['r', large[1]!]] },
   ]
+  // What analyses read beside a file, and what their parameters name.
+  const volume = scan('sub-01')
+  const reads: CacheMaterial = { ...same, params: { tabela: a }, entradas: [['r', volume]] }
+  const changes = [() => write(volume.replace('.nii.gz', '.json'), '{}'), () => write(a, 'outra')]
+  for (const change of changes) {
+    const before = await chaveDeCache(reads)
+    change()
+    expect(await chaveDeCache(reads)).not.toBe(before)
+  }
+  write(a, 'a')
   const keys = [key]
   for (const change of others) keys.push(await chaveDeCache({ ...same, ...change }))
   expect(new Set(keys).size).toBe(others.length + 1)

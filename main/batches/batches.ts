@@ -6,14 +6,14 @@ import { isRecord, textoDe } from '../../shared/values'
 import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
 import { readScript } from '../scripts'
 import { carregarCoorte } from './cohort'
-import { chaveDoItem, montarItens, type PreparedItem } from './items'
+import { chaveDoItem, montarItens, type PreparedItem, temResultado } from './items'
 import {
   type BatchRunOptions,
   gravarMapeamento,
   lerColeta,
   mapeamentoDoRegistro,
   pastaDoLote,
-  temTabelas,
+  temArquivos,
 } from './output'
 import { emitirLote, iniciarExecucao, pararExecucao } from './run'
 import { gravarLote, isBatchRunning, markRunning, obterLote, semFim } from './store'
@@ -67,7 +67,8 @@ export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
       if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
       const { terminadoEm, ...others } = lote
       const { itens, queue } = juntar(await semPerdidos(lote), await montarItens(coorte, papeis))
-      if (queue.every(({ item }) => item.estado === 'ok' || item.estado === 'pulado')) {
+      // A run that was cut short at its very end still owes its tables.
+      if (terminadoEm && queue.every(({ item }) => temResultado(item))) {
         const done: BatchRecord = { ...lote, itens, estado: 'concluido' }
         gravarLote(done)
         emitirLote(done, 'estado')
@@ -139,9 +140,8 @@ async function semPerdidos(lote: BatchRecord): Promise<BatchRecord['itens']> {
   const colecao = await lerColeta(lote)
   const itens: BatchRecord['itens'] = []
   for (const item of lote.itens) {
-    const isDone = item.estado === 'ok' || item.estado === 'pulado'
     const artefatos = colecao.get(chaveDoItem(item))?.artefatos
-    const isLost = isDone && !(artefatos && (await temTabelas(artefatos)))
+    const isLost = temResultado(item) && !(artefatos && (await temArquivos(artefatos)))
     itens.push(isLost ? { ...item, estado: 'pendente' } : item)
   }
   return itens
@@ -152,7 +152,7 @@ function juntar(stored: BatchRecord['itens'], built: PreparedItem[]) {
   const fresh = new Map(built.map((prepared) => [chaveDoItem(prepared.item), prepared]))
   const queue: PreparedItem[] = []
   const itens = stored.map((item) => {
-    const isDone = item.estado === 'ok' || item.estado === 'pulado'
+    const isDone = temResultado(item)
     const prepared = fresh.get(chaveDoItem(item))
     fresh.delete(chaveDoItem(item))
     if (prepared) {

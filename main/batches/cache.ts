@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
 import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
 import { createStore, encodeRecords } from '../app'
-import { resumoDe } from '../rigor'
+import { marcasDasEntradas, resumoDe } from '../rigor'
 
 /** Results that can be used again when card, software, parameters and inputs are the same. */
 export interface BatchCacheEntry {
@@ -47,8 +48,11 @@ export interface CacheMaterial {
 
 /** Null when an input can't be read: such a result belongs to nothing. */
 export async function chaveDeCache({ entradas, ...material }: CacheMaterial): Promise<string | null> {
+  const own = entradas.map(([, path]) => path)
+  const read = await marcasDasEntradas({ inputFiles: own, params: material.params })
+  const others = Array.from(read.keys()).filter((path) => !own.includes(path))
   const inputs: [string, string][] = []
-  for (const [papel, path] of entradas) {
+  for (const [papel, path] of [...entradas, ...others.map((path) => [extname(path), path] as const)]) {
     const identity = await identidadeDeArquivo(path)
     if (!identity) return null
     inputs.push([papel, identity])

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import type { RScriptMeta } from '../../shared/scripts'
 import { currentHost, modelsDir, paths } from '../app'
 import { capturarAmbiente, modelosDoCartao } from '../jobs'
@@ -9,14 +9,16 @@ const SHOWN_DIGITS = 12
 
 /** All software that a card's results depend on, beside its own code. */
 export async function descreverAmbiente(
-  { packages, optionalPackages = [], pythonPackages = [], optionalPythonPackages = [] }: RScriptMeta,
+  card: RScriptMeta,
   code: string,
   params: Record<string, unknown>,
 ): Promise<string> {
+  const { packages, optionalPackages = [], pythonPackages = [], optionalPythonPackages = [] } = card
   const { platform, arch, runtimeVersion } = currentHost().facts()
   const { r, pacotesR, python, pacotesPy } = await capturarAmbiente()
+  const library = join(paths.rLibraryDir(), 'lib')
   const usesPython = pythonPackages.length + optionalPythonPackages.length > 0
-  const models = modelosDoCartao(code, params).map((id) => join(modelsDir(), id, 'procedencia.json'))
+  const models = modelosDoCartao(code, params, card).map((id) => join(id, 'procedencia.json'))
   return [
     `Node.js ${runtimeVersion}`,
     `${platform}/${arch}`,
@@ -24,8 +26,8 @@ export async function descreverAmbiente(
     ...versions([...packages, ...optionalPackages], pacotesR),
     ...(usesPython ? [`Python ${python.versao || '—'}`] : []),
     ...versions([...pythonPackages, ...optionalPythonPackages], pacotesPy),
-    `r-library/lib ${await digestOfFiles(await filesBelow(join(paths.rLibraryDir(), 'lib')))}`,
-    ...(models.length > 0 ? [`modelos ${await digestOfFiles(models)}`] : []),
+    `r-library/lib ${await digestOfFiles(library, await filesBelow(library))}`,
+    ...(models.length > 0 ? [`modelos ${await digestOfFiles(modelsDir(), models)}`] : []),
   ].join(' · ')
 }
 
@@ -37,16 +39,16 @@ async function filesBelow(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   return entries
     .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)))
     .sort()
 }
 
-/** Of small ones. A missing one counts as empty. */
-async function digestOfFiles(files: string[]): Promise<string> {
+/** Of small ones, wherever their folder lies. A missing one counts as empty. */
+async function digestOfFiles(folder: string, files: string[]): Promise<string> {
   const hash = createHash('sha256')
-  for (const path of files) {
-    const bytes = await readFile(path).catch(() => Buffer.alloc(0))
-    hash.update(`${path}\0${bytes.length}\0`).update(bytes)
+  for (const name of files) {
+    const bytes = await readFile(join(folder, name)).catch(() => Buffer.alloc(0))
+    hash.update(`${name}\0${bytes.length}\0`).update(bytes)
   }
   return hash.digest('hex').slice(0, SHOWN_DIGITS)
 }

@@ -19,6 +19,10 @@ export function chaveDoItem({
   return `${participanteId}|${sessaoId ?? ''}`
 }
 
+export function temResultado({ estado }: BatchItem): boolean {
+  return estado === 'ok' || estado === 'pulado'
+}
+
 /** An item for each session of a cohort; those that lack a file bear the reason. */
 export async function montarItens(
   coorte: Record<string, unknown>,

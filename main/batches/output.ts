@@ -21,7 +21,7 @@ import { isNumericLiteral } from '../workspace'
 import { agregar, type Cell, type StackedTable, slugificar, type Table } from './aggregate'
 import { linhaCsv } from './csv'
 import { type Combination, gradeParaTabela } from './grid'
-import { chaveDoItem } from './items'
+import { chaveDoItem, temResultado } from './items'
 import type { BatchEstimate, ParallelismPlan } from './parallelism'
 
 /** A batch's folder: what it was asked for, what came out, and what to do about the rest. */
@@ -89,9 +89,10 @@ export type Collection = Map<string, BatchCollectionEntry>
 export async function lerColeta({ saida, itens }: BatchRecord): Promise<Collection> {
   const collection: Collection = new Map()
   for (const entry of await lerEntradas(saida)) collection.set(chaveDoItem(entry), entry)
-  for (const { participanteId, sessaoId, jobId, estado } of itens) {
-    const key = chaveDoItem({ participanteId, sessaoId })
-    if ((estado !== 'ok' && estado !== 'pulado') || !jobId || collection.get(key)?.jobId === jobId) continue
+  for (const item of itens) {
+    const { participanteId, sessaoId, jobId, estado } = item
+    const key = chaveDoItem(item)
+    if (!temResultado(item) || !jobId || collection.get(key)?.jobId === jobId) continue
     const job = getJob(jobId)
     const artefatos = semLinhas(job?.artifacts ?? [])
     if (job)
@@ -119,11 +120,11 @@ export function semLinhas(artefatos: Artifact[]): Artifact[] {
   )
 }
 
-/** Whether the files with an item's tables are still there. */
-export async function temTabelas(artefatos: Artifact[]): Promise<boolean> {
-  const files = artefatos.flatMap(({ type, path }) => (type === 'table' && path ? path : []))
+/** Whether the files of these results are still there. */
+export async function temArquivos(artefatos: Artifact[]): Promise<boolean> {
+  const files = artefatos.flatMap(({ path }) => path ?? [])
   const found = await Promise.all(files.map((path) => stat(path).catch(() => null)))
-  return found.every((file) => file?.isFile())
+  return !found.includes(null)
 }
 
 /** Writes what the whole batch has given so far. What is written before a failure stays. */
@@ -136,7 +137,7 @@ export async function gravarSaida(
   const { opcoes } = contexto
   try {
     await mkdir(folder, { recursive: true })
-    const entries = lote.itens.flatMap((item) => colecao.get(chaveDoItem(item)) ?? [])
+    const entries = lote.itens.filter(temResultado).flatMap((item) => colecao.get(chaveDoItem(item)) ?? [])
     const { principal, empilhadas } = await agregar(entries)
     await gravarTabela(join(folder, 'tabela-agregada.csv'), principal)
     gravarJson(join(folder, 'tabela-agregada.json'), emJson(principal))

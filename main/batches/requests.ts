@@ -13,6 +13,7 @@ import {
   rodarProtocolo,
   salvarProtocolo,
 } from './protocols'
+import { reusedJobs } from './run'
 import { isBatchRunning, listarLotes, obterLote } from './store'
 
 /** No screen asks for these; the page reaches them by name. */
@@ -28,7 +29,7 @@ const MAX_TEXTO = 2000
 const INVALIDA = 'entrada-invalida'
 
 export function registrarLote(): void {
-  handToJobs({ isBatchRunning })
+  handToJobs({ isBatchRunning, reusedJobs })
   const exigirId = (id: unknown) => exigir(id, 'erro.lote.requisicao_invalida')
   registrarResult(CHANNELS.batchRun, ([pedido]) => rodarLote(normalizarPedido(pedido)))
   registrarResult(CHANNELS.batchList, ([limite]) => success(listarLotes(inteiro(limite))))

@@ -5,7 +5,7 @@ import { emit, log, t } from '../app'
 import { cancelJob, getJob, jobEnd, runJob } from '../jobs'
 import { buscarNoCache, chaveDeCache, guardarNoCache } from './cache'
 import { descreverAmbiente } from './environment'
-import { chaveDoItem, type PreparedItem } from './items'
+import { chaveDoItem, type PreparedItem, temResultado } from './items'
 import {
   type BatchRunOptions,
   type Collection,
@@ -13,7 +13,7 @@ import {
   lerColeta,
   type RunContext,
   semLinhas,
-  temTabelas,
+  temArquivos,
 } from './output'
 import { estimarRecursos, paralelismoEfetivo } from './parallelism'
 import { gravarLote, markRunning, semFim } from './store'
@@ -31,6 +31,11 @@ const runs = new Map<string, BatchRun>()
 /** Resolves when the run that works on a batch has ended; at once when there is none. */
 export async function aguardarLote(batchId: string): Promise<void> {
   await runs.get(batchId)?.end
+}
+
+/** The jobs of earlier batches whose results will be in the tables of those that run. */
+export function reusedJobs(): string[] {
+  return Array.from(runs.values()).flatMap((run) => run.reused())
 }
 
 /** Starts working on a batch, and doesn't wait for it. */
@@ -86,6 +91,12 @@ class BatchRun {
     return this.lote
   }
 
+  reused(): string[] {
+    return Array.from(this.colecao.values()).flatMap(({ reaproveitado, jobId }) =>
+      reaproveitado ? jobId : [],
+    )
+  }
+
   private change(fields: Partial<BatchRecord>): void {
     this.lote = { ...this.lote, ...fields }
     gravarLote(this.lote)
@@ -100,7 +111,7 @@ class BatchRun {
     this.contexto = { ambiente, estimativa, plano, chaves: new Map(), opcoes }
     this.colecao = await lerColeta(this.lote)
 
-    const waiting = queue.filter(({ item }) => item.estado !== 'ok' && item.estado !== 'pulado').values()
+    const waiting = queue.filter(({ item }) => !temResultado(item)).values()
     const worker = async () => {
       // Each worker takes the next one: they share the iterator.
       for (const prepared of waiting) {
@@ -126,7 +137,7 @@ class BatchRun {
     if (chave) this.contexto.chaves.set(key, chave)
     const { participanteId, sessaoId } = item
     const known = chave ? buscarNoCache(chave) : null
-    if (known && (await temTabelas(known.artefatos))) {
+    if (known && (await temArquivos(known.artefatos))) {
       const { jobId, artefatos } = known
       this.colecao.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })
       return this.put({ participanteId, sessaoId, estado: 'pulado', jobId, duracaoS: 0 })
@@ -169,15 +180,30 @@ class BatchRun {
     emit('batchEvent', { batchId: this.lote.id, tipo: 'item', batch: this.lote, item })
   }
 
+  /** Somebody may have removed a run while others went on. */
+  private async temTabelas(item: BatchItem): Promise<boolean> {
+    const artefatos = this.colecao.get(chaveDoItem(item))?.artefatos ?? []
+    return temArquivos(artefatos.filter(({ type }) => type === 'table'))
+  }
+
   private async finish(): Promise<void> {
-    const itens = this.cancelado ? this.lote.itens.map(semFim) : this.lote.itens
+    const itens: BatchItem[] = []
+    for (const item of this.lote.itens) {
+      const { participanteId, sessaoId } = item
+      const isWhole = !temResultado(item) || (await this.temTabelas(item))
+      const erro = t('erro.lote.resultado_removido')
+      if (isWhole) itens.push(this.cancelado ? semFim(item) : item)
+      else itens.push({ participanteId, sessaoId, estado: 'erro', erro })
+    }
     const count = (estado: BatchItem['estado']) => itens.filter((item) => item.estado === estado).length
     const counts = { ok: count('ok'), erro: count('erro'), reaproveitados: count('pulado') }
     const isFruitless = counts.ok + counts.reaproveitados === 0 && counts.erro > 0
     const estado = this.cancelado ? 'cancelado' : isFruitless ? 'erro' : 'concluido'
-    this.change({ estado, itens, terminadoEm: new Date().toISOString() })
     const { id, saida } = this.lote
-    if (saida) await gravarSaida(saida, this.lote, this.colecao, this.contexto)
+    const ended: BatchRecord = { ...this.lote, estado, itens, terminadoEm: new Date().toISOString() }
+    // Whoever sees that a batch has ended finds its tables.
+    if (saida) await gravarSaida(saida, ended, this.colecao, this.contexto)
+    this.change(this.cancelado ? { ...ended, estado: 'cancelado' } : ended)
     emitirLote(this.lote, 'fim')
     const { ok, erro, reaproveitados } = counts
     log.info(

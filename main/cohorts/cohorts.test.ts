@@ -75,7 +75,7 @@ describe('a cohort is built', () => {
     const clinica = write(
       'clinica.csv',
       Buffer.from(
-        'Sujeito;sexo;__proto__;Centro\nSUB_02;f;sim;São Paulo\n01;m;não;Recife\n1;x;x;x\n02;x;x;x\n',
+        'Sujeito;sexo;__proto__;Centro\nSUB_02;f;sim;São Paulo\n01;m;não;Recife\n1;x;x;x\n02;x;x;x\n;;;\n',
         'latin1',
       ),
     )

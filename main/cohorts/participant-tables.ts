@@ -48,14 +48,17 @@ export function normalizarRotulo(value: CohortCell): string {
 export async function tabelaPorParticipante(table: TableData): Promise<ParticipantTable | null> {
   const identificador = acharColunaIdentificador(table)
   const linhas = new Map<string, CohortCell[]>()
+  let repetidas = 0
   for (const row of table.rows) {
     const rotulo = normalizarRotulo(row[identificador] ?? null)
     if (rotulo && !linhas.has(rotulo)) linhas.set(rotulo, row)
+    // Spreadsheets write the rows that were emptied as well.
+    else if (row.some((cell) => cell !== null)) repetidas++
     await pause.ifDue()
   }
   if (linhas.size === 0) return null
   const colunas = semIdentificador(table.columns, identificador)
-  return { colunas, linhas, identificador, repetidas: table.rows.length - linhas.size }
+  return { colunas, linhas, identificador, repetidas }
 }
 
 /** What a table says of one participant, by column. */

@@ -57,13 +57,13 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const scriptId = trimmed(request.scriptId)
   if (!scriptId) throw new Refusal('SCRIPT_NAO_INFORMADO', t('erro.execucao_r.script_nao_informado'))
   const rscript = await verificarRuntime()
-  const script = await resolverCodigo(scriptId, request.code)
+  const { code, card } = await resolverCodigo(scriptId, request.code)
   const inputs = await validarEntradas(request.inputFiles ?? [])
-  const models = await resolverModelos(script.code, request.params)
+  const models = await resolverModelos(code, request.params, card)
   requireModels(models)
   await requireFrozenWeights(models, inputs, request.projectId)
 
-  const { code, title = scriptId, tempoLimiteMin } = script
+  const title = card?.title ?? scriptId
   const params = normalizarParametros(request.params)
   const record = newRecord({
     scriptId,
@@ -88,7 +88,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     models_dir: modelsDir(),
   })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code, [JOB_INPUT_FILE]: input })
-  const limit = resolverTempoLimite(tempoLimiteMin)
+  const limit = resolverTempoLimite(card?.tempoLimiteMin)
   await queue(record, rscript, limit.ms, Object.keys(models.paths))
   log.info(`[R] Execução ${record.id}: ${scriptId}, ${inputs.length} arquivo(s) de entrada.`)
   log.info(`[R] Tempo limite: ${Math.round(limit.ms / 60_000)} min (${limit.origem}).`)

@@ -7,7 +7,7 @@ import { success } from '../../shared/result'
 import { paths, useHost } from '../app'
 import { cancelJob, getJob, getQueuedJobs, handToJobs, runJob, runRawR } from '.'
 import { JOB_CONSOLE_FILE, JOB_OUT_DIR, jobDirFor, jobTempDir } from './folders'
-import { extrairModelosDoCodigo } from './models'
+import { extrairModelosDoCodigo, modelosDoCartao } from './models'
 import { agendar } from './queue'
 import { isFinal } from './records'
 import { saveJob } from './store'
@@ -246,4 +246,9 @@ test('what cannot run is refused before anything is written', async () => {
   expect(existsSync(paths.jobsDir())).toBe(false)
   const code = `# tv_modelo("a")\nmytv_modelo("b"); print("it's # \\" ok"); obj$tv_modelo_procedencia( "c" )`
   expect(extrairModelosDoCodigo(code)).toEqual(['c'])
+  const measured = { builtin: true, tags: ['validacao'] }
+  expect(modelosDoCartao(code, { modelo: 'unet-cerebro' }, measured)).toEqual(['c'])
+  expect(modelosDoCartao('', { modelo: 'unet-cerebro' }, { ...measured, tags: ['unet-cerebro'] })).toEqual([
+    'unet-cerebro',
+  ])
 })

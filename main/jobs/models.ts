@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/result'
+import type { RScriptMeta } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
 import { log, modelsDir, t } from '../app'
 import { neighbours } from './neighbours'
@@ -17,10 +18,14 @@ export interface ModelResolution {
   faltando: string[]
 }
 
-/** Makes the models ready that a job's code or parameters name. */
-export async function resolverModelos(code: string, params: unknown): Promise<ModelResolution> {
+/** Makes the models ready that a job needs. */
+export async function resolverModelos(
+  code: string,
+  params: unknown,
+  card?: CardOfModels,
+): Promise<ModelResolution> {
   const resolution: ModelResolution = { paths: {}, errors: {}, faltando: [] }
-  for (const id of modelosDoCartao(code, params)) {
+  for (const id of modelosDoCartao(code, params, card)) {
     const answer = await garantir(id)
     if ('path' in answer) resolution.paths[id] = answer.path
     else {
@@ -36,10 +41,16 @@ export async function resolverModelos(code: string, params: unknown): Promise<Mo
   return resolution
 }
 
-/** The models that a job's code or parameters name. */
-export function modelosDoCartao(code: string, params: unknown): string[] {
-  const ids = new Set([...extrairModelosDoCodigo(code), ...extrairModelosDosParametros(params)])
-  return [...ids].slice(0, MAX_MODELOS_POR_EXECUCAO)
+type CardOfModels = Pick<RScriptMeta, 'builtin' | 'tags'>
+
+/**
+ * The models that a job's code or parameters name. A built-in card declares the models that it runs: another one among
+ * its parameters is only spoken of, as where a model's results are measured.
+ */
+export function modelosDoCartao(code: string, params: unknown, card?: CardOfModels): string[] {
+  const chosen = extrairModelosDosParametros(params)
+  const needed = card?.builtin ? chosen.filter((id) => card.tags.includes(id)) : chosen
+  return [...new Set([...extrairModelosDoCodigo(code), ...needed])].slice(0, MAX_MODELOS_POR_EXECUCAO)
 }
 
 /** The models that the library's model functions are called with, as literal texts. */

@@ -7,6 +7,8 @@ import type { FreezeCheckResult } from '../../shared/rigor'
 export interface JobNeighbours {
   /** Whether a batch goes on starting jobs. */
   isBatchRunning: (batchId: string) => boolean
+  /** The jobs of earlier batches whose results a running one is going to gather. */
+  reusedJobs: () => string[]
   /** The interpreter that R reaches Python through; null when there is none. */
   pythonPath: () => Promise<string | null>
   /** Stops a job whose process is another capability's; false when the id is none of these. */
@@ -37,6 +39,7 @@ export interface Software {
 
 export const neighbours: JobNeighbours = {
   isBatchRunning: () => false,
+  reusedJobs: () => [],
   pythonPath: async () => null,
   cancelElsewhere: async () => false,
   software: () => ({ rPackages: [], pythonPackages: [] }),

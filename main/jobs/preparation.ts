@@ -1,6 +1,7 @@
 import { constants, type Stats } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import type { JobRequest } from '../../shared/jobs'
+import type { RScriptMeta } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
 import { isExecutableFile, log, Refusal, safeResolve, t } from '../app'
 import { detectR, execREmbarcadoMac, rInstallUrl } from '../r'
@@ -28,21 +29,21 @@ export async function verificarRuntime(): Promise<string> {
 
 export interface ResolvedCode {
   code: string
-  title?: string
-  tempoLimiteMin?: number
+  /** What the library knows of the card; it may be gone, while its code is still on a person's desk. */
+  card?: RScriptMeta
 }
 
-/** The code as a person edited it, else the card's; title and time limit are the card's in any case. */
+/** The code as a person edited it, else the card's. */
 export async function resolverCodigo(id: string, edited: JobRequest['code']): Promise<ResolvedCode> {
   if (edited && edited.length > LIMITE_CODIGO) {
     throw new Refusal('CODIGO_GRANDE', t('erro.execucao_r.codigo_grande'))
   }
-  const card = await readScript(id)
-  const meta = card.ok ? { title: card.data.meta.title, tempoLimiteMin: card.data.meta.tempoLimiteMin } : {}
-  if (edited?.trim()) return { code: edited, ...meta }
-  if (card.ok && card.data.code.trim()) return { code: card.data.code, ...meta }
-  const values = { script: id, detalhe: card.ok ? '' : card.error }
-  const key = card.ok ? 'erro.execucao_r.script_nao_encontrado' : 'erro.execucao_r.script_ilegivel'
+  const found = await readScript(id)
+  const card = found.ok ? found.data.meta : undefined
+  if (edited?.trim()) return { code: edited, card }
+  if (found.ok && found.data.code.trim()) return { code: found.data.code, card }
+  const values = { script: id, detalhe: found.ok ? '' : found.error }
+  const key = found.ok ? 'erro.execucao_r.script_nao_encontrado' : 'erro.execucao_r.script_ilegivel'
   throw new Refusal('SCRIPT_ILEGIVEL', t(key, values))
 }
 

@@ -112,6 +112,7 @@ function beyondLimits(withWork: ReadonlySet<string>): JobRecord[] {
   const batches = { maxJobs: MAX_BATCH_JOBS, count: 0, bytes: 0, isFull: false }
   /** Their files are inputs of jobs that stay; these are newer, but a batch is only judged at its oldest job. */
   const needed = new Set(allJobs().flatMap((job) => (job.batchId ? jobsBehind(job) : [])))
+  for (const id of neighbours.reusedJobs()) needed.add(id)
   const isHeld = ({ id }: JobRecord) => withWork.has(id) || needed.has(id)
   return unitsOf(allJobs()).flatMap((jobs) => {
     const batch = jobs[0]!.batchId

@@ -174,19 +174,20 @@ test('batches go whole, and they and the jobs of a person do not push each other
       ...sizes(0.1, newest),
     ]),
   )
-  // Of the old one, a job stays whose mask somebody corrected.
+  // Of the old one, a job stays whose mask somebody corrected, and one whose results are still wanted.
   const reviewed = join(jobDirFor('job-1007'), 'out', 'mask.nii')
   handToJobs({
     isBatchRunning: (id) => id === 'running',
+    reusedJobs: () => ['job-1008'],
     volumesWithUnsavedWork: async () => [reviewed],
   })
   await pruneJobs()
   const left = (name?: string) => listJobs(2000).filter(({ batchId }) => batchId === name).length
-  expect(['newest', 'running', 'kept', 'old', undefined].map(left)).toEqual([2, 30, 10, 1, 199])
-  expect(getJob('job-1007')).not.toBeNull()
+  expect(['newest', 'running', 'kept', 'old', undefined].map(left)).toEqual([2, 30, 10, 2, 199])
+  for (const id of ['job-1007', 'job-1008']) expect(getJob(id)).not.toBeNull()
   // Half of the places are for a person's own.
   expect(listJobs(20).filter(({ batchId }) => batchId)).toHaveLength(10)
-  handToJobs({ isBatchRunning: () => false, volumesWithUnsavedWork: async () => [] })
+  handToJobs({ isBatchRunning: () => false, reusedJobs: () => [], volumesWithUnsavedWork: async () => [] })
 })
 
 test('folders are measured without their links, a few at once', async () => {

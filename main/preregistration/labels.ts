@@ -4,7 +4,7 @@ import { envelope, t } from '../app'
 import { canonico } from './canonical'
 import { dataValida } from './dates'
 import { conteudoVigente, exigirPlano } from './plans'
-import type { PlanHypothesis, PreRegistrationPlan } from './records'
+import type { PlanContent, PlanHypothesis, PreRegistrationPlan } from './records'
 import { conferirDocumento, documentoDe } from './seals'
 import { naConfirmatoria } from './universes'
 import { identificador } from './values'
@@ -77,10 +77,20 @@ function motivoDe(
   if (hipotese.tipo === 'exploratoria') return 'declarada_exploratoria'
   // Both are ISO texts in UTC, so their order is that of the times.
   if (registradaEm && executadaEm && registradaEm > executadaEm) return 'registrada_depois'
-  const { multiverso } = conteudoVigente(plano)
+  if ((especificacao ?? null) === null) return 'confirmatoria'
   const choices = isRecord(especificacao) ? especificacao : {}
-  const varies = multiverso && multiverso.eixos.length > 0 && (especificacao ?? null) !== null
-  return varies && !naConfirmatoria(multiverso, choices) ? 'outra_especificacao' : 'confirmatoria'
+  // Choices that an amendment fixed after the result was seen can't confirm it.
+  const plans = [conteudoVigente(plano), conteudoEm(plano, executadaEm)]
+  const isPlanned = plans.every(
+    ({ multiverso }) => !multiverso?.eixos.length || naConfirmatoria(multiverso, choices),
+  )
+  return isPlanned ? 'confirmatoria' : 'outra_especificacao'
+}
+
+/** What the plan said when a result was made; without a time, what it says now. */
+function conteudoEm(plano: PreRegistrationPlan, time: string | null): PlanContent {
+  if (!time) return conteudoVigente(plano)
+  return plano.emendas.findLast(({ criadaEm }) => criadaEm <= time)?.conteudo ?? plano.conteudo
 }
 
 function hipoteseDe(plano: PreRegistrationPlan, alvo: LabelTarget): PlanHypothesis | undefined {

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import canonicalize from 'canonicalize'
 import fc from 'fast-check'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import type { IpcResult } from '../../shared/result'
 import { dataOf, paths, useHost } from '../app'
@@ -148,6 +148,7 @@ test('any change to an exported plan is found, at the right link of its chain', 
       { onde: 'plano', tipo: 'conteudo' },
     ],
     [(plan) => (plan.emendas[1]!.alteracoes[0]!.de = 'x'), { onde: 'emenda', indice: 2, tipo: 'conteudo' }],
+    [(plan) => (plan.emendas[1]!.indice = 3), { onde: 'emenda', indice: 2, tipo: 'conteudo' }],
     [(plan) => (plan.emendas[1]!.selo.encadeadoDe = 'x'), { onde: 'emenda', indice: 2, tipo: 'corrente' }],
     [(plan) => plan.emendas.shift(), { onde: 'emenda', indice: 2, tipo: 'corrente' }],
     [(plan) => (plan.emendas[2]!.selo = {} as never), { onde: 'emenda', indice: 3, esperado: '' }],
@@ -197,6 +198,20 @@ test('each result is labelled with the first reason that holds', async () => {
   const report = dataOf(await blocoDeRelatorio(id, undefined))
   expect(report).toMatchObject({ confirmatorios: 1, exploratorios: 0, linhas: [{ especificacao: planned }] })
   expect(report.paragrafos).toHaveLength(3)
+
+  // Choices that are fixed once their result is known confirm nothing.
+  const chosen = { ajuste: 'todas', limiar: 2 }
+  const multiverso = { ...obterPlano(id)!.conteudo.multiverso!, confirmatoria: chosen }
+  vi.setSystemTime('2998-01-01')
+  dataOf(await amended(id, { multiverso }))
+  vi.useRealTimers()
+  for (const [executadaEm, motivo] of [
+    ['2997-01-01', 'outra_especificacao'],
+    ['2999-01-01', 'confirmatoria'],
+  ]) {
+    const target = { desfecho: 'volume', especificacao: chosen, executadaEm }
+    expect(dataOf(await rotular(id, target)).motivo).toBe(motivo)
+  }
 
   // Somebody edits the store itself.
   obterPlano(id)!.conteudo.hipoteses[0]!.texto = 'Outra'

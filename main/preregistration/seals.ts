@@ -79,8 +79,8 @@ export function conferirDocumento(valor: unknown): SealCheckResult {
     return { ...result, quebra, mensagem: t('prereg.selo.quebrado_plano', values) }
   }
   let last = selo
-  for (const emenda of emendas) {
-    const broken = quebraDaEmenda(emenda, last.hash)
+  for (const [i, emenda] of emendas.entries()) {
+    const broken = quebraDaEmenda(emenda, i + 1, last.hash)
     if (broken) return { ...result, ...broken }
     last = seloDe(emenda)!
   }
@@ -96,33 +96,33 @@ export function conferirDocumento(valor: unknown): SealCheckResult {
 
 function quebraDaEmenda(
   valor: unknown,
+  place: number,
   previousHash: string,
 ): Pick<SealCheckResult, 'quebra' | 'mensagem'> | null {
   const emenda = isRecord(valor) ? valor : {}
   const indice = typeof emenda.indice === 'number' ? emenda.indice : 0
   const selo = seloDe(emenda)
-  const broken = (tipo: SealBreak['tipo'], esperado: string, encontrado: string): SealBreak => ({
-    onde: 'emenda',
-    indice,
-    tipo,
-    esperado,
-    encontrado,
-  })
   if (!selo) {
     const mensagem = t('prereg.selo.emenda_sem_selo', { indice: String(indice) })
-    return { quebra: broken('conteudo', '', ''), mensagem }
+    return { quebra: { onde: 'emenda', indice, tipo: 'conteudo', esperado: '', encontrado: '' }, mensagem }
   }
   const before = textOf(selo.encadeadoDe)
   if (before !== previousHash) {
-    const values = { indice: String(indice), esperado: curto(previousHash), encontrado: curto(before) || '—' }
+    const esperado = curto(previousHash)
+    const encontrado = curto(before)
+    const values = { indice: String(indice), esperado, encontrado: encontrado || '—' }
     const mensagem = t('prereg.selo.corrente_rompida', values)
-    return { quebra: broken('corrente', curto(previousHash), curto(before)), mensagem }
+    return { quebra: { onde: 'emenda', indice, tipo: 'corrente', esperado, encontrado }, mensagem }
   }
   const esperado = digestOf(corpoDaEmenda(emenda as unknown as Amendment), selo.seladoEm, before)
   if (esperado === selo.hash) return null
-  const values = { indice: String(indice), esperado: curto(esperado), encontrado: curto(selo.hash) }
+  // It follows the one before it, so this is its place, whatever number it bears now.
+  const values = { indice: String(place), esperado: curto(esperado), encontrado: curto(selo.hash) }
   const mensagem = t('prereg.selo.quebrado_emenda', values)
-  return { quebra: broken('conteudo', esperado, selo.hash), mensagem }
+  return {
+    quebra: { onde: 'emenda', indice: place, tipo: 'conteudo', esperado, encontrado: selo.hash },
+    mensagem,
+  }
 }
 
 /** The seal that a plan's document or an amendment bears, when it is one that can be checked. */

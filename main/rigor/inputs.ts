@@ -50,13 +50,17 @@ function gravar(job: JobRecord, registro: InputsRecord): InputsRecord {
 const BESIDE: [file: RegExp, endings: string[]][] = [
   [/\.nii(\.gz)?$/i, ['.json', '.tsv', '.bval', '.bvec']],
   [/\.vhdr$/i, ['.eeg', '.dat', '.seg', '.avg', '.vmrk']],
+  [/\.eeg$/i, ['.vhdr', '.vmrk']],
   [/\.hdr$/i, ['.img']],
   [/\.img$/i, ['.hdr']],
   [/\.set$/i, ['.fdt']],
 ]
 
 /** The state of each file that a run reads: its inputs, what lies beside them, and what its parameters name. */
-export async function marcasDasEntradas({ inputFiles, params }: JobRecord): Promise<Map<string, string>> {
+export async function marcasDasEntradas({
+  inputFiles,
+  params,
+}: Pick<JobRecord, 'inputFiles' | 'params'>): Promise<Map<string, string>> {
   const inputs = new Set(inputFiles.map(caminhoDe).filter(Boolean))
   const given = Object.values(params).flat().map(caminhoDe).filter(Boolean)
   const named = [...given, ...[...inputs, ...given].flatMap(besideOf)]

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { IpcResult } from '../../shared/result'
 import type { RSessionEvalResult } from '../../shared/session'
 import { createTurns, dataOf, envelope, numero, Refusal, t } from '../app'
+import { accountOfSession } from './account'
 import { readyProcess } from './lifecycle'
 
 const LIMITE_CODIGO = 2_000_000
@@ -18,6 +19,10 @@ export async function evalInSession(code: string): Promise<IpcResult<RSessionEva
       throw new Refusal('ETOOBIG', t('erro.sessao_r.comando_grande_demais', sizes))
     }
     if (!code.trim()) return { requestId: randomUUID(), ok: true, output: '', plots: [], durationMs: 0 }
-    return inTurn(async () => dataOf(await readyProcess()).eval(code, TEMPO_LIMITE_EVAL_MS))
+    const account = accountOfSession()
+    return inTurn(async () => {
+      if (accountOfSession() !== account) throw new Refusal('ENOSESSION', t('erro.sessao_r.encerrada'))
+      return dataOf(await readyProcess()).eval(code, TEMPO_LIMITE_EVAL_MS)
+    })
   })
 }

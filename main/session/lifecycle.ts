@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { AUXILIARES } from '../../shared/playground'
 import { type IpcResult, messageOf, success } from '../../shared/result'
 import type { RSessionState } from '../../shared/session'
 import { type ChildEnd, envelope, log, paths, perHost, Refusal, t } from '../app'
@@ -62,6 +63,9 @@ export async function interruptSession(): Promise<void> {
 /** Resolves when the session has stopped; never rejects. */
 export function stopSession(): Promise<void> {
   const now = lifecycle()
+  clearTimeout(now.restart)
+  now.stops++
+  now.starting = null
   now.stopping ??= stop(now).finally(() => {
     now.stopping = null
   })
@@ -75,9 +79,6 @@ export function closeSession(): Promise<void> {
 }
 
 async function stop(now: Lifecycle): Promise<void> {
-  clearTimeout(now.restart)
-  now.stops++
-  now.starting = null
   const { live } = now
   now.live = null
   if (live) {
@@ -102,12 +103,13 @@ function begin(): Promise<IpcResult<RSessionState>> {
 }
 
 async function launch(now: Lifecycle): Promise<IpcResult<RSessionState>> {
-  await now.stopping
   const { stops } = now
   const stillWanted = () => {
     if (now.stops !== stops) throw new Refusal('ESTOPPED', t('erro.sessao_r.encerrada'))
   }
+  await now.stopping
   return envelope(async () => {
+    stillWanted()
     if (now.closed) throw new Refusal('ENOSESSION', t('erro.sessao_r.indisponivel'))
     changeState({ status: 'iniciando', error: undefined })
     try {
@@ -201,9 +203,13 @@ async function handshake(live: RProcess): Promise<string | null> {
 /** The first code of every session. */
 function preparation(): string {
   const library = toRLiteral(libDir())
+  const help = AUXILIARES.map(({ nome, assinatura }) => [assinatura, t(`playground.auxiliar.${nome}`)])
   return `
 .libPaths(c(${toRLiteral(paths.rUserLibDir())}, .libPaths()))
 options(stringsAsFactors = FALSE, width = 110, warn = 1, max.print = 20000)
+options(trevalion.ajuda = list(
+  funcoes = ${toRLiteral(Object.fromEntries(help))}, nota = ${toRLiteral(t('playground.ajuda.graficos'))}
+))
 for (file in c("trevalion.R", "playground.R")) source(file.path(${library}, file), local = TRUE, encoding = "UTF-8")
 rm(file)
 invisible()`

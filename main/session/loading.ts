@@ -1,9 +1,10 @@
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
-import { detectExt, EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../shared/files'
+import { detectExt, EXT_KIND } from '../../shared/files'
 import type { IpcResult } from '../../shared/result'
 import type { RSessionEvalResult, RSessionLoadRequest } from '../../shared/session'
 import { dataOf, envelope, Refusal, safeResolve, t } from '../app'
+import { needsConversion } from '../convert'
 import { toRLiteral } from '../r'
 import { evalInSession } from './evaluation'
 
@@ -11,21 +12,9 @@ const NOME_OBJETO_VALIDO = /^[A-Za-z][A-Za-z0-9._]{0,63}$/
 /** Volumes and tables that are read with a word on what came. */
 const EXT_VOLUME = new Set(['nii', 'nii.gz', 'hdr', 'img', 'hdr.gz', 'img.gz'])
 const EXT_TABELA = new Set(['tsv', 'csv', 'txt'])
-/** What the library's readers open besides. */
-const EXT_LIDA = new Set([
-  'edf',
-  'bdf',
-  'vhdr',
-  'set',
-  'fif',
-  'snirf',
-  'gii',
-  'mgh',
-  'mgz',
-  'nrrd',
-  'nhdr',
-  'mnc',
-])
+const EXT_GRAVACAO = new Set(['edf', 'bdf', 'vhdr', 'vmrk', 'eeg'])
+/** Of the foreign formats, those that no reader makes a volume, a recording or a surface of. */
+const EXT_SEM_LEITOR = new Set(['cnt', 'nwb', 'tif', 'tiff'])
 const MANIFESTOS = ['sinal.json', 'conversao.json', 'malha.json']
 
 /** Reads a file, or the folder of a converted one, into an object of the session. */
@@ -52,6 +41,7 @@ async function codeToLoad(target: string, name: string): Promise<string> {
   if (found.isDirectory()) {
     const names = await readdir(target)
     const manifest = MANIFESTOS.find((manifest) => names.includes(manifest))
+    if (!manifest && needsConversion(target)) return reading('pg_ler', target, name)
     if (!manifest) throw new Refusal('ENOCONV', t('erro.sessao_r.pasta_sem_conversao'))
     return reading(manifest === 'sinal.json' ? 'pg_ler_sinal' : 'pg_ler', target, name)
   }
@@ -69,7 +59,8 @@ pg_resumo(${name})`
 cat(sprintf("Tabela carregada no objeto '${name}': %d linha(s) x %d coluna(s).\\n", nrow(${name}), ncol(${name})))
 utils::head(${name}, 10)`
   }
-  if (EXT_LIDA.has(extension)) return reading('pg_ler', target, name)
+  const foreign = needsConversion(target) && !EXT_SEM_LEITOR.has(extension)
+  if (foreign || EXT_GRAVACAO.has(extension)) return reading('pg_ler', target, name)
   throw refusalOf(extension)
 }
 
@@ -79,9 +70,6 @@ ${name}`
 }
 
 function refusalOf(extensao: string): Refusal {
-  if (EXT_NEEDS_R_CONVERSION.has(extensao)) {
-    return new Refusal('ENEEDSCONV', t('erro.sessao_r.precisa_conversao', { extensao }))
-  }
   const kind = EXT_KIND.get(extensao)
   if (kind === 'dicom') return new Refusal('EDICOM', t('erro.sessao_r.dicom_no_visualizador'))
   if (kind === 'eeg') return new Refusal('ENEEDSCONV', t('erro.sessao_r.eeg_precisa_conversao'))

@@ -5,16 +5,21 @@ const MOST_CHARACTERS = 1024 * 1024
 /** What one request has printed, as far as its answer brings it; the console has had all of it. */
 export class OutputOfRequest {
   private readonly lines: string[] = []
-  private length = 0
+  private room = MOST_CHARACTERS
 
   add(line: string): void {
-    if (this.length > MOST_CHARACTERS) return
-    this.length += line.length + 1
-    this.lines.push(this.length > MOST_CHARACTERS ? t('execucao_r.console_truncado') : line)
+    if (this.room < 0) return
+    this.lines.push(line.slice(0, this.room))
+    this.room -= line.length + 1
+    if (this.room < 0) this.lines.push(t('execucao_r.console_truncado'))
   }
 
-  /** The supervisor begins its reply on a line of its own, which leaves an empty one behind a finished line. */
+  /** The supervisor begins a reply on a line of its own, which leaves an empty one behind a finished line. */
+  endBeforeReply(): void {
+    if (this.lines.at(-1) === '') this.lines.pop()
+  }
+
   text(): string {
-    return this.lines.join('\n').replace(/\n$/, '')
+    return this.lines.join('\n')
   }
 }

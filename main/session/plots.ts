@@ -16,8 +16,8 @@ export async function clearOldPlots(sessionInUse: string): Promise<void> {
     if (name === sessionInUse) continue
     const folder = join(allPlots(), name)
     try {
-      const { mtimeMs } = await stat(folder)
-      if (mtimeMs <= oldest) await rm(folder, { recursive: true })
+      const found = await stat(folder)
+      if (found.isDirectory() && found.mtimeMs <= oldest) await rm(folder, { recursive: true })
     } catch {
       // The next start tries again.
     }

@@ -12,6 +12,11 @@ const ESPERA_ENCERRAMENTO_MS = 4_000
 const ESPERA_SIMPLES_MS = 30_000
 /** A reply is one line, however much it holds. */
 const LIMITE_LINHA = 64 * 1024 * 1024
+/** Nobody reads on in a line of the console, and the page would take seconds to lay it out. */
+const MAIS_LEGIVEL = 20_000
+/** R hands over each line by itself. Those of so long a moment travel together, and of a flood in one piece. */
+const MOMENTO_MS = 10
+const INUNDACAO = 100
 
 interface Pending {
   requestId: string
@@ -32,6 +37,7 @@ export class RProcess {
   private pending: Pending | null = null
   private objects: RSessionObject[] | null = null
   private skippingLine = false
+  private printed: string[] = []
 
   /** Throws when the system refuses at once. */
   constructor(
@@ -49,13 +55,9 @@ export class RProcess {
       endsItsFamily: true,
       longestLine: LIMITE_LINHA,
       onStdoutLine: (line) => this.hear(line),
-      onStderrText: (text) => {
-        if (!text.trim()) return
-        log.debug('[sessão R][stderr]', text.trim())
-        tell({ type: 'stderr', text })
-      },
+      onStderrText: (text) => this.hearError(text),
     })
-    this.end = this.child.end
+    this.end = this.child.end.finally(() => this.tellPrinted())
   }
 
   /** Runs code and answers how it went; one that fails is an answer too. */
@@ -83,11 +85,12 @@ export class RProcess {
   async baseline(): Promise<void> {
     await new Promise<void>((resolve) => {
       const pending = this.expect(() => resolve())
-      setTimeout(() => {
+      const giveUp = () => {
         if (this.pending === pending) this.pending = null
         resolve()
-      }, ESPERA_SIMPLES_MS).unref()
-      if (!this.write({ id: pending.requestId, kind: 'baseline' })) resolve()
+      }
+      setTimeout(giveUp, ESPERA_SIMPLES_MS).unref()
+      if (!this.write({ id: pending.requestId, kind: 'baseline' })) giveUp()
     })
   }
 
@@ -173,10 +176,34 @@ export class RProcess {
     )
     if (!reply) {
       this.pending?.output.add(line)
-      if (line) tell({ type: 'stdout', text: line })
-    } else if (reply.kind === 'ready') this.becomeReady(reply.rVersion)
+      if (line) this.print(line.length > MAIS_LEGIVEL ? `${line.slice(0, MAIS_LEGIVEL)}…` : line)
+      return
+    }
+    this.tellPrinted()
+    this.pending?.output.endBeforeReply()
+    if (reply.kind === 'ready') this.becomeReady(reply.rVersion)
     else if (reply.kind === 'objects') this.objects = reply.objects
+    else if (reply.kind === 'message') this.hearError(reply.text)
     else if (reply.result) this.finish(reply.result)
+  }
+
+  private print(line: string): void {
+    if (this.printed.length === 0) setTimeout(() => this.tellPrinted(), MOMENTO_MS)
+    this.printed.push(line)
+  }
+
+  private tellPrinted(): void {
+    const lines = this.printed
+    this.printed = []
+    const texts = lines.length > INUNDACAO ? [lines.join('\n')] : lines
+    for (const text of texts) tell({ type: 'stdout', text })
+  }
+
+  private hearError(text: string): void {
+    if (!text.trim()) return
+    this.tellPrinted()
+    log.debug('[sessão R][stderr]', text.trim())
+    tell({ type: 'stderr', text })
   }
 
   private finish(result: Result): void {

@@ -4,6 +4,8 @@ import { isRecord } from '../../shared/values'
 /** The lines in which r-library/lib/sessao.R answers; all others are what the person's code prints. */
 export type Reply =
   | { kind: 'ready'; rVersion: string | null }
+  /** What R would write to the error stream, in its place among the output. */
+  | { kind: 'message'; text: string }
   | { kind: 'objects'; objects: RSessionObject[] }
   | { kind: 'result'; result: Result | null }
 
@@ -21,6 +23,7 @@ export interface Result {
 }
 
 const READY = '[[TVS:READY]]'
+const MESSAGE = '[[TVS:MESSAGE]]'
 const OBJECTS = '[[TVS:OBJECTS]]'
 const RESULT = '[[TVS:RESULT]]'
 
@@ -36,6 +39,7 @@ export function readReply(line: string, unreadable: (error: unknown) => void): R
     }
   }
   if (line.startsWith(READY)) return { kind: 'ready', rVersion: versionOf(parse(READY)) }
+  if (line.startsWith(MESSAGE)) return { kind: 'message', text: String(parse(MESSAGE) ?? '') }
   if (line.startsWith(OBJECTS)) return { kind: 'objects', objects: interpretarObjetos(parse(OBJECTS)) }
   if (line.startsWith(RESULT)) return { kind: 'result', result: resultOf(parse(RESULT)) }
   return null

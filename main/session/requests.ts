@@ -20,16 +20,31 @@ import {
   startSession,
   stopSession,
 } from '.'
+import { belongToAccount } from './account'
 
 const MAX_CODIGO_SESSAO = 200_000
 
 export function registrarSessaoR(): void {
-  registrarResult(CHANNELS.rSessionStart, startSession)
-  registrarResult(CHANNELS.rSessionEval, ([codigo]) => evalInSession(validarComando(codigo)))
-  registrarAcao(CHANNELS.rSessionInterrupt, interruptSession)
-  registrarAcao(CHANNELS.rSessionStop, stopSession)
-  registrarValor(CHANNELS.rSessionState, getSessionState, estadoDeSessaoIndisponivel)
-  registrarResult(CHANNELS.rSessionLoad, ([pedido]) => loadImageIntoSession(validarCarga(pedido)))
+  registrarResult(CHANNELS.rSessionStart, own(startSession))
+  registrarResult(
+    CHANNELS.rSessionEval,
+    own(([codigo]) => evalInSession(validarComando(codigo))),
+  )
+  registrarAcao(CHANNELS.rSessionInterrupt, own(interruptSession))
+  registrarAcao(CHANNELS.rSessionStop, own(stopSession))
+  registrarValor(CHANNELS.rSessionState, own(getSessionState), estadoDeSessaoIndisponivel)
+  registrarResult(
+    CHANNELS.rSessionLoad,
+    own(([pedido]) => loadImageIntoSession(validarCarga(pedido))),
+  )
+}
+
+/** Answers a request once the session is that of the account that asks. */
+function own<T>(answer: (args: unknown[]) => T | Promise<T>): (args: unknown[]) => Promise<T> {
+  return async (args) => {
+    await belongToAccount()
+    return answer(args)
+  }
 }
 
 function validarComando(valor: unknown): string {

@@ -1,9 +1,13 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CHANNELS } from '../../bridge/channels'
 import { createFakeHost, type FakeHost } from '../../host/fake'
+import type { PortalSession } from '../../shared/account'
 import type { RSessionEvalResult, RSessionEvent } from '../../shared/session'
-import { useHost } from '../app'
+import { createMainWindow, useHost } from '../app'
+import { usarEstadoDaConta } from '../app/requests/register'
+import { getStatus } from '../portal'
 import {
   evalInSession,
   getSessionState,
@@ -12,6 +16,9 @@ import {
   startSession,
   stopSession,
 } from '.'
+import { registrarSessaoR } from './requests'
+
+vi.mock('../portal', () => ({ getStatus: vi.fn() }))
 
 const root = resolve(import.meta.dirname, '../..')
 let host: FakeHost
@@ -19,7 +26,7 @@ let host: FakeHost
 beforeEach(() => {
   host = createFakeHost({ folders: { resources: root, app: root } })
   useHost(host)
-  host.createWindow({} as never)
+  createMainWindow()
 })
 
 afterEach(stopSession)
@@ -44,6 +51,31 @@ test('objects last, and what is printed comes as it is printed and with the answ
   })
   expect(await run('cat(x, sep = "")')).toMatchObject({ output: 'ação', plots: [] })
   expect(printed()).toEqual(['a', 'b[1] "ação"', 'ação'])
+})
+
+test('warnings and messages keep their place among what is printed', async () => {
+  await run('f <- function() warning("w")')
+  host.sent.length = 0
+  await run('cat("a"); message("m"); cat("b\\n"); f(); warning("só"); suppressMessages(message("não")); 1')
+  const said = events().flatMap((event) => ('text' in event ? [[event.type, event.text]] : []))
+  expect(said).toEqual([
+    ['stdout', 'a'],
+    ['stderr', 'm\n'],
+    ['stdout', 'b'],
+    ['stderr', 'Warning in f(): w\n'],
+    ['stderr', 'Warning: só\n'],
+    ['stdout', '[1] 1'],
+  ])
+})
+
+test('a flood of lines is told whole, in order and in few pieces', async () => {
+  await run('writeLines(paste("linha", 1:20000)); quit()')
+  const told = printed()
+  expect(told.length).toBeLessThan(1000)
+  expect(told.join('\n').split('\n')).toEqual(Array.from({ length: 20_000 }, (_, i) => `linha ${i + 1}`))
+  // What R printed last stands above the news that it has ended.
+  const lastLine = events().findLastIndex(({ type }) => type === 'stdout')
+  expect(events().findIndex(({ type }) => type === 'stderr')).toBeGreaterThan(lastLine)
 })
 
 test('ordinary misuse is answered, and the session goes on', async () => {
@@ -120,6 +152,30 @@ test('a stop leaves no process, whatever it comes across', async () => {
   await stopSession()
   expect(await starting).toMatchObject({ ok: false })
   expect(getSessionState().status).toBe('parada')
+})
+
+test('whoever signs in next finds neither objects nor commands of the last person', async () => {
+  const signIn = (id: number) => {
+    const session = { user: { id }, portalUrl: 'https://portal' } as PortalSession
+    vi.mocked(getStatus).mockReturnValue({ state: 'signed-in', session })
+  }
+  usarEstadoDaConta(getStatus)
+  registrarSessaoR()
+  signIn(1)
+  await host.request(CHANNELS.rSessionEval, ['x <- 1'])
+  expect(await host.request(CHANNELS.rSessionState)).toMatchObject({ objects: [{ name: 'x' }] })
+  const [running, waiting] = ['repeat {}', 'y <- 1'].map((code) =>
+    host.request(CHANNELS.rSessionEval, [code]),
+  )
+  await expect.poll(() => getSessionState().status).toBe('ocupada')
+  signIn(2)
+  const states = await Promise.all([1, 2].map(() => host.request(CHANNELS.rSessionState)))
+  for (const state of states) expect(state).toMatchObject({ status: 'parada', objects: [] })
+  expect(await running).toMatchObject({ data: { ok: false } })
+  expect(await waiting).toMatchObject({ ok: false })
+  expect(await host.request(CHANNELS.rSessionEval, ['ls()'])).toMatchObject({
+    data: { output: 'character(0)' },
+  })
 })
 
 test('files are loaded by what they are', async () => {

@@ -80,7 +80,10 @@ function firstLines(bytes: Buffer, count: number): string[] {
 
 /** The cells as they are written, of however large a table: with every digit, and "NA" where somebody is called so. */
 export async function readCells(path: string): Promise<{ columns: string[]; rows: string[][] }> {
-  const { header, rows } = await separateCells(await utf8Of(await readRegularFile(path)), MAX_ROWS)
+  const { header, rows } = await separateCells(
+    await utf8Of(await readRegularFile(path)),
+    Number.POSITIVE_INFINITY,
+  )
   return { columns: header, rows }
 }
 

@@ -29,10 +29,14 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       tv_read_table(path)
     } else if (is("gii") || grepl("^[lr]h\\.|\\.(pial|white|inflated|sphere|curv|annot|surf)$", name)) {
       structure(c(tv_read_surface(path), list(path = path)), class = "pg_superficie")
-    } else {
+    } else if (is(SIGNALS) || name == "sinal.json" || startsWith(name, "c,rf")) {
       pg_ler_sinal(path)
+    } else {
+      tv_fail("pg_ler() não lê “", basename(path), "”. Lê volumes, gravações, superfícies e tabelas.")
     }
   }
+
+  SIGNALS <- "edf|rec|bdf|vhdr|vmrk|eeg|dat|seg|avg|set|fdt|fif|ds|res4|meg4|sqd|con|snirf|nirs|wl1|wl2"
 
   pg_ler_sinal <- function(caminho) structure(tv_read_signal(path.expand(caminho)), class = "pg_sinal")
 
@@ -46,8 +50,9 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(objeto)
   }
 
-  # A slice as a matrix: from the left to the right or, of a sagittal one, from the back to the front, and upwards (axial:
-  # forwards). Slices count from the left, the back and the feet, however the file stores them.
+  # A slice as a matrix that lies as pg_mostrar() shows it: its first index runs from the person's right to the left (of a
+  # sagittal slice, from the back to the front), its second upwards. Slices count from the left, the back and the feet,
+  # however the file stores them.
   pg_corte <- function(img, eixo = "axial", indice = NULL, volume = 1) {
     turned <- turned_volume(img, volume)
     axis <- axis_of(eixo)
@@ -57,7 +62,9 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       tv_fail("O volume tem ", count, " cortes no eixo ", eixo, ": peça um de 1 a ", count, ".")
     }
     slice <- switch(axis, turned$data[indice, , ], turned$data[, indice, ], turned$data[, , indice])
-    array(slice, turned$dim[-axis])
+    slice <- matrix(slice, turned$dim[-axis][1])
+    if (axis > 1) slice <- slice[rev(seq_len(nrow(slice))), , drop = FALSE]
+    structure(slice, mm = turned$spacing[-axis])
   }
 
   # Draws one slice of a volume, or several without "indice"; channels of a recording; a matrix; numbers.
@@ -120,7 +127,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     table <- as.data.frame(do.call(rbind, rows))
     names(table) <- c("n", "media", "desvio", "minimo", "quartil1", "mediana", "quartil3", "maximo")
     if (!is.null(names(sets))) rownames(table) <- names(sets)
-    table
+    structure(table, class = c("pg_estatisticas", "data.frame"))
   }
 
   # Writes a volume, also one that was changed, on its own grid.
@@ -139,16 +146,10 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(path)
   }
 
-  # What the quick help beside the editor shows; the application hands over its words.
+  # What the quick help beside the editor shows, in its words, which the application hands over.
   pg_ajuda <- function() {
     words <- getOption("trevalion.ajuda")
-    calls <- c(
-      pg_ajuda = "pg_ajuda()", pg_ler = "pg_ler(caminho)", pg_resumo = "pg_resumo(objeto)",
-      pg_corte = "pg_corte(img, eixo, indice)", pg_mostrar = "pg_mostrar(x, ...)", pg_hist = "pg_hist(x, bins)",
-      pg_mascara = "pg_mascara(img, limiar)", pg_estatisticas = "pg_estatisticas(x, mascara = NULL)",
-      pg_salvar_nifti = "pg_salvar_nifti(img, caminho)"
-    )
-    for (name in names(calls)) cat(formatC(calls[[name]], width = -38), words[[name]], "\n", sep = "")
+    cat(paste0(format(names(words$funcoes)), "  ", words$funcoes, "\n"), words$nota, "\n", sep = "")
   }
 
   kind_of <- function(x) {
@@ -296,9 +297,20 @@ local(envir = new.env(parent = parent.env(globalenv())), {
   show_numbers <- function(x, ...) {
     if (!is.numeric(x) && !is.logical(x)) tv_fail("Isto não tem o que desenhar.")
     if (!is.matrix(x)) return(graphics::plot(x, type = "l", xlab = "Posição", ylab = "Valor", ...))
-    graphics::image(seq_len(nrow(x)), seq_len(ncol(x)), x, col = grDevices::grey.colors(256, 0, 1), asp = 1, xlab = "", ylab = "", ...)
+    mm <- if (is.null(attr(x, "mm"))) c(1, 1) else attr(x, "mm")
+    graphics::par(mar = rep(0.5, 4))
+    graphics::image(
+      mm[1] * seq_len(nrow(x)), mm[2] * seq_len(ncol(x)), unclass(x), col = grDevices::grey.colors(256, 0, 1), asp = 1,
+      axes = FALSE, xlab = "", ylab = "", ...
+    )
   }
 
+  # Narrow enough for the console.
+  print_statistics <- function(x, ...) {
+    print.data.frame(x, digits = 4, row.names = .row_names_info(x) > 0)
+    invisible(x)
+  }
+  registerS3method("print", "pg_estatisticas", print_statistics, baseenv())
   for (class in c("pg_sinal", "pg_superficie")) {
     registerS3method("print", class, function(x, ...) pg_resumo(x), baseenv())
   }

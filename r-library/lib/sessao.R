@@ -17,11 +17,12 @@ local(envir = new.env(parent = baseenv()), {
     close_plots()
     restore()
     cat("\n") # the code may have left its last line open
-    reply("OBJECTS", described(globalenv()))
+    objects <- described(globalenv())
+    reply("OBJECTS", objects)
     reply("RESULT", list(
       id = id, ok = is.null(problem), interrupted = identical(problem, INTERRUPTED),
       error = tv_to_base64(charToRaw(enc2utf8(c(problem, "")[1]))),
-      plots = I(files_of_plots()), ms = 1000 * (proc.time()[["elapsed"]] - began), memoryBytes = memory()
+      plots = I(files_of_plots()), ms = 1000 * (proc.time()[["elapsed"]] - began), memoryBytes = memory(sum(objects$sizeBytes))
     ))
   }
 
@@ -50,7 +51,7 @@ local(envir = new.env(parent = baseenv()), {
       withCallingHandlers(
         # A list that has held a new object makes R copy it at its first change.
         if (is_assignment(expression)) eval(expression, globalenv()) else show(withVisible(eval(expression, globalenv()))),
-        warning = tell_plainly
+        warning = tell_warning, message = tell_message
       )
     }
   }
@@ -62,11 +63,27 @@ local(envir = new.env(parent = baseenv()), {
   # A warning or an error of the code itself, not of a function in it, would name what runs the code here.
   is_of_code <- function(condition) identical(conditionCall(condition), quote(eval(expression, globalenv())))
 
-  tell_plainly <- function(warning) {
-    if (!is_of_code(warning) || !identical(as.numeric(getOption("warn")), 1)) return()
-    cat("Warning: ", conditionMessage(warning), "\n", sep = "", file = stderr())
+  # R writes these to the error stream, which would lose their place among the lines of the output.
+  tell_warning <- function(warning) {
+    if (is_diverted() || !identical(as.numeric(getOption("warn")), 1)) return()
+    call <- conditionCall(warning)
+    place <- if (!is.null(call) && !is_of_code(warning)) paste(" in", deparse(call, nlines = 1)[1])
+    tell(paste0("Warning", place, ": ", conditionMessage(warning), "\n"))
     invokeRestart("muffleWarning")
   }
+
+  tell_message <- function(message) {
+    if (is_diverted()) return()
+    tell(conditionMessage(message))
+    invokeRestart("muffleMessage")
+  }
+
+  tell <- function(text) {
+    cat("\n")
+    reply("MESSAGE", text)
+  }
+
+  is_diverted <- function() sink.number() > 0 || sink.number("message") != 2
 
   # As at R's own prompt, where methods that a person has defined count.
   show <- function(result) {
@@ -109,7 +126,7 @@ local(envir = new.env(parent = baseenv()), {
     plots$devices <- plots$devices + 1
     name <- sprintf("%05d-%03d-%%03d.png", plots$request, plots$devices)
     grDevices::png(
-      file.path(plots$folder, name), 8, 5.5, units = "in", res = 160, pointsize = 13, bg = "white",
+      file.path(plots$folder, name), 7, 5, units = "in", res = 180, pointsize = 14, bg = "white",
       type = if (capabilities("cairo")) "cairo" else getOption("bitmapType")
     )
   }
@@ -150,19 +167,26 @@ local(envir = new.env(parent = baseenv()), {
   }
   kind_of <- function(value) paste(c(class(value), length(value), dim(value)), collapse = " ")
   sizes <- new.env()
+  sizes$.all <- 0
 
   # In no language: its size, and what its parts are called.
   summary_of <- function(value) {
-    size <- if (is.null(dim(value))) length(value) else dim(value)
+    # What pg_ler() gives: a volume, a recording.
+    if (inherits(value, "tv_nifti")) return(times(c(value$dim, if (value$volumes > 1) value$volumes)))
+    if (inherits(value, "pg_sinal")) return(times(dim(value$data)))
+    size <- times(if (is.null(dim(value))) length(value) else dim(value))
     if (is.function(value)) return(paste0("(", paste(names(formals(value)), collapse = ", "), ")"))
     if (is.atomic(value) && length(value) == 1) return(substr(format(value), 1, 60))
-    if (inherits(value, "tv_nifti")) size <- c(value$dim, if (value$volumes > 1) value$volumes)
     parts <- if (is.list(value)) names(value)
-    paste0(paste(size, collapse = " \u00d7 "), if (length(parts)) ": ", substr(paste(utils::head(parts, 20), collapse = ", "), 1, 120))
+    if (length(parts)) paste0(size, ": ", substr(paste(utils::head(parts, 20), collapse = ", "), 1, 120)) else size
   }
 
-  memory <- function() {
-    used <- gc(full = FALSE)
+  times <- function(sizes) paste(sizes, collapse = " \u00d7 ")
+
+  # Only a full collection, which takes longer, finds that a large object is gone.
+  memory <- function(held) {
+    used <- gc(full = held < sizes$.all - 1e7)
+    sizes$.all <- held
     sum(used[, 1] * c(56, 8))
   }
 

@@ -1,5 +1,5 @@
+import { AUXILIARES } from '../../shared/playground'
 import { useI18n } from '../shell'
-import { AUXILIARES } from './helpers'
 
 export function AjudaRapida({ onInserir }: { onInserir: (example: string) => void }) {
   const { t } = useI18n()
@@ -24,6 +24,7 @@ export function AjudaRapida({ onInserir }: { onInserir: (example: string) => voi
           </button>
         )
       })}
+      <p className="small faint note">{t('playground.ajuda.graficos')}</p>
     </section>
   )
 }

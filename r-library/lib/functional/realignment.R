@@ -27,10 +27,11 @@ tv_middle <- function(grid) drop(grid$affine %*% c((grid$dim - 1) / 2, 1))[1:3]
 # "volume_at" gives the array of a volume's number, "count" is how many there are, "grid" any of them (its data aren't
 # read), "mask" an array of the body's voxels and two more around it: cut closer, the edge of the mask would stand still
 # where the body moves. "reference" is a number, or "media": then the volumes are first brought onto the middle one, and
-# again onto the mean of what came out. A volume may be brighter or darker than the reference as a whole. Gives a matrix
-# with a row for each volume.
+# again onto the mean of what came out. A volume may be brighter or darker than the reference as a whole, and hold more
+# or less of "parts", images on the reference's grid: so what brightens and fades, as a tracer spreads, doesn't pass for
+# motion. Gives a matrix with a row for each volume.
 tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 1) %/% 2, levels = 2, places = 2e4,
-                             rounds = 20, seed = 1, told = function(share) NULL) {
+                             rounds = 20, seed = 1, told = function(share) NULL, parts = list()) {
   # Many small products: the threads of a fast BLAS would cost more than they bring.
   before <- options(matprod = "internal")
   on.exit(options(before))
@@ -38,7 +39,7 @@ tv_follow_motion <- function(volume_at, count, grid, mask, reference = (count + 
   passes <- if (identical(reference, "media")) 2 else 1
   first <- if (passes == 2) (count + 1) %/% 2 else reference
   follow <- function(target, pass) {
-    prepared <- lapply(rev(seq_len(levels)) - 1, prepare_level, target, grid, mask, places)
+    prepared <- lapply(rev(seq_len(levels)) - 1, prepare_level, target, grid, mask, places, parts)
     found <- matrix(0, count, 6, dimnames = list(NULL, tv_motion_names()))
     # From the reference outwards: neighbours in time lie close to each other.
     done <- 0
@@ -129,13 +130,13 @@ bare_numbers <- function(path) {
   table
 }
 
-# The six numbers as lines over the volumes: shifts above, turns in degrees below.
-tv_draw_motion <- function(motion) {
+# The six numbers as lines over the volumes: shifts above, turns in degrees below. "name" is what the axis calls a volume.
+tv_draw_motion <- function(motion, name = "Volume") {
   graphics::par(mfrow = c(2, 1))
   halves <- list(list("Translação (mm)", 1:3, 1), list("Rotação (graus)", 4:6, 180 / pi))
   for (half in halves) {
     values <- motion[, half[[2]]] * half[[3]]
-    tv_frame(c(1, nrow(motion)), range(values, -0.1, 0.1), "Volume", half[[1]])
+    tv_frame(c(1, nrow(motion)), range(values, -0.1, 0.1, na.rm = TRUE), name, half[[1]])
     graphics::matlines(values, lty = 1, lwd = 1.5, col = tv_palette(3))
     graphics::legend("topleft", c("x", "y", "z"), col = tv_palette(3), lwd = 2, horiz = TRUE, bty = "n", cex = 0.8)
   }
@@ -157,8 +158,8 @@ tv_draw_course <- function(values, ylab, marked, limit = NULL) {
 # --- Steps ---
 
 # The reference in larger voxels, at places between them: there, interpolation blurs both volumes alike, wherever the
-# head lies. "slopes" tells how intensities change with each of the six numbers, and with the brightness as a whole.
-prepare_level <- function(halvings, target, grid, mask, places) {
+# head lies. "slopes" tells how intensities change with each of the six numbers, and with the brightness.
+prepare_level <- function(halvings, target, grid, mask, places, parts) {
   grid$data <- target
   # A thin volume keeps at least four slices.
   factor <- pmax(1, pmin(2^halvings, grid$dim %/% 4))
@@ -172,7 +173,8 @@ prepare_level <- function(halvings, target, grid, mask, places) {
   arm <- sweep(world[, 1:3], 2, tv_middle(grid))
   turns <- arm[, c(2, 3, 1)] * rise[, c(3, 1, 2)] - arm[, c(3, 1, 2)] * rise[, c(2, 3, 1)]
   values <- at(coarse$data)
-  slopes <- cbind(rise, turns, values, 1)
+  more <- lapply(parts, function(part) at(smoothed(replace(grid, "data", list(part)), factor)$data))
+  slopes <- do.call(cbind, c(list(rise, turns, values, 1), more))
   list(
     factor = factor, world = world, values = values, slopes = slopes, square = crossprod(slopes),
     to_voxels = solve(coarse$affine)
@@ -182,6 +184,9 @@ prepare_level <- function(halvings, target, grid, mask, places) {
 # In larger voxels, and smoothed by a Gaussian of two of them: with one, the noise turns a head of 4 mm voxels by up to
 # 0.4 degrees, with two by 0.2.
 smoothed <- function(volume, factor) {
+  # Here the products are large, and a fast BLAS takes a seventh of the time.
+  before <- options(matprod = "default")
+  on.exit(options(before))
   volume <- tv_coarser(volume, factor)
   volume$data <- tv_smooth_voxels(volume$data, rep(2 / sqrt(8 * log(2)), 3))
   volume

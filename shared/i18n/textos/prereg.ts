@@ -13,14 +13,14 @@ export default textos({
     'Resultados confirmatorios, es decir, previstos en el plan: {confirmatorios}. Resultados exploratorios: {exploratorios}.',
   ],
   'prereg.relatorio.emenda': [
-    'Emenda {indice}, de {quando}: {justificativa}',
-    'Amendment {indice}, of {quando}: {justificativa}',
-    'Enmienda {indice}, de {quando}: {justificativa}',
+    'Emenda {indice}, de {quando} (UTC): {justificativa}',
+    'Amendment {indice}, of {quando} (UTC): {justificativa}',
+    'Enmienda {indice}, de {quando} (UTC): {justificativa}',
   ],
   'prereg.relatorio.selo': [
-    'O plano foi selado em {quando}, pelo relógio do computador, e desde então só mudou por emendas registradas ({emendas}). O selo mostra que nada mais foi alterado, mas não prova a data, pois um relógio pode ser acertado. Para uma data que outros possam confirmar, deposite o arquivo exportado em um registro público logo depois de selar. Código do selo: {hash}.',
-    "The plan was sealed on {quando}, by the computer's clock, and has since changed only through recorded amendments ({emendas}). The seal shows that nothing else was altered, but it does not prove the date, since a clock can be set. For a date that others can confirm, deposit the exported file with a public registry right after sealing. Seal code: {hash}.",
-    'El plan se selló el {quando}, según el reloj del ordenador, y desde entonces solo cambió por enmiendas registradas ({emendas}). El sello muestra que no se alteró nada más, pero no prueba la fecha, pues un reloj se puede ajustar. Para tener una fecha que otros puedan confirmar, deposite el archivo exportado en un registro público justo después de sellar. Código del sello: {hash}.',
+    'O plano foi selado em {quando} (UTC), pelo relógio do computador, e desde então só mudou por emendas registradas ({emendas}). O selo mostra que nada mais foi alterado, mas não prova a data, pois um relógio pode ser acertado. Para uma data que outros possam confirmar, deposite o arquivo exportado em um registro público logo depois de selar. Código do selo: {hash}.',
+    "The plan was sealed on {quando} (UTC), by the computer's clock, and has since changed only through recorded amendments ({emendas}). The seal shows that nothing else was altered, but it does not prove the date, since a clock can be set. For a date that others can confirm, deposit the exported file with a public registry right after sealing. Seal code: {hash}.",
+    'El plan se selló el {quando} (UTC), según el reloj del ordenador, y desde entonces solo cambió por enmiendas registradas ({emendas}). El sello muestra que no se alteró nada más, pero no prueba la fecha, pues un reloj se puede ajustar. Para tener una fecha que otros puedan confirmar, deposite el archivo exportado en un registro público justo después de sellar. Código del sello: {hash}.',
   ],
   'prereg.relatorio.selo_quebrado': [
     'Sem um selo íntegro, nada aqui conta como pré-registrado. {detalhe}',
@@ -28,9 +28,9 @@ export default textos({
     'Sin un sello íntegro, nada de esto cuenta como prerregistrado. {detalhe}',
   ],
   'prereg.rotulo.confirmatoria': [
-    'Confirmatório: a hipótese {hipotese} está no plano selado desde {registrada}, pelo relógio do computador, e o que se sabe da análise condiz com o plano.',
-    "Confirmatory: hypothesis {hipotese} has been in the sealed plan since {registrada}, by the computer's clock, and what is known of the analysis agrees with the plan.",
-    'Confirmatorio: la hipótesis {hipotese} está en el plan sellado desde {registrada}, según el reloj del ordenador, y lo que se sabe del análisis concuerda con el plan.',
+    'Confirmatório: a hipótese {hipotese} está no plano selado desde {registrada} (UTC), pelo relógio do computador, e o que se sabe da análise condiz com o plano.',
+    "Confirmatory: hypothesis {hipotese} has been in the sealed plan since {registrada} (UTC), by the computer's clock, and what is known of the analysis agrees with the plan.",
+    'Confirmatorio: la hipótesis {hipotese} está en el plan sellado desde {registrada} (UTC), según el reloj del ordenador, y lo que se sabe del análisis concuerda con el plan.',
   ],
   'prereg.rotulo.declarada_exploratoria': [
     'Exploratório: o próprio plano declara a hipótese {hipotese} como exploratória.',
@@ -53,9 +53,9 @@ export default textos({
     'Exploratorio: el análisis no usó las opciones que el plan fijó para poner a prueba la hipótesis {hipotese}.',
   ],
   'prereg.rotulo.registrada_depois': [
-    'Exploratório: a hipótese {hipotese}, como está escrita hoje, só entrou no plano em {registrada}, depois deste resultado, de {executada}.',
-    'Exploratory: hypothesis {hipotese}, as it reads now, entered the plan only on {registrada}, after this result of {executada}.',
-    'Exploratorio: la hipótesis {hipotese}, tal como está escrita hoy, entró en el plan el {registrada}, después de este resultado, del {executada}.',
+    'Exploratório: a hipótese {hipotese}, como está escrita hoje, só entrou no plano em {registrada} (UTC), depois deste resultado, de {executada} (UTC).',
+    'Exploratory: hypothesis {hipotese}, as it reads now, entered the plan only on {registrada} (UTC), after this result of {executada} (UTC).',
+    'Exploratorio: la hipótesis {hipotese}, tal como está escrita hoy, entró en el plan el {registrada} (UTC), después de este resultado, del {executada} (UTC).',
   ],
   'prereg.rotulo.selo_quebrado': [
     'Exploratório: o plano foi alterado por fora depois de selado, e já não se sabe o que estava previsto.',
@@ -68,9 +68,9 @@ export default textos({
     'El plan no tiene sello: no hay forma de saber si cambió.',
   ],
   'prereg.selo.confere': [
-    'Nada mudou no plano desde que foi selado em {quando}, pelo relógio do computador, nem em suas emendas ({emendas}). Código do selo: {hash}.',
-    "Nothing has changed in the plan since it was sealed on {quando}, by the computer's clock, nor in its amendments ({emendas}). Seal code: {hash}.",
-    'Nada cambió en el plan desde que se selló el {quando}, según el reloj del ordenador, ni en sus enmiendas ({emendas}). Código del sello: {hash}.',
+    'Nada mudou no plano desde que foi selado em {quando} (UTC), pelo relógio do computador, nem em suas emendas ({emendas}). Código do selo: {hash}.',
+    "Nothing has changed in the plan since it was sealed on {quando} (UTC), by the computer's clock, nor in its amendments ({emendas}). Seal code: {hash}.",
+    'Nada cambió en el plan desde que se selló el {quando} (UTC), según el reloj del ordenador, ni en sus enmiendas ({emendas}). Código del sello: {hash}.',
   ],
   'prereg.selo.corrente_rompida': [
     'A emenda {indice} não continua o que vem antes dela: deveria trazer o código {esperado} e traz {encontrado}. Uma emenda pode ter sido retirada, trocada ou incluída depois.',

@@ -1,5 +1,6 @@
 /** What several viewers need. */
 export * from './annotations'
+export * from './Bench'
 export * from './Choice'
 export * from './Colorbar'
 export * from './ColormapSelect'

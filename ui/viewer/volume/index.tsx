@@ -37,6 +37,7 @@ import { SeriesStrip } from './SeriesStrip'
 import { SidePanel } from './SidePanel'
 import { Toolbar } from './Toolbar'
 import { Unplaced } from './Unplaced'
+import '../kit/controls.css'
 import './volume.css'
 
 type Opening =

@@ -81,6 +81,11 @@ export default textos({
     'Name the cohort and the analysis card, or the code of the batch.',
     'Indique la cohorte y la tarjeta de análisis, o el código del lote.',
   ],
+  'erro.lote.resultado_removido': [
+    'As tabelas deste resultado foram apagadas. Retome o lote para refazê-las.',
+    'The tables of this result were deleted. Resume the batch to make them again.',
+    'Las tablas de este resultado se borraron. Reanude el lote para rehacerlas.',
+  ],
   'erro.lote.sem_sessao': [
     'A coorte não tem arquivos de {participante}.',
     'The cohort has no files of {participante}.',

@@ -108,11 +108,6 @@ export default textos({
     'This folder holds no converted file. Choose the file that you want to load.',
     'Esta carpeta no contiene un archivo convertido. Elija el archivo que quiere cargar.',
   ],
-  'erro.sessao_r.precisa_conversao': [
-    'O R não lê arquivos .{extensao} diretamente. Abra o arquivo no Visualizador, que o converte; depois carregue-o no Playground, em “Abertos no visualizador”.',
-    'R does not read .{extensao} files directly. Open the file in the Viewer, which converts it; then load it in the Playground, under “Open in the viewer”.',
-    'R no lee archivos .{extensao} directamente. Abra el archivo en el Visor, que lo convierte; luego cárguelo en el Playground, en “Abiertos en el visor”.',
-  ],
   'erro.sessao_r.preparo_falhou': [
     'O R foi aberto, mas as funções do Playground não puderam ser carregadas.',
     'R was opened, but the functions of the Playground could not be loaded.',

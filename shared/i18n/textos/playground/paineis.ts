@@ -26,6 +26,11 @@ export default textos({
     'Click to put an example into the editor.',
     'Haga clic para poner un ejemplo en el editor.',
   ],
+  'playground.ajuda.graficos': [
+    'Execute juntas as linhas que desenham um mesmo gráfico.',
+    'Run the lines that draw one plot together.',
+    'Ejecute juntas las líneas que dibujan un mismo gráfico.',
+  ],
   'playground.auxiliar.pg_ajuda': [
     'Mostra esta lista no console',
     'Shows this list in the console',

@@ -1,0 +1,46 @@
+import { type CSSProperties, type ReactNode, useState } from 'react'
+import { Scroll, Splitter } from '../../shell'
+import './controls.css'
+
+interface BenchProps {
+  /** Above the controls. */
+  title: string
+  aside?: ReactNode
+  /** Sections, one under the other. */
+  controls: ReactNode
+  /** Toolbars, pictures and what is read off them. */
+  children: ReactNode
+  /** Of the controls, in pixels: at first, and as far as the person may drag them. */
+  width?: number
+  least?: number
+  most?: number
+}
+
+/** A picture to work on, beside its controls. */
+export function Bench({
+  title,
+  aside,
+  controls,
+  children,
+  width = 320,
+  least = 260,
+  most = 560,
+}: BenchProps) {
+  const [side, setSide] = useState(width)
+  return (
+    <div className="bench" style={{ '--side': `${side}px` } as CSSProperties}>
+      <div className="work">{children}</div>
+      <Splitter
+        direction="col"
+        onResize={(pixels) => setSide((now) => Math.max(least, Math.min(most, now - pixels)))}
+      />
+      <aside className="side">
+        <div className="head">
+          <h2>{title}</h2>
+          {aside && <span className="faint small">{aside}</span>}
+        </div>
+        <Scroll className="controls">{controls}</Scroll>
+      </aside>
+    </div>
+  )
+}
