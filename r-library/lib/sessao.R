@@ -172,8 +172,7 @@ local(envir = new.env(parent = baseenv()), {
   # In no language: its size, and what its parts are called.
   summary_of <- function(value) {
     # What pg_ler() gives: a volume, a recording.
-    if (inherits(value, "tv_nifti")) return(times(c(value$dim, if (value$volumes > 1) value$volumes)))
-    if (inherits(value, "pg_sinal")) return(times(dim(value$data)))
+    if (inherits(value, c("tv_nifti", "pg_sinal"))) return(times(dim(value$data)))
     size <- times(if (is.null(dim(value))) length(value) else dim(value))
     if (is.function(value)) return(paste0("(", paste(names(formals(value)), collapse = ", "), ")"))
     if (is.atomic(value) && length(value) == 1) return(substr(format(value), 1, 60))
