@@ -10,6 +10,7 @@ import type { ViewerProps } from './panel'
 const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = [
   { shows: (kind) => kind === 'dicom', viewer: part(async () => (await import('./dicom')).DicomViewer) },
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
+  { shows: (kind) => kind === 'tract', viewer: part(async () => (await import('./tracts')).TractViewer) },
   {
     shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || ehSinalConvertido(path),
     viewer: part(async () => (await import('./signals')).SignalViewer),
