@@ -281,7 +281,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       cat("O volume tem ", count, " cortes neste eixo; este é o do meio.\n", sep = "")
       place <- (count + 1) %/% 2
     }
-    graphics::par(bg = "white")
+    graphics::par(bg = "black")
     tv_draw_slices(x, plane, places = place, ...)
   }
 
@@ -305,7 +305,8 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     if (length(names) == 0) tv_fail("A tabela não tem colunas de números.")
     names <- utils::head(names, 12)
     columns <- ceiling(sqrt(length(names)))
-    graphics::par(mfrow = c(ceiling(length(names) / columns), columns))
+    before <- graphics::par(mfrow = c(ceiling(length(names) / columns), columns))
+    on.exit(graphics::par(before))
     for (name in names) tv_draw_histogram(x[[name]][is.finite(x[[name]])], name, 20)
   }
 
