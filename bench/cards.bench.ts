@@ -108,6 +108,17 @@ for _ in range(101):
 print(1000 * (time.perf_counter() - start))
 `
 
+const FRAMES = `
+import time
+start = time.perf_counter()
+import nibabel
+from dipy.align import register_series
+image = nibabel.load("examples/dinamica_pet.nii.gz")
+affine, steps = image.affine, ["translation", "rigid"]
+register_series(image.get_fdata(), 13, steps, series_affine=affine, ref_affine=affine)
+print(1000 * (time.perf_counter() - start))
+`
+
 /** Two hundred measures of three hundred people, some missing. */
 const table = join(folder, 'measures.tsv')
 inR(`set.seed(1); d <- matrix(rnorm(6e4), 300); d[sample(6e4, 500)] <- NA
@@ -118,6 +129,55 @@ r <- cor(d, use = "pairwise"); n <- crossprod(!is.na(d)); t <- r * sqrt((n - 2) 
 p <- p.adjust((2 * pt(-abs(t), n - 2))[upper.tri(r)], "BH")
 png("${folder}/matrix.png", 2240, 2240, type = "cairo"); image(r); invisible(dev.off())
 write.csv(data.frame(r = r[upper.tri(r)], p), "${folder}/pairs.csv")`
+
+/** The example head's brain in a hundred regions, at 2 mm, and an image of it. */
+const pet = join(folder, 'pet.nii.gz')
+const regions = join(folder, 'regions.nii.gz')
+python(`
+import nibabel, numpy as np
+from scipy.spatial import cKDTree
+image = nibabel.load("examples/cabeca-rotulos.nii.gz")
+labels = np.asarray(image.dataobj).astype(np.uint8)
+places = np.argwhere(labels)
+seeds = np.random.default_rng(1).permutation(places)[:100]
+labels[labels > 0] = cKDTree(seeds).query(places)[1] + 1
+nibabel.save(nibabel.Nifti1Image(labels, image.affine), "${regions}")
+nibabel.save(nibabel.Nifti1Image((labels % 7).astype(np.float32), image.affine), "${pet}")
+`)
+
+const BLUR = `
+import time
+start = time.perf_counter()
+import nibabel, numpy as np
+from scipy.ndimage import gaussian_filter
+labels = np.asarray(nibabel.load("${regions}").dataobj)
+for label in range(1, 101):
+    gaussian_filter((labels == label).astype(np.float32), 6 / 2.3548 / 2)
+print(1000 * (time.perf_counter() - start))
+`
+
+/** A spectrum of one voxel, and the whole decomposition that takes its water away. */
+const spectrum = join(folder, 'spectrum.txt')
+python(`
+import json, numpy as np
+time = np.arange(2048) / 2000
+lines = (-330, 1.4), (-206, 1), (-184, 0.9), (-97, 0.7), (-2, 300)
+signal = sum(size * np.exp((2j * np.pi * hertz - 15) * time) for hertz, size in lines)
+noise = np.random.default_rng(1).normal(0, 0.05, (2048, 2))
+np.savetxt("${spectrum}", np.stack([signal.real, signal.imag], 1) + noise)
+json.dump({"SpectralWidth": 2000, "SpectrometerFrequency": 123.2}, open("${folder}/spectrum.json", "w"))
+`)
+
+const DECOMPOSE = `
+import time
+start = time.perf_counter()
+import numpy as np
+from scipy.linalg import hankel, svd
+signal = np.loadtxt("${spectrum}") @ [1, 1j]
+vectors = svd(hankel(signal[:1024], signal[1023:]))[0][:, :25]
+np.linalg.eigvals(np.linalg.lstsq(vectors[:-1], vectors[1:], rcond=None)[0])
+print(1000 * (time.perf_counter() - start))
+`
 
 function inR(code: string): number {
   const start = performance.now()
@@ -179,6 +239,31 @@ const benchmarks: Benchmark[] = [
     beside: 'numpy, the phase-lag index alone',
     theirs: () => Number(python(COUPLING)),
     runs: 1,
+  },
+  {
+    name: 'The card "pet-cinetica" on a head that moves',
+    ours: () =>
+      run(
+        'pet-cinetica',
+        ['dinamica_pet.nii.gz', 'dinamica_regioes.nii.gz'].map((name) => `examples/${name}`),
+      ),
+    beside: 'dipy, the motion of 19 frames alone',
+    theirs: () => Number(python(FRAMES).trim().split('\n').at(-1)),
+    runs: 1,
+  },
+  {
+    name: 'The card "pet-correcao-volume-parcial" on 100 regions',
+    ours: () => run('pet-correcao-volume-parcial', [pet, regions], { fwhm_mm: 6 }),
+    beside: "scipy, each region's mask blurred whole",
+    theirs: () => Number(python(BLUR)),
+    runs: 3,
+  },
+  {
+    name: 'The card "espectroscopia-voxel-unico" on 2048 points',
+    ours: () => run('espectroscopia-voxel-unico', [spectrum], { hsvd_pontos: 2048 }),
+    beside: 'scipy, the singular values of the Hankel matrix alone',
+    theirs: () => Number(python(DECOMPOSE)),
+    runs: 3,
   },
   {
     name: 'The card "aplicar-transformacao" on 256³ volumes',

@@ -16,12 +16,19 @@ export interface App extends Launched {
   page: Page
 }
 
+interface AppOptions {
+  signedIn?: boolean
+  environment?: Record<string, string>
+  /** A copy of the application to start in place of this one. */
+  folder?: string
+}
+
 /**
  * Starts the built application on a throw-away profile, signed in unless told otherwise. `close` it at the
  * end.
  */
-export async function openApp({ signedIn = true, environment = {} } = {}): Promise<App> {
-  const launched = await launch(environment)
+export async function openApp({ signedIn = true, environment, folder }: AppOptions = {}): Promise<App> {
+  const launched = await launch(environment, undefined, folder)
   let browser: Browser | undefined
   const close = async () => {
     await browser?.close()

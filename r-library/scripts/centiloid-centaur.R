@@ -62,7 +62,8 @@ analysis <- function() {
       "Confira a coluna."
     )
   }
-  converted <- scale$a * suvr + scale$b
+  # Without what the computer's rounding adds, equal values differ by 0.
+  converted <- signif(scale$a * suvr + scale$b, 12)
   published <- tv_columns(data, "col_referencia_publicada", numeric = TRUE)
   comparison <- if (!is.null(published)) compare(converted, data[[published]], published)
 
@@ -185,13 +186,15 @@ result_table <- function(data, converted, scale, published) {
   id <- tv_columns(data, "col_id")
   again <- if (!is.null(id)) unique(data[[id]][duplicated(data[[id]]) & !is.na(data[[id]])])
   if (length(again)) tv_warn("“", id, "” tem valores repetidos, e assim não serve para juntar tabelas: ", tv_listed(again, 5), ".")
-  table <- data[unique(c(id, tv_param("col_suvr")))]
-  table[[scale$unit]] <- converted
+  results <- list(converted)
+  names(results) <- scale$unit
   if (!is.null(published)) {
-    table$Publicado <- data[[published]]
-    table$Diferença <- converted - data[[published]]
+    results$Publicado <- data[[published]]
+    results$Diferença <- converted - data[[published]]
   }
-  table
+  table <- c(data[unique(c(id, tv_param("col_suvr")))], results)
+  names(table) <- make.unique(names(table), " ")
+  as.data.frame(table, optional = TRUE)
 }
 
 record <- function(scale) {

@@ -60,7 +60,7 @@ analysis <- function() {
   tv_progress(70, "Gravando")
   tv_save_nifti(
     "Volume corrigido", corrected, tv_derived_name(volume$path, "corrigido"), volume, type = "float32",
-    over = NULL
+    over = NA
   )
   if (tv_param("gravar_campo")) tv_save_nifti(
     "Campo de viés", field, tv_derived_name(volume$path, "campo"), volume, type = "float32"

@@ -41,7 +41,7 @@ analysis <- function() {
   tv_progress(60, "Gravando")
   brain <- volume$data
   brain[!mask] <- 0L
-  tv_save_nifti("Encéfalo", brain, tv_derived_name(volume$path, "encefalo"), volume, over = NULL)
+  tv_save_nifti("Encéfalo", brain, tv_derived_name(volume$path, "encefalo"), volume, over = NA)
   tv_save_nifti("Máscara do encéfalo", mask, tv_mask_name(volume$path, "encefalo"), volume)
 
   tv_progress(80, "Desenhando")

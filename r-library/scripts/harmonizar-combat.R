@@ -304,7 +304,9 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
   tv_text("Para a seção de métodos", methods(study, confounding, by_fold, shrink))
 
   tv_plot_rows("Efeito do sítio antes e depois", tests$eta[order], "as medidas de maior efeito", function(shown) {
-    draw_change(names[order][shown], tests$eta[order][shown], left$eta[order][shown])
+    before <- tests$eta[order][shown]
+    after <- left$eta[order][shown]
+    tv_draw_change(names[order][shown], before, after, "Eta² parcial do sítio", c(0, max(before, after, 0.01, na.rm = TRUE)))
   }, description = "Círculo vazio: antes. Círculo cheio: depois.")
   tv_plot_sites(
     "Medidas por sítio antes e depois", study$measures[, order, drop = FALSE], study$site, after[, order, drop = FALSE],
@@ -322,14 +324,6 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
     `Dispersão (1 = a de todos)` = as.vector(shifts[-seq_len(sites), order]), check.names = FALSE
   ), paste0(tv_site_model(study), if (by_fold) " Média dos ajustes das dobras."))
   tv_table("Sítios", tv_site_summary(study, tv_param("min_por_sitio")))
-}
-
-draw_change <- function(labels, before, after) {
-  rows <- rev(seq_along(labels))
-  tv_frame_rows(labels, c(0, max(before, after, 0.01, na.rm = TRUE)), "Eta² parcial do sítio")
-  graphics::segments(before, rows, after, rows, col = "grey60", lwd = 2)
-  graphics::points(before, rows, pch = 21, bg = "white", col = tv_palette(1), cex = 1.3)
-  graphics::points(after, rows, pch = 16, col = tv_palette(1), cex = 1.3)
 }
 
 NAMES <- c(combat = "ComBat", covbat = "CovBat", longcombat = "longComBat")

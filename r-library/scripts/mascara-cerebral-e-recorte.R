@@ -62,7 +62,7 @@ analysis <- function() {
     tv_save_nifti("Máscara", mask, tv_mask_name(volume$path, "tecido"), volume)
     cropped <- tv_crop(if (header$volumes > 1) tv_read_nifti(tv_file()) else volume, bounds)
     tv_save_nifti(
-      "Volume recortado", cropped$data, tv_derived_name(volume$path, "recortado"), cropped, over = NULL
+      "Volume recortado", cropped$data, tv_derived_name(volume$path, "recortado"), cropped, over = NA
     )
   }
 

@@ -44,7 +44,8 @@
 #'   quadro de referência. Desligue quando outro programa já o fez; então nenhum movimento é
 #'   medido.
 #' param: quadro_referencia | Quadro de referência | integer | 0 | min=0, help=Os deslocamentos são
-#'   medidos em relação a ele. Com 0 é o de maior contagem total.
+#'   medidos em relação a ele, e a segmentação precisa estar alinhada com ele. Com 0 é o de maior
+#'   contagem total.
 #' param: fracao_minima_contagem | Contagem mínima para realinhar | number | 0.05 | min=0, max=1,
 #'   step=0.01, help=Quadros com menos que esta fração da contagem do quadro de referência ficam
 #'   onde estão: há ruído demais para medir o movimento.
@@ -95,8 +96,10 @@ analysis <- function() {
   # What some frame doesn't show leaves its region in all frames, or the region would change its place.
   seen <- is.finite(rowSums(data))
   whole <- all(seen)
-  parts <- parts_of(flattened(still, body), segmentation$map, mean_curves(data, segmentation$map, seen))
-  motion <- measure_motion(image, volume, frames, reference, body, array(seen, volume$dim), parts)
+  motion <- measure_motion(
+    image, volume, frames, reference, body, array(seen, volume$dim),
+    parts_of(flattened(still, body), segmentation$map, mean_curves(data, segmentation$map, seen))
+  )
   kept <- if (tv_param("salvar_serie")) seq_len(nrow(data)) else which(segmentation$map > 0)
   places <- arrayInd(kept, volume$dim) - 1
   for (i in which(motion$moved)) {
@@ -116,7 +119,7 @@ analysis <- function() {
   draw_results(model, frames, regions, fit)
   if (!is.null(fit) && length(tv_files()) > 1) save_map(model, fit, segmentation, replace(volume, "data", list(still)))
   if (!is.null(motion$numbers)) tv_plot("Posição da cabeça em cada quadro", tv_draw_motion(motion$numbers, "Quadro"), height = 6)
-  if (!is.null(fit)) tv_table("Parâmetros por região", fit$table)
+  if (!is.null(fit)) tv_table("Parâmetros por região", fit$table, model$columns)
   courses <- data.frame(Quadro = seq_along(frames$start), `Meio (min)` = frames$middle, regions$curves, check.names = FALSE)
   tv_table(paste0("Curvas por região (", frames$unit, ")"), courses)
   tv_table("Quadros e movimento", motion$table)
@@ -129,24 +132,31 @@ analysis <- function() {
 
 LOGAN_NOISE <- "O ruído puxa o resultado de Logan para baixo, mais nas regiões pequenas e de maior captação."
 
-# For each model what it gives and by which equation. "plasma" and "reference" say what it needs, "whole" that curves must
-# begin at the injection, and "graph" that it is a line through points.
+# For each model what it gives and by which equation, and what the columns of its table are. "plasma" and "reference" say what
+# it needs, "whole" that curves must begin at the injection, and "graph" that it is a line through points.
 MODELS <- list(
   logan = list(
     name = "Logan com plasma", value = "V", unit = "mL/mL", equation = "∫C/C = V·∫Cp/C + b", plasma = TRUE, graph = TRUE,
-    axes = c("∫Cp / C (min)", "∫C / C (min)"), whole = TRUE, noise = LOGAN_NOISE
+    axes = c("∫Cp / C (min)", "∫C / C (min)"), whole = TRUE, noise = LOGAN_NOISE,
+    columns = "V: volume de distribuição, quanto há no tecido para cada parte no plasma, em equilíbrio."
   ),
   logan_referencia = list(
     name = "Logan com referência", value = "DVR", equation = "∫C/C = DVR·(∫Cr + Cr/k2')/C + b", reference = TRUE, graph = TRUE,
-    axes = c("(∫Cr + Cr/k2') / C (min)", "∫C / C (min)"), whole = TRUE, noise = LOGAN_NOISE
+    axes = c("(∫Cr + Cr/k2') / C (min)", "∫C / C (min)"), whole = TRUE, noise = LOGAN_NOISE,
+    columns = "DVR: volume de distribuição da região dividido pelo da referência; DVR − 1 é o potencial de ligação."
   ),
   patlak = list(
     name = "Patlak", value = "Ki", unit = "mL/mL/min", equation = "C/Cp = Ki·∫Cp/Cp + V0", plasma = TRUE, graph = TRUE,
-    axes = c("∫Cp / Cp (min)", "C / Cp")
+    axes = c("∫Cp / Cp (min)", "C / Cp"),
+    columns = "Ki: constante de influxo, a rapidez com que o tecido retém o que há no plasma. Intercepto: V0."
   ),
   srtm = list(
     name = "SRTM", value = "BP", equation = "C = R1·Cr + (k2 − R1·k2a)·Cr ⊗ e^(−k2a·t), k2a = k2/(1 + BP)", reference = TRUE,
-    whole = TRUE
+    whole = TRUE,
+    columns = paste(
+      "BP: potencial de ligação. R1: entrada do traçador em relação à da referência. k2: saída do tecido;",
+      "k2a: a saída aparente, que a ligação retarda."
+    )
   )
 )
 
@@ -183,6 +193,7 @@ read_frames <- function(volume) {
     )
   }
   end[-count] <- ifelse(abs(gap) <= second, start[-1], end[-count])
+  check_length(end[count] - start[1], times)
   injection <- tv_sidecar_numbers(sidecar, "InjectionStart")
   # Who types the starts counts them from the injection.
   zero <- if (is.null(injection) || times$typed) 0 else injection[1] / 60
@@ -190,6 +201,13 @@ read_frames <- function(volume) {
     start = start - zero, end = end - zero, duration = end - start, middle = (start + end) / 2 - zero, zero = zero,
     source = times$source, sidecar = sidecar, unit = if (is.null(sidecar$Units)) "unidade da imagem" else sidecar$Units[1]
   )
+}
+
+# Minutes taken for seconds, or seconds for minutes, give curves that look right and rates that are wrong by 60.
+check_length <- function(minutes, times) {
+  told <- paste0("Pelos tempos (", times$source, "), a série dura ")
+  if (minutes > 24 * 60) tv_fail(told, tv_number(minutes / 60), " horas. Confira a “Unidade dos tempos”.")
+  if (minutes < 3) tv_warn(told, "só ", tv_number(60 * minutes), " segundos. Confira a “Unidade dos tempos”.")
 }
 
 # Starts and durations as they were read or typed, how many of their unit make a minute, and where they came from.
@@ -400,7 +418,7 @@ measure_motion <- function(image, volume, frames, reference, body, seen, parts) 
   away <- vapply(seq_len(count), function(i) if (i %in% used) tv_displacement(rbind(0, numbers[i, ]))$jenkinson[2] else NA_real_, 0)
   told <- round(cbind(numbers[, 1:3], numbers[, 4:6] * 180 / pi), 2)
   list(
-    numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = away,
+    numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = round(away, 2),
     table = data.frame(
       table, Alinhado = ifelse(seq_len(count) == reference, "referência", ifelse(seq_len(count) %in% used, "sim", "não")),
       `Deslocamento (mm)` = round(away, 2), `x (mm)` = told[, 1], `y (mm)` = told[, 2], `z (mm)` = told[, 3],
@@ -448,9 +466,10 @@ measure_regions <- function(data, seen, segmentation, volume) {
 mean_curves <- function(data, map, seen) {
   inside <- which(map > 0 & seen)
   labels <- map[inside]
-  size <- table(labels)
-  totals <- vapply(seq_len(ncol(data)), function(i) rowsum(data[inside, i], labels)[, 1], numeric(length(size)))
-  matrix(totals / as.vector(size), ncol(data), length(size), byrow = TRUE, dimnames = list(NULL, names(size)))
+  size <- rowsum(rep(1, length(labels)), labels)
+  curves <- matrix(0, ncol(data), length(size), dimnames = list(NULL, rownames(size)))
+  for (i in seq_len(ncol(data))) curves[i, ] <- rowsum(data[inside, i], labels) / size
+  curves
 }
 
 fit_regions <- function(model, frames, regions, plasma) {
@@ -580,13 +599,16 @@ convolve_reference <- function(frames, reference) {
   time <- seq(all$edges[1], max(all$edges) + step, step)
   fine <- stats::splinefun(all$edges, total, "monoH.FC")(time, deriv = 1)
   before <- c(0, fine[-length(fine)])
+  steps <- (all$edges - all$edges[1]) / step
+  last <- floor(steps) + 1
+  part <- steps %% 1
   function(rate) {
     kept <- exp(-rate * step)
     # Within a step the curve is a line.
     new <- (1 - (1 - kept) / (rate * step)) / rate
     inflow <- new * fine + ((1 - kept) / rate - new) * before
-    course <- stats::filter(replace(inflow, 1, 0), kept, method = "recursive")
-    at_edges <- stats::approx(time, course, all$edges)$y
+    course <- as.vector(stats::filter(replace(inflow, 1, 0), kept, method = "recursive"))
+    at_edges <- (1 - part) * course[last] + part * course[last + 1]
     # What flowed in and isn't there any more has left at this rate.
     ((diff(total) - diff(at_edges)) / (rate * all$duration))[all$measured]
   }
@@ -687,12 +709,17 @@ draw_results <- function(model, frames, regions, fit) {
   }
 }
 
-# Each region filled with its result, as slices and as a layer for the viewer.
+# Each region filled with its result, as slices and as a layer for the viewer. There it lies over the frame "volume": the series
+# itself opens at its first frame, which is all noise.
 save_map <- function(model, fit, segmentation, volume) {
   map <- array(fit$table[[3]][match(segmentation$map, fit$table$Número)], volume$dim)
   tv_plot(paste(model$value, "por região, no volume"), height = 6, tv_draw_amounts(volume, map, unit = model$unit))
-  file <- tv_derived_name(volume$path, tolower(model$value))
-  tv_save_nifti(paste("Mapa de", model$value), replace(map, is.na(map), 0), file, volume, type = "float32")
+  frame <- tv_derived_name(volume$path, "referencia")
+  tv_save_nifti(
+    paste("Mapa de", model$value), replace(map, is.na(map), 0), tv_derived_name(volume$path, tolower(model$value)), volume,
+    type = "float32", over = file.path(tv_out_dir(), frame)
+  )
+  tv_save_nifti("Quadro de referência", volume$data, frame, volume, type = "float32", over = NA)
 }
 
 draw_lines <- function(fit, shown, colours, axes) {

@@ -103,12 +103,8 @@ minutes_told <- function(sidecar) {
 
 read_regions <- function(volume) {
   atlas <- tv_read_atlas(tv_file(2), volume)
-  labels <- unique(atlas$map[atlas$map > 0])
-  if (length(labels) == 0) {
+  if (!any(atlas$map > 0)) {
     tv_fail("O atlas não tem nenhuma região onde está o PET. Confira se os dois são do mesmo exame e estão alinhados.")
-  }
-  if (length(labels) > 100 && !tv_is_labelled(replace(volume, "data", list(atlas$map)))) {
-    tv_fail("“", basename(tv_file(2)), "” parece uma imagem, não um atlas. Confira a ordem dos arquivos: primeiro o PET.")
   }
   if (atlas$moved) tv_warn("O atlas estava em outra grade e foi trazido para a do PET. Confira se os dois estão alinhados.")
   atlas

@@ -68,7 +68,7 @@ analysis <- function() {
     reached(0.8)
     tv_save_nifti(
       paste("Sequência", label), result$data, prepared_name(files[i], names(files)[i]), target$grid,
-      type = "float32", over = NULL
+      type = "float32", over = NA
     )
     if (i == 1) {
       first <- result

@@ -63,7 +63,7 @@ analysis <- function() {
   tv_progress(70, "Gravando")
   tv_save_nifti(
     "Volume reamostrado", result$data, tv_derived_name(volume$path, "reamostrado"), result,
-    type = if (is.double(result$data)) "float32", over = if (!alone) grid$path
+    type = if (is.double(result$data)) "float32", over = if (alone) NA else grid$path
   )
 
   tv_progress(90, "Desenhando")

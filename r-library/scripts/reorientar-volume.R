@@ -32,7 +32,7 @@ analysis <- function() {
   exact <- if (volume$header$datatype == 64) "float64"
   tv_save_nifti(
     "Volume reorientado", result$data, tv_derived_name(volume$path, tolower(wanted)), result, type = exact,
-    over = NULL
+    over = NA
   )
   tv_progress(90, "Desenhando")
   tv_plot("Volume reorientado em cortes", tv_draw_slices(tv_first(result)), height = 6)

@@ -10,7 +10,7 @@ import { checkChannels, checkPending, checkRate, checkWindow } from './signals'
 import { checkGrid, checkResolution, checkSameSpace, checkSkull, checkSpace } from './volumes'
 import type { Translate } from './wording'
 
-export { canonizar } from './roles'
+export { canonizar, casarPapeis, sequenciaConfiavel } from './roles'
 export { nomeDoArquivo, rotuloSequencia } from './wording'
 
 /** What the checks read of a catalogue entry. */

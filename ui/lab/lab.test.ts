@@ -6,7 +6,7 @@ import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
 import { mudarCodigo, mudarValor, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
-import { executar, seguirJob } from './run'
+import { executar, pertence, seguirJob } from './run'
 import { useLab } from './state'
 
 const empty = useLab.getState()
@@ -218,6 +218,16 @@ test.each([
   useJobs.setState(job('running'))
   useJobs.setState(job(state))
   expect(useLab.getState().abaDireita).toBe(shown)
+})
+
+test('what was affirmed of files stays with the run of these files alone', () => {
+  const decision = { cardId: 'a', modelId: 'm', entradas: ['/t1.nii', '/flair.nii'] }
+  const run = (id: string, inputs: string[], { cardId }: { cardId?: string } = decision) =>
+    pertence({ ...decision, cardId }, { id, tags: ['m'] }, inputs)
+  expect(run('a', ['/t1.nii', '/flair.nii'])).toBe(true)
+  expect(run('a', ['/t1.nii'])).toBe(false)
+  expect(run('b', ['/t1.nii', '/flair.nii'])).toBe(false)
+  expect(run('b', ['/t1.nii', '/flair.nii'], {})).toBe(true)
 })
 
 test('files chosen beyond what the card takes push out the oldest', async () => {

@@ -43,7 +43,7 @@ export async function executar() {
       useJobs.setState({ activeJobId: job.id })
     }
     const decision = lerDecisaoGuardada()
-    if (decision && pertence(decision, meta)) gravarDecisao(decision, job)
+    if (decision && pertence(decision, meta, entradas)) gravarDecisao(decision, job)
   } catch (error) {
     tellFailure('laboratorio.toast.execucao_erro', error)
   } finally {
@@ -146,10 +146,14 @@ export function camposEmFalta({ params }: RScriptMeta, valores: EstadoDoLab['val
   return params.filter((param) => param.required && estaVazio(param, valores[param.name]))
 }
 
-function pertence(decision: PreRunDecision, { id, tags }: RScriptMeta): boolean {
-  return decision.cardId
-    ? decision.cardId === id
-    : tags.some((tag) => tag.trim().toLowerCase() === decision.modelId)
+/** What was affirmed holds for those files only. */
+export function pertence(
+  { cardId, modelId, entradas }: Pick<PreRunDecision, 'cardId' | 'modelId' | 'entradas'>,
+  { id, tags }: Pick<RScriptMeta, 'id' | 'tags'>,
+  inputs: string[],
+): boolean {
+  const isCard = cardId ? cardId === id : tags.some((tag) => tag.trim().toLowerCase() === modelId)
+  return isCard && inputs.join('\n') === entradas.join('\n')
 }
 
 /** Whoever confirmed the model's demands was told that this stays with the run. */

@@ -8,6 +8,7 @@ export * from './FichaModelo'
 export * from './ModalLicenca'
 export {
   EstadoDoModelo,
+  produzidoLocalmente,
   SeloDaAmostra,
   SeloDeCompatibilidade,
   SeloDeEvidencia,

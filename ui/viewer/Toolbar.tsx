@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
+import { AplicarIA } from '../apply-model'
 import {
   Button,
   ConfirmDialog,
@@ -69,6 +70,7 @@ export function Toolbar({ docs, active }: { docs: OpenDocument[]; active: OpenDo
         >
           📁
         </IconButton>
+        <Models docs={docs} active={active} />
         <Button
           size="sm"
           variant="primary"
@@ -98,6 +100,19 @@ export function Modalidade({ path }: { path: string }) {
       {MODALITY_LABEL[modality]}
     </Tag>
   )
+}
+
+function Models({ docs, active }: { docs: OpenDocument[]; active: OpenDocument | undefined }) {
+  const arquivos = useViewer((state) => state.arquivos)
+  const documentos = useMemo(
+    () =>
+      docs.map(({ path, kind, name }) => {
+        const record = arquivos[path]
+        return { path, kind, name, bids: record?.state === 'pronto' ? record.entry.bids : null }
+      }),
+    [docs, arquivos],
+  )
+  return <AplicarIA documentos={documentos} ativoPath={active?.path} />
 }
 
 function CloseAll() {

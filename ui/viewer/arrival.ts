@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { abrirAplicarIA } from '../apply-model'
 import {
   api,
   errorMessage,
@@ -28,17 +29,21 @@ export function useArrival(displayed: boolean) {
     handled = route
     const request = viewerRequest(route)
     const isBack = route.revisited && history.state?.arrived
-    if (request && !isBack) open(request)
+    const opened = request && !isBack && open(request)
     // The window's history keeps it for this address.
     history.replaceState({ arrived: true }, '')
-    if (route.params.acao) act(route.params.acao)
+    if (route.params.acao) act(route.params.acao, opened)
   }, [route, displayed])
 }
 
-/** The menu's and the palette's commands. */
-function act(action: string) {
+/** The menu's and the palette's commands, and those for a file that is being opened. */
+async function act(action: string, opened: Promise<void> | null | false) {
   forgetParams()
   if (action === 'abrir' || action === 'abrir-imagem') pickFiles()
+  if (action === 'aplicar-ia') {
+    await opened
+    abrirAplicarIA()
+  }
 }
 
 let newest: object | null = null

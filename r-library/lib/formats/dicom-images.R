@@ -14,7 +14,7 @@ tv_read_dicom_images <- function(paths, series = NULL, told = function(share) NU
   for (i in seq_along(paths)) {
     if (i %% 100 == 0) told(i / length(paths))
     set <- tv_read_dicom(paths[i])
-    if (is.null(set) || !is.null(series) && !identical(tv_dicom_value(set, "series"), series)) next
+    if (is.null(set$pixels) || !is.null(series) && !identical(tv_dicom_value(set, "series"), series)) next
     used <- used + 1
     # Careless programs give all images one UID.
     uid <- tv_dicom_value(set, "uid")

@@ -1,11 +1,11 @@
 # The elements of a DICOM file, which say what an image shows, where it lies and how it is stored.
 
-# Reads the elements before the pixels. NULL for what is no DICOM file or holds no image. Gives
+# Reads the elements before the pixels, and all of a spectrum's. NULL for what is no DICOM file or holds neither. Gives
 #
 #   path, syntax, endian   the file, the UID of how it is written, and the order of its bytes
 #   tags, from, size       of each element its tag as a number, the 16-bit word at which its value begins, and the
 #                          bytes of it
-#   pixels                 the byte, from 0, at which the pixels begin
+#   pixels                 the byte, from 0, at which the pixels begin; a spectrum has none
 #   frames                 for a file that describes each of its images: a set like this one for each
 tv_read_dicom <- function(path) {
   size <- file.size(path)
@@ -16,9 +16,9 @@ tv_read_dicom <- function(path) {
     at <- match(PIXELS, set$tags)
     if (!is.na(at)) break
   }
-  if (is.na(at) || !TAGS[["rows"]] %in% set$tags) return(NULL)
+  if (is.na(at) && length(tv_dicom_spectrum(set)) == 0 || !is.na(at) && !TAGS[["rows"]] %in% set$tags) return(NULL)
   set$path <- path
-  set$pixels <- 2 * (set$from[at] - 1)
+  if (!is.na(at)) set$pixels <- 2 * (set$from[at] - 1)
   set$frames <- functional_groups(set)
   set$words <- NULL
   set
@@ -43,12 +43,27 @@ tv_dicom_private <- function(set, maker, tag, type) {
   NULL
 }
 
-# The texts of a field in the header within the header that Siemens writes.
+# The numbers of a spectrum, a real and an imaginary part in turn; NULL when there is none.
+tv_dicom_spectrum <- function(set) {
+  numbers <- tv_dicom_value(set, "spectrum")
+  if (is.null(numbers)) tv_dicom_private(set, "SIEMENS CSA NON-IMAGE", "7fe1:10", "float32") else numbers
+}
+
+# The texts of a field in the header within the header that Siemens writes; spectra may have a second one.
 tv_dicom_csa <- function(set, field) {
-  bytes <- tv_dicom_private(set, "SIEMENS CSA HEADER", "0029:10", "raw")
-  at <- if (!is.null(bytes)) grepRaw(c(charToRaw(field), as.raw(0)), bytes, fixed = TRUE)
-  if (length(at) == 0 || !identical(bytes[1:4], charToRaw("SV10"))) return(NULL)
-  number <- tv_numbers_in(bytes, basename(set$path), "little")
+  for (maker in c("SIEMENS CSA HEADER", "SIEMENS CSA NON-IMAGE")) {
+    texts <- csa_texts(tv_dicom_private(set, maker, "0029:10", "raw"), field, basename(set$path))
+    if (length(texts)) return(texts)
+  }
+}
+
+csa_texts <- function(bytes, field, name) {
+  if (is.null(bytes) || !identical(bytes[1:4], charToRaw("SV10"))) return(NULL)
+  at <- grepRaw(c(charToRaw(field), as.raw(0)), bytes, fixed = TRUE, all = TRUE)
+  # "Columns" also ends "DataPointColumns".
+  at <- at[!bytes[at - 1] %in% charToRaw(paste(c(letters, LETTERS), collapse = ""))][1]
+  if (is.na(at)) return(NULL)
+  number <- tv_numbers_in(bytes, name, "little")
   count <- number(at + 75, "int32")
   at <- at + 83
   texts <- character(0)
@@ -94,8 +109,10 @@ ELEMENTS <- utils::read.table(
   parallelAcquisitionTechnique 00189078 text
   inversionTimes 00189079 float64
   effectiveEchoTime 00189082 float64
+  spectralWidth 00189052 float64
   b 00189087 float64
   direction 00189089 float64
+  transmitterFrequency 00189098 float64
   series 0020000e text
   seriesNumber 00200011 number
   instance 00200013 number
@@ -113,8 +130,12 @@ ELEMENTS <- utils::read.table(
   signed 00280103 uint16
   intercept 00281052 number
   slope 00281053 number
+  dataPoints 00289002 uint32
+  signalDomain 00289003 text
+  dataRepresentation 00289108 text
   frameSlices 00540080 uint16
   frameOffsets 3004000c number
+  spectrum 56000020 float32
 "
 )
 TAGS <- stats::setNames(as.numeric(paste0("0x", ELEMENTS$tag)), ELEMENTS$name)
@@ -154,7 +175,7 @@ read_set <- function(bytes, whole) {
   if (endian == "big") words <- words_of(bytes, endian)
   # Not every file says how it is written, or says it rightly: the two letters of a type tell.
   explicit <- all(bytes[length(before) + 5:6] %in% as.raw(65:90))
-  set <- elements(words, start, explicit, endian, until = 0x7fe0)
+  set <- elements(words, start, explicit, endian, until = 0x7fe1)
   c(set, list(bytes = bytes, words = words, explicit = explicit, endian = endian, syntax = syntax))
 }
 

@@ -45,6 +45,9 @@ tv_read_atlas <- function(path, volume) {
     tv_fail("“", basename(path), "” não é um atlas: ele precisa ter um só volume, com o número da região em cada voxel.")
   }
   atlas$data <- labels
+  if (!tv_are_regions(labels)) {
+    tv_fail("“", basename(path), "” parece uma imagem, não um atlas. Confira se é o arquivo certo.")
+  }
   moved <- !identical(atlas$dim, volume$dim) || max(abs(atlas$affine - volume$affine)) > 1e-3
   if (moved) atlas <- tv_resample(atlas, volume, method = "vizinho")
   list(map = replace(atlas$data, is.na(atlas$data), 0), names = tv_label_names(path), moved = moved)
@@ -54,14 +57,15 @@ tv_read_atlas <- function(path, volume) {
 # which also names it if "names" (by label) don't.
 tv_region_table <- function(map, volume, names = character(0)) {
   inside <- which(map > 0)
-  labels <- map[inside]
-  size <- table(labels)
-  middle <- rowsum(arrayInd(inside, volume$dim) - 1, labels) / as.vector(size)
+  labels <- sort(unique(map[inside]))
+  row <- match(map[inside], labels)
+  size <- tabulate(row, length(labels))
+  middle <- rowsum(arrayInd(inside, volume$dim) - 1, row) / size
   middle <- round((cbind(middle, 1) %*% t(volume$affine))[, 1:3, drop = FALSE])
-  placed <- paste0(names(size), " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
-  known <- unname(names[names(size)])
+  placed <- paste0(labels, " (", apply(middle, 1, function(at) paste(sub("-", "\u2212", at), collapse = ", ")), ")")
+  known <- unname(names[as.character(labels)])
   data.frame(
-    Região = ifelse(is.na(known), placed, known), Número = as.numeric(names(size)), Voxels = as.vector(size),
+    Região = ifelse(is.na(known), placed, known), Número = as.numeric(labels), Voxels = size,
     `x (mm)` = middle[, 1], `y (mm)` = middle[, 2], `z (mm)` = middle[, 3], check.names = FALSE, row.names = NULL
   )
 }

@@ -15,8 +15,8 @@ tv_modelo <- function(id) {
   if (is.null(folder)) {
     reason <- tv_input("models_errors")[[id]]
     tv_fail(
-      "O modelo “", id, "” não está neste computador", if (!is.null(reason)) paste0(" (", reason, ")"),
-      ". Baixe-o na tela Modelos e execute de novo."
+      "O modelo “", id, "” não está neste computador",
+      if (is.null(reason)) "; a tela Modelos de IA diz se ele pode ser baixado." else paste0(": ", reason)
     )
   }
   folder
@@ -30,7 +30,7 @@ tv_modelo_arquivo <- function(id, file = NULL) {
   if (length(path) != 1 || !file.exists(path)) {
     tv_fail(
       "O modelo “", id,
-      "” está incompleto neste computador. Remova-o na tela Modelos, baixe-o de novo e execute."
+      "” está incompleto neste computador. Remova-o na tela Modelos de IA, instale-o de novo e execute."
     )
   }
   path

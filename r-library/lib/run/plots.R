@@ -180,6 +180,15 @@ tv_draw_intervals <- function(labels, estimates, low = NULL, high = NULL, xlab, 
   graphics::points(estimates, rows, pch = 16, col = colours, cex = 1.2)
 }
 
+# A row for each label with two values, before (an open point) and after something was done.
+tv_draw_change <- function(labels, before, after, xlab, xlim = range(0, before, after, finite = TRUE)) {
+  rows <- rev(seq_along(labels))
+  tv_frame_rows(labels, xlim, xlab)
+  graphics::segments(before, rows, after, rows, col = "grey60", lwd = 2)
+  graphics::points(before, rows, pch = 21, bg = "white", col = tv_palette(1), cex = 1.3)
+  graphics::points(after, rows, pch = 16, col = tv_palette(1), cex = 1.3)
+}
+
 # Small names above or below points, the most important first: one that would lie on an earlier one is left out.
 tv_name_points <- function(x, y, names, above) {
   width <- graphics::strwidth(names, cex = 0.7)

@@ -72,9 +72,9 @@ table <- parameters(fit("srtm", c(path, regions)))
 expect_near(table$BP[1:2], c(2, 0.5), 0.03)
 stopifnot(table$Voxels == 3, table$Número == 2:5, warned("Regiões sem valores em todos os quadros.*: 6"))
 
-# Three hundred regions, and none given.
+# Three hundred regions of a voxel each, and none given.
 many <- seen[, c(1, rep(2:3, 150))]
-table <- parameters(fit("srtm", c(series(many), regions_of(1:301))))
+table <- parameters(fit("srtm", c(series(many, size = c(1, 1, 301), voxels = 1), regions_of(1:301, 1, c(1, 1, 301)))))
 expect_near(table$BP, rep(c(2, 0.5), 150), 0.001)
 curves <- table_named(fit("nenhum", series(seen, voxels = 2)), "Curvas por região (Bq/mL)")
 stopifnot(ncol(curves) == 3, nrow(curves) == 35)
@@ -103,8 +103,8 @@ expect_motion <- function(moves) {
 expect_motion(moves)
 expect_near(parameters(results)$BP, c(0.5, 1, 3), 0.05)
 # What it writes can be read again, times included.
-files <- Filter(function(artifact) artifact$type == "file", results$artifacts)
-expect_near(parameters(example(files[[2]]$path, realinhar = FALSE))$BP, parameters(results)$BP, 1e-3)
+aligned <- Filter(function(artifact) artifact$title == "Série realinhada", results$artifacts)[[1]]
+expect_near(parameters(example(aligned$path, realinhar = FALSE))$BP, parameters(results)$BP, 1e-3)
 
 # The end of the field of view runs through the head, and stands still.
 whole <- tv_read_nifti(existing("dinamica_pet.nii.gz"))
@@ -132,4 +132,6 @@ refused("precisa da curva do plasma", "patlak", arquivo_entrada = "")
 refused("precisa de uma região de referência", "srtm", rotulo_referencia = 0)
 refused("não tem a região 9. Ela tem: 1, 2", "srtm", rotulo_referencia = 9)
 refused("menos de 3 quadros", "patlak", t_estrela_min = 85)
+refused("dura 70 horas. Confira a “Unidade dos tempos”", "nenhum", series(seen, NULL), duracoes = "35x120")
+refused("parece uma imagem, não um atlas", "nenhum", c("dinamica_pet.nii.gz", "captacao_pet.nii.gz"))
 refused("grades diferentes", "srtm", c(pet, regions_of(1:5)))

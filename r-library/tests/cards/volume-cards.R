@@ -68,8 +68,12 @@ odd <- vapply(
 )
 for (file in odd) {
   turned <- run_card("reorientar-volume", file, orientacao = "lps")
-  saved <- Filter(function(artifact) artifact$type == "file", turned$artifacts)[[1]]$path
-  stopifnot(identical(sort(tv_read_nifti(saved)$data), sort(tv_read_nifti(file)$data)))
+  saved <- Filter(function(artifact) artifact$type == "file", turned$artifacts)[[1]]
+  stopifnot(
+    identical(sort(tv_read_nifti(saved$path)$data), sort(tv_read_nifti(file)$data)),
+    # It takes the volume's place, and is no layer over it.
+    saved$description == paste("@sobre:", saved$path)
+  )
   run_card("reamostrar-volume", c(file, files[1]))
 }
 expect_refusal("vazia", "comparar-mascaras", c(odd[[2]], odd[[2]]))

@@ -1,0 +1,143 @@
+import { createHash } from 'node:crypto'
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gunzipSync, gzipSync } from 'node:zlib'
+import { expect, test } from 'vitest'
+import { volume } from '../main/imaging/nifti/fixture'
+import { seriousFaults } from './accessibility'
+import { openApp } from './app'
+import { startStandIn } from './stand-in'
+
+const MODEL = 'brats-glioma'
+/** The model's card adds up the four sequences, each so many times. */
+const WEIGHTS = { t1c: 1, t1: 10, t2: 100, flair: 1000 }
+const CARD = `#' title: Soma das sequências
+#' category: aprendizado-profundo
+#' models: ${MODEL}
+#' inputs: nifti | 4 | 4 | As sequências
+${Object.keys(WEIGHTS)
+  .map((name) => `#' param: mapa_${name} | ${name} | select | auto | options=auto:auto, 1:1, 2:2, 3:3, 4:4`)
+  .join('\n')}
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+tv_run({
+  weights <- scan(tv_modelo_arquivo("${MODEL}"), quiet = TRUE)
+  means <- vapply(tv_sequences(), function(path) mean(tv_read_volume(path)$data), 0)
+  tv_metric("Soma", round(sum(weights * means) / means[["t1c"]]))
+})
+`
+
+const SIZE = 40
+
+/** A cube from inside the examples' head, with voxels of 2 mm, so many times as bright. */
+function writeScan(path: string, brightness: number) {
+  const head = gunzipSync(readFileSync('examples/cabeca-t1.nii.gz'))
+  const voxels = Float32Array.from({ length: SIZE ** 3 }, (_, i) => {
+    const [x, y, z] = [24 + (i % SIZE), 32 + (Math.floor(i / SIZE) % SIZE), 26 + Math.floor(i / SIZE ** 2)]
+    return brightness * head.readInt16LE(352 + 2 * (x! + 88 * (y! + 104 * z!)))
+  })
+  const fields = (header: Buffer) => [80, 84, 88].map((at) => header.writeFloatLE(2, at))
+  const scan = { shape: [SIZE, SIZE, SIZE], datatype: 16, fields, voxels: new Uint8Array(voxels.buffer) }
+  writeFileSync(path, gzipSync(volume(scan)))
+}
+
+/** A copy of this application whose library holds the model's card. */
+function copyOfApplication(folder: string): string {
+  for (const name of readdirSync('.')) {
+    if (name === 'dist' || name === 'r-library') cpSync(name, join(folder, name), { recursive: true })
+    else symlinkSync(join(process.cwd(), name), join(folder, name))
+  }
+  writeFileSync(join(folder, 'r-library/scripts/soma-sequencias.R'), CARD)
+  return folder
+}
+
+test('four open scans are named, prepared and given to a model, which the run tells of', async () => {
+  const standIn = await startStandIn()
+  const weights = Buffer.from(Object.values(WEIGHTS).join(' '))
+  standIn.answer('https://huggingface.co/made-up/weights/resolve/main/soma.txt', { content: weights })
+  const sha256 = createHash('sha256').update(weights).digest('hex')
+  const arquivos = [{ path: 'soma.txt', bytes: weights.length, sha256 }]
+  const folder = mkdtempSync(join(tmpdir(), 'apply-model-'))
+  const data = join(folder, 'models.json')
+  writeFileSync(data, JSON.stringify({ [MODEL]: { repo: 'made-up/weights', arquivos } }))
+  mkdirSync(join(folder, 'application'))
+  const app = await openApp({
+    folder: copyOfApplication(join(folder, 'application')),
+    environment: { LUMACREST_STAND_IN: standIn.address, LUMACREST_MODELS_DATA: data },
+  })
+  try {
+    const { page } = app
+    const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click()
+    const affirmed = page.getByRole('checkbox', { name: 'I confirm that this volume is without the skull.' })
+
+    for (const [i, name] of ['sub-07_ce-gd_T1w', 'sub-07_T1w', 'sub-07_serie3', 'sub-07_FLAIR'].entries()) {
+      const path = join(folder, `${name}.nii.gz`)
+      writeScan(path, i + 1)
+      await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(path)}'`)
+      await page.getByRole('tab', { name }).waitFor()
+    }
+    await page.evaluate(`location.hash = '#/visualizador?acao=aplicar-ia'`)
+    await page
+      .getByText('4 open volumes of 07: T1 with contrast · T1 · sequence not recognised · FLAIR.')
+      .waitFor()
+    expect(await seriousFaults(page)).toEqual([])
+
+    // Nobody is sent to fetch what this version can't find.
+    await press('Run')
+    await page.getByText('it can neither fetch nor verify them').waitFor()
+    expect(await page.getByRole('button', { name: /Download/ }).count()).toBe(0)
+    await press('Cancel')
+
+    await press('Run with the 4 volumes')
+    await page.getByRole('combobox', { name: 'Sequence of sub-07_serie3.nii.gz' }).selectOption('T2')
+    await affirmed.waitFor()
+    expect(await seriousFaults(page)).toEqual([])
+    await page
+      .getByRole('row', { name: /1 mm/ })
+      .getByRole('button', { name: /^Prepare with/ })
+      .click()
+    // There is none in this cube.
+    await page.getByRole('checkbox', { name: 'Remove the skull' }).uncheck()
+    await press('Run')
+
+    for (const [i, name] of ['T1 com contraste', 'T1', 'T2', 'FLAIR'].entries()) {
+      await page.evaluate(`location.hash = '#/resultados'`)
+      const output = page.locator('.files > div', {
+        has: page.getByText(`Sequência ${name}`, { exact: true }),
+      })
+      await output.getByRole('button', { name: 'Open in the viewer' }).click()
+      await page
+        .getByRole('tab', { name: /desc-brats/ })
+        .nth(i)
+        .waitFor()
+    }
+    await press('Apply AI')
+    await press('Run with the 4 volumes')
+    await affirmed.check()
+    await press(/^Download/)
+    await press('Run')
+    await page.getByRole('heading', { name: 'Soma das sequências' }).first().waitFor()
+    await press('Run')
+    await page.getByText('4,321', { exact: true }).waitFor()
+
+    const [run] = await page.evaluate(() => lumacrest.jobs.list())
+    const kept = (name: string) => JSON.parse(readFileSync(join(run!.jobDir, name), 'utf8'))
+    expect(kept('decisao-pre-execucao.json')).toMatchObject({
+      modelId: MODEL,
+      entradas: run!.inputFiles,
+      confirmacoes: [{ chave: 'sem_cranio' }],
+    })
+    expect(kept('ficha-modelo.json')).toMatchObject({ modelId: MODEL, pesos: [{ sha256Local: sha256 }] })
+  } finally {
+    await app.close()
+    await standIn.close()
+  }
+})

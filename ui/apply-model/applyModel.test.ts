@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import type { ModelCatalogEntry, ModelRequirements } from '../../shared/models'
+import { t } from '../shell'
+import { medirFundo } from './details'
+import { ordemDeEntrega, preparoPara } from './handover'
+import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
+import { classificar, entradaDe, porPreferencia } from './ranking'
+
+/** Named as the Viewer knows it: by the entities of its name. */
+function documento(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
+  const sub = /sub-(\w+?)_[^/]*$/.exec(path)?.[1]
+  return { path, kind, bids: sub ? { sub } : null }
+}
+
+const RUNS = [
+  { jobDir: '/jobs/1', inputFiles: ['/a/sub-01/anat/sub-01_T1w.nii'] },
+  { jobDir: '/jobs/2', inputFiles: ['/jobs/1/out/sub-01_desc-x_T1w.nii'] },
+  { jobDir: '/jobs/3', inputFiles: ['/a/sub-01/T1w.nii', '/a/sub-02/T1w.nii'] },
+  { jobDir: '/jobs/4', inputFiles: ['/a/sub-01/T1w.nii'] },
+]
+
+test.each<[active: string, other: string, isSame: boolean]>([
+  ['/a/sub-01/anat/sub-01_T1w.nii', '/a/sub-01/anat/sub-01_FLAIR.nii', true],
+  ['/a/sub-01/anat/sub-01_T1w.nii', '/a/sub-02/anat/sub-02_T1w.nii', false],
+  ['/a/sub-01/anat/sub-01_T1w.nii', '/b/sub-01/anat/sub-01_T1w.nii', false],
+  ['/a/sub-01/anat/sub-01_T1w.nii', '/desk/sub-01_FLAIR.nii', true],
+  ['/a/sub-01/anat/sub-01_FLAIR.nii', '/jobs/1/out/sub-01_desc-x_T1w.nii', true],
+  ['/b/sub-01/anat/sub-01_FLAIR.nii', '/jobs/1/out/sub-01_desc-x_T1w.nii', false],
+  ['/b/sub-01/anat/sub-01_FLAIR.nii', '/jobs/2/out/sub-01_desc-y_T1w.nii', false],
+  ['/jobs/4/out/a.nii', '/jobs/4/out/b.nii', true],
+  ['/jobs/3/out/mean.nii', '/jobs/3/out/difference.nii', false],
+  ['/desk/T1w.nii', '/desk/FLAIR.nii', false],
+])('whether %s and %s are of one participant', (active, other, isSame) => {
+  const documents = [documento(other), documento(active)]
+  const { conjunto } = conjuntoDoParticipante(documents, documents[1]!, RUNS)
+  expect(conjunto).toEqual(isSame ? documents : [documents[1]])
+})
+
+test('recordings of one participant belong together, whatever they recorded', () => {
+  const documents = (['eeg', 'meg', 'nifti'] as const).map((kind) => documento(`/sub-01_${kind}.x`, kind))
+  const { conjunto } = conjuntoDoParticipante(documents, documents[0]!, [])
+  expect(conjunto.map(({ kind }) => kind)).toEqual(['eeg', 'meg'])
+})
+
+const model = (requisitos: ModelRequirements, modalidades: ModelCatalogEntry['modalidades'] = ['nifti']) =>
+  ({ id: 'm', modalidades, requisitos: { modalidades, ...requisitos } }) as ModelCatalogEntry
+
+const PAIR = model({ sequencias: ['T1', 'FLAIR'], mesmoEspaco: true })
+const ANY_OF = model({
+  combinacoes: [['T1c', 'T1', 'FLAIR'], ['T1c', 'FLAIR'], ['T1']],
+  pesoPorCombinacao: true,
+})
+const FOUR = model({ sequencias: ['T1c', 'T1', 'T2', 'FLAIR'] })
+
+/** Open documents, the active one first; the others in the order in which they were opened. */
+test.each<[string, ModelCatalogEntry, open: string[], group: string, given: string[]]>([
+  ['the set does what one file cannot', PAIR, ['T1w', 'FLAIR'], 'serveAgora', ['T1w', 'FLAIR']],
+  ['one is missing', PAIR, ['T1w', 'T2w'], 'preparo', ['T1w']],
+  ['the one opened last', PAIR, ['T1w', 'a_FLAIR', 'b_FLAIR'], 'serveAgora', ['T1w', 'b_FLAIR']],
+  ['the active one', PAIR, ['a_T1w', 'FLAIR', 'b_T1w'], 'serveAgora', ['a_T1w', 'FLAIR']],
+  [
+    'the odd one may be it',
+    FOUR,
+    ['T1w', 'x3', 'FLAIR', 'ce-gd_T1w'],
+    'serveAgora',
+    ['ce-gd_T1w', 'T1w', 'FLAIR', 'x3'],
+  ],
+  ['more sequences', ANY_OF, ['T1w', 'FLAIR', 'ce-gd_T1w'], 'serveAgora', ['ce-gd_T1w', 'T1w', 'FLAIR']],
+  ['no weights for this set', ANY_OF, ['T1w', 'T2w'], 'serveAgora', ['T1w']],
+  ['no roles: the active one alone', model({}), ['T1w', 'FLAIR'], 'serveAgora', ['T1w']],
+  ['another kind of file', model({}, ['eeg']), ['T1w', 'FLAIR'], 'outros', ['T1w']],
+])('which files a model gets: %s', (_, modelo, open, group, given) => {
+  const pathOf = (name: string) => `/sub-01_${name}.nii`
+  const documents = open.map((name) => documento(pathOf(name)))
+  const offered = porPreferencia(documents, documents[0]!).map(entradaDe)
+  const ranking = classificar([modelo], offered[0]!, offered, t)
+  const [item] = ranking[group as keyof typeof ranking]
+  expect(ordemDeEntrega(item!.relatorio, item!.escolhidas)).toEqual(given.map(pathOf))
+})
+
+test('a DICOM series can become a volume', () => {
+  const series = entradaDe(documento('/sub-01_T1w.dcm', 'dicom'))
+  const { preparo } = classificar([model({})], series, [series], t)
+  expect(preparo[0]!.faltas).toEqual([expect.stringContaining('a converter em NIfTI')])
+})
+
+test('what prepares files for a demand gets as many as it takes, and what is demanded', () => {
+  const check = { chave: 'resolucao_mm', exigido: '', detectado: null, estado: 'falha' } as const
+  const demanding = model({ resolucaoMm: 0.8, matriz: '96x96x96', espaco: 'MNI152' })
+  const asked = (chave: 'resolucao_mm' | 'matriz', files: string[], preparaCom?: string) =>
+    preparoPara({ ...check, chave, preparaCom }, demanding, files)
+  expect(asked('matriz', ['a'])).toBeNull()
+  expect(asked('resolucao_mm', ['a'], 'r')).toEqual({
+    card: 'r',
+    files: ['a'],
+    params: { tamanho_voxel: '0.8' },
+  })
+  expect(asked('matriz', ['a'], 'r')).toMatchObject({ params: { matriz: '96x96x96' } })
+  expect(asked('matriz', ['a', 'b'], 'r')).toEqual({
+    card: 'preparo-brats',
+    files: ['a', 'b'],
+    params: { espaco: 'MNI152' },
+  })
+})
+
+test('a background is noisy when more than two in a hundred of its outermost voxels are filled', () => {
+  const cube = new Float32Array(1000)
+  // Within faces: each counts once of 600.
+  for (let i = 0; i < 12; i++) cube[11 + (i % 8) + 10 * Math.floor(i / 8)] = 1
+  expect(medirFundo(cube, [10, 10, 10])).toEqual({ fracaoNaoNula: 0.012, fundoRuidoso: false })
+  cube[555] = Number.NaN
+  expect(medirFundo(cube, [10, 10, 10])).toEqual({ fracaoNaoNula: 0.013, fundoRuidoso: false })
+  cube[88] = 1
+  expect(medirFundo(cube, [10, 10, 10]).fundoRuidoso).toBe(true)
+  // A corner of a single slice lies on four faces, of 64 visits.
+  expect(medirFundo(new Float32Array(16).fill(1, 0, 1), [4, 4, 1]).fundoRuidoso).toBe(true)
+  expect(medirFundo(new Float32Array(), [0, 0, 0])).toEqual({ fracaoNaoNula: 0, fundoRuidoso: false })
+})
