@@ -5,6 +5,7 @@ import type { Benchmark } from './frame'
 import { framesMissed } from './frames'
 
 const LINES = 100_000
+const PRINT = `for (i in 1:${LINES}) cat("linha", i, "\\n")`
 
 /** With the code in the editor, where it stays. */
 async function openSession({ page }: App, code: string) {
@@ -24,7 +25,7 @@ const SHOWN_AFTER_RESULT = `new Promise((shown) => {
     const end = performance.now()
     const look = () => {
       const lines = document.querySelectorAll('.playground .l-stdout')
-      if (lines[lines.length - 1]?.textContent === 'linha ${LINES}') shown(performance.now() - end)
+      if (lines[lines.length - 1]?.textContent === 'linha ${LINES} ') shown(performance.now() - end)
       else requestAnimationFrame(look)
     }
     look()
@@ -33,6 +34,7 @@ const SHOWN_AFTER_RESULT = `new Promise((shown) => {
 
 /** Answers the milliseconds from the click until R is ready for the next command. */
 async function interrupt(page: Page): Promise<number> {
+  await page.locator('.playground .view-lines').click()
   await page.keyboard.press('Control+Enter')
   const button = page.locator('.playground .running .danger')
   await button.waitFor()
@@ -51,16 +53,15 @@ const session = (code: string) => {
   })
   return opened
 }
-const inChunks = `writeLines(paste("linha", 1:${LINES}))`
 
 export default [
   framesMissed({
     name: 'Playground while R prints 100,000 lines',
-    prepare: (app) => openSession(app, inChunks),
+    prepare: (app) => openSession(app, PRINT),
     async play({ mouse, keyboard }) {
       await keyboard.press('Control+Enter')
-      for (let step = 0; step < 20; step++) {
-        await mouse.move(700 + 10 * step, 600 + 5 * step)
+      for (let step = 0; step < 60; step++) {
+        await mouse.move(600 + 5 * step, 500 + 5 * step)
         await pause(50)
       }
     },
@@ -68,9 +69,11 @@ export default [
   {
     name: 'Its end in the console, after the end of R',
     async ours() {
-      const { page } = await session(inChunks)
+      const { page } = await session(PRINT)
       const shown = page.evaluate<number>(SHOWN_AFTER_RESULT)
       await page.keyboard.press('Control+Enter')
+      await shown
+      await page.locator('.playground .running').waitFor({ state: 'detached' })
       return shown
     },
     beside: 'the 2 s allowed',

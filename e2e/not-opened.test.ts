@@ -12,6 +12,7 @@ test('files whose folder is away say so in every viewer, and open by the keyboar
     { sample: 'mao.edf', shows: page.getByRole('group', { name: /^Traces/ }) },
     { sample: 'formatos/corte.png', shows: page.getByRole('group', { name: /^corte\.png/ }) },
     { sample: 'formatos/corte.dcm', shows: page.getByRole('group', { name: /^Pane A/ }) },
+    { sample: 'formatos/corpo-caloso.tck', shows: page.getByText('All 60 streamlines') },
     { sample: 'cabeca-t1.nii.gz', shows: page.getByRole('application', { name: /^Axial plane/ }) },
   ]
   const folder = join(profile, 'disk')

@@ -14,6 +14,9 @@ const ESPERA_SIMPLES_MS = 30_000
 const LIMITE_LINHA = 64 * 1024 * 1024
 /** Nobody reads on in a line of the console, and the page would take seconds to lay it out. */
 const MAIS_LEGIVEL = 20_000
+/** R hands over each line by itself. Those of so long a moment travel together, and of a flood in one piece. */
+const MOMENTO_MS = 10
+const INUNDACAO = 100
 
 interface Pending {
   requestId: string
@@ -34,6 +37,7 @@ export class RProcess {
   private pending: Pending | null = null
   private objects: RSessionObject[] | null = null
   private skippingLine = false
+  private printed: string[] = []
 
   /** Throws when the system refuses at once. */
   constructor(
@@ -53,7 +57,7 @@ export class RProcess {
       onStdoutLine: (line) => this.hear(line),
       onStderrText: (text) => this.hearError(text),
     })
-    this.end = this.child.end
+    this.end = this.child.end.finally(() => this.tellPrinted())
   }
 
   /** Runs code and answers how it went; one that fails is an answer too. */
@@ -95,13 +99,13 @@ export class RProcess {
     if (!this.pending) return
     this.pending.interrupted = true
     note(t(`sessao_r.aviso.${process.platform === 'win32' ? 'windows_sem_interrupcao' : 'interrompendo'}`))
-    this.sendInterrupt()
+    this.child.send('interromper')
   }
 
   /** Ends it politely, or after a while not. The request in flight fails. */
   async stop(): Promise<void> {
     // Else it would hear of nothing until its work is done.
-    if (this.pending) this.sendInterrupt()
+    if (this.pending) this.child.send('interromper')
     this.fail(t('erro.sessao_r.encerrada_antes_do_fim'))
     this.write({ id: randomUUID(), kind: 'shutdown' })
     this.child.input?.end()
@@ -141,16 +145,10 @@ export class RProcess {
   private endLate(pending: Pending, limitMs: number): void {
     pending.interrupted = true
     note(t('sessao_r.aviso.tempo_esgotado', { n: Math.round(limitMs / 60_000) }))
-    this.sendInterrupt()
+    this.child.send('interromper')
     setTimeout(() => {
       if (this.pending === pending) this.kill()
     }, ESPERA_ATE_FORCAR_MS).unref()
-  }
-
-  private sendInterrupt(): void {
-    this.child.send('interromper')
-    // Code that waits for a line of input hears of nothing else; the supervisor overlooks it.
-    this.child.input?.write('\n')
   }
 
   private write(request: { id: string; kind: string; code?: string }): boolean {
@@ -171,11 +169,13 @@ export class RProcess {
       log.warn('[sessão R] Resposta ilegível do supervisor:', messageOf(error)),
     )
     if (!reply) {
-      this.pending?.output.add(line)
-      if (line)
-        tell({ type: 'stdout', text: line.length > MAIS_LEGIVEL ? `${line.slice(0, MAIS_LEGIVEL)}…` : line })
+      // R's help underlines by writing over: a backspace follows what it takes back.
+      const text = line.replace(/.[\b]/g, '')
+      this.pending?.output.add(text)
+      if (text) this.print(text.length > MAIS_LEGIVEL ? `${text.slice(0, MAIS_LEGIVEL)}…` : text)
       return
     }
+    this.tellPrinted()
     this.pending?.output.endBeforeReply()
     if (reply.kind === 'ready') this.becomeReady(reply.rVersion)
     else if (reply.kind === 'objects') this.objects = reply.objects
@@ -183,8 +183,21 @@ export class RProcess {
     else if (reply.result) this.finish(reply.result)
   }
 
+  private print(line: string): void {
+    if (this.printed.length === 0) setTimeout(() => this.tellPrinted(), MOMENTO_MS)
+    this.printed.push(line)
+  }
+
+  private tellPrinted(): void {
+    const lines = this.printed
+    this.printed = []
+    const texts = lines.length > INUNDACAO ? [lines.join('\n')] : lines
+    for (const text of texts) tell({ type: 'stdout', text })
+  }
+
   private hearError(text: string): void {
     if (!text.trim()) return
+    this.tellPrinted()
     log.debug('[sessão R][stderr]', text.trim())
     tell({ type: 'stderr', text })
   }

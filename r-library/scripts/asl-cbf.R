@@ -457,7 +457,7 @@ report <- function(flow, table, series) {
     if (mean < 0) paste0(swapped, " "),
     "O fluxo médio na máscara é de ", tv_number(mean), " mL/100 g/min (mediana ", tv_number(stats::median(flow)), "), da média de ",
     tv_counted(used, "par", "pares"), if (used < nrow(table)) paste0("; ", nrow(table) - used, " ficaram de fora por serem atípicos"),
-    ". A máscara inclui substância cinzenta e branca, que tem muito menos fluxo."
+    ". A substância branca tem muito menos fluxo que a cinzenta: se está na máscara, baixa a média."
   ))
 }
 

@@ -105,7 +105,7 @@ read_labels <- function(path) {
   volume <- tv_read_volume(path)
   known <- volume$data[is.finite(volume$data)]
   broken <- is.double(known) && any(abs(known - round(known)) > 1e-3)
-  if (broken || length(unique(known)) > 100 && !tv_is_labelled(volume)) {
+  if (broken || !tv_are_regions(volume$data)) {
     tv_fail(
       "“", basename(path), "” é uma imagem, não um mapa de rótulos. A ordem dos arquivos é: a segmentação, a ",
       "parcelação do córtex e os mapas de probabilidade."

@@ -40,7 +40,7 @@ analysis <- function() {
     )
   }
   present <- unique(labels)
-  if (length(present) > 100 && !tv_is_labelled(atlas)) {
+  if (!tv_are_regions(atlas$data)) {
     tv_fail(
       "“", basename(atlas$path), "” parece uma imagem, não uma máscara ou um atlas. Confira a ordem dos ",
       "arquivos: primeiro o volume, depois a máscara."

@@ -44,7 +44,8 @@
 #'   quadro de referência. Desligue quando outro programa já o fez; então nenhum movimento é
 #'   medido.
 #' param: quadro_referencia | Quadro de referência | integer | 0 | min=0, help=Os deslocamentos são
-#'   medidos em relação a ele. Com 0 é o de maior contagem total.
+#'   medidos em relação a ele, e a segmentação precisa estar alinhada com ele. Com 0 é o de maior
+#'   contagem total.
 #' param: fracao_minima_contagem | Contagem mínima para realinhar | number | 0.05 | min=0, max=1,
 #'   step=0.01, help=Quadros com menos que esta fração da contagem do quadro de referência ficam
 #'   onde estão: há ruído demais para medir o movimento.
@@ -417,7 +418,7 @@ measure_motion <- function(image, volume, frames, reference, body, seen, parts) 
   away <- vapply(seq_len(count), function(i) if (i %in% used) tv_displacement(rbind(0, numbers[i, ]))$jenkinson[2] else NA_real_, 0)
   told <- round(cbind(numbers[, 1:3], numbers[, 4:6] * 180 / pi), 2)
   list(
-    numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = away,
+    numbers = numbers, moved = seq_len(count) %in% setdiff(used, reference), reference = reference, away = round(away, 2),
     table = data.frame(
       table, Alinhado = ifelse(seq_len(count) == reference, "referência", ifelse(seq_len(count) %in% used, "sim", "não")),
       `Deslocamento (mm)` = round(away, 2), `x (mm)` = told[, 1], `y (mm)` = told[, 2], `z (mm)` = told[, 3],
@@ -466,8 +467,9 @@ mean_curves <- function(data, map, seen) {
   inside <- which(map > 0 & seen)
   labels <- map[inside]
   size <- rowsum(rep(1, length(labels)), labels)
-  totals <- vapply(seq_len(ncol(data)), function(i) rowsum(data[inside, i], labels)[, 1], numeric(length(size)))
-  matrix(totals / as.vector(size), ncol(data), length(size), byrow = TRUE, dimnames = list(NULL, rownames(size)))
+  curves <- matrix(0, ncol(data), length(size), dimnames = list(NULL, rownames(size)))
+  for (i in seq_len(ncol(data))) curves[i, ] <- rowsum(data[inside, i], labels) / size
+  curves
 }
 
 fit_regions <- function(model, frames, regions, plasma) {

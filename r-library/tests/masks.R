@@ -36,3 +36,10 @@ stopifnot(
   !any(tv_components(none), tv_dilate(none, 2), tv_erode(none, 2), tv_close(none, 2), tv_fill_holes(none)),
   tv_distance(none) == Inf, tv_components(!none) == 1, tv_erode(!none, 2), tv_distance(!none) == 0
 )
+
+# A thin cortex in 300 regions is no image, though most neighbours differ; nor is a mask.
+at <- sweep(arrayInd(seq_len(40^3), c(40, 40, 40)), 2, 20.5)
+seeds <- at[sample(which(abs(sqrt(rowSums(at^2)) - 17) < 0.5), 300), ]
+cortex <- array(ifelse(abs(sqrt(rowSums(at^2)) - 17) < 0.7, max.col(tcrossprod(at, seeds)), 0), c(40, 40, 40))
+image <- tv_read_nifti("../../examples/cabeca-t1.nii.gz")$data
+stopifnot(tv_are_regions(cortex), tv_are_regions(none), !tv_are_regions(image))

@@ -26,7 +26,7 @@ export function PainelParticipantes({ coorte }: { coorte: Cohort }) {
     [t],
   )
   const rows = useMemo(() => shown.map(({ row }) => row), [shown])
-  const widths = useMemo(() => widthsOf(columns, units), [columns, units])
+  const widths = useMemo(() => widthsOf(columns, units, t('tabela.sem_valor')), [columns, units, t])
   const todos = [['', t('coorte.filtro.papel_todos')] as const]
 
   return (
@@ -67,12 +67,12 @@ export function PainelParticipantes({ coorte }: { coorte: Cohort }) {
 const FILES = 4
 
 /** By the longest texts of the whole cohort, so that the columns stay where they are while somebody searches. */
-function widthsOf(columns: string[], units: Unit[]): string {
+function widthsOf(columns: string[], units: Unit[], none: string): string {
   return columns
     .map((name, c) => {
       if (c === FILES) return 'minmax(120px, 1fr)'
       const longest = units.reduce(
-        (most, { row }) => Math.max(most, String(row[c] ?? '').length),
+        (most, { row }) => Math.max(most, String(row[c] ?? none).length),
         name.length,
       )
       return `calc(${longest}ch + 2 * var(--space-12))`

@@ -102,7 +102,8 @@ const SETTINGS: editor.IStandaloneEditorConstructionOptions = {
   fontFamily: FONT_FAMILY,
   automaticLayout: true,
   scrollBeyondLastLine: false,
-  renderLineHighlight: 'gutter',
+  renderLineHighlight: 'none', // the line's number tells
+  overviewRulerLanes: 0,
   renderWhitespace: 'selection',
   smoothScrolling: true,
   cursorBlinking: 'smooth',

@@ -32,8 +32,6 @@ export function temaR(): editor.IStandaloneThemeData {
       'editor.background': color('--well'),
       'editor.foreground': color('--text'),
       'editorGutter.background': color('--well'),
-      'editor.lineHighlightBackground': color('--well'),
-      'editor.lineHighlightBorder': color('--line'),
       'editorCursor.foreground': color('--accent'),
       'editorLineNumber.foreground': color('--line-field'),
       'editorLineNumber.activeForeground': color('--accent'),

@@ -18,7 +18,7 @@ import { AjudaRapida } from './AjudaRapida'
 import { ListaObjetos } from './ListaObjetos'
 import { enfileirar, escolherArquivos } from './load'
 import { PainelCarga } from './PainelCarga'
-import { executar, inserir, inserirExemplo } from './run'
+import { executar, inserir, porNoCursor } from './run'
 import { consultarSessao, encerrarSessao, iniciarSessao, interromper, reiniciarSessao } from './session'
 import { isAlive, isBusy, usePlayground } from './state'
 
@@ -74,7 +74,7 @@ export function SessionPanel() {
             onEscolher={escolherArquivos}
             onCarregarDoc={(path) => enfileirar([path])}
           />
-          <AjudaRapida onInserir={inserirExemplo} />
+          <AjudaRapida onInserir={porNoCursor} />
         </Scroll>
       )}
     </>

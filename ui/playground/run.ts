@@ -38,10 +38,6 @@ export function inserir(name: string) {
   if (!inserirNoCursor(editorArea.current, name)) acrescentar(name)
 }
 
-export function inserirExemplo(code: string) {
-  porNoCursor(code)
-}
-
 /** Lines of code; false when they went behind what was written. */
 export function porNoCursor(code: string): boolean {
   if (inserirEmLinhas(editorArea.current, code)) return true

@@ -15,7 +15,7 @@ import {
 } from '../shell'
 import { limparGraficos, registrarGraficos } from './gallery'
 import { lerHistorico } from './history'
-import { append, emLinhas, say, tipoDaLinha } from './lines'
+import { append, emLinhas, MAX_LINHAS_CONSOLE, say, tipoDaLinha } from './lines'
 import { EMPTY_SCREEN, isAlive, type Playground, usePlayground } from './state'
 
 /** Something that R was asked to do. */
@@ -68,15 +68,18 @@ function apply(news: RSessionEvent[]) {
   const lines: ConsoleLine[] = []
   const plots: string[] = []
   let session: RSessionState | undefined
+  const asked = waiting[0] ?? last
   for (const event of news) {
     if (event.type === 'status') session = event.state
     else if (event.type === 'plot') plots.push(event.path)
-    else if (event.type !== 'result')
-      for (const text of emLinhas(event.text))
+    else if (event.type !== 'result') {
+      const texts = emLinhas(event.text)
+      if (asked) asked.printed += texts.length
+      // One event may hold more than the console keeps.
+      for (const text of texts.slice(-MAX_LINHAS_CONSOLE))
         lines.push({ kind: tipoDaLinha(text, event.type === 'stderr'), text })
+    }
   }
-  const asked = waiting[0] ?? last
-  if (asked) asked.printed += lines.length
   if (session) usePlayground.setState({ session, bridgeFailure: null })
   append(lines)
   registrarGraficos(plots, asked?.label ?? t('playground.grafico.sessao'))
@@ -168,10 +171,8 @@ function mostrarResposta(result: RSessionEvalResult, { label, printed }: Asked) 
   // A moment too short to measure would be written as a dash.
   const tempo = duration(Math.max(1, durationMs))
   // That R has ended is told at once, to whoever is there, and again to who had asked for something.
-  const isTold = usePlayground
-    .getState()
-    .lines.slice(-3)
-    .some(({ text }) => text === error)
+  const { lines } = usePlayground.getState()
+  const isTold = lines.slice(lines.length - Math.min(printed, 3)).some(({ text }) => text === error)
   append([
     ...(printed > 0 ? [] : emLinhas(output).map((text) => ({ kind: tipoDaLinha(text, false), text }))),
     ...(ok || isTold ? [] : emLinhas(error).map((text) => ({ kind: 'error' as const, text }))),

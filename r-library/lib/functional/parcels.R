@@ -45,7 +45,7 @@ tv_read_atlas <- function(path, volume) {
     tv_fail("“", basename(path), "” não é um atlas: ele precisa ter um só volume, com o número da região em cada voxel.")
   }
   atlas$data <- labels
-  if (!lie_together(labels)) {
+  if (!tv_are_regions(labels)) {
     tv_fail("“", basename(path), "” parece uma imagem, não um atlas. Confira se é o arquivo certo.")
   }
   moved <- !identical(atlas$dim, volume$dim) || max(abs(atlas$affine - volume$affine)) > 1e-3
@@ -90,18 +90,4 @@ tv_read_regions <- function(path, map) {
     courses[i, ] <<- rowsum(values, labels) / size
   })
   courses
-}
-
-# --- Steps ---
-
-# The voxels of a region lie together, on one side of the head or on both. Those of a grey value lie anywhere, and images may
-# hold whole numbers too.
-lie_together <- function(labels) {
-  inside <- which(labels > 0)
-  label <- labels[inside]
-  size <- as.vector(rowsum(rep(1, length(label)), label))
-  if (length(size) <= 100) return(TRUE)
-  place <- scale(arrayInd(inside, dim(labels)), scale = FALSE)
-  # The share of the places' spread, along an axis, that lies between regions: in heads at most 0.3, in atlases mostly 0.9.
-  max(colSums(rowsum(place, label)^2 / size) / colSums(place^2), na.rm = TRUE) > 0.4
 }

@@ -16,7 +16,7 @@ tv_read_mask <- function(path, label = 0) {
     )
   }
   volume$labels <- sort(unique(round(filled)))
-  if (length(volume$labels) > 100 && !tv_is_labelled(volume)) {
+  if (!tv_are_regions(data)) {
     tv_fail(
       "“", basename(path), "” parece uma imagem, não uma máscara: tem ", length(volume$labels),
       " valores diferentes. Escolha a máscara."
@@ -25,6 +25,19 @@ tv_read_mask <- function(path, label = 0) {
   if (label != 0) inside[inside] <- round(filled) == label
   volume$data <- inside
   volume
+}
+
+# Whether an array of whole numbers holds regions rather than an image, whose numbers may be whole too. The voxels of a region
+# lie together, on one side of the head or on both; those of a grey value lie anywhere. Up to a hundred numbers are regions.
+tv_are_regions <- function(labels) {
+  inside <- which(labels > 0)
+  # Labels stored with a scale come back with small errors.
+  label <- round(labels[inside])
+  if (length(unique(label)) <= 100) return(TRUE)
+  size <- as.vector(rowsum(rep(1, length(label)), label))
+  place <- scale(arrayInd(inside, dim(labels)), scale = FALSE)
+  # The share of the places' spread, along an axis, that lies between regions: in heads at most 0.3, in atlases mostly 0.9.
+  max(colSums(rowsum(place, label)^2 / size) / colSums(place^2), na.rm = TRUE) > 0.4
 }
 
 # The names of a label map's labels, by label, from the table beside it, as BIDS keeps them; none when there is

@@ -58,11 +58,12 @@ export function DataTable({
   isOut,
 }: DataTableProps) {
   const { local, t } = useI18n()
+  const none = t('tabela.sem_valor')
   const long = Boolean(widths) || rows.length > LONG || rows.length * columns.length > MANY_CELLS
   const style = useMemo(() => {
     if (widths) return { '--columns': widths } as CSSProperties
-    return long ? widthsOf(columns, rows) : undefined
-  }, [widths, long, columns, rows])
+    return long ? widthsOf(columns, rows, none) : undefined
+  }, [widths, long, columns, rows, none])
   const heads = useMemo(
     () =>
       columns.map((name, c): Column => {
@@ -79,7 +80,7 @@ export function DataTable({
       index={index}
       cells={rows[index]!}
       columns={heads}
-      none={t('tabela.sem_valor')}
+      none={none}
       selected={index === selectedRow}
       out={isOut?.(index) ?? false}
       reachable={onRowClick && index === (selectedRow ?? 0)}
@@ -206,8 +207,8 @@ function moveThroughRows(event: KeyboardEvent<HTMLTableElement>) {
 }
 
 /** Rows out of sight can't widen a column, so its width is worked out from what some of them say. */
-function widthsOf(columns: string[], rows: Cell[][]): CSSProperties {
-  const characters = longestTexts(columns, rows).map(
+function widthsOf(columns: string[], rows: Cell[][], none: string): CSSProperties {
+  const characters = longestTexts(columns, rows, none).map(
     (longest, c) => Math.min(44, Math.max(longest, columns[c]!.length)) + 5,
   )
   const total = characters.reduce((sum, width) => sum + width, 0)
@@ -218,12 +219,12 @@ function widthsOf(columns: string[], rows: Cell[][]): CSSProperties {
 }
 
 /** How long the texts of each column are, as far as a sample of the rows tells; 44 characters at most. */
-export function longestTexts(columns: string[], rows: Cell[][]): number[] {
+export function longestTexts(columns: string[], rows: Cell[][], none = ''): number[] {
   const step = Math.max(1, Math.floor(rows.length / 500))
   return columns.map((_, c) => {
     let longest = 0
     for (let r = 0; r < rows.length; r += step) {
-      const cell = rows[r]![c] ?? ''
+      const cell = rows[r]![c] ?? none
       if (typeof cell !== 'number') longest = Math.max(longest, String(cell).length)
       else if (mostCharacters(cell) > longest) longest = Math.max(longest, cellNumber(cell).length)
     }

@@ -1,10 +1,21 @@
 /** What the graphics card or its driver refused: a word that each view has a sentence for. */
 export type Refused =
-  'sem_webgl2' | 'sombreador' | 'compilacao' | 'programa' | 'ligacao' | 'textura' | 'objeto_vertices'
+  | 'sem_webgl2'
+  | 'sombreador'
+  | 'compilacao'
+  | 'programa'
+  | 'ligacao'
+  | 'textura'
+  | 'objeto_vertices'
+  | 'buffer'
 
 export class GpuFailure extends Error {
-  constructor(readonly refused: Refused) {
-    super(refused)
+  constructor(
+    readonly refused: Refused,
+    /** In the driver's own words. */
+    readonly log = '',
+  ) {
+    super(log || refused)
   }
 }
 
@@ -28,17 +39,17 @@ export function compileProgram(gl: WebGL2RenderingContext, owner: string, vertex
       gl.shaderSource(shader, source)
       gl.compileShader(shader)
       if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS)) {
-        console.error(
-          `${owner}: falha ao compilar o sombreador — ${gl.getShaderInfoLog(shader) || NO_REASON}`,
-        )
-        throw new GpuFailure('compilacao')
+        const log = gl.getShaderInfoLog(shader) ?? ''
+        console.error(`${owner}: falha ao compilar o sombreador — ${log || NO_REASON}`)
+        throw new GpuFailure('compilacao', log)
       }
       gl.attachShader(program, shader)
     }
     gl.linkProgram(program)
     if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
-      console.error(`${owner}: falha ao ligar o programa — ${gl.getProgramInfoLog(program) || NO_REASON}`)
-      throw new GpuFailure('ligacao')
+      const log = gl.getProgramInfoLog(program) ?? ''
+      console.error(`${owner}: falha ao ligar o programa — ${log || NO_REASON}`)
+      throw new GpuFailure('ligacao', log)
     }
     return program
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { Affine, Triple } from '../../../shared/imaging'
 import { voxelSize } from './plane'
+import { cross } from './vectors'
 
 export const VERSAO_MARCACOES = 1
 export const TIPOS = ['ponto', 'linha', 'angulo', 'poligono', 'regiao'] as const
@@ -187,10 +188,6 @@ function areaPoligono(places: readonly Triple[]): number {
     })
   })
   return norma(sum) / 2
-}
-
-export function cross(a: Triple, b: Triple): Triple {
-  return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]]
 }
 
 type Matrix3 = readonly [Triple, Triple, Triple]

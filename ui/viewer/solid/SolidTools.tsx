@@ -1,7 +1,7 @@
 import { Button, Group, IconButton, number, useI18n } from '../../shell'
+import { VISTAS } from '../gpu'
 import { Choice } from '../kit'
 import { useView, useViewState } from '../planes/view'
-import { VISTAS } from './camera'
 import { ajustar, alternarRotacao, aplicarVista, reiniciarCamera, solidOf, useSolid, zoomBy } from './state'
 import { useReducedMotion } from './useReducedMotion'
 
@@ -31,14 +31,14 @@ export function SolidTools() {
       </Group>
       <span className="divider" />
       <Group label={t('volume3d.vista.grupo')}>
-        {VISTAS.map(({ id, chaveRotulo, chaveTitulo }) => (
+        {VISTAS.map((id) => (
           <Choice
             key={id}
             chosen={id === vista}
-            title={t(chaveTitulo)}
+            title={t(`volume3d.vista.${id}`)}
             onClick={() => aplicarVista(view, id)}
           >
-            {t(chaveRotulo)}
+            {t(`volume3d.vista.${id}_curta`)}
           </Choice>
         ))}
       </Group>

@@ -1,9 +1,8 @@
-import type { Drawing } from '../gpu'
+import { type Camera, camGirar, type Drawing } from '../gpu'
 import { resizeCanvas } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
 import { visibleBlocks } from './blocks'
-import { type Camera, camGirar } from './camera'
 import { construirCoresRotulo } from './colours'
 import { type Frame, frameOf, paintVolume, referenceStep, type VolumeDrawParams } from './frame'
 import {

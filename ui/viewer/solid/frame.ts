@@ -1,6 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
+import type { Camera } from '../gpu'
 import { pixelRatio } from '../kit'
-import type { Camera } from './camera'
 import type { VolumeGpuResources } from './resources'
 import { MAX_PASSOS_SHADER } from './shader'
 import type { Solid } from './state'

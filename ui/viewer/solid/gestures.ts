@@ -1,5 +1,5 @@
+import { camGirar } from '../gpu'
 import type { VolumeView } from '../planes/view'
-import { camGirar } from './camera'
 import { halfView } from './frame'
 import { cameraOf, type Solid, solidOf, turnCamera, zoomBy } from './state'
 

@@ -1,12 +1,11 @@
 import { createStore, useStore } from 'zustand'
 import type { Chave } from '../../../shared/i18n'
 import type { Triple } from '../../../shared/imaging'
-import type { SurfaceState } from '../gpu'
+import { type Camera, camOrtonormalizar, MATRIZ_VISTA, type SurfaceState, type Vista } from '../gpu'
 import { perView, useView, type VolumeView } from '../planes/view'
 import type { Range } from '../planes/window'
 import { editorOf } from '../segmentation/state'
 import { lettersAround } from './axes'
-import { type Camera, camOrtonormalizar, MATRIZ_VISTA, type Vista } from './camera'
 import { PREDEFINICOES, pareceTC, pontosDaPredefinicao } from './presets'
 import type { JanelaNorm, RenderMode, TransferPoint, VolumeTexture } from './types'
 

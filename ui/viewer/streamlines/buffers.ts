@@ -2,9 +2,6 @@ import type { Tractogram, Triple } from '../../../shared/imaging'
 import { paintDirection } from './direction'
 import { planejarAmostragem } from './sampling'
 
-/** In a list of indices: here one streamline ends and the next begins. */
-export const REINICIO_PRIMITIVA = 0xffffffff
-
 /** Which streamlines are shown, and of how many. */
 export interface StreamlineSampling {
   /** Ascending. */
@@ -41,8 +38,6 @@ export interface StreamlineBuffers extends PointScalars {
   cores: Uint8Array
   /** Where each streamline begins, counted in points, and a last entry where the last one ends. */
   offsets: Uint32Array
-  /** One line after the other, each with a restart behind it. */
-  indices: Uint32Array
   nPontos: number
   nFeixes: number
   caixa: StreamlineBox
@@ -70,7 +65,6 @@ export function montarBuffers(tracto: Tractogram, options: BufferOptions = {}): 
   return {
     ...{ posicoes, offsets, tangentes: tangents, cores: coresPorDirecao(tangents) },
     ...escalaresDosPontos(tracto, local.indices, options.escalar),
-    indices: stripIndices(offsets, 1),
     nPontos: posicoes.length / 3,
     nFeixes: local.feixesMostrados,
     caixa: caixaEnvolvente(posicoes),
@@ -121,19 +115,6 @@ export function escalaresDosPontos(
   }
   if (min > max) return { escalares: values, escalarMin: 0, escalarMax: 1 }
   return { escalares: values, escalarMin: min, escalarMax: max === min ? min + 1e-6 : max }
-}
-
-/** One strip for each streamline. A ribbon has two vertices for a point. */
-export function stripIndices(offsets: Uint32Array, verticesPorPonto: 1 | 2): Uint32Array {
-  const lines = Math.max(0, offsets.length - 1)
-  const indices = new Uint32Array((offsets[lines] ?? 0) * verticesPorPonto + lines)
-  let next = 0
-  for (let line = 0; line < lines; line++) {
-    const end = offsets[line + 1]! * verticesPorPonto
-    for (let vertex = offsets[line]! * verticesPorPonto; vertex < end; vertex++) indices[next++] = vertex
-    indices[next++] = REINICIO_PRIMITIVA
-  }
-  return indices
 }
 
 /** Towards the neighbours of each point. Where points coincide, towards the next that don't. */

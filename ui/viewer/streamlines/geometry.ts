@@ -1,5 +1,5 @@
 import type { Affine, Triple } from '../../../shared/imaging'
-import { cross } from '../kit'
+import { cross } from '../kit/vectors'
 
 /** A grid of voxels, and where it lies in the body. */
 export interface VolumeGeometry {

@@ -1,4 +1,4 @@
-import { type StreamlineBuffers, stripIndices } from './buffers'
+import type { StreamlineBuffers } from './buffers'
 
 /** Two vertices for each point, which the drawing pushes apart to either side of the line. */
 export interface RibbonBuffers {
@@ -8,7 +8,6 @@ export interface RibbonBuffers {
   /** Red, green, blue, opaque. */
   cores: Uint8Array
   escalares?: Float32Array
-  indices: Uint32Array
   nVertices: number
 }
 
@@ -29,8 +28,7 @@ export function expandirFita(lines: StreamlineBuffers): RibbonBuffers {
     tangenteLado[8 * i + 7] = -127
   }
   const escalares = lines.escalares && twice(lines.escalares)
-  const indices = stripIndices(lines.offsets, 2)
-  return { posicoes, tangenteLado, cores, ...(escalares && { escalares }), indices, nVertices: 2 * nPontos }
+  return { posicoes, tangenteLado, cores, ...(escalares && { escalares }), nVertices: 2 * nPontos }
 }
 
 function twice(values: Float32Array): Float32Array {

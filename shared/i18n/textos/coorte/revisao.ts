@@ -19,9 +19,9 @@ export default textos({
     'La cola sale del análisis “Control de calidad de cohorte”, que sortea el orden y cambia los nombres por códigos.',
   ],
   'coorte.revisao.vazio.passo1': [
-    'Rode a análise de qualidade em cada exame e junte as tabelas em uma só, com uma coluna para o participante e outra para a sessão.',
-    'Run the quality analysis on each scan and put the tables together into one, with a column for the participant and one for the session.',
-    'Ejecute el análisis de calidad en cada examen y junte las tablas en una sola, con una columna para el participante y otra para la sesión.',
+    'Rode a análise de qualidade em cada exame e copie as medidas que os Resultados mostram para uma só tabela: uma linha por exame, com o participante e a sessão.',
+    'Run the quality analysis on each scan and copy the measures that its Results show into a single table: a row per scan, with the participant and the session.',
+    'Ejecute el análisis de calidad en cada examen y copie las medidas que muestran los Resultados en una sola tabla: una fila por examen, con el participante y la sesión.',
   ],
   'coorte.revisao.vazio.passo2': [
     'Abra a análise pelo botão abaixo e rode-a com essa tabela.',

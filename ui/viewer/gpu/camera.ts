@@ -1,20 +1,10 @@
-import type { Chave } from '../../../shared/i18n'
-
 /** Three unit vectors in the body: to the screen's right, to its top, and towards the viewer. */
 export type Camera = Float32Array
 
 type Vector = readonly [number, number, number]
 
-export const VISTAS = [
-  { id: 'esquerda', chaveRotulo: 'volume3d.vista.esquerda_curta', chaveTitulo: 'volume3d.vista.esquerda' },
-  { id: 'direita', chaveRotulo: 'volume3d.vista.direita_curta', chaveTitulo: 'volume3d.vista.direita' },
-  { id: 'anterior', chaveRotulo: 'volume3d.vista.anterior_curta', chaveTitulo: 'volume3d.vista.anterior' },
-  { id: 'posterior', chaveRotulo: 'volume3d.vista.posterior_curta', chaveTitulo: 'volume3d.vista.posterior' },
-  { id: 'superior', chaveRotulo: 'volume3d.vista.superior_curta', chaveTitulo: 'volume3d.vista.superior' },
-  { id: 'inferior', chaveRotulo: 'volume3d.vista.inferior_curta', chaveTitulo: 'volume3d.vista.inferior' },
-] as const satisfies { id: string; chaveRotulo: Chave; chaveTitulo: Chave }[]
-
-export type Vista = (typeof VISTAS)[number]['id']
+export const VISTAS = ['esquerda', 'direita', 'anterior', 'posterior', 'superior', 'inferior'] as const
+export type Vista = (typeof VISTAS)[number]
 
 export const MATRIZ_VISTA: Record<Vista, () => Camera> = {
   esquerda: () => camDe([0, -1, 0], [0, 0, 1], [-1, 0, 0]),

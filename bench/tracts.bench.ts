@@ -1,0 +1,217 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { type App, openApp } from '../e2e/app'
+import type { Affine } from '../shared/imaging'
+import { geometriaDoVolume } from '../ui/viewer/streamlines/geometry'
+import { SelecionadorDeTratos } from '../ui/viewer/streamlines/selection'
+import { montarTck } from '../ui/viewer/streamlines/tck'
+import { construirIndice } from '../ui/viewer/streamlines/voxelIndex'
+import type { Benchmark } from './frame'
+import { framesDuring, framesMissed, type OtherWindow, openOtherWindow } from './frames'
+
+/** Of the picture, in both windows. */
+const WIDTH = 900
+const HEIGHT = 600
+const MOVES = 6
+const LINES = 25_000
+const POINTS = 60
+
+/** The same streamlines as a file that says on which volume they were made, and that volume. */
+const PLACED = `
+import sys
+import nibabel
+import numpy
+from nibabel.streamlines import TrkFile, load
+
+folder = sys.argv[1]
+affine = numpy.array([[2, 0, 0, -90], [0, 2, 0, -110], [0, 0, 2, -90], [0, 0, 0, 1.0]])
+noise = numpy.random.default_rng(1).random((90, 110, 90), dtype='f4')
+nibabel.save(nibabel.Nifti1Image(noise, affine), folder + '/volume.nii.gz')
+header = TrkFile.create_empty_header()
+header.update(voxel_sizes=(2, 2, 2), dimensions=(90, 110, 90), voxel_to_rasmm=affine, voxel_order='RAS')
+TrkFile(load(folder + '/arcos.tck').tractogram, header).save(folder + '/arcos.trk')
+`
+
+const folder = mkdtempSync(join(tmpdir(), 'tracts-'))
+const [tracts, mask, kept] = ['arcos.tck', 'region.mif', 'kept.tck'].map((name) => join(folder, name)) as [
+  string,
+  string,
+  string,
+]
+const { places, offsets } = makeArches()
+const DIMS = [90, 110, 90] as const
+const TO_WORLD: Affine = [
+  [2, 0, 0, -90],
+  [0, 2, 0, -110],
+  [0, 0, 2, -90],
+  [0, 0, 0, 1],
+]
+const labels = makeRegion()
+writeFileSync(
+  tracts,
+  montarTck(
+    places,
+    offsets,
+    Uint32Array.from({ length: LINES }, (_, i) => i),
+  ),
+)
+writeFileSync(mask, maskFile())
+execFileSync('/usr/bin/python3', ['-c', PLACED, folder])
+
+/** Arches from one side to the other, spread over a head. */
+function makeArches() {
+  const places = new Float32Array(3 * LINES * POINTS)
+  const offsets = Uint32Array.from({ length: LINES + 1 }, (_, i) => i * POINTS)
+  for (let i = 0; i < LINES * POINTS; i++) {
+    const line = Math.floor(i / POINTS)
+    const part = (i % POINTS) / (POINTS - 1) - 0.5
+    places[3 * i] = 50 * part
+    places[3 * i + 1] = 140 * ((line % 251) / 251) - 70
+    places[3 * i + 2] = 60 * ((line % 97) / 97) - 40 * part * part
+  }
+  return { places, offsets }
+}
+
+function makeRegion(): Uint8Array {
+  const labels = new Uint8Array(DIMS[0] * DIMS[1] * DIMS[2])
+  for (let z = 50; z < 60; z++)
+    for (let y = 40; y < 60; y++) for (let x = 40; x < 50; x++) labels[x + DIMS[0] * (y + DIMS[1] * z)] = 1
+  return labels
+}
+
+function maskFile(): Buffer {
+  const head = `mrtrix image
+dim: ${DIMS}
+vox: 2,2,2
+layout: +0,+1,+2
+datatype: UInt8
+transform: 1,0,0,-90
+transform: 0,1,0,-110
+transform: 0,0,1,-90
+file: . 1024
+END
+`
+  return Buffer.concat([Buffer.from(head.padEnd(1024)), labels])
+}
+
+async function openOverSlices({ page }: App) {
+  await page.evaluate(
+    `location.hash = '#/visualizador?path=${encodeURIComponent(join(folder, 'volume.nii.gz'))}'`,
+  )
+  await page.getByRole('button', { name: 'Open a tractogram' }).click()
+  await page.getByText('pieces in').first().waitFor()
+}
+
+let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
+
+async function openBoth() {
+  const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
+  const { page } = app
+  await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
+  const scene = page.locator('.scene')
+  await scene.locator('canvas').waitFor()
+  const box = (await scene.boundingBox())!
+  const [width, height] = await page.evaluate<[number, number]>('[innerWidth, innerHeight]')
+  await page.setViewportSize({
+    width: Math.round(width + WIDTH - box.width),
+    height: Math.round(height + HEIGHT - box.height),
+  })
+  await isWhole(page)
+  await openNiivue(niivue.page)
+  return { app, niivue }
+}
+
+async function isWhole(page: Page) {
+  await page.locator('.scene[aria-busy="false"]').waitFor()
+}
+
+async function openNiivue(page: Page) {
+  await page.setContent(`<canvas id="c" style="width: ${WIDTH}px; height: ${HEIGHT}px"></canvas>`)
+  await page.addScriptTag({ path: 'node_modules/@niivue/niivue/dist/niivue.umd.js' })
+  const bytes = readFileSync(tracts).toString('base64')
+  await page.evaluate(`(async () => {
+    const nv = new niivue.Niivue({ isResizeCanvas: false })
+    const canvas = document.querySelector('canvas')
+    canvas.width = ${WIDTH}
+    canvas.height = ${HEIGHT}
+    await nv.attachToCanvas(canvas)
+    const bytes = Uint8Array.from(atob(${JSON.stringify(bytes)}), (one) => one.charCodeAt(0))
+    const mesh = await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl)
+    nv.addMesh(mesh)
+    nv.setSliceType(nv.sliceTypeRender)
+    globalThis.nv = nv
+  })()`)
+}
+
+/** NiiVue draws every single movement, so the gesture is short. */
+async function turn(page: Page) {
+  const { x, y } = (await page.locator('canvas').first().boundingBox())!
+  await page.mouse.move(x + 400, y + 300)
+  await page.mouse.down()
+  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 8 * i, y + 300 + 3 * i)
+  await page.mouse.up()
+}
+
+async function picturesPerSecond(which: 'app' | 'niivue'): Promise<number> {
+  opened ??= openBoth()
+  const { page } = (await opened)[which]
+  const frames = await framesDuring(page, () => turn(page))
+  return (1000 * (frames.length - 1)) / (frames.at(-1)! - frames[0]!)
+}
+
+export default [
+  framesMissed({
+    name: 'Dragging the cross-hair under 1.5 million points',
+    prepare: openOverSlices,
+    environment: { LUMACREST_CHOOSE: join(folder, 'arcos.trk') },
+    async play({ mouse }) {
+      await mouse.move(440, 340)
+      await mouse.down()
+      for (let i = 0; i < 120; i++) await mouse.move(440 + 70 * Math.sin(i / 9), 340 + 70 * Math.cos(i / 7))
+      await mouse.up()
+    },
+  }),
+  {
+    name: 'Indexing 1.5 million points, and the first selection',
+    ours() {
+      const selector = new SelecionadorDeTratos(
+        construirIndice(places, offsets, geometriaDoVolume([...DIMS], TO_WORLD)!),
+      )
+      selector.definirRegioes([{ id: 1, papel: 'incluir' }])
+      selector.atualizar(labels)
+    },
+    beside: 'tckedit with the same region',
+    theirs: () => execFileSync('tckedit', ['-quiet', '-force', tracts, kept, '-include', mask]),
+  },
+  {
+    name: 'Turning 1.5 million points',
+    ours: () => picturesPerSecond('app'),
+    beside: 'NiiVue; four times as many are promised',
+    theirs: () => picturesPerSecond('niivue'),
+    unit: 'pictures/s',
+    runs: 3,
+  },
+  {
+    name: 'From the last movement to the whole picture',
+    async ours() {
+      const { page } = (await opened)!.app
+      await turn(page)
+      const begun = performance.now()
+      await page.locator('.scene[aria-busy="true"]').waitFor()
+      await isWhole(page)
+      return performance.now() - begun
+    },
+    beside: 'NiiVue draws two',
+    theirs: async () => 2000 / (await picturesPerSecond('niivue')),
+    runs: 3,
+    async end() {
+      const { app, niivue } = (await opened)!
+      await app.close()
+      await niivue.close()
+      rmSync(folder, { recursive: true })
+    },
+  },
+] satisfies Benchmark[]

@@ -1,0 +1,235 @@
+import { gpuAbilities } from '../gpu'
+import { pixelRatio, resizeCanvas } from '../kit'
+import { particionarIndices, type StreamlineBuffers, type TractSelection } from '../streamlines'
+import { beginFrame, beginPass, COR_FUNDO, clearFrame, type TractDrawParams } from './frame'
+import { createPace } from './pace'
+import {
+  criarGeometria,
+  criarRecursos,
+  descartarGeometria,
+  descartarRecursos,
+  escreverMapaCor,
+  type TractGpuGeometry,
+  writeIndices,
+  writeScalars,
+} from './resources'
+import type { TractDrawing, TractState, TractView } from './state'
+
+/** Longer than that a whole picture may not keep the next one waiting. */
+const SLOW_MS = 60
+/** Of a picture that is drawn while something moves. */
+const SAMPLE_MS = 25
+const PIECE_MS = 30
+/** Before anything was drawn. */
+const MS_PER_INDEX = { card: 0, software: 1e-4 }
+
+interface Scene {
+  /** Something moves: a sample of the streamlines will do until it rests. */
+  isMoving(): boolean
+  /** Some streamlines are still missing in the picture. */
+  onBusy(busy: boolean): void
+}
+
+/** A part of a list of indices. */
+interface Strip {
+  pass: Parameters<typeof beginPass>[2]
+  from: number
+  count: number
+}
+
+/** Draws the streamlines in one context, and gives the card what has changed since the last picture. */
+export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, scene: Scene): TractDrawing {
+  const resources = criarRecursos(gl)
+  const pace = createPace(gl, gpuAbilities()?.software ? MS_PER_INDEX.software : MS_PER_INDEX.card)
+  let geometry: TractGpuGeometry | null = null
+  /** What the card has. */
+  let given: Partial<Pick<TractState, 'mapaCor'>> & {
+    places?: Float32Array
+    scalars?: Float32Array
+    selection?: TractSelection | null
+  } = {}
+  let whole: Strip[] = []
+  let sample: { strips: Strip[]; step: number } = { strips: [], step: 0 }
+  let spare: Uint32Array | null = null
+  let last: TractDrawParams | null = null
+  let lastStrips: Strip[] | null = null
+  /** What the picture still lacks. Another array with each picture, so that pieces of an older one end. */
+  let missing: Strip[] = []
+  /** What pieces are being added for. */
+  let completed: Strip[] | null = null
+
+  const upload = ({ mapaCor, selecao }: TractState, lines: StreamlineBuffers) => {
+    if (given.mapaCor !== mapaCor) {
+      escreverMapaCor(resources, mapaCor)
+      last = null
+    }
+    if (!geometry || given.places !== lines.posicoes) {
+      if (geometry) descartarGeometria(gl, geometry)
+      geometry = null
+      geometry = criarGeometria(resources, lines)
+      given = {}
+    }
+    if (!('scalars' in given) || given.scalars !== lines.escalares) {
+      writeScalars(gl, geometry, lines.escalares)
+      last = null
+    }
+    const selection = selecao?.semRegioes ? null : selecao
+    if (!('selection' in given) || given.selection !== selection) {
+      const { verticesPorPonto } = geometry
+      const marks = selection?.marcados ?? null
+      const partition = particionarIndices(lines.offsets, marks, verticesPorPonto, { destino: spare })
+      writeIndices(gl, geometry, geometry.whole, partition.indices)
+      // Two of them take as much memory as the streamlines themselves: kept only while a brush may need it again.
+      spare = selection ? partition.indices : null
+      whole = stripsOf(partition, selection !== null)
+      sample = { strips: [], step: 0 }
+    }
+    given = { mapaCor, places: lines.posicoes, scalars: lines.escalares, selection }
+  }
+
+  const thin = (lines: StreamlineBuffers, step: number): Strip[] => {
+    if (step < sample.step / 1.5 || step > sample.step) {
+      const marks = given.selection?.marcados ?? null
+      const some = particionarIndices(lines.offsets, marks, geometry!.verticesPorPonto, { passo: step })
+      writeIndices(gl, geometry!, geometry!.sample, some.indices)
+      sample = { strips: stripsOf(some, marks !== null), step }
+    }
+    return sample.strips
+  }
+
+  const paint = (params: TractDrawParams, list: WebGLBuffer, strips: Strip[]) => {
+    gl.bindVertexArray(geometry!.vao)
+    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, list)
+    const primitive = resources.motor === 'linha' ? gl.LINE_STRIP : gl.TRIANGLE_STRIP
+    for (const { pass, from, count } of strips) {
+      beginPass(resources, params, pass)
+      gl.drawElements(primitive, count, gl.UNSIGNED_INT, 4 * from)
+    }
+    gl.bindVertexArray(null)
+  }
+
+  /** Adds to the picture, piece by piece, so that nobody has to wait for it. */
+  const complete = (params: TractDrawParams) => {
+    const left = missing
+    if (completed === left) return
+    completed = left
+    const next = () => {
+      const strip = left[0]
+      if (left !== missing || scene.isMoving() || !strip) {
+        if (completed === left) completed = null
+        if (!strip) scene.onBusy(false)
+        return
+      }
+      const count = Math.min(strip.count, Math.max(1000, Math.floor((PIECE_MS / pace.ms(1e6)) * 1e6)))
+      beginFrame(resources, params, pixelRatio())
+      paint(params, geometry!.whole, [{ ...strip, count }])
+      // The next piece begins with the last two vertices, or a gap would remain between them.
+      const done = count === strip.count ? count : count - 2
+      if (done === strip.count) left.shift()
+      else left[0] = { ...strip, from: strip.from + done, count: strip.count - done }
+      pace.follow(count, next)
+    }
+    next()
+  }
+
+  return {
+    resources,
+    draw() {
+      const state = view.getState()
+      const lines = state.buffers
+      const params = paramsOf(view)
+      if (!lines || !params) return
+      upload(state, lines)
+      const strips = state.mostrarContexto ? whole : whole.filter(({ pass }) => pass !== 'contexto')
+      const isSame = last !== null && sameParams(last, params) && sameStrips(lastStrips, strips)
+      last = params
+      lastStrips = strips
+      if (isSame) {
+        if (missing.length > 0 && !scene.isMoving()) complete(params)
+        return
+      }
+      const ratio = pixelRatio()
+      resizeCanvas(gl.canvas, ...sizeOf(params, ratio))
+      beginFrame(resources, params, ratio)
+      clearFrame(resources, params)
+      const total = strips.reduce((sum, { count }) => sum + count, 0)
+      const ms = pace.ms(total)
+      if (ms <= SLOW_MS) {
+        missing = []
+        paint(params, geometry!.whole, strips)
+        pace.follow(total)
+        scene.onBusy(false)
+        return
+      }
+      const some = thin(lines, Math.ceil(ms / SAMPLE_MS)).filter(
+        ({ pass }) => pass !== 'contexto' || state.mostrarContexto,
+      )
+      paint(params, geometry!.sample, some)
+      missing = [...strips]
+      scene.onBusy(true)
+      const drawn = some.reduce((sum, { count }) => sum + count, 0)
+      pace.follow(drawn, scene.isMoving() ? undefined : () => last === params && complete(params))
+    },
+    pause() {
+      missing = []
+      last = null
+    },
+    photograph(params, magnification) {
+      const { canvas } = gl
+      if (!geometry || !(canvas instanceof HTMLCanvasElement)) return null
+      const ratio = pixelRatio() * magnification
+      const [width, height] = sizeOf(params, ratio)
+      last = null
+      missing = []
+      resizeCanvas(canvas, width, height)
+      // Beyond its limits the browser makes the picture smaller, and says nothing.
+      if (gl.drawingBufferWidth !== width || gl.drawingBufferHeight !== height) return null
+      beginFrame(resources, params, ratio)
+      clearFrame(resources, params)
+      paint(params, geometry.whole, lastStrips ?? [])
+      return canvas
+    },
+    end() {
+      pace.end()
+      if (geometry) descartarGeometria(gl, geometry)
+      descartarRecursos(resources)
+    },
+  }
+}
+
+function stripsOf(
+  { nSelecionados, nRestantes }: { nSelecionados: number; nRestantes: number },
+  isChoice: boolean,
+): Strip[] {
+  const all: Strip[] = [
+    { pass: isChoice ? 'escolhidos' : 'todos', from: 0, count: nSelecionados },
+    { pass: 'contexto', from: nSelecionados, count: nRestantes },
+  ]
+  return all.filter(({ count }) => count > 0)
+}
+
+function sizeOf({ largura, altura }: TractDrawParams, ratio: number): [number, number] {
+  return [Math.max(1, Math.round(largura * ratio)), Math.max(1, Math.round(altura * ratio))]
+}
+
+/** Null while there is nothing to draw, or no room for it. */
+export function paramsOf(view: TractView): TractDrawParams | null {
+  const { buffers, modoCor, espessura, halo, forcaHalo, iluminar } = view.getState()
+  if (!buffers || !(view.area.largura > 0 && view.area.altura > 0)) return null
+  return {
+    ...view.area,
+    ...{ viewport: view.viewport.getState().viewport, rotacao: view.camera.basis },
+    ...{ centro: buffers.caixa.centro, raio: Math.max(buffers.caixa.raio, 0.001) },
+    modo: modoCor === 'direcao' ? 0 : modoCor === 'escalar' && buffers.escalares ? 1 : 2,
+    ...{ limInf: buffers.escalarMin, limSup: buffers.escalarMax },
+    ...{ espessura, halo, forcaHalo, iluminar, fundo: COR_FUNDO },
+  }
+}
+
+function sameParams(a: TractDrawParams, b: TractDrawParams): boolean {
+  return (Object.keys(a) as (keyof TractDrawParams)[]).every((key) => a[key] === b[key])
+}
+
+function sameStrips(a: Strip[] | null, b: Strip[]): boolean {
+  return a?.length === b.length && a.every((strip, i) => strip === b[i])
+}

@@ -1,0 +1,139 @@
+import type { Triple } from '../../../shared/imaging'
+import { api, baseName, number, t, tellFailure, unwrap, useStore } from '../../shell'
+import { comporVista, type FigureOptions, type FigureSource, pixelRatio, saveProvenance } from '../kit'
+import { paramsOf } from './drawing'
+import { COR_FUNDO, type TractDrawParams } from './frame'
+import { calcularMvp, letrasDeOrientacao } from './projection'
+import { isFiltered, stemOf } from './regions'
+import type { Fundo, TractState, TractView } from './state'
+
+/** Of the figure around the picture. */
+const PAPER: Record<Fundo, { fundo: string; tinta: string }> = {
+  branco: { fundo: '#ffffff', tinta: '#111111' },
+  transparente: { fundo: 'rgba(0,0,0,0)', tinta: '#111111' },
+  tela: { fundo: '#070b14', tinta: '#ffffff' },
+}
+const BLACK: Triple = [0, 0, 0]
+const WHITE: Triple = [1, 1, 1]
+
+/** Saves what is on display, drawn anew as large as the figure needs it. */
+export async function capturarVista(view: TractView): Promise<void> {
+  const { toast } = useStore.getState()
+  if (!view.drawing || !paramsOf(view)) {
+    return toast({ kind: 'warning', title: t('tratos.captura.sem_vista') })
+  }
+  try {
+    const name = `${stemOf(baseName(view.path))}_feixes.png`
+    const path = await api.fs.saveDialog(name, [{ name: 'PNG', extensions: ['png'] }])
+    if (!path) return
+    const state = view.getState()
+    const { panel, magnification } = panelOf(view)
+    const legenda = legendaDeFiguraDeTratos(view.path, state)
+    const options: FigureOptions = {
+      ...{ colunas: 1, ...PAPER[state.capFundo], ampliacao: magnification },
+      ...{ barraDeEscala: state.capEscala, mostrarOrientacao: state.capOrientacao },
+    }
+    const caption = state.capProcedencia ? { legenda } : {}
+    unwrap(await api.fs.writeFile(path, await comporVista([panel], { ...options, ...caption })))
+    if (!state.capProcedencia) await saveProvenance(path, 'figura.procedencia.titulo_tratos', legenda)
+    toast({ kind: 'success', title: t('tratos.captura.salvo', { arquivo: baseName(path) }) })
+  } catch (error) {
+    tellFailure('tratos.captura.erro', error)
+  }
+}
+
+/** The picture with its letters and scale; smaller than asked for where the browser can't draw so much. */
+function panelOf(view: TractView): { panel: FigureSource; magnification: number } {
+  const { capAmpliacao, capFundo, vista } = view.getState()
+  const params = paramsOf(view)
+  try {
+    for (let magnification = capAmpliacao; params && magnification >= 1; magnification--) {
+      const canvas = fotografarVista(view, params, capFundo, magnification)
+      if (!canvas) continue
+      if (magnification < capAmpliacao) {
+        const sizes = { pedida: number(capAmpliacao), usada: number(magnification) }
+        useStore.getState().toast({ kind: 'warning', title: t('tratos.captura.ampliacao_reduzida', sizes) })
+      }
+      const { rotacao, centro, raio, viewport, largura, altura } = params
+      const letters = letrasDeOrientacao(calcularMvp(rotacao, centro, raio, viewport, largura, altura))
+      const panel = {
+        ...{ canvas, density: magnification },
+        rotulo: t(`tratos.vista.${vista ?? 'livre'}`),
+        orientacao: letters ?? undefined,
+        mmPorPixel: 1 / (viewport.zoom * pixelRatio()),
+      }
+      return { panel, magnification }
+    }
+  } finally {
+    view.request()
+  }
+  throw new Error(t('tratos.captura.sem_vista'))
+}
+
+/** Null when the browser doesn't draw as large. */
+function fotografarVista(
+  view: TractView,
+  params: TractDrawParams,
+  fundo: Fundo,
+  magnification: number,
+): HTMLCanvasElement | null {
+  const before = fundo === 'branco' ? WHITE : fundo === 'tela' ? COR_FUNDO : BLACK
+  const drawn = view.drawing?.photograph({ ...params, fundo: before }, magnification)
+  if (!drawn) return null
+  const copy = document.createElement('canvas')
+  copy.width = drawn.width
+  copy.height = drawn.height
+  const context = copy.getContext('2d', { willReadFrequently: fundo === 'transparente' })
+  if (!context) throw new Error(t('tratos.captura.sem_contexto'))
+  context.drawImage(drawn, 0, 0)
+  if (fundo !== 'transparente') return copy
+  const onBlack = context.getImageData(0, 0, copy.width, copy.height)
+  const again = view.drawing?.photograph({ ...params, fundo: WHITE }, magnification)
+  if (!again) return null
+  context.drawImage(again, 0, 0)
+  const onWhite = context.getImageData(0, 0, copy.width, copy.height)
+  removeGround(onBlack.data, onWhite.data)
+  context.putImageData(onBlack, 0, 0)
+  return copy
+}
+
+/** What differs between a black and a white ground is the ground: the picture keeps only its own colours. */
+export function removeGround(onBlack: Uint8ClampedArray, onWhite: Uint8ClampedArray) {
+  for (let i = 0; i < onBlack.length; i += 4) {
+    const through =
+      (onWhite[i]! + onWhite[i + 1]! + onWhite[i + 2]! - onBlack[i]! - onBlack[i + 1]! - onBlack[i + 2]!) / 3
+    const alpha = Math.max(0, Math.min(255, Math.round(255 - through)))
+    for (let channel = i; channel < i + 3; channel++) {
+      onBlack[channel] = alpha === 0 ? 0 : Math.min(255, Math.round((onBlack[channel]! * 255) / alpha))
+    }
+    onBlack[i + 3] = alpha
+  }
+}
+
+/** What is shown, of how much, and how: enough to draw it again. */
+export function legendaDeFiguraDeTratos(path: string, state: TractState): string {
+  const { buffers, tracto, selecao, modoCor, escalarNome, vista } = state
+  const { decimado, feixesMostrados, totalFeixes, passo } = buffers!.selecao
+  const feixes = number(feixesMostrados)
+  return juntar([
+    baseName(path),
+    tracto?.formato.toUpperCase(),
+    state.capContagem && t('tratos.figura.contagem', { feixes }),
+    decimado
+      ? t('tratos.figura.amostra', { mostrados: feixes, total: number(totalFeixes), passo: number(passo) })
+      : t('tratos.figura.completo', { total: number(totalFeixes) }),
+    isFiltered(state) &&
+      t('tratos.figura.selecao', { selecionados: number(selecao!.quantos), desenhados: feixes }),
+    t(`tratos.vista.${vista ?? 'livre'}`),
+    modoCor === 'direcao'
+      ? t('tratos.figura.cor_direcao')
+      : modoCor === 'escalar' && escalarNome
+        ? t('tratos.figura.cor_escalar', { escalar: escalarNome })
+        : t('tratos.figura.cor_uniforme'),
+    state.capLegenda,
+  ])
+}
+
+function juntar(parts: (string | false | undefined)[]): string {
+  return parts.flatMap((part) => (part || '').trim() || []).join(' · ')
+}

@@ -1,0 +1,91 @@
+import type { Triple } from '../../../shared/imaging'
+import type { Camera } from '../gpu'
+import type { ViewportState } from '../kit'
+import { calcularMatrizNormal, calcularMvp } from './projection'
+import type { TractGpuResources } from './resources'
+import { NUCLEO_PADRAO } from './shaders'
+
+/** The background, and of halos their colour. */
+export const COR_FUNDO: Triple = [0.027, 0.043, 0.078]
+const COR_CONTEXTO: Triple = [0.24, 0.27, 0.33]
+const COR_UNIFORME: Triple = [0.86, 0.88, 0.94]
+const BRILHO = 0.35
+/** How much deeper a halo's edge lies than its streamline, as a share of all that can be drawn. */
+const PROFUNDIDADE_HALO = 0.04
+
+/** What a picture shows, and how. Sizes are layout pixels. */
+export interface TractDrawParams {
+  largura: number
+  altura: number
+  viewport: ViewportState
+  rotacao: Camera
+  centro: Triple
+  raio: number
+  /** By direction, by the scalar of each point, or in one colour. */
+  modo: 0 | 1 | 2
+  limInf: number
+  limSup: number
+  espessura: number
+  halo: boolean
+  forcaHalo: number
+  iluminar: boolean
+  fundo: Triple
+}
+
+/** Readies the context for a picture of `width` by `height` pixels. */
+export function beginFrame(
+  { gl, programa, uniformes: at, textura, motor, faixaLinha }: TractGpuResources,
+  params: TractDrawParams,
+  ratio: number,
+) {
+  const { width, height } = gl.canvas
+  const { rotacao, viewport, fundo, halo, espessura } = params
+  gl.viewport(0, 0, width, height)
+  gl.disable(gl.CULL_FACE)
+  gl.disable(gl.BLEND)
+  gl.enable(gl.DEPTH_TEST)
+  gl.depthFunc(gl.LEQUAL)
+  gl.useProgram(programa)
+  const mvp = calcularMvp(rotacao, params.centro, params.raio, viewport, params.largura, params.altura)
+  gl.uniformMatrix4fv(at.uMvp, true, mvp)
+  gl.activeTexture(gl.TEXTURE0)
+  gl.bindTexture(gl.TEXTURE_2D, textura)
+  gl.uniform1i(at.uMapaCor, 0)
+  gl.uniform1f(at.uLimInf, params.limInf)
+  gl.uniform1f(at.uLimSup, params.limSup)
+  if (motor === 'linha') return gl.lineWidth(Math.max(faixaLinha[0], Math.min(faixaLinha[1], espessura)))
+
+  const widening = halo && motor === 'fita-halo' ? 1 / NUCLEO_PADRAO : 1
+  gl.uniformMatrix3fv(at.uMatNormal, true, calcularMatrizNormal(rotacao, viewport))
+  gl.uniform2f(at.uArea, width, height)
+  gl.uniform1f(at.uMeiaLarg, (espessura * ratio * widening) / 2)
+  gl.uniform1f(at.uBrilho, BRILHO)
+  gl.uniform3fv(at.uFundo, fundo)
+  // No side of a ribbon lies farther out than 1.
+  gl.uniform1f(at.uNucleo, halo ? NUCLEO_PADRAO : 1.1)
+}
+
+export function clearFrame({ gl }: TractGpuResources, { fundo }: TractDrawParams) {
+  gl.clearColor(...fundo, 1)
+  gl.clearDepth(1)
+  gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT)
+}
+
+/**
+ * The chosen streamlines take the nearer half of all depths and the others the farther one, so that none of them is
+ * ever hidden among the others, in whatever order they are drawn.
+ */
+export function beginPass(
+  { gl, uniformes: at }: TractGpuResources,
+  params: TractDrawParams,
+  pass: 'todos' | 'escolhidos' | 'contexto',
+) {
+  const isContext = pass === 'contexto'
+  const depths = { todos: [0, 1], escolhidos: [0, 0.5], contexto: [0.5, 1] } as const
+  const [near, far] = depths[pass]
+  gl.depthRange(near, far)
+  gl.uniform1f(at.uProfHalo, params.forcaHalo * PROFUNDIDADE_HALO * (far - near))
+  gl.uniform1i(at.uModo, isContext ? 2 : params.modo)
+  gl.uniform3fv(at.uCorUniforme, isContext ? COR_CONTEXTO : COR_UNIFORME)
+  gl.uniform1i(at.uIluminar, Number(params.iluminar && !isContext))
+}

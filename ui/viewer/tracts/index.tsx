@@ -1,0 +1,187 @@
+import { type RefCallback, useCallback, useEffect, useRef, useState } from 'react'
+import type { Chave } from '../../../shared/i18n'
+import { Alert, baseName, classes, number, Spinner, tn, useI18n } from '../../shell'
+import { Bench, NotOpened } from '../kit'
+import type { ViewerProps } from '../panel'
+import { Controls } from './Controls'
+import { followRegions } from './regions'
+import { mountStage, type Stage } from './stage'
+import {
+  createTractView,
+  load,
+  TractProvider,
+  type TractView,
+  unload,
+  useTract,
+  useTractState,
+} from './state'
+import { Toolbar } from './Toolbar'
+import { MOTOR_LABEL, useChosen, useSampling } from './words'
+import './tracts.css'
+
+/** Fibre tracts in space. */
+export function TractViewer({ path, displayed, resting }: ViewerProps) {
+  const [view] = useState(() => createTractView(path))
+  useEffect(() => followRegions(view), [view])
+  return (
+    <TractProvider value={view}>
+      <Opened displayed={displayed} resting={resting} />
+    </TractProvider>
+  )
+}
+
+function Opened({ displayed, resting }: Pick<ViewerProps, 'displayed' | 'resting'>) {
+  const view = useTract()
+  const { t } = useI18n()
+  const retry = useLoading(view, resting && !displayed)
+  const opening = useTractState((state) => state.opening)
+  const isEmpty = useTractState(({ buffers }) => buffers?.nFeixes === 0)
+  const arquivo = baseName(view.path)
+  if (opening.state === 'loading') {
+    return (
+      <div className="empty" role="status">
+        <Spinner large />
+        <h3>{t('tratos.carregando.titulo')}</h3>
+        <p>{t(`tratos.carregando.${opening.etapa === 'info' ? 'resumo' : 'pontos'}`, { arquivo })}</p>
+      </div>
+    )
+  }
+  if (opening.state === 'failed') {
+    return (
+      <NotOpened title={t('tratos.erro.abrir')} reason={opening.reason} path={view.path} onRetry={retry} />
+    )
+  }
+  if (isEmpty) {
+    return (
+      <div className="tract-message">
+        <Alert kind="warning" title={t('tratos.erro.vazio_titulo')}>
+          {t('tratos.erro.vazio_texto', { arquivo })}
+        </Alert>
+      </div>
+    )
+  }
+  return <Tracts displayed={displayed} />
+}
+
+/** Reads the file, again with another budget; while nobody needs it for long, it is only on the disk. */
+function useLoading(view: TractView, away: boolean): () => void {
+  const [attempt, setAttempt] = useState(0)
+  const tetoPontos = useTractState((state) => state.tetoPontos)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt or budget reads the file again
+  useEffect(() => {
+    if (away) return unload(view)
+    const ended = new AbortController()
+    load(view, ended.signal)
+    return () => ended.abort()
+  }, [view, attempt, tetoPontos, away])
+  return () => setAttempt((count) => count + 1)
+}
+
+function Tracts({ displayed }: { displayed: boolean }) {
+  const { t } = useI18n()
+  const stage = useRef<Stage>(null)
+  const shown = useTractState((state) => state.buffers?.nFeixes ?? 0)
+  return (
+    <div className="tracts">
+      <Toolbar />
+      <Bench
+        title={t('tratos.painel.controles')}
+        aside={tn('tratos.feixes', shown, { n: number(shown) })}
+        controls={<Controls />}
+      >
+        <EngineAlert onRetry={() => stage.current?.retry()} />
+        <Scene stage={stage} displayed={displayed} />
+        <div className="keys">
+          <span>{t('tratos.rodape.ajuda_1')}</span>
+          <span>
+            <kbd>Shift</kbd> {t('tratos.rodape.ajuda_2')}
+          </span>
+          <span className="spacer" />
+          <Budget />
+        </div>
+      </Bench>
+    </div>
+  )
+}
+
+function Budget() {
+  const { t } = useI18n()
+  const pontos = useTractState((state) => state.tetoPontos)
+  return <span>{t('tratos.rodape.orcamento', { pontos: number(pontos) })}</span>
+}
+
+function Scene({ stage, displayed }: { stage: React.RefObject<Stage | null>; displayed: boolean }) {
+  const view = useTract()
+  const { t } = useI18n()
+  const first = useRef(displayed)
+  const mount: RefCallback<HTMLElement> = useCallback(
+    (element) => {
+      if (!element) return
+      const mounted = mountStage(view, element, first.current)
+      stage.current = mounted
+      return () => {
+        mounted.end()
+        stage.current = null
+      }
+    },
+    [view, stage],
+  )
+  useEffect(() => {
+    first.current = displayed
+    stage.current?.show(displayed)
+  }, [displayed, stage])
+  const [dragging, setDragging] = useState(false)
+  useEffect(() => view.viewport.subscribe(({ arrastando }) => setDragging(arrastando)), [view])
+  const vista = useTractState((state) => state.vista)
+  const motor = useTractState((state) => state.motor)
+  return (
+    <div ref={mount} className={classes('scene', dragging && 'dragged')}>
+      <span className="name">
+        <Sampling />
+        <Chosen />
+      </span>
+      <div className="read">
+        <span>{t(`tratos.vista.${vista ?? 'livre'}`)}</span>
+        <span>{t(MOTOR_LABEL[motor])}</span>
+      </div>
+    </div>
+  )
+}
+
+function Sampling() {
+  const text = useSampling()
+  const decimado = useTractState((state) => state.buffers?.selecao.decimado)
+  return <span className={classes(decimado && 'warn')}>{text}</span>
+}
+
+function Chosen() {
+  const { t } = useI18n()
+  const text = useChosen()
+  const decimado = useTractState((state) => state.buffers?.selecao.decimado)
+  if (text === null) return null
+  return <span className="chosen">{decimado ? `${text} · ${t('tratos.regioes.palco_amostra')}` : text}</span>
+}
+
+function EngineAlert({ onRetry }: { onRetry(): void }) {
+  const { t } = useI18n()
+  const motor = useTractState((state) => state.motor)
+  const aviso = useTractState((state) => state.avisoMotor)
+  const detalhe = useTractState((state) => state.detalheMotor)
+  if (!aviso) return null
+  const canRetry = aviso === 'tratos.motor.contexto_perdido' || aviso === 'tratos.motor.sem_memoria'
+  return (
+    <div className="tract-message">
+      <Alert
+        kind={motor === 'sem-webgl' ? 'error' : 'warning'}
+        title={t('tratos.motor.aviso_titulo')}
+        onRetry={canRetry ? onRetry : undefined}
+      >
+        <p>{t(aviso)}</p>
+        {detalhe && (
+          <p className="mono small">{detalhe.startsWith('tratos.') ? t(detalhe as Chave) : detalhe}</p>
+        )}
+        <p>{t('tratos.motor.aviso_texto', { motor: t(MOTOR_LABEL[motor]) })}</p>
+      </Alert>
+    </div>
+  )
+}

@@ -1,0 +1,170 @@
+import type { ColormapName } from '../../../shared/constants'
+import { getColormap } from '../../shell'
+import { compileProgram, exigir, GpuFailure, wasTaken } from '../gpu'
+import { expandirFita, type StreamlineBuffers } from '../streamlines'
+import { FS_LINHA, fsFita, VS_FITA, VS_LINHA } from './shaders'
+
+/** What draws: lit ribbons with or without halos, plain lines, or nothing. */
+export type Motor = 'indefinido' | 'fita-halo' | 'fita' | 'linha' | 'sem-webgl'
+
+const UNIFORMES = [
+  'uMvp',
+  'uMatNormal',
+  'uArea',
+  'uMeiaLarg',
+  'uMapaCor',
+  'uLimInf',
+  'uLimSup',
+  'uModo',
+  'uIluminar',
+  'uCorUniforme',
+  'uFundo',
+  'uNucleo',
+  'uProfHalo',
+  'uBrilho',
+] as const
+
+/** What one context holds, whatever it draws. */
+export interface TractGpuResources {
+  gl: WebGL2RenderingContext
+  programa: WebGLProgram
+  motor: Motor
+  /** The widths in which the card draws plain lines. */
+  faixaLinha: [min: number, max: number]
+  uniformes: Record<(typeof UNIFORMES)[number], WebGLUniformLocation | null>
+  textura: WebGLTexture
+}
+
+/** The streamlines on the card. */
+export interface TractGpuGeometry {
+  vao: WebGLVertexArrayObject
+  buffers: WebGLBuffer[]
+  /** The last of them. */
+  scalars: WebGLBuffer
+  /** Which vertices are drawn, and in which order. */
+  whole: WebGLBuffer
+  /** The same of some streamlines only, for pictures that must come quickly. */
+  sample: WebGLBuffer
+  verticesPorPonto: 1 | 2
+}
+
+/** The best program that the card and its driver take. */
+export function criarRecursos(gl: WebGL2RenderingContext): TractGpuResources {
+  const conservative = gl.getExtension('EXT_conservative_depth') !== null
+  const tiers = [
+    ...(conservative ? [['fita-halo', VS_FITA, fsFita(true, true)] as const] : []),
+    ['fita-halo', VS_FITA, fsFita(true, false)],
+    ['fita', VS_FITA, fsFita(false, false)],
+    ['linha', VS_LINHA, FS_LINHA],
+  ] as const
+  let refusal: unknown
+  for (const [motor, vertex, fragment] of tiers) {
+    let programa: WebGLProgram
+    try {
+      programa = compileProgram(gl, 'TractViewer', vertex, fragment)
+    } catch (error) {
+      refusal = error
+      continue
+    }
+    const locations = UNIFORMES.map((name) => [name, gl.getUniformLocation(programa, name)])
+    const textura = exigir(gl.createTexture(), 'textura')
+    const range = gl.getParameter(gl.ALIASED_LINE_WIDTH_RANGE) as ArrayLike<number> | null
+    return {
+      ...{ gl, programa, motor, uniformes: Object.fromEntries(locations), textura },
+      faixaLinha: range?.length === 2 ? [range[0]!, range[1]!] : [1, 1],
+    }
+  }
+  throw refusal
+}
+
+export function escreverMapaCor({ gl, textura }: TractGpuResources, name: ColormapName) {
+  const colours = getColormap(name)
+  const texels = new Uint8Array(4 * 256).fill(255)
+  for (let i = 0; i < 256; i++) texels.set(colours.subarray(3 * i, 3 * i + 3), 4 * i)
+  gl.bindTexture(gl.TEXTURE_2D, textura)
+  gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 256, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, texels)
+  for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER]) {
+    gl.texParameteri(gl.TEXTURE_2D, filter, gl.LINEAR)
+  }
+  for (const way of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) {
+    gl.texParameteri(gl.TEXTURE_2D, way, gl.CLAMP_TO_EDGE)
+  }
+}
+
+/** Gives the card the places, directions and colours. What is made for that is not kept. */
+export function criarGeometria({ gl, motor }: TractGpuResources, lines: StreamlineBuffers): TractGpuGeometry {
+  const vao = exigir(gl.createVertexArray(), 'objeto_vertices')
+  const make = () => exigir(gl.createBuffer(), 'buffer')
+  const buffers: WebGLBuffer[] = []
+  gl.bindVertexArray(vao)
+  const attribute = (data: Float32Array | Int8Array | Uint8Array, size: number, type: GLenum) => {
+    const buffer = make()
+    gl.bindBuffer(gl.ARRAY_BUFFER, buffer)
+    store(gl, gl.ARRAY_BUFFER, data, gl.STATIC_DRAW)
+    gl.enableVertexAttribArray(buffers.length)
+    gl.vertexAttribPointer(buffers.length, size, type, type !== gl.FLOAT, 0, 0)
+    buffers.push(buffer)
+  }
+  const isRibbon = motor !== 'linha'
+  if (isRibbon) {
+    const ribbon = expandirFita(lines)
+    attribute(ribbon.posicoes, 3, gl.FLOAT)
+    attribute(ribbon.tangenteLado, 4, gl.BYTE)
+    attribute(ribbon.cores, 4, gl.UNSIGNED_BYTE)
+  } else {
+    attribute(lines.posicoes, 3, gl.FLOAT)
+    attribute(lines.cores, 3, gl.UNSIGNED_BYTE)
+  }
+  gl.bindVertexArray(null)
+  const verticesPorPonto = isRibbon ? 2 : 1
+  return { vao, buffers, scalars: make(), whole: make(), sample: make(), verticesPorPonto }
+}
+
+/** Beside the places, which stay. */
+export function writeScalars(gl: WebGL2RenderingContext, geometry: TractGpuGeometry, values?: Float32Array) {
+  const { vao, buffers, scalars, verticesPorPonto } = geometry
+  const place = buffers.length
+  gl.bindVertexArray(vao)
+  if (values) {
+    const each = new Float32Array(values.length * verticesPorPonto)
+    for (let i = 0; i < each.length; i++) each[i] = values[verticesPorPonto === 2 ? i >> 1 : i]!
+    gl.bindBuffer(gl.ARRAY_BUFFER, scalars)
+    store(gl, gl.ARRAY_BUFFER, each, gl.STATIC_DRAW)
+    gl.enableVertexAttribArray(place)
+    gl.vertexAttribPointer(place, 1, gl.FLOAT, false, 0, 0)
+  } else {
+    gl.disableVertexAttribArray(place)
+    gl.vertexAttrib1f(place, 0)
+  }
+  gl.bindVertexArray(null)
+}
+
+export function writeIndices(
+  gl: WebGL2RenderingContext,
+  { vao }: TractGpuGeometry,
+  buffer: WebGLBuffer,
+  indices: Uint32Array,
+) {
+  gl.bindVertexArray(vao)
+  gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer)
+  store(gl, gl.ELEMENT_ARRAY_BUFFER, indices, gl.DYNAMIC_DRAW)
+  gl.bindVertexArray(null)
+}
+
+/** A card whose memory is full only tells when it is asked, and draws nothing. */
+function store(gl: WebGL2RenderingContext, target: GLenum, data: ArrayBufferView, usage: GLenum) {
+  if (!wasTaken(gl, () => gl.bufferData(target, data, usage))) throw new GpuFailure('buffer')
+}
+
+export function descartarGeometria(gl: WebGL2RenderingContext, geometry: TractGpuGeometry) {
+  if (gl.isContextLost()) return
+  const { vao, buffers, scalars, whole, sample } = geometry
+  for (const buffer of [...buffers, scalars, whole, sample]) gl.deleteBuffer(buffer)
+  gl.deleteVertexArray(vao)
+}
+
+export function descartarRecursos({ gl, programa, textura }: TractGpuResources) {
+  if (gl.isContextLost()) return
+  gl.deleteTexture(textura)
+  gl.deleteProgram(programa)
+}

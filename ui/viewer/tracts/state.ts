@@ -1,0 +1,258 @@
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { ColormapName } from '../../../shared/constants'
+import type { Chave } from '../../../shared/i18n'
+import type { TractInfo, Tractogram } from '../../../shared/imaging'
+import { COLORMAP_NAMES, errorMessage, useStore as useShell } from '../../shell'
+import { type Camera, camGirar, camOrtonormalizar, type Drawing, MATRIZ_VISTA, type Vista } from '../gpu'
+import { createViewport, type LiveMaskEntry, type ViewportStore } from '../kit'
+import {
+  escalaresDosPontos,
+  loadTract,
+  montarBuffers,
+  type Papel,
+  type SelecionadorDeTratos,
+  type StreamlineBuffers,
+  TETO_PONTOS_PADRAO,
+  type TractSelection,
+} from '../streamlines'
+import type { TractDrawParams } from './frame'
+import type { Motor, TractGpuResources } from './resources'
+
+export const MODOS_COR = ['direcao', 'escalar', 'uniforme'] as const
+export type ModoCor = (typeof MODOS_COR)[number]
+export const FUNDOS = ['branco', 'transparente', 'tela'] as const
+export type Fundo = (typeof FUNDOS)[number]
+
+export interface TractState {
+  opening: { state: 'loading'; etapa: 'info' | 'pontos' } | { state: 'ready' } | Failed
+  info: TractInfo | null
+  /** As it was loaded: the whole file, or an even sample. */
+  tracto: Tractogram | null
+  buffers: StreamlineBuffers | null
+  tetoPontos: number
+
+  modoCor: ModoCor
+  escalarNome: string | null
+  mapaCor: ColormapName
+  espessura: number
+  halo: boolean
+  forcaHalo: number
+  iluminar: boolean
+  /** Null while the camera is free. */
+  vista: Vista | null
+
+  motor: Motor
+  avisoMotor: Extract<Chave, `tratos.motor.${string}`> | null
+  detalheMotor: string | null
+
+  mascarasVivas: readonly LiveMaskEntry[]
+  mascaraDeArquivo: LiveMaskEntry | null
+  chaveMascara: string | null
+  papeis: Readonly<Record<number, Papel>>
+  mostrarContexto: boolean
+  /** Of the streamlines in the chosen mask's grid. Null until it is built. */
+  indice: { voxels: number; bytes: number; ms: number; foraDoVolume: number } | null
+  construindoIndice: boolean
+  erroRegioes: string | null
+  /** Its marks are the selector's own: they hold until the next selection. */
+  selecao: TractSelection | null
+
+  capFundo: Fundo
+  capAmpliacao: number
+  capEscala: boolean
+  capOrientacao: boolean
+  capContagem: boolean
+  capProcedencia: boolean
+  capLegenda: string
+}
+
+interface Failed {
+  state: 'failed'
+  reason: string
+}
+
+/** What draws in one context. */
+export interface TractDrawing extends Drawing {
+  resources: TractGpuResources
+  /** Draws at once and whole, so many times larger. Answers null when the browser gives a smaller picture. */
+  photograph(params: TractDrawParams, magnification: number): HTMLCanvasElement | null
+}
+
+/** One open tractogram. What turns with the pointer stands beside the store, or each movement would draw components. */
+export interface TractView extends StoreApi<TractState> {
+  path: string
+  camera: { basis: Camera }
+  viewport: ViewportStore
+  /** In layout pixels. */
+  area: { largura: number; altura: number }
+  /** The person has moved or enlarged the picture: it no longer fits itself. */
+  interagiu: boolean
+  /** While there is a context. */
+  drawing: TractDrawing | null
+  /** Once the streamlines are indexed in the chosen mask's grid. */
+  selector: SelecionadorDeTratos | null
+  /** Draws at the next display frame. */
+  request(): void
+  /** The same while a person moves the picture, which is completed once it rests. */
+  moved(): void
+}
+
+/** Radians for each pixel that the pointer is dragged. */
+const SENSIBILIDADE_ORBITA = 0.008
+
+export function createTractView(path: string): TractView {
+  const preferred = useShell.getState().settings?.viewer.defaultColormap
+  const store = createStore<TractState>(() => ({
+    opening: { state: 'loading', etapa: 'info' },
+    info: null,
+    tracto: null,
+    buffers: null,
+    tetoPontos: TETO_PONTOS_PADRAO,
+    modoCor: 'direcao',
+    escalarNome: null,
+    mapaCor: preferred && COLORMAP_NAMES.includes(preferred) ? preferred : 'viridis',
+    espessura: 1.6,
+    halo: true,
+    forcaHalo: 0.35,
+    iluminar: true,
+    vista: 'esquerda',
+    motor: 'indefinido',
+    avisoMotor: null,
+    detalheMotor: null,
+    mascarasVivas: [],
+    mascaraDeArquivo: null,
+    chaveMascara: null,
+    papeis: {},
+    mostrarContexto: true,
+    indice: null,
+    construindoIndice: false,
+    erroRegioes: null,
+    selecao: null,
+    capFundo: 'branco',
+    capAmpliacao: 2,
+    capEscala: true,
+    capOrientacao: true,
+    capContagem: true,
+    capProcedencia: true,
+    capLegenda: '',
+  }))
+  const view: TractView = {
+    ...store,
+    path,
+    camera: { basis: MATRIZ_VISTA.esquerda() },
+    viewport: createViewport(() => ({ onPrimaryDrag: (dx, dy) => orbitar(view, dx, dy) })),
+    area: { largura: 0, altura: 0 },
+    interagiu: false,
+    drawing: null,
+    selector: null,
+    request() {},
+    moved() {},
+  }
+  return view
+}
+
+/** By a movement of the pointer, about the screen's own axes. */
+function orbitar(view: TractView, dx: number, dy: number) {
+  const { camera } = view
+  if (dx === 0 && dy === 0) return
+  const across = camGirar(camera.basis, 1, -dx * SENSIBILIDADE_ORBITA)
+  camera.basis = camOrtonormalizar(camGirar(across, 0, -dy * SENSIBILIDADE_ORBITA))
+  // Once, as the camera leaves a standard view: the rest of the turn concerns no component.
+  if (view.getState().vista) view.setState({ vista: null })
+  view.moved()
+}
+
+const Context = createContext<TractView | null>(null)
+export const TractProvider = Context.Provider
+
+export function useTract(): TractView {
+  return useContext(Context)!
+}
+
+export function useTractState<T>(select: (state: TractState) => T): T {
+  return useStore(useTract(), select)
+}
+
+/** Reads the file, as much of it as may be drawn. What is chosen stays, but for the scalar. */
+export async function load(view: TractView, ended: AbortSignal): Promise<void> {
+  const { tetoPontos } = view.getState()
+  view.setState({ ...UNLOADED, opening: { state: 'loading', etapa: 'info' } })
+  const onInfo = (info: TractInfo) => {
+    if (!ended.aborted) view.setState({ info, opening: { state: 'loading', etapa: 'pontos' } })
+  }
+  try {
+    const { info, tracto } = await loadTract(view.path, tetoPontos, onInfo)
+    if (ended.aborted) return
+    const buffers = montarBuffers(tracto, {
+      ...{ tetoPontos, totalFeixesArquivo: info.n, totalPontosArquivo: info.totalPontos },
+    })
+    view.setState({ tracto, buffers, escalarNome: null, opening: { state: 'ready' } })
+    fitUnlessMoved(view)
+  } catch (error) {
+    if (!ended.aborted) view.setState({ opening: { state: 'failed', reason: errorMessage(error) } })
+  }
+}
+
+/** Streamlines and whatever was made of them may take a gigabyte. */
+const UNLOADED = { tracto: null, buffers: null, indice: null, selecao: null }
+
+export function unload(view: TractView) {
+  view.setState({ ...UNLOADED, opening: { state: 'loading', etapa: 'info' } })
+}
+
+export function setBudget(view: TractView, tetoPontos: number) {
+  view.interagiu = false
+  view.setState({ tetoPontos, ...UNLOADED })
+}
+
+/** Places, directions and selection stay as they are. */
+export function setColour(view: TractView, change: Partial<Pick<TractState, 'modoCor' | 'escalarNome'>>) {
+  view.setState((state) => {
+    const { modoCor, escalarNome, tracto, buffers } = { ...state, ...change }
+    if (!tracto || !buffers) return change
+    const { escalares: _, ...lines } = buffers
+    const scalar = modoCor === 'escalar' ? escalarNome : null
+    return {
+      ...change,
+      buffers: { ...lines, ...escalaresDosPontos(tracto, buffers.selecao.indices, scalar) },
+    }
+  })
+}
+
+export function scalarsOf({ tracto, info }: TractState): string[] {
+  return Object.keys(tracto?.escalares ?? {}).length > 0
+    ? Object.keys(tracto!.escalares!)
+    : (info?.escalares ?? [])
+}
+
+export function aplicarVista(view: TractView, vista: Vista) {
+  view.camera.basis = MATRIZ_VISTA[vista]()
+  view.setState({ vista })
+  view.request()
+}
+
+/** The whole of it in the picture, however it is turned. */
+export function ajustar(view: TractView) {
+  const { buffers } = view.getState()
+  const { largura, altura } = view.area
+  if (!buffers || !(largura > 0 && altura > 0)) return
+  view.interagiu = false
+  const side = 2 * Math.max(buffers.caixa.raio, 0.001)
+  view.viewport.getState().aoAjustar(side, side, largura, altura)
+}
+
+export function fitUnlessMoved(view: TractView) {
+  if (!view.interagiu) ajustar(view)
+}
+
+export function reiniciar(view: TractView) {
+  view.viewport.getState().reiniciar()
+  aplicarVista(view, 'esquerda')
+  ajustar(view)
+}
+
+export function zoomBy(view: TractView, direction: 'aproximar' | 'afastar') {
+  view.interagiu = true
+  view.viewport.getState()[direction]()
+}
