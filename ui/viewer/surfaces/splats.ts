@@ -1,0 +1,106 @@
+import type { Camera } from '../gpu'
+import { COR_SUPERFICIE, type PreparedSurface } from './mesh'
+import { normalizarCor, type PreparedOverlay } from './overlay'
+
+/** Of the picture, which is as wide as high. */
+export const LADO_PROJECAO_2D = 640
+
+/** The limits and colours of a map of measurements. */
+export interface Scale {
+  /** 256 entries of red, green and blue. */
+  colormap: ArrayLike<number>
+  limInf: number
+  limSup: number
+  inverter: boolean
+}
+
+const BARE = packed(...normalizarCor(COR_SUPERFICIE))
+
+/** A pixel for each vertex. */
+export function coresCpuPorVertice(
+  vertexCount: number,
+  overlay: PreparedOverlay | null,
+  { colormap, limInf, limSup, inverter }: Scale,
+): Uint32Array {
+  if (overlay?.cores) return new Uint32Array(overlay.cores.buffer)
+  const colours = new Uint32Array(vertexCount).fill(BARE)
+  if (!overlay?.compativel) return colours
+  const table = Uint32Array.from({ length: 256 }, (_, i) => {
+    const at = 3 * (inverter ? 255 - i : i)
+    return packed(colormap[at]!, colormap[at + 1]!, colormap[at + 2]!)
+  })
+  const { data } = overlay.fonte
+  const range = Math.max(limSup - limInf, 1e-8)
+  for (let i = 0; i < vertexCount; i++) {
+    const value = data[i]!
+    if (!(value >= limInf && value < Infinity)) continue
+    colours[i] = table[Math.round(255 * Math.min(1, (value - limInf) / range))]!
+  }
+  return colours
+}
+
+export interface CpuProjection {
+  imagem: ImageData
+  /** Of each pixel; farther is more. */
+  profundidade: Float32Array
+}
+
+export function criarProjecaoCpu(): CpuProjection {
+  return {
+    imagem: new ImageData(LADO_PROJECAO_2D, LADO_PROJECAO_2D),
+    profundidade: new Float32Array(LADO_PROJECAO_2D ** 2),
+  }
+}
+
+/** Draws each vertex as a small lit square, as large as it takes to leave no gaps. */
+export function rasterizarCpu(
+  { imagem, profundidade }: CpuProjection,
+  { vertices, normals, vertexCount, center, raio }: PreparedSurface,
+  rotacao: Camera,
+  colours: Uint32Array,
+) {
+  const side = LADO_PROJECAO_2D
+  const pixels = new Uint32Array(imagem.data.buffer)
+  pixels.fill(0)
+  profundidade.fill(Infinity)
+  const scale = side / (2 * raio)
+  const splat = Math.max(1, Math.min(3, Math.round(side / Math.sqrt(vertexCount))))
+  const [cx, cy, cz] = center
+  const [ax, ay, az, bx, by, bz, tx, ty, tz] = Array.from(rotacao) as Nine
+  for (let vertex = 0; vertex < vertexCount; vertex++) {
+    const at = 3 * vertex
+    const x = vertices[at]! - cx
+    const y = vertices[at + 1]! - cy
+    const z = vertices[at + 2]! - cz
+    const left = Math.trunc((ax * x + ay * y + az * z + raio) * scale)
+    const top = Math.trunc((raio - (bx * x + by * y + bz * z)) * scale)
+    if (!(left >= 0 && top >= 0 && left < side && top < side)) continue
+    const depth = Math.fround(-(tx * x + ty * y + tz * z))
+    const light = 0.34 + 0.66 * Math.abs(tx * normals[at]! + ty * normals[at + 1]! + tz * normals[at + 2]!)
+    const colour = dimmed(colours[vertex]!, Math.min(1, light))
+    const right = Math.min(side, left + splat)
+    const bottom = Math.min(side, top + splat)
+    for (let row = top; row < bottom; row++) {
+      for (let pixel = row * side + left; pixel < row * side + right; pixel++) {
+        if (!(profundidade[pixel]! > depth)) continue
+        profundidade[pixel] = depth
+        pixels[pixel] = colour
+      }
+    }
+  }
+}
+
+type Nine = [number, number, number, number, number, number, number, number, number]
+
+function dimmed(colour: number, light: number): number {
+  return packed(
+    Math.round((colour & 255) * light),
+    Math.round(((colour >> 8) & 255) * light),
+    Math.round(((colour >> 16) & 255) * light),
+  )
+}
+
+/** As it lies in memory; every machine we run on has its lowest byte first. */
+function packed(red: number, green: number, blue: number): number {
+  return ((255 << 24) | (blue << 16) | (green << 8) | red) >>> 0
+}
