@@ -144,16 +144,21 @@ export function createMeshDrawing(
       gl.uniform1f(at.uEspecular, state.especular)
 
       if (beneath) paint(beneath, MODO.lisa, COR_REFERENCIA, 1)
-      if (opacidade < 0.999) {
-        gl.enable(gl.BLEND)
-        gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA)
-      }
       if (arame) {
         // The edges lie in front of the triangles that they bound.
         gl.enable(gl.POLYGON_OFFSET_FILL)
         gl.polygonOffset(1, 1)
       }
-      paint(mesh, modeOf(state.sobreposicao), COR_SUPERFICIE, opacidade)
+      const modo = modeOf(state.sobreposicao)
+      if (opacidade < 0.999) {
+        // Only its nearest layer is to shine through, in whatever order the triangles come.
+        gl.colorMask(false, false, false, false)
+        paint(mesh, modo, COR_SUPERFICIE, 1)
+        gl.colorMask(true, true, true, true)
+        gl.enable(gl.BLEND)
+        gl.blendFunc(gl.SRC_ALPHA, gl.ONE_MINUS_SRC_ALPHA)
+      }
+      paint(mesh, modo, COR_SUPERFICIE, opacidade)
       gl.disable(gl.POLYGON_OFFSET_FILL)
       gl.disable(gl.BLEND)
       if (arame) paintEdges(mesh, malha.faces)

@@ -39,8 +39,8 @@ void main() {
   }
   vec3 cor = uCorBase;
   if (uModo == ${MODO.rotulos}) cor = vCor;
-  // What is no number is not above the limit either.
-  else if (uModo == ${MODO.escalar} && vValor >= uLimInf) {
+  // Between equal corners a value may fall short by a rounding error. What is no number is not above the limit either.
+  else if (uModo == ${MODO.escalar} && vValor >= uLimInf - 1e-6 * max(abs(uLimInf), uLimSup - uLimInf)) {
     float t = clamp((vValor - uLimInf) / max(uLimSup - uLimInf, 1e-8), 0.0, 1.0);
     cor = texture(uMapaCor, vec2(uInverter ? 1.0 - t : t, 0.5)).rgb;
   }
