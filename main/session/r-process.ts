@@ -175,8 +175,10 @@ export class RProcess {
       log.warn('[sessão R] Resposta ilegível do supervisor:', messageOf(error)),
     )
     if (!reply) {
-      this.pending?.output.add(line)
-      if (line) this.print(line.length > MAIS_LEGIVEL ? `${line.slice(0, MAIS_LEGIVEL)}…` : line)
+      // R's help underlines by writing over: a backspace follows what it takes back.
+      const text = line.replace(/.[\b]/g, '')
+      this.pending?.output.add(text)
+      if (text) this.print(text.length > MAIS_LEGIVEL ? `${text.slice(0, MAIS_LEGIVEL)}…` : text)
       return
     }
     this.tellPrinted()

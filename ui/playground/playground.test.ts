@@ -50,10 +50,11 @@ test('what a command printed stands in the console once, streamed or not', async
       })
     },
   })
-  for (const code of ['streamed', 'not\nstreamed', 'wrong']) await executar(code)
+  for (const code of ['streamed', 'not\nstreamed', 'wrong', 'wrong']) await executar(code)
   expect(texts()).toEqual([
     ...['> streamed', 'um', 'dois', 'Pronto em 1 ms'],
     ...['> not', '+ streamed', 'um', 'dois', 'Pronto em 1 ms'],
+    ...['> wrong', 'um', 'dois', 'não há x', 'Parou com erro em 1 ms'],
     ...['> wrong', 'um', 'dois', 'não há x', 'Parou com erro em 1 ms'],
   ])
 })
