@@ -19,6 +19,7 @@ export function Toolbar() {
             <Choice
               key={id}
               chosen={id === vista}
+              aria-label={t(`superficie.vista.${id}`)}
               title={t(`superficie.vista.${id}`)}
               onClick={() => aplicarVista(view, id)}
             >

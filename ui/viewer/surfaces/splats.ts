@@ -52,7 +52,7 @@ export function criarProjecaoCpu(): CpuProjection {
   }
 }
 
-/** Draws each vertex as a small lit square, as large as it takes to leave no gaps. */
+/** Draws each vertex as a lit square, large enough that the far side of a coarse mesh doesn't show through. */
 export function rasterizarCpu(
   { imagem, profundidade }: CpuProjection,
   { vertices, normals, vertexCount, center, raio }: PreparedSurface,
@@ -64,7 +64,8 @@ export function rasterizarCpu(
   pixels.fill(0)
   profundidade.fill(Infinity)
   const scale = side / (2 * raio)
-  const splat = Math.max(1, Math.min(3, Math.round(side / Math.sqrt(vertexCount))))
+  const splat = Math.min(24, Math.ceil((1.3 * side) / Math.sqrt(vertexCount)))
+  const half = (splat - 1) / 2
   const [cx, cy, cz] = center
   const [ax, ay, az, bx, by, bz, tx, ty, tz] = Array.from(rotacao) as Nine
   for (let vertex = 0; vertex < vertexCount; vertex++) {
@@ -72,16 +73,19 @@ export function rasterizarCpu(
     const x = vertices[at]! - cx
     const y = vertices[at + 1]! - cy
     const z = vertices[at + 2]! - cz
-    const left = Math.trunc((ax * x + ay * y + az * z + raio) * scale)
-    const top = Math.trunc((raio - (bx * x + by * y + bz * z)) * scale)
-    if (!(left >= 0 && top >= 0 && left < side && top < side)) continue
+    const column = (ax * x + ay * y + az * z + raio) * scale - half
+    const row = (raio - (bx * x + by * y + bz * z)) * scale - half
+    // What is no number lies nowhere.
+    if (!(column < side && row < side)) continue
+    const left = Math.max(0, Math.trunc(column))
+    const top = Math.max(0, Math.trunc(row))
     const depth = Math.fround(-(tx * x + ty * y + tz * z))
     const light = 0.34 + 0.66 * Math.abs(tx * normals[at]! + ty * normals[at + 1]! + tz * normals[at + 2]!)
     const colour = dimmed(colours[vertex]!, Math.min(1, light))
-    const right = Math.min(side, left + splat)
-    const bottom = Math.min(side, top + splat)
-    for (let row = top; row < bottom; row++) {
-      for (let pixel = row * side + left; pixel < row * side + right; pixel++) {
+    const width = Math.min(side, left + splat) - left
+    const end = Math.min(side, top + splat) * side
+    for (let start = top * side + left; start < end; start += side) {
+      for (let pixel = start; pixel < start + width; pixel++) {
         if (!(profundidade[pixel]! > depth)) continue
         profundidade[pixel] = depth
         pixels[pixel] = colour
