@@ -197,7 +197,7 @@ export default [
   },
   {
     name: 'Their area',
-    ours: () => areaTotal(vertices, faces),
+    ours: () => void areaTotal(vertices, faces),
     beside: 'numpy',
     theirs: () => numpy('area'),
   },
