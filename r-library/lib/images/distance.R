@@ -19,6 +19,19 @@ tv_distance <- function(mask, spacing = c(1, 1, 1)) {
   sqrt(aperm(squared, c(3, 1, 2)))
 }
 
+# From each voxel of the surface of a mask to the surface of another one, and back: two vectors of mm. Neither mask may be
+# empty.
+tv_surface_distances <- function(a, b, spacing) {
+  around <- tv_bounds(a | b)
+  masks <- lapply(list(a, b), function(mask) tv_crop(list(data = mask, affine = diag(4)), around)$data)
+  surfaces <- lapply(masks, tv_surface)
+  lapply(1:2, function(i) {
+    other <- array(FALSE, dim(masks[[i]]))
+    other[surfaces[[3 - i]]] <- TRUE
+    tv_distance(other, spacing)[surfaces[[i]]]
+  })
+}
+
 # How many voxels it is to the mask along the last axis.
 steps_along_last <- function(mask) {
   size <- dim(mask)
