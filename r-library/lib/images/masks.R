@@ -25,7 +25,7 @@ tv_read_labels <- function(path) {
     }
   }
   volume$labels <- sort(unique(volume$data[volume$data != 0]))
-  if (!tv_are_regions(volume$data)) {
+  if (length(volume$labels) > 100 && !tv_are_regions(volume$data)) {
     tv_fail(
       "“", basename(path), "” parece uma imagem, não uma máscara: tem ", length(volume$labels),
       " valores diferentes. Escolha a máscara."
