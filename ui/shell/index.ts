@@ -27,6 +27,7 @@ export {
 export { atStake, type Ending, EVERY_ENDING, mayLeave, type Stake, setStake } from './leaving'
 export { MarkdownBlock, MarkdownText } from './MarkdownText'
 export { renderMarkdown } from './markdown'
+export { normalizeText } from './normalizeText'
 export * from './oneAtATime'
 export { type Part, part, ShowPart } from './Part'
 export { Placeholder } from './Placeholder'
