@@ -79,7 +79,7 @@ analysis <- function() {
   tv_table("Casos", data.frame(
     Caso = names, Referência = data[[reference]], Predição = score, Distância = found$distance
   )[worst, ], found$axis)
-  found$summary$taxa_falha <- list(media = mean(!complete))
+  if (!all(complete)) found$summary$taxa_falha <- list(media = mean(!complete))
   tv_save_validation(found$summary, nrow(data), tv_param("modelo"), tv_file())
 }
 

@@ -42,7 +42,7 @@ analysis <- function() {
   several <- length(unique(structures$label)) > 1
   measures <- if (several) over_structures(structures) else structures
   summary <- lapply(stats::setNames(names(MEASURES), names(MEASURES)), function(name) tv_over_cases(measures[[name]]))
-  summary$taxa_falha <- list(media = mean(failed))
+  if (any(failed)) summary$taxa_falha <- list(media = mean(failed))
 
   dice <- summary$dice
   tv_metric("Dice mediano", dice$mediana, description = "1: iguais; 0: nada em comum.")

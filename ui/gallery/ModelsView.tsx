@@ -75,10 +75,15 @@ export function ModelsView() {
   if (route !== followed) {
     setFollowed(route)
     setFilters(filtersOf(route.params))
+    setDialog(null)
   }
   const loaded = catalogo.length > 0
   useEffect(() => {
-    if (loaded && route.params.modelo) focusCard(route.params.modelo)
+    const { modelo } = route.params
+    if (!loaded || !modelo) return
+    // The palette that led here is still closing, and nothing outside of it takes the focus until then.
+    const frame = requestAnimationFrame(() => focusCard(modelo))
+    return () => cancelAnimationFrame(frame)
   }, [route, loaded])
 
   const idiomas = useLoadedLanguages()

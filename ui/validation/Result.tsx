@@ -16,6 +16,7 @@ import {
   useOneAtATime,
   useStore,
 } from '../shell'
+import { bringIntoSight } from './bringIntoSight'
 import { hashCurto, linhaDeEvidenciaLocal } from './harness'
 import type { ValidationRunSettings } from './run'
 import type { ValidationSummary } from './summary'
@@ -58,7 +59,7 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
   )
   if (metrics.length === 0)
     return (
-      <section>
+      <section ref={bringIntoSight}>
         <h3>{t('validar.secao.resultado')}</h3>
         <Alert kind="warning" action={details}>
           {t('validar.resultado.sem_metrica')}
@@ -66,7 +67,7 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
       </section>
     )
   return (
-    <section>
+    <section ref={bringIntoSight}>
       <div className="section-head">
         <h3>{t('validar.secao.resultado')}</h3>
         <span className="spacer" />
@@ -74,14 +75,15 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
       </div>
       <DataTable
         maxHeight={260}
+        writers={Array(5).fill(decimals)}
         columns={(['metrica', 'mediana', 'iqr', 'media', 'ic95'] as const).map((name) =>
           t(`validar.tabela.${name}`),
         )}
         rows={metrics.map(([name, { mediana, iqr, media, ic95 }]) => [
           nomeDaMetrica(name, t),
-          decimals(mediana),
+          mediana,
           range(iqr),
-          decimals(media),
+          media,
           range(ic95),
         ])}
       />
@@ -135,10 +137,10 @@ function recordOf(
   }
 }
 
-function decimals(value: number | undefined): string {
-  return value === undefined ? '' : number(value, 3)
+function decimals(value: number): string {
+  return number(value, 3)
 }
 
-function range(ends: [number, number] | undefined): string {
-  return ends ? ends.map((end) => number(end, 3)).join(' – ') : ''
+function range(ends: [number, number] | undefined): string | undefined {
+  return ends?.map(decimals).join(' – ')
 }

@@ -16,6 +16,7 @@ import {
   useReading,
   useStore,
 } from '../shell'
+import { bringIntoSight } from './bringIntoSight'
 import { Cases, type ChosenCases, NO_CASES } from './Cases'
 import { arnesDoModelo, type ValidationHarness } from './harness'
 import { emparelhar } from './pairs'
@@ -199,9 +200,11 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
         )}
         {phase.step === 'running' && <Progress jobId={phase.jobId} />}
         {phase.step === 'form' && phase.error !== undefined && (
-          <Alert kind="error" title={t('validar.erro.execucao')}>
-            {phase.error}
-          </Alert>
+          <div ref={bringIntoSight}>
+            <Alert kind="error" title={t('validar.erro.execucao')}>
+              {phase.error}
+            </Alert>
+          </div>
         )}
         {phase.step === 'done' && harness && (
           <Result key={phase.jobId} entry={entry} tipo={harness.tipo} {...phase} aoGravar={aoGravar} />
@@ -254,7 +257,7 @@ function Progress({ jobId }: { jobId: string }) {
   const { t } = useI18n()
   const job = useJobs(({ jobs }) => jobs.find(({ id }) => id === jobId))
   return (
-    <section>
+    <section ref={bringIntoSight}>
       <h3>{t('validar.secao.execucao')}</h3>
       {job ? <RunProgress job={job} /> : t('estado.carregando')}
     </section>

@@ -93,9 +93,9 @@ export default textos({
     '{n} pares se hicieron por el orden de los archivos, porque los nombres no bastan',
   ],
   'validar.exames.ordem_texto': [
-    'Eles estão no começo da lista. Confira se cada um é do mesmo caso: um par trocado estraga o resultado.',
-    'They stand at the top of the list. Check that each is of one and the same case: a wrong pair spoils the result.',
-    'Están al principio de la lista. Compruebe que cada uno sea del mismo caso: un par cambiado estropea el resultado.',
+    'O começo da lista diz quais. Confira se cada par é do mesmo caso: um par trocado estraga o resultado.',
+    'The top of the list tells which. Check that each pair is of one and the same case: a wrong pair spoils the result.',
+    'El principio de la lista dice cuáles. Compruebe que cada par sea del mismo caso: un par cambiado estropea el resultado.',
   ],
   'validar.exames.desemparelhados': [
     'Arquivos que ficaram sem par: {n}',
