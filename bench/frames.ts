@@ -17,16 +17,18 @@ export interface Gesture {
   prepare(app: App): Promise<unknown>
   /** Only by pointer and keys, as an empty page gets the same ones. */
   play(hands: { mouse: Mouse; keyboard: Keyboard }): Promise<unknown>
+  /** Of the application. */
+  environment?: Record<string, string>
 }
 
 /**
  * How many of a hundred display frames a gesture misses in the application's own window, beside the same gesture
  * over an empty page.
  */
-export function framesMissed({ name, prepare, play }: Gesture): Benchmark {
+export function framesMissed({ name, prepare, play, environment }: Gesture): Benchmark {
   let opened: Promise<{ app: App; empty: OtherWindow }> | undefined
   const open = async () => {
-    const [app, empty] = await Promise.all([openApp(), openOtherWindow()])
+    const [app, empty] = await Promise.all([openApp({ environment }), openOtherWindow()])
     await prepare(app)
     return { app, empty }
   }

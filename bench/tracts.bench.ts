@@ -10,7 +10,7 @@ import { SelecionadorDeTratos } from '../ui/viewer/streamlines/selection'
 import { montarTck } from '../ui/viewer/streamlines/tck'
 import { construirIndice } from '../ui/viewer/streamlines/voxelIndex'
 import type { Benchmark } from './frame'
-import { framesDuring, type OtherWindow, openOtherWindow } from './frames'
+import { framesDuring, framesMissed, type OtherWindow, openOtherWindow } from './frames'
 
 /** Of the picture, in both windows. */
 const WIDTH = 900
@@ -18,6 +18,22 @@ const HEIGHT = 600
 const MOVES = 6
 const LINES = 25_000
 const POINTS = 60
+
+/** The same streamlines as a file that says on which volume they were made, and that volume. */
+const PLACED = `
+import sys
+import nibabel
+import numpy
+from nibabel.streamlines import TrkFile, load
+
+folder = sys.argv[1]
+affine = numpy.array([[2, 0, 0, -90], [0, 2, 0, -110], [0, 0, 2, -90], [0, 0, 0, 1.0]])
+noise = numpy.random.default_rng(1).random((90, 110, 90), dtype='f4')
+nibabel.save(nibabel.Nifti1Image(noise, affine), folder + '/volume.nii.gz')
+header = TrkFile.create_empty_header()
+header.update(voxel_sizes=(2, 2, 2), dimensions=(90, 110, 90), voxel_to_rasmm=affine, voxel_order='RAS')
+TrkFile(load(folder + '/arcos.tck').tractogram, header).save(folder + '/arcos.trk')
+`
 
 const folder = mkdtempSync(join(tmpdir(), 'tracts-'))
 const [tracts, mask, kept] = ['arcos.tck', 'region.mif', 'kept.tck'].map((name) => join(folder, name)) as [
@@ -43,6 +59,7 @@ writeFileSync(
   ),
 )
 writeFileSync(mask, maskFile())
+execFileSync('/usr/bin/python3', ['-c', PLACED, folder])
 
 /** Arches from one side to the other, spread over a head. */
 function makeArches() {
@@ -78,6 +95,14 @@ file: . 1024
 END
 `
   return Buffer.concat([Buffer.from(head.padEnd(1024)), labels])
+}
+
+async function openOverSlices({ page }: App) {
+  await page.evaluate(
+    `location.hash = '#/visualizador?path=${encodeURIComponent(join(folder, 'volume.nii.gz'))}'`,
+  )
+  await page.getByRole('button', { name: 'Open a tractogram' }).click()
+  await page.getByText('pieces in').first().waitFor()
 }
 
 let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
@@ -138,6 +163,17 @@ async function picturesPerSecond(which: 'app' | 'niivue'): Promise<number> {
 }
 
 export default [
+  framesMissed({
+    name: 'Dragging the cross-hair under 1.5 million points',
+    prepare: openOverSlices,
+    environment: { LUMACREST_CHOOSE: join(folder, 'arcos.trk') },
+    async play({ mouse }) {
+      await mouse.move(440, 340)
+      await mouse.down()
+      for (let i = 0; i < 120; i++) await mouse.move(440 + 70 * Math.sin(i / 9), 340 + 70 * Math.cos(i / 7))
+      await mouse.up()
+    },
+  }),
   {
     name: 'Indexing 1.5 million points, and the first selection',
     ours() {

@@ -8,15 +8,16 @@ import type {
 } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import type { BidsDataset } from '../../shared/workspace'
-import { diskReason, envelope, log, pause, recusar } from '../app'
+import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
 import { listProjects } from '../workspace'
-import { conferirLinhas, lerTabelaClinica } from './clinical-table'
+import { conferirTabela, lerTabelaClinica } from './clinical-table'
 import { avisosDoConjunto, lerConjunto, participantesDe } from './dataset'
 import { montarDicionario } from './dictionary'
 import { MAX_NOME } from './edits'
 import { criarJornal, type NovoEvento } from './journal'
 import {
   atributosEm,
+  colunasDe,
   escolherColunaSitio,
   lerSidecarParticipantes,
   normalizarRotulo,
@@ -24,7 +25,7 @@ import {
   tabelaPorParticipante,
 } from './participant-tables'
 import { novoSal } from './pseudonyms'
-import { obter, unidadeDe } from './records'
+import { obter, resumo, unidadeDe } from './records'
 
 /** Of participants in one line of the journal: a long line holds everything else up while it is read. */
 const MAX_BYTES_PARTE = 512 * 1024
@@ -40,11 +41,12 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
   return envelope(async () => {
     const project = listProjects().find(({ id }) => id === projectId)
     if (!project) recusar('erro.coorte.projeto_desconhecido', undefined, 'ENOENT')
+    await requireAnswers(project.rootPath)
     const clinica = options.tabelaClinica ? await lerTabelaClinica(options.tabelaClinica) : null
     const dataset = await lerConjunto(project.rootPath)
     const participantes = await participantesDe(dataset)
     const avisos = avisosDoConjunto(dataset)
-    if (clinica) avisos.push(...conferirLinhas(clinica, participantes))
+    if (clinica) avisos.push(...conferirTabela(clinica, participantes))
     const variaveis = await juntarVariaveis(participantes, dataset, clinica, options.colunaSitio)
 
     const id = `coorte-${randomUUID()}`
@@ -64,8 +66,11 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
       { tipo: 'dicionario-definido', dados: { dicionario: variaveis.dicionario } },
       { tipo: 'consulta-registrada', dados: { consulta: primeiraConsulta(participantes, criadaEm) } },
     ])
-    log.info(`[coorte] montada ${id} participantes: ${participantes.length}`)
     const cohort = (await obter(id)) ?? recusar('erro.coorte.nao_encontrada', undefined, 'ENOENT')
+    const { nParticipantes, nSessoes } = resumo(cohort)
+    log.info(
+      `[coorte] montada ${id} participantes: ${nParticipantes} sessões: ${nSessoes} papéis: ${cohort.papeis.length}`,
+    )
     return avisos.length > 0 ? { ...cohort, avisos } : cohort
   })
 }
@@ -83,14 +88,15 @@ async function juntarVariaveis(
     participante.atributos = { ...atributosEm(doConjunto, rotulo), ...atributosEm(clinica, rotulo) }
     await pause.ifDue()
   }
-  const colunas = [...new Set([...(doConjunto?.colunas ?? []), ...(clinica?.colunas ?? [])])]
+  const [doTsv, daClinica] = [colunasDe(doConjunto), colunasDe(clinica)]
+  const colunas = [...new Set([...doTsv, ...daClinica])]
   const colunaSitio = escolherColunaSitio(colunas, sitioPedido)
   const descricoes = await lerSidecarParticipantes(rootPath)
   const dicionario = await montarDicionario(
     participantes,
     [
-      { origem: 'participants.tsv', colunas: doConjunto?.colunas ?? [], descricoes },
-      { origem: 'tabela-clinica', colunas: clinica?.colunas ?? [] },
+      { origem: 'participants.tsv', colunas: doTsv, descricoes },
+      { origem: 'tabela-clinica', colunas: daClinica },
     ],
     colunaSitio,
   )

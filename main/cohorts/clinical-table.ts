@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import type { CohortParticipant } from '../../shared/cohorts'
-import { recusar, tn } from '../app'
+import { recusar, t, tn } from '../app'
 import { readTable } from '../workspace'
 import {
   exigirInteira,
@@ -18,9 +18,9 @@ export async function lerTabelaClinica(path: string): Promise<ParticipantTable> 
   return table ?? recusar('erro.coorte.tabela_sem_identificador', undefined, 'ENOID')
 }
 
-/** Says how many rows speak of nobody in the cohort, or again of somebody. Refuses a table that fits nobody. */
-export function conferirLinhas(
-  { linhas, identificador, repetidas }: ParticipantTable,
+/** Says which rows and columns were left out. Refuses a table that fits nobody. */
+export function conferirTabela(
+  { linhas, identificador, repetidas, homonimas }: ParticipantTable,
   participantes: CohortParticipant[],
 ): string[] {
   const rotulos = new Set(participantes.map(({ id }) => normalizarRotulo(id)))
@@ -33,5 +33,6 @@ export function conferirLinhas(
   return [
     ...(estranhas.length ? [tn('aviso.coorte.linhas_de_outros', estranhas.length, { exemplo })] : []),
     ...(repetidas ? [tn('aviso.coorte.linhas_repetidas', repetidas)] : []),
+    ...(homonimas.size ? [t('aviso.coorte.colunas_homonimas', { colunas: [...homonimas].join(', ') })] : []),
   ]
 }

@@ -75,7 +75,7 @@ describe('a cohort is built', () => {
     const clinica = write(
       'clinica.csv',
       Buffer.from(
-        'Sujeito;sexo;__proto__;Centro\nSUB_02;f;sim;São Paulo\n01;m;não;Recife\n1;x;x;x\n02;x;x;x\n;;;\n',
+        'Sujeito;sexo;__proto__;Centro;sexo\nSUB_02;f;sim;São Paulo;y\n01;m;não;Recife;y\n1;x;x;x\n02;x;x;x\n;;;\n',
         'latin1',
       ),
     )
@@ -85,7 +85,9 @@ describe('a cohort is built', () => {
       colunas: ['idade', 'sexo', '__proto__', 'Centro'],
       colunaSitio: 'Centro',
       papeis: ['T1w', 'T2w'],
-      avisos: [expect.stringContaining('fala de "1"'), expect.stringContaining('repete uma pessoa')],
+      avisos: ['fala de "1"', 'repete uma pessoa', 'na coorte: sexo.'].map((text) =>
+        expect.stringContaining(text),
+      ),
       consultaAtiva: { versao: 1, unidadeObservacional: 'sessao' },
       dicionario: [
         { nome: 'idade', tipo: 'binaria', origem: 'participants.tsv' },

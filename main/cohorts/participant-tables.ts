@@ -9,8 +9,10 @@ import type { DescricaoDeColuna, ParticipantsSidecar } from './dictionary'
 
 /** A table's rows by the participants they speak of. */
 export interface ParticipantTable {
-  /** Without the one that identifies the participants. */
-  colunas: string[]
+  /** Where each column stands, but for the one that identifies the participants. */
+  colunas: Map<string, number>
+  /** Names that several columns have: the first of them counts. */
+  homonimas: Set<string>
   /** The first row of each participant, by label. */
   linhas: Map<string, CohortCell[]>
   /** Where a row says whom it speaks of. */
@@ -57,20 +59,24 @@ export async function tabelaPorParticipante(table: TableData): Promise<Participa
     await pause.ifDue()
   }
   if (linhas.size === 0) return null
-  const colunas = semIdentificador(table.columns, identificador)
-  return { colunas, linhas, identificador, repetidas }
+  const colunas = new Map<string, number>()
+  const homonimas = new Set<string>()
+  table.columns.forEach((nome, i) => {
+    if (colunas.has(nome)) homonimas.add(nome)
+    else if (i !== identificador) colunas.set(nome, i)
+  })
+  return { colunas, homonimas, linhas, identificador, repetidas }
+}
+
+export function colunasDe(table: ParticipantTable | null): string[] {
+  return table ? [...table.colunas.keys()] : []
 }
 
 /** What a table says of one participant, by column. */
 export function atributosEm(table: ParticipantTable | null, rotulo: string): Record<string, CohortCell> {
   const row = table?.linhas.get(rotulo)
   if (!table || !row) return {}
-  const cells = semIdentificador(row, table.identificador)
-  return Object.fromEntries(table.colunas.map((coluna, i) => [coluna, cells[i]!]))
-}
-
-function semIdentificador<T>(row: T[], identificador: number): T[] {
-  return row.toSpliced(identificador, 1)
+  return Object.fromEntries([...table.colunas].map(([coluna, i]) => [coluna, row[i]!]))
 }
 
 /** Refuses a table of which only the beginning was read. */

@@ -74,6 +74,9 @@ function registrarCoorte(): void {
   registrarProtocolo()
   registrarDicomParaBids()
   registrarPreRegistro()
+  log.info(
+    '[ipc] Coorte, lote, protocolo, DICOM para BIDS e pré-registro registrados; a ponte ainda não expõe os três últimos.',
+  )
 }
 
 function iniciarRevalidacao(): void {

@@ -56,15 +56,17 @@ test('objects last, and what is printed comes as it is printed and with the answ
 test('warnings and messages keep their place among what is printed', async () => {
   await run('f <- function() warning("w")')
   host.sent.length = 0
-  await run('cat("a"); message("m"); cat("b\\n"); f(); warning("só"); suppressMessages(message("não")); 1')
+  await run('cat("a"); message("m"); cat("b\\n"); f(); suppressMessages(message("não")); 1')
+  await run('options(warn = 0); warning("só"); cat("_\\bT_\\bí\\n")')
   const said = events().flatMap((event) => ('text' in event ? [[event.type, event.text]] : []))
   expect(said).toEqual([
     ['stdout', 'a'],
     ['stderr', 'm\n'],
     ['stdout', 'b'],
     ['stderr', 'Warning in f(): w\n'],
-    ['stderr', 'Warning: só\n'],
     ['stdout', '[1] 1'],
+    ['stderr', 'Warning: só\n'],
+    ['stdout', 'Tí'],
   ])
 })
 
@@ -85,11 +87,15 @@ test('ordinary misuse is answered, and the session goes on', async () => {
     ['1 +', { ok: false, error: expect.stringContaining('unexpected end') }],
     ['readline("Nome? ")', { ok: true }],
     ['readLines(stdin())', { ok: true, output: 'character(0)' }],
+    ['readLines(file("stdin")); system("cat")', { ok: true, output: 'character(0)' }],
     ['setwd(tempdir()); sink("saída.txt"); 1', { ok: true }],
     ['options(error = quote(quit())); stop("a")', { ok: false }],
     ['dev.off()', { ok: false }],
-    ['closeAllConnections()', { ok: true }],
+    ['browser(); edit(1)', { ok: false }],
+    ['x <- file("x.txt", "w"); closeAllConnections(); isOpen(x)', { ok: false }],
     ['invokeRestart("abort")', { ok: false, error: 'Comando interrompido.' }],
+    ['Sys.setlocale("LC_ALL", "C")', { ok: true }],
+    ['plot(1); "ação"', { ok: true, output: '[1] "ação"', plots: [expect.any(String)] }],
     ['rm(list = ls())', { ok: true, output: '' }],
     ['readLines("saída.txt")', { ok: true, output: '[1] "[1] 1"' }],
   ] as const

@@ -100,7 +100,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     if (!is.numeric(limiar) || length(limiar) != 1 || is.na(limiar)) {
       tv_fail("O limiar é um número: até 1, a parte do percentil 99; acima disso, uma intensidade.")
     }
-    top <- stats::quantile(img$data, 0.99, names = FALSE, na.rm = TRUE)
+    top <- tv_describe(values_of(img), 0.99)[["q99"]]
     limit <- if (limiar <= 1) limiar * top else limiar
     inside <- !is.na(img$data) & img$data > limit
     img$data <- array(as.integer(inside), img$dim)
@@ -120,7 +120,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     )
     if (length(sets) == 0) tv_fail("A tabela não tem colunas de números.")
     rows <- lapply(sets, function(values) {
-      values <- values[is.finite(values)]
+      values <- finite(values)
       if (length(values) == 0) return(rep(NA_real_, 8))
       tv_describe(values, c(0.25, 0.5, 0.75))[c("n", "mean", "sd", "min", "q25", "q50", "q75", "max")]
     })
@@ -146,14 +146,30 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(path)
   }
 
-  # What the quick help beside the editor shows, in its words, which the application hands over.
+  # What the quick help beside the editor shows, in its words, which the application hands over. The console may be narrow.
   pg_ajuda <- function() {
     words <- getOption("trevalion.ajuda")
-    cat(paste0(format(names(words$funcoes)), "  ", words$funcoes, "\n"), words$nota, "\n", sep = "")
+    cat(paste0(names(words$funcoes), "\n    ", words$funcoes, "\n"), words$nota, "\n", sep = "")
   }
+
+  # Nobody can answer R's own, which would then trace all later code.
+  browser <- function(...) cat("browser() espera por respostas no terminal do R. Aqui, mostre os valores com print().\n")
+
+  # R's own would also close the connection through which the session gets its commands.
+  closeAllConnections <- function() {
+    while (sink.number()) sink()
+    for (number in setdiff(getAllConnections(), of_session)) close(getConnection(number))
+  }
+  of_session <- getAllConnections()
 
   kind_of <- function(x) {
     if (inherits(x, "tv_nifti")) {
+      if (!identical(as.numeric(dim(x$data)[1:3]), as.numeric(x$dim))) {
+        tv_fail(
+          "Os dados foram recortados e perderam o lugar no espaço. Em vez de recortar, ponha 0 no que fica de fora; ",
+          "um recorte sozinho também é mostrado: pg_mostrar(img$data[, , 40])."
+        )
+      }
       "volume"
     } else if (is.data.frame(x)) {
       "table"
@@ -179,8 +195,9 @@ local(envir = new.env(parent = parent.env(globalenv())), {
 
   one_volume <- function(img, volume) {
     if (kind_of(img) != "volume") tv_fail("Isto não é um volume. Leia um com pg_ler(\"arquivo.nii.gz\").")
-    if (length(dim(img$data)) < 4) return(img)
-    if (!is_place(volume, img$volumes)) tv_fail("A série tem ", img$volumes, " volumes: peça um de 1 a ", img$volumes, ".")
+    count <- dim(img$data)[4]
+    if (is.na(count)) return(img)
+    if (!is_place(volume, count)) tv_fail("A série tem ", count, " volumes: peça um de 1 a ", count, ".")
     size <- prod(img$dim)
     img$data <- array(img$data[(volume - 1) * size + seq_len(size)], img$dim)
     img$volumes <- 1
@@ -195,10 +212,15 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       x
     )
     if (!is.numeric(values) && !is.logical(values)) tv_fail("Isto não tem números para contar.")
-    values <- as.vector(values)
-    values <- values[is.finite(values)]
+    values <- finite(values)
     if (length(values) == 0) tv_fail("Isto não tem nenhum número.")
     values
+  }
+
+  # Copies as little as it can: a volume has millions of values.
+  finite <- function(values) {
+    known <- is.finite(values)
+    if (all(known)) as.vector(values) else values[known]
   }
 
   within <- function(x, mask) {
@@ -266,7 +288,7 @@ local(envir = new.env(parent = parent.env(globalenv())), {
       cat("O volume tem ", count, " cortes neste eixo; este é o do meio.\n", sep = "")
       place <- (count + 1) %/% 2
     }
-    graphics::par(bg = "white")
+    graphics::par(bg = "black")
     tv_draw_slices(x, plane, places = place, ...)
   }
 
@@ -290,7 +312,8 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     if (length(names) == 0) tv_fail("A tabela não tem colunas de números.")
     names <- utils::head(names, 12)
     columns <- ceiling(sqrt(length(names)))
-    graphics::par(mfrow = c(ceiling(length(names) / columns), columns))
+    before <- graphics::par(mfrow = c(ceiling(length(names) / columns), columns))
+    on.exit(graphics::par(before))
     for (name in names) tv_draw_histogram(x[[name]][is.finite(x[[name]])], name, 20)
   }
 
@@ -315,5 +338,5 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     registerS3method("print", class, function(x, ...) pg_resumo(x), baseenv())
   }
   if ("playground" %in% search()) detach("playground", character.only = TRUE)
-  attach(mget(ls(pattern = "^pg_")), name = "playground", warn.conflicts = FALSE)
+  attach(mget(ls(pattern = "^pg_|^browser$|^closeAll")), name = "playground", warn.conflicts = FALSE)
 })

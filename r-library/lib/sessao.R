@@ -14,10 +14,10 @@ local(envir = new.env(parent = baseenv()), {
     began <- proc.time()[["elapsed"]]
     plots$request <- plots$request + 1
     problem <- if (!is.null(code)) problem_of(code)
-    close_plots()
     restore()
+    close_plots()
     cat("\n") # the code may have left its last line open
-    objects <- described(globalenv())
+    objects <- suppressWarnings(described(globalenv()))
     reply("OBJECTS", objects)
     reply("RESULT", list(
       id = id, ok = is.null(problem), interrupted = identical(problem, INTERRUPTED),
@@ -63,9 +63,10 @@ local(envir = new.env(parent = baseenv()), {
   # A warning or an error of the code itself, not of a function in it, would name what runs the code here.
   is_of_code <- function(condition) identical(conditionCall(condition), quote(eval(expression, globalenv())))
 
-  # R writes these to the error stream, which would lose their place among the lines of the output.
+  # R writes these to the error stream, which would lose their place among the lines of the output, and keeps warnings
+  # until its end.
   tell_warning <- function(warning) {
-    if (is_diverted() || !identical(as.numeric(getOption("warn")), 1)) return()
+    if (!getOption("warn") %in% 0:1) return()
     call <- conditionCall(warning)
     place <- if (!is.null(call) && !is_of_code(warning)) paste(" in", deparse(call, nlines = 1)[1])
     tell(paste0("Warning", place, ": ", conditionMessage(warning), "\n"))
@@ -73,17 +74,15 @@ local(envir = new.env(parent = baseenv()), {
   }
 
   tell_message <- function(message) {
-    if (is_diverted()) return()
     tell(conditionMessage(message))
     invokeRestart("muffleMessage")
   }
 
   tell <- function(text) {
+    if (sink.number() > 0 || sink.number("message") != 2) return(cat(text, file = stderr()))
     cat("\n")
     reply("MESSAGE", text)
   }
-
-  is_diverted <- function() sink.number() > 0 || sink.number("message") != 2
 
   # As at R's own prompt, where methods that a person has defined count.
   show <- function(result) {
@@ -110,9 +109,10 @@ local(envir = new.env(parent = baseenv()), {
     }
     if (sink.number("message") != 2) sink(type = "message")
     setTimeLimit()
-    # R would keep the warnings until its end.
-    if (identical(as.numeric(getOption("warn")), 0)) options(warn = 1)
+    # Paths with accents would no longer be found.
+    if (Sys.getlocale("LC_CTYPE") != characters) Sys.setlocale("LC_CTYPE", characters)
   }
+  characters <- Sys.getlocale("LC_CTYPE")
 
   reply <- function(marker, value) cat("[[TVS:", marker, "]]", tv_to_json(value), "\n", sep = "")
 
@@ -172,8 +172,7 @@ local(envir = new.env(parent = baseenv()), {
   # In no language: its size, and what its parts are called.
   summary_of <- function(value) {
     # What pg_ler() gives: a volume, a recording.
-    if (inherits(value, "tv_nifti")) return(times(c(value$dim, if (value$volumes > 1) value$volumes)))
-    if (inherits(value, "pg_sinal")) return(times(dim(value$data)))
+    if (inherits(value, c("tv_nifti", "pg_sinal"))) return(times(dim(value$data)))
     size <- times(if (is.null(dim(value))) length(value) else dim(value))
     if (is.function(value)) return(paste0("(", paste(names(formals(value)), collapse = ", "), ")"))
     if (is.atomic(value) && length(value) == 1) return(substr(format(value), 1, 60))
@@ -190,21 +189,23 @@ local(envir = new.env(parent = baseenv()), {
     sum(used[, 1] * c(56, 8))
   }
 
-  # closeAllConnections() closes this one too.
-  next_request <- function() {
-    tryCatch(readLines(requests, 1), error = function(e) readLines(requests <<- file("stdin", "r"), 1))
-  }
-
+  # Whoever else reads the standard input, like a program that the code starts, finds it empty instead of waiting in it
+  # for ever.
   requests <- file("stdin", "r")
+  if (.Platform$OS.type == "unix") {
+    parallel:::closeFD(0L)
+    nothing <- file("/dev/null", "rb") # takes the place that has become free
+  }
   setwd("~")
-  options(device = open_plot)
+  options(device = open_plot, editor = function(...) {
+    stop("Aqui não há outro editor: mude o código no do Playground.", call. = FALSE)
+  })
 
   suspendInterrupts({
     reply("READY", list(rVersion = paste(R.version$major, R.version$minor, sep = ".")))
     repeat {
-      line <- next_request()
+      line <- readLines(requests, 1)
       if (length(line) == 0) break
-      if (line == "") next
       request <- tv_from_json(line)
       if (request$kind == "shutdown") break
       code <- request$code

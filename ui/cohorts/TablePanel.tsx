@@ -152,7 +152,7 @@ function Rows({ tabela }: { tabela: AnalyticTable }) {
           {leftOut.length > 0 && <h3>{t('coorte.tabela.excluidos_titulo')}</h3>}
           <span className="spacer" />
           {isCut && (
-            <span className="small faint">{t('coorte.filtro.truncado', { n: number(MAX_LINHAS_TELA) })}</span>
+            <span className="small faint">{t('coorte.tabela.truncada', { n: number(MAX_LINHAS_TELA) })}</span>
           )}
         </div>
       )}

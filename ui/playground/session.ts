@@ -171,10 +171,8 @@ function mostrarResposta(result: RSessionEvalResult, { label, printed }: Asked) 
   // A moment too short to measure would be written as a dash.
   const tempo = duration(Math.max(1, durationMs))
   // That R has ended is told at once, to whoever is there, and again to who had asked for something.
-  const isTold = usePlayground
-    .getState()
-    .lines.slice(-3)
-    .some(({ text }) => text === error)
+  const { lines } = usePlayground.getState()
+  const isTold = lines.slice(lines.length - Math.min(printed, 3)).some(({ text }) => text === error)
   append([
     ...(printed > 0 ? [] : emLinhas(output).map((text) => ({ kind: tipoDaLinha(text, false), text }))),
     ...(ok || isTold ? [] : emLinhas(error).map((text) => ({ kind: 'error' as const, text }))),

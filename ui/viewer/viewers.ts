@@ -1,6 +1,7 @@
 import type { ImageKind } from '../../shared/files'
 import { ehSinalConvertido, TIPOS_DE_SINAL } from '../../shared/files'
 import { type Part, part } from '../shell'
+import { ehTabelaDeContatos } from './document'
 import type { ViewerProps } from './panel'
 
 /**
@@ -12,8 +13,16 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
   { shows: (kind) => kind === 'tract', viewer: part(async () => (await import('./tracts')).TractViewer) },
   {
+    shows: (kind) => kind === 'surface',
+    viewer: part(async () => (await import('./surfaces')).SurfaceViewer),
+  },
+  {
     shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || ehSinalConvertido(path),
     viewer: part(async () => (await import('./signals')).SignalViewer),
+  },
+  {
+    shows: (kind, path) => kind === 'table' && ehTabelaDeContatos(path),
+    viewer: part(async () => (await import('./contacts')).PainelDeContatos),
   },
   {
     shows: (kind) => kind === 'table',

@@ -193,10 +193,12 @@ tv_axis_letters <- function(volume) {
 }
 
 print.tv_nifti <- function(x, ...) {
+  # A series may have lost some since it was read.
+  volumes <- if (is.null(x$data)) x$volumes else prod(dim(x$data)[-(1:3)])
   cat(
     "Volume “", basename(x$path), "”: ", paste(x$dim, collapse = " × "), " voxels de ",
     paste(signif(x$spacing, 4), collapse = " × "), " mm",
-    if (x$volumes > 1) paste0(", ", x$volumes, " volumes"), "\n",
+    if (volumes > 1) paste0(", ", volumes, " volumes"), "\n",
     sep = ""
   )
   invisible(x)

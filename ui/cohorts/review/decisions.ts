@@ -1,4 +1,5 @@
 import { CATEGORIAS, type ExclusionCategory } from '../../../shared/cohorts'
+import { csvCell } from '../../../shared/csv'
 import { isRecord } from '../../../shared/values'
 import { armazem } from '../../shell'
 import type { ReviewQueueItem } from './queue'
@@ -71,12 +72,7 @@ export function registroParaCsv(
     return [[codigo, decisao, motivo, categoria, avaliador.trim(), decididoEm]]
   })
   const header = ['codigo_cego', 'decisao', 'motivo', 'categoria', 'avaliador', 'decidido_em']
-  return [header, ...rows].map((row) => `${row.map(quoted).join(',')}\n`).join('')
-}
-
-/** As RFC 4180 has it. */
-function quoted(cell: string): string {
-  return /[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
+  return [header, ...rows].map((row) => `${row.map(csvCell).join(',')}\n`).join('')
 }
 
 /** What this reviewer has decided on this queue so far. */

@@ -1,7 +1,8 @@
 import { number } from '../../shell'
 
 export interface FigureProps {
-  value: number
+  /** null while nobody knows. */
+  value: number | null
   label: string
   /** The colour of a number that asks for something; 0 never does. */
   kind?: 'err' | 'warn'
@@ -11,7 +12,7 @@ export interface FigureProps {
 export function Figure({ value, label, kind }: FigureProps) {
   return (
     <div className="figure">
-      <b className={value > 0 ? kind : undefined}>{number(value)}</b>
+      <b className={value ? kind : undefined}>{number(value)}</b>
       <span>{label}</span>
     </div>
   )

@@ -10,7 +10,8 @@ install.packages(c("torch", "luz", "torchvision"))
 torch::install_torch()   # baixa a biblioteca nativa (alguns GB)`
 
 export interface ImagingPackagesSectionProps {
-  list: PackageStatus[]
+  /** null while nobody knows. */
+  list: PackageStatus[] | null
   /** An installation is being started. */
   starting: boolean
   onInstall: (names: string[]) => void
@@ -20,7 +21,7 @@ export interface ImagingPackagesSectionProps {
 export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPackagesSectionProps) {
   const { t } = useI18n()
   // Python has a torch too.
-  const rows = new Map(list.filter(({ ecosystem }) => ecosystem === 'r').map((row) => [row.name, row]))
+  const rows = new Map(list?.filter(({ ecosystem }) => ecosystem === 'r').map((row) => [row.name, row]))
   const missing = IMAGING_GROUPS.flatMap(({ packages }) =>
     packages.flatMap(({ name }) => (rows.has(name) && isMissing(rows.get(name)!) ? [name] : [])),
   )
@@ -29,23 +30,25 @@ export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPac
       icon="🧠"
       title={t('config.imagens.titulo')}
       aside={
-        <>
-          <span className="spacer" />
-          <Button
-            size="sm"
-            disabled={missing.length === 0 || starting}
-            title={
-              missing.length > 0
-                ? t('config.pacotes.acao.instalar_lista', { pacotes: missing.join(', ') })
-                : t('config.imagens.acao.nada_dica')
-            }
-            onClick={() => onInstall(missing)}
-          >
-            {missing.length > 0
-              ? t('config.imagens.acao.instalar', { total: number(missing.length) })
-              : t('config.imagens.acao.nada')}
-          </Button>
-        </>
+        list && (
+          <>
+            <span className="spacer" />
+            <Button
+              size="sm"
+              disabled={missing.length === 0 || starting}
+              title={
+                missing.length > 0
+                  ? t('config.pacotes.acao.instalar_lista', { pacotes: missing.join(', ') })
+                  : t('config.imagens.acao.nada_dica')
+              }
+              onClick={() => onInstall(missing)}
+            >
+              {missing.length > 0
+                ? t('config.imagens.acao.instalar', { total: number(missing.length) })
+                : t('config.imagens.acao.nada')}
+            </Button>
+          </>
+        )
       }
     >
       <p className="dim">{t('config.imagens.descricao')}</p>
@@ -75,9 +78,7 @@ export function ImagingPackagesSection({ list, starting, onInstall }: ImagingPac
                       <td className="mono" title={purpose}>
                         {name}
                       </td>
-                      <td>
-                        <State row={rows.get(name)} />
-                      </td>
+                      <td>{list && <State row={rows.get(name)} />}</td>
                       <td className="rest" title={`${purpose}. ${detail}${needs}`}>
                         <strong>{purpose}.</strong> <span className="dim">{detail}</span>
                         {needs && <span className="warn">{needs}</span>}

@@ -18,6 +18,7 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
 
   const packages = inventory.packages ?? []
+  const count = (some: PackageStatus[]) => inventory.packages && some.length
   const missing = packages.filter((row) => isMissing(row) && !row.optional)
   const chosen = packages.filter((row) => selected.has(packageKey(row)))
   const busy = starting || operation !== null
@@ -68,15 +69,15 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
         }
       >
         <div className="summary">
-          <Figure label={t('config.pacotes.resumo.catalogo')} value={packages.length} />
+          <Figure label={t('config.pacotes.resumo.catalogo')} value={count(packages)} />
           <Figure
             label={t('config.pacotes.resumo.instalados')}
-            value={packages.filter(({ installed }) => installed).length}
+            value={count(packages.filter(({ installed }) => installed))}
           />
-          <Figure label={t('config.pacotes.resumo.ausentes')} value={missing.length} kind="err" />
+          <Figure label={t('config.pacotes.resumo.ausentes')} value={count(missing)} kind="err" />
           <Figure
             label={t('config.pacotes.resumo.com_atualizacao')}
-            value={packages.filter(({ updateAvailable }) => updateAvailable).length}
+            value={count(packages.filter(({ updateAvailable }) => updateAvailable))}
             kind="warn"
           />
           <Figure label={t('config.pacotes.resumo.selecionados')} value={chosen.length} />
@@ -109,7 +110,7 @@ export function PackagesTab({ rInfo }: Pick<RuntimeTabProps, 'rInfo'>) {
       </Section>
       <CompatibilitySection blocked={busy} />
       <ImagingPackagesSection
-        list={packages}
+        list={inventory.packages}
         starting={busy}
         onInstall={(names) =>
           start(

@@ -3,10 +3,12 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { Affine, Tractogram } from '../../../shared/imaging'
+import type { Affine, Tractogram, Triple } from '../../../shared/imaging'
 import {
+  conferirAlinhamento,
   construirIndice,
   corDeDirecao,
+  espessuraPadraoMm,
   expandirFita,
   geometriaDoVolume,
   histogramaComprimento,
@@ -15,10 +17,12 @@ import {
   type Papel,
   particionarIndices,
   planejarAmostragem,
+  prepararTratosEmCorte,
   REINICIO_PRIMITIVA,
   resumoComprimento,
   rotulosDeVolume,
   SelecionadorDeTratos,
+  segmentosNoCorte,
 } from './index'
 
 function tractogram(...lines: number[][][]): Tractogram {
@@ -109,6 +113,67 @@ test('numbers of a label file become labels', () => {
   const { rotulos, encontrados } = rotulosDeVolume(new Float32Array([0.5, 255.4, 255.5, -0.4, Number.NaN, 7]))
   expect([...rotulos]).toEqual([1, 255, 0, 0, 0, 7])
   expect(encontrados).toEqual([1, 7, 255])
+})
+
+test('a tractogram is drawn over the volume that it was made on, and no other', () => {
+  const afim: Affine = [
+    [2, 0, 0, -10],
+    [0, 2, 0, -10],
+    [0, 0, 4, -10],
+    [0, 0, 0, 1],
+  ]
+  const grid = { dims: [10, 10, 40] as Triple, pixDims: [2, 2, 4] as Triple, afim }
+  // Rises through the slices at x = 4, y = 2 in voxels; the other stays in slice 20.
+  const lines = tractogram(
+    [
+      [-2, -6, 62],
+      [-2, -6, 78],
+    ],
+    [
+      [-10, 8, 70],
+      [8, 8, 70],
+    ],
+  )
+  const placed = { ...lines, dims: grid.dims, afim: new Float32Array(afim.flat()) }
+  const moved = (by: number) => ({
+    ...placed,
+    afim: placed.afim.map((entry, i) => (i === 3 ? entry + by : entry)),
+  })
+  expect(conferirAlinhamento(placed, grid)).toBeNull()
+  expect(conferirAlinhamento(moved(0.005), grid)).toBeNull()
+  expect(conferirAlinhamento(moved(0.02), grid)).toMatchObject({ motivo: 'afim_diferente' })
+  expect(conferirAlinhamento(lines, grid)).toEqual({ motivo: 'tracto_sem_afim' })
+  const other = { ...grid, dims: [10, 10, 20] as Triple }
+  expect(conferirAlinhamento(placed, other)).toMatchObject({ motivo: 'dims_diferentes' })
+
+  const preparo = prepararTratosEmCorte(placed, grid)
+  const escala = { ax: 1, ay: 2, unitsW: 10, unitsH: 80 }
+  const cut = (espessuraMm: number, teto = 100) =>
+    segmentosNoCorte(preparo, { plano: 'coronal', corte: 2, espessuraMm, escala, teto })
+  const { coords, faixas } = cut(2)
+  // In the middle of column 4; slice 18 of 40 lies 21.5 rows from the top, each of two units.
+  expect([...coords]).toEqual([-0.5, 3, -0.5, -5])
+  expect(faixas).toEqual([{ r: 0, g: 0, b: 255, inicio: 0, fim: 1 }])
+  const axial = { ...escala, ay: 1, unitsH: 10 }
+  const slab = segmentosNoCorte(preparo, {
+    plano: 'axial',
+    corte: 20,
+    espessuraMm: 4,
+    escala: axial,
+    teto: 100,
+  })
+  expect(slab.faixas.map(({ r, b }) => [r, b])).toEqual([
+    [0, 255],
+    [255, 0],
+  ])
+  expect([...slab.coords.slice(4)]).toEqual([-4.5, -4.5, 4.5, -4.5])
+  expect(
+    [
+      [1.25, 0.7, 0.7],
+      [0.3, 0.3, 0.3],
+      [12, 1, 1],
+    ].map((sizes) => espessuraPadraoMm(sizes as Triple)),
+  ).toEqual([1.3, 0.5, 10])
 })
 
 // A turned grid of unequal voxels.

@@ -1,7 +1,7 @@
 import type { Chave } from '../../../shared/i18n'
-import { Alert, Button, classes, number, Select, Spinner, Switch, useI18n, useOneAtATime } from '../../shell'
+import { Alert, Button, number, Select, Spinner, Switch, useI18n, useOneAtATime } from '../../shell'
 import type { Segment } from '../kit'
-import { PAPEIS, type Papel } from '../streamlines'
+import { type Papel, RegionRoles } from '../streamlines'
 import {
   abrirMascara,
   chooseMask,
@@ -97,11 +97,7 @@ function Selection({ segments }: { segments: readonly Segment[] }) {
     <>
       <p>{t('tratos.regioes.explicacao')}</p>
       {segments.length === 0 && <p>{t('tratos.regioes.sem_segmentos')}</p>}
-      <ul className="roles">
-        {segments.map((segment) => (
-          <Region key={segment.id} segment={segment} />
-        ))}
-      </ul>
+      <Regions segments={segments} />
       <Summary />
       {outside > 0 && <p>{t('tratos.regioes.fora_do_volume', { n: number(outside) })}</p>}
       <Switch
@@ -129,37 +125,29 @@ function Selection({ segments }: { segments: readonly Segment[] }) {
   )
 }
 
-function Region({ segment: { id, nome, cor } }: { segment: Segment }) {
+function Regions({ segments }: { segments: readonly Segment[] }) {
   const view = useTract()
   const { t } = useI18n()
-  const papel = useTractState((state) => state.papeis[id] ?? 'nenhum')
-  const place = useTractState((state) => regionsOf(state).findIndex((region) => region.id === id))
-  const alone = useTractState((state) => state.selecao?.porRegiao[place] ?? 0)
-  const isEmpty = useTractState((state) => state.selecao?.vazias[place] ?? false)
-  const regiao = nome || t('tratos.regioes.rotulo', { id })
-  return (
-    <li>
-      <i style={{ background: cor || corDeRotulo(id) }} />
-      <span className="cut" title={regiao}>
-        {regiao}
-      </span>
-      <Select
-        size="sm"
-        className={classes(papel === 'nenhum' && 'unused')}
-        label={t('tratos.regioes.papel_de', { regiao })}
-        value={papel}
-        options={(['nenhum', ...PAPEIS] as const).map((each) => [each, t(`tratos.regioes.papel.${each}`)])}
-        onChange={(each: Papel | 'nenhum') => definirPapel(view, id, each)}
-      />
-      {papel !== 'nenhum' && (
-        <small>
-          {isEmpty ? t('tratos.regioes.vazia') : t('tratos.regioes.sozinha', { n: number(alone) })}
-          {' · '}
-          {t(`tratos.regioes.papel_dica.${papel}`)}
-        </small>
-      )}
-    </li>
-  )
+  const papeis = useTractState((state) => state.papeis)
+  const selecao = useTractState((state) => state.selecao)
+  const places = useTractState((state) =>
+    regionsOf(state)
+      .map(({ id }) => id)
+      .join(' '),
+  ).split(' ')
+  const noteOf = (id: number, papel: Papel) => {
+    const place = places.indexOf(String(id))
+    const alone = selecao?.vazias[place]
+      ? t('tratos.regioes.vazia')
+      : t('tratos.regioes.sozinha', { n: number(selecao?.porRegiao[place] ?? 0) })
+    return `${alone} · ${t(`tratos.regioes.papel_dica.${papel}`)}`
+  }
+  const regions = segments.map(({ id, nome, cor }) => {
+    const papel = papeis[id]
+    const name = nome || t('tratos.regioes.rotulo', { id })
+    return { id, nome: name, cor: cor || corDeRotulo(id), papel, note: papel && noteOf(id, papel) }
+  })
+  return <RegionRoles regions={regions} onRole={(id, papel) => definirPapel(view, id, papel)} />
 }
 
 function Summary() {

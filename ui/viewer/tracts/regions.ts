@@ -125,9 +125,9 @@ export function chooseMask(view: TractView, chaveMascara: string) {
   view.setState({ chaveMascara, papeis: {} })
 }
 
-export function definirPapel(view: TractView, id: number, papel: Papel | 'nenhum') {
+export function definirPapel(view: TractView, id: number, papel: Papel | null) {
   view.setState(({ papeis: { [id]: _, ...others } }) => ({
-    papeis: papel === 'nenhum' ? others : { ...others, [id]: papel },
+    papeis: papel ? { ...others, [id]: papel } : others,
   }))
 }
 

@@ -1,4 +1,5 @@
 import { CaptureSection } from './figure/CaptureSection'
+import { GlyphSection } from './glyphs/GlyphSection'
 import { ColourSection } from './image/ColourSection'
 import { CompositionSection } from './image/CompositionSection'
 import { FileSection } from './image/FileSection'
@@ -9,6 +10,7 @@ import { TimeSection } from './image/TimeSection'
 import { WindowSection } from './image/WindowSection'
 import { RegionSection } from './measure/RegionSection'
 import { OverlaySection } from './overlay/OverlaySection'
+import { TractSection } from './tracts/TractSection'
 
 /** What belongs to the picture itself, and to the layers over it. */
 export function ImageTab() {
@@ -20,6 +22,8 @@ export function ImageTab() {
       <WindowSection />
       <ColourSection />
       <OverlaySection />
+      <GlyphSection />
+      <TractSection />
       <CompositionSection />
       <RegionSection />
       <NavigationSection />

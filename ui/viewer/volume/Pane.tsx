@@ -1,6 +1,6 @@
 import { memo, useCallback } from 'react'
 import { useStore } from 'zustand'
-import { classes, useI18n } from '../../shell'
+import { classes, number, useI18n } from '../../shell'
 import {
   descreverViewport,
   orientacaoNaTela,
@@ -11,7 +11,9 @@ import {
 } from '../kit'
 import { useProbe } from '../planes/probe'
 import { focusPlane, geometryOf, slabOf, useView, useViewState } from '../planes/view'
+import { useGlyphs } from './glyphs/state'
 import { mountPane } from './mountPane'
+import { useTracts } from './tracts/state'
 
 /** One plane: its picture, and around it what one must know to read it. */
 export const Pane = memo(function Pane({ plane }: { plane: Plane }) {
@@ -45,6 +47,7 @@ export const Pane = memo(function Pane({ plane }: { plane: Plane }) {
       <Edges plane={plane} />
       <div className="read">
         <Slices plane={plane} />
+        <Fibres plane={plane} />
         <span>
           <span className="lying">
             <Caption plane={plane} />
@@ -96,6 +99,29 @@ function Slices({ plane }: { plane: Plane }) {
     )
   })
   return <span className="cut">{text}</span>
+}
+
+/** What is drawn of the fibres, and whether some are left out. */
+function Fibres({ plane }: { plane: Plane }) {
+  const { t } = useI18n()
+  const glyphs = useGlyphs(({ drawn }) => drawn[plane])
+  const tracts = useTracts(({ drawn }) => drawn[plane])
+  const mm = useTracts(({ layer }) => number(layer?.espessuraMm, 1))
+  const texts = [
+    glyphs?.count &&
+      t(glyphs.step > 1 ? 'nifti.glifos.rodape_truncado' : 'nifti.glifos.rodape', {
+        n: number(glyphs.count),
+        passo: number(glyphs.step),
+      }),
+    tracts?.count &&
+      t(tracts.step > 1 ? 'nifti.tratos.rodape_truncado' : 'nifti.tratos.rodape', {
+        n: number(tracts.count),
+        mm,
+        passo: number(tracts.step),
+        ms: number(tracts.ms, 1),
+      }),
+  ].filter(Boolean)
+  return texts.length > 0 && <span className="cut">{texts.join(' · ')}</span>
 }
 
 function Caption({ plane }: { plane: Plane }) {

@@ -15,10 +15,12 @@ import { VolumeRender } from '../solid/VolumeRender'
 import { AnnotationsTab } from './annotations/AnnotationsTab'
 import { annotations } from './annotations/layer'
 import { ANNOTATIONS_TAB, placePoint } from './annotations/state'
+import { glyphs } from './glyphs/layer'
 import { ImageTab } from './ImageTab'
 import { regionOutline } from './measure/layer'
 import { drawRegion } from './measure/region'
 import { overlay } from './overlay/layer'
+import { tracts } from './tracts/layer'
 
 // Where tools and layers are put into the viewer: each has a folder of its own and a line here. What a tool knows of
 // one volume is kept with `perView`. Sections of the image tab stand in `ImageTab`, buttons in `Toolbar`.
@@ -35,7 +37,16 @@ export const TABS: { id: string; label: Chave; body: ComponentType; solidOnly?: 
 export const SOLID = { View: VolumeRender, Tools: SolidTools, tab: SOLID_TAB }
 
 /** Drawn over each slice, in this order. */
-export const LAYERS: SliceLayer[] = [overlay, labels, crosshair, regionOutline, annotations, brushOutline]
+export const LAYERS: SliceLayer[] = [
+  overlay,
+  labels,
+  glyphs,
+  tracts,
+  crosshair,
+  regionOutline,
+  annotations,
+  brushOutline,
+]
 
 /** A press on a plane goes to the first that takes it: what no tool takes moves the cross-hair. */
 export const PRESS_ACTIONS: PressAction[] = [placePoint, drawSegment, drawRegion, pick]

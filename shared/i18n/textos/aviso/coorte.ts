@@ -7,6 +7,11 @@ export default textos({
     "Part of the project's folder could not be read: some folders deny access or are nested too deeply, or links lead to no file. What they hold is not in the cohort.",
     'Una parte de la carpeta del proyecto no se pudo leer: hay carpetas sin permiso o demasiado anidadas, o enlaces que no llevan a un archivo. Lo que contienen no entró en la cohorte.',
   ],
+  'aviso.coorte.colunas_homonimas': [
+    'A tabela clínica tem mais de uma coluna com o mesmo nome, e só a primeira de cada entrou na coorte: {colunas}.',
+    'The clinical table has more than one column with the same name, and only the first of each is in the cohort: {colunas}.',
+    'La tabla clínica tiene más de una columna con el mismo nombre, y solo la primera de cada una entró en la cohorte: {colunas}.',
+  ],
   'aviso.coorte.linhas_de_outros.um': [
     'Uma linha da tabela clínica ficou de fora: fala de "{exemplo}", que não está no projeto.',
     'One row of the clinical table was left out: it is about "{exemplo}", who is not in the project.',

@@ -60,9 +60,9 @@ export default textos({
     'Versiones publicadas consultadas el {quando}',
   ],
   'config.pacotes.sem_verificacao': [
-    'As versões publicadas ainda não foram vistas',
+    'As versões publicadas ainda não foram consultadas',
     'Published versions have not been looked up yet',
-    'Aún no se han visto las versiones publicadas',
+    'Aún no se han consultado las versiones publicadas',
   ],
   'config.pacotes.incompleta.titulo': [
     'Nem tudo pôde ser consultado',

@@ -46,6 +46,11 @@ export default textos({
     'Beside it goes a file that says which query the table came from and who was left out.',
     'Al lado va un archivo que dice de qué consulta salió la tabla y quién quedó fuera.',
   ],
+  'coorte.tabela.truncada': [
+    'A tabela mostra as {n} primeiras linhas',
+    'The table shows the first {n} rows',
+    'La tabla muestra las primeras {n} filas',
+  ],
   'coorte.tabela.excluidos_titulo': ['Ficaram de fora', 'Left out', 'Quedaron fuera'],
   'coorte.tabela.exportou': ['Tabela exportada', 'Table exported', 'Tabla exportada'],
   'coorte.tabela.exportou_detalhe': ['{arquivo}', '{arquivo}', '{arquivo}'],

@@ -1,3 +1,4 @@
+import { csvCell } from '../../../../shared/csv'
 import type { MaskWriteReply, Triple } from '../../../../shared/imaging'
 import type { ReviewDecision } from '../../../../shared/rigor'
 import { type Decisions, decisoesConferidas, type SegmentEdit } from './measures'
@@ -106,11 +107,7 @@ export function tabelaParaCsv(
     ...common,
     String(row.valor),
   ])
-  return [COLUNAS, ...lines].map((cells) => `${cells.map(escaparCsv).join(',')}\n`).join('')
-}
-
-function escaparCsv(cell: string): string {
-  return /[",\n\r]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
+  return [COLUNAS, ...lines].map((cells) => `${cells.map(csvCell).join(',')}\n`).join('')
 }
 
 /** For programs: with a point, whatever the screen's language. Voxels of histology are a billionth of a mm³. */

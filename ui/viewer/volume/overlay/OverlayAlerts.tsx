@@ -3,6 +3,7 @@ import type { Misplacement } from '../../planes/grids'
 import { overlayOf, resample, SCRIPT_REAMOSTRAGEM, useOverlay } from '../../planes/overlay'
 import { useView } from '../../planes/view'
 import { useEditor } from '../../segmentation/state'
+import { useGlyphs } from '../glyphs/state'
 
 /** Above the planes: why a file isn't drawn over them, or must not be trusted there. */
 export function OverlayAlerts() {
@@ -12,6 +13,7 @@ export function OverlayAlerts() {
       <OtherGrid />
       <MisplacedOverlay />
       <MisplacedMask />
+      <MisplacedGlyphs />
     </>
   )
 }
@@ -68,6 +70,12 @@ function OtherGrid() {
 function MisplacedOverlay() {
   const misplaced = useOverlay(({ layer }) => (layer?.visivel ? layer.misplaced : null))
   const path = useOverlay(({ layer }) => layer?.path)
+  return misplaced && path && <Misplaced {...{ misplaced, path }} />
+}
+
+function MisplacedGlyphs() {
+  const misplaced = useGlyphs(({ layer }) => (layer?.visivel ? layer.misplaced : null))
+  const path = useGlyphs(({ layer }) => layer?.path)
   return misplaced && path && <Misplaced {...{ misplaced, path }} />
 }
 

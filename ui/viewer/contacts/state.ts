@@ -1,0 +1,250 @@
+import { createStore, type StoreApi } from 'zustand'
+import type { TableData } from '../../../shared/workspace'
+import { api, armazem, baseName, dirName, errorMessage, t, tellFailure, unwrap, useStore } from '../../shell'
+import {
+  csvDaRevisao,
+  type Decisao,
+  type Decisions,
+  gravarRascunho,
+  juntarDecisoes,
+  lerRascunho,
+} from './review'
+import type { ContactRecord } from './table'
+
+const MAX_LINHAS = 5000
+const MAPA = 'contatos-mapa.nii.gz'
+/** A name that is still being typed may begin like a colleague's. */
+const NAME_MS = 1000
+
+/** In which a table's places are given, and how many millimetres one is. */
+const UNITS: Record<string, number> = { mm: 1, cm: 10, m: 1000 }
+
+export type Plano = 'xy' | 'xz' | 'yz'
+export type Aba = 'mapa' | 'fila' | 'bipolar'
+
+interface ContactsState {
+  caminho: string
+  reading: { state: 'reading' } | { state: 'failed'; reason: string } | { state: 'read'; table: ReadTable }
+  /** Electrodes and numbers come from the contacts' names. */
+  derivarGrupo: boolean
+  tolerancia: number
+  aba: Aba
+  plano: Plano
+  selecionado: string | null
+  /** As typed, and as taken: decisions are signed and kept by the second. */
+  nomeDigitado: string
+  revisor: string
+  registros: Decisions
+  rascunhoRecuperado: boolean
+  /** The decisions lie on this computer. */
+  guardado: boolean
+  paresTexto: string
+  /** The map of the contacts that the analysis wrote beside the table. */
+  mapaSugerido: string | null
+  tcEscolhida: string | null
+}
+
+export interface ReadTable {
+  data: TableData
+  mmPerUnit: number
+  /** The places are voxels of a picture: no distance holds. */
+  inPixels: boolean
+}
+
+export interface Contacts extends StoreApi<ContactsState> {
+  /** What was decided before the reviewer's name was edited, and whether somebody had signed it. */
+  before: { registros: Decisions; signed: boolean } | null
+  timer: number
+  /** The decisions belong to somebody's draft. */
+  signed: boolean
+}
+
+export function createContacts(path: string): Contacts {
+  const store = createStore<ContactsState>(() => ({
+    caminho: path,
+    reading: { state: 'reading' },
+    derivarGrupo: false,
+    tolerancia: 1.5,
+    aba: 'mapa',
+    plano: 'xy',
+    selecionado: null,
+    nomeDigitado: '',
+    revisor: '',
+    registros: {},
+    rascunhoRecuperado: false,
+    guardado: true,
+    paresTexto: '',
+    mapaSugerido: null,
+    tcEscolhida: null,
+  }))
+  return { ...store, before: null, timer: 0, signed: false }
+}
+
+/** Reads the table, and looks for what lies beside it. What was decided stays. */
+export async function carregar(contacts: Contacts): Promise<void> {
+  const { caminho } = contacts.getState()
+  const reading = { state: 'reading' } as const
+  contacts.setState({ reading, selecionado: null, derivarGrupo: false, mapaSugerido: null })
+  const finish = (change: Partial<ContactsState>) => {
+    // Another table, or another attempt, has taken its place.
+    if (contacts.getState().reading === reading) contacts.setState(change)
+  }
+  try {
+    const data = unwrap(await api.fs.readTable(caminho, MAX_LINHAS))
+    const unit = await unitOf(caminho)
+    const map = irmao(caminho, MAPA)
+    const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
+    const table = { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels' }
+    finish({ reading: { state: 'read', table }, mapaSugerido })
+  } catch (error) {
+    finish({ reading: { state: 'failed', reason: errorMessage(error) } })
+  }
+}
+
+/** BIDS tells it in a file beside the table; otherwise they are millimetres. */
+async function unitOf(table: string): Promise<string> {
+  const name = baseName(table)
+  const described = name.replace(/electrodes\.tsv$/i, 'coordsystem.json')
+  if (described === name) return 'mm'
+  const text = await api.fs.readText(irmao(table, described))
+  if (!text.ok) return 'mm'
+  try {
+    const { iEEGCoordinateUnits: unit } = JSON.parse(text.data) as { iEEGCoordinateUnits?: unknown }
+    return typeof unit === 'string' ? unit : 'mm'
+  } catch {
+    return 'mm'
+  }
+}
+
+function irmao(path: string, name: string): string {
+  const folder = dirName(path)
+  if (!folder) return name
+  return folder + (path.includes('\\') && !path.includes('/') ? '\\' : '/') + name
+}
+
+/** Lets the person choose another table. What was decided on this one stays in its draft. */
+export async function abrirOutra(contacts: Contacts): Promise<void> {
+  try {
+    const filter = { name: t('ieeg.filtro.tabela'), extensions: ['tsv', 'csv', 'txt'] }
+    const [caminho] = await api.fs.pickFiles([filter])
+    if (!caminho) return
+    takeName(contacts)
+    if (caminho !== contacts.getState().caminho) {
+      const { revisor } = contacts.getState()
+      const draft = revisor ? lerRascunho(armazem(), caminho, revisor) : null
+      contacts.setState({
+        caminho,
+        registros: draft ?? {},
+        rascunhoRecuperado: draft !== null,
+        guardado: true,
+      })
+    }
+    await carregar(contacts)
+  } catch (error) {
+    tellFailure('ieeg.erro.abrir', error)
+  }
+}
+
+/** Waits until the name is finished: it decides whose work is shown. */
+export function typeName(contacts: Contacts, nomeDigitado: string) {
+  contacts.before ??= { registros: contacts.getState().registros, signed: contacts.signed }
+  contacts.setState({ nomeDigitado })
+  clearTimeout(contacts.timer)
+  contacts.timer = window.setTimeout(() => applyName(contacts), NAME_MS)
+}
+
+/** The field was left. */
+export function takeName(contacts: Contacts) {
+  if (contacts.before === null) return
+  applyName(contacts)
+  contacts.before = null
+}
+
+function applyName(contacts: Contacts) {
+  clearTimeout(contacts.timer)
+  const { caminho, nomeDigitado, revisor: last } = contacts.getState()
+  const revisor = nomeDigitado.trim()
+  if (revisor === last) return
+  const { registros, signed } = contacts.before!
+  const draft = revisor ? lerRascunho(armazem(), caminho, revisor) : null
+  contacts.setState({ revisor, rascunhoRecuperado: draft !== null })
+  // Decisions that nobody had signed yet are this person's too; those of another name are not.
+  keep(contacts, draft ? (signed ? draft : juntarDecisoes(draft, registros)) : registros)
+}
+
+function keep(contacts: Contacts, registros: Decisions) {
+  const { caminho, revisor } = contacts.getState()
+  const isEmpty = Object.keys(registros).length === 0
+  if (revisor) contacts.signed = true
+  const guardado = isEmpty || (revisor !== '' && gravarRascunho(armazem(), caminho, revisor, registros))
+  contacts.setState({ registros, guardado })
+}
+
+export function decidir(contacts: Contacts, nome: string, decisao: Decisao) {
+  const { registros } = contacts.getState()
+  const motivo = registros[nome]?.motivo ?? ''
+  keep(contacts, { ...registros, [nome]: { decisao, motivo, decididoEm: new Date().toISOString() } })
+}
+
+export function explicar(contacts: Contacts, nome: string, motivo: string) {
+  const { registros } = contacts.getState()
+  const decision = registros[nome]
+  if (decision) keep(contacts, { ...registros, [nome]: { ...decision, motivo } })
+}
+
+/** Through those that are to be looked at, without going round. */
+export function andar(contacts: Contacts, queue: readonly string[], step: 1 | -1) {
+  if (queue.length === 0) return
+  const at = queue.indexOf(contacts.getState().selecionado ?? '')
+  const next = at < 0 ? 0 : Math.max(0, Math.min(queue.length - 1, at + step))
+  contacts.setState({ selecionado: queue[next]! })
+}
+
+/** Writes what was decided where the person wants it. */
+export async function gravarRevisao(
+  contacts: Contacts,
+  contatos: readonly ContactRecord[],
+  derivado: boolean,
+) {
+  takeName(contacts)
+  const { toast } = useStore.getState()
+  const { caminho, registros, revisor } = contacts.getState()
+  const decided = contatos.filter(({ nome }) => registros[nome])
+  if (decided.length === 0) {
+    const title = t('ieeg.gravar.nada.titulo')
+    return toast({ kind: 'warning', title, message: t('ieeg.gravar.nada.texto') })
+  }
+  const silent = decided.find(({ nome }) => {
+    const { decisao, motivo } = registros[nome]!
+    return decisao !== 'confirmado' && !motivo.trim()
+  })
+  if (silent) {
+    contacts.setState({ selecionado: silent.nome, aba: 'fila' })
+    const message = t('ieeg.gravar.sem_motivo.texto', { contato: silent.nome })
+    return toast({ kind: 'warning', title: t('ieeg.gravar.sem_motivo.titulo'), message })
+  }
+  try {
+    // No system takes much longer names.
+    const stem = baseName(caminho)
+      .replace(/(?<=.)\.[^.]*$/, '')
+      .slice(0, 180)
+    const filter = { name: t('ieeg.filtro.csv'), extensions: ['csv'] }
+    const path = await api.fs.saveDialog(`revisao-de-contatos-${stem}.csv`, [filter])
+    if (!path) return
+    unwrap(await api.fs.writeFile(path, csvDaRevisao(contatos, registros, revisor, caminho, derivado)))
+    const message = t('ieeg.gravar.ok.texto', { n: decided.length, arquivo: baseName(path) })
+    toast({ kind: 'success', title: t('ieeg.gravar.ok.titulo'), message })
+  } catch (error) {
+    tellFailure('ieeg.erro.gravar', error)
+  }
+}
+
+export async function escolherTc(contacts: Contacts): Promise<void> {
+  try {
+    const filter = { name: t('ieeg.filtro.volume'), extensions: ['nii', 'gz'] }
+    const [tcEscolhida] = await api.fs.pickFiles([filter])
+    if (tcEscolhida) contacts.setState({ tcEscolhida })
+  } catch (error) {
+    tellFailure('ieeg.erro.abrir', error)
+  }
+}
