@@ -26,7 +26,7 @@ test('from the dashboard and the palette to a model, which is measured on refere
   try {
     const { page } = app
     const dialog = page.getByRole('dialog', { name: /^Validate / })
-    const focused = () => page.evaluate(() => document.activeElement?.id)
+    const focused = () => page.evaluate<string>('document.activeElement.id')
 
     async function choose(button: string, paths: string[]) {
       await dialog.getByRole('button', { name: button }).click()

@@ -27,11 +27,16 @@ export interface PairingResult {
 
 /** What a file's name says of the case: "sub-01_T1w_seg.nii.gz" is "sub-01_t1w". */
 export function chaveDeEmparelhamento(path: string): string {
-  let name = baseName(path)
-    .replace(/\.gz$/i, '')
-    .replace(/(?<=.)\.[^.]*$/, '')
+  let name = withoutExtension(path)
   while (PAPEL.test(name)) name = name.replace(PAPEL, '')
   return name.toLowerCase()
+}
+
+/** The name of "/a/b.nii.gz" is "b". */
+export function withoutExtension(path: string): string {
+  return baseName(path)
+    .replace(/\.gz$/i, '')
+    .replace(/(?<=.)\.[^.]*$/, '')
 }
 
 /**

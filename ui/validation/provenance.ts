@@ -3,6 +3,7 @@ import type { JobRecord } from '../../shared/jobs'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { isRecord, textoDe } from '../../shared/values'
 import { api, baseName, dirName } from '../shell'
+import { withoutExtension } from './pairs'
 
 /** How many references are looked at, and among how many of the newest runs. */
 export const LIMITE_DE_REVISOES = 200
@@ -51,10 +52,7 @@ async function reviewedModel(mask: string): Promise<string> {
   const answer = await api.mask.readReview(mask)
   if (answer.ok) return textoDe(answer.data?.modelId)
   if (answer.code !== CODE_OUTSIDE) return ''
-  const name = baseName(mask)
-    .replace(/\.gz$/i, '')
-    .replace(/(?<=.)\.[^.]*$/, '')
-  for (const record of [`${name}.revisao.json`, 'revisao.json']) {
+  for (const record of [`${withoutExtension(mask)}.revisao.json`, 'revisao.json']) {
     const text = await api.fs.readText(`${dirName(mask)}/${record}`)
     const modelId = text.ok ? modelIn(text.data) : ''
     if (modelId) return modelId
