@@ -52,6 +52,7 @@ function validarMapaPorVertice(valor: unknown): SurfaceOverlayRequest {
   return {
     surfacePath: exigirCaminho(pedido.surfacePath, 'campo.superficie'),
     overlayPath: exigirCaminho(pedido.overlayPath, 'campo.mapa_vertice'),
+    series: pedido.series === true,
   }
 }
 
