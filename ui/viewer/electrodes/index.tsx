@@ -353,15 +353,8 @@ function Stage(props: StageProps) {
   )
 }
 
-let spare = new Uint32Array()
-
-function greys(light: Float32Array): Uint32Array {
-  if (spare.length !== light.length) spare = new Uint32Array(light.length)
-  for (let face = 0; face < light.length; face++) {
-    const part = light[face]!
-    spare[face] = packColour(GREY[0] * part, GREY[1] * part, GREY[2] * part)
-  }
-  return spare
+function greys(_: Uint32Array, light: Float32Array): Uint32Array {
+  return Uint32Array.from(light, (part) => packColour(GREY[0] * part, GREY[1] * part, GREY[2] * part))
 }
 
 function drawMark(

@@ -16,16 +16,20 @@ export interface Framing {
 }
 
 export interface MeshPainter {
-  /**
-   * Draws the mesh as the camera sees it. `colour` answers red, green, blue and alpha of each face, as one number, for
-   * its light; it is asked for all of them at once.
-   */
-  paint(
-    context: CanvasRenderingContext2D,
-    camera: Camera,
-    framing: Framing,
-    colour: (light: Float32Array) => Uint32Array,
-  ): void
+  /** Draws the mesh as the camera sees it. */
+  paint(context: CanvasRenderingContext2D, camera: Camera, framing: Framing, colour: Colour): void
+}
+
+/** Answers red, green, blue and alpha of each face that is seen, as one number, for the light that falls on it. */
+export type Colour = (faces: Uint32Array, light: Float32Array) => Uint32Array
+
+interface Seen {
+  camera: Camera
+  framing: Framing
+  /** For each pixel its place in `faces`, or `NO_FACE`. */
+  pixels: Int32Array
+  faces: Uint32Array
+  light: Float32Array
 }
 
 /** A picture that needs more memory is drawn in strips. */
@@ -37,44 +41,47 @@ const NO_FACE = -1
  * Filling triangles one by one through the canvas takes twenty times as long.
  */
 export function createMeshPainter(mesh: BenchMesh, light: Light): MeshPainter {
-  let turned: { camera: Camera; points: Float32Array; luz: Float32Array } | null = null
+  let turned: { camera: Camera; points: Float32Array; facing: Float32Array } | null = null
   /** Of the last picture, when it was drawn in one piece. */
-  let seen: { camera: Camera; framing: Framing; faces: Int32Array } | null = null
+  let last: Seen | null = null
   let depths = new Float32Array()
+  let spare = new Int32Array()
   let strip: ImageData | null = null
   const canvas = document.createElement('canvas')
 
-  const facesOf = (camera: Camera, framing: Framing, top: number, rows: number): Int32Array => {
+  const see = (camera: Camera, framing: Framing, top: number, rows: number): Seen => {
     const isWhole = rows === framing.height
-    const isSame = (['width', 'height', 'scale'] as const).every((key) => seen?.framing[key] === framing[key])
-    if (isWhole && isSame && seen?.camera === camera) return seen.faces
+    const isSame = (['width', 'height', 'scale'] as const).every((key) => last?.framing[key] === framing[key])
+    if (isWhole && isSame && last?.camera === camera) return last
     const count = framing.width * rows
-    if (depths.length !== count) depths = new Float32Array(count)
-    const faces = seen?.faces.length === count ? seen.faces : new Int32Array(count)
-    seen = null
-    findFaces(mesh, turned!.points, framing, top, depths, faces)
-    if (isWhole) seen = { camera, framing, faces }
-    return faces
+    if (spare.length !== count) {
+      spare = new Int32Array(count)
+      depths = new Float32Array(count)
+    }
+    if (turned?.camera !== camera) turned = { camera, ...turn(mesh, camera) }
+    findFaces(mesh, turned.points, framing, top, depths, spare)
+    const seen = { camera, framing, pixels: spare, ...gather(mesh, turned.facing, spare, light) }
+    last = isWhole ? seen : null
+    return seen
   }
 
   return {
     paint(context, camera, framing, colour) {
-      if (turned?.camera !== camera) turned = { camera, ...turn(mesh, camera, light) }
-      const colours = colour(turned.luz)
       const { width, height } = framing
       const most = Math.max(1, Math.floor(STRIP_PIXELS / width))
       for (let top = 0; top < height; top += most) {
         const rows = Math.min(most, height - top)
-        const faces = facesOf(camera, framing, top, rows)
+        const { pixels, faces, light } = see(camera, framing, top, rows)
+        const colours = colour(faces, light)
         if (strip?.width !== width || strip.height !== rows) {
           strip = new ImageData(width, rows)
           canvas.width = width
           canvas.height = rows
         }
-        const pixels = new Uint32Array(strip.data.buffer)
-        for (let i = 0; i < pixels.length; i++) {
-          const face = faces[i]!
-          pixels[i] = face === NO_FACE ? 0 : colours[face]!
+        const out = new Uint32Array(strip.data.buffer)
+        for (let i = 0; i < out.length; i++) {
+          const place = pixels[i]!
+          out[i] = place === NO_FACE ? 0 : colours[place]!
         }
         canvas.getContext('2d')!.putImageData(strip, 0, 0)
         context.drawImage(canvas, 0, top)
@@ -88,7 +95,7 @@ export function packColour(red: number, green: number, blue: number): number {
   return (0xff000000 | (blue << 16) | (green << 8) | red) >>> 0
 }
 
-function turn({ vertices, normais, faces, nFaces, nVertices }: BenchMesh, camera: Camera, light: Light) {
+function turn({ vertices, normais, nVertices }: BenchMesh, camera: Camera) {
   const [ax, ay, az, bx, by, bz, cx, cy, cz] = camera as unknown as number[]
   const points = new Float32Array(vertices.length)
   for (let i = 0; i < points.length; i += 3) {
@@ -103,12 +110,29 @@ function turn({ vertices, normais, faces, nFaces, nVertices }: BenchMesh, camera
   for (let i = 0; i < nVertices; i++) {
     facing[i] = cx! * normais[3 * i]! + cy! * normais[3 * i + 1]! + cz! * normais[3 * i + 2]!
   }
-  const luz = new Float32Array(nFaces)
+  return { points, facing }
+}
+
+/** Lists the faces that pixels show, with their light, and has the pixels name the places in that list. */
+function gather({ faces, nFaces }: BenchMesh, facing: Float32Array, pixels: Int32Array, light: Light) {
+  const places = new Int32Array(nFaces)
+  for (let i = 0; i < pixels.length; i++) if (pixels[i] !== NO_FACE) places[pixels[i]!] = 1
+  // In the mesh's own order, in which the corners of neighbours lie together.
+  const shown = new Uint32Array(nFaces)
+  let count = 0
   for (let face = 0; face < nFaces; face++) {
-    const sum = facing[faces[3 * face]!]! + facing[faces[3 * face + 1]!]! + facing[faces[3 * face + 2]!]!
-    luz[face] = light.ambient + light.facing * Math.abs(sum / 3)
+    if (!places[face]) continue
+    places[face] = count
+    shown[count++] = face
   }
-  return { points, luz }
+  for (let i = 0; i < pixels.length; i++) if (pixels[i] !== NO_FACE) pixels[i] = places[pixels[i]!]!
+  const lights = new Float32Array(count)
+  for (let i = 0; i < count; i++) {
+    const first = 3 * shown[i]!
+    const sum = facing[faces[first]!]! + facing[faces[first + 1]!]! + facing[faces[first + 2]!]!
+    lights[i] = light.ambient + light.facing * Math.abs(sum / 3)
+  }
+  return { faces: shown.subarray(0, count), light: lights }
 }
 
 /** Writes the nearest face of each pixel from row `top` on. */

@@ -159,10 +159,13 @@ function Panels({ sources, data }: PartProps) {
   const { t, tn } = useI18n()
   const eixo = useMemo(() => eixoDeTempo(data), [data])
   const instante = useStore(sources, (state) => state.instante)
-  const panel = { data, eixo, instante, tema: TEMA_PALCO }
-  const sensors = useCanvas((...at) => void desenharSensores(...at, panel), [data, instante])
-  const curves = useCanvas((...at) => desenharCurvas(...at, panel), [data, instante])
+  const panel = { data, eixo, tema: TEMA_PALCO }
+  const sensors = useCanvas((...at) => desenharSensores(...at, panel), [data])
+  const curves = useCanvas((...at) => desenharCurvas(...at, panel), [data])
   const { serie, resumo, sensores, posicoes } = data
+  // It moves twenty times a second, while the traces stay.
+  const along = (serie.tempos[instante]! - eixo.inicio) / (eixo.fim - eixo.inicio)
+  const cursor = <i className="cursor" style={{ left: `${100 * along}%` }} />
   const [most] = posicoes
   const value = serie.valores[instante * serie.nPos + resumo.pico.posicao]!
   const drag = (event: PointerEvent<HTMLElement>) => {
@@ -181,6 +184,7 @@ function Panels({ sources, data }: PartProps) {
     >
       <div className="scene time" {...dragged}>
         <canvas ref={sensors} />
+        {cursor}
         <span className="name">{t('bancada.painel.sensores')}</span>
         <span className="read">
           {sensores.length ? (
@@ -196,6 +200,7 @@ function Panels({ sources, data }: PartProps) {
       <MapScene sources={sources} data={data} />
       <div className="scene time" {...dragged}>
         <canvas ref={curves} />
+        {cursor}
         <span className="name">{t('bancada.painel.curvas')}</span>
         <span className="read">
           <span className="cut">

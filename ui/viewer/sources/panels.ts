@@ -49,13 +49,14 @@ export function paraTempo(x: number, { inicio, fim }: Interval, width: number): 
 export interface TimePanel {
   data: SourceBenchData
   eixo: Interval
-  instante: number
+  /** Where the cursor is drawn, if it is. */
+  instante?: number
   tema: BenchTheme
 }
 
 /** What the sensors recorded. */
 export function desenharSensores(context: Context, width: number, height: number, panel: TimePanel) {
-  const { data, eixo, tema } = panel
+  const { data, tema } = panel
   const { sensores, sensoresT0, sensoresFs } = data
   const paraX = background(context, width, height, panel)
   if (sensores.length > 0 && sensoresFs > 0) {
@@ -85,8 +86,7 @@ export function desenharSensores(context: Context, width: number, height: number
     }
     context.globalAlpha = 1
   }
-  cursor(context, height, paraX(data.serie.tempos[panel.instante]!))
-  return eixo
+  cursor(context, height, paraX, panel)
 }
 
 /** The strongest positions over time, and the strongest of all at each instant. */
@@ -113,7 +113,7 @@ export function desenharCurvas(context: Context, width: number, height: number, 
     context.fillStyle = tema.eixo
     context.fillRect(0, base, width, 1)
   }
-  cursor(context, height, paraX(serie.tempos[panel.instante]!))
+  cursor(context, height, paraX, panel)
 }
 
 /** Answers where a time lies. */
@@ -153,7 +153,8 @@ function line(
   context.stroke()
 }
 
-function cursor(context: Context, height: number, x: number) {
+function cursor(context: Context, height: number, paraX: (t: number) => number, panel: TimePanel) {
+  if (panel.instante === undefined) return
   context.fillStyle = COR_CURSOR
-  context.fillRect(x - 1, 0, 2, height)
+  context.fillRect(paraX(panel.data.serie.tempos[panel.instante]!) - 1, 0, 2, height)
 }

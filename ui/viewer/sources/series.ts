@@ -1,4 +1,5 @@
 import type { Colormap } from '../../shell'
+import { packColour } from '../painted'
 
 /** Maps of the same positions, one after the other in time. */
 export interface SourceSeries {
@@ -153,11 +154,8 @@ export function limitesDeCor(series: SourceSeries, modo: ModoEscala, instant: nu
   return modo === 'fixa' ? [series.minGlobal, series.maxGlobal] : rangeOf(mapaNoInstante(series, instant))
 }
 
-/** Red, green and blue of each position, and whether it is lit at all: what lies below the threshold isn't. */
-export interface ColouredMap {
-  cores: Uint8Array
-  visivel: Uint8Array
-}
+/** Of each position, as `packColour` does; 0 where the map isn't lit, as below the threshold. */
+export type ColouredMap = Uint32Array
 
 export function colorirMapa(
   mapa: Float32Array,
@@ -166,18 +164,15 @@ export function colorirMapa(
   colours: Colormap,
   out: ColouredMap | null,
 ): ColouredMap {
-  const fits = out?.visivel.length === mapa.length
-  const map = fits ? out : { cores: new Uint8Array(3 * mapa.length), visivel: new Uint8Array(mapa.length) }
+  const map = out?.length === mapa.length ? out : new Uint32Array(mapa.length)
+  const packed = Uint32Array.from({ length: 256 }, (_, i) =>
+    packColour(colours[3 * i]!, colours[3 * i + 1]!, colours[3 * i + 2]!),
+  )
   const scale = max > min ? 1 / (max - min) : 0
   for (let i = 0; i < mapa.length; i++) {
     const value = mapa[i]!
     const share = Number.isFinite(value) ? Math.max(0, Math.min(1, (value - min) * scale)) : 0
-    map.visivel[i] = share < limiar ? 0 : 1
-    if (share < limiar) continue
-    const entry = 3 * Math.round(share * 255)
-    map.cores[3 * i] = colours[entry]!
-    map.cores[3 * i + 1] = colours[entry + 1]!
-    map.cores[3 * i + 2] = colours[entry + 2]!
+    map[i] = share < limiar ? 0 : packed[Math.round(share * 255)]!
   }
   return map
 }

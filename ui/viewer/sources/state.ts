@@ -134,32 +134,36 @@ export function desenharMapa(
   const framing: Framing = { width, height, scale: scaleOf(data, zoom, width, height) }
   // A map of other positions than the mesh has says nothing of its faces.
   const lit = map.length === malha.nVertices ? coloured : null
-  sources.painter!.paint(context, sources.camera, framing, (luz) => faceColours(malha.faces, luz, lit))
+  sources.painter!.paint(context, sources.camera, framing, (shown, light) =>
+    faceColours(malha.faces, shown, light, lit),
+  )
 }
 
-let spare = new Uint32Array()
-
 /** The mean of the lit corners, or grey. */
-function faceColours(faces: Uint32Array, luz: Float32Array, lit: ColouredMap | null): Uint32Array {
-  if (spare.length !== luz.length) spare = new Uint32Array(luz.length)
-  for (let face = 0; face < luz.length; face++) {
-    let red = 0
+function faceColours(
+  corners: Uint32Array,
+  shown: Uint32Array,
+  light: Float32Array,
+  lit: ColouredMap | null,
+): Uint32Array {
+  const colours = new Uint32Array(shown.length)
+  for (let i = 0; i < shown.length; i++) {
+    // Red and blue are added at once, 16 bits apart.
+    let redAndBlue = 0
     let green = 0
-    let blue = 0
-    let corners = 0
-    for (let i = 3 * face; lit && i < 3 * face + 3; i++) {
-      const vertex = faces[i]!
-      if (!lit.visivel[vertex]) continue
-      red += lit.cores[3 * vertex]!
-      green += lit.cores[3 * vertex + 1]!
-      blue += lit.cores[3 * vertex + 2]!
-      corners++
+    let count = 0
+    const first = 3 * shown[i]!
+    for (let corner = first; lit && corner < first + 3; corner++) {
+      const colour = lit[corners[corner]!]!
+      if (!colour) continue
+      redAndBlue += colour & 0xff00ff
+      green += (colour >>> 8) & 0xff
+      count++
     }
-    const light = luz[face]!
-    const part = corners ? light / corners : light
-    spare[face] = corners
-      ? packColour(red * part, green * part, blue * part)
+    const part = light[i]! / (count || 1)
+    colours[i] = count
+      ? packColour((redAndBlue & 0xffff) * part, green * part, (redAndBlue >>> 16) * part)
       : packColour(GREY[0] * part, GREY[1] * part, GREY[2] * part)
   }
-  return spare
+  return colours
 }

@@ -1,4 +1,5 @@
 import type { Chave } from '../../../shared/i18n'
+import { number } from '../../shell'
 import type { SourceResultMeta } from './manifest'
 
 export const ELETRODOS_MINIMOS = 32
@@ -21,7 +22,10 @@ export function avisosDeFonte(meta: SourceResultMeta): SourceWarning[] {
   if (nEletrodos !== null && razaoSubdeterminacao !== null) {
     const fontes = nFontes ?? 0
     const razao = Math.round(razaoSubdeterminacao)
-    const valores = { fontes, incognitas: 3 * fontes, eletrodos: nEletrodos, razao }
+    const valores = {
+      ...{ fontes: number(fontes), incognitas: number(3 * fontes), eletrodos: number(nEletrodos) },
+      razao: number(razao),
+    }
     warnings.push({ chave: 'bancada.limite.eletrodos_e_razao', valores })
   } else if (nEletrodos !== null) {
     warnings.push({ chave: 'bancada.limite.eletrodos_sem_razao', valores: { eletrodos: nEletrodos } })
