@@ -1,5 +1,8 @@
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { seriousFaults } from './accessibility'
+import { openApp } from './app'
 import { type Interface, startInterface } from './interface'
 
 let ui: Interface
@@ -88,6 +91,30 @@ test('a flooded console holds still for who reads further up, and shows the end 
   await log.getByText('linha 9999', { exact: true }).waitFor()
   expect(await log.locator('.log > div').count()).toBe(3000)
   await page.close()
+})
+
+test('R reads a scan and draws it, and ends with the application', async () => {
+  const { page, close } = await openApp()
+  try {
+    await page.evaluate(`location.hash = '#/playground'`)
+    await page.locator('.welcome .primary').click()
+    await page.locator('.playground .dot.ok').waitFor()
+    await page.locator('.playground .view-lines').click()
+    await page.keyboard.insertText(`img <- pg_ler("${resolve('examples/cabeca-t1.nii.gz')}")
+pg_mostrar(img, indice = 50)
+Sys.getpid()`)
+    await page.keyboard.press('Control+Enter')
+    await page.locator('.object', { hasText: '88 × 104 × 92' }).waitFor()
+    await expect
+      .poll(() => page.evaluate('document.querySelector(".playground .plot img")?.naturalWidth'))
+      .toBeGreaterThan(1000)
+    const [, id] = (await page.locator('.playground .l-stdout').last().innerText()).split(' ')
+    expect(existsSync(`/proc/${id}/stat`)).toBe(true)
+    await close()
+    expect(existsSync(`/proc/${id}/stat`)).toBe(false)
+  } finally {
+    await close()
+  }
 })
 
 test('no serious accessibility fault', async () => {

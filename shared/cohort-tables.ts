@@ -41,6 +41,9 @@ function listIn<T>(json: Uint8Array): T[] {
   return JSON.parse(new TextDecoder().decode(json))
 }
 
+/** Rows that become one text: hundreds of thousands of short ones at once take twice the time. */
+const PIECE = 1000
+
 /** The table as text that R, pandas and spreadsheets read back: a line for each row, "n/a" where a value is missing. */
 export function serializarTabela(table: AnalyticTable, separador: '\t' | ',' = '\t'): string {
   const special = separador === '\t' ? /[\t\r\n"]/ : /[,\r\n"]/
@@ -55,7 +58,16 @@ export function serializarTabela(table: AnalyticTable, separador: '\t' | ',' = '
   }
   // Most rows are plain, and joined as they are they take a third of the time.
   const line = (cells: CohortCell[]) => (cells.every(isPlain) ? cells : cells.map(write)).join(separador)
-  return `${[table.colunas, ...table.linhas].map(line).join('\n')}\n`
+  const pieces = [line(table.colunas)]
+  for (let i = 0; i < table.linhas.length; i += PIECE) {
+    pieces.push(
+      table.linhas
+        .slice(i, i + PIECE)
+        .map(line)
+        .join('\n'),
+    )
+  }
+  return `${pieces.join('\n')}\n`
 }
 
 /** What is saved beside an exported table: which cohort, query and exclusions made it. */

@@ -60,6 +60,17 @@ export interface NiftiFrame {
   data: Float32Array
 }
 
+/** What tells whether a volume fits a model, without its voxels. */
+export interface NiftiOutline {
+  dims: Triple
+  pixDims: Triple
+  affine: Affine
+  /** The share of the first frame's voxels that aren't zero. */
+  fracaoNaoNula: number
+  /** The outermost voxels aren't zero either, or too few of them are. */
+  fundoRuidoso: boolean
+}
+
 /** What a volume's header alone tells. */
 export interface NiftiStructure {
   dims: Triple

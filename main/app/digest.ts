@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { createReadStream } from 'node:fs'
+import { type FileHandle, open } from 'node:fs/promises'
 
 /** Smaller pieces would cost a third more time. */
 const PIECE_BYTES = 1024 * 1024
@@ -9,9 +9,29 @@ export interface FileDigest {
   sha256: string
 }
 
-/** Reads a file of any size to its end. */
-export function digestOf(path: string): Promise<FileDigest> {
-  return digestOfPieces(createReadStream(path, { highWaterMark: PIECE_BYTES }))
+/** New memory for each file would cost more than reading a small one. */
+const spare: Uint8Array[] = []
+
+/** Reads a file of any size to its end: one piece while the one before it is hashed. */
+export async function digestOf(path: string): Promise<FileDigest> {
+  const file = await open(path)
+  const buffers = [0, 1].map(() => spare.pop() ?? new Uint8Array(PIECE_BYTES))
+  try {
+    return await digestOfPieces(piecesOf(file, buffers))
+  } finally {
+    await file.close()
+    spare.push(...buffers)
+  }
+}
+
+async function* piecesOf(file: FileHandle, buffers: Uint8Array[]): AsyncGenerator<Uint8Array> {
+  let reading = file.read(buffers[0]!)
+  for (let i = 1; ; i++) {
+    const { buffer, bytesRead } = await reading
+    if (bytesRead === 0) return
+    reading = file.read(buffers[i % 2]!)
+    yield buffer.subarray(0, bytesRead)
+  }
 }
 
 export async function digestOfPieces(pieces: AsyncIterable<Uint8Array>): Promise<FileDigest> {

@@ -96,12 +96,14 @@ test('like tables are told once, and long ones in part', async () => {
   for (const rows of [10, 20, 30]) write(`${rows}.csv`, table(rows))
   write('larga.tsv', `${Array.from({ length: 61 }, (_, i) => `c${i}`).join('\t')}\n`)
   write('longa.csv', `n\n${'1234567\n'.repeat(600_000)}`)
+  write('uma-linha.csv', 'a,'.repeat(2_500_000))
   const { tabelas, colunas, files } = await scan('completo')
   expect(tabelas!.map(({ relPath, linhas }) => [relPath, linhas])).toEqual([
     ['10.csv (e mais 2 com as mesmas colunas)', 60],
     ['larga.tsv', 0],
     ['longa.csv', null],
   ])
+  expect(files.find(({ relPath }) => relPath === 'uma-linha.csv')).not.toHaveProperty('resumo')
   expect(colunas!['larga.tsv']).toHaveLength(60)
   expect(files.find(({ relPath }) => relPath === 'larga.tsv')!.resumo).toContain('nomes das 60 primeiras')
   expect(tabelas![2]!.colunas[0]).not.toHaveProperty('ausentes')

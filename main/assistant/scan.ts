@@ -15,26 +15,28 @@ const ORCAMENTO_MS = 20_000
 export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>> {
   return envelope(async () => {
     await exigirPasta(folder)
-    const { files: found, cut } = await percorrer(folder)
-    if (found.length === 0) recusar('erro.assistente.pasta_vazia', undefined, 'empty-folder')
+    const { files: all, cut } = await percorrer(folder)
+    if (all.length === 0) recusar('erro.assistente.pasta_vazia', undefined, 'empty-folder')
 
     const nivel = nivelDoContexto()
-    const chosen = amostrar(found)
+    const chosen = amostrar(all)
     const files: AssistantContextFile[] = []
     const colunas: Record<string, string[]> = {}
     const tabelas: AssistantContextTable[] = []
-    let amostrado = cut || chosen.length < found.length
+    let amostrado = cut || chosen.length < all.length
     let tables = 0
     const deadline = performance.now() + ORCAMENTO_MS
-    for (const { path, relPath, size, modifiedAt } of chosen) {
+    for (const { path, relPath } of chosen) {
       await pause.ifDue()
-      const file = await classifyFile(path, size, modifiedAt)
+      const found = await stat(path).catch(() => null)
+      if (!found) continue
+      const file = await classifyFile(path, found.size, found.mtime)
       const kind = file.kind === 'unknown' ? 'other' : file.kind
       const isLate = performance.now() > deadline
       if (isLate && !amostrado) log.warn('[assistente] Tempo para ler cabeçalhos esgotado.')
       const structure = isLate ? { partes: [] } : await descreverEstrutura(file, nivel)
       const resumo = resumoDe(structure, nivel)
-      files.push({ relPath, kind, sizeBytes: size, ...(resumo && { resumo }) })
+      files.push({ relPath, kind, sizeBytes: found.size, ...(resumo && { resumo }) })
       amostrado ||= isLate || structure.cortada === true
       if (!structure.colunas?.length) continue
       if (++tables > MAX_TABELAS) {
@@ -47,17 +49,15 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
     const context = encolherAteCaber({
       nivel,
       folderPath: folder,
-      fileCount: found.length,
+      fileCount: all.length,
       files,
-      bids: await resumirBids(found),
+      bids: await resumirBids(all),
       amostrado,
       ...(tables > 0 && { colunas }),
       ...(tabelas.length > 0 && { tabelas: agruparIguais(tabelas) }),
     })
     const mark = context.amostrado ? ' (amostra)' : ''
-    log.info(
-      `[assistente] Contexto "${nivel}": ${found.length} arquivo(s), ${files.length} listado(s)${mark}.`,
-    )
+    log.info(`[assistente] Contexto "${nivel}": ${all.length} arquivo(s), ${files.length} listado(s)${mark}.`)
     return context
   })
 }

@@ -25,6 +25,8 @@ const MAX_NIVEIS_NUMERICOS = 12
 
 const AUSENTES = new Set(['', 'n/a', 'na', 'nan', 'null', 'nil', '.', '-', '#n/a'])
 const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
+/** Of both. */
+const LONGEST_WORD = 5
 const NUMERO = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const DATA = /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d(:\d\d)?)?$/
 const byText = new Intl.Collator('pt-BR')
@@ -93,12 +95,6 @@ class ColumnStatistics {
   private values: Set<string> | null = new Set()
 
   add(text: string): void {
-    const lower = text.toLowerCase()
-    if (AUSENTES.has(lower)) {
-      this.missing++
-      return
-    }
-    this.present++
     if (NUMERO.test(text)) {
       this.numbers++
       const value = Number(text.replace(',', '.'))
@@ -106,9 +102,15 @@ class ColumnStatistics {
         this.min = Math.min(this.min, value)
         this.max = Math.max(this.max, value)
       }
-    }
-    if (LOGICOS.has(lower)) this.logicals++
-    if (DATA.test(text)) this.dates++
+    } else if (text.length <= LONGEST_WORD) {
+      const word = text.toLowerCase()
+      if (AUSENTES.has(word)) {
+        this.missing++
+        return
+      }
+      if (LOGICOS.has(word)) this.logicals++
+    } else if (DATA.test(text)) this.dates++
+    this.present++
     this.values?.add(text.slice(0, MAX_NIVEL_LEN))
     if (this.values && this.values.size > MAX_NIVEIS) this.values = null
   }

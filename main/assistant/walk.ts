@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/result'
 import { log, pause } from '../app'
@@ -7,8 +7,6 @@ export interface FoundFile {
   path: string
   /** With "/" on every system. */
   relPath: string
-  size: number
-  modifiedAt: Date
 }
 
 const MAX_ENTRADAS = 20_000
@@ -39,9 +37,8 @@ export async function percorrer(root: string): Promise<{ files: FoundFile[]; cut
         else queue.push({ path: inner.path, relPath: `${inner.relPath}/`, depth: folder.depth + 1 })
       } else if (entry.isFile()) {
         if (files.length === MAX_ENTRADAS) return { files, cut: true }
-        const found = isRefused ? null : await stat(inner.path).catch(() => null)
         if (isRefused) cut = true
-        if (found) files.push({ ...inner, size: found.size, modifiedAt: found.mtime })
+        else files.push(inner)
       }
       await pause.ifDue()
     }

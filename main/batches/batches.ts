@@ -63,6 +63,7 @@ export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
     try {
       const coorte = await exigirCoorte(lote.cohortId)
       const cartao = await exigirCartao(lote.scriptId)
+      await requireAnswers(lote.saida)
       const papeis = Object.keys(await mapeamentoDoRegistro(lote))
       if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
       const { terminadoEm, ...others } = lote

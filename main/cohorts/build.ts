@@ -8,7 +8,7 @@ import type {
 } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import type { BidsDataset } from '../../shared/workspace'
-import { diskReason, envelope, log, pause, recusar } from '../app'
+import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
 import { listProjects } from '../workspace'
 import { conferirTabela, lerTabelaClinica } from './clinical-table'
 import { avisosDoConjunto, lerConjunto, participantesDe } from './dataset'
@@ -41,6 +41,7 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
   return envelope(async () => {
     const project = listProjects().find(({ id }) => id === projectId)
     if (!project) recusar('erro.coorte.projeto_desconhecido', undefined, 'ENOENT')
+    await requireAnswers(project.rootPath)
     const clinica = options.tabelaClinica ? await lerTabelaClinica(options.tabelaClinica) : null
     const dataset = await lerConjunto(project.rootPath)
     const participantes = await participantesDe(dataset)

@@ -23,10 +23,11 @@ export async function packCohort({ analitica, participantes, ...cohort }: Cohort
 
 /** The bridge would write a long list at once, and every other request would wait for that. */
 async function jsonOf(list: unknown[]): Promise<Uint8Array> {
-  const pieces: string[] = []
+  const pieces = [Buffer.from('[')]
   for (let i = 0; i < list.length; i += PIECE) {
-    pieces.push(JSON.stringify(list.slice(i, i + PIECE)).slice(1, -1))
+    const items = JSON.stringify(list.slice(i, i + PIECE)).slice(1, -1)
+    pieces.push(Buffer.from(i === 0 ? items : `,${items}`))
     await pause.ifDue()
   }
-  return Buffer.from(`[${pieces.join()}]`)
+  return Buffer.concat([...pieces, Buffer.from(']')])
 }

@@ -3,7 +3,7 @@ import { access, stat } from 'node:fs/promises'
 import type { JobRequest } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
 import { isRecord } from '../../shared/values'
-import { isExecutableFile, log, Refusal, safeResolve, t } from '../app'
+import { isExecutableFile, log, Refusal, requireAnswers, safeResolve, t } from '../app'
 import { detectR, execREmbarcadoMac, rInstallUrl } from '../r'
 import { readScript } from '../scripts'
 
@@ -56,6 +56,8 @@ export async function validarEntradas(inputs: unknown): Promise<string[]> {
       t('erro.execucao_r.entradas_demais', { maximo: MAX_ARQUIVOS_ENTRADA }),
     )
   }
+  // A run that is repeated names files that its request doesn't.
+  await requireAnswers(inputs)
   const paths: string[] = []
   for (const input of inputs) {
     if (typeof input !== 'string') {

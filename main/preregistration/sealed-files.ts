@@ -10,6 +10,7 @@ import {
   paths,
   readRegularFile,
   recusar,
+  requireAnswers,
   safeResolve,
   writeFileAtomic,
 } from '../app'
@@ -32,10 +33,11 @@ export function exportarSelado(
   id: unknown,
   destino: unknown,
 ): Promise<IpcResult<{ caminho: string; hash: string }>> {
-  return envelope(() => {
+  return envelope(async () => {
     const plano = exigirPlano(id)
     const document = documentoDe(plano) ?? recusar('erro.prereg.nao_selado', undefined, 'NAO_SELADO')
     const caminho = trimmed(destino) ? exigirCaminho(destino) : caminhoPadrao(plano.id)
+    await requireAnswers(caminho)
     dataOf(conferirDestinoDeGravacao(caminho))
     try {
       writeFileAtomic(caminho, `${JSON.stringify(document, null, 2)}\n`)

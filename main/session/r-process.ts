@@ -99,13 +99,13 @@ export class RProcess {
     if (!this.pending) return
     this.pending.interrupted = true
     note(t(`sessao_r.aviso.${process.platform === 'win32' ? 'windows_sem_interrupcao' : 'interrompendo'}`))
-    this.sendInterrupt()
+    this.child.send('interromper')
   }
 
   /** Ends it politely, or after a while not. The request in flight fails. */
   async stop(): Promise<void> {
     // Else it would hear of nothing until its work is done.
-    if (this.pending) this.sendInterrupt()
+    if (this.pending) this.child.send('interromper')
     this.fail(t('erro.sessao_r.encerrada_antes_do_fim'))
     this.write({ id: randomUUID(), kind: 'shutdown' })
     this.child.input?.end()
@@ -145,16 +145,10 @@ export class RProcess {
   private endLate(pending: Pending, limitMs: number): void {
     pending.interrupted = true
     note(t('sessao_r.aviso.tempo_esgotado', { n: Math.round(limitMs / 60_000) }))
-    this.sendInterrupt()
+    this.child.send('interromper')
     setTimeout(() => {
       if (this.pending === pending) this.kill()
     }, ESPERA_ATE_FORCAR_MS).unref()
-  }
-
-  private sendInterrupt(): void {
-    this.child.send('interromper')
-    // Code that waits for a line of input hears of nothing else; the supervisor overlooks it.
-    this.child.input?.write('\n')
   }
 
   private write(request: { id: string; kind: string; code?: string }): boolean {

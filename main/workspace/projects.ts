@@ -13,6 +13,7 @@ import {
   fileReasonOf,
   log,
   Refusal,
+  requireAnswers,
   t,
 } from '../app'
 import { limparCongelamento } from '../rigor'
@@ -61,13 +62,13 @@ export async function readProjects(): Promise<Project[]> {
   )
 }
 
-/** What is being asked. A network share that is gone answers nobody, and each question would hold up another one. */
-const questions = new Map<string, Promise<boolean>>()
-
-function becameBids(folder: string): Promise<boolean> {
-  const question = questions.get(folder) ?? isBidsFolder(folder).finally(() => questions.delete(folder))
-  questions.set(folder, question)
-  return question
+async function becameBids(folder: string): Promise<boolean> {
+  try {
+    await requireAnswers(folder)
+    return await isBidsFolder(folder)
+  } catch {
+    return false
+  }
 }
 
 const late = () => delay(PATIENCE_MS, false, { ref: false })

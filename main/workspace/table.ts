@@ -61,6 +61,8 @@ export async function readTableStart(
   const isWhole = size <= maxBytes
   const start = await readStart(path, Math.min(size, maxBytes))
   refuseBinary(start)
+  // What of its only line was read is no header.
+  if (!isWhole && !start.includes(LF)) throw new Refusal('EHEADER', t('erro.arquivo.tabela_sem_cabecalho'))
   const bytes = isWhole ? start : withoutPartialLine(start)
   const { separator, ...cells } = await separateCells(bytes, maxRows)
   return { ...cells, separator: String.fromCharCode(separator), lines: firstLines(bytes, maxLines), isWhole }

@@ -146,14 +146,21 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(path)
   }
 
-  # What the quick help beside the editor shows, in its words, which the application hands over.
+  # What the quick help beside the editor shows, in its words, which the application hands over. The console may be narrow.
   pg_ajuda <- function() {
     words <- getOption("trevalion.ajuda")
-    cat(paste0(format(names(words$funcoes)), "  ", words$funcoes, "\n"), words$nota, "\n", sep = "")
+    cat(paste0(names(words$funcoes), "\n    ", words$funcoes, "\n"), words$nota, "\n", sep = "")
   }
 
   # Nobody can answer R's own, which would then trace all later code.
   browser <- function(...) cat("browser() espera por respostas no terminal do R. Aqui, mostre os valores com print().\n")
+
+  # R's own would also close the connection through which the session gets its commands.
+  closeAllConnections <- function() {
+    while (sink.number()) sink()
+    for (number in setdiff(getAllConnections(), of_session)) close(getConnection(number))
+  }
+  of_session <- getAllConnections()
 
   kind_of <- function(x) {
     if (inherits(x, "tv_nifti")) {
@@ -331,5 +338,5 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     registerS3method("print", class, function(x, ...) pg_resumo(x), baseenv())
   }
   if ("playground" %in% search()) detach("playground", character.only = TRUE)
-  attach(mget(ls(pattern = "^pg_|^browser$")), name = "playground", warn.conflicts = FALSE)
+  attach(mget(ls(pattern = "^pg_|^browser$|^closeAll")), name = "playground", warn.conflicts = FALSE)
 })

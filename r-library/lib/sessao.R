@@ -189,21 +189,23 @@ local(envir = new.env(parent = baseenv()), {
     sum(used[, 1] * c(56, 8))
   }
 
-  # closeAllConnections() closes this one too.
-  next_request <- function() {
-    tryCatch(readLines(requests, 1), error = function(e) readLines(requests <<- file("stdin", "r"), 1))
-  }
-
+  # Whoever else reads the standard input, like a program that the code starts, finds it empty instead of waiting in it
+  # for ever.
   requests <- file("stdin", "r")
+  if (.Platform$OS.type == "unix") {
+    parallel:::closeFD(0L)
+    nothing <- file("/dev/null", "rb") # takes the place that has become free
+  }
   setwd("~")
-  options(device = open_plot, editor = function(...) stop("Aqui não há outro editor: mude o código no do Playground.", call. = FALSE))
+  options(device = open_plot, editor = function(...) {
+    stop("Aqui não há outro editor: mude o código no do Playground.", call. = FALSE)
+  })
 
   suspendInterrupts({
     reply("READY", list(rVersion = paste(R.version$major, R.version$minor, sep = ".")))
     repeat {
-      line <- next_request()
+      line <- readLines(requests, 1)
       if (length(line) == 0) break
-      if (line == "") next
       request <- tv_from_json(line)
       if (request$kind == "shutdown") break
       code <- request$code

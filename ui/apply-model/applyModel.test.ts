@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
 import type { ModelCatalogEntry, ModelRequirements } from '../../shared/models'
 import { t } from '../shell'
-import { medirFundo } from './details'
 import { ordemDeEntrega, preparoPara } from './handover'
 import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
-import { classificar, entradaDe, porPreferencia } from './ranking'
+import { classificar, conferir, entradaDe, porPreferencia } from './ranking'
 
 /** Named as the Viewer knows it: by the entities of its name. */
 function documento(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
@@ -84,6 +83,20 @@ test('a DICOM series can become a volume', () => {
   expect(preparo[0]!.faltas).toEqual([expect.stringContaining('a converter em NIfTI')])
 })
 
+test.each([
+  [20, 200, ['indeterminado', 'ok'], true],
+  [1, 128, ['ok', 'ok'], true],
+  [20, 100, ['indeterminado', 'falha'], false],
+])(
+  'a recording of %i channels at %i Hz for a network of one channel at 128',
+  (canais, taxaHz, states, runs) => {
+    const sleep = model({ canais: 1, taxaHz: 128 }, ['eeg'])
+    const { verificacoes, podeRodar } = conferir(sleep, [{ path: '/a.edf', kind: 'eeg', canais, taxaHz }], t)
+    expect(verificacoes.slice(1).map(({ estado }) => estado)).toEqual(states)
+    expect(podeRodar).toBe(runs)
+  },
+)
+
 test('what prepares files for a demand gets as many as it takes, and what is demanded', () => {
   const check = { chave: 'resolucao_mm', exigido: '', detectado: null, estado: 'falha' } as const
   const demanding = model({ resolucaoMm: 0.8, matriz: '96x96x96', espaco: 'MNI152' })
@@ -101,18 +114,4 @@ test('what prepares files for a demand gets as many as it takes, and what is dem
     files: ['a', 'b'],
     params: { espaco: 'MNI152' },
   })
-})
-
-test('a background is noisy when more than two in a hundred of its outermost voxels are filled', () => {
-  const cube = new Float32Array(1000)
-  // Within faces: each counts once of 600.
-  for (let i = 0; i < 12; i++) cube[11 + (i % 8) + 10 * Math.floor(i / 8)] = 1
-  expect(medirFundo(cube, [10, 10, 10])).toEqual({ fracaoNaoNula: 0.012, fundoRuidoso: false })
-  cube[555] = Number.NaN
-  expect(medirFundo(cube, [10, 10, 10])).toEqual({ fracaoNaoNula: 0.013, fundoRuidoso: false })
-  cube[88] = 1
-  expect(medirFundo(cube, [10, 10, 10]).fundoRuidoso).toBe(true)
-  // A corner of a single slice lies on four faces, of 64 visits.
-  expect(medirFundo(new Float32Array(16).fill(1, 0, 1), [4, 4, 1]).fundoRuidoso).toBe(true)
-  expect(medirFundo(new Float32Array(), [0, 0, 0])).toEqual({ fracaoNaoNula: 0, fundoRuidoso: false })
 })

@@ -4,6 +4,7 @@ import { createBridge } from '../../bridge/lumacrest'
 import type { RScriptMeta } from '../../shared/scripts'
 import { useJobs } from '../runs'
 import { connectBridge, useStore } from '../shell'
+import { escolherPastaIA, gerarComIA, useAssistente } from './assistant/state'
 import { mudarCodigo, mudarValor, restaurarOriginal, salvarCopia, selecionarScript } from './cards'
 import { escolherArquivos, tabelaFonte } from './inputs'
 import { executar, pertence, seguirJob } from './run'
@@ -49,7 +50,12 @@ beforeEach(() => {
   answers = {}
   asked = []
   useLab.setState(empty, true)
-  const values = new Set<string>([CHANNELS.fsPickFiles, CHANNELS.scriptsList, CHANNELS.jobList])
+  const values = new Set<string>([
+    CHANNELS.fsPickFiles,
+    CHANNELS.scriptsList,
+    CHANNELS.jobList,
+    CHANNELS.settingsChooseFolder,
+  ])
   connectBridge(
     createBridge({
       async invoke(channel, [argument]) {
@@ -250,4 +256,21 @@ test('the columns come from the first table, by its kind or, while that is unkno
   expect(source({})).toBe('a.csv')
   expect(source({ 'a.csv': info('text'), b: info('table') })).toBe('b')
   expect(source({ 'a.csv': info('text'), b: info('text'), 'c.TSV': null })).toBe('c.TSV')
+})
+
+test('what the assistant was asked by somebody who has signed out is shown to nobody', async () => {
+  const { promise, arrive } = later()
+  answers.assistantStatus = { available: true }
+  answers.settingsChooseFolder = '/d'
+  answers.assistantScan = promise.then(() => ({ folderPath: '/d' }))
+  answers.assistantGenerate = promise.then(() => ({ code: 'x' }))
+  const before = useAssistente.getState()
+  useAssistente.setState({ pedido: 'médias', status: { available: true } as never })
+  const generated = gerarComIA()
+  const scanned = escolherPastaIA()
+  await expect.poll(() => useAssistente.getState().examinando).toBe(true)
+  useStore.setState({ auth: { state: 'signed-out' } })
+  arrive()
+  await Promise.all([generated, scanned])
+  expect(useAssistente.getState()).toEqual(before)
 })

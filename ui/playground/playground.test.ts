@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { RSessionEvalResult, RSessionState } from '../../shared/session'
 import { atStake, t, useStore } from '../shell'
 import { connectFakeBackEnd, type FakeBackEnd } from '../shell/dev/fakeBridge'
+import { escolherPasta, gerar, useAssistente } from './assistant/state'
 import { limparGraficos } from './gallery'
 import { guardarComando, lerHistorico } from './history'
 import { tipoDaLinha } from './lines'
@@ -107,6 +108,25 @@ test('objects are at stake, and stay with the person who made them', async () =>
   expect(atStake('quit')).toEqual([])
 })
 
+test('what the assistant was asked by somebody who has signed out is shown to nobody', async () => {
+  let arrive = () => {}
+  const late = new Promise<void>((resolve) => (arrive = resolve))
+  const before = useAssistente.getState()
+  r.answer({
+    settingsChooseFolder: () => '/d',
+    assistantScan: () => late.then(() => ({ ok: true, data: { folderPath: '/d' } }) as never),
+    assistantGenerate: () => late.then(() => ({ ok: true, data: { code: 'x' } }) as never),
+  })
+  useAssistente.setState({ pedido: 'médias' })
+  const generated = gerar('novo')
+  const scanned = escolherPasta()
+  await vi.waitFor(() => expect(useAssistente.getState().escaneando).toBe(true))
+  signOut()
+  arrive()
+  await Promise.all([generated, scanned])
+  expect(useAssistente.getState()).toEqual(before)
+})
+
 test('the history keeps the newest 200 commands, as far as a million characters go', () => {
   for (const command of ['a', 'b', 'b', 'a']) guardarComando(command)
   expect(lerHistorico()).toEqual(['a', 'b', 'a'])
@@ -130,10 +150,12 @@ test('a file that R refuses makes room for the next one', async () => {
     nameError: t('playground.carga.nome.reservado'),
   })
   useCarga.setState({ name: ' a ' })
-  await carregar()
+  const loading = carregar()
+  enfileirar(['/d/b.csv'])
+  await loading
   expect(texts()).toEqual(['Carregando a.svg em a', 'Não lê.'])
   expect(useCarga.getState()).toMatchObject({
-    queue: ['C:\\dados\\função.csv'],
+    queue: ['C:\\dados\\função.csv', '/d/b.csv'],
     name: 'fun__o',
     loading: false,
   })

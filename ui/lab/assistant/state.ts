@@ -38,17 +38,20 @@ const INICIAL: EstadoDoAssistente = {
   salvando: false,
 }
 
-/** Like the Lab's desk, it outlives the screen and not the account. */
+/** Like the Lab's desk, it outlives the screen and not the account. Late answers to somebody else reach nobody. */
 export const useAssistente = create<EstadoDoAssistente>()(() => INICIAL)
 
 useStore.subscribe(({ auth }, before) => {
-  if (auth.state === 'signed-out' && before.auth.state === 'signed-in') useAssistente.setState(INICIAL, true)
+  if (auth.state !== 'signed-out' || before.auth.state !== 'signed-in') return
+  scans++
+  useAssistente.setState(INICIAL, true)
 })
 
 export async function consultarAssistente() {
   if (useAssistente.getState().verificando) return
   useAssistente.setState({ verificando: true, statusErro: null })
   const answer = await api.assistant.status()
+  if (!useAssistente.getState().verificando) return
   useAssistente.setState({
     verificando: false,
     ...(answer.ok ? { status: answer.data } : { status: null, statusErro: answer.error }),
@@ -80,12 +83,14 @@ export async function examinarPasta(pasta: string) {
 export async function gerarComIA() {
   const state = useAssistente.getState()
   if (motivoIA(t, state) !== null) return
-  useAssistente.setState({ inicio: Date.now(), respostaErro: null })
+  const inicio = Date.now()
+  useAssistente.setState({ inicio, respostaErro: null })
   const answer = await api.assistant.generate({
     prompt: state.pedido.trim(),
     destino: 'card',
     contexto: state.contexto,
   })
+  if (useAssistente.getState().inicio !== inicio) return
   useAssistente.setState({
     inicio: null,
     ...(answer.ok ? { resposta: answer.data } : { respostaErro: answer.error }),

@@ -95,20 +95,24 @@ function ResumoDoEnvio({ contexto }: { contexto: AssistantContext }) {
         {tables.length > 0 && (
           <Scroll className="rows">
             {tables.map(({ relPath, linhas, colunas }) => (
-              <div key={relPath} className="table">
+              <div key={relPath} className="columns">
                 <span className="path">
                   {relPath}
                   {linhas !== null && ` · ${tn('assistente.estrutura.linhas', linhas)}`}
                 </span>
-                <ul className="dim">
-                  {colunas.map((column) => (
-                    <li key={column.nome}>
-                      {[column.nome, rotuloDoTipo(t, column.tipo), detalheDaColuna(t, tn, column)]
-                        .filter(Boolean)
-                        .join(' · ')}
-                    </li>
-                  ))}
-                </ul>
+                {contexto.tabelas?.length ? (
+                  <ul className="dim">
+                    {colunas.map((column) => (
+                      <li key={column.nome}>
+                        {[column.nome, rotuloDoTipo(t, column.tipo), detalheDaColuna(t, tn, column)]
+                          .filter(Boolean)
+                          .join(' · ')}
+                      </li>
+                    ))}
+                  </ul>
+                ) : (
+                  <span className="dim">{colunas.map(({ nome }) => nome).join(', ')}</span>
+                )}
               </div>
             ))}
           </Scroll>

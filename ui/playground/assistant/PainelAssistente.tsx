@@ -34,15 +34,18 @@ export function PainelAssistente() {
   const { t } = useI18n()
   const erro = useAssistente((state) => state.erro)
   const resposta = useAssistente((state) => state.resposta)
+  const available = useAssistente(({ status }) => status?.available === true)
   useEffect(consultarSePreciso, [])
   return (
     <>
       <Scroll className="scroll">
         <div className="assistant">
-          <section>
-            <p className="dim">{t('playground.assistente.subtitulo')}</p>
-            <Situacao />
-          </section>
+          {!(resposta && available) && (
+            <section>
+              <p className="dim">{t('playground.assistente.subtitulo')}</p>
+              <Situacao />
+            </section>
+          )}
           {erro && (
             <section>
               <Alert kind="error" title={t('playground.assistente.erro.titulo')}>
@@ -195,7 +198,6 @@ function Proposta({ resposta }: { resposta: AssistantReply }) {
       <div className="acts">
         <Button
           size="sm"
-          variant="primary"
           icon="↵"
           title={t('playground.assistente.acao.inserir.dica')}
           onClick={inserirResposta}

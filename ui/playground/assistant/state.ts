@@ -52,6 +52,7 @@ let visit = 0
 useStore.subscribe(({ auth }, before) => {
   if (auth.state !== 'signed-out' || before.auth.state !== 'signed-in') return
   visit++
+  scans++
   useAssistente.setState(INICIAL, true)
 })
 

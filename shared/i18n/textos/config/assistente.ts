@@ -48,9 +48,9 @@ export default textos({
     'Dimensiones de las imágenes, canales y duración de las señales',
   ],
   'config.assistente.estrutura.item3': [
-    'Nomes das colunas e número de linhas das tabelas',
-    'Column names and number of rows of the tables',
-    'Nombres de las columnas y número de filas de las tablas',
+    'Nomes das colunas, que são a primeira linha de cada tabela, e número de linhas',
+    'Column names, which are the first line of each table, and number of rows',
+    'Nombres de las columnas, que son la primera línea de cada tabla, y número de filas',
   ],
   'config.assistente.estrutura.item4': [
     'Quantos participantes e sessões há, em pastas BIDS',

@@ -188,9 +188,9 @@ export default textos({
     'Suele tardar menos de un minuto.',
   ],
   'laboratorio.assistente.pedido.erro': [
-    'O assistente não respondeu ao pedido',
-    'The assistant did not answer the request',
-    'El asistente no respondió al pedido',
+    'Pedido não atendido',
+    'Request not fulfilled',
+    'Pedido no atendido',
   ],
   'laboratorio.assistente.pedido.exemplo1': [
     'Compare o volume do hipocampo entre pacientes e controles, ajustando por idade e sexo.',

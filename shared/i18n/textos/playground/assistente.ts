@@ -222,11 +222,7 @@ export default textos({
     'Reemplaza todo el texto del editor; Ctrl Z lo recupera',
   ],
   'playground.assistente.acao.descartar': ['Descartar', 'Discard', 'Descartar'],
-  'playground.assistente.erro.titulo': [
-    'O assistente não respondeu',
-    'The assistant did not answer',
-    'El asistente no respondió',
-  ],
+  'playground.assistente.erro.titulo': ['Pedido não atendido', 'Request not fulfilled', 'Pedido no atendido'],
 
   'playground.assistente.resposta.secao': ['Proposta', 'Proposal', 'Propuesta'],
   'playground.assistente.resposta.origem': [
