@@ -197,6 +197,8 @@ export interface SurfaceOverlay {
   max: number
   kind: 'rotulos' | 'continuo'
   labels?: SurfaceLabel[]
+  /** Of a map from a file of its own: it fits the other hemisphere too, which has as many vertices. */
+  hemisphere?: SurfaceMesh['hemisphere']
 }
 
 export interface SurfaceMesh {

@@ -13,6 +13,10 @@ const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<Vie
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
   { shows: (kind) => kind === 'tract', viewer: part(async () => (await import('./tracts')).TractViewer) },
   {
+    shows: (kind) => kind === 'surface',
+    viewer: part(async () => (await import('./surfaces')).SurfaceViewer),
+  },
+  {
     shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || ehSinalConvertido(path),
     viewer: part(async () => (await import('./signals')).SignalViewer),
   },
