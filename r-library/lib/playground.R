@@ -146,10 +146,10 @@ local(envir = new.env(parent = parent.env(globalenv())), {
     invisible(path)
   }
 
-  # What the quick help beside the editor shows, in its words, which the application hands over.
+  # What the quick help beside the editor shows, in its words, which the application hands over. The console may be narrow.
   pg_ajuda <- function() {
     words <- getOption("trevalion.ajuda")
-    cat(paste0(format(names(words$funcoes)), "  ", words$funcoes, "\n"), words$nota, "\n", sep = "")
+    cat(paste0(names(words$funcoes), "\n    ", words$funcoes, "\n"), words$nota, "\n", sep = "")
   }
 
   # Nobody can answer R's own, which would then trace all later code.

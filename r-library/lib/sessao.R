@@ -184,7 +184,7 @@ local(envir = new.env(parent = baseenv()), {
 
   # Only a full collection, which takes longer, finds that a large object is gone.
   memory <- function(held) {
-    used <- suppressWarnings(gc(full = held < sizes$.all - 1e7)) # of files that the code has left open
+    used <- gc(full = held < sizes$.all - 1e7)
     sizes$.all <- held
     sum(used[, 1] * c(56, 8))
   }

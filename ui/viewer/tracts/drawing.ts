@@ -1,14 +1,12 @@
-import { gpuAbilities } from '../gpu'
+import { createPace, escreverMapaCor, gpuAbilities } from '../gpu'
 import { pixelRatio, resizeCanvas } from '../kit'
 import { particionarIndices, type StreamlineBuffers, type TractSelection } from '../streamlines'
 import { beginFrame, beginPass, COR_FUNDO, clearFrame, type TractDrawParams } from './frame'
-import { createPace } from './pace'
 import {
   criarGeometria,
   criarRecursos,
   descartarGeometria,
   descartarRecursos,
-  escreverMapaCor,
   type TractGpuGeometry,
   writeIndices,
   writeScalars,
@@ -60,7 +58,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
 
   const upload = ({ mapaCor, selecao }: TractState, lines: StreamlineBuffers) => {
     if (given.mapaCor !== mapaCor) {
-      escreverMapaCor(resources, mapaCor)
+      escreverMapaCor(gl, resources.textura, mapaCor)
       last = null
     }
     if (!geometry || given.places !== lines.posicoes) {

@@ -2,8 +2,8 @@ import type { Triple } from '../../../shared/imaging'
 import { api, baseName, number, t, tellFailure, unwrap, useStore } from '../../shell'
 import { comporVista, type FigureOptions, type FigureSource, pixelRatio, saveProvenance } from '../kit'
 import { paramsOf, sizeOf } from './drawing'
-import { COR_FUNDO, type TractDrawParams } from './frame'
-import { calcularMvp, letrasDeOrientacao } from './projection'
+import { COR_FUNDO, mvpOf, type TractDrawParams } from './frame'
+import { letrasDeOrientacao } from './projection'
 import { isFiltered, stemOf } from './regions'
 import type { Fundo, TractState, TractView } from './state'
 
@@ -54,13 +54,12 @@ function panelOf(view: TractView): { panel: FigureSource; magnification: number 
         const sizes = { pedida: number(capAmpliacao), usada: number(magnification) }
         useStore.getState().toast({ kind: 'warning', title: t('tratos.captura.ampliacao_reduzida', sizes) })
       }
-      const { rotacao, centro, raio, viewport, largura, altura } = params
-      const letters = letrasDeOrientacao(calcularMvp(rotacao, centro, raio, viewport, largura, altura))
+      const letters = letrasDeOrientacao(mvpOf(params))
       const panel = {
         ...{ canvas, density: magnification },
         rotulo: t(`tratos.vista.${vista ?? 'livre'}`),
         orientacao: letters ?? undefined,
-        mmPorPixel: 1 / (viewport.zoom * pixelRatio()),
+        mmPorPixel: 1 / (params.viewport.zoom * pixelRatio()),
       }
       return { panel, magnification }
     }
