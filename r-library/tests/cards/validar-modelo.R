@@ -61,7 +61,7 @@ regions <- validate_masks(at(paste0("regioes-", 0:2, "-manual")), at(paste0("reg
 expect_judged("regions", regions)
 stopifnot(is.null(regions$metricas$sensibilidade_lesao))
 expect_refusal(
-  "máscara de lesão que o modelo grava", "validar-modelo-segmentacao", pairs(at("lesao"), at("regioes-1-modelo")),
+  "^As máscaras do modelo têm 2 rótulos.*máscara de lesão que o modelo grava", "validar-modelo-segmentacao", pairs(at("lesao"), at("regioes-1-modelo")),
   modelo_id = "wmh-synthseg", col_referencia = "referencia", col_predicao = "predicao"
 )
 
