@@ -52,7 +52,10 @@ analysis <- function() {
       "ligação. Ponha os arquivos na pasta de um projeto ou digite um segredo."
     )
   }
-  rules <- list(pseudonym = pseudonym, shift = shift, profile = read_profile(), types = read_types(), uids = new.env())
+  rules <- list(
+    pseudonym = pseudonym, shift = shift, descriptions = tv_param("reter_descricoes"), private = tv_param("reter_privados"),
+    checked = tv_param("conferir"), profile = read_profile(), types = read_types(), uids = new.env()
+  )
 
   # Until all of it is checked, nothing may look like a result.
   folder <- file.path(tv_out_dir(), "incompleto")
@@ -147,7 +150,7 @@ identity_of <- function(path) {
 
 # The number tells people apart. Names are written in several ways; one who has none of the other's words is another person.
 is_same_person <- function(one, other) {
-  if (nzchar(one$number) && nzchar(other$number) && tolower(one$number) != tolower(other$number)) return(FALSE)
+  if (nzchar(one$number) && nzchar(other$number) && tolower_ascii(one$number) != tolower_ascii(other$number)) return(FALSE)
   words <- lapply(list(one$name, other$name), words_in)
   if (lengths(words)[1] == 0 || lengths(words)[2] == 0) return(nzchar(one$number) == nzchar(other$number))
   any(words[[1]] %in% words[[2]])
@@ -156,8 +159,9 @@ is_same_person <- function(one, other) {
 # The words of names as they may stand in other texts: with or without accents, in the encodings of DICOM.
 words_in <- function(names) {
   names <- gsub("\x1b[$()*+,./-]+[0-9A-Za-z]", " ", names, useBytes = TRUE)
-  words <- unlist(strsplit(names, "[][ ^=,.;:_/()'\"-]+", useBytes = TRUE))
+  words <- as.character(unlist(strsplit(names, "[][ ^=,.;:_/()'\"-]+", useBytes = TRUE)))
   words <- unique(words[nchar(words, "bytes") >= 3])
+  if (length(words) == 0) return(words)
   known <- ifelse(validUTF8(words), words, iconv(words, "latin1", "UTF-8"))
   Encoding(known) <- "UTF-8"
   forms <- c(known, toupper(known), tolower(known))
@@ -238,7 +242,7 @@ plan_for <- function(set, rules) {
   if (demanding) action[listed & action == "remover" & grepl("D", rules$profile$code[row]) & filled] <- "substituir"
   action[!leaf & !action %in% "remover"] <- "manter"
   action[tags %% 65536 == 0 & group != 2] <- "remover"
-  if (!tv_param("reter_privados")) action[group %% 2 == 1] <- "remover"
+  if (!rules$private) action[group %% 2 == 1] <- "remover"
   list(action = action, type = type, leaf = leaf)
 }
 
@@ -271,9 +275,10 @@ is_standard <- function(uids) grepl("^1\\.2\\.840\\.10008(\\.|$)", uids)
 
 learn_uids <- function(sets, plans, known, secret) {
   old <- unlist(Map(function(set, plan) texts_of(set, which(plan$action == "uid")), sets, plans))
-  old <- unique(unlist(strsplit(old, "\\", fixed = TRUE)))
-  old <- old[nzchar(old) & !is_standard(old) & !vapply(old, exists, NA, known, inherits = FALSE)]
-  new <- paste0("2.25.", decimal_of(substr(tv_hmac(secret, old), 1, 32)), recycle0 = TRUE)
+  old <- unique(unlist(strsplit(as.character(old), "\\", fixed = TRUE, useBytes = TRUE)))
+  old <- setdiff(old[nzchar(old) & !is_standard(old)], names(known))
+  if (length(old) == 0) return(invisible())
+  new <- paste0("2.25.", decimal_of(substr(tv_hmac(secret, old), 1, 32)))
   for (i in seq_along(old)) known[[old[i]]] <- new[i]
 }
 
@@ -293,7 +298,7 @@ decimal_of <- function(digits) {
 }
 
 new_uid <- function(text, known) {
-  parts <- strsplit(text, "\\", fixed = TRUE)[[1]]
+  parts <- strsplit(text, "\\", fixed = TRUE, useBytes = TRUE)[[1]]
   own <- nzchar(parts) & !is_standard(parts)
   parts[own] <- unlist(mget(parts[own], known))
   paste(parts, collapse = "\\")
@@ -301,6 +306,7 @@ new_uid <- function(text, known) {
 
 # A date that is not told to the day can't be moved by days.
 moved <- function(text, shift) {
+  if (grepl("[^ -~]", text, useBytes = TRUE)) return("")
   parts <- gsub("^([0-9]{4})[.]([0-9]{2})[.]([0-9]{2})$", "\\1\\2\\3", strsplit(text, "\\", fixed = TRUE)[[1]])
   days <- as.Date(ifelse(grepl("^[0-9]{8}", parts), substr(parts, 1, 8), NA), "%Y%m%d") + shift
   paste(ifelse(is.na(days), "", paste0(format(days, "%Y%m%d"), substring(parts, 9))), collapse = "\\")
@@ -367,7 +373,7 @@ MARKS <- c(0x00120062, 0x00120063)
 marks <- function(rules) {
   method <- c(
     "Trevalion Lumacrest: DICOM PS3.15 basic profile", if (!is.null(rules$shift)) "Shifted dates kept",
-    if (tv_param("reter_descricoes")) "Descriptions kept", if (tv_param("reter_privados")) "Private attributes kept unchecked"
+    if (rules$descriptions) "Descriptions kept", if (rules$private) "Private attributes kept unchecked"
   )
   list(
     list(tag = MARKS[1], type = "CS", value = padded("YES")),
@@ -385,11 +391,11 @@ check <- function(copy, rules, person) {
   if (length(left)) {
     tv_fail(
       "O nome ou o número da pessoa continuaria em ", tv_listed(unique(labels_of(set$tags[left])), 5), ", e nada foi entregue. ",
-      if (tv_param("reter_privados")) "Desligue “Manter atributos privados” e execute de novo." else
+      if (rules$private) "Desligue “Manter atributos privados” e execute de novo." else
         "Estes arquivos guardam o nome de um modo que o cartão não sabe tirar."
     )
   }
-  if (!tv_param("conferir")) return(invisible())
+  if (!rules$checked) return(invisible())
   places <- which(plan$leaf & !plan$action %in% c("manter", "escolhido", "marcar"))
   texts <- texts_of(set, places)
   given <- unlist(as.list(rules$uids))
@@ -434,10 +440,10 @@ report <- function(done, folder, person, copies, rules) {
   tv_metric("Cópias", copies)
   tv_text("Resultado", c(
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
-    if (tv_param("conferir")) "Cada cópia foi lida de novo e conferida atributo por atributo.",
+    if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
     "O nome e o número da pessoa foram procurados em cada cabeçalho gravado e não estão lá.",
-    if (tv_param("reter_privados")) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
-    if (tv_param("reter_descricoes")) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
+    if (rules$private) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
+    if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
     if (length(person$files) > copies) {
       paste0(tv_counted(length(person$files) - copies, "arquivo não foi copiado", "arquivos não foram copiados"), ": índices e documentos.")

@@ -46,6 +46,7 @@ tv_dicom_elements <- function(path, until = 65535) {
   if (!isTRUE(set$whole)) return(NULL)
   if (file$marked || file$start > 1) {
     meta <- all_elements(words_of(file$bytes[seq_len(2 * file$start - 2)], "little"), if (file$marked) 67 else 1, TRUE, "little")
+    if (is.null(meta)) return(NULL)
     meta$types <- letters_of(meta$types, "little")
     set$types <- letters_of(set$types, file$endian)
     set$last <- set$last + length(meta$tags)
@@ -56,7 +57,7 @@ tv_dicom_elements <- function(path, until = 65535) {
   at <- length(set$tags)
   c(
     set[c("tags", "types", "start", "from", "end", "last", "depth")], file[c("bytes", "endian", "syntax", "marked")],
-    list(path = path, pixels = if (set$tags[at] %in% PICTURES && set$depth[at] == 0) at else NA)
+    list(path = path, pixels = if (at > 0 && set$tags[at] %in% PICTURES && set$depth[at] == 0) at else NA)
   )
 }
 
