@@ -232,10 +232,10 @@ plan_for <- function(set, rules) {
   action[type == "UI"] <- "uid"
   action[type %in% c("DA", "DT")] <- if (is.null(rules$shift)) "zerar" else "deslocar"
   action[type == "TM"] <- if (is.null(rules$shift)) "zerar" else "escolhido"
-  # Dates that a file must have are no longer those of the person.
+  # What a file must have can't be left empty.
   demanding <- needs_all(set)
   filled <- set$end >= set$from
-  if (demanding) action[type %in% c("DA", "DT", "TM") & action == "zerar" & filled] <- "substituir"
+  if (demanding) action[action == "zerar" & filled] <- "substituir"
   row <- match(tags, rules$profile$tag)
   listed <- !is.na(row)
   action[listed] <- rules$profile$action[row[listed]]

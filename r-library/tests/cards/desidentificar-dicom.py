@@ -30,6 +30,8 @@ def plant(folder):
     for path in sorted(SAMPLES.glob('*.dcm')):
         try:
             dataset = pydicom.dcmread(path)
+            if min(dataset.keys()) < 0x00080000:  # no file of the real world begins so
+                continue
             dataset.SpecificCharacterSet = 'ISO_IR 100'
             dataset.InstanceCreationDate = '19870623'
             dataset.walk(fill)
