@@ -31,7 +31,10 @@ test('the study’s secret reaches the card and no file', async () => {
     if (!answer.ok) return { code: answer.code }
     await jobEnd(answer.data.id)
     const job = getJob(answer.data.id)!
-    return { origin: job.params.semente, digest: job.artifacts.find(({ title }) => title === 'resumo')?.value }
+    return {
+      origin: job.params.semente,
+      digest: job.artifacts.find(({ title }) => title === 'resumo')?.value,
+    }
   }
 
   const typed = await run(` ${SECRET} `)

@@ -441,7 +441,10 @@ report <- function(done, folder, person, copies, rules) {
   tv_text("Resultado", c(
     paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
     if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
-    "O nome e o número da pessoa foram procurados em cada cabeçalho gravado e não estão lá.",
+    paste0(
+      "O número da pessoa e as palavras do nome, a partir de três letras ou algarismos, foram procurados em cada cabeçalho ",
+      "gravado e não estão lá."
+    ),
     if (rules$private) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
     if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
