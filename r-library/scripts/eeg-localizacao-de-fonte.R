@@ -130,7 +130,13 @@ analysis <- function() {
   }
   if (tv_param("dipolo_no_tempo")) follow_dipole(head, gain, gain_at, data, stretch$time)
   if (!is.null(found$series)) tv_draw_source_courses(head$grid, found, peaks, unit)
-  tv_plot("Escolha da regularização", width = 9, height = 4, tv_draw_lambda(choice), "O ponto cheio é o λ² usado; os vazios, os das outras regras.")
+  # The beamformer has no λ.
+  if (method != "lcmv") {
+    tv_plot(
+      "Escolha da regularização", width = 9, height = 4, tv_draw_lambda(choice),
+      "O ponto cheio é o λ² usado; os vazios, os das outras regras."
+    )
+  }
   tv_table("Picos da fonte", tv_source_table(head$grid, found, peaks, unit), paste0(
     "Os pontos mais fortes do mapa, separados por pelo menos duas arestas da grade."
   ))
@@ -189,11 +195,11 @@ report <- function(recording, stretch, head, white, choice, rule, method, found,
     tv_source_limits(nrow(recording$channels), white$rank, nrow(head$grid), method, recording$template),
     paste0(
       "Modelo: esfera de ", kind, " com ", tv_number(head$radius), " mm de raio",
-      if (head$model$residual > 0) paste0(", resolvida por três dipolos equivalentes (resíduo relativo de ", tv_number(head$model$residual, 2), ")"),
+      if (head$model$residual > 0) paste0(", resolvida por três dipolos equivalentes (resíduo relativo de ", format(head$model$residual, digits = 2, decimal.mark = ","), ")"),
       "; ", nrow(head$grid), " posições a cada ", tv_number(head$spacing), " mm. Dados em µV (unidade ", stretch$unit$source, "), com referência média e sem ",
       "a média da linha de base."
     ),
-    tv_tell_lambda(choice, rule),
+    if (method != "lcmv") tv_tell_lambda(choice, rule),
     if (method == "sloreta" && tv_param("peso_profundidade") > 0) {
       "O sLORETA foi usado com peso de profundidade, que a sua demonstração original não tem."
     }

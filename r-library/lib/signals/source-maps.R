@@ -264,11 +264,13 @@ tv_inverse_unit <- function(method) if (method %in% c("mne", "eloreta")) "nAm" e
 
 # What the bench of sources reads about a result, by its names there.
 tv_source_record <- function(stretch, recording, white, choice, method, found, positions, spacing) {
+  regularised <- method != "lcmv"
   list(
     metodo = method, unidade = tv_inverse_unit(method), n_eletrodos = nrow(recording$channels), n_medidas = white$rank,
     n_fontes = positions, razao_subdeterminacao = 3 * positions / white$rank, espacamento_mm = spacing,
     taxa_amostragem = recording$rate, janela = stretch$window, base = stretch$base, instante_pico = found$instant,
-    molde = recording$template, regularizacao = choice$rule, regra_regularizacao = choice$rule, lambda2 = choice$chosen, snr = tv_param("snr")
+    molde = recording$template, regularizacao = if (regularised) choice$rule, regra_regularizacao = if (regularised) choice$rule,
+    lambda2 = if (regularised) choice$chosen, snr = if (regularised) tv_param("snr")
   )
 }
 
