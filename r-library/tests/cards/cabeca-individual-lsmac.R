@@ -47,13 +47,20 @@ map <- tv_read_nifti(file.path(tv_out_dir(), "mapa-fonte.nii.gz"))
 labels <- tv_read_nifti(head)
 stopifnot(identical(map$dim, labels$dim), all(map$data[labels$data != 1] == 0))
 
-# The positive control: little noise, little error. It needs places, not a recording.
+# The positive control: little noise, little error. It needs places, not a recording, and knows the nose from an electrode.
 table <- tempfile(fileext = ".tsv")
 places <- tv_read_signal(example, data = FALSE)$channels
-utils::write.table(places[c("label", "x", "y", "z")], table, sep = "\t", row.names = FALSE, quote = FALSE)
+marked <- rbind(
+  data.frame(nome = "Nasion", x = 0, y = 88, z = -28, papel = "nasio"),
+  data.frame(nome = places$label, places[c("x", "y", "z")], papel = "eletrodo")
+)
+utils::write.table(marked, table, sep = "\t", row.names = FALSE, quote = FALSE)
 control <- function(...) measure(head, modo = "simulacao", posicoes_eletrodos = table, espacamento_mm = 10, gravar_superficie = FALSE, ...)
 clear <- control(simulacao_posicao = "30, 20, 40", simulacao_snr = 1000)
-stopifnot(apart(place_of(clear), c(30, 20, 40)) < 1, clear$metrics$`Erro de localização (mm)` < 1)
+stopifnot(
+  apart(place_of(clear), c(30, 20, 40)) < 1, clear$metrics$`Erro de localização (mm)` < 1,
+  nrow(table_named(clear, "Camadas sob cada eletrodo")) == 32
+)
 stopifnot(control(simulacao_posicao = "30, 20, 40", simulacao_snr = 1)$metrics$`Erro de localização (mm)` > 5)
 
 # Two regions whose 10 Hz rhythms swell together, each with a phase of its own, and two that go their own ways.
