@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -7,12 +7,10 @@ import { type App, openApp } from '../e2e/app'
 import { calcularNormais } from '../main/imaging/surface/geometry'
 import { areaTotal } from '../ui/viewer/surfaces/mesh'
 import type { Benchmark } from './frame'
-import { framesDuring, type OtherWindow, openOtherWindow } from './frames'
+import { type OtherWindow, openOtherWindow } from './frames'
+import { fitPicture, openNiivue, picturesPerSecond } from './niivue'
 
-/** Of the picture, in both windows. */
-const WIDTH = 900
-const HEIGHT = 600
-const MOVES = 40
+const MOVES = 10
 
 const folder = mkdtempSync(join(tmpdir(), 'surfaces-'))
 const sphere = join(folder, 'lh.sphere')
@@ -62,14 +60,15 @@ function turned(place: number[], turn: number): number[] {
 function freesurferFile(): Buffer {
   const head = Buffer.concat([
     Buffer.from([255, 255, 254]),
-    Buffer.from('made for a benchmark\n\n'),
+    Buffer.from('created for a benchmark\n\n'),
     Buffer.alloc(8),
   ])
   head.writeInt32BE(vertices.length / 3, head.length - 8)
   head.writeInt32BE(faces.length / 3, head.length - 4)
   const bigEndian = (values: Float32Array | Uint32Array) =>
     Buffer.from(values.slice().buffer as ArrayBuffer).swap32()
-  return Buffer.concat([head, bigEndian(vertices), bigEndian(faces)])
+  // NiiVue also reads what FreeSurfer writes behind the triangles.
+  return Buffer.concat([head, bigEndian(vertices), bigEndian(faces), Buffer.alloc(12)])
 }
 
 let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
@@ -77,54 +76,20 @@ let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
 async function openBoth() {
   const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
   await openSurface(app)
-  await openNiivue(niivue.page)
+  const load = `nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'lh.sphere', nv.gl))`
+  await openNiivue(niivue.page, sphere, load)
   return { app, niivue }
 }
 
 async function openSurface({ page }: App) {
   await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(sphere)}'`)
   await page.getByRole('button', { name: 'Convert now' }).click()
-  const scene = page.locator('.scene')
-  await scene.locator('canvas').waitFor()
-  const box = (await scene.boundingBox())!
-  const [width, height] = await page.evaluate<[number, number]>('[innerWidth, innerHeight]')
-  await page.setViewportSize({
-    width: Math.round(width + WIDTH - box.width),
-    height: Math.round(height + HEIGHT - box.height),
-  })
-}
-
-async function openNiivue(page: Page) {
-  await page.setContent(`<canvas id="c" style="width: ${WIDTH}px; height: ${HEIGHT}px"></canvas>`)
-  await page.addScriptTag({ path: 'node_modules/@niivue/niivue/dist/niivue.umd.js' })
-  const bytes = readFileSync(sphere).toString('base64')
-  await page.evaluate(`(async () => {
-    const nv = new niivue.Niivue({ isResizeCanvas: false })
-    const canvas = document.querySelector('canvas')
-    canvas.width = ${WIDTH}
-    canvas.height = ${HEIGHT}
-    await nv.attachToCanvas(canvas)
-    const bytes = Uint8Array.from(atob(${JSON.stringify(bytes)}), (one) => one.charCodeAt(0))
-    nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'lh.sphere', nv.gl))
-    nv.setSliceType(nv.sliceTypeRender)
-    globalThis.nv = nv
-  })()`)
-}
-
-/** Over the middle of the picture, with a button pressed or without. */
-async function sweep(page: Page, isPressed: boolean) {
-  const { x, y } = (await page.locator('canvas').first().boundingBox())!
-  await page.mouse.move(x + 400, y + 300)
-  if (isPressed) await page.mouse.down()
-  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 2 * i, y + 300 + i)
-  await page.mouse.up()
+  await fitPicture(page, '.scene')
 }
 
 async function turnsPerSecond(which: 'app' | 'niivue'): Promise<number> {
   opened ??= openBoth()
-  const { page } = (await opened)[which]
-  const frames = await framesDuring(page, () => sweep(page, true))
-  return (1000 * (frames.length - 1)) / (frames.at(-1)! - frames[0]!)
+  return picturesPerSecond((await opened)[which].page, MOVES)
 }
 
 /** How often the read-out tells another vertex while the pointer passes over the surface. */
@@ -136,7 +101,8 @@ async function readingsPerSecond(): Promise<number> {
     seen.observe(document.querySelector('.reading'), { subtree: true, characterData: true, childList: true })
   }`)
   const begun = performance.now()
-  await sweep(page, false)
+  const { x, y } = (await page.locator('canvas').first().boundingBox())!
+  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 2 * i, y + 300 + i)
   return (1000 * (await page.evaluate<number>('readings'))) / (performance.now() - begun)
 }
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -10,12 +10,9 @@ import { SelecionadorDeTratos } from '../ui/viewer/streamlines/selection'
 import { montarTck } from '../ui/viewer/streamlines/tck'
 import { construirIndice } from '../ui/viewer/streamlines/voxelIndex'
 import type { Benchmark } from './frame'
-import { framesDuring, framesMissed, type OtherWindow, openOtherWindow } from './frames'
+import { framesMissed, type OtherWindow, openOtherWindow } from './frames'
+import { fitPicture, openNiivue, picturesPerSecond, turn } from './niivue'
 
-/** Of the picture, in both windows. */
-const WIDTH = 900
-const HEIGHT = 600
-const MOVES = 6
 const LINES = 25_000
 const POINTS = 60
 
@@ -111,16 +108,10 @@ async function openBoth() {
   const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
   const { page } = app
   await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
-  const scene = page.locator('.scene')
-  await scene.locator('canvas').waitFor()
-  const box = (await scene.boundingBox())!
-  const [width, height] = await page.evaluate<[number, number]>('[innerWidth, innerHeight]')
-  await page.setViewportSize({
-    width: Math.round(width + WIDTH - box.width),
-    height: Math.round(height + HEIGHT - box.height),
-  })
+  await fitPicture(page, '.scene')
   await isWhole(page)
-  await openNiivue(niivue.page)
+  const load = `nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl))`
+  await openNiivue(niivue.page, tracts, load)
   return { app, niivue }
 }
 
@@ -128,38 +119,9 @@ async function isWhole(page: Page) {
   await page.locator('.scene[aria-busy="false"]').waitFor()
 }
 
-async function openNiivue(page: Page) {
-  await page.setContent(`<canvas id="c" style="width: ${WIDTH}px; height: ${HEIGHT}px"></canvas>`)
-  await page.addScriptTag({ path: 'node_modules/@niivue/niivue/dist/niivue.umd.js' })
-  const bytes = readFileSync(tracts).toString('base64')
-  await page.evaluate(`(async () => {
-    const nv = new niivue.Niivue({ isResizeCanvas: false })
-    const canvas = document.querySelector('canvas')
-    canvas.width = ${WIDTH}
-    canvas.height = ${HEIGHT}
-    await nv.attachToCanvas(canvas)
-    const bytes = Uint8Array.from(atob(${JSON.stringify(bytes)}), (one) => one.charCodeAt(0))
-    const mesh = await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl)
-    nv.addMesh(mesh)
-    nv.setSliceType(nv.sliceTypeRender)
-    globalThis.nv = nv
-  })()`)
-}
-
-/** NiiVue draws every single movement, so the gesture is short. */
-async function turn(page: Page) {
-  const { x, y } = (await page.locator('canvas').first().boundingBox())!
-  await page.mouse.move(x + 400, y + 300)
-  await page.mouse.down()
-  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 8 * i, y + 300 + 3 * i)
-  await page.mouse.up()
-}
-
-async function picturesPerSecond(which: 'app' | 'niivue'): Promise<number> {
+async function turnsPerSecond(which: 'app' | 'niivue'): Promise<number> {
   opened ??= openBoth()
-  const { page } = (await opened)[which]
-  const frames = await framesDuring(page, () => turn(page))
-  return (1000 * (frames.length - 1)) / (frames.at(-1)! - frames[0]!)
+  return picturesPerSecond((await opened)[which].page)
 }
 
 export default [
@@ -188,9 +150,9 @@ export default [
   },
   {
     name: 'Turning 1.5 million points',
-    ours: () => picturesPerSecond('app'),
+    ours: () => turnsPerSecond('app'),
     beside: 'NiiVue; four times as many are promised',
-    theirs: () => picturesPerSecond('niivue'),
+    theirs: () => turnsPerSecond('niivue'),
     unit: 'pictures/s',
     runs: 3,
   },
@@ -205,7 +167,7 @@ export default [
       return performance.now() - begun
     },
     beside: 'NiiVue draws two',
-    theirs: async () => 2000 / (await picturesPerSecond('niivue')),
+    theirs: async () => 2000 / (await turnsPerSecond('niivue')),
     runs: 3,
     async end() {
       const { app, niivue } = (await opened)!
