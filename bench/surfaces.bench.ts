@@ -3,14 +3,12 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { type App, openApp } from '../e2e/app'
 import { calcularNormais } from '../main/imaging/surface/geometry'
 import { areaTotal } from '../ui/viewer/surfaces/mesh'
 import type { Benchmark } from './frame'
-import { type OtherWindow, openOtherWindow } from './frames'
-import { fitPicture, openNiivue, picturesPerSecond } from './niivue'
+import { turning } from './turning'
 
-const MOVES = 10
+const READINGS = 40
 
 const folder = mkdtempSync(join(tmpdir(), 'surfaces-'))
 const sphere = join(folder, 'lh.sphere')
@@ -71,30 +69,22 @@ function freesurferFile(): Buffer {
   return Buffer.concat([head, bigEndian(vertices), bigEndian(faces), Buffer.alloc(12)])
 }
 
-let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
-
-async function openBoth() {
-  const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
-  await openSurface(app)
-  const load = `nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'lh.sphere', nv.gl))`
-  await openNiivue(niivue.page, sphere, load)
-  return { app, niivue }
-}
-
-async function openSurface({ page }: App) {
-  await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(sphere)}'`)
-  await page.getByRole('button', { name: 'Convert now' }).click()
-  await fitPicture(page, '.scene')
-}
-
-async function turnsPerSecond(which: 'app' | 'niivue'): Promise<number> {
-  opened ??= openBoth()
-  return picturesPerSecond((await opened)[which].page, MOVES)
-}
+const { picturesPerSecond, turnApp, close } = turning({
+  width: 900,
+  height: 600,
+  async show({ page }) {
+    await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(sphere)}'`)
+    await page.getByRole('button', { name: 'Convert now' }).click()
+    return '.scene'
+  },
+  isWhole: (page) => page.locator('.scene canvas').waitFor(),
+  file: sphere,
+  add: "nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'lh.sphere', nv.gl))",
+})
 
 /** How often the read-out tells another vertex while the pointer passes over the surface. */
 async function readingsPerSecond(): Promise<number> {
-  const { page } = (await opened)!.app
+  const page = await turnApp()
   await page.evaluate(`{
     globalThis.readings = 0
     const seen = new MutationObserver(() => globalThis.readings++)
@@ -102,7 +92,7 @@ async function readingsPerSecond(): Promise<number> {
   }`)
   const begun = performance.now()
   const { x, y } = (await page.locator('canvas').first().boundingBox())!
-  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 2 * i, y + 300 + i)
+  for (let i = 1; i <= READINGS; i++) await page.mouse.move(x + 400 + 2 * i, y + 300 + i)
   return (1000 * (await page.evaluate<number>('readings'))) / (performance.now() - begun)
 }
 
@@ -116,7 +106,7 @@ function millisecondsFor(page: Page, work: string): Promise<number> {
 }
 
 async function firstPicture(): Promise<number> {
-  const { page } = (await opened)!.app
+  const page = await turnApp()
   await page.keyboard.press('Control+w')
   await page.evaluate(`location.hash = '#/visualizador'`)
   await page.locator('.scene').waitFor({ state: 'detached' })
@@ -169,9 +159,9 @@ export default [
   },
   {
     name: 'Turning 163,842 vertices',
-    ours: () => turnsPerSecond('app'),
+    ours: () => picturesPerSecond('app'),
     beside: 'NiiVue; as many are promised',
-    theirs: () => turnsPerSecond('niivue'),
+    theirs: () => picturesPerSecond('niivue'),
     unit: 'pictures/s',
     runs: 3,
   },
@@ -179,7 +169,7 @@ export default [
     name: 'Reading off the vertex under the pointer',
     ours: readingsPerSecond,
     beside: 'pictures of NiiVue',
-    theirs: () => turnsPerSecond('niivue'),
+    theirs: () => picturesPerSecond('niivue'),
     unit: 'a second',
     runs: 3,
   },
@@ -188,12 +178,10 @@ export default [
     ours: firstPicture,
     beside: 'reading it alone; twice as long is promised',
     theirs: async () =>
-      millisecondsFor((await opened)!.app.page, `await lumacrest.img.surface(${JSON.stringify(sphere)})`),
+      millisecondsFor(await turnApp(), `await lumacrest.img.surface(${JSON.stringify(sphere)})`),
     runs: 5,
     async end() {
-      const { app, niivue } = (await opened)!
-      await app.close()
-      await niivue.close()
+      await close()
       rmSync(folder, { recursive: true })
     },
   },

@@ -3,15 +3,15 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { type App, openApp } from '../e2e/app'
+import type { App } from '../e2e/app'
 import type { Affine } from '../shared/imaging'
 import { geometriaDoVolume } from '../ui/viewer/streamlines/geometry'
 import { SelecionadorDeTratos } from '../ui/viewer/streamlines/selection'
 import { montarTck } from '../ui/viewer/streamlines/tck'
 import { construirIndice } from '../ui/viewer/streamlines/voxelIndex'
 import type { Benchmark } from './frame'
-import { framesMissed, type OtherWindow, openOtherWindow } from './frames'
-import { fitPicture, openNiivue, picturesPerSecond, turn } from './niivue'
+import { framesMissed } from './frames'
+import { turning } from './turning'
 
 const LINES = 25_000
 const POINTS = 60
@@ -102,26 +102,20 @@ async function openOverSlices({ page }: App) {
   await page.getByText('pieces in').first().waitFor()
 }
 
-let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
-
-async function openBoth() {
-  const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
-  const { page } = app
-  await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
-  await fitPicture(page, '.scene')
-  await isWhole(page)
-  const load = `nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl))`
-  await openNiivue(niivue.page, tracts, load)
-  return { app, niivue }
-}
+const { picturesPerSecond, turnApp, close } = turning({
+  width: 900,
+  height: 600,
+  async show({ page }) {
+    await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
+    return '.scene'
+  },
+  isWhole,
+  file: tracts,
+  add: "nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl))",
+})
 
 async function isWhole(page: Page) {
   await page.locator('.scene[aria-busy="false"]').waitFor()
-}
-
-async function turnsPerSecond(which: 'app' | 'niivue'): Promise<number> {
-  opened ??= openBoth()
-  return picturesPerSecond((await opened)[which].page)
 }
 
 export default [
@@ -150,29 +144,26 @@ export default [
   },
   {
     name: 'Turning 1.5 million points',
-    ours: () => turnsPerSecond('app'),
+    ours: () => picturesPerSecond('app'),
     beside: 'NiiVue; four times as many are promised',
-    theirs: () => turnsPerSecond('niivue'),
+    theirs: () => picturesPerSecond('niivue'),
     unit: 'pictures/s',
     runs: 3,
   },
   {
     name: 'From the last movement to the whole picture',
     async ours() {
-      const { page } = (await opened)!.app
-      await turn(page)
+      const page = await turnApp()
       const begun = performance.now()
       await page.locator('.scene[aria-busy="true"]').waitFor()
       await isWhole(page)
       return performance.now() - begun
     },
     beside: 'NiiVue draws two',
-    theirs: async () => 2000 / (await turnsPerSecond('niivue')),
+    theirs: async () => 2000 / (await picturesPerSecond('niivue')),
     runs: 3,
     async end() {
-      const { app, niivue } = (await opened)!
-      await app.close()
-      await niivue.close()
+      await close()
       rmSync(folder, { recursive: true })
     },
   },

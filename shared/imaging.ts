@@ -221,6 +221,8 @@ export interface SurfaceMesh {
 export interface SurfaceOverlayRequest {
   surfacePath: string
   overlayPath: string
+  /** The raw block of a series: as many values as it holds, not one for each vertex. */
+  series?: boolean
 }
 
 export interface TractInfo {

@@ -66,6 +66,14 @@ export async function carregarOverlayAvulso(
   return { ...(await montarOverlay(name, values, declaration)), hemisphere }
 }
 
+/** Maps of many instants in one raw block. */
+export async function carregarSerie(blockPath: unknown): Promise<SurfaceOverlay> {
+  const path = safeResolve(blockPath)
+  if (!path) throw new Refusal('caminho-invalido', t('erro.superficie.overlay_caminho_invalido'))
+  const name = basename(path)
+  return montarOverlay(name, paraFloat32(await lerBloco(dirname(path), name)))
+}
+
 /** Of several maps, the one that the file is named after. */
 function escolherOverlay(
   declarations: OverlayDeclaration[],
