@@ -11,6 +11,11 @@ export default textos({
     'Review another table of contacts',
     'Revisar otra tabla de contactos',
   ],
+  'ieeg.abrir.perder': [
+    'Abrir outra tabela e perder estas decisões?',
+    'Open another table and lose these decisions?',
+    '¿Abrir otra tabla y perder estas decisiones?',
+  ],
   'ieeg.bipolar.aceitos.titulo': ['Pares aceitos', 'Accepted pairs', 'Pares aceptados'],
   'ieeg.bipolar.automatica.texto': [
     'Pares de contatos vizinhos: {n}',
