@@ -183,6 +183,8 @@ function keep(contacts: Contacts, registros: Decisions) {
 }
 
 export function decidir(contacts: Contacts, nome: string, decisao: Decisao) {
+  // A click on another tab takes the field away before it is left.
+  takeName(contacts)
   const motivo = contacts.getState().registros[nome]?.motivo ?? ''
   record(contacts, nome, { decisao, motivo, decididoEm: new Date().toISOString() })
 }
