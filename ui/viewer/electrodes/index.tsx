@@ -21,9 +21,10 @@ import {
   useStore,
 } from '../../shell'
 import { VISTAS } from '../gpu'
-import { Bench, blobParaBytes, NotOpened, useCanvas, useWheel } from '../kit'
+import { Bench, blobParaBytes, Choice, NotOpened, useCanvas, useWheel } from '../kit'
 import { type BenchMesh, createMeshPainter, packColour, prepararMalha } from '../painted'
 import type { ViewerProps } from '../panel'
+import { Sides } from '../solid/Sides'
 import { ELETRODOS_MINIMOS } from '../sources/warnings'
 import {
   ANGLES,
@@ -148,9 +149,9 @@ function Opened({ path, head, inUse }: { path: string; head: Head; inUse: boolea
         <div className="wrap">
           <Group label={t('eletrodos.vista')}>
             {VISTAS.map((vista) => (
-              <Button key={vista} size="sm" variant="subtle" onClick={() => setAngles(ANGLES[vista])}>
+              <Choice key={vista} chosen={angles === ANGLES[vista]} onClick={() => setAngles(ANGLES[vista])}>
                 {t(`eletrodos.vista.${vista}`)}
-              </Button>
+              </Choice>
             ))}
           </Group>
           <span className="divider" />
@@ -355,6 +356,7 @@ function Stage(props: StageProps) {
         role="img"
         aria-label={t('eletrodos.palco.aria')}
       />
+      <Sides camera={camera} />
       <span className="read">{t('eletrodos.palco.ajuda')}</span>
     </div>
   )

@@ -20,7 +20,7 @@ import {
 } from '../../shell'
 import { Bench, Colorbar, ColormapSelect, NotOpened, Slider, useCanvas } from '../kit'
 import type { ViewerProps } from '../panel'
-import { lettersAround } from '../solid/axes'
+import { Sides } from '../solid/Sides'
 import { gravarFigura } from './figure'
 import type { SourceBenchData } from './load'
 import { desenharCurvas, desenharSensores, eixoDeTempo, paraTempo, TEMA_PALCO } from './panels'
@@ -226,7 +226,6 @@ function MapScene({ sources, data }: PartProps) {
     [data, instante, modoEscala, limiar, mapaCor, zoom, guinada, inclinacao],
   )
   const [min, max] = useLimits(sources, data)
-  const letters = lettersAround(sources.camera, t)
   const drag = (event: PointerEvent<HTMLElement>) => {
     if (event.type === 'pointerdown') event.currentTarget.setPointerCapture(event.pointerId)
     else if (event.currentTarget.hasPointerCapture(event.pointerId)) {
@@ -237,11 +236,7 @@ function MapScene({ sources, data }: PartProps) {
     <div className="scene" onPointerDown={drag} onPointerMove={drag}>
       <canvas ref={map} />
       <span className="name">{t('bancada.painel.mapa')}</span>
-      {['right', 'left', 'top', 'bottom'].map((side, i) => (
-        <span key={side} className={`edge ${side}`}>
-          {letters[i]}
-        </span>
-      ))}
+      <Sides camera={sources.camera} />
       <span className="read">
         <span>{t('bancada.mapa.dica')}</span>
         <span>{t('bancada.mapa.escala_atual', { min: sci(min), max: sci(max) })}</span>
