@@ -119,7 +119,7 @@ export function createMeshDrawing(
       const mesh = upload(malha, state)
       const beneath = state.mostrarReferencia ? reference : null
       const indices = (arame ? 3 : 1) * mesh.nIndices + (beneath?.nIndices ?? 0)
-      const isCoarse = isMoving() && pace.ms(indices) > SLOW_MS
+      const isCoarse = isMoving() && indices > pace.within(SLOW_MS)
       const ratio = pixelRatio() * (isCoarse ? COARSE : 1)
       const { largura, altura } = view.area
       const [width, height] = [largura, altura].map((size) => Math.max(1, Math.round(size * ratio)))
