@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runCard } from '../tools/card-runner'
@@ -179,6 +179,74 @@ np.linalg.eigvals(np.linalg.lstsq(vectors[:-1], vectors[1:], rcond=None)[0])
 print(1000 * (time.perf_counter() - start))
 `
 
+/** Lesions of six heads in 256³ voxels, as two people draw them. */
+const pairs = join(folder, 'pairs.csv')
+python(`
+import nibabel, numpy as np
+from scipy.ndimage import gaussian_filter, shift
+random = np.random.default_rng(1)
+with open("${pairs}", "w") as table:
+    table.write("exame,referencia,predicao\\n")
+    for case in range(6):
+        smooth = np.zeros((256, 256, 256), np.float32)
+        smooth[50:200, 40:220, 60:200] = gaussian_filter(random.normal(size=(150, 180, 140)).astype(np.float32), 4)
+        limit = np.quantile(smooth, 0.997)
+        for who, moved in ("a", smooth), ("b", np.roll(smooth, 1, 0)):
+            image = nibabel.Nifti1Image((moved > limit).astype(np.uint8), np.eye(4))
+            nibabel.save(image, f"${folder}/{who}{case}.nii.gz")
+        table.write(f"{case},a{case}.nii.gz,b{case}.nii.gz\\n")
+`)
+
+const VALIDATE = `
+import time
+start = time.perf_counter()
+import nibabel, numpy as np
+from scipy.ndimage import binary_erosion, distance_transform_edt, find_objects, label
+for case in range(6):
+    masks = [np.asarray(nibabel.load(f"${folder}/{who}{case}.nii.gz").dataobj) > 0 for who in "ab"]
+    around = find_objects(masks[0] | masks[1])[0]
+    masks = [mask[around] for mask in masks]
+    edges = [mask & ~binary_erosion(mask) for mask in masks]
+    for i in 0, 1:
+        np.percentile(distance_transform_edt(~edges[1 - i])[edges[i]], 95)
+        np.unique(label(masks[i], np.ones((3, 3, 3)))[0][masks[1 - i]])
+print(1000 * (time.perf_counter() - start))
+`
+
+/** Two thousand images of one person. */
+const SLICES = 2000
+const headers = join(folder, 'headers')
+mkdirSync(headers)
+for (let i = 0; i < SLICES; i++) {
+  copyFileSync(
+    '/usr/lib/python3/dist-packages/pydicom/data/test_files/CT_small.dcm',
+    join(headers, `${i}.dcm`),
+  )
+}
+
+const WITHOUT_NAMES = `
+import time
+start = time.perf_counter()
+import hmac, pydicom
+from pathlib import Path
+def change(dataset, element):
+    if element.VR in ("PN", "DA", "TM", "DT"):
+        element.value = ""
+    elif element.VR == "UI" and not str(element.value).startswith("1.2.840.10008"):
+        digits = hmac.new(b"s", str(element.value).encode(), "sha256").hexdigest()
+        element.value = f"2.25.{int(digits[:32], 16)}"
+target = Path("${folder}/copies")
+target.mkdir(exist_ok=True)
+for path in Path("${headers}").iterdir():
+    dataset = pydicom.dcmread(path)
+    dataset.remove_private_tags()
+    dataset.walk(change)
+    dataset.PatientName = dataset.PatientID = "P-01"
+    dataset.file_meta.MediaStorageSOPInstanceUID = dataset.SOPInstanceUID
+    dataset.save_as(target / path.name)
+print(1000 * (time.perf_counter() - start))
+`
+
 function inR(code: string): number {
   const start = performance.now()
   execFileSync('Rscript', ['-'], { input: code })
@@ -199,6 +267,13 @@ async function run(id: string, files: string[], params = {}): Promise<number> {
 
 const benchmarks: Benchmark[] = [
   {
+    name: 'The card "desidentificar-dicom" on 2,000 files',
+    ours: () => run('desidentificar-dicom', [join(headers, '0.dcm')], { pseudonimo: 'P-01', semente: 's' }),
+    beside: 'pydicom',
+    theirs: () => Number(python(WITHOUT_NAMES)),
+    runs: 3,
+  },
+  {
     name: 'The card "inspecao-nifti" on a 256³ volume',
     ours: () => run('inspecao-nifti', [head]),
     beside: 'nibabel, numpy and matplotlib',
@@ -210,6 +285,18 @@ const benchmarks: Benchmark[] = [
     ours: () => run('mascara-cerebral-e-recorte', [head]),
     beside: 'nibabel and scipy, without a picture',
     theirs: () => Number(python(MASK)),
+    runs: 3,
+  },
+  {
+    name: 'The card "validar-modelo-segmentacao" on six pairs of 256³',
+    ours: () =>
+      run('validar-modelo-segmentacao', [pairs], {
+        modelo_id: 'synthstroke',
+        col_referencia: 'referencia',
+        col_predicao: 'predicao',
+      }),
+    beside: 'nibabel and scipy, without a picture',
+    theirs: () => Number(python(VALIDATE)),
     runs: 3,
   },
   {

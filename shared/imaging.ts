@@ -197,6 +197,8 @@ export interface SurfaceOverlay {
   max: number
   kind: 'rotulos' | 'continuo'
   labels?: SurfaceLabel[]
+  /** Of a map from a file of its own: it fits the other hemisphere too, which has as many vertices. */
+  hemisphere?: SurfaceMesh['hemisphere']
 }
 
 export interface SurfaceMesh {
@@ -219,6 +221,8 @@ export interface SurfaceMesh {
 export interface SurfaceOverlayRequest {
   surfacePath: string
   overlayPath: string
+  /** The raw block of a series: as many values as it holds, not one for each vertex. */
+  series?: boolean
 }
 
 export interface TractInfo {

@@ -56,6 +56,7 @@ function validarMapaPorVertice(valor: unknown): SurfaceOverlayRequest {
   return {
     surfacePath: exigirCaminho(pedido.surfacePath, 'campo.superficie'),
     overlayPath: exigirCaminho(pedido.overlayPath, 'campo.mapa_vertice'),
+    series: pedido.series === true,
   }
 }
 

@@ -30,7 +30,7 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
       </div>
       <div className="right">
         <WeightsTag item={item} />
-        {preparation && <PrepareButton request={preparation} onPrepare={() => abrirCartao(preparation)} />}
+        {preparation && <PrepareButton request={preparation} onPrepare={abrirCartao} />}
         <Button
           size="sm"
           variant={relatorio.podeRodar ? 'default' : 'ghost'}

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { CHANNELS } from '../../bridge/channels'
+import { createBridge } from '../../bridge/lumacrest'
 import type { ModelCatalogEntry, ModelRequirements } from '../../shared/models'
-import { t } from '../shell'
+import { connectBridge, t } from '../shell'
+import { readDetails } from './details'
 import { ordemDeEntrega, preparoPara } from './handover'
 import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
 import { classificar, conferir, entradaDe, porPreferencia } from './ranking'
@@ -114,4 +117,31 @@ test('what prepares files for a demand gets as many as it takes, and what is dem
     files: ['a', 'b'],
     params: { espaco: 'MNI152' },
   })
+})
+
+test('a file that has changed is read again, and one that cannot be read is tried again', async () => {
+  let [size, asked, isReadable] = [1, 0, true]
+  const answers: Record<string, () => unknown> = {
+    [CHANNELS.fsStat]: () => ({ size, modifiedAt: 'then' }),
+    [CHANNELS.imgSignalOpen]() {
+      asked++
+      return isReadable
+        ? { channels: [{ samplingRate: 100 }, { samplingRate: 200 }], durationSeconds: size }
+        : null
+    },
+  }
+  const invoke = async (channel: string) => {
+    const data = answers[channel]!()
+    return data ? { ok: true, data } : { ok: false, error: '' }
+  }
+  connectBridge(createBridge({ invoke, on: () => () => {} }))
+  const read = () => readDetails([{ path: '/a.edf', kind: 'eeg' }])
+  isReadable = false
+  expect((await read()).size).toBe(0)
+  isReadable = true
+  expect((await read()).get('/a.edf')).toEqual({ canais: 2, taxaHz: 200, duracaoS: 1 })
+  await read()
+  expect(asked).toBe(2)
+  size = 2
+  expect((await read()).get('/a.edf')).toMatchObject({ duracaoS: 2 })
 })

@@ -33,7 +33,10 @@ export function useDetails(entradas: ModelCompatibilityInput[]): { details: Deta
 }
 
 /** One after the other, as long as somebody waits for them. A file that can't be read is left out. */
-async function readDetails(entradas: ModelCompatibilityInput[], isWanted: () => boolean): Promise<Details> {
+export async function readDetails(
+  entradas: ModelCompatibilityInput[],
+  isWanted: () => boolean = () => true,
+): Promise<Details> {
   const details = new Map<string, InputDetail>()
   let readings = 0
   for (const { path, kind } of entradas) {

@@ -12,6 +12,7 @@ import {
   isInProgress,
   labelOf,
   openRunFolder,
+  outputCount,
   type Picture,
   RunProgress,
   removeJob,
@@ -64,11 +65,12 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   const { t } = useI18n()
   const [picture, setPicture] = useState<Picture | null>(null)
   useWatched(job.id)
-  const [artifacts, more] = useShownOutputs(useWholeRun(job).artifacts)
+  const whole = useWholeRun(job)
+  const [artifacts, more] = useShownOutputs(whole.artifacts)
   return (
     <section className="detail">
       <div className="top">
-        <Title job={job} card={card} />
+        <Title job={whole} card={card} />
         <ModelCard job={job} />
       </div>
       <Actions job={job} card={card} onRemoved={onRemoved} />
@@ -105,6 +107,7 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
   const { t, tn } = useI18n()
   const detail = detailOf(t, job, card)
   const { label, listVariant, dot } = ESTADO_JOB[job.state]
+  const outputs = outputCount(job)
   return (
     <header className="title">
       <Icon>{job.state === 'failed' ? '⛔' : isInProgress(job) ? '⏳' : '🧪'}</Icon>
@@ -126,9 +129,9 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
         <Tag title={t('resultados.detalhe.saida_dica')}>
           {t('resultados.detalhe.saida', { codigo: number(job.exitCode) })}
         </Tag>
-        <Tag title={t('resultados.item.artefatos_dica')}>
-          {tn('resultados.artefatos', job.artifacts.length)}
-        </Tag>
+        {outputs !== null && (
+          <Tag title={t('resultados.item.artefatos_dica')}>{tn('resultados.artefatos', outputs)}</Tag>
+        )}
       </div>
     </header>
   )
