@@ -275,11 +275,16 @@ dummy_of <- function(type) {
 
 # The values of elements as texts, byte by byte.
 texts_of <- function(set, places) {
-  vapply(places, function(i) {
-    bytes <- set$bytes[seq(set$from[i], length.out = set$end[i] - set$from[i] + 1)]
-    bytes[bytes == 0] <- as.raw(32)
-    gsub("^ +| +$", "", rawToChar(bytes), useBytes = TRUE)
+  bytes <- set$bytes
+  from <- set$from
+  end <- set$end
+  texts <- vapply(places, function(i) {
+    if (end[i] < from[i]) return("")
+    value <- bytes[from[i]:end[i]]
+    value[value == 0] <- as.raw(32)
+    rawToChar(value)
   }, "")
+  gsub("^ +| +$", "", texts, useBytes = TRUE)
 }
 
 # ---- New values ----
@@ -434,16 +439,22 @@ ACTIONS <- c(
 
 report <- function(done, folder, person, copies, rules) {
   tags <- unlist(lapply(done, `[[`, "tags"))
-  actions <- unlist(lapply(done, `[[`, "actions"))
+  actions <- match(unlist(lapply(done, `[[`, "actions")), names(ACTIONS))
+  # Private ones are counted by group.
   private <- tags %/% 65536 %% 2 == 1
-  label <- ifelse(private, sprintf("(%04X,…)", as.integer(tags %/% 65536)), labels_of(tags))
+  tags[private] <- tags[private] %/% 65536 * 65536
+  rows <- tags * 10 + actions
+  each <- !duplicated(rows)
+  times <- tabulate(match(rows, rows[each]))
+  tags <- tags[each]
+  private <- private[each]
+  label <- ifelse(private, sub(",0000", ",…", labels_of(tags)), labels_of(tags))
   keyword <- rules$profile$keyword[match(tags, rules$profile$tag)]
   type <- rules$types$type[match(tags, rules$types$tag)]
   other <- c(PN = "outro nome de pessoa", DA = "outra data", DT = "outra data", TM = "outra hora", UI = "outro identificador")
   keyword <- ifelse(is.na(keyword), other[type], keyword)
   keyword <- ifelse(private, "atributos privados", ifelse(is.na(keyword), "", keyword))
-  counts <- as.data.frame(table(paste(label, keyword, ACTIONS[actions], sep = "|")), stringsAsFactors = FALSE)
-  parts <- do.call(rbind, strsplit(counts[[1]], "|", fixed = TRUE))
+  table <- data.frame(Etiqueta = label, Atributo = keyword, Tratamento = ACTIONS[actions[each]], Vezes = times)
   burnt <- vapply(done, `[[`, NA, "burnt")
 
   tv_metric("Cópias", copies)
@@ -471,9 +482,7 @@ report <- function(done, folder, person, copies, rules) {
     tv_warn(tv_counted(sum(burnt), "cópia declara", "cópias declaram"), " ter texto gravado na imagem. Olhe-as antes de publicar.")
     tv_table("Cópias que declaram texto na imagem", data.frame(Arquivo = sprintf("%05d.dcm", which(burnt))))
   }
-  tv_table("O que foi feito por atributo", data.frame(
-    Etiqueta = parts[, 1], Atributo = parts[, 2], Tratamento = parts[, 3], Vezes = counts$Freq
-  ))
+  tv_table("O que foi feito por atributo", table[order(tags), ])
   tv_save_file("Primeira cópia", file.path(folder, "00001.dcm"), over = NA)
 }
 
