@@ -274,7 +274,8 @@ score <- function(seen, recording) {
   )
   most <- apply(artefact, 1, max)
   rhythm <- between(apply(decibels[alpha, , drop = FALSE] - expected, 2, max), 3, 10)
-  brain <- between(-slope[2, ], 2, 12) * (0.6 + 0.4 * rhythm) * (1 - most)
+  # The root keeps apart what falls much and what falls more.
+  brain <- sqrt(between(-slope[2, ], 0, 30)) * (0.75 + 0.25 * rhythm) * (1 - most)
   scores <- cbind(cerebro = brain, artefact, outro = pmax(0.05, 0.8 - pmax(brain, most)))
   round(scores / rowSums(scores), 8)
 }

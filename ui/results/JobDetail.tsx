@@ -11,6 +11,7 @@ import {
   formatParamValue,
   isInProgress,
   labelOf,
+  mayHaveComponents,
   openRunFolder,
   type Picture,
   RunProgress,
@@ -38,8 +39,10 @@ import {
   Modal,
   number,
   openViewer,
+  part,
   type Route,
   rotuloDoParam,
+  ShowPart,
   shortPath,
   Tag,
   t as translate,
@@ -48,9 +51,11 @@ import {
   useRoute,
   useStore,
 } from '../shell'
+import { useModelCard } from './ficha'
 import { ModelCard } from './ModelCard'
 
 const TABLE_MAX_HEIGHT = 340
+const COMPONENTS = part(async () => (await import('../ica')).SecaoComponentesICA)
 
 export interface JobDetailProps {
   job: JobRecord
@@ -64,16 +69,24 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   const { t } = useI18n()
   const [picture, setPicture] = useState<Picture | null>(null)
   useWatched(job.id)
-  const [artifacts, more] = useShownOutputs(useWholeRun(job).artifacts)
+  const whole = useWholeRun(job)
+  const [artifacts, more] = useShownOutputs(whole.artifacts)
+  const model = useModelCard(job)
   return (
     <section className="detail">
       <div className="top">
         <Title job={job} card={card} />
-        <ModelCard job={job} />
+        {model && <ModelCard job={job} card={model} />}
       </div>
       <Actions job={job} card={card} onRemoved={onRemoved} />
       {isInProgress(job) && <RunProgress job={job} />}
       <Outcome job={job} />
+      {mayHaveComponents(whole) && (
+        <ShowPart
+          part={COMPONENTS}
+          props={{ job: whole, rotulador: model?.modelId ?? null, onReexecutar: () => runAgain(job) }}
+        />
+      )}
       <div className="columns">
         <Parameters params={job.params} card={card} />
         <Inputs files={job.inputFiles} />
