@@ -225,13 +225,13 @@ highest <- function(recording) {
   min(0.8 * recording$rate / 2, 90, if (!is.null(cut)) 0.9 * as.numeric(cut))
 }
 
-# How much each component is like a channel of some type, from 0 to 1; NULL without such channels.
+# How much each component is like a channel of some type, from 0 to 1; 0 without such channels.
 likeness <- function(recording, type, sources, step) {
   which <- which(tv_types_of(recording$channels) == type)
-  if (length(which) == 0) return(NULL)
+  if (length(which) == 0) return(0)
   data <- read_signals(recording, which, step, c(70, 75))$data
   data <- data[, apply(data, 2, stats::sd) > 0, drop = FALSE]
-  if (ncol(data)) apply(abs(stats::cor(sources, data)), 1, max)
+  if (ncol(data)) apply(abs(stats::cor(sources, data)), 1, max) else 0
 }
 
 # A row for each component and a column for each class; a row sums to 1.
@@ -268,8 +268,8 @@ score <- function(seen, recording) {
   humming <- share(near_hum, frequency >= 1)
   rise <- level(plain & frequency > 25) - level(plain & frequency < 18 & !alpha)
   artefact <- cbind(
-    musculo = between(rise, 0, 6), olho = pmax(frontal * slow, if (!is.null(seen$eyes)) between(seen$eyes, 0.3, 0.7)),
-    coracao = if (is.null(seen$heart)) 0 else between(seen$heart, 0.3, 0.7),
+    musculo = between(rise, 0, 6), olho = pmax(frontal * slow, between(seen$eyes, 0.3, 0.7)),
+    coracao = between(seen$heart, 0.3, 0.7),
     linha = between(peak, 10, 20) * between(humming, 0.1, 0.5), canal = between(apply(weight, 1, max), 0.6, 0.9)
   )
   most <- apply(artefact, 1, max)

@@ -21,9 +21,9 @@ drifting <- function() {
 blink <- pulses(seq(2, 118, by = 4.3) + runif(27), 0.08)
 heart <- pulses(seq(0.5, 119, by = 0.83), 0.012)
 jaw <- as.numeric(tv_filter(rnorm(samples), rate, low = 30)) * (sin(2 * pi * 0.11 * time) > 0.2)
-alpha <- sin(2 * pi * 10 * time + cumsum(rnorm(samples, 0, 0.03))) * (1 + sin(2 * pi * 0.17 * time))
+alpha <- sin(2 * pi * 10 * time + cumsum(rnorm(samples, 0, 0.03))) * pmax(0, sin(2 * pi * 0.17 * time))^2
 sources <- cbind(
-  olho = 150 * blink, cerebro = 12 * alpha + 0.4 * drifting(), coracao = 30 * heart, musculo = 25 * jaw, linha = 10 * sin(2 * pi * 60 * time),
+  olho = 150 * blink, cerebro = 40 * alpha + 0.4 * drifting(), coracao = 30 * heart, musculo = 25 * jaw, linha = 10 * sin(2 * pi * 60 * time),
   canal = 60 * as.numeric(stats::filter(rexp(samples) - 1, 0.5, "recursive"))
 )
 maps <- cbind(
@@ -55,7 +55,7 @@ run <- function(file = path, ...) {
 first <- run()
 solution <- tv_read_components(first$solution)
 kept <- tempfile(fileext = "-ica.fif")
-file.copy(first$solution, kept)
+invisible(file.copy(first$solution, kept))
 volts <- rep(1e-6, 19)
 weights <- tv_component_weights(solution, volts)
 found <- abs(stats::cor(sources, tv_filter(data[, 1:19], rate, low = 1) %*% weights$unmixing))
@@ -66,6 +66,10 @@ stopifnot(
   abs(rowSums(scores) - 1) < 1e-6, !"sinal.json" %in% first$written,
   abs(sum(first$table$variancia_pct) - 100) < 0.01
 )
+
+# Blinks are known by where they lie, too; a heart is not.
+alone <- run(as_recording(data[, 1:19], rate), arquivo_ica = kept)$table
+stopifnot(alone$rotulo_sugerido[best][-3] == colnames(sources)[-3], alone$escore_coracao == 0)
 
 # The second pass fits nothing again and takes out what people decided, and MNE gives the same with the same solution.
 eye <- best[1]
