@@ -204,6 +204,40 @@ np.linalg.eigvals(np.linalg.lstsq(vectors[:-1], vectors[1:], rcond=None)[0])
 print(1000 * (time.perf_counter() - start))
 `
 
+/** Lesions of six heads in 256³ voxels, as two people draw them. */
+const pairs = join(folder, 'pairs.csv')
+python(`
+import nibabel, numpy as np
+from scipy.ndimage import gaussian_filter, shift
+random = np.random.default_rng(1)
+with open("${pairs}", "w") as table:
+    table.write("exame,referencia,predicao\\n")
+    for case in range(6):
+        smooth = np.zeros((256, 256, 256), np.float32)
+        smooth[50:200, 40:220, 60:200] = gaussian_filter(random.normal(size=(150, 180, 140)).astype(np.float32), 4)
+        limit = np.quantile(smooth, 0.997)
+        for who, moved in ("a", smooth), ("b", np.roll(smooth, 1, 0)):
+            image = nibabel.Nifti1Image((moved > limit).astype(np.uint8), np.eye(4))
+            nibabel.save(image, f"${folder}/{who}{case}.nii.gz")
+        table.write(f"{case},a{case}.nii.gz,b{case}.nii.gz\\n")
+`)
+
+const VALIDATE = `
+import time
+start = time.perf_counter()
+import nibabel, numpy as np
+from scipy.ndimage import binary_erosion, distance_transform_edt, find_objects, label
+for case in range(6):
+    masks = [np.asarray(nibabel.load(f"${folder}/{who}{case}.nii.gz").dataobj) > 0 for who in "ab"]
+    around = find_objects(masks[0] | masks[1])[0]
+    masks = [mask[around] for mask in masks]
+    edges = [mask & ~binary_erosion(mask) for mask in masks]
+    for i in 0, 1:
+        np.percentile(distance_transform_edt(~edges[1 - i])[edges[i]], 95)
+        np.unique(label(masks[i], np.ones((3, 3, 3)))[0][masks[1 - i]])
+print(1000 * (time.perf_counter() - start))
+`
+
 function inR(code: string): number {
   const start = performance.now()
   execFileSync('Rscript', ['-'], { input: code })
@@ -235,6 +269,18 @@ const benchmarks: Benchmark[] = [
     ours: () => run('mascara-cerebral-e-recorte', [head]),
     beside: 'nibabel and scipy, without a picture',
     theirs: () => Number(python(MASK)),
+    runs: 3,
+  },
+  {
+    name: 'The card "validar-modelo-segmentacao" on six pairs of 256³',
+    ours: () =>
+      run('validar-modelo-segmentacao', [pairs], {
+        modelo_id: 'synthstroke',
+        col_referencia: 'referencia',
+        col_predicao: 'predicao',
+      }),
+    beside: 'nibabel and scipy, without a picture',
+    theirs: () => Number(python(VALIDATE)),
     runs: 3,
   },
   {

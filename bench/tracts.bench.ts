@@ -1,21 +1,18 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { type App, openApp } from '../e2e/app'
+import type { App } from '../e2e/app'
 import type { Affine } from '../shared/imaging'
 import { geometriaDoVolume } from '../ui/viewer/streamlines/geometry'
 import { SelecionadorDeTratos } from '../ui/viewer/streamlines/selection'
 import { montarTck } from '../ui/viewer/streamlines/tck'
 import { construirIndice } from '../ui/viewer/streamlines/voxelIndex'
 import type { Benchmark } from './frame'
-import { framesDuring, framesMissed, type OtherWindow, openOtherWindow } from './frames'
+import { framesMissed } from './frames'
+import { turning } from './turning'
 
-/** Of the picture, in both windows. */
-const WIDTH = 900
-const HEIGHT = 600
-const MOVES = 6
 const LINES = 25_000
 const POINTS = 60
 
@@ -105,61 +102,20 @@ async function openOverSlices({ page }: App) {
   await page.getByText('pieces in').first().waitFor()
 }
 
-let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
-
-async function openBoth() {
-  const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
-  const { page } = app
-  await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
-  const scene = page.locator('.scene')
-  await scene.locator('canvas').waitFor()
-  const box = (await scene.boundingBox())!
-  const [width, height] = await page.evaluate<[number, number]>('[innerWidth, innerHeight]')
-  await page.setViewportSize({
-    width: Math.round(width + WIDTH - box.width),
-    height: Math.round(height + HEIGHT - box.height),
-  })
-  await isWhole(page)
-  await openNiivue(niivue.page)
-  return { app, niivue }
-}
+const { picturesPerSecond, turnApp, close } = turning({
+  width: 900,
+  height: 600,
+  async show({ page }) {
+    await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
+    return '.scene'
+  },
+  isWhole,
+  file: tracts,
+  add: "nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl))",
+})
 
 async function isWhole(page: Page) {
   await page.locator('.scene[aria-busy="false"]').waitFor()
-}
-
-async function openNiivue(page: Page) {
-  await page.setContent(`<canvas id="c" style="width: ${WIDTH}px; height: ${HEIGHT}px"></canvas>`)
-  await page.addScriptTag({ path: 'node_modules/@niivue/niivue/dist/niivue.umd.js' })
-  const bytes = readFileSync(tracts).toString('base64')
-  await page.evaluate(`(async () => {
-    const nv = new niivue.Niivue({ isResizeCanvas: false })
-    const canvas = document.querySelector('canvas')
-    canvas.width = ${WIDTH}
-    canvas.height = ${HEIGHT}
-    await nv.attachToCanvas(canvas)
-    const bytes = Uint8Array.from(atob(${JSON.stringify(bytes)}), (one) => one.charCodeAt(0))
-    const mesh = await niivue.NVMesh.readMesh(bytes.buffer, 'arcos.tck', nv.gl)
-    nv.addMesh(mesh)
-    nv.setSliceType(nv.sliceTypeRender)
-    globalThis.nv = nv
-  })()`)
-}
-
-/** NiiVue draws every single movement, so the gesture is short. */
-async function turn(page: Page) {
-  const { x, y } = (await page.locator('canvas').first().boundingBox())!
-  await page.mouse.move(x + 400, y + 300)
-  await page.mouse.down()
-  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 8 * i, y + 300 + 3 * i)
-  await page.mouse.up()
-}
-
-async function picturesPerSecond(which: 'app' | 'niivue'): Promise<number> {
-  opened ??= openBoth()
-  const { page } = (await opened)[which]
-  const frames = await framesDuring(page, () => turn(page))
-  return (1000 * (frames.length - 1)) / (frames.at(-1)! - frames[0]!)
 }
 
 export default [
@@ -197,8 +153,7 @@ export default [
   {
     name: 'From the last movement to the whole picture',
     async ours() {
-      const { page } = (await opened)!.app
-      await turn(page)
+      const page = await turnApp()
       const begun = performance.now()
       await page.locator('.scene[aria-busy="true"]').waitFor()
       await isWhole(page)
@@ -208,9 +163,7 @@ export default [
     theirs: async () => 2000 / (await picturesPerSecond('niivue')),
     runs: 3,
     async end() {
-      const { app, niivue } = (await opened)!
-      await app.close()
-      await niivue.close()
+      await close()
       rmSync(folder, { recursive: true })
     },
   },

@@ -2,28 +2,15 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
 import { readNifti } from '../main/imaging'
-import { volume } from '../main/imaging/nifti/fixture'
 import { launch } from '../tools/launch'
 import { attachSignedIn } from '../tools/request/page'
 import { type Benchmark, longestWaitDuring } from './frame'
+import { noisyBall } from './noisy-ball'
 
-const SIZE = 256
 const folder = mkdtempSync(join(tmpdir(), 'volume-bench-'))
 const path = join(folder, 'head.nii.gz')
-writeFileSync(path, gzipSync(volume({ shape: [SIZE, SIZE, SIZE], datatype: 4, voxels: noisyBall() })))
-
-/** A bright ball in the dark, both noisy: packs about as well as a scanned head. */
-function noisyBall(): Uint8Array {
-  const voxels = new Int16Array(SIZE ** 3)
-  for (let i = 0; i < voxels.length; i++) {
-    const place = [i % SIZE, Math.floor(i / SIZE) % SIZE, Math.floor(i / SIZE ** 2)]
-    const radius = Math.hypot(...place.map((at) => (2 * at) / SIZE - 1))
-    voxels[i] = radius < 0.8 ? 1000 * (1 - radius) + 60 * Math.random() : 6 * Math.random()
-  }
-  return new Uint8Array(voxels.buffer)
-}
+writeFileSync(path, noisyBall())
 
 const PYTHON = `
 import time

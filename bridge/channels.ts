@@ -43,6 +43,7 @@ export const CHANNELS = {
   fsWriteFile: 'fs:write-file',
 
   imgNifti: 'img:nifti',
+  imgNiftiOutline: 'img:nifti-outline',
   imgNiftiVolume: 'img:nifti-volume',
   imgDicomScan: 'img:dicom-scan',
   imgDicomFrame: 'img:dicom-frame',

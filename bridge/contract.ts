@@ -12,6 +12,7 @@ import type {
   MaskWriteReply,
   MaskWriteRequest,
   NiftiFrame,
+  NiftiOutline,
   RasterPicture,
   StoredVolume,
   SurfaceMesh,
@@ -127,6 +128,7 @@ export interface Requests {
   fsWriteFile: Result<[path: string, data: string | ArrayBuffer | ArrayBufferView], WrittenFile>
 
   imgNifti: Result<[path: string], StoredVolume>
+  imgNiftiOutline: Result<[path: string], NiftiOutline>
   imgNiftiVolume: Result<[path: string, timeIndex: number], NiftiFrame>
   imgDicomScan: Result<[path: string], DicomSeries[]>
   imgDicomFrame: Result<[path: string, frame: number | null], DicomFrame>

@@ -147,6 +147,7 @@ export function createBridge({ invoke, on }: Transport) {
         const answer = await result('imgNifti', path)
         return answer.ok ? success(withFloats(answer.data)) : answer
       },
+      niftiOutline: (path: string) => result('imgNiftiOutline', path),
       niftiVolume: (path: string, timeIndex: number) => result('imgNiftiVolume', path, timeIndex),
       dicomScan: (path: string) => result('imgDicomScan', path),
       dicomFrame: (path: string, frame?: number | null) =>

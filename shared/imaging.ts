@@ -60,6 +60,17 @@ export interface NiftiFrame {
   data: Float32Array
 }
 
+/** What tells whether a volume fits a model, without its voxels. */
+export interface NiftiOutline {
+  dims: Triple
+  pixDims: Triple
+  affine: Affine
+  /** The share of the first frame's voxels that aren't zero. */
+  fracaoNaoNula: number
+  /** The outermost voxels aren't zero either, or too few of them are. */
+  fundoRuidoso: boolean
+}
+
 /** What a volume's header alone tells. */
 export interface NiftiStructure {
   dims: Triple
@@ -186,6 +197,8 @@ export interface SurfaceOverlay {
   max: number
   kind: 'rotulos' | 'continuo'
   labels?: SurfaceLabel[]
+  /** Of a map from a file of its own: it fits the other hemisphere too, which has as many vertices. */
+  hemisphere?: SurfaceMesh['hemisphere']
 }
 
 export interface SurfaceMesh {
@@ -208,6 +221,8 @@ export interface SurfaceMesh {
 export interface SurfaceOverlayRequest {
   surfacePath: string
   overlayPath: string
+  /** The raw block of a series: as many values as it holds, not one for each vertex. */
+  series?: boolean
 }
 
 export interface TractInfo {

@@ -131,6 +131,9 @@ export interface ModelCardRecord {
 export const TIPOS_VALIDACAO = ['segmentacao', 'escore', 'eventos'] as const
 export const REFERENCIAS = ['manual', 'revisada', 'externa'] as const
 
+/** With fewer cases, a validation only suggests something. */
+export const N_MINIMO_CONFIRMATORIO = 10
+
 export interface LocalMetric {
   mediana?: number
   media?: number

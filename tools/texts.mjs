@@ -9,6 +9,7 @@ const KEY = /^[a-z][a-z0-9_]*(\.[a-z0-9_-]+)+$/
 /** These end like plural forms and are ordinary keys. */
 const NOT_PLURAL = new Set([
   'aplicar_ia.secao.outros',
+  'galeria.familia.outros',
   'laboratorio.categoria.outros',
   'painel.categoria.outros',
   'painel.ia.familia.outros',

@@ -1,5 +1,6 @@
 import type { BatchCollectionEntry } from '../../shared/batches'
 import type { Artifact, ArtifactTable, Scalar } from '../../shared/jobs'
+import { pause } from '../app'
 import { readCells } from '../workspace'
 
 export type Cell = Scalar | null
@@ -45,6 +46,7 @@ export async function agregar(
     }
     for (const name of row.keys()) columns.add(name)
     rows.push(row)
+    await pause.ifDue()
   }
   const names = [...columns]
   // Who has a single row where others have several belongs in their table too.

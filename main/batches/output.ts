@@ -18,7 +18,7 @@ import {
 } from '../app'
 import { getJob } from '../jobs'
 import { isNumericLiteral } from '../workspace'
-import { agregar, type Cell, type StackedTable, slugificar, type Table } from './aggregate'
+import { agregar, type Cell, slugificar, type Table } from './aggregate'
 import { linhaCsv } from './csv'
 import { type Combination, gradeParaTabela } from './grid'
 import { chaveDoItem, temResultado } from './items'
@@ -28,7 +28,7 @@ import type { BatchEstimate, ParallelismPlan } from './parallelism'
 
 const MAPEAMENTO = 'mapeamento.json'
 const COLETA = 'coleta.json'
-const ROWS_AT_ONCE = 5000
+const ROWS_AT_ONCE = 500
 
 /** Given by protocols alone. */
 export interface BatchRunOptions {
@@ -140,9 +140,12 @@ export async function gravarSaida(
     const entries = lote.itens.filter(temResultado).flatMap((item) => colecao.get(chaveDoItem(item)) ?? [])
     const { principal, empilhadas } = await agregar(entries)
     await gravarTabela(join(folder, 'tabela-agregada.csv'), principal)
-    gravarJson(join(folder, 'tabela-agregada.json'), emJson(principal))
+    await writeLargeFileAtomic(join(folder, 'tabela-agregada.json'), await emJson(principal))
     await writeLargeFileAtomic(join(folder, COLETA), await encodeRecords(entries))
-    for (const table of empilhadas) await gravarEmpilhada(join(folder, 'tabelas'), table)
+    if (empilhadas.length > 0) await mkdir(join(folder, 'tabelas'), { recursive: true })
+    for (const { slug, columns, rows } of empilhadas) {
+      await gravarTabela(join(folder, 'tabelas', `${slug}.csv`), { columns, rows: rows() })
+    }
     await gravarTabela(join(folder, 'falhas.csv'), falhas(lote.itens))
     if (opcoes?.combinacao) {
       const { combinacao } = opcoes
@@ -160,24 +163,17 @@ function gravarJson(path: string, value: unknown): void {
   writeFileAtomic(path, `${JSON.stringify(value, null, 2)}\n`)
 }
 
-async function gravarTabela(path: string, { columns, rows }: Table): Promise<void> {
-  const lines = [linhaCsv(columns)]
-  for (const row of rows) {
-    lines.push(linhaCsv(row))
-    await pause.ifDue()
-  }
-  await writeLargeFileAtomic(path, [Buffer.from(lines.join(''))])
-}
-
-async function gravarEmpilhada(folder: string, { slug, columns, rows }: StackedTable): Promise<void> {
-  const path = join(folder, `${slug}.csv`)
+async function gravarTabela(
+  path: string,
+  { columns, rows }: { columns: string[]; rows: Iterable<Cell[]> | AsyncIterable<Cell[]> },
+): Promise<void> {
   const temporary = `${path}.part`
-  await mkdir(folder, { recursive: true })
   try {
     await writeFile(temporary, linhaCsv(columns))
     let lines: string[] = []
-    for await (const row of rows()) {
+    for await (const row of rows) {
       lines.push(linhaCsv(row))
+      await pause.ifDue()
       if (lines.length < ROWS_AT_ONCE) continue
       await appendFile(temporary, lines.join(''))
       lines = []
@@ -191,9 +187,14 @@ async function gravarEmpilhada(folder: string, { slug, columns, rows }: StackedT
 }
 
 /** Numbers as such, other than codes like 007. */
-function emJson({ columns, rows }: Table) {
-  const value = (cell: Cell) => (typeof cell === 'string' && isNumericLiteral(cell) ? Number(cell) : cell)
-  return { columns, rows: rows.map((row) => row.map(value)), totalRows: rows.length }
+async function emJson({ columns, rows }: Table): Promise<Uint8Array[]> {
+  const typed: Cell[][] = []
+  for (const row of rows) {
+    typed.push(row.map((cell) => (typeof cell === 'string' && isNumericLiteral(cell) ? Number(cell) : cell)))
+    await pause.ifDue()
+  }
+  const before = `{ "columns": ${JSON.stringify(columns)}, "rows": `
+  return encodeRecords(typed, { before, after: `, "totalRows": ${rows.length} }` })
 }
 
 function falhas(itens: BatchItem[]): Table {

@@ -31,6 +31,8 @@ export interface ConvertRequest extends ConversionOptions {
   /** Convert even a format that the application reads itself. */
   forcarR?: boolean
   dicomComprimido?: boolean
+  /** It lies over a surface: a file that says of itself what it is by neither name nor content is a map. */
+  superficie?: boolean
   /** Handed on to the reader. */
   opcoes?: Record<string, unknown>
 }
@@ -62,7 +64,7 @@ export function convertFile(
 async function convert(path: string, options: ConvertRequest): Promise<ConversionResult> {
   const target = await resolverAlvo(path)
   const flags = { forcarR: options.forcarR === true, dicomComprimido: options.dicomComprimido === true }
-  const reader = escolherLeitor(target, flags)
+  const reader = escolherLeitor(target, { ...flags, superficie: options.superficie })
   const opcoes = { ...options.opcoes }
   // Callers that name the files tell their state too.
   if (reader.beside && !opcoes.arquivos) target.companheiro = await stateBeside(target.caminho)

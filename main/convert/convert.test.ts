@@ -61,6 +61,11 @@ describe('the reader is chosen by name, then by the first bytes', () => {
     const chosen = resolverAlvo(write(name, content)).then((target) => escolherLeitor(target).script)
     expect(await chosen.catch(codeOf)).toBe(expected)
   })
+
+  test('what says nothing of itself is a map when it lies over a surface', async () => {
+    const target = await resolverAlvo(write('espessura.txt', '2.5'))
+    expect(escolherLeitor(target, { superficie: true }).script).toBe('ler-superficie')
+  })
 })
 
 test.each([

@@ -74,7 +74,7 @@ function nameOf(label: string): string {
 /** Chooses by name, then by the file's first bytes, or refuses with the reason. */
 export function escolherLeitor(
   target: Target,
-  options: { dicomComprimido?: boolean; forcarR?: boolean } = {},
+  options: { dicomComprimido?: boolean; forcarR?: boolean; superficie?: boolean } = {},
 ): Reader {
   const { nome, ext } = target
   if (options.dicomComprimido) return READERS.dicom
@@ -93,7 +93,9 @@ export function escolherLeitor(
   }
   const key =
     BY_EXTENSION.get(ext) ??
-    (/^[lr]h\./i.test(nome) ? 'surface' : target.assinatura && BY_SIGNATURE[target.assinatura])
+    (/^[lr]h\./i.test(nome) ? 'surface' : undefined) ??
+    (target.assinatura ? BY_SIGNATURE[target.assinatura] : undefined) ??
+    (options.superficie ? 'surface' : undefined)
   if (!key) {
     throw new Refusal(
       'formato-nao-suportado',

@@ -4,6 +4,7 @@ import { exigirCaminho, exigirInteiro, exigirObjeto, inteiroOpcional, recusar, r
 import {
   readDicomFrame,
   readNifti,
+  readNiftiOutline,
   readNiftiVolumeAt,
   readRaster,
   readSurface,
@@ -20,6 +21,9 @@ const MAX_INDICE_VOXEL = 2_147_483_647
 
 export function registrarImagens(): void {
   registrarResult(CHANNELS.imgNifti, ([caminho]) => readNifti(exigirCaminho(caminho, 'campo.arquivo_nifti')))
+  registrarResult(CHANNELS.imgNiftiOutline, ([caminho]) =>
+    readNiftiOutline(exigirCaminho(caminho, 'campo.arquivo_nifti')),
+  )
   registrarResult(CHANNELS.imgNiftiVolume, ([caminho, indice]) =>
     readNiftiVolumeAt(
       exigirCaminho(caminho, 'campo.arquivo_nifti'),
@@ -52,6 +56,7 @@ function validarMapaPorVertice(valor: unknown): SurfaceOverlayRequest {
   return {
     surfacePath: exigirCaminho(pedido.surfacePath, 'campo.superficie'),
     overlayPath: exigirCaminho(pedido.overlayPath, 'campo.mapa_vertice'),
+    series: pedido.series === true,
   }
 }
 

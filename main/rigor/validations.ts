@@ -2,6 +2,7 @@ import type { IpcResult } from '../../shared/result'
 import {
   type LocalMetric,
   type LocalValidationRecord,
+  N_MINIMO_CONFIRMATORIO,
   REFERENCIAS,
   TIPOS_VALIDACAO,
 } from '../../shared/rigor'
@@ -10,9 +11,6 @@ import { createStore, envelope, presentes, Refusal, type Store, t } from '../app
 import { definicoes } from '../models'
 import { exigirModelo } from './frozen'
 import { gravacaoFalhou } from './values'
-
-/** With fewer cases, a result only suggests something. */
-const N_MINIMO_CONFIRMATORIO = 10
 
 type Records = Store<{ registros: LocalValidationRecord[] }>
 const stores = new Map<string, Records>()

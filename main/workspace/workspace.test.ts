@@ -14,7 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createFakeHost, type FakeHost } from '../../host/fake'
 import { paths, useHost } from '../app'
 import {
@@ -34,6 +34,15 @@ import {
 
 let folder: string
 let host: FakeHost
+
+/** As if it lay on a network share whose server is gone. */
+const silent = vi.hoisted(() => ({ folder: null as string | null }))
+vi.mock('../app/shares', async (original) => ({
+  ...(await original<object>()),
+  requireAnswers: async (path: unknown) => {
+    if (path === silent.folder) throw new Error('no answer')
+  },
+}))
 
 function write(name: string, content: string | Uint8Array = 'x'): string {
   const path = join(folder, name)
@@ -107,6 +116,9 @@ describe('projects', () => {
     expect(await readProjects()).toMatchObject([{ isBids: false }])
     write('dataset_description.json', '{}')
     expect(await readProjects()).toMatchObject([{ isBids: true }])
+    silent.folder = folder
+    expect(await readProjects()).toMatchObject([{ isBids: false }])
+    silent.folder = null
 
     const userData = paths.userDataDir()
     const stored = readFileSync(paths.projectsFile())

@@ -58,7 +58,7 @@ analysis <- function() {
 
   if (all(count[1:2] > 0)) {
     tv_progress(30, "Medindo as distâncias")
-    distances <- surface_distances(a, b, first$spacing)
+    distances <- tv_surface_distances(a, b, first$spacing)
     tv_metric(
       "HD95", max(vapply(distances, stats::quantile, 0, 0.95)), "mm",
       "O maior dos percentis 95 das distâncias em cada sentido."
@@ -99,18 +99,6 @@ check_filled <- function(masks, labels) {
   tv_warn(
     reasons, ". O Dice é 0, e as distâncias não existem. Se não era o esperado, confira o arquivo e o rótulo."
   )
-}
-
-# From each voxel of one surface to the other surface, in both directions, in mm.
-surface_distances <- function(a, b, spacing) {
-  around <- tv_bounds(a | b)
-  masks <- lapply(list(a, b), function(mask) tv_crop(list(data = mask, affine = diag(4)), around)$data)
-  surfaces <- lapply(masks, tv_surface)
-  lapply(1:2, function(i) {
-    other <- array(FALSE, dim(masks[[i]]))
-    other[surfaces[[3 - i]]] <- TRUE
-    tv_distance(other, spacing)[surfaces[[i]]]
-  })
 }
 
 distance_table <- function(distances, names) {

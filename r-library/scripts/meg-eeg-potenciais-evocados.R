@@ -94,6 +94,7 @@ analysis <- function() {
     "A média de cada condição, canal e instante", if (nzchar(unit)) paste0(", em ", unit), ". O CSV tem todas as linhas. ",
     "Empilhadas, as tabelas de vários participantes entram no cartão de grupo."
   ))
+  save_averages(responses, conditions, recording$preprocessamento)
   if (nrow(responses$rejected)) {
     about <- "As épocas que saíram, com o canal que mais passou do limite."
     tv_save_events("Marcas das épocas rejeitadas", responses$rejected, tv_file(), about)
@@ -456,6 +457,22 @@ draw <- function(responses, conditions, tested, main, strongest, window, unit) {
     "Em ", tv_number(time[at]), " s. Azul: positivo; laranja: negativo. ", colour(max(abs(maps))),
     " Linha: metade disso, tracejada abaixo de zero. Nariz para cima.",
     if (any(tested$found[at, ])) " Pontos grandes: canais com diferença."
+  ))
+}
+
+# The averages as a recording, one condition behind the other, for the analyses that take one.
+save_averages <- function(responses, conditions, history) {
+  samples <- length(responses$time)
+  channels <- responses$channels
+  data <- matrix(aperm(responses$mean, c(1, 3, 2)), ncol = nrow(channels), dimnames = list(NULL, channels$label))
+  rate <- (samples - 1) / diff(range(responses$time))
+  begins <- (seq_along(conditions) - 1) * samples / rate
+  tv_save_signal("Médias como registro", list(
+    data = data, rate = rate, start = 0, samples = nrow(data), channels = channels, breaks = begins[-1],
+    units = stats::setNames(channels$unit, channels$label), types = stats::setNames(channels$type, channels$label),
+    events = data.frame(onset = begins - responses$time[1], duration = 0, label = conditions), preprocessamento = history
+  ), paste0(
+    "Para localizar a fonte: uma condição atrás da outra, cada uma com ", tv_number(samples / rate), " s e uma marca no evento."
   ))
 }
 

@@ -42,6 +42,11 @@ stopifnot(
 writeLines(c("#!ascii from a test", "3 1", "0 0 0 0", "1 0 0 0", "0 1 0 0", "0 1 2 0"), at("lh.white.asc"))
 stopifnot(numbers_of(convert("ler-superficie", at("lh.white.asc")))[1:4] == c(3, 1, 4 + 8, 2 + 2 * 3))
 
+# Other programs write a map as its values alone.
+writeLines(c("# mm", "1.5", "nan", "-2"), at("espessura.txt"))
+values <- read_floats(convert("ler-superficie", at("espessura.txt"), vertices_esperados = 3)$folder, "espessura.txt.f32")
+stopifnot(is.na(values[2]), values[-2] == c(1.5, -2))
+
 for (line in judged[-4]) {
   cut <- cut_copy(at(line[1]), 0.6)
   expect_unreadable("truncado|danificado", "ler-superficie", cut, vertices_esperados = 60)

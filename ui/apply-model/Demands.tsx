@@ -56,13 +56,7 @@ export function Demands({ modelo, relatorio: { verificacoes }, files, reading, o
                         <Tag variant={COLOUR[estado]}>{t(`aplicar_ia.estado.${estado}`)}</Tag>
                       )}
                     </td>
-                    <td>
-                      {request ? (
-                        <PrepareButton request={request} onPrepare={() => onPrepare(request)} />
-                      ) : (
-                        '—'
-                      )}
-                    </td>
+                    <td>{request ? <PrepareButton request={request} onPrepare={onPrepare} /> : '—'}</td>
                   </tr>
                 )
               })}

@@ -8,7 +8,7 @@ import { weightsOf } from './weights'
 /** A model that reads the open file, what is missing for it, and the ways on. */
 export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoose: () => void }) {
   const { t } = useI18n()
-  const { modelo, relatorio, escolhidas, usaConjunto, faltas } = item
+  const { modelo, relatorio, escolhidas, faltas } = item
   const [evidence] = modelo.evidencia ?? []
   const files = ordemDeEntrega(relatorio, escolhidas)
   const preparation = relatorio.verificacoes
@@ -30,7 +30,7 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
       </div>
       <div className="right">
         <WeightsTag item={item} />
-        {preparation && <PrepareButton request={preparation} onPrepare={() => abrirCartao(preparation)} />}
+        {preparation && <PrepareButton request={preparation} onPrepare={abrirCartao} />}
         <Button
           size="sm"
           variant={relatorio.podeRodar ? 'default' : 'ghost'}
@@ -38,7 +38,7 @@ export function LinhaDeModelo({ item, onChoose }: { item: ModelRankItem; onChoos
           title={t('aplicar_ia.acao.rodar_dica')}
           onClick={onChoose}
         >
-          {usaConjunto
+          {escolhidas.length > 1
             ? t('aplicar_ia.acao.rodar_conjunto', { n: escolhidas.length })
             : t('aplicar_ia.acao.rodar')}
         </Button>

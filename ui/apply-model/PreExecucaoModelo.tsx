@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { avaliar } from '../../shared/compat'
+import type { Chave } from '../../shared/i18n'
 import type { CompatibilityKey, ModelCatalogEntry, ModelCompatibilityInput } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { FichaModelo, guardarDecisao, reconhecerManual, useModelStatus } from '../models'
@@ -8,7 +8,7 @@ import { Demands } from './Demands'
 import { useDetails } from './details'
 import { abrirCartao, type NamedSequences, ordemDeEntrega } from './handover'
 import { QuemEQuem } from './QuemEQuem'
-import { escolher, type ModelRankItem } from './ranking'
+import { conferir, escolher, type ModelRankItem } from './ranking'
 import { WeightsSection } from './WeightsSection'
 import { weightsOf } from './weights'
 
@@ -25,6 +25,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
   const { t } = useI18n()
   const { modelo, entradas } = item
   const status = useModelStatus(modelo)
+  const validacoes = useValidations(modelo)
   const [named, setNamed] = useState<NamedSequences>({})
   const [affirmed, setAffirmed] = useState<CompatibilityKey[]>([])
 
@@ -34,20 +35,17 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
   )
   const { details, reading } = useDetails(chosen)
   const measured = chosen.map((entrada) => ({ ...entrada, ...details.get(entrada.path) }))
-  const relatorio = avaliar(modelo, measured, t)
+  const relatorio = conferir(modelo, measured, t)
   const files = ordemDeEntrega(relatorio, chosen)
   const open = relatorio.verificacoes.filter(({ estado }) => estado === 'indeterminado')
 
-  const weights = weightsOf(modelo, status)
-  const reason = reading
-    ? t('aplicar_ia.pre.lendo')
-    : !relatorio.podeRodar
-      ? t('aplicar_ia.pre.bloqueio_falha')
-      : !open.every(({ chave }) => affirmed.includes(chave))
-        ? t('aplicar_ia.pre.bloqueio_confirmar')
-        : weights !== 'pronto'
-          ? t(WEIGHTS_MISSING[weights])
-          : null
+  const obstacle = obstacleOf({
+    reading,
+    podeRodar: relatorio.podeRodar,
+    isAffirmed: open.every(({ chave }) => affirmed.includes(chave)),
+    weights: weightsOf(modelo, status),
+  })
+  const reason = obstacle && t(obstacle)
 
   function run() {
     const [cardId] = modelo.cartoes ?? []
@@ -125,14 +123,30 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
           </section>
         )}
         <WeightsSection modelo={modelo} status={status} />
-        <FichaModelo entry={modelo} status={status} validacoes={useValidations(modelo)} nivel="completa" />
+        <FichaModelo entry={modelo} status={status} validacoes={validacoes} nivel="completa" />
         <Alert title={t('aplicar_ia.pesquisa.titulo')}>{t('aplicar_ia.pesquisa.texto')}</Alert>
       </div>
     </Modal>
   )
 }
 
+interface Readiness {
+  reading: boolean
+  podeRodar: boolean
+  isAffirmed: boolean
+  weights: ReturnType<typeof weightsOf>
+}
+
+/** The first thing that keeps the model from running, as a text's key. */
+function obstacleOf({ reading, podeRodar, isAffirmed, weights }: Readiness): Chave | null {
+  if (reading) return 'aplicar_ia.pre.lendo'
+  if (!podeRodar) return 'aplicar_ia.pre.bloqueio_falha'
+  if (!isAffirmed) return 'aplicar_ia.pre.bloqueio_confirmar'
+  return WEIGHTS_MISSING[weights]
+}
+
 const WEIGHTS_MISSING = {
+  pronto: null,
   baixar: 'aplicar_ia.pre.bloqueio_peso',
   baixando: 'aplicar_ia.pre.bloqueio_peso',
   pasta: 'aplicar_ia.pre.bloqueio_pasta',

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
-import { ModalLicenca, pedeAceite, porcentagem, useModelos, usePesos } from '../models'
+import type { IpcFailure } from '../../shared/result'
+import { CODIGO_CANCELADO, ModalLicenca, pedeAceite, porcentagem, useModelos, usePesos } from '../models'
 import { Alert, Button, fileSize, navigate, openExternal, ProgressBar, ROUTES, Tag, useI18n } from '../shell'
 import { weightsOf } from './weights'
 
@@ -10,15 +11,15 @@ export function WeightsSection({ modelo, status }: { modelo: ModelCatalogEntry; 
   const modelos = useModelos()
   const pesos = usePesos(modelos)
   const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [failure, setFailure] = useState<IpcFailure | null>(null)
   const weights = weightsOf(modelo, status)
   const tamanho = fileSize(modelo.bytes)
 
   async function download() {
     setBusy(true)
-    setError(null)
+    setFailure(null)
     const answer = await modelos.baixar(modelo.id)
-    if (!answer.ok) setError(answer.error)
+    if (!answer.ok) setFailure(answer)
     setBusy(false)
   }
 
@@ -68,9 +69,10 @@ export function WeightsSection({ modelo, status }: { modelo: ModelCatalogEntry; 
             ? t('modelos.acao.sem_origem')
             : weights !== 'pasta' && t('aplicar_ia.peso.antes')}
       </p>
-      {error && (
+      {failure?.code === CODIGO_CANCELADO && <Alert>{failure.error}</Alert>}
+      {failure && failure.code !== CODIGO_CANCELADO && (
         <Alert kind="error" title={t('aplicar_ia.erro.titulo')}>
-          {error}
+          {failure.error}
         </Alert>
       )}
       <ModalLicenca

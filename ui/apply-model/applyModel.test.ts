@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
+import { CHANNELS } from '../../bridge/channels'
+import { createBridge } from '../../bridge/lumacrest'
 import type { ModelCatalogEntry, ModelRequirements } from '../../shared/models'
-import { t } from '../shell'
-import { medirFundo } from './details'
+import { connectBridge, t } from '../shell'
+import { readDetails } from './details'
 import { ordemDeEntrega, preparoPara } from './handover'
 import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
-import { classificar, entradaDe, porPreferencia } from './ranking'
+import { classificar, conferir, entradaDe, porPreferencia } from './ranking'
 
 /** Named as the Viewer knows it: by the entities of its name. */
 function documento(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
@@ -84,6 +86,20 @@ test('a DICOM series can become a volume', () => {
   expect(preparo[0]!.faltas).toEqual([expect.stringContaining('a converter em NIfTI')])
 })
 
+test.each([
+  [20, 200, ['indeterminado', 'ok'], true],
+  [1, 128, ['ok', 'ok'], true],
+  [20, 100, ['indeterminado', 'falha'], false],
+])(
+  'a recording of %i channels at %i Hz for a network of one channel at 128',
+  (canais, taxaHz, states, runs) => {
+    const sleep = model({ canais: 1, taxaHz: 128 }, ['eeg'])
+    const { verificacoes, podeRodar } = conferir(sleep, [{ path: '/a.edf', kind: 'eeg', canais, taxaHz }], t)
+    expect(verificacoes.slice(1).map(({ estado }) => estado)).toEqual(states)
+    expect(podeRodar).toBe(runs)
+  },
+)
+
 test('what prepares files for a demand gets as many as it takes, and what is demanded', () => {
   const check = { chave: 'resolucao_mm', exigido: '', detectado: null, estado: 'falha' } as const
   const demanding = model({ resolucaoMm: 0.8, matriz: '96x96x96', espaco: 'MNI152' })
@@ -103,16 +119,29 @@ test('what prepares files for a demand gets as many as it takes, and what is dem
   })
 })
 
-test('a background is noisy when more than two in a hundred of its outermost voxels are filled', () => {
-  const cube = new Float32Array(1000)
-  // Within faces: each counts once of 600.
-  for (let i = 0; i < 12; i++) cube[11 + (i % 8) + 10 * Math.floor(i / 8)] = 1
-  expect(medirFundo(cube, [10, 10, 10])).toEqual({ fracaoNaoNula: 0.012, fundoRuidoso: false })
-  cube[555] = Number.NaN
-  expect(medirFundo(cube, [10, 10, 10])).toEqual({ fracaoNaoNula: 0.013, fundoRuidoso: false })
-  cube[88] = 1
-  expect(medirFundo(cube, [10, 10, 10]).fundoRuidoso).toBe(true)
-  // A corner of a single slice lies on four faces, of 64 visits.
-  expect(medirFundo(new Float32Array(16).fill(1, 0, 1), [4, 4, 1]).fundoRuidoso).toBe(true)
-  expect(medirFundo(new Float32Array(), [0, 0, 0])).toEqual({ fracaoNaoNula: 0, fundoRuidoso: false })
+test('a file that has changed is read again, and one that cannot be read is tried again', async () => {
+  let [size, asked, isReadable] = [1, 0, true]
+  const answers: Record<string, () => unknown> = {
+    [CHANNELS.fsStat]: () => ({ size, modifiedAt: 'then' }),
+    [CHANNELS.imgSignalOpen]() {
+      asked++
+      return isReadable
+        ? { channels: [{ samplingRate: 100 }, { samplingRate: 200 }], durationSeconds: size }
+        : null
+    },
+  }
+  const invoke = async (channel: string) => {
+    const data = answers[channel]!()
+    return data ? { ok: true, data } : { ok: false, error: '' }
+  }
+  connectBridge(createBridge({ invoke, on: () => () => {} }))
+  const read = () => readDetails([{ path: '/a.edf', kind: 'eeg' }])
+  isReadable = false
+  expect((await read()).size).toBe(0)
+  isReadable = true
+  expect((await read()).get('/a.edf')).toEqual({ canais: 2, taxaHz: 200, duracaoS: 1 })
+  await read()
+  expect(asked).toBe(2)
+  size = 2
+  expect((await read()).get('/a.edf')).toMatchObject({ duracaoS: 2 })
 })

@@ -1,7 +1,9 @@
 import { avaliar, casarPapeis, nomeDoArquivo, sequenciaConfiavel } from '../../shared/compat'
 import type { ImageKind } from '../../shared/files'
 import type {
+  CompatibilityKey,
   ModelCatalogEntry,
+  ModelCompatibilityCheck,
   ModelCompatibilityInput,
   ModelCompatibilityReport,
   ModelEvidence,
@@ -18,10 +20,19 @@ export interface ModelRankItem {
   entradas: ModelCompatibilityInput[]
   /** Those of them that the model takes. */
   escolhidas: ModelCompatibilityInput[]
-  usaConjunto: boolean
   /** What is missing. */
   faltas: string[]
 }
+
+/** What is found of these are numbers and names: only the demand says what is missing. */
+const MEASURED: ReadonlySet<CompatibilityKey> = new Set<CompatibilityKey>([
+  'resolucao_mm',
+  'matriz',
+  'espaco',
+  'canais',
+  'taxa_hz',
+  'janela_s',
+])
 
 export type Ranking = Record<'serveAgora' | 'preparo' | 'outros', ModelRankItem[]>
 
@@ -64,18 +75,46 @@ export function classificar(
   return ranking
 }
 
+/**
+ * What a model demands beside what the files hold. The cards of models that read recordings take the channels that the
+ * network knows out of more, and bring a faster signal to its rate; so neither stands in the way.
+ */
+export function conferir(
+  modelo: ModelCatalogEntry,
+  entradas: ModelCompatibilityInput[],
+  t: Traduzir,
+): ModelCompatibilityReport {
+  const { canais = Infinity, taxaHz = Infinity } = modelo.requisitos ?? {}
+  const relatorio = avaliar(modelo, entradas, t)
+  const verificacoes = relatorio.verificacoes.map((check): ModelCompatibilityCheck => {
+    if (check.estado !== 'falha') return check
+    if (check.chave === 'canais' && entradas.every((entrada) => (entrada.canais ?? 0) >= canais))
+      return { ...check, estado: 'indeterminado' }
+    if (check.chave === 'taxa_hz' && entradas.every((entrada) => (entrada.taxaHz ?? 0) >= taxaHz))
+      return { ...check, estado: 'ok', motivo: t('aplicar_ia.pre.reamostra') }
+    return check
+  })
+  return {
+    ...relatorio,
+    verificacoes,
+    podeRodar: verificacoes.every(({ estado }) => estado !== 'falha'),
+    exigeConfirmacao: verificacoes.some(({ estado }) => estado === 'indeterminado'),
+  }
+}
+
 function itemOf(modelo: ModelCatalogEntry, entradas: ModelCompatibilityInput[], t: Traduzir): ModelRankItem {
   const escolhidas = escolher(modelo, entradas)
-  const relatorio = avaliar(modelo, escolhidas, t)
+  const relatorio = conferir(modelo, escolhidas, t)
   return {
     modelo,
     relatorio,
     entradas,
     escolhidas,
-    usaConjunto: entradas.length > 1,
     faltas: relatorio.verificacoes
       .filter(({ estado }) => estado === 'falha')
-      .map(({ motivo, detectado, exigido }) => motivo ?? detectado ?? exigido),
+      .map(({ chave, motivo, detectado, exigido }) =>
+        MEASURED.has(chave) ? (motivo ?? exigido) : (motivo ?? detectado ?? exigido),
+      ),
   }
 }
 

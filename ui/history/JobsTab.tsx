@@ -1,7 +1,7 @@
 import { Fragment, memo, useMemo, useState } from 'react'
 import type { JobRecord, JobState } from '../../shared/jobs'
 import { PacoteProveniencia } from '../rigor'
-import { ESTADO_JOB, isInProgress, labelOf, reloadJobs, titleOf, useJobs } from '../runs'
+import { ESTADO_JOB, isInProgress, labelOf, outputCount, reloadJobs, titleOf, useJobs } from '../runs'
 import {
   Ago,
   Button,
@@ -147,7 +147,7 @@ interface JobRowProps {
 
 const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: JobRowProps) {
   const { t } = useI18n()
-  const { id, state, error, startedAt, durationMs, inputFiles, artifacts, progress, progressMessage } = job
+  const { id, state, error, startedAt, durationMs, inputFiles, progress, progressMessage } = job
   const title = titleOf(t, job)
   const label = labelOf(t, job)
   const inProgress = isInProgress(job)
@@ -199,7 +199,7 @@ const JobRow = memo(function JobRow({ job, compared, rerunning, onReexecutar }: 
         {number(inputFiles.length)}
       </td>
       <td className="right" title={t('historico.execucoes.resultados_dica')}>
-        {number(artifacts.length)}
+        {number(outputCount(job))}
       </td>
       <td>
         <Button

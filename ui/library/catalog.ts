@@ -1,7 +1,14 @@
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import { type Chave, IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
 import type { RScriptMeta } from '../../shared/scripts'
-import { number, type Traduzir, type TraduzirPlural, tituloDoScript, traduzirMeta } from '../shell'
+import {
+  normalizeText,
+  number,
+  type Traduzir,
+  type TraduzirPlural,
+  tituloDoScript,
+  traduzirMeta,
+} from '../shell'
 
 export interface CatalogCard {
   /** In the screen's language. */
@@ -113,14 +120,6 @@ export function countsOf(
   ]
     .filter(Boolean)
     .join(' · ')
-}
-
-/** Without accents and case. */
-export function normalizeText(text: string): string {
-  return text
-    .normalize('NFD')
-    .replace(/\p{Diacritic}/gu, '')
-    .toLowerCase()
 }
 
 const byTitle = new Intl.Collator('pt-BR')

@@ -1,5 +1,5 @@
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
-import { Button, fileSize, useI18n } from '../shell'
+import { Button, type ButtonSize, fileSize, useI18n } from '../shell'
 import { produzidoLocalmente, tamanhoDoDownload } from './marks'
 import { pedeAceite } from './terms'
 
@@ -9,6 +9,7 @@ export interface AcoesDoPesoProps {
   /** An action on this model is under way. */
   ocupado: boolean
   cancelando: boolean
+  size?: ButtonSize
   onBaixar: () => void
   onCancelar: () => void
   onLerLicenca: () => void
@@ -17,7 +18,7 @@ export interface AcoesDoPesoProps {
 }
 
 /** What can be done about a model's weights, and why they can't be fetched when nobody knows where they are. */
-export function AcoesDoPeso({ entry, status, ocupado, cancelando, ...props }: AcoesDoPesoProps) {
+export function AcoesDoPeso({ entry, status, ocupado, cancelando, size, ...props }: AcoesDoPesoProps) {
   const { t } = useI18n()
   const ready = status.state === 'pronto'
   const downloading = status.state === 'baixando'
@@ -28,6 +29,7 @@ export function AcoesDoPeso({ entry, status, ocupado, cancelando, ...props }: Ac
     <>
       {made && !ready ? (
         <Button
+          size={size}
           title={t('modelos.acao.instalar_local_dica', { ...made })}
           loading={ocupado}
           disabled={unknown || !props.onInstalarLocal}
@@ -37,6 +39,7 @@ export function AcoesDoPeso({ entry, status, ocupado, cancelando, ...props }: Ac
         </Button>
       ) : (
         <Button
+          size={size}
           variant={ready ? 'ok' : 'default'}
           title={ready ? t('modelos.acao.pronto_dica') : t('modelos.acao.baixar_dica', { tamanho })}
           loading={ocupado}
@@ -52,6 +55,7 @@ export function AcoesDoPeso({ entry, status, ocupado, cancelando, ...props }: Ac
       )}
       {downloading && (
         <Button
+          size={size}
           variant="danger"
           title={t('modelos.acao.cancelar_dica')}
           loading={cancelando}
@@ -61,12 +65,18 @@ export function AcoesDoPeso({ entry, status, ocupado, cancelando, ...props }: Ac
         </Button>
       )}
       {pedeAceite(entry, status) && (
-        <Button variant="ghost" title={t('modelos.acao.ler_licenca_dica')} onClick={props.onLerLicenca}>
+        <Button
+          size={size}
+          variant="ghost"
+          title={t('modelos.acao.ler_licenca_dica')}
+          onClick={props.onLerLicenca}
+        >
           {t('modelos.acao.ler_licenca')}
         </Button>
       )}
       {ready && props.onRemover && (
         <Button
+          size={size}
           variant="ghost"
           title={t('modelos.config.remover_dica', { tamanho: fileSize(entry.bytes) })}
           onClick={props.onRemover}

@@ -4,6 +4,7 @@ import type { LocalValidationRecord } from '../../shared/rigor'
 import { Alert, duration, Icon, number, ProgressBar, Tag, type Traduzir, useI18n } from '../shell'
 import { linhasDeExigencia, modalidades } from './demands'
 import { EstadoDoModelo, SeloDaAmostra, SeloDeEvidencia, SeloDeLicenca } from './marks'
+import { nomeDaMetrica } from './metrics'
 import './models.css'
 import { pecaEmCurso, porcentagem } from './progress'
 import { aceiteRegistrado, mostrarLicenca, pedeAceite } from './terms'
@@ -169,7 +170,8 @@ function LinhaValidacaoLocal({ record }: { record: LocalValidationRecord }) {
   const { tipo, metricas, n, exploratorio, referencia } = record
   const metrics = Object.entries(metricas).map(([name, { mediana, media }]) => {
     const value = mediana ?? media
-    return value === undefined ? name : `${name} ${number(value, 2)}`
+    const metric = nomeDaMetrica(name, t)
+    return value === undefined ? metric : `${metric} ${number(value, 2)}`
   })
   return (
     <p>

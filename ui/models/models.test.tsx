@@ -109,7 +109,7 @@ test('what is known of a model, by others and by oneself', () => {
   const text = shown(<FichaModelo entry={entry} validacoes={validacoes} nivel="completa" />)
   expect(text.replaceAll('\n', '')).toContain(
     'DesempenhoInterna · Dice 0,71 · 1 caso · centros do treinodoi:1Externa · AUROC' +
-      'Medida por você, em máscaras · Dice 0,68 · HD95 · 30 casos · referência manual' +
+      'Medida por você, em máscaras · Dice 0,68 · HD95 (mm) · 30 casos · referência manual' +
       'Medida por você, em máscaras · 12 casos · exploratória · referência manual',
   )
   expect(text).toContain('[Medido em dados de fora do treino] Validação externa')

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { t, tellFailure, useStore } from '../shell'
+import { api, t, tellFailure, useStore } from '../shell'
 import { CODIGO_CANCELADO, type Modelos } from './useModelos'
 
 /** The actions on the weights of a card's models, and what is under way. */
@@ -23,6 +23,25 @@ export function usePesos(modelos: Modelos) {
         message: t('modelos.toast.pronto.mensagem', { titulo: entry.titulo }),
       })
     else if (answer.code !== CODIGO_CANCELADO) tellFailure('modelos.toast.erro', answer.error)
+  }
+
+  /** For weights that nobody serves: people have made them. */
+  async function instalar(id: string) {
+    const entry = modelos.porId.get(id)
+    if (!entry) return
+    const { titulo } = entry
+    const pasta = await api.settings.chooseFolder(t('modelos.acao.instalar_local_titulo', { titulo }))
+    if (!pasta) return
+    setOcupado(id)
+    const answer = await modelos.instalarLocal(id, pasta)
+    setOcupado(null)
+    if (answer.ok)
+      toast({
+        kind: 'success',
+        title: t('modelos.toast.instalar_local_ok.titulo'),
+        message: t('modelos.toast.instalar_local_ok.mensagem', { titulo, pasta }),
+      })
+    else tellFailure('modelos.toast.instalar_local_erro', answer.error)
   }
 
   async function cancelar(id: string) {
@@ -54,6 +73,7 @@ export function usePesos(modelos: Modelos) {
     ocupado,
     cancelando,
     baixar,
+    instalar,
     cancelar,
     /** The model whose terms are being read. */
     termos: (termos && modelos.porId.get(termos)) || null,

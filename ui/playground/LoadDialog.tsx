@@ -8,8 +8,10 @@ export function LoadDialog() {
   const { queue, name, nameError, loading } = useCarga()
   const alive = usePlayground(isAlive)
   const taken = usePlayground(({ session }) => session.objects.some((object) => object.name === name.trim()))
+  // A file that waits for the command in execution must not keep anybody from interrupting that.
+  const waits = usePlayground(({ runningSince }) => loading && runningSince !== null)
   const [path, ...others] = queue
-  if (path === undefined) return null
+  if (path === undefined || waits) return null
   return (
     <Modal
       open

@@ -26,6 +26,9 @@ export function Outcome() {
   )
 }
 
+/** Only the pieces in sight are laid out: all lines of a long answer would take seconds. */
+const PIECES = /(?:[^\n]*\n){1,200}|[^\n]+$/g
+
 function Result() {
   const { t, tn } = useI18n()
   const result = usePlayground((state) => state.result)
@@ -54,7 +57,12 @@ function Result() {
         {output.trim() ? (
           <div className="code">
             <div className="box">
-              <Scroll as="pre">{output}</Scroll>
+              <Scroll as="pre" className="output">
+                {output.match(PIECES)!.map((piece, i) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: they are never reordered
+                  <span key={i}>{piece}</span>
+                ))}
+              </Scroll>
             </div>
           </div>
         ) : (

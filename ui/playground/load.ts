@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { ImageKind } from '../../shared/files'
-import { api, baseName, fileFilters, t, tellFailure, useStore } from '../shell'
+import { api, baseName, fileFilters, t, tellFailure, useStore, whileSignedIn } from '../shell'
 import { say } from './lines'
 import { pedirAoR } from './session'
 import { usePlayground } from './state'
@@ -17,6 +17,8 @@ interface Carga {
 const NONE: Carga = { queue: [], name: '', nameError: null, loading: false }
 
 export const useCarga = create<Carga>()(() => NONE)
+
+whileSignedIn(() => () => useCarga.setState(NONE))
 
 const REGEX_NOME_OBJETO = /^[A-Za-z][A-Za-z0-9._]*$/
 /** As the back end takes it. */
@@ -36,9 +38,15 @@ export async function escolherArquivos() {
   }
 }
 
-export function enfileirar(queue: string[]) {
-  if (queue.length > 0)
-    useCarga.setState({ queue, name: nomeSugerido(originalDe(queue[0]!), usedNames()), nameError: null })
+export function enfileirar(paths: string[]) {
+  const { loading, queue } = useCarga.getState()
+  if (loading) useCarga.setState({ queue: [...queue, ...paths] })
+  else if (paths.length > 0)
+    useCarga.setState({
+      queue: paths,
+      name: nomeSugerido(originalDe(paths[0]!), usedNames()),
+      nameError: null,
+    })
 }
 
 export function cancelarCarga() {
@@ -48,7 +56,7 @@ export function cancelarCarga() {
 /** Loads the first file of the queue and offers the next one. */
 export async function carregar() {
   const { queue, loading, name: typed } = useCarga.getState()
-  const [path, ...others] = queue
+  const [path] = queue
   const name = typed.trim()
   if (path === undefined || loading) return
   const nameError = !REGEX_NOME_OBJETO.test(name)
@@ -64,6 +72,7 @@ export async function carregar() {
   await pedirAoR(t('playground.carga.comando', { nome: name }), () =>
     api.r.session.load({ path, objectName: name }),
   )
+  const others = useCarga.getState().queue.slice(1)
   const next = others[0]
   useCarga.setState({
     ...NONE,

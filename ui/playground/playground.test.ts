@@ -150,10 +150,12 @@ test('a file that R refuses makes room for the next one', async () => {
     nameError: t('playground.carga.nome.reservado'),
   })
   useCarga.setState({ name: ' a ' })
-  await carregar()
+  const loading = carregar()
+  enfileirar(['/d/b.csv'])
+  await loading
   expect(texts()).toEqual(['Carregando a.svg em a', 'Não lê.'])
   expect(useCarga.getState()).toMatchObject({
-    queue: ['C:\\dados\\função.csv'],
+    queue: ['C:\\dados\\função.csv', '/d/b.csv'],
     name: 'fun__o',
     loading: false,
   })

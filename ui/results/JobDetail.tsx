@@ -13,6 +13,7 @@ import {
   labelOf,
   mayHaveComponents,
   openRunFolder,
+  outputCount,
   type Picture,
   RunProgress,
   removeJob,
@@ -75,7 +76,7 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   return (
     <section className="detail">
       <div className="top">
-        <Title job={job} card={card} />
+        <Title job={whole} card={card} />
         {model && <ModelCard job={job} card={model} />}
       </div>
       <Actions job={job} card={card} onRemoved={onRemoved} />
@@ -118,6 +119,7 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
   const { t, tn } = useI18n()
   const detail = detailOf(t, job, card)
   const { label, listVariant, dot } = ESTADO_JOB[job.state]
+  const outputs = outputCount(job)
   return (
     <header className="title">
       <Icon>{job.state === 'failed' ? '⛔' : isInProgress(job) ? '⏳' : '🧪'}</Icon>
@@ -139,9 +141,9 @@ function Title({ job, card }: Pick<JobDetailProps, 'job' | 'card'>) {
         <Tag title={t('resultados.detalhe.saida_dica')}>
           {t('resultados.detalhe.saida', { codigo: number(job.exitCode) })}
         </Tag>
-        <Tag title={t('resultados.item.artefatos_dica')}>
-          {tn('resultados.artefatos', job.artifacts.length)}
-        </Tag>
+        {outputs !== null && (
+          <Tag title={t('resultados.item.artefatos_dica')}>{tn('resultados.artefatos', outputs)}</Tag>
+        )}
       </div>
     </header>
   )

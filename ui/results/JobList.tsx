@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useState } from 'react'
 import type { JobRecord, JobStorageUsage } from '../../shared/jobs'
-import { detailOf, ESTADO_JOB, isInProgress, labelOf } from '../runs'
+import { detailOf, ESTADO_JOB, isInProgress, labelOf, outputCount } from '../runs'
 import {
   api,
   Button,
@@ -135,6 +135,7 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
   const label = labelOf(t, job)
   const card = useStore(({ scripts }) => scripts.find(({ id }) => id === job.scriptId))
   const detail = detailOf(t, job, card)
+  const outputs = outputCount(job)
   return (
     <button
       type="button"
@@ -152,9 +153,9 @@ const JobListItem = memo(function JobListItem({ job, started, selected, onSelect
         {job.durationMs ? (
           <Tag title={t('resultados.item.duracao_dica')}>{duration(job.durationMs)}</Tag>
         ) : null}
-        <Tag title={t('resultados.item.artefatos_dica')}>
-          {tn('resultados.artefatos', job.artifacts.length)}
-        </Tag>
+        {outputs !== null && (
+          <Tag title={t('resultados.item.artefatos_dica')}>{tn('resultados.artefatos', outputs)}</Tag>
+        )}
       </span>
       {isInProgress(job) && (
         <>

@@ -9,7 +9,7 @@ import { removeJob } from './actions'
 import { anexoDoArtefato, descricaoVisivel, rotaDeAbertura } from './attachment'
 import './endings'
 import { firstOfEachType, formatParamValue, groupArtifacts, metricValue } from './outputs'
-import { detailOf } from './states'
+import { detailOf, outputCount } from './states'
 import { reloadJobs, useJobs } from './store'
 
 let answers: Record<string, unknown>
@@ -78,6 +78,8 @@ test('of the runs of batches the newest stay, with their consoles', () => {
   const { jobs, consoleLines } = useJobs.getState()
   expect([jobs.length, jobs[0]!.id, jobs.at(-1)!.id]).toEqual([201, 'b299', 'own'])
   expect(Object.keys(consoleLines)).toHaveLength(200)
+  // The back end tells of their outputs only when it is asked for one.
+  expect([jobs[0]!, jobs.at(-1)!].map(outputCount)).toEqual([null, 0])
 })
 
 test('job events change the run they name, and an unknown run only gets a console', () => {

@@ -54,6 +54,11 @@ export function detailOf(t: Traduzir, job: JobRecord, card: RScriptMeta | undefi
     .join(' · ')
 }
 
+/** Null when nobody knows: the list of all runs lacks the outputs of batches. */
+export function outputCount({ artifacts, batchId }: JobRecord): number | null {
+  return batchId && artifacts.length === 0 ? null : artifacts.length
+}
+
 function hasLabel({ label, scriptTitle }: JobRecord): boolean {
   return label !== scriptTitle
 }

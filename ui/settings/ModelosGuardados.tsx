@@ -5,27 +5,13 @@ import {
   type Modelos,
   pecaEmCurso,
   porcentagem,
+  RemoverPeso,
   useModelos,
   useModelStatus,
   useModelStatuses,
   usePesos,
 } from '../models'
-import {
-  Alert,
-  Button,
-  ConfirmDialog,
-  Empty,
-  fileSize,
-  Loading,
-  number,
-  Section,
-  shortPath,
-  Tag,
-  tellFailure,
-  useI18n,
-  useOneAtATime,
-  useStore,
-} from '../shell'
+import { Alert, Button, Empty, fileSize, Loading, number, Section, shortPath, Tag, useI18n } from '../shell'
 import { joinSystemPath, openFolder } from './open'
 import { CodeBox, OpenButton } from './parts'
 
@@ -60,7 +46,7 @@ export function ModelosGuardados({ appInfo }: { appInfo: AppInfo }) {
       <p className="small faint">
         {stored.length > 0 ? <Summary stored={stored} /> : t('modelos.config.rodape_vazio')}
       </p>
-      <Removal modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
+      <RemoverPeso modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
     </Section>
   )
 }
@@ -200,49 +186,5 @@ function Row({ entry, canceling, onCancel, onRemove }: RowProps) {
         )}
       </td>
     </tr>
-  )
-}
-
-interface RemovalProps {
-  modelos: Modelos
-  /** null: nothing is being removed. */
-  id: string | null
-  onClose: () => void
-}
-
-function Removal({ modelos, id, onClose }: RemovalProps) {
-  const { t } = useI18n()
-  const [busy, run] = useOneAtATime()
-  const { toast } = useStore.getState()
-  const entry = id === null ? undefined : modelos.porId.get(id)
-  const named = { titulo: entry?.titulo ?? '', tamanho: fileSize(entry?.bytes) }
-
-  const remove = async () => {
-    if (!entry) return
-    const answer = await modelos.remover(entry.id)
-    if (!answer.ok) return tellFailure('modelos.config.remover_erro', answer.error)
-    onClose()
-    toast({
-      kind: 'success',
-      title: t('modelos.config.removido.titulo'),
-      message: t('modelos.config.removido.mensagem', named),
-    })
-  }
-
-  return (
-    <ConfirmDialog
-      open={entry !== undefined}
-      danger
-      title={t('modelos.config.remover.titulo')}
-      message={
-        <>
-          {t('modelos.config.remover.mensagem', named)}
-          <p className="small faint">{t('modelos.config.remover.nota')}</p>
-        </>
-      }
-      confirmLabel={t(busy ? 'modelos.config.remover.removendo' : 'acao.remover')}
-      onConfirm={() => run(remove)}
-      onCancel={() => busy || onClose()}
-    />
   )
 }

@@ -64,10 +64,7 @@ export const DocPanel = memo(function DocPanel(props: DocPanelProps) {
   useEffect(() => {
     if (converted) convert(false)
   }, [rereadings])
-  // A surface stays one when it is converted: without a viewer for it, that would be in vain.
-  const inVain = doc.kind === 'surface' && !viewerOf(doc.kind, doc.path)
-  const gated =
-    !converted && !inVain && fase.state !== 'dispensado' && precisaConverter(doc.path, doc.kind, entry)
+  const gated = !converted && fase.state !== 'dispensado' && precisaConverter(doc.path, doc.kind, entry)
   return (
     <>
       <Outdated path={doc.path} />

@@ -3,7 +3,7 @@ import type { ImageKind } from '../../shared/files'
 import { EXT_NEEDS_R_CONVERSION, TIPOS_DE_SINAL } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { t } from '../shell'
-import { extensaoDe } from './document'
+import { ehResultadoDeFonte, extensaoDe } from './document'
 
 /** Where the conversion of a document stands. */
 export type Fase =
@@ -17,6 +17,8 @@ export type Fase =
 /** Whether only an R reader can open the document. Recordings are converted by their own viewer. */
 export function precisaConverter(path: string, kind: ImageKind, entry: FileEntry | null): boolean {
   if (TIPOS_DE_SINAL.has(kind)) return false
+  // Its bench needs what lies beside the file, and the back end converts surfaces by itself.
+  if (kind === 'surface' && ehResultadoDeFonte(path)) return false
   return entry?.needsConversion ?? EXT_NEEDS_R_CONVERSION.has(extensaoDe(path))
 }
 

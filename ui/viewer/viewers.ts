@@ -1,7 +1,7 @@
 import type { ImageKind } from '../../shared/files'
 import { ehSinalConvertido, TIPOS_DE_SINAL } from '../../shared/files'
 import { type Part, part } from '../shell'
-import { ehTabelaDeContatos } from './document'
+import { ehConferenciaDeEletrodos, ehResultadoDeFonte, ehTabelaDeContatos } from './document'
 import type { ViewerProps } from './panel'
 
 /**
@@ -9,9 +9,22 @@ import type { ViewerProps } from './panel'
  * go by its kind. Each is loaded when it is first needed.
  */
 const VIEWERS: { shows(kind: ImageKind, path: string): boolean; viewer: Part<ViewerProps> }[] = [
+  {
+    shows: (_, path) => ehConferenciaDeEletrodos(path),
+    viewer: part(async () => (await import('./electrodes')).EletrodosBench),
+  },
+  {
+    shows: (kind, path) =>
+      ehResultadoDeFonte(path) && (kind === 'surface' || /[\\/]malha\.json$/i.test(path)),
+    viewer: part(async () => (await import('./sources')).SourceBench),
+  },
   { shows: (kind) => kind === 'dicom', viewer: part(async () => (await import('./dicom')).DicomViewer) },
   { shows: (kind) => kind === 'nifti', viewer: part(async () => (await import('./volume')).NiftiViewer) },
   { shows: (kind) => kind === 'tract', viewer: part(async () => (await import('./tracts')).TractViewer) },
+  {
+    shows: (kind) => kind === 'surface',
+    viewer: part(async () => (await import('./surfaces')).SurfaceViewer),
+  },
   {
     shows: (kind, path) => TIPOS_DE_SINAL.has(kind) || ehSinalConvertido(path),
     viewer: part(async () => (await import('./signals')).SignalViewer),

@@ -1,5 +1,6 @@
 /** Reads NIfTI volumes and writes masks over them. */
 
 export { writeMask } from './mask'
+export { readNiftiOutline } from './outline'
 export { readNiftiStructure } from './structure'
 export { readNifti, readNiftiVolumeAt, readVoxelSeries } from './volume'

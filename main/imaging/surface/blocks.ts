@@ -37,7 +37,9 @@ export function paraUint32(bytes: Buffer): Uint32Array {
 
 /** The whole 4-byte values, alone in their memory and in this machine's byte order. */
 function emQuartetos(bytes: Buffer): ArrayBuffer {
-  const whole = new Uint8Array(bytes.subarray(0, bytes.length - (bytes.length % 4)))
+  // A large file comes in memory of its own: half a gigabyte isn't to be copied.
+  const isAlone = bytes.buffer.byteLength === bytes.length && bytes.length % 4 === 0
+  const whole = isAlone ? bytes : new Uint8Array(bytes.subarray(0, bytes.length - (bytes.length % 4)))
   if (endianness() === 'BE') Buffer.from(whole.buffer).swap32()
-  return whole.buffer
+  return whole.buffer as ArrayBuffer
 }

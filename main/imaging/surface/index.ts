@@ -4,7 +4,7 @@ import { envelope, fileReasonOf, log, Refusal, t } from '../../app'
 import { lerBloco, paraFloat32, paraUint32 } from './blocks'
 import { calcularLimites, calcularNormais, indiceInvalido } from './geometry'
 import { localizarMalha, type MeshLocation } from './locate'
-import { carregarOverlayAvulso, carregarOverlays } from './overlays'
+import { carregarOverlayAvulso, carregarOverlays, carregarSerie } from './overlays'
 
 /** A mesh with the maps that belong to it, from our own form or any format that can be converted into it. */
 export function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
@@ -41,7 +41,9 @@ export function readSurface(filePath: string): Promise<IpcResult<SurfaceMesh>> {
 /** One more map for a surface that is shown already. */
 export function readSurfaceOverlay(request: SurfaceOverlayRequest): Promise<IpcResult<SurfaceOverlay>> {
   const read = async () =>
-    carregarOverlayAvulso(request.overlayPath, await localizarMalha(request.surfacePath))
+    request.series
+      ? carregarSerie(request.overlayPath)
+      : carregarOverlayAvulso(request.overlayPath, await localizarMalha(request.surfacePath))
   return envelope(read, (error) => {
     const detalhe = fileReasonOf(error)
     log.error('[superfície] Falha inesperada ao ler o overlay:', messageOf(error))

@@ -25,7 +25,9 @@ export async function localizarMalha(
   if (direct) return { folder: dirname(direct), path, manifest: await lerManifesto(direct) }
 
   const hasOptions = Object.keys(readerOptions).length > 0
-  const converted = await (hasOptions ? convertFile(path, { opcoes: readerOptions }) : convertFile(path))
+  const converted = await (hasOptions
+    ? convertFile(path, { opcoes: readerOptions, superficie: true })
+    : convertFile(path))
   const { kind, path: principal } = dataOf(converted)
   if (kind !== 'surface') {
     const detalhes = { arquivo: basename(path), tipo: kind }

@@ -40,6 +40,7 @@ export async function carregarOverlayAvulso(
   let name: string
   let values: Float32Array
   let declaration: OverlayDeclaration | undefined
+  let hemisphere: SurfaceOverlay['hemisphere']
   if (/\.f32$/i.test(path) && (await stat(path).catch(() => null))?.isFile()) {
     name = arquivo.slice(0, -4)
     values = paraFloat32(await lerBloco(dirname(path), arquivo))
@@ -51,6 +52,7 @@ export async function carregarOverlayAvulso(
     declaration = escolherOverlay(located.manifest.overlays, arquivo)
     if (!declaration) throw new Refusal('overlay-ausente', t('erro.superficie.overlay_ausente', { arquivo }))
     name = declaration.name
+    hemisphere = located.manifest.hemisphere
     values = paraFloat32(await lerBloco(located.folder, declaration.file))
   }
   if (values.length > MAX_VERTICES) {
@@ -61,7 +63,15 @@ export async function carregarOverlayAvulso(
     const medidas = { nome: name, valores: values.length, vertices: manifest.vertexCount }
     throw new Refusal('overlay-incompativel', t('erro.superficie.overlay_incompativel', medidas))
   }
-  return montarOverlay(name, values, declaration)
+  return { ...(await montarOverlay(name, values, declaration)), hemisphere }
+}
+
+/** Maps of many instants in one raw block. */
+export async function carregarSerie(blockPath: unknown): Promise<SurfaceOverlay> {
+  const path = safeResolve(blockPath)
+  if (!path) throw new Refusal('caminho-invalido', t('erro.superficie.overlay_caminho_invalido'))
+  const name = basename(path)
+  return montarOverlay(name, paraFloat32(await lerBloco(dirname(path), name)))
 }
 
 /** Of several maps, the one that the file is named after. */

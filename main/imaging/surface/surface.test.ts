@@ -130,7 +130,10 @@ test('one more map is taken from a block or from another mesh folder, by its nam
   ]
   const named = join(root, 'lh.thickness')
   mkdirSync(named)
-  writeFileSync(join(named, 'malha.json'), JSON.stringify({ vertexCount: 3, faceCount: 0, overlays }))
+  writeFileSync(
+    join(named, 'malha.json'),
+    JSON.stringify({ vertexCount: 3, faceCount: 0, hemisphere: 'rh', overlays }),
+  )
   for (const [name, values] of Object.entries(one)) writeFileSync(join(named, name), values)
 
   const read = (overlayPath: string) => readSurfaceOverlay({ surfacePath, overlayPath })
@@ -138,7 +141,10 @@ test('one more map is taken from a block or from another mesh folder, by its nam
     ok: true,
     data: { name: 'Area', max: 0 },
   })
-  expect(await read(named)).toMatchObject({ ok: true, data: { name: 'thickness', min: 1, max: 3 } })
+  expect(await read(named)).toMatchObject({
+    ok: true,
+    data: { name: 'thickness', min: 1, max: 3, hemisphere: 'direito' },
+  })
   expect(await read(join(surfacePath, 'long.f32'))).toMatchObject({ ok: false, code: 'overlay-incompativel' })
   expect(await read(surfacePath)).toMatchObject({ ok: false, code: 'overlay-ausente' })
   expect(await read(join(root, 'nothing.curv'))).toMatchObject({ ok: false, code: 'arquivo-inexistente' })

@@ -29,7 +29,7 @@ tv_read_freesurfer <- function(path, vertices = NULL) {
   surface$format <- "freesurfer"
   surface$hemisphere <- tv_hemisphere_of(path)
   surface$structure <- if (is.null(surface$vertices)) "" else what
-  if (length(surface$maps)) surface$maps[[1]]$name <- sub("\\.(annot|label|asc)$", "", what)
+  if (length(surface$maps)) surface$maps[[1]]$name <- sub("\\.(annot|label|asc|txt)$", "", what)
   surface
 }
 
@@ -125,20 +125,24 @@ region_map <- function(values, labels, scale = 1) {
   list(values = values, labels = labels)
 }
 
-# Geometry, labels and maps as text. Geometry begins with two counts, a label with one, a map with none.
+# Geometry, labels and maps as text. Geometry begins with two counts, a label with one, a map with none. Other
+# programs write a map as its values alone.
 read_text <- function(path, vertices) {
   name <- basename(path)
-  start <- readLines(path, 2, warn = FALSE)
-  commented <- grepl("^#", start[1], useBytes = TRUE)
+  start <- readLines(path, 3, warn = FALSE)
+  commented <- grepl("^#", start, useBytes = TRUE)
   numbers <- tryCatch(
-    scan(path, quiet = TRUE, comment.char = "#"),
+    scan(path, quiet = TRUE, comment.char = "#", na.strings = c("NA", "nan")),
     error = function(e) tv_fail(
       "“", name, "” não é um arquivo de superfície que eu conheça, ou está danificado. ",
       "Leio superfícies GIFTI e do FreeSurfer."
     )
   )
   cut <- function() tv_damaged(name)
-  counts <- if (commented) length(strsplit(trimws(start[2]), "\\s+")[[1]]) else 0
+  columns <- lengths(strsplit(trimws(start[!commented]), "\\s+"))
+  if (all(columns == 1)) return(list(maps = list(list(values = numbers))))
+  commented <- commented[1]
+  counts <- if (commented) columns[1] else 0
   if (counts == 2) {
     vertices <- numbers[1]
     if (length(numbers) < 2 + 4 * sum(numbers[1:2])) cut()

@@ -19,6 +19,61 @@ tv_distance <- function(mask, spacing = c(1, 1, 1)) {
   sqrt(aperm(squared, c(3, 1, 2)))
 }
 
+# From each voxel of the surface of a mask to the surface of another one, and back: two vectors of mm. Neither mask may be
+# empty.
+tv_surface_distances <- function(a, b, spacing) {
+  # With room on all sides, so that a step from one voxel to another never leaves the array.
+  around <- tv_bounds(a | b)
+  size <- around[2, ] - around[1, ] + 1 + 2 * REACH
+  inside <- lapply(size, function(n) (REACH + 1):(n - REACH))
+  surfaces <- lapply(list(a, b), function(mask) {
+    roomy <- array(FALSE, size)
+    roomy[inside[[1]], inside[[2]], inside[[3]]] <- tv_crop(list(data = mask, affine = diag(4)), around)$data
+    tv_surface(roomy)
+  })
+  lapply(1:2, function(i) {
+    other <- array(FALSE, size)
+    other[surfaces[[3 - i]]] <- TRUE
+    far <- rep(Inf, length(surfaces[[i]]))
+    left <- seq_along(far)
+    # Surfaces of the same thing lie near each other: most voxels have found the other one after a few steps.
+    steps <- steps_by_length(size, spacing)
+    for (k in seq_along(steps$by)) {
+      met <- other[surfaces[[i]][left] + steps$by[k]]
+      far[left[met]] <- steps$mm[k]
+      left <- left[!met]
+      if (length(left) == 0) break
+    }
+    if (length(left)) far[left] <- distances_far(surfaces[[i]][left], other, surfaces[[3 - i]], spacing)
+    far
+  })
+}
+
+# How many voxels a step leads away at most.
+REACH <- 5
+
+# The steps from a voxel to those around it, the shortest first: how far along the array each leads, and its length. All
+# that are as short as the longest are there.
+steps_by_length <- function(size, spacing) {
+  steps <- as.matrix(expand.grid(rep(list(-REACH:REACH), 3)))
+  mm <- sqrt(drop(steps^2 %*% spacing^2))
+  order <- order(mm)
+  order <- order[mm[order] <= REACH * min(spacing)]
+  list(by = drop(steps %*% c(1, size[1], size[1] * size[2]))[order], mm = mm[order])
+}
+
+# From places of an array to the nearest of others, which are also those that are TRUE in a mask.
+distances_far <- function(places, mask, others, spacing) {
+  # Trying each with each is quicker than the distances of all voxels only when they are few.
+  if (length(places) * length(others) > 100 * length(mask)) return(tv_distance(mask, spacing)[places])
+  at <- function(places) t((arrayInd(places, dim(mask)) - 1) * rep(spacing, each = length(places)))
+  from <- at(places)
+  to <- at(others)
+  vapply(seq_along(places), function(i) {
+    sqrt(min((to[1, ] - from[1, i])^2 + (to[2, ] - from[2, i])^2 + (to[3, ] - from[3, i])^2))
+  }, 0)
+}
+
 # How many voxels it is to the mask along the last axis.
 steps_along_last <- function(mask) {
   size <- dim(mask)

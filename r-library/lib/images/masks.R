@@ -4,26 +4,33 @@
 # Reads a mask: the same volume with data TRUE where the file holds "label", or anything but 0 when that is 0.
 # "labels" are the labels that the file holds.
 tv_read_mask <- function(path, label = 0) {
+  volume <- tv_read_labels(path)
+  volume$data <- if (label == 0) volume$data != 0 else volume$data == label
+  volume
+}
+
+# Reads a label map: a volume of whole numbers, 0 where there is none. "labels" are those that it holds.
+tv_read_labels <- function(path) {
   volume <- tv_read_volume(path)
   data <- volume$data
-  inside <- data != 0 & is.finite(data)
-  filled <- data[inside]
-  # Labels stored with a scale come back with small errors.
-  if (is.double(filled) && any(abs(filled - round(filled)) > 1e-3)) {
-    tv_fail(
-      "“", basename(path), "” tem valores quebrados, e uma máscara tem números inteiros. Confira se é o ",
-      "arquivo certo ou binarize-o na “Calculadora de volumes”."
-    )
+  if (is.double(data)) {
+    data[!is.finite(data)] <- 0
+    # Labels stored with a scale come back with small errors.
+    volume$data <- round(data)
+    if (any(abs(data - volume$data) > 1e-3)) {
+      tv_fail(
+        "“", basename(path), "” tem valores quebrados, e uma máscara tem números inteiros. Confira se é o ",
+        "arquivo certo ou binarize-o na “Calculadora de volumes”."
+      )
+    }
   }
-  volume$labels <- sort(unique(round(filled)))
-  if (!tv_are_regions(data)) {
+  volume$labels <- sort(unique(volume$data[volume$data != 0]))
+  if (length(volume$labels) > 100 && !tv_are_regions(volume$data)) {
     tv_fail(
       "“", basename(path), "” parece uma imagem, não uma máscara: tem ", length(volume$labels),
       " valores diferentes. Escolha a máscara."
     )
   }
-  if (label != 0) inside[inside] <- round(filled) == label
-  volume$data <- inside
   volume
 }
 

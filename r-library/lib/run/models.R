@@ -42,3 +42,25 @@ tv_modelo_procedencia <- function(id) {
   records <- records[file.exists(records)]
   if (length(records)) tv_read_json(records[1])
 }
+
+# The digest of the weights with which a model made these files, as the records in the folders of their runs tell it. NULL
+# when one of the files has none, or when they differ.
+tv_weights_behind <- function(id, files) {
+  digests <- unique(lapply(unique(dirname(files)), weights_near, id))
+  if (length(digests) == 1 && length(digests[[1]])) digests[[1]][1]
+}
+
+# The digests of all files of the model, as the record of the run says whose outputs lie in a folder.
+weights_near <- function(folder, id) {
+  for (level in 1:3) {
+    for (path in list.files(folder, "^ficha-modelo(-.+)?\\.json$", full.names = TRUE)) {
+      record <- tryCatch(tv_read_json(path), error = function(e) NULL)
+      if (identical(record$modelId, id)) {
+        digests <- vapply(record$pesos, function(file) as.character(file$sha256Local), "")
+        return(digests[nzchar(digests)])
+      }
+    }
+    folder <- dirname(folder)
+  }
+  character(0)
+}

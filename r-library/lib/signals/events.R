@@ -18,6 +18,8 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
     if (any(!is.na(found))) table[[found[!is.na(found)][1]]]
   }
   onset <- column(ONSET)
+  # A table may hold its header alone: nothing was found.
+  if (!is.null(onset) && nrow(table) == 0) onset <- numeric(0)
   if (!is.numeric(onset)) {
     tv_fail(
       "“", name, "” não tem a coluna “onset” com o início de cada evento em segundos. Acrescente-a ou ",
@@ -27,8 +29,9 @@ tv_read_events <- function(path, recording = NULL, also = NULL) {
   duration <- column(DURATION)
   label <- column(LABEL)
   events <- data.frame(
-    onset = onset, duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else 0,
-    label = if (is.null(label)) "" else as.character(label)
+    onset = onset,
+    duration = if (is.numeric(duration)) pmax(0, replace(duration, is.na(duration), 0)) else rep(0, length(onset)),
+    label = if (is.null(label)) rep("", length(onset)) else as.character(label)
   )
   if (!is.null(also)) {
     if (!also %in% names(table)) {
@@ -126,7 +129,7 @@ tv_compare_events <- function(found, others, tolerance) {
 ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
 DURATION <- c("duration", "duracao", "duração", "dur", "length")
 LABEL <- c(
-  "trial_type", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
+  "trial_type", "eventtype", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
   "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor"
 )
 

@@ -7,7 +7,7 @@ tv_place_sensors <- function(names, path = NULL) {
   channels <- if (is.null(path)) {
     data.frame(label = names, x = NA_real_, y = NA_real_, z = NA_real_)
   } else if (tolower(tools::file_ext(path)) %in% c("csv", "tsv", "txt")) {
-    read_montage(path)
+    tv_read_montage(path)
   } else {
     tv_read_signal(path, data = FALSE)$channels
   }
@@ -42,7 +42,8 @@ tv_place_sensors <- function(names, path = NULL) {
   list(names = names[!lost], places = places, pairs = pairs)
 }
 
-read_montage <- function(path) {
+# A table of positions as the channels of a recording: label, x, y and z (mm).
+tv_read_montage <- function(path) {
   table <- tv_read_table(path)
   column <- function(known) stats::na.omit(match(known, tolower(names(table))))
   name <- column(c("canal", "channel", "name", "nome", "label", "electrode", "eletrodo", "sensor"))

@@ -1,5 +1,16 @@
 # How well repeated measures of the same things agree.
 
+# Cohen's kappa of two vectors of categories: how much more often they agree than chance would have it, from 0 to 1. NaN
+# when both name one and the same category throughout.
+tv_kappa <- function(first, second) {
+  categories <- unique(c(first, second))
+  count <- length(categories)
+  pairs <- match(first, categories) + count * (match(second, categories) - 1)
+  shares <- matrix(tabulate(pairs, count^2), count) / length(first)
+  chance <- sum(rowSums(shares) * colSums(shares))
+  (sum(diag(shares)) - chance) / (1 - chance)
+}
+
 # What repeated measures tell of a method's own error: the intraclass correlation (icc), the standard error of
 # measurement (sem) and the smallest difference between two measures that can be told from noise (sdc), each with its
 # estimate, low and high. "measures" has a row for each thing measured and a column for each session or rater. "model"

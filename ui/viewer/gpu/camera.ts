@@ -38,6 +38,20 @@ export function camGirar(camera: Camera, eixo: 0 | 1 | 2, ang: number): Camera {
   return turned
 }
 
+/** Radians for each pixel that the pointer is dragged. */
+const SENSIBILIDADE_ORBITA = 0.008
+
+/** Turned by a movement of the pointer, about the screen's own axes. */
+export function orbitar(camera: Camera, dx: number, dy: number): Camera {
+  const across = camGirar(camera, 1, -dx * SENSIBILIDADE_ORBITA)
+  return camOrtonormalizar(camGirar(across, 0, -dy * SENSIBILIDADE_ORBITA))
+}
+
+/** The same about the line of sight. */
+export function rolar(camera: Camera, dx: number): Camera {
+  return camOrtonormalizar(camGirar(camera, 2, -dx * SENSIBILIDADE_ORBITA))
+}
+
 /** Many small turns would skew it. */
 export function camOrtonormalizar(camera: Camera): Camera {
   const x = unit([camera[0]!, camera[1]!, camera[2]!])

@@ -70,3 +70,13 @@ export function wasTaken(gl: WebGL2RenderingContext, upload: () => void): boolea
   upload()
   return gl.getError() === gl.NO_ERROR
 }
+
+/** Gives a bound buffer its content, or throws when the card has no room for it. */
+export function storeBuffer(
+  gl: WebGL2RenderingContext,
+  target: GLenum,
+  data: ArrayBufferView,
+  usage: GLenum = gl.STATIC_DRAW,
+) {
+  if (!wasTaken(gl, () => gl.bufferData(target, data, usage))) throw new GpuFailure('buffer')
+}

@@ -1,9 +1,7 @@
-import { camGirar } from '../gpu'
+import { orbitar, rolar } from '../gpu'
 import type { VolumeView } from '../planes/view'
 import { halfView } from './frame'
 import { cameraOf, type Solid, solidOf, turnCamera, zoomBy } from './state'
-
-const SENSIBILIDADE_ORBITA = 0.008
 
 interface Hands {
   size: { largura: number; altura: number }
@@ -34,11 +32,10 @@ export function followGestures(
     nenhum: () => {},
     orbita(dx, dy) {
       if (dx === 0 && dy === 0) return
-      const across = camGirar(camera.basis, 1, -dx * SENSIBILIDADE_ORBITA)
-      turn(camGirar(across, 0, -dy * SENSIBILIDADE_ORBITA))
+      turn(orbitar(camera.basis, dx, dy))
     },
     rolagem(dx) {
-      if (dx !== 0) turn(camGirar(camera.basis, 2, -dx * SENSIBILIDADE_ORBITA))
+      if (dx !== 0) turn(rolar(camera.basis, dx))
     },
     pan(dx, dy) {
       const { preparado, zoom } = solid.getState()

@@ -12,7 +12,7 @@ import {
   useI18n,
   useOneAtATime,
 } from '../../shell'
-import { Colorbar, ColormapSelect, Slider, useCanvas } from '../kit'
+import { Colorbar, ColormapSelect, FactsTable, Gestures, Slider, useCanvas } from '../kit'
 import { histogramaComprimento, resumoComprimento } from '../streamlines'
 import { capturarVista } from './figure'
 import { RegionsSection } from './RegionsSection'
@@ -310,22 +310,10 @@ function PropertySection() {
   return (
     <section>
       <h3>{t('tratos.propriedades.titulo')}</h3>
-      <table className="facts-table">
-        <thead className="unseen">
-          <tr>
-            <th>{t('tratos.propriedades.coluna_propriedade')}</th>
-            <th>{t('tratos.propriedades.coluna_valor')}</th>
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map(([key, value]) => (
-            <tr key={key}>
-              <th scope="row">{t(key)}</th>
-              <td title={value}>{value}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
+      <FactsTable
+        heads={[t('tratos.propriedades.coluna_propriedade'), t('tratos.propriedades.coluna_valor')]}
+        rows={rows.map(([key, value]) => [t(key), value])}
+      />
     </section>
   )
 }
@@ -406,24 +394,16 @@ function FigureSwitch({ name, text }: { name: (typeof SWITCHES)[number][0]; text
 function NavigationSection() {
   const { path } = useTract()
   const { t } = useI18n()
-  const gestures = [
-    [t('tratos.navegacao.arrastar'), t('tratos.navegacao.arrastar_texto')],
-    [t('tratos.navegacao.roda'), t('tratos.navegacao.roda_texto')],
-    ['Shift', t('tratos.navegacao.deslocar_texto')],
-  ] as const
   return (
     <section>
       <h3>{t('tratos.navegacao.titulo')}</h3>
-      <dl className="gestures">
-        {gestures.map(([gesture, does]) => (
-          <div key={gesture}>
-            <dt>
-              <kbd>{gesture}</kbd>
-            </dt>
-            <dd>{does}</dd>
-          </div>
-        ))}
-      </dl>
+      <Gestures
+        rows={[
+          [[t('tratos.navegacao.arrastar')], t('tratos.navegacao.arrastar_texto')],
+          [[t('tratos.navegacao.roda')], t('tratos.navegacao.roda_texto')],
+          [['Shift'], t('tratos.navegacao.deslocar_texto')],
+        ]}
+      />
       <p className="path" title={path}>
         {path}
       </p>

@@ -1,9 +1,9 @@
 import { useStore } from 'zustand'
 import { Button, Group, IconButton, number, Tag, tn, useI18n, useOneAtATime } from '../../shell'
-import { VISTAS } from '../gpu'
+import { VISTAS, zoomBy } from '../gpu'
 import { Choice, descreverViewport } from '../kit'
 import { capturarVista } from './figure'
-import { ajustar, aplicarVista, reiniciar, useTract, useTractState, zoomBy } from './state'
+import { ajustar, aplicarVista, reiniciar, useTract, useTractState } from './state'
 import { useChosen, useFormat, useSampling } from './words'
 
 export function Toolbar() {

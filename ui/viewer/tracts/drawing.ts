@@ -1,14 +1,12 @@
-import { gpuAbilities } from '../gpu'
+import { createPace, escreverMapaCor, gpuAbilities } from '../gpu'
 import { pixelRatio, resizeCanvas } from '../kit'
 import { particionarIndices, type StreamlineBuffers, type TractSelection } from '../streamlines'
 import { beginFrame, beginPass, COR_FUNDO, clearFrame, type TractDrawParams } from './frame'
-import { createPace } from './pace'
 import {
   criarGeometria,
   criarRecursos,
   descartarGeometria,
   descartarRecursos,
-  escreverMapaCor,
   type TractGpuGeometry,
   writeIndices,
   writeScalars,
@@ -60,7 +58,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
 
   const upload = ({ mapaCor, selecao }: TractState, lines: StreamlineBuffers) => {
     if (given.mapaCor !== mapaCor) {
-      escreverMapaCor(resources, mapaCor)
+      escreverMapaCor(gl, resources.textura, mapaCor)
       last = null
     }
     if (!geometry || given.places !== lines.posicoes) {
@@ -81,10 +79,18 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       writeIndices(gl, geometry, geometry.whole, partition.indices)
       // Two of them take as much memory as the streamlines themselves: kept only while a brush may need it again.
       spare = selection ? partition.indices : null
+      // Taking them over says nothing of how fast the card draws.
+      pace.follow(0)
       whole = stripsOf(partition, selection !== null)
       sample = { strips: [], step: 0 }
     }
     given = { mapaCor, places: lines.posicoes, scalars: lines.escalares, selection }
+  }
+
+  /** What is to be drawn of the streamlines that the card now has. */
+  const stripsNow = (state: TractState, lines: StreamlineBuffers): Strip[] => {
+    upload(state, lines)
+    return state.mostrarContexto ? whole : whole.filter(({ pass }) => pass !== 'contexto')
   }
 
   const thin = (lines: StreamlineBuffers, step: number): Strip[] => {
@@ -120,7 +126,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
         if (!strip) scene.onBusy(false)
         return
       }
-      const count = Math.min(strip.count, Math.max(1000, Math.floor((PIECE_MS / pace.ms(1e6)) * 1e6)))
+      const count = Math.min(strip.count, pace.within(PIECE_MS))
       beginFrame(resources, params, pixelRatio())
       paint(params, geometry!.whole, [{ ...strip, count }])
       // The next piece begins with the last two vertices, or a gap would remain between them.
@@ -139,8 +145,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       const lines = state.buffers
       const params = paramsOf(view)
       if (!lines || !params) return
-      upload(state, lines)
-      const strips = state.mostrarContexto ? whole : whole.filter(({ pass }) => pass !== 'contexto')
+      const strips = stripsNow(state, lines)
       const isSame = last !== null && sameParams(last, params) && sameStrips(lastStrips, strips)
       last = params
       lastStrips = strips
@@ -153,21 +158,23 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       beginFrame(resources, params, ratio)
       clearFrame(resources, params)
       const total = strips.reduce((sum, { count }) => sum + count, 0)
-      const ms = pace.ms(total)
-      if (ms <= SLOW_MS) {
+      if (total <= pace.within(SLOW_MS)) {
         missing = []
         paint(params, geometry!.whole, strips)
         pace.follow(total)
         scene.onBusy(false)
         return
       }
-      const some = thin(lines, Math.ceil(ms / SAMPLE_MS)).filter(
-        ({ pass }) => pass !== 'contexto' || state.mostrarContexto,
+      // A few chosen streamlines among many others would be gone from a sample.
+      const few = strips.filter(({ count }) => count <= pace.within(SAMPLE_MS))
+      missing = strips.filter((strip) => !few.includes(strip))
+      const some = thin(lines, Math.ceil(total / pace.within(SAMPLE_MS))).filter(({ pass }) =>
+        missing.some((strip) => strip.pass === pass),
       )
+      paint(params, geometry!.whole, few)
       paint(params, geometry!.sample, some)
-      missing = [...strips]
-      scene.onBusy(true)
-      const drawn = some.reduce((sum, { count }) => sum + count, 0)
+      scene.onBusy(missing.length > 0)
+      const drawn = [...few, ...some].reduce((sum, { count }) => sum + count, 0)
       pace.follow(drawn, scene.isMoving() ? undefined : () => last === params && complete(params))
     },
     pause() {
@@ -176,7 +183,9 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
     },
     photograph(params, magnification) {
       const { canvas } = gl
-      if (!geometry || !(canvas instanceof HTMLCanvasElement)) return null
+      const state = view.getState()
+      if (!state.buffers || gl.isContextLost() || !(canvas instanceof HTMLCanvasElement)) return null
+      const strips = stripsNow(state, state.buffers)
       const ratio = pixelRatio() * magnification
       const [width, height] = sizeOf(params, ratio)
       last = null
@@ -186,7 +195,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       if (gl.drawingBufferWidth !== width || gl.drawingBufferHeight !== height) return null
       beginFrame(resources, params, ratio)
       clearFrame(resources, params)
-      paint(params, geometry.whole, lastStrips ?? [])
+      paint(params, geometry!.whole, strips)
       return canvas
     },
     end() {
@@ -208,7 +217,8 @@ function stripsOf(
   return all.filter(({ count }) => count > 0)
 }
 
-function sizeOf({ largura, altura }: TractDrawParams, ratio: number): [number, number] {
+/** Of a picture with so many pixels for a layout pixel. */
+export function sizeOf({ largura, altura }: TractDrawParams, ratio: number): [number, number] {
   return [Math.max(1, Math.round(largura * ratio)), Math.max(1, Math.round(altura * ratio))]
 }
 

@@ -1,9 +1,9 @@
 import type { Triple } from '../../../shared/imaging'
 import { api, baseName, number, t, tellFailure, unwrap, useStore } from '../../shell'
 import { comporVista, type FigureOptions, type FigureSource, pixelRatio, saveProvenance } from '../kit'
-import { paramsOf } from './drawing'
-import { COR_FUNDO, type TractDrawParams } from './frame'
-import { calcularMvp, letrasDeOrientacao } from './projection'
+import { paramsOf, sizeOf } from './drawing'
+import { COR_FUNDO, mvpOf, type TractDrawParams } from './frame'
+import { letrasDeOrientacao } from './projection'
 import { isFiltered, stemOf } from './regions'
 import type { Fundo, TractState, TractView } from './state'
 
@@ -54,13 +54,12 @@ function panelOf(view: TractView): { panel: FigureSource; magnification: number 
         const sizes = { pedida: number(capAmpliacao), usada: number(magnification) }
         useStore.getState().toast({ kind: 'warning', title: t('tratos.captura.ampliacao_reduzida', sizes) })
       }
-      const { rotacao, centro, raio, viewport, largura, altura } = params
-      const letters = letrasDeOrientacao(calcularMvp(rotacao, centro, raio, viewport, largura, altura))
+      const letters = letrasDeOrientacao(mvpOf(params))
       const panel = {
         ...{ canvas, density: magnification },
         rotulo: t(`tratos.vista.${vista ?? 'livre'}`),
         orientacao: letters ?? undefined,
-        mmPorPixel: 1 / (viewport.zoom * pixelRatio()),
+        mmPorPixel: 1 / (params.viewport.zoom * pixelRatio()),
       }
       return { panel, magnification }
     }
@@ -77,20 +76,23 @@ function fotografarVista(
   fundo: Fundo,
   magnification: number,
 ): HTMLCanvasElement | null {
-  const before = fundo === 'branco' ? WHITE : fundo === 'tela' ? COR_FUNDO : BLACK
-  const drawn = view.drawing?.photograph({ ...params, fundo: before }, magnification)
-  if (!drawn) return null
   const copy = document.createElement('canvas')
-  copy.width = drawn.width
-  copy.height = drawn.height
+  ;[copy.width, copy.height] = sizeOf(params, pixelRatio() * magnification)
   const context = copy.getContext('2d', { willReadFrequently: fundo === 'transparente' })
   if (!context) throw new Error(t('tratos.captura.sem_contexto'))
-  context.drawImage(drawn, 0, 0)
-  if (fundo !== 'transparente') return copy
+  const isSmooth = view.drawing?.resources.gl.getContextAttributes()?.antialias
+  const drawOn = (ground: Triple) => {
+    const figure = { ...params, fundo: ground }
+    // Where nothing smooths the edges, more pixels do.
+    const larger = isSmooth ? null : view.drawing?.photograph(figure, 2 * magnification)
+    const drawn = larger ?? view.drawing?.photograph(figure, magnification)
+    if (drawn) context.drawImage(drawn, 0, 0, copy.width, copy.height)
+    return Boolean(drawn)
+  }
+  if (fundo !== 'transparente') return drawOn(fundo === 'branco' ? WHITE : COR_FUNDO) ? copy : null
+  if (!drawOn(BLACK)) return null
   const onBlack = context.getImageData(0, 0, copy.width, copy.height)
-  const again = view.drawing?.photograph({ ...params, fundo: WHITE }, magnification)
-  if (!again) return null
-  context.drawImage(again, 0, 0)
+  if (!drawOn(WHITE)) return null
   const onWhite = context.getImageData(0, 0, copy.width, copy.height)
   removeGround(onBlack.data, onWhite.data)
   context.putImageData(onBlack, 0, 0)

@@ -1,7 +1,6 @@
 import type { Triple } from '../../../shared/imaging'
-import type { Camera } from '../gpu'
+import { type Camera, calcularMatrizNormal, calcularMvp } from '../gpu'
 import type { ViewportState } from '../kit'
-import { calcularMatrizNormal, calcularMvp } from './projection'
 import type { TractGpuResources } from './resources'
 import { NUCLEO_PADRAO } from './shaders'
 
@@ -10,6 +9,8 @@ export const COR_FUNDO: Triple = [0.027, 0.043, 0.078]
 const COR_CONTEXTO: Triple = [0.24, 0.27, 0.33]
 const COR_UNIFORME: Triple = [0.86, 0.88, 0.94]
 const BRILHO = 0.35
+/** Of the streamlines' radius: this much room remains around them. */
+const PROFUNDIDADE = 2.2
 /** How much deeper a halo's edge lies than its streamline, as a share of all that can be drawn. */
 const PROFUNDIDADE_HALO = 0.04
 
@@ -32,6 +33,10 @@ export interface TractDrawParams {
   fundo: Triple
 }
 
+export function mvpOf({ rotacao, centro, raio, viewport, largura, altura }: TractDrawParams): Float32Array {
+  return calcularMvp(rotacao, centro, PROFUNDIDADE * raio, viewport, largura, altura)
+}
+
 /** Readies the context for a picture of `width` by `height` pixels. */
 export function beginFrame(
   { gl, programa, uniformes: at, textura, motor, faixaLinha }: TractGpuResources,
@@ -46,8 +51,7 @@ export function beginFrame(
   gl.enable(gl.DEPTH_TEST)
   gl.depthFunc(gl.LEQUAL)
   gl.useProgram(programa)
-  const mvp = calcularMvp(rotacao, params.centro, params.raio, viewport, params.largura, params.altura)
-  gl.uniformMatrix4fv(at.uMvp, true, mvp)
+  gl.uniformMatrix4fv(at.uMvp, true, mvpOf(params))
   gl.activeTexture(gl.TEXTURE0)
   gl.bindTexture(gl.TEXTURE_2D, textura)
   gl.uniform1i(at.uMapaCor, 0)

@@ -1,6 +1,4 @@
-import type { ColormapName } from '../../../shared/constants'
-import { getColormap } from '../../shell'
-import { compileProgram, exigir, GpuFailure, wasTaken } from '../gpu'
+import { compileProgram, exigir, storeBuffer } from '../gpu'
 import { expandirFita, type StreamlineBuffers } from '../streamlines'
 import { FS_LINHA, fsFita, VS_FITA, VS_LINHA } from './shaders'
 
@@ -77,20 +75,6 @@ export function criarRecursos(gl: WebGL2RenderingContext): TractGpuResources {
   throw refusal
 }
 
-export function escreverMapaCor({ gl, textura }: TractGpuResources, name: ColormapName) {
-  const colours = getColormap(name)
-  const texels = new Uint8Array(4 * 256).fill(255)
-  for (let i = 0; i < 256; i++) texels.set(colours.subarray(3 * i, 3 * i + 3), 4 * i)
-  gl.bindTexture(gl.TEXTURE_2D, textura)
-  gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 256, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, texels)
-  for (const filter of [gl.TEXTURE_MIN_FILTER, gl.TEXTURE_MAG_FILTER]) {
-    gl.texParameteri(gl.TEXTURE_2D, filter, gl.LINEAR)
-  }
-  for (const way of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T]) {
-    gl.texParameteri(gl.TEXTURE_2D, way, gl.CLAMP_TO_EDGE)
-  }
-}
-
 /** Gives the card the places, directions and colours. What is made for that is not kept. */
 export function criarGeometria({ gl, motor }: TractGpuResources, lines: StreamlineBuffers): TractGpuGeometry {
   const vao = exigir(gl.createVertexArray(), 'objeto_vertices')
@@ -100,7 +84,7 @@ export function criarGeometria({ gl, motor }: TractGpuResources, lines: Streamli
   const attribute = (data: Float32Array | Int8Array | Uint8Array, size: number, type: GLenum) => {
     const buffer = make()
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer)
-    store(gl, gl.ARRAY_BUFFER, data, gl.STATIC_DRAW)
+    storeBuffer(gl, gl.ARRAY_BUFFER, data)
     gl.enableVertexAttribArray(buffers.length)
     gl.vertexAttribPointer(buffers.length, size, type, type !== gl.FLOAT, 0, 0)
     buffers.push(buffer)
@@ -129,7 +113,7 @@ export function writeScalars(gl: WebGL2RenderingContext, geometry: TractGpuGeome
     const each = new Float32Array(values.length * verticesPorPonto)
     for (let i = 0; i < each.length; i++) each[i] = values[verticesPorPonto === 2 ? i >> 1 : i]!
     gl.bindBuffer(gl.ARRAY_BUFFER, scalars)
-    store(gl, gl.ARRAY_BUFFER, each, gl.STATIC_DRAW)
+    storeBuffer(gl, gl.ARRAY_BUFFER, each)
     gl.enableVertexAttribArray(place)
     gl.vertexAttribPointer(place, 1, gl.FLOAT, false, 0, 0)
   } else {
@@ -147,13 +131,8 @@ export function writeIndices(
 ) {
   gl.bindVertexArray(vao)
   gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer)
-  store(gl, gl.ELEMENT_ARRAY_BUFFER, indices, gl.DYNAMIC_DRAW)
+  storeBuffer(gl, gl.ELEMENT_ARRAY_BUFFER, indices, gl.DYNAMIC_DRAW)
   gl.bindVertexArray(null)
-}
-
-/** A card whose memory is full only tells when it is asked, and draws nothing. */
-function store(gl: WebGL2RenderingContext, target: GLenum, data: ArrayBufferView, usage: GLenum) {
-  if (!wasTaken(gl, () => gl.bufferData(target, data, usage))) throw new GpuFailure('buffer')
 }
 
 export function descartarGeometria(gl: WebGL2RenderingContext, geometry: TractGpuGeometry) {

@@ -1,9 +1,6 @@
-import { createSurface, GpuFailure, type SurfaceState } from '../gpu'
+import { createSurface, followPose, GpuFailure, type SurfaceState } from '../gpu'
 import { createTractDrawing } from './drawing'
 import { fitUnlessMoved, type TractState, type TractView } from './state'
-
-/** From the last movement until the picture is completed. */
-const ESPERA_REFINO = 170
 
 /** What the picture is made of. */
 const PAINTED = [
@@ -26,15 +23,6 @@ export interface Stage {
 
 /** Keeps the streamlines drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: TractView, element: HTMLElement, displayed: boolean): Stage {
-  let rest = 0
-  const moved = () => {
-    clearTimeout(rest)
-    rest = window.setTimeout(() => {
-      rest = 0
-      surface.request()
-    }, ESPERA_REFINO)
-    surface.request()
-  }
   const surface = createSurface(element, {
     attributes: {
       alpha: false,
@@ -45,7 +33,7 @@ export function mountStage(view: TractView, element: HTMLElement, displayed: boo
     },
     setUp(gl) {
       const drawing = createTractDrawing(gl, view, {
-        isMoving: () => rest !== 0,
+        isMoving: () => hands.isMoving(),
         onBusy: (busy) => element.setAttribute('aria-busy', String(busy)),
       })
       const { motor } = drawing.resources
@@ -59,42 +47,22 @@ export function mountStage(view: TractView, element: HTMLElement, displayed: boo
       view.setState(told(state))
     },
   })
-  view.request = surface.request
-  view.moved = moved
   surface.show(displayed)
-
-  const observer = new ResizeObserver(([entry]) => {
-    const { width, height } = entry!.contentRect
-    view.area = { largura: width, altura: height }
-    fitUnlessMoved(view)
-    surface.request()
+  const hands = followPose(view, element, {
+    request: surface.request,
+    onResize: () => fitUnlessMoved(view),
   })
-  // Of all boxes only this one also tells when the window moves to a display of other pixels.
-  observer.observe(element, { box: 'device-pixel-content-box' })
-
-  const unsubscribe = [
-    view.subscribe((state, before) => {
-      if (PAINTED.some((key) => state[key] !== before[key])) surface.request()
-    }),
-    view.viewport.subscribe(({ viewport }, before) => {
-      if (viewport === before.viewport) return
-      // It also fits itself, and then is drawn whole at once.
-      if (view.interagiu) moved()
-      else surface.request()
-    }),
-    followPointer(view, element),
-  ]
+  const unsubscribe = view.subscribe((state, before) => {
+    if (PAINTED.some((key) => state[key] !== before[key])) surface.request()
+  })
   return {
     show: surface.show,
     retry: surface.retry,
     end() {
-      for (const stop of unsubscribe) stop()
-      observer.disconnect()
-      clearTimeout(rest)
+      unsubscribe()
+      hands.end()
       surface.end()
-      view.viewport.release()
       view.drawing = null
-      view.request = view.moved = () => {}
     },
   }
 }
@@ -112,23 +80,4 @@ function told(state: SurfaceState): Partial<TractState> {
     return { avisoMotor: 'tratos.motor.sem_memoria', detalheMotor }
   }
   return { motor: 'sem-webgl', avisoMotor: 'tratos.motor.sem_programa', detalheMotor }
-}
-
-/** The left button turns; with Shift or Alt, like the middle one, it moves; the wheel enlarges at the pointer. */
-function followPointer(view: TractView, element: HTMLElement): () => void {
-  const listening = new AbortController()
-  const { signal } = listening
-  const { onMouseDown, onWheel } = view.viewport.getState()
-  const press = (event: MouseEvent) => {
-    view.interagiu = true
-    onMouseDown(event)
-  }
-  const wheel = (event: WheelEvent) => {
-    view.interagiu = true
-    onWheel(event)
-  }
-  element.addEventListener('mousedown', press, { signal })
-  element.addEventListener('wheel', wheel, { signal, passive: false })
-  element.addEventListener('contextmenu', (event) => event.preventDefault(), { signal })
-  return () => listening.abort()
 }

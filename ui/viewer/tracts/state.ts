@@ -4,8 +4,8 @@ import type { ColormapName } from '../../../shared/constants'
 import type { Chave } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { COLORMAP_NAMES, errorMessage, useStore as useShell } from '../../shell'
-import { type Camera, camGirar, camOrtonormalizar, type Drawing, MATRIZ_VISTA, type Vista } from '../gpu'
-import { createViewport, type LiveMaskEntry, type ViewportStore } from '../kit'
+import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
+import type { LiveMaskEntry } from '../kit'
 import {
   escalaresDosPontos,
   loadTract,
@@ -79,27 +79,14 @@ export interface TractDrawing extends Drawing {
   photograph(params: TractDrawParams, magnification: number): HTMLCanvasElement | null
 }
 
-/** One open tractogram. What turns with the pointer stands beside the store, or each movement would draw components. */
-export interface TractView extends StoreApi<TractState> {
+/** One open tractogram. */
+export interface TractView extends StoreApi<TractState>, Pose {
   path: string
-  camera: { basis: Camera }
-  viewport: ViewportStore
-  /** In layout pixels. */
-  area: { largura: number; altura: number }
-  /** The person has moved or enlarged the picture: it no longer fits itself. */
-  interagiu: boolean
   /** While there is a context. */
   drawing: TractDrawing | null
   /** Once the streamlines are indexed in the chosen mask's grid. */
   selector: SelecionadorDeTratos | null
-  /** Draws at the next display frame. */
-  request(): void
-  /** The same while a person moves the picture, which is completed once it rests. */
-  moved(): void
 }
-
-/** Radians for each pixel that the pointer is dragged. */
-const SENSIBILIDADE_ORBITA = 0.008
 
 export function createTractView(path: string): TractView {
   const preferred = useShell.getState().settings?.viewer.defaultColormap
@@ -137,30 +124,12 @@ export function createTractView(path: string): TractView {
     capProcedencia: true,
     capLegenda: '',
   }))
-  const view: TractView = {
-    ...store,
-    path,
-    camera: { basis: MATRIZ_VISTA.esquerda() },
-    viewport: createViewport(() => ({ onPrimaryDrag: (dx, dy) => orbitar(view, dx, dy) })),
-    area: { largura: 0, altura: 0 },
-    interagiu: false,
-    drawing: null,
-    selector: null,
-    request() {},
-    moved() {},
-  }
-  return view
-}
-
-/** By a movement of the pointer, about the screen's own axes. */
-function orbitar(view: TractView, dx: number, dy: number) {
-  const { camera } = view
-  if (dx === 0 && dy === 0) return
-  const across = camGirar(camera.basis, 1, -dx * SENSIBILIDADE_ORBITA)
-  camera.basis = camOrtonormalizar(camGirar(across, 0, -dy * SENSIBILIDADE_ORBITA))
-  // Once, as the camera leaves a standard view: the rest of the turn concerns no component.
-  if (view.getState().vista) view.setState({ vista: null })
-  view.moved()
+  const pose = createPose(MATRIZ_VISTA.esquerda(), {
+    // Once, as the camera leaves a standard view: the rest of the turn concerns no component.
+    onTurned: () => store.getState().vista && store.setState({ vista: null }),
+  })
+  const own: Pick<TractView, 'path' | 'drawing' | 'selector'> = { path, drawing: null, selector: null }
+  return Object.assign(pose, store, own)
 }
 
 const Context = createContext<TractView | null>(null)
@@ -232,14 +201,9 @@ export function aplicarVista(view: TractView, vista: Vista) {
   view.request()
 }
 
-/** The whole of it in the picture, however it is turned. */
 export function ajustar(view: TractView) {
   const { buffers } = view.getState()
-  const { largura, altura } = view.area
-  if (!buffers || !(largura > 0 && altura > 0)) return
-  view.interagiu = false
-  const side = 2 * Math.max(buffers.caixa.raio, 0.001)
-  view.viewport.getState().aoAjustar(side, side, largura, altura)
+  if (buffers) fitBody(view, Math.max(buffers.caixa.raio, 0.001))
 }
 
 export function fitUnlessMoved(view: TractView) {
@@ -250,9 +214,4 @@ export function reiniciar(view: TractView) {
   view.viewport.getState().reiniciar()
   aplicarVista(view, 'esquerda')
   ajustar(view)
-}
-
-export function zoomBy(view: TractView, direction: 'aproximar' | 'afastar') {
-  view.interagiu = true
-  view.viewport.getState()[direction]()
 }

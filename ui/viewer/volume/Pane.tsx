@@ -121,7 +121,17 @@ function Fibres({ plane }: { plane: Plane }) {
         ms: number(tracts.ms, 1),
       }),
   ].filter(Boolean)
-  return texts.length > 0 && <span className="cut">{texts.join(' · ')}</span>
+  return (
+    texts.length > 0 && (
+      <span className="fibres">
+        {texts.map((text) => (
+          <span key={text} className="cut">
+            {text}
+          </span>
+        ))}
+      </span>
+    )
+  )
 }
 
 function Caption({ plane }: { plane: Plane }) {

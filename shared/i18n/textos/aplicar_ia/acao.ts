@@ -24,6 +24,11 @@ export default textos({
     'Opens the card {cartao} in the Lab, with these files already chosen.',
     'Abre la tarjeta {cartao} en el Laboratorio, con estos archivos ya elegidos.',
   ],
+  'aplicar_ia.acao.alinhar_dica': [
+    'Abre o cartão {cartao} no Laboratório. Escolha lá primeiro o molde e depois este exame.',
+    'Opens the card {cartao} in the Lab. There, choose the template first and then this scan.',
+    'Abre la tarjeta {cartao} en el Laboratorio. Elija allí primero el molde y después este examen.',
+  ],
   'aplicar_ia.acao.rodar': ['Rodar', 'Run', 'Ejecutar'],
   'aplicar_ia.acao.rodar_conjunto': [
     'Rodar com os {n} volumes',

@@ -32,6 +32,11 @@ export default textos({
   'aplicar_ia.pre.col_estado': ['Estado', 'State', 'Estado'],
   'aplicar_ia.pre.col_prepara': ['Prepara com', 'Prepare with', 'Se prepara con'],
   'aplicar_ia.pre.nao_lido': ['não lido', 'not read', 'no leído'],
+  'aplicar_ia.pre.reamostra': [
+    'O cartão do modelo leva o sinal à taxa exigida.',
+    'The card of the model brings the signal to the demanded rate.',
+    'La tarjeta del modelo lleva la señal a la frecuencia exigida.',
+  ],
   'aplicar_ia.estado.ok': ['ok', 'ok', 'ok'],
   'aplicar_ia.estado.indeterminado': ['indeterminado', 'undetermined', 'indeterminado'],
   'aplicar_ia.estado.falha': ['falha', 'not met', 'no cumple'],

@@ -20,6 +20,11 @@ export default textos({
     'Install from a folder',
     'Instalar desde una carpeta',
   ],
+  'modelos.acao.instalar_local_titulo': [
+    'Pasta com os pesos de {titulo}',
+    'Folder with the weights of {titulo}',
+    'Carpeta con los pesos de {titulo}',
+  ],
   'modelos.acao.instalar_local_dica': [
     'Ninguém publica estes pesos já prontos. Origem: {fonte}. Como são feitos: {receita}.',
     'Nobody publishes these weights ready-made. Source: {fonte}. How they are made: {receita}.',

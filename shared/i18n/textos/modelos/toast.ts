@@ -18,6 +18,17 @@ export default textos({
     'The model was not downloaded',
     'El modelo no se descargó',
   ],
+  'modelos.toast.instalar_local_erro': [
+    'O modelo não foi instalado',
+    'The model was not installed',
+    'El modelo no se instaló',
+  ],
+  'modelos.toast.instalar_local_ok.titulo': ['Modelo instalado', 'Model installed', 'Modelo instalado'],
+  'modelos.toast.instalar_local_ok.mensagem': [
+    '{titulo}, de {pasta}',
+    '{titulo}, from {pasta}',
+    '{titulo}, de {pasta}',
+  ],
   'modelos.toast.licenca_erro': [
     'A aceitação dos termos não foi registrada',
     'The acceptance of the terms was not recorded',

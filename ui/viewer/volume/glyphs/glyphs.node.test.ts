@@ -49,7 +49,11 @@ test('a glyph points along its fibre, and only voxels in view have one', () => {
   const crossing = lobes([1, 0, 0, 1], [0, 1, 0, 1])
   const sub = Array.from({ length: 45 }, (_, c) => new Float32Array(3600).fill(fibre[c]!))
   const at = 20 + 40 * (15 + 30)
-  for (const [c, volume] of sub.entries()) volume[at] = crossing[c]!
+  for (const [c, volume] of sub.entries()) {
+    volume[at] = crossing[c]!
+    // Where there is no fibre, noise has peaks of its own.
+    volume[at - 1] = 0.1 * crossing[c]!
+  }
   sub[0]![at + 1] = 0
   const { cut } = createCutter({ sub, dims, lmax: 8 }, 32, new Map())
   const window = { plano: 'axial', corte: 1, col0: 18.2, col1: 21.5, linha0: 13, linha1: 15 } as const

@@ -2,10 +2,12 @@ import type { Affine } from '../../../../shared/imaging'
 import { AXES, type Plane } from '../../kit/plane'
 import { paintDirection } from '../../streamlines/direction'
 import { avaliarAmplitude, baseHarmonicos, nCoeficientes } from './harmonics'
-import { esferaGeodesica, nufoDaFodf } from './sphere'
+import { esferaGeodesica, type GeodesicSphere, nufoDaFodf } from './sphere'
 
 /** Beyond it, every second voxel is drawn, or every third. */
 const LIMITE_GLIFOS_PADRAO = 400
+/** Without fibres noise has peaks too, all of them lower than this share of a fibre's. */
+const LEAST_HEIGHT = 0.25
 
 /** The orientations of fibres in each voxel, as coefficients of spherical harmonics. */
 export interface FodfField {
@@ -47,20 +49,40 @@ export function createCutter(campo: FodfField, nDirecoes: number, peaks: Map<num
   const [nx, ny] = dims
   const coefficients = new Float32Array(nCoeficientes(lmax))
   const bases: Partial<Record<Plane, Float32Array>> = {}
-  let around: { sphere: ReturnType<typeof esferaGeodesica>; basis: Float32Array; out: Float32Array } | null =
-    null
+  let around: { sphere: GeodesicSphere; basis: Float32Array; out: Float32Array; least: number } | null = null
+
+  const read = (index: number) => {
+    for (let c = 0; c < coefficients.length; c++) {
+      const value = sub[c]![index]!
+      coefficients[c] = Number.isFinite(value) ? value : 0
+    }
+  }
+
+  const lookAround = () => {
+    const sphere = esferaGeodesica()
+    const basis = baseHarmonicos(sphere.direcoes, lmax)
+    const out = new Float32Array(sphere.vizinhos.length)
+    const heights = []
+    for (const index of sampleOf(sub[0]!)) {
+      read(index)
+      avaliarAmplitude(basis, coefficients, out)
+      heights.push(Math.max(...out))
+    }
+    heights.sort((a, b) => a - b)
+    // The very highest may be a fault of the scan.
+    const fibre = heights[Math.floor(0.98 * heights.length)] ?? 0
+    return { sphere, basis, out, least: LEAST_HEIGHT * fibre }
+  }
 
   /** Of one voxel, computed once. */
   const countPeaks = (index: number) => {
     const known = peaks.get(index)
     if (known !== undefined) return known
-    if (!around) {
-      const sphere = esferaGeodesica()
-      const out = new Float32Array(sphere.vizinhos.length)
-      around = { sphere, basis: baseHarmonicos(sphere.direcoes, lmax), out }
-    }
-    avaliarAmplitude(around.basis, coefficients, around.out)
-    const count = nufoDaFodf(around.sphere, around.out)
+    around ??= lookAround()
+    const { sphere, basis, out, least } = around
+    read(index)
+    avaliarAmplitude(basis, coefficients, out)
+    const count = Math.max(...out) < least ? 0 : nufoDaFodf(sphere, out)
     peaks.set(index, count)
     return count
   }
@@ -85,11 +107,8 @@ export function createCutter(campo: FodfField, nDirecoes: number, peaks: Map<num
           const index = voxel[0]! + nx * (voxel[1]! + ny * voxel[2]!)
           // The first one is the mean over all directions.
           if (!(Math.abs(sub[0]![index]!) > 0)) continue
-          for (let c = 0; c < coefficients.length; c++) {
-            const value = sub[c]![index]!
-            coefficients[c] = Number.isFinite(value) ? value : 0
-          }
           if (soCruzamentos && countPeaks(index) < 2) continue
+          read(index)
           const raios = new Float32Array(nDirecoes)
           avaliarAmplitude(basis, coefficients, raios)
           if (scale(raios, raio)) glifos.push({ col, linha, raios })
@@ -98,6 +117,18 @@ export function createCutter(campo: FodfField, nDirecoes: number, peaks: Map<num
       return { glifos, passo }
     },
   }
+}
+
+/** Voxels that have a glyph, from all over the field: enough to tell how high fibres rise. */
+function sampleOf(mean: Float32Array): number[] {
+  let filled = 0
+  for (let i = 0; i < mean.length; i++) if (Math.abs(mean[i]!) > 0) filled++
+  const step = Math.max(1, Math.floor(filled / 5000))
+  const sample: number[] = []
+  for (let i = 0, seen = 0; i < mean.length; i++) {
+    if (Math.abs(mean[i]!) > 0 && seen++ % step === 0) sample.push(i)
+  }
+  return sample
 }
 
 /** Makes the longest radius `longest`; what is negative isn't drawn. Answers whether anything is left. */

@@ -1,5 +1,6 @@
 import type { Chave } from '../../../../shared/i18n'
 import { useI18n } from '../../../shell'
+import { Gestures } from '../../kit'
 
 /** A gesture's names are texts, a key's are its caps. */
 const GESTURES: { keys: string[]; gesture?: Chave; does: Chave }[] = [
@@ -20,19 +21,9 @@ export function NavigationSection() {
   return (
     <section>
       <h3>{t('nifti.navegacao.titulo')}</h3>
-      <dl className="gestures">
-        {GESTURES.map(({ keys, gesture, does }) => (
-          <div key={does}>
-            <dt>
-              {gesture && <kbd>{t(gesture)}</kbd>}
-              {keys.map((key) => (
-                <kbd key={key}>{key}</kbd>
-              ))}
-            </dt>
-            <dd>{t(does)}</dd>
-          </div>
-        ))}
-      </dl>
+      <Gestures
+        rows={GESTURES.map(({ keys, gesture, does }) => [gesture ? [t(gesture), ...keys] : keys, t(does)])}
+      />
     </section>
   )
 }

@@ -1,4 +1,4 @@
-import { textos } from '../familia'
+import { textos } from '../../familia'
 
 /** What a model's sheet says. */
 export default textos({

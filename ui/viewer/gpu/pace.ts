@@ -1,9 +1,11 @@
 const POLL_MS = 4
+/** Fewer don't make a picture faster, and say little of the card: then it is the picture itself that takes time. */
+const FEW = 50_000
 
 /** How fast the card draws, learnt from what it has drawn: it works on its own, and says nothing by itself. */
 export interface Pace {
-  /** How long it will take over so many indices. */
-  ms(indices: number): number
+  /** How many indices it draws in so long. Always some, or one slow picture would make all later ones poor. */
+  within(ms: number): number
   /** To be told after so many were sent to it. */
   follow(indices: number, onDrawn?: () => void): void
   end(): void
@@ -22,14 +24,13 @@ export function createPace(gl: WebGL2RenderingContext, msPerIndex: number): Pace
       const now = performance.now()
       const took = now - Math.max(at, lastDone)
       lastDone = now
-      // A few indices say little: then it was mostly the picture itself that took time.
-      if (indices > 10_000) msPerIndex += 0.5 * (took / indices - msPerIndex)
+      if (indices > FEW / 2) msPerIndex += 0.5 * (took / indices - msPerIndex)
       onDrawn?.()
     }
     if (sent.length > 0) timer = window.setTimeout(poll, POLL_MS)
   }
   return {
-    ms: (indices) => indices * msPerIndex,
+    within: (ms) => Math.max(FEW, Math.floor(ms / msPerIndex)),
     follow(indices, onDrawn) {
       const drawn = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
       if (!drawn) return

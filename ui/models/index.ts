@@ -1,5 +1,3 @@
-import { Placeholder } from '../shell'
-
 export * from './AcoesDoPeso'
 export * from './CardModel'
 export * from './decision'
@@ -14,13 +12,11 @@ export {
   SeloDeEvidencia,
   SeloDeLicenca,
 } from './marks'
+export * from './metrics'
 export * from './progress'
+export { RemoverPeso } from './RemoverPeso'
 export * from './sequence'
 export * from './suggestions'
 export * from './terms'
 export * from './useModelos'
 export * from './usePesos'
-
-export function ModelsView() {
-  return <Placeholder />
-}

@@ -1,0 +1,184 @@
+#' id: validar-modelo-eventos
+#' title: Validar um modelo de eventos
+#' summary: Compara o que um modelo marcou num registro com o que uma pessoa marcou: eventos
+#'   achados, perdidos e falsos ou, no sono, a concordância dos estágios.
+#' description: As duas tabelas são do mesmo registro e têm as colunas “onset” e “duration”, em segundos. Um evento é achado quando alguma marca do modelo se sobrepõe a ele, e uma marca do modelo é falsa quando não se sobrepõe a nenhum evento.
+#' Quando as duas tabelas trazem estágios do sono, o resultado é o kappa de Cohen, comparado a cada 30 segundos onde as duas dizem um estágio.
+#' Uma noite ou um registro é um caso só, por mais eventos que tenha. Por isso não há intervalos de confiança.
+#' category: qualidade
+#' inputs: table | 2 | 2 | A tabela de referência e, depois, a do modelo
+#' param: modelo | Modelo | string |  | required=true, help=O identificador do modelo medido, como
+#'   está na tela Modelos de IA. Com ele o cartão acha, na pasta da execução que fez as predições,
+#'   com que pesos elas foram feitas.
+#' param: duracao_h | Duração do registro (h) | number |  | min=0, help=Opcional. Com ela o
+#'   resultado diz quantas marcas falsas o modelo faz por dia. Sem ela vale a coluna
+#'   “recordingDuration” das tabelas, se houver.
+#' param: origem_referencia | De onde vem a referência | select | manual | options=manual:Feita por
+#'   uma pessoa, sem ver a saída do modelo, revisada:Saída de um modelo, corrigida por uma pessoa, externa:De
+#'   um conjunto público ou de outro grupo, help=Fica registrado com o resultado. Uma referência
+#'   que partiu da saída do modelo deixa o resultado melhor do que é.
+#' param: criterio_estudo | Critério do seu estudo | string |  | help=Opcional: o que o seu estudo
+#'   considera suficiente, escrito antes de medir. Fica ao lado dos números; o cartão não julga por
+#'   ele.
+#' tags: validação, eventos, sono, crises, EEG, inteligência artificial, tabela
+#' estimatedTime: alguns segundos
+#' references: Cohen J. A coefficient of agreement for nominal scales. Educ Psychol Meas. 1960;20(1):37-46.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+analysis <- function() {
+  sides <- lapply(c(reference = 1, prediction = 2), function(n) {
+    events <- tv_read_events(tv_file(n))
+    # Tables of seizures say so when there is none.
+    events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]
+  })
+  stages <- lapply(sides, tv_sleep_stages)
+  summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages) else compare_events(sides)
+  # Night by night, not event by event: one recording is one case.
+  tv_save_validation(summary, 1, tv_param("modelo"), tv_file(2))
+}
+
+NOT_MEASURED <- list(sensibilidade = NULL, precisao = NULL, f1 = NULL, falsos_positivos_dia = NULL, kappa = NULL)
+
+# NOT_MEASURED with those that were.
+summary_of <- function(...) {
+  measured <- Filter(is.finite, list(...))
+  utils::modifyList(NOT_MEASURED, lapply(measured, function(value) list(media = value)), keep.null = TRUE)
+}
+
+# --- Events ---
+
+compare_events <- function(sides) {
+  reference <- sides$reference
+  prediction <- sides$prediction
+  if (nrow(reference) + nrow(prediction) == 0) {
+    tv_fail("Nenhuma das duas tabelas tem eventos, e assim não há o que medir. Confira os arquivos.")
+  }
+  instants <- c(reference$duration, prediction$duration) == 0
+  if (all(instants)) {
+    tv_warn("Os eventos são instantes, sem duração: só os que começam no mesmo instante contam como achados.")
+  }
+  found <- meets(reference, prediction)
+  right <- meets(prediction, reference)
+  sensitivity <- mean(found)
+  precision <- mean(right)
+  f1 <- if (any(found)) 2 * sensitivity * precision / (sensitivity + precision) else 0
+  per_day <- sum(!right) / hours_recorded() * 24
+
+  if (nrow(reference)) tv_metric("Sensibilidade", sensitivity, description = "Eventos da referência que o modelo achou.")
+  if (nrow(prediction)) tv_metric("Precisão", precision, description = "Marcas do modelo que são eventos da referência.")
+  tv_metric("F1", f1)
+  if (is.finite(per_day)) tv_metric("Marcas falsas por dia", per_day)
+  events <- rbind(
+    data.frame(De = rep("referência", nrow(reference)), reference, Resultado = ifelse(found, "achado", "perdido")),
+    data.frame(De = rep("modelo", nrow(prediction)), prediction, Resultado = ifelse(right, "certa", "falsa"))
+  )
+  wrong <- events[events$Resultado %in% c("perdido", "falsa"), ]
+  wrong <- wrong[order(-wrong$duration), ]
+  tv_text("Resultado", c(
+    paste0(
+      "O modelo achou ", sum(found), " de ", tv_counted(nrow(reference), "evento", "eventos"), " e fez ",
+      tv_counted(sum(!right), "marca falsa", "marcas falsas"), "."
+    ),
+    if (nrow(wrong)) {
+      paste0(
+        "O erro mais longo: ", if (wrong$Resultado[1] == "falsa") "uma marca falsa" else "um evento perdido", " em ",
+        clock(wrong$onset[1]), ", de ", tv_number(wrong$duration[1]), " s."
+      )
+    }
+  ))
+  tv_plot("Eventos ao longo do registro", draw_events(events, wrong), "Com o horário dos erros mais longos.", height = 3.4)
+  tv_table("Eventos", stats::setNames(
+    events[order(events$onset), ], c("De", "Início (s)", "Duração (s)", "Rótulo", "Resultado")
+  ))
+  summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
+}
+
+# As the person says, or the tables do; NA when nobody knows.
+hours_recorded <- function() {
+  hours <- tv_param("duracao_h")
+  if (isTRUE(hours > 0)) return(hours)
+  seconds <- unlist(lapply(tv_files(), function(path) {
+    table <- tv_read_table(path)
+    told <- table[tolower(names(table)) == "recordingduration"]
+    Filter(is.finite, unlist(Filter(is.numeric, told)))
+  }))
+  if (length(seconds) && max(seconds) > 0) max(seconds) / 3600 else NA
+}
+
+# Which events share some time with one of the others. An instant does so from the first to the last moment of an event.
+meets <- function(events, others) {
+  to <- events$onset + events$duration
+  others_to <- others$onset + others$duration
+  vapply(seq_len(nrow(events)), function(i) {
+    shared <- pmin(to[i], others_to) - pmax(events$onset[i], others$onset)
+    any(shared > 0 | (shared == 0 & (events$duration[i] == 0 | others$duration == 0)))
+  }, NA)
+}
+
+# Seconds since the beginning as h:min:s.
+clock <- function(seconds) {
+  seconds <- round(seconds)
+  sprintf("%d:%02d:%02d", seconds %/% 3600, seconds %/% 60 %% 60, seconds %% 60)
+}
+
+draw_events <- function(events, wrong) {
+  colours <- c(achado = tv_palette()[1], perdido = tv_palette()[5], certa = tv_palette()[1], falsa = tv_palette()[2])
+  tv_legend(c("Achado", "Perdido", "Marca falsa"), colours[c("achado", "perdido", "falsa")])
+  end <- max(events$onset + events$duration)
+  tv_frame_rows(c("Referência", "Modelo"), c(0, end) / 60, "Tempo (min)")
+  row <- ifelse(events$De == "modelo", 1, 2)
+  graphics::rect(
+    events$onset / 60, row - 0.25, (events$onset + events$duration) / 60, row + 0.25,
+    col = colours[events$Resultado], border = colours[events$Resultado]
+  )
+  named <- utils::head(wrong, 20)
+  if (nrow(named)) {
+    at <- ifelse(named$De == "modelo", 1, 2)
+    tv_name_points((named$onset + named$duration / 2) / 60, at + ifelse(at == 2, 0.25, -0.25), clock(named$onset), at == 2)
+  }
+}
+
+# --- Sleep stages ---
+
+EPOCH_S <- 30
+
+compare_stages <- function(stages) {
+  from <- max(vapply(stages, function(side) min(side$from), 0))
+  to <- min(vapply(stages, function(side) max(side$to), 0))
+  # In the middle of each epoch, so that rounded times don't matter.
+  times <- if (to > from) seq(from + EPOCH_S / 2, to, EPOCH_S) else numeric(0)
+  both <- lapply(stages, tv_stage_at, times)
+  scored <- !is.na(both$reference) & !is.na(both$prediction)
+  if (!any(scored)) {
+    tv_fail("As duas tabelas não dizem estágios para o mesmo tempo. Confira se são do mesmo registro.")
+  }
+  reference <- both$reference[scored]
+  prediction <- both$prediction[scored]
+  kappa <- tv_kappa(reference, prediction)
+  names <- intersect(tv_stage_names(), c(reference, prediction))
+  each <- data.frame(Estágio = names, t(vapply(names, function(name) {
+    hits <- sum(reference == name & prediction == name)
+    c(sum(reference == name), sum(prediction == name), hits / sum(reference == name), hits / sum(prediction == name))
+  }, numeric(4))))
+  names(each)[-1] <- c("Épocas na referência", "Épocas no modelo", "Sensibilidade", "Precisão")
+  known <- each[is.finite(each$Sensibilidade), ]
+  known <- known[order(known$Sensibilidade), ]
+
+  tv_metric("Kappa", kappa, description = "0: como por acaso; 1: os mesmos estágios.")
+  tv_metric("Épocas iguais (%)", 100 * mean(reference == prediction))
+  tv_metric("Épocas comparadas", length(reference), description = paste("De", EPOCH_S, "segundos."))
+  tv_text("Resultado", paste0(
+    "Modelo e referência dão o mesmo estágio a ", tv_number(100 * mean(reference == prediction)), "% das épocas; descontado o ",
+    "acaso, a concordância é ", tv_number(kappa), " (kappa). O modelo erra mais em ", known$Estágio[1], ": acha ",
+    tv_number(100 * known$Sensibilidade[1]), "% dele."
+  ))
+  tv_plot(
+    "Quanto de cada estágio o modelo acha", tv_draw_intervals(known$Estágio, known$Sensibilidade, xlab = "Sensibilidade"),
+    "O pior em cima.", height = 3.4
+  )
+  tv_table("Estágios", each)
+  summary_of(kappa = kappa)
+}
+
+tv_run(analysis())

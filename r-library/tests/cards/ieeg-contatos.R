@@ -1,0 +1,101 @@
+source("support/run.R")
+
+# Metal in tissue, as a scanner blurs it: places in mm of the world, x, y and z in a row each.
+affine <- rbind(cbind(diag(c(-0.6, 0.6, 1)), c(45, -50, -40)), c(0, 0, 0, 1))
+size <- c(150, 165, 80)
+add_metal <- function(ct, places, amount, blur) {
+  for (row in seq_len(nrow(places))) {
+    middle <- drop(solve(affine) %*% c(places[row, ], 1))[1:3] + 1
+    spans <- lapply(1:3, function(axis) seq(max(1, floor(middle[axis] - 7)), min(size[axis], ceiling(middle[axis] + 7))))
+    near <- as.matrix(expand.grid(spans))
+    apart <- (t(near) - middle) * c(0.6, 0.6, 1)
+    ct[near] <- ct[near] + amount * exp(-colSums(apart^2) / (2 * blur^2))
+  }
+  ct
+}
+line <- function(tip, towards, count, step = 3.5) {
+  t(tip + outer(towards / sqrt(sum(towards^2)), step * (seq_len(count) - 1)))
+}
+written_ct <- function(ct, ...) {
+  tv_write_nifti(array(as.integer(round(pmin(ct, 3071))), size), tempfile("tc-", fileext = ".nii.gz"), affine = affine, type = "int16", ...)
+}
+ball <- function(radius) {
+  places <- arrayInd(seq_len(prod(size)), size) - 1
+  places <- (cbind(places, 1) %*% t(affine))[, 1:3]
+  array(ifelse(rowSums(places^2) < radius^2, 40, -1000), size)
+}
+saved_table <- function(results) tv_read_table(Filter(function(each) each$title == "Contatos para revisar", results$artifacts)[[1]]$path)
+
+# Six electrodes, deep end first; the second is blurred so much that its contacts touch, and the third bends. Besides them a
+# clip, a plate and a bolt.
+bent <- line(c(5, 20, -5), c(1, 0.5, 0), 9)
+bent[, 3] <- bent[, 3] + 0.02 * (seq_len(9) - 5)^2
+shafts <- list(
+  line(c(6, -10, -12), c(1, 0.05, 0.1), 11), line(c(-5, -25, 0), c(-1, 0, 0.2), 10), bent,
+  line(c(-6, 12, 5), c(-1, 0.4, 0.1), 9), line(c(8, -30, 10), c(1, 0.3, 0.4), 8), line(c(-4, 0, 18), c(-0.9, 0.1, 0.1), 12)
+)
+ct <- ball(48)
+for (i in seq_along(shafts)) ct <- add_metal(ct, shafts[[i]], if (i == 2) 7000 else 6000, if (i == 2) 1.2 else 0.8)
+ct <- add_metal(ct, line(c(0, 35, 20), c(0, 0.3, -1), 9, 1), 4000, 0.8)
+plate <- as.matrix(expand.grid(seq(-30, -16), -40, seq(-20, -6)))
+ct <- add_metal(ct, plate, 2500, 0.7)
+bolt <- as.matrix(expand.grid(seq(30, 42), 32:38, -31:-25))
+ct <- add_metal(ct, bolt[(bolt[, 2] - 35)^2 + (bolt[, 3] + 28)^2 <= 10, ], 2500, 0.8)
+path <- written_ct(ct)
+
+results <- run_card("ieeg-contatos", path)
+table <- saved_table(results)
+truth <- do.call(rbind, shafts[order(-vapply(shafts, nrow, 0L))])
+places <- function(table) as.matrix(table[c("x_mm", "y_mm", "z_mm")])
+# Contact 1 is the deepest, as it is in the truth.
+stopifnot(
+  table$nome == paste0(rep(LETTERS[1:6], c(12, 11, 10, 9, 9, 8)), sequence(c(12, 11, 10, 9, 9, 8))),
+  table$revisar == "nao", nrow(table_named(results, "Metal isolado")) == 3
+)
+same_place <- function(found, truth) {
+  # The two electrodes of nine contacts may stand in either order.
+  nearest <- apply(found, 1, function(place) which.min(colSums((t(truth) - place)^2)))
+  stopifnot(!anyDuplicated(nearest), sqrt(rowSums((found - truth[nearest, ])^2)) < 0.5)
+  nearest
+}
+nearest <- same_place(places(table), truth)
+stopifnot(diff(nearest)[table$numero[-1] > 1] == 1)
+
+# Every contact has a ball with its row's number on the map, on the CT's grid.
+map <- tv_read_nifti(Filter(function(each) each$title == "Mapa dos contatos", results$artifacts)[[1]]$path)
+at <- round((cbind(places(table), 1) %*% t(solve(map$affine)))[, 1:3]) + 1
+stopifnot(map$data[at] == seq_len(nrow(table)), identical(map$dim[1:3], size + 0))
+
+# Labels in a space of their own, with names as FreeSurfer writes them; pairs that are asked for.
+moved <- diag(4)
+moved[1:3, 4] <- c(4, -6, 2)
+transform <- tempfile(fileext = ".json")
+writeLines(tv_to_json(list(tipo = "rigida", matriz_4x4 = lapply(1:4, function(row) moved[row, ]))), transform)
+labels <- array(rep(rep(c(17L, 53L), each = 75), length.out = prod(size)), size)
+atlas <- tv_write_nifti(labels, tempfile("rotulos-", fileext = ".nii.gz"), affine = solve(moved) %*% affine)
+colours <- tempfile(fileext = ".txt")
+writeLines(c("# No. Label R G B A", "17  Left-Hippocampus  220 216 20 0", "53  Right-Hippocampus  220 216 20 0"), colours)
+results <- run_card(
+  "ieeg-contatos", c(path, atlas, colours), transformacao = transform, nomes_eletrodos = "LA, RB",
+  pares_bipolares = "la1-LA2, LA1-LA3, LA1-RB1, LA1-X9, LA1"
+)
+table <- saved_table(results)
+stopifnot(
+  table$regiao == ifelse(table$x_mm > 0, "Left-Hippocampus", "Right-Hippocampus") | table$fracao_rotulo < 1,
+  unique(table$eletrodo) == c("LA", "RB", "A", "B", "C", "D"),
+  table_named(results, "Derivações bipolares")[["Situação"]] == rep(c("aceito", "recusado"), 2:3)
+)
+
+# Two electrodes that cross: each goes straight on.
+crossing <- list(line(c(-18, -6, 0), c(3, 1, 0), 12), line(c(-17, 7, 2.2), c(3, -1, 0), 12))
+ct <- ball(48)
+for (each in crossing) ct <- add_metal(ct, each, 6000, 0.8)
+table <- saved_table(run_card("ieeg-contatos", written_ct(ct), espacamento_mm = 3.5))
+stopifnot(table(table$eletrodo) == 12)
+
+expect_refusal("chega ao limiar", "ieeg-contatos", written_ct(ball(48)))
+expect_refusal("hífen", "ieeg-contatos", path, nomes_eletrodos = "A-1")
+expect_refusal("parece uma imagem", "ieeg-contatos", c(path, "cabeca-t1.nii.gz"))
+few <- written_ct(add_metal(ball(48), line(c(0, 0, 0), c(1, 0, 0), 3), 6000, 0.8))
+expect_refusal("poucos contatos isolados", "ieeg-contatos", few)
+expect_refusal("Nenhum grupo de contatos em linha", "ieeg-contatos", few, espacamento_mm = 3.5)

@@ -1,0 +1,135 @@
+# The three cards that measure a model on the person's own cases, beside scipy and scikit-learn.
+source("support/run.R")
+source("support/python.R")
+
+folder <- tempfile("casos, com vírgula ")
+dir.create(folder)
+judged <- strsplit(ask_python("cards/validar-modelo.py", folder), " ")
+judged <- stats::setNames(lapply(judged, function(line) as.numeric(line[-1])), vapply(judged, `[`, "", 1))
+
+summary_of <- function(id, ...) {
+  results <- run_card(id, ...)
+  files <- Filter(function(artifact) basename(c(artifact$path, "")[1]) == "validacao-local.json", results$artifacts)
+  c(tv_read_json(files[[1]]$path), list(results = results))
+}
+
+# Stops unless the judge's figures of this name are those of the summary; one number is the mean, four are all.
+expect_judged <- function(name, summary) {
+  ours <- judged[startsWith(names(judged), paste0(name, "."))]
+  stopifnot(length(ours) > 0)
+  for (full in names(ours)) {
+    measure <- summary$metricas[[sub(".*\\.", "", full)]]
+    found <- if (length(ours[[full]]) == 1) measure$media else c(measure$mediana, measure$iqr, measure$media)
+    tryCatch(expect_near(found, ours[[full]], 1e-5), error = function(e) stop(full, ": ", conditionMessage(e), call. = FALSE))
+  }
+}
+
+# --- Masks ---
+
+at <- function(name) file.path(folder, paste0(name, ".nii.gz"))
+pairs <- function(references, predictions) {
+  as_csv(data.frame(exame = sprintf("%03d", seq_along(references)), referencia = references, predicao = predictions))
+}
+validate_masks <- function(references, predictions) {
+  summary_of(
+    "validar-modelo-segmentacao", pairs(references, predictions), modelo_id = "synthstroke", col_id = "exame",
+    col_referencia = "referencia", col_predicao = "predicao"
+  )
+}
+cases <- sprintf("%02d", 0:29)
+manual <- at(paste0(cases, ", manual"))
+model <- at(paste0(cases, ", modelo"))
+all <- validate_masks(manual, model)
+few <- validate_masks(manual[1:3], model[1:3])
+expect_judged("masks30", all)
+expect_judged("masks3", few)
+interval <- all$metricas$dice$ic95
+stopifnot(
+  all$n == 30, few$n == 3, is.null(few$metricas$dice$ic95), is.null(all$pesoSha256),
+  interval[1] < all$metricas$dice$media, interval[2] > all$metricas$dice$media
+)
+
+# What can't be compared is named and doesn't count.
+cut <- at("cortada")
+writeBin(readBin(model[4], "raw", 200), cut)
+some <- validate_masks(manual[c(1, 4:6)], c(model[1], cut, at("outra-grade"), at("que-falta")))
+reasons <- table_named(some$results, "Exames")[["Ficou de fora porque"]]
+stopifnot(some$n == 1, some$metricas$taxa_falha$media == 0.75, nzchar(reasons) == c(FALSE, TRUE, TRUE, TRUE))
+stopifnot(grepl("lugares diferentes", reasons[3]))
+
+regions <- validate_masks(at(paste0("regioes-", 0:2, "-manual")), at(paste0("regioes-", 0:2, "-modelo")))
+expect_judged("regions", regions)
+stopifnot(is.null(regions$metricas$sensibilidade_lesao))
+expect_refusal(
+  "^As máscaras do modelo têm 2 rótulos.*máscara de lesão que o modelo grava", "validar-modelo-segmentacao", pairs(at("lesao"), at("regioes-1-modelo")),
+  modelo_id = "wmh-synthseg", col_referencia = "referencia", col_predicao = "predicao"
+)
+
+# The weights are those of the runs that made the predictions, when these agree.
+in_run <- function(run, file, digest) {
+  out <- file.path(folder, run, "out")
+  dir.create(out, recursive = TRUE)
+  record <- list(modelId = "synthstroke", pesos = list(list(arquivo = "a", sha256Local = digest)))
+  writeLines(tv_to_json(record), file.path(dirname(out), "ficha-modelo.json"))
+  file.copy(file, out)
+  file.path(out, basename(file))
+}
+made <- c(in_run("a", model[1], "abc"), in_run("b", model[4], "abc"), in_run("c", model[5], "def"))
+stopifnot(
+  validate_masks(manual[c(1, 4)], made[1:2])$pesoSha256 == "abc",
+  is.null(validate_masks(manual[c(1, 4, 5)], made)$pesoSha256)
+)
+
+# --- Scores, in a table as Excel writes it in Brazil ---
+
+scores <- readBin(file.path(folder, "escores.csv"), "raw", 1e5)
+three <- file.path(folder, "tres.csv")
+writeBin(scores[seq_len(grepRaw("\n", scores, all = TRUE)[4])], three)
+for (table in list(c("30", file.path(folder, "escores.csv")), c("3", three))) {
+  classes <- summary_of(
+    "validar-modelo-escore", table[2], modelo = "brainiac-mci", coluna_referencia = "condição",
+    coluna_predicao = "probabilidade"
+  )
+  numbers <- summary_of(
+    "validar-modelo-escore", table[2], modelo = "brainiac-brainage", coluna_referencia = "idade",
+    coluna_predicao = "idade prevista"
+  )
+  expect_judged(paste0("classes", table[1]), classes)
+  expect_judged(paste0("numbers", table[1]), numbers)
+  stopifnot(classes$n == as.numeric(table[1]), is.null(classes$metricas$auc$ic95) == (table[1] == "3"))
+}
+# Scores on a scale of their own have no calibration, and hits only at a declared threshold.
+score <- function(...) {
+  summary_of(
+    "validar-modelo-escore", "clinica.tsv", modelo = "x", coluna_referencia = "converteu",
+    coluna_predicao = "depressao (pontos)", ...
+  )$metricas
+}
+stopifnot(
+  is.null(score()$sensibilidade), is.null(score()$brier), score()$auc$media > 0, score(limiar = 5)$sensibilidade$media > 0
+)
+
+# --- Events ---
+
+night <- summary_of(
+  "validar-modelo-eventos", file.path(folder, c("noite-manual.tsv", "noite-modelo.tsv")), modelo = "sleepfm-stager"
+)
+expect_judged("night", night)
+stopifnot(night$n == 1, is.null(night$metricas$sensibilidade))
+marks <- function(...) paste0("onset,duration\n", paste0(..., "\n", collapse = ""))
+seizures <- marks(c("100,40", "900,60", "5000,30"))
+events <- function(marked) {
+  found <- summary_of("validar-modelo-eventos", c(seizures, marked), modelo = "seizure-transformer", duracao_h = 12)
+  vapply(found$metricas, function(measure) c(measure$media, NA)[1], 0)[c("sensibilidade", "precisao", "f1", "falsos_positivos_dia")]
+}
+# One touches the end of a seizure without sharing time with it, two lie in the same one.
+expect_near(events(marks(c("140,10", "890,20", "930,5", "5010,0", "7000,9"))), c(2 / 3, 3 / 5, 12 / 19, 4))
+none <- events("onset,duration\n")
+stopifnot(none[["sensibilidade"]] == 0, is.na(none[["precisao"]]), none[["falsos_positivos_dia"]] == 0)
+
+# A table of seizures tells how long the recording is, and that there was none.
+quiet <- summary_of("validar-modelo-eventos", c(
+  "onset\tduration\teventType\trecordingDuration\n0\t7200\tbckg\t7200\n",
+  "onset\tduration\teventType\trecordingDuration\n60\t30\tsz\t7200\n"
+), modelo = "seizure-transformer")$metricas
+stopifnot(quiet$falsos_positivos_dia$media == 12, is.null(quiet$sensibilidade), quiet$precisao$media == 0)

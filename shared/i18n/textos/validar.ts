@@ -1,0 +1,367 @@
+import { textos } from '../familia'
+
+/** Measuring an AI model on one's own cases. */
+export default textos({
+  'validar.titulo': ['Validar {modelo}', 'Validate {modelo}', 'Validar {modelo}'],
+  'validar.explicacao': [
+    'Mede o modelo nos seus casos: o que ele deu contra uma referência que não veio dele.',
+    'Measures the model on your cases: what it gave against a reference that did not come from it.',
+    'Mide el modelo en sus casos: lo que dio frente a una referencia que no salió de él.',
+  ],
+  'validar.secao.modelo': ['Modelo', 'Model', 'Modelo'],
+  'validar.secao.exames': ['Casos', 'Cases', 'Casos'],
+  'validar.secao.referencia': [
+    'De onde vem a referência',
+    'Where the reference comes from',
+    'De dónde viene la referencia',
+  ],
+  'validar.secao.criterio': ['Critério', 'Criterion', 'Criterio'],
+  'validar.secao.execucao': ['Medindo', 'Measuring', 'Midiendo'],
+  'validar.secao.resultado': ['Resultado', 'Result', 'Resultado'],
+  'validar.sem_arnes': [
+    'Este modelo entrega números que descrevem um registro. Eles não têm uma referência com que se comparar.',
+    'This model gives numbers that describe a recording. There is no reference to compare them with.',
+    'Este modelo entrega números que describen un registro. No tienen una referencia con la que compararse.',
+  ],
+  'validar.sem_cartao': [
+    'Falta na biblioteca a análise que mede este modelo, {cartao}. Instale o aplicativo de novo.',
+    'The analysis that measures this model, {cartao}, is missing from the library. Install the application again.',
+    'Falta en la biblioteca el análisis que mide este modelo, {cartao}. Instale la aplicación de nuevo.',
+  ],
+  'validar.acao.abrir': ['Validar', 'Validate', 'Validar'],
+  'validar.acao.abrir_dica': [
+    'Mede este modelo nos seus próprios casos',
+    'Measures this model on your own cases',
+    'Mide este modelo en sus propios casos',
+  ],
+  'validar.acao.executar': ['Validar', 'Validate', 'Validar'],
+  'validar.acao.executar_dica': [
+    'Compara as predições com as referências. O critério fica travado.',
+    'Compares the predictions with the references. The criterion is locked.',
+    'Compara las predicciones con las referencias. El criterio queda bloqueado.',
+  ],
+  'validar.job.rotulo': ['Validação de {modelo}', 'Validation of {modelo}', 'Validación de {modelo}'],
+
+  'validar.exames.ajuda': [
+    'Escolha as máscaras que o modelo fez e as de referência, dos mesmos exames.',
+    'Choose the masks that the model made and the reference masks of the same scans.',
+    'Elija las máscaras que hizo el modelo y las de referencia, de los mismos exámenes.',
+  ],
+  'validar.exames.ajuda_tabela': [
+    'Escolha uma tabela com uma linha por caso, em que estejam o escore do modelo e o que se sabe do caso.',
+    'Choose a table with one row per case that holds the score of the model and what is known of the case.',
+    'Elija una tabla con una fila por caso que tenga la puntuación del modelo y lo que se sabe del caso.',
+  ],
+  'validar.exames.ajuda_eventos': [
+    'Escolha a tabela de eventos do modelo e a de referência, do mesmo registro.',
+    'Choose the event table of the model and the reference table of the same recording.',
+    'Elija la tabla de eventos del modelo y la de referencia, del mismo registro.',
+  ],
+  'validar.exames.escolher_tabela': ['Escolher tabela', 'Choose table', 'Elegir tabla'],
+  'validar.exames.sem_tabela': ['Nenhuma tabela escolhida.', 'No table chosen.', 'Ninguna tabla elegida.'],
+  'validar.exames.linhas': ['{n} linhas', '{n} rows', '{n} filas'],
+  'validar.exames.escolher_predicoes': ['Escolher predições', 'Choose predictions', 'Elegir predicciones'],
+  'validar.exames.escolher_referencias': ['Escolher referências', 'Choose references', 'Elegir referencias'],
+  'validar.exames.escolher_predicao_eventos': [
+    'Escolher eventos do modelo',
+    'Choose events of the model',
+    'Elegir eventos del modelo',
+  ],
+  'validar.exames.escolher_referencia_eventos': [
+    'Escolher eventos de referência',
+    'Choose reference events',
+    'Elegir eventos de referencia',
+  ],
+  'validar.exames.limpar': ['Limpar', 'Clear', 'Limpiar'],
+  'validar.exames.nenhum': ['Nenhum par ainda.', 'No pairs yet.', 'Ningún par todavía.'],
+  'validar.exames.contagem.um': ['{n} par', '{n} pair', '{n} par'],
+  'validar.exames.contagem.outros': ['{n} pares', '{n} pairs', '{n} pares'],
+  'validar.exames.por_nome': [
+    'pelo nome dos arquivos',
+    'by the names of the files',
+    'por el nombre de los archivos',
+  ],
+  'validar.exames.por_ordem': ['pela ordem', 'by their order', 'por el orden'],
+  'validar.exames.ordem.um': [
+    '{n} par foi feito pela ordem dos arquivos, porque os nomes não bastam',
+    '{n} pair was made by the order of the files, because their names do not suffice',
+    '{n} par se hizo por el orden de los archivos, porque los nombres no bastan',
+  ],
+  'validar.exames.ordem.outros': [
+    '{n} pares foram feitos pela ordem dos arquivos, porque os nomes não bastam',
+    '{n} pairs were made by the order of the files, because their names do not suffice',
+    '{n} pares se hicieron por el orden de los archivos, porque los nombres no bastan',
+  ],
+  'validar.exames.ordem_texto': [
+    'O começo da lista diz quais. Confira se cada par é do mesmo caso: um par trocado estraga o resultado.',
+    'The top of the list tells which. Check that each pair is of one and the same case: a wrong pair spoils the result.',
+    'El principio de la lista dice cuáles. Compruebe que cada par sea del mismo caso: un par cambiado estropea el resultado.',
+  ],
+  'validar.exames.desemparelhados': [
+    'Arquivos que ficaram sem par: {n}',
+    'Files left without a partner: {n}',
+    'Archivos que quedaron sin par: {n}',
+  ],
+  'validar.exames.tabela_gravada': [
+    'A lista de pares é gravada em {pasta}.',
+    'The list of pairs is written to {pasta}.',
+    'La lista de pares se graba en {pasta}.',
+  ],
+  'validar.exames.n_do_cartao': [
+    'Um registro conta como um caso, por mais eventos que tenha.',
+    'One recording counts as one case, however many events it has.',
+    'Un registro cuenta como un caso, por más eventos que tenga.',
+  ],
+  'validar.coluna.predicao': ['Escore do modelo', 'Score of the model', 'Puntuación del modelo'],
+  'validar.coluna.referencia': ['Referência', 'Reference', 'Referencia'],
+  'validar.coluna.escolha': ['Escolha a coluna', 'Choose the column', 'Elija la columna'],
+  'validar.tabela.par': ['Par', 'Pair', 'Par'],
+  'validar.tabela.como': ['Formado', 'Made', 'Formado'],
+  'validar.tabela.predicao': ['Predição do modelo', 'Prediction of the model', 'Predicción del modelo'],
+  'validar.tabela.referencia': ['Referência', 'Reference', 'Referencia'],
+  'validar.tabela.metrica': ['Medida', 'Measure', 'Medida'],
+  'validar.tabela.mediana': ['Mediana', 'Median', 'Mediana'],
+  'validar.tabela.iqr': ['Intervalo interquartil', 'Interquartile range', 'Rango intercuartílico'],
+  'validar.tabela.media': ['Média ou total', 'Mean or overall', 'Media o total'],
+  'validar.tabela.ic95': ['IC de 95%', '95% CI', 'IC del 95 %'],
+
+  'validar.origem.manual': ['Feita à mão', 'Made by hand', 'Hecha a mano'],
+  'validar.origem.manual.ajuda': [
+    'Alguém a fez sem ver a saída do modelo.',
+    'Somebody made it without seeing the output of the model.',
+    'Alguien la hizo sin ver la salida del modelo.',
+  ],
+  'validar.origem.revisada': ['Corrigida', 'Corrected', 'Corregida'],
+  'validar.origem.revisada.ajuda': [
+    'Partiu da saída do modelo. O resultado sai melhor do que é.',
+    'It began as the output of the model. The result looks better than it is.',
+    'Partió de la salida del modelo. El resultado sale mejor de lo que es.',
+  ],
+  'validar.origem.externa': ['De fora', 'From outside', 'De fuera'],
+  'validar.origem.externa.ajuda': [
+    'Veio com um conjunto público ou de outro grupo.',
+    'It came with a public dataset or from another group.',
+    'Vino con un conjunto público o de otro grupo.',
+  ],
+  'validar.referencia.conferindo': [
+    'Conferindo de onde vêm as referências…',
+    'Checking where the references come from…',
+    'Comprobando de dónde vienen las referencias…',
+  ],
+  'validar.referencia.limpa': [
+    'Nada indica que uma referência saiu de um modelo.',
+    'Nothing suggests that a reference came from a model.',
+    'Nada indica que una referencia haya salido de un modelo.',
+  ],
+  'validar.referencia.circular.titulo': [
+    'O modelo seria comparado consigo mesmo',
+    'The model would be compared with itself',
+    'El modelo se compararía consigo mismo',
+  ],
+  'validar.referencia.circular.saida_texto': [
+    'Escolha referências feitas por uma pessoa, ou corrija estas no Visualizador primeiro.',
+    'Choose references made by a person, or correct these in the Viewer first.',
+    'Elija referencias hechas por una persona, o corrija estas en el Visualizador primero.',
+  ],
+  'validar.referencia.circular_mesmo_arquivo': [
+    'Estes arquivos são predição e referência ao mesmo tempo: {arquivos}.',
+    'These files are prediction and reference at the same time: {arquivos}.',
+    'Estos archivos son predicción y referencia a la vez: {arquivos}.',
+  ],
+  'validar.referencia.circular_saida': [
+    'Estas referências são saídas deste modelo, que ninguém corrigiu: {arquivos}.',
+    'These references are outputs of this model that nobody has corrected: {arquivos}.',
+    'Estas referencias son salidas de este modelo que nadie ha corregido: {arquivos}.',
+  ],
+  'validar.referencia.inflada.titulo': [
+    'O resultado vai sair melhor do que é',
+    'The result will look better than it is',
+    'El resultado saldrá mejor de lo que es',
+  ],
+  'validar.referencia.inflada_texto': [
+    'Quem corrige a saída de um modelo deixa boa parte como ela está. A validação fica registrada como feita com referência revisada. {arquivos}',
+    'Whoever corrects the output of a model leaves much of it as it is. The validation is recorded as made with a revised reference. {arquivos}',
+    'Quien corrige la salida de un modelo deja buena parte como está. La validación queda registrada como hecha con referencia revisada. {arquivos}',
+  ],
+  'validar.referencia.inflada_outro': [
+    'Estas referências partiram da saída de outro modelo, {modelo}, e podem ter os mesmos erros: {arquivos}.',
+    'These references began as the output of another model, {modelo}, and may have the same errors: {arquivos}.',
+    'Estas referencias partieron de la salida de otro modelo, {modelo}, y pueden tener los mismos errores: {arquivos}.',
+  ],
+  'validar.referencia.teto': [
+    'Há {n} referências a mais. Só dá para conferir de onde vêm {limite} de cada vez.',
+    'There are {n} references too many. Only {limite} at a time can be checked for where they come from.',
+    'Hay {n} referencias de más. Solo se puede comprobar de dónde vienen {limite} a la vez.',
+  ],
+  'validar.referencia.sem_historico': [
+    'Há referências na pasta das execuções, mas o histórico não diz qual análise as fez. Confira se não saíram deste modelo.',
+    'There are references in the folder of the runs, but the history does not tell which analysis made them. Make sure that they did not come from this model.',
+    'Hay referencias en la carpeta de las ejecuciones, pero el historial no dice qué análisis las hizo. Compruebe que no salieron de este modelo.',
+  ],
+
+  'validar.criterio.rotulo': ['Critério do estudo', 'Criterion of the study', 'Criterio del estudio'],
+  'validar.criterio.ajuda': [
+    'Escreva antes de medir. Depois fica travado e acompanha o resultado.',
+    'Write it before measuring. After that it is locked and goes with the result.',
+    'Escríbalo antes de medir. Después queda bloqueado y acompaña al resultado.',
+  ],
+  'validar.criterio.travado': [
+    'Travado desde o início da validação.',
+    'Locked since the validation began.',
+    'Bloqueado desde el inicio de la validación.',
+  ],
+  'validar.criterio.placeholder': [
+    'O que o estudo considera suficiente, e para quê',
+    'What the study considers sufficient, and what for',
+    'Lo que el estudio considera suficiente, y para qué',
+  ],
+  'validar.sem_selo': [
+    'O aplicativo não aprova nem reprova um modelo: quem julga pelo critério é você.',
+    'The application neither approves nor rejects a model: you judge by the criterion.',
+    'La aplicación no aprueba ni rechaza un modelo: quien juzga con el criterio es usted.',
+  ],
+
+  'validar.bloqueio.executando': ['Medindo…', 'Measuring…', 'Midiendo…'],
+  'validar.bloqueio.sem_tabela': [
+    'Escolha a tabela dos casos.',
+    'Choose the table of the cases.',
+    'Elija la tabla de los casos.',
+  ],
+  'validar.bloqueio.sem_coluna': [
+    'Escolha a coluna do escore e a da referência.',
+    'Choose the columns of the score and of the reference.',
+    'Elija la columna de la puntuación y la de la referencia.',
+  ],
+  'validar.bloqueio.coluna_repetida': [
+    'Escore e referência precisam ser colunas diferentes.',
+    'Score and reference must be different columns.',
+    'Puntuación y referencia deben ser columnas distintas.',
+  ],
+  'validar.bloqueio.sem_par': [
+    'Escolha as predições e as referências.',
+    'Choose the predictions and the references.',
+    'Elija las predicciones y las referencias.',
+  ],
+  'validar.bloqueio.um_par_so': [
+    'Eventos são medidos um registro de cada vez: deixe um par só.',
+    'Events are measured one recording at a time: leave one pair only.',
+    'Los eventos se miden un registro a la vez: deje un solo par.',
+  ],
+  'validar.bloqueio.referencias_demais': [
+    'Deixe no máximo {limite} referências.',
+    'Leave {limite} references at most.',
+    'Deje como máximo {limite} referencias.',
+  ],
+  'validar.bloqueio.conferindo': [
+    'Falta conferir de onde vêm as referências.',
+    'Where the references come from is still being checked.',
+    'Falta comprobar de dónde vienen las referencias.',
+  ],
+  'validar.bloqueio.circular': [
+    'As referências saíram do próprio modelo.',
+    'The references came from the model itself.',
+    'Las referencias salieron del propio modelo.',
+  ],
+
+  'validar.resultado.exploratorio.titulo': [
+    'Validação exploratória',
+    'Exploratory validation',
+    'Validación exploratoria',
+  ],
+  'validar.resultado.exploratorio': [
+    'Com menos de {minimo} casos, outros poderiam dar outro resultado. Ela fica marcada assim na ficha.',
+    'With fewer than {minimo} cases, others might give another result. It is marked so on the sheet.',
+    'Con menos de {minimo} casos, otros podrían dar otro resultado. Queda marcada así en la ficha.',
+  ],
+  'validar.resultado.sem_ic': [
+    'Com menos de {minimo} casos não há intervalos de confiança.',
+    'With fewer than {minimo} cases there are no confidence intervals.',
+    'Con menos de {minimo} casos no hay intervalos de confianza.',
+  ],
+  'validar.resultado.n': ['Casos: {n}', 'Cases: {n}', 'Casos: {n}'],
+  'validar.resultado.peso': ['peso {hash}', 'weights {hash}', 'peso {hash}'],
+  'validar.resultado.sem_peso': ['peso desconhecido', 'weights unknown', 'peso desconocido'],
+  'validar.resultado.sem_peso_dica': [
+    'As predições não estão nas pastas das execuções que as fizeram, ou foram feitas com pesos diferentes',
+    'The predictions do not lie in the folders of the runs that made them, or were made with different weights',
+    'Las predicciones no están en las carpetas de las ejecuciones que las hicieron, o se hicieron con pesos distintos',
+  ],
+  'validar.resultado.sem_n': [
+    'A análise não disse quantos casos mediu, e sem isso o resultado não pode ser gravado na ficha.',
+    'The analysis did not tell how many cases it measured, and without that the result cannot be put on the sheet.',
+    'El análisis no dijo cuántos casos midió, y sin eso el resultado no se puede grabar en la ficha.',
+  ],
+  'validar.resultado.sem_metrica': [
+    'A análise terminou sem nenhuma medida. Os Resultados dizem por quê.',
+    'The analysis ended without any measure. The Results tell why.',
+    'El análisis terminó sin ninguna medida. Los Resultados dicen por qué.',
+  ],
+  'validar.resultado.ver': ['Ver caso a caso', 'See case by case', 'Ver caso a caso'],
+  'validar.gravar.previa': [
+    'Na ficha do modelo fica assim:',
+    'On the sheet of the model it will read:',
+    'En la ficha del modelo queda así:',
+  ],
+  'validar.evidencia.linha': [
+    '{metrica} {valor} · casos: {n} · {peso} · {data}',
+    '{metrica} {valor} · cases: {n} · {peso} · {data}',
+    '{metrica} {valor} · casos: {n} · {peso} · {data}',
+  ],
+  'validar.gravar.ajuda': [
+    'Com as outras medidas e a origem da referência.',
+    'Along with the other measures and where the reference came from.',
+    'Junto con las otras medidas y el origen de la referencia.',
+  ],
+  'validar.acao.gravar': [
+    'Gravar na ficha do modelo',
+    'Put on the sheet of the model',
+    'Grabar en la ficha del modelo',
+  ],
+  'validar.acao.gravado': ['Gravado na ficha', 'On the sheet', 'Grabado en la ficha'],
+  'validar.erro.execucao': [
+    'A validação não terminou',
+    'The validation did not finish',
+    'La validación no terminó',
+  ],
+  'validar.erro.tabela': [
+    'A lista de pares não pôde ser gravada: {erro}',
+    'The list of pairs could not be written: {erro}',
+    'No se pudo grabar la lista de pares: {erro}',
+  ],
+  'validar.toast.erro': ['Não deu certo', 'It did not work', 'No funcionó'],
+  'validar.toast.gravado.titulo': ['Validação gravada', 'Validation saved', 'Validación grabada'],
+  'validar.toast.gravado.mensagem': [
+    'Ela está na ficha de {modelo}.',
+    'It stands on the sheet of {modelo}.',
+    'Está en la ficha de {modelo}.',
+  ],
+
+  'validar.metrica.mae': ['Erro absoluto médio', 'Mean absolute error', 'Error absoluto medio'],
+  'validar.metrica.vies': ['Viés', 'Bias', 'Sesgo'],
+  'validar.metrica.auc': ['AUC', 'AUC', 'AUC'],
+  'validar.metrica.brier': ['Brier', 'Brier', 'Brier'],
+  'validar.metrica.calibracao_intercepto': [
+    'Intercepto da calibração',
+    'Calibration intercept',
+    'Intercepto de la calibración',
+  ],
+  'validar.metrica.calibracao_inclinacao': [
+    'Inclinação da calibração',
+    'Calibration slope',
+    'Pendiente de la calibración',
+  ],
+  'validar.metrica.sensibilidade': ['Sensibilidade', 'Sensitivity', 'Sensibilidad'],
+  'validar.metrica.precisao': ['Precisão', 'Precision', 'Precisión'],
+  'validar.metrica.f1': ['F1', 'F1', 'F1'],
+  'validar.metrica.kappa': ['Kappa', 'Kappa', 'Kappa'],
+  'validar.metrica.falsos_positivos_dia': [
+    'Marcas falsas por dia',
+    'False marks per day',
+    'Marcas falsas por día',
+  ],
+  'validar.metrica.taxa_falha': [
+    'Fração dos casos sem medida',
+    'Share of cases not measured',
+    'Fracción de los casos sin medida',
+  ],
+})

@@ -1,0 +1,123 @@
+import type { ImageKind } from '../../shared/files'
+import { type Chave, IDIOMAS, type Idioma, traduzir } from '../../shared/i18n'
+import type { ModelCatalogEntry } from '../../shared/models'
+import { modelosQueLeem, modelosQuePedem } from '../models'
+import { normalizeText } from '../shell'
+
+const FAMILIA_OUTROS = 'outros'
+const FAMILIAS = [
+  ...['tumor', 'lesao', 'anatomia', 'biomarcador', 'triagem', 'sinal', 'preparo', 'interativo'],
+  FAMILIA_OUTROS,
+]
+const ICONE_DA_FAMILIA: Record<string, string> = {
+  tumor: '🔬',
+  lesao: '🩸',
+  anatomia: '🧩',
+  biomarcador: '📐',
+  triagem: '🔎',
+  sinal: '〰️',
+  preparo: '🧰',
+  interativo: '🖱️',
+}
+const CAMPOS_DA_BUSCA = ['titulo', 'proposito', 'populacao', 'ressalva']
+
+export interface GalleryFilters {
+  busca: string
+  /** Of each list, any one will do; none for all. */
+  familias: string[]
+  modalidades: ImageKind[]
+  /** An MRI sequence that the models ask for. */
+  sequencia: string | null
+  /** Only those that fit the open document. */
+  serve: boolean
+  instalados: boolean
+}
+
+export const NO_FILTERS: GalleryFilters = {
+  busca: '',
+  familias: [],
+  modalidades: [],
+  sequencia: null,
+  serve: false,
+  instalados: false,
+}
+
+/** What the screen's address asks to see. */
+export function filtersOf({ familia, tipo, sequencia }: Record<string, string>): GalleryFilters {
+  return {
+    ...NO_FILTERS,
+    familias: familia ? familia.split(',') : [],
+    modalidades: tipo ? [tipo as ImageKind] : [],
+    sequencia: sequencia || null,
+  }
+}
+
+export function familiaDe({ familia }: ModelCatalogEntry): string {
+  return familia ?? FAMILIA_OUTROS
+}
+
+export function iconeDaFamilia(familia: string): string {
+  return ICONE_DA_FAMILIA[familia] ?? '🤖'
+}
+
+/** The families that a catalogue holds, in their order. */
+export function familiasDe(catalogo: ModelCatalogEntry[]): string[] {
+  const held = new Set(catalogo.map(familiaDe))
+  return [...new Set([...FAMILIAS, ...held])].filter((familia) => held.has(familia))
+}
+
+export function modalidadesDe(catalogo: ModelCatalogEntry[]): ImageKind[] {
+  return [...new Set(catalogo.flatMap(({ modalidades }) => modalidades))]
+}
+
+/** All that a search looks at, in every language: whoever learned a name in another one finds it too. */
+export function termosDoModelo(entry: ModelCatalogEntry, idiomas: readonly Idioma[] = IDIOMAS): string {
+  const { id, repo, tarefa, familia } = entry
+  const prefix = `modelos.${id.replaceAll('-', '_')}`
+  const keys = [
+    ...CAMPOS_DA_BUSCA.map((field) => `${prefix}.${field}`),
+    `galeria.familia.${familiaDe(entry)}`,
+  ]
+  const texts = idiomas.flatMap((idioma) =>
+    keys.map((key) => traduzir(idioma, key as Chave)).filter((text, i) => text !== keys[i]),
+  )
+  return normalizeText([id, repo, tarefa, familia, ...texts].filter(Boolean).join(' '))
+}
+
+interface Knowledge {
+  termos: ReadonlyMap<string, string>
+  /** Whether a model could read the open document. */
+  serve: (entry: ModelCatalogEntry) => boolean
+  prontos: readonly string[]
+}
+
+export function filtrarModelos(
+  catalogo: ModelCatalogEntry[],
+  { busca, familias, modalidades, sequencia, serve, instalados }: GalleryFilters,
+  known: Knowledge,
+): ModelCatalogEntry[] {
+  const words = normalizeText(busca).split(/\s+/).filter(Boolean)
+  const reading = modalidades.flatMap((kind) => modelosQueLeem(catalogo, kind))
+  return (sequencia ? modelosQuePedem(catalogo, sequencia) : catalogo).filter(
+    (entry) =>
+      (familias.length === 0 || familias.includes(familiaDe(entry))) &&
+      (modalidades.length === 0 || reading.includes(entry)) &&
+      (!instalados || known.prontos.includes(entry.id)) &&
+      (!serve || known.serve(entry)) &&
+      words.every((word) => known.termos.get(entry.id)?.includes(word)),
+  )
+}
+
+export interface FamilyGroup {
+  familia: string
+  modelos: ModelCatalogEntry[]
+}
+
+export function agruparPorFamilia(modelos: ModelCatalogEntry[], local: string): FamilyGroup[] {
+  const { compare } = new Intl.Collator(local)
+  const sorted = modelos.toSorted((a, b) => compare(a.titulo, b.titulo))
+  return familiasDe(sorted).map((familia) => ({
+    familia,
+    modelos: sorted.filter((entry) => familiaDe(entry) === familia),
+  }))
+}

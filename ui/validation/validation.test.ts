@@ -1,0 +1,151 @@
+import { expect, test } from 'vitest'
+import { chaveDaMetrica } from '../models'
+import { connectBridge } from '../shell/api'
+import { caminhoDaTabelaDePares, chaveDeEmparelhamento, emparelhar, tabelaDePares } from './pairs'
+import { lerProcedencia, lerReferencia, nomes, type ReferenceProvenance } from './provenance'
+import { lerResumoDaValidacao, metricasDeArtefatos } from './summary'
+
+test.each([
+  ['/a/sub-01_T1w_seg.nii.gz', 'sub-01_t1w'],
+  ['C:\\a\\sub-01_T1w_MASK.nii', 'sub-01_t1w'],
+  ['caso07-mask-revisada.nii', 'caso07'],
+  ['caso07_revisada-2.nii.gz', 'caso07'],
+  ['caso07_seg-2.nii.gz', 'caso07_seg-2'],
+  ['_seg.nii', ''],
+  ['.oculto', '.oculto'],
+])('the case of %s is “%s”', (path, key) => expect(chaveDeEmparelhamento(path)).toBe(key))
+
+test.each<[string, string[], string[], string[], string[]]>([
+  ['their names', ['a_seg.nii', 'b_seg.nii'], ['b_mask.nii', 'a_mask.nii'], ['a=a', 'b=b'], []],
+  [
+    'names, though one lacks its partner',
+    ['x.nii', 'y.nii', 'z.nii'],
+    ['y.nii', 'x.nii'],
+    ['x=x', 'y=y'],
+    ['z'],
+  ],
+  [
+    'names, and the rest by order',
+    ['x.nii', 'p.nii', 'y.nii'],
+    ['y.nii', 'q.nii', 'x.nii'],
+    ['x=x', 'p?q', 'y=y'],
+    [],
+  ],
+  [
+    'order among those of one name',
+    ['1/a.nii', 'b.nii', '2/a.nii'],
+    ['3/a.nii', '4/a.nii', 'b.nii'],
+    ['a?a', 'b=b', 'a?a'],
+    [],
+  ],
+  ['order, for names that say nothing', ['_seg.nii'], ['_mask.nii'], ['_seg?_mask'], []],
+])('files are paired by %s', (_, predictions, references, pairs, alone) => {
+  const { pares, predicoesSozinhas, referenciasSozinhas } = emparelhar(predictions, references)
+  const short = (path: string) => path.replace(/^.*\/|\.nii$/g, '')
+  const word = (path: string) => (path.startsWith('_') ? short(path) : short(path).replace(/_.*/, ''))
+  expect(
+    pares.map(
+      ({ predicao, referencia, porNome }) => word(predicao) + (porNome ? '=' : '?') + word(referencia),
+    ),
+  ).toEqual(pairs)
+  expect([...predicoesSozinhas, ...referenciasSozinhas].map(short)).toEqual(alone)
+})
+
+test('files of one name keep their order', () => {
+  const { pares } = emparelhar(['/m/1/a.nii', '/m/2/a.nii'], ['/r/1/a.nii', '/r/2/a.nii'])
+  expect(pares.map(({ predicao, referencia }) => [predicao[3], referencia[3]])).toEqual([
+    ['1', '1'],
+    ['2', '2'],
+  ])
+})
+
+test('the table of pairs stands beside the first reference', () => {
+  const { pares } = emparelhar(['/p/a, "1"_seg.nii'], ['/r/a, "1"_mask.nii'])
+  expect(tabelaDePares(pares)).toBe(
+    'exame,referencia,predicao\n"a, ""1""","/r/a, ""1""_mask.nii","/p/a, ""1""_seg.nii"\n',
+  )
+  const time = new Date('2026-12-31T07:08:09.123Z')
+  expect(caminhoDaTabelaDePares(pares, 'lst-ai', time)).toBe('/r/lst-ai-20261231T070809-pares-validacao.csv')
+})
+
+const run = { jobId: '1', scriptId: 'card' }
+test.each<[string, Partial<ReferenceProvenance>[], string, string]>([
+  ['nothing known', [{}], 'externa', 'limpa'],
+  ['an output of the model', [{}, { execucao: run }], 'saida-do-modelo', 'circular_saida'],
+  ['an output of something else', [{ execucao: { ...run, scriptId: 'other' } }], 'externa', 'limpa'],
+  [
+    'one corrected, one not',
+    [{ execucao: run, revisao: 'm' }, { execucao: run }],
+    'saida-do-modelo',
+    'circular_saida',
+  ],
+  ['its output, corrected', [{ execucao: run, revisao: 'm' }], 'revisada', 'inflada_texto'],
+  ["another model's, corrected", [{ revisao: 'other' }], 'revisada', 'inflada_outro'],
+])('references: %s', (_, found, origem, chave) => {
+  const itens = found.map((item, i) => ({ caminho: `/r/${i}.nii`, ...item }))
+  const paths = itens.map(({ caminho }) => caminho)
+  const verdict = lerReferencia('m', ['card'], 'externa', itens, paths, ['/p/1.nii'])
+  expect(verdict).toMatchObject({ origem, chave: `validar.referencia.${chave}` })
+  expect(verdict.circular).toBe(origem === 'saida-do-modelo')
+  expect(verdict.inflada).toBe(origem === 'revisada')
+})
+
+test('a reference that is its own prediction needs no history', () => {
+  const verdict = lerReferencia('m', [], 'manual', [], ['C:/a/b.nii', '/x'], ['C:\\a\\b.nii'])
+  expect(verdict).toMatchObject({ circular: true, arquivos: ['C:/a/b.nii'] })
+  expect(lerReferencia('m', [], 'revisada', [], ['/x'], [])).toMatchObject({ inflada: true, arquivos: [] })
+  expect(nomes(['/a/1', '/a/2', '/a/3', '/a/4'])).toBe('1, 2, 3…')
+})
+
+test('a summary is read as cards and people write it, and nothing missing becomes 0', () => {
+  const metricas = {
+    Dice: { median: '0,81', mean: null, iqr: [0.7, '0,9'], ci95: [0.6, null] },
+    HD95: { mediana: null, media: ' ' },
+    auc: 0.9,
+  }
+  const summary = { metricas: { Dice: { mediana: 0.81, iqr: [0.7, 0.9] } }, n: 12, pesoSha256: 'ab' }
+  const given = { metricas, n: 12.7, pesoSha256: ' ab ' }
+  expect(lerResumoDaValidacao(given)).toEqual(summary)
+  expect(lerResumoDaValidacao({ registros: [{ n: 1 }, given] })).toEqual(summary)
+  for (const nothing of [null, [], {}, { registros: [] }, { n: null, metricas: { a: {} } }])
+    expect(lerResumoDaValidacao(nothing)).toBeNull()
+})
+
+test('metrics among the outputs, and what people call them', () => {
+  const metric = (title: string, value: number | string) => ({ type: 'metric' as const, title, value })
+  const outputs = [metric('Dice (mediana)', 0.81), metric('Dice (Média) ', '0,79'), metric('Dice', 1)]
+  expect(metricasDeArtefatos(outputs)).toEqual({ Dice: { mediana: 0.81, media: 0.79 } })
+  expect(['Jaccard', 'Erro-Volume', 'viés', 'x'].map(chaveDaMetrica)).toEqual([
+    'metricas.iou.nome',
+    'metricas.erro_volume.nome',
+    'validar.metrica.vies',
+    null,
+  ])
+})
+
+test('what is found out about references, also where the history is silent', async () => {
+  const jobs = [{ id: 'a', scriptId: 'card', jobDir: '/data/jobs/a' }]
+  const beside = new Map([['/study/x.revisao.json', '{"modelId": "m"}']])
+  connectBridge({
+    app: { info: async () => ({ userDataPath: '/data' }) },
+    jobs: { list: async () => jobs },
+    mask: {
+      readReview: async (path: string) =>
+        path.startsWith('/data/') ? { ok: true, data: null } : { ok: false, code: 'path-forbidden' },
+    },
+    fs: { readText: async (path: string) => ({ ok: beside.has(path), data: beside.get(path) }) },
+  } as never)
+  const read = (...paths: string[]) => lerProcedencia(paths)
+  expect(await read('/data/jobs/a/out/1.nii', '/study/x.nii.gz', '/study/y.nii')).toEqual({
+    itens: [
+      { caminho: '/data/jobs/a/out/1.nii', execucao: { jobId: 'a', scriptId: 'card' } },
+      { caminho: '/study/x.nii.gz', revisao: 'm' },
+      { caminho: '/study/y.nii' },
+    ],
+    semHistorico: false,
+  })
+  // A run of which nothing is known any more, though its folder begins like another one's.
+  expect(await read('/data/jobs/ab/out/1.nii')).toMatchObject({ semHistorico: true })
+  const many = Array.from({ length: 201 }, (_, i) => `/study/${i}.nii`)
+  expect((await read(...many)).itens.at(-1)!.caminho).toBe('/study/199.nii')
+})

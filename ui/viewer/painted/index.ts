@@ -1,0 +1,3 @@
+/** Meshes that the processor draws: for benches whose colours change faster than their position. */
+export * from './mesh'
+export * from './painter'

@@ -1,0 +1,158 @@
+import { api, baseName, number, sci, t, tellFailure, unwrap, useStore } from '../../shell'
+import { comporVista, type FigureOptions, pixelRatio, saveProvenance } from '../kit'
+import type { RegularizationInfo } from './manifest'
+import {
+  type BenchTheme,
+  desenharCurvas,
+  desenharSensores,
+  eixoDeTempo,
+  TEMA_CLARO,
+  TEMA_PALCO,
+} from './panels'
+import { limitesDeCor } from './series'
+import { dataOf, desenharMapa, type Sources, type SourcesState, scaleOf } from './state'
+
+const TETO_LADO = 16_384
+const GAP = 6
+
+const PAPER: Record<SourcesState['capFundo'], { fundo: string; tinta: string; tema: BenchTheme }> = {
+  branco: { fundo: '#ffffff', tinta: '#111111', tema: TEMA_CLARO },
+  transparente: { fundo: 'rgba(0,0,0,0)', tinta: '#111111', tema: { ...TEMA_CLARO, fundo: null } },
+  tela: { fundo: '#070b14', tinta: '#ffffff', tema: TEMA_PALCO },
+}
+
+/** Saves the map, or all three pictures, drawn anew as large as the figure needs them. */
+export async function gravarFigura(sources: Sources): Promise<void> {
+  const { toast } = useStore.getState()
+  if (!sources.stage) return toast({ kind: 'warning', title: t('bancada.captura.sem_vista') })
+  try {
+    const name = `${baseName(sources.path).replace(/(?<=.)\.[^.]*$/, '')}_fonte.png`
+    const path = await api.fs.saveDialog(name, [{ name: 'PNG', extensions: ['png'] }])
+    if (!path) return
+    const state = sources.getState()
+    const { fundo, tinta } = PAPER[state.capFundo]
+    const legenda = legendaDeFiguraDeFonte(sources)
+    const { panel, ampliacao } = panelOf(sources)
+    const isMap = state.capEscopo === 'cerebro'
+    const options: FigureOptions = {
+      ...{ colunas: 1, fundo, tinta, ampliacao, mostrarOrientacao: false },
+      ...{ barraDeEscala: isMap && state.capEscala, legenda: state.capProcedencia ? legenda : undefined },
+    }
+    unwrap(await api.fs.writeFile(path, await comporVista([panel], options)))
+    if (!state.capProcedencia) await saveProvenance(path, 'figura.procedencia.titulo_fonte', legenda)
+    toast({ kind: 'success', title: t('bancada.captura.salvo', { arquivo: baseName(path) }) })
+  } catch (error) {
+    tellFailure('bancada.captura.erro', error)
+  }
+}
+
+function panelOf(sources: Sources) {
+  const state = sources.getState()
+  const data = dataOf(state)
+  const { tema } = PAPER[state.capFundo]
+  const isMap = state.capEscopo === 'cerebro'
+  const [sensors, map, curves] = [...sources.stage!.querySelectorAll('canvas')]
+  const width = Math.max(1, Math.round(map!.clientWidth))
+  const time = { data, eixo: eixoDeTempo(data), instante: state.instante, tema }
+  const ratio = pixelRatio()
+  const all = [
+    { key: 'bancada.painel.sensores', of: sensors!, paint: desenharSensores },
+    { key: 'bancada.painel.mapa', of: map!, paint: null },
+    { key: 'bancada.painel.curvas', of: curves!, paint: desenharCurvas },
+  ] as const
+  const pictures = all.filter(({ paint }) => !isMap || !paint)
+  const height = pictures.reduce((sum, { of }) => sum + of.clientHeight + GAP, -GAP)
+  const most = Math.max(1, Math.floor(TETO_LADO / (Math.max(width, height) * ratio)))
+  const ampliacao = Math.min(state.capAmpliacao, most)
+  if (ampliacao < state.capAmpliacao) {
+    const sizes = { pedida: state.capAmpliacao, usada: ampliacao }
+    useStore.getState().toast({ kind: 'warning', title: t('bancada.captura.ampliacao_reduzida', sizes) })
+  }
+
+  const scale = ratio * ampliacao
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error(t('bancada.captura.sem_contexto'))
+  let top = 0
+  for (const { key, of, paint } of pictures) {
+    const own = of.clientHeight
+    context.save()
+    context.translate(0, Math.round(top * scale))
+    if (!paint && tema.fundo) {
+      context.fillStyle = tema.fundo
+      context.fillRect(0, 0, width * scale, own * scale)
+    }
+    if (!paint) desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale))
+    context.scale(scale, scale)
+    context.beginPath()
+    context.rect(0, 0, width, own)
+    context.clip()
+    paint?.(context, width, own, time)
+    if (!isMap) {
+      context.font = '12px "Plex Sans", sans-serif'
+      context.fillStyle = tema.tinta
+      context.textBaseline = 'top'
+      context.fillText(t(key), 8, 6)
+    }
+    context.restore()
+    top += own + GAP
+  }
+  const mmPorPixel = isMap ? 1 / (scaleOf(data, state.zoom, width, height) * ratio) : undefined
+  const rotulo = t(isMap ? 'bancada.painel.mapa' : 'bancada.figura.montagem')
+  return { panel: { canvas, density: ampliacao, rotulo, mmPorPixel }, ampliacao }
+}
+
+/** What a map of sources is worth nothing without. */
+export function legendaDeFiguraDeFonte(sources: Sources): string {
+  const state = sources.getState()
+  const { serie, meta, regularizacao, emIndice } = dataOf(state)
+  const { instante, modoEscala, limiar, mapaCor, capLegenda } = state
+  const [min, max] = limitesDeCor(serie, modoEscala, instante)
+  const seconds = serie.tempos[instante]!.toFixed(4)
+  return [
+    baseName(sources.path),
+    emIndice
+      ? t('bancada.figura.em_indice', { k: instante })
+      : t('bancada.figura.instante', { k: instante + 1, n: serie.nInstantes, t: seconds }),
+    meta.metodo
+      ? t('bancada.figura.metodo', { metodo: meta.metodo.toUpperCase() })
+      : t('bancada.figura.metodo_ausente'),
+    t('bancada.figura.regularizacao', { texto: descreverRegularizacao(regularizacao) }),
+    meta.nEletrodos === null
+      ? t('bancada.figura.eletrodos_desconhecidos')
+      : t('bancada.figura.eletrodos', { n: number(meta.nEletrodos) }),
+    meta.razaoSubdeterminacao !== null &&
+      t('bancada.figura.razao', { razao: number(Math.round(meta.razaoSubdeterminacao)) }),
+    t('bancada.figura.escala', { min: sci(min), max: sci(max), modo: t(`bancada.escala.${modoEscala}`) }),
+    t('bancada.figura.limiar', { pct: Math.round(100 * limiar) }),
+    t(`colormap.${mapaCor}`),
+    meta.unidade,
+    capLegenda.trim(),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+const RULES = {
+  curva_l: 'bancada.figura.regra.curva_l',
+  'curva-l': 'bancada.figura.regra.curva_l',
+  l_curve: 'bancada.figura.regra.curva_l',
+  lcurve: 'bancada.figura.regra.curva_l',
+  gcv: 'bancada.figura.regra.gcv',
+  snr: 'bancada.figura.regra.snr',
+} as const
+
+function descreverRegularizacao(info: RegularizationInfo | null): string {
+  if (!info) return t('bancada.figura.regularizacao_ausente')
+  const { regra, lambda, snr } = info
+  const known = regra && regra in RULES ? t(RULES[regra as keyof typeof RULES]) : regra
+  return [
+    known,
+    lambda !== null && t('bancada.figura.lambda', { valor: sci(lambda) }),
+    snr !== null && t('bancada.figura.snr', { valor: number(snr, 2) }),
+  ]
+    .filter(Boolean)
+    .join(', ')
+}

@@ -1,0 +1,73 @@
+import { api, baseName, copyText, t, tellFailure, tn, unwrap, useStore } from '../../shell'
+import { prepararMalha } from './mesh'
+import { chooseOverlay, type SurfaceView } from './state'
+import { leituraDe } from './words'
+
+const MAPS = 'gii curv annot label mgh mgz shape func thickness sulc txt asc'
+const SURFACES = 'gii surf pial white inflated sphere'
+
+/** Lays maps from files over the surface, one after the other, and shows the last one. */
+export async function adicionarSobreposicao(view: SurfaceView): Promise<void> {
+  try {
+    const paths = await pick(t('superficie.arquivo.sobreposicoes'), MAPS)
+    if (paths.length === 0) return
+    for (const overlayPath of paths) {
+      const overlay = unwrap(await api.img.surfaceOverlay({ surfacePath: view.path, overlayPath }))
+      view.setState(({ sobreposicoes }) => ({ sobreposicoes: [...sobreposicoes, overlay] }))
+    }
+    chooseOverlay(view, view.getState().sobreposicoes.length - 1)
+    useStore
+      .getState()
+      .toast({ kind: 'success', title: tn('superficie.sobreposicao.carregadas', paths.length) })
+  } catch (error) {
+    tellFailure('superficie.erro.ler_sobreposicao', error)
+  }
+}
+
+/** Above that, the surface beneath would not show through. */
+const MAX_OPACITY_OVER_REFERENCE = 0.85
+const OPACITY_OVER_REFERENCE = 0.55
+
+export async function carregarReferencia(view: SurfaceView): Promise<void> {
+  try {
+    const [path] = await pick(t('superficie.arquivo.superficies'), SURFACES)
+    if (!path) return
+    const malha = prepararMalha(unwrap(await api.img.surface(path)))
+    view.setState(({ opacidade }) => ({
+      referencia: { path, malha },
+      mostrarReferencia: true,
+      opacidade: opacidade > MAX_OPACITY_OVER_REFERENCE ? OPACITY_OVER_REFERENCE : opacidade,
+    }))
+    const message = baseName(path)
+    useStore.getState().toast({ kind: 'success', title: t('superficie.referencia.carregada'), message })
+  } catch (error) {
+    tellFailure('superficie.erro.abrir_referencia', error)
+  }
+}
+
+export function removerReferencia(view: SurfaceView) {
+  view.setState({ referencia: null, opacidade: 1 })
+}
+
+/** Written for programs: points, and all digits of the value. */
+export async function copiarVertice(view: SurfaceView): Promise<void> {
+  const vertex = leituraDe(view.getState())
+  if (!vertex) return
+  const { indice, lugar, valor } = vertex
+  const [x, y, z] = lugar.map((part) => part.toFixed(2)) as [string, string, string]
+  const value = valor === null ? '' : t('superficie.vertice.copia_valor', { valor: String(valor) })
+  const answer = await copyText(
+    t('superficie.vertice.copia', { indice: String(indice), x, y, z, valor: value }),
+  )
+  const { toast } = useStore.getState()
+  if (answer.ok) toast({ kind: 'success', title: t('superficie.vertice.copiado') })
+  else toast({ kind: 'error', title: t('superficie.vertice.copia_falhou'), message: answer.error })
+}
+
+function pick(name: string, extensions: string): Promise<string[]> {
+  return api.fs.pickFiles([
+    { name, extensions: extensions.split(' ') },
+    // The names of many surfaces and maps end with what they are: "lh.pial", "rh.area".
+    { name: t('superficie.arquivo.todos'), extensions: ['*'] },
+  ])
+}

@@ -1,0 +1,191 @@
+import { type RefCallback, useCallback, useEffect, useRef, useState } from 'react'
+import type { Chave } from '../../../shared/i18n'
+import { Alert, baseName, classes, number, Spinner, useI18n } from '../../shell'
+import { Bench, NotOpened } from '../kit'
+import type { ViewerProps } from '../panel'
+import { Controls, CopyButton } from './Controls'
+import { mountStage, type Stage } from './stage'
+import { createSurfaceView, isOtherSide, load, SurfaceProvider, useSurface, useSurfaceState } from './state'
+import { Toolbar } from './Toolbar'
+import { leituraDe, valueText, verticesText } from './words'
+import './surfaces.css'
+
+/** Cortical surfaces, and what was measured on them. */
+export function SurfaceViewer({ original, displayed }: ViewerProps) {
+  // A converted surface is read through the file that it was converted from, and keeps that one's name.
+  const [view] = useState(() => createSurfaceView(original))
+  return (
+    <SurfaceProvider value={view}>
+      <Opened displayed={displayed} />
+    </SurfaceProvider>
+  )
+}
+
+function Opened({ displayed }: { displayed: boolean }) {
+  const view = useSurface()
+  const { t } = useI18n()
+  const [attempt, setAttempt] = useState(0)
+  const opening = useSurfaceState((state) => state.opening)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt reads the file again
+  useEffect(() => {
+    const ended = new AbortController()
+    load(view, ended.signal)
+    return () => ended.abort()
+  }, [view, attempt])
+  if (opening.state === 'loading') {
+    return (
+      <div className="empty" role="status">
+        <Spinner large />
+        <h3>{t('superficie.carregando.titulo')}</h3>
+        <p>{t('superficie.carregando.detalhe', { arquivo: baseName(view.path) })}</p>
+      </div>
+    )
+  }
+  if (opening.state === 'failed') {
+    const { title, reason } = opening
+    return (
+      <NotOpened
+        title={t(title)}
+        reason={reason.startsWith('superficie.') ? t(reason as Chave) : reason}
+        path={view.path}
+        onRetry={() => setAttempt((count) => count + 1)}
+      />
+    )
+  }
+  return <Surface displayed={displayed} />
+}
+
+function Surface({ displayed }: { displayed: boolean }) {
+  const { t } = useI18n()
+  const stage = useRef<Stage>(null)
+  const vertices = useSurfaceState((state) => state.malha?.vertexCount ?? 0)
+  return (
+    <div className="surfaces">
+      <Toolbar />
+      <Bench
+        title={t('superficie.painel.controles')}
+        aside={verticesText(vertices)}
+        controls={<Controls />}
+        least={250}
+      >
+        <EngineAlert onRetry={() => stage.current?.retry()} />
+        <SideAlert />
+        <FacesAlert />
+        <Scene stage={stage} displayed={displayed} />
+        <div className="keys">
+          <span>{t('superficie.rodape.ajuda_1')}</span>
+          <span>
+            <kbd>Shift</kbd> {t('superficie.rodape.ajuda_2')}
+          </span>
+          <span className="spacer" />
+          <CopyVertex />
+        </div>
+      </Bench>
+    </div>
+  )
+}
+
+function Scene({ stage, displayed }: { stage: React.RefObject<Stage | null>; displayed: boolean }) {
+  const view = useSurface()
+  const { t } = useI18n()
+  const first = useRef(displayed)
+  const mount: RefCallback<HTMLElement> = useCallback(
+    (element) => {
+      if (!element) return
+      const mounted = mountStage(view, element, first.current)
+      stage.current = mounted
+      return () => {
+        mounted.end()
+        stage.current = null
+      }
+    },
+    [view, stage],
+  )
+  useEffect(() => {
+    first.current = displayed
+    stage.current?.show(displayed)
+  }, [displayed, stage])
+  const [dragging, setDragging] = useState(false)
+  useEffect(() => view.viewport.subscribe(({ arrastando }) => setDragging(arrastando)), [view])
+  const vista = useSurfaceState((state) => state.vista)
+  return (
+    <div ref={mount} className={classes('scene', dragging && 'dragged')}>
+      <span className="name">{t(`superficie.vista.${vista ?? 'livre'}`)}</span>
+      <Reading />
+    </div>
+  )
+}
+
+/** The vertex that the pointer met last, and its value. */
+function Reading() {
+  const view = useSurface()
+  const { t } = useI18n()
+  useSurfaceState((state) => state.verticeSel)
+  const overlay = useSurfaceState((state) => state.sobreposicao)
+  const vertex = leituraDe(view.getState())
+  if (!vertex) return <span className="reading">{t('superficie.vertice.dica')}</span>
+  const none = overlay ? 'superficie.vertice.sem_valor' : 'superficie.vertice.sem_sobreposicao'
+  const [x, y, z] = vertex.lugar.map((part) => number(part, 1)) as [string, string, string]
+  return (
+    <span className="reading">
+      {t('superficie.vertice.resumo', { indice: number(vertex.indice), x, y, z })}
+      <b>{vertex.valor === null ? t(none) : (vertex.regiao ?? valueText(vertex))}</b>
+    </span>
+  )
+}
+
+function CopyVertex() {
+  const hasVertex = useSurfaceState((state) => state.verticeSel !== null)
+  return hasVertex && <CopyButton text="superficie.vertice.copiar" />
+}
+
+function EngineAlert({ onRetry }: { onRetry(): void }) {
+  const { t } = useI18n()
+  const aviso = useSurfaceState((state) => state.avisoMotor)
+  const detalhe = useSurfaceState((state) => state.detalheMotor)
+  if (!aviso) return null
+  const canRetry = aviso === 'superficie.motor.contexto_perdido' || aviso === 'superficie.gpu.buffer'
+  return (
+    <div className="surface-message">
+      <Alert
+        kind="warning"
+        title={t('superficie.motor.aviso_titulo')}
+        onRetry={canRetry ? onRetry : undefined}
+      >
+        <p>{t(aviso)}</p>
+        {detalhe && <p className="mono small">{detalhe}</p>}
+        {aviso !== 'superficie.motor.sem_desenho' && (
+          <p className="small">{t('superficie.motor.aviso_texto')}</p>
+        )}
+      </Alert>
+    </div>
+  )
+}
+
+function SideAlert() {
+  const { t } = useI18n()
+  const isWrong = useSurfaceState(isOtherSide)
+  const mapa = useSurfaceState((state) => state.sobreposicao?.fonte.name ?? '')
+  const lado = useSurfaceState((state) => state.sobreposicao?.fonte.hemisphere)
+  if (!isWrong) return null
+  return (
+    <div className="surface-message">
+      <Alert kind="error" title={t('superficie.lado.titulo')}>
+        {t(lado === 'direito' ? 'superficie.lado.direito' : 'superficie.lado.esquerdo', { mapa })}
+      </Alert>
+    </div>
+  )
+}
+
+function FacesAlert() {
+  const { t } = useI18n()
+  const hasFaces = useSurfaceState((state) => state.malha?.faceCount !== 0)
+  if (hasFaces) return null
+  return (
+    <div className="surface-message">
+      <Alert kind="warning" title={t('superficie.sem_faces.titulo')}>
+        {t('superficie.sem_faces.texto')}
+      </Alert>
+    </div>
+  )
+}

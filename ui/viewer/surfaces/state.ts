@@ -1,0 +1,172 @@
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { ColormapName } from '../../../shared/constants'
+import type { Chave } from '../../../shared/i18n'
+import type { SurfaceOverlay } from '../../../shared/imaging'
+import { api, COLORMAP_NAMES, errorMessage, unwrap, useStore as useShell } from '../../shell'
+import { createPose, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
+import { type PreparedSurface, prepararMalha } from './mesh'
+import { type PreparedOverlay, prepararSobreposicao } from './overlay'
+
+export interface SurfaceState {
+  opening: { state: 'loading' } | { state: 'ready' } | { state: 'failed'; title: Chave; reason: string }
+  malha: PreparedSurface | null
+  /** Those of the mesh, and behind them those added from files. */
+  sobreposicoes: SurfaceOverlay[]
+  /** −1 for none. */
+  indiceSob: number
+  /** The chosen one. */
+  sobreposicao: PreparedOverlay | null
+
+  mapaCor: ColormapName
+  limInf: number
+  limSup: number
+  inverter: boolean
+
+  arame: boolean
+  especular: number
+  opacidade: number
+
+  /** A second surface beneath. Null in `malha` when it has nothing to draw. */
+  referencia: { path: string; malha: PreparedSurface | null } | null
+  mostrarReferencia: boolean
+
+  /** Null while the camera is free. */
+  vista: Vista | null
+  girandoAuto: boolean
+  /** The last one that the pointer met. */
+  verticeSel: number | null
+
+  /** What draws: the graphics card, or the page itself. */
+  motor: 'indefinido' | 'gpu' | 'canvas'
+  avisoMotor: Extract<Chave, `superficie.motor.${string}` | `superficie.gpu.${string}`> | null
+  /** In the driver's own words. */
+  detalheMotor: string
+}
+
+/** One open surface. */
+export interface SurfaceView extends StoreApi<SurfaceState>, Pose {
+  path: string
+}
+
+export function createSurfaceView(path: string): SurfaceView {
+  const preferred = useShell.getState().settings?.viewer.defaultColormap
+  const store = createStore<SurfaceState>(() => ({
+    ...NOTHING,
+    mapaCor: preferred && COLORMAP_NAMES.includes(preferred) ? preferred : 'viridis',
+    limInf: 0,
+    limSup: 1,
+    inverter: false,
+    arame: false,
+    especular: 0.25,
+    opacidade: 1,
+    mostrarReferencia: true,
+    vista: 'esquerda',
+    girandoAuto: false,
+    motor: 'indefinido',
+    avisoMotor: null,
+    detalheMotor: '',
+  }))
+  const pose = createPose(MATRIZ_VISTA.esquerda(), {
+    // Once, as the camera leaves a standard view: the rest of the turn concerns no component.
+    onTurned: () => store.getState().vista && store.setState({ vista: null }),
+    canRoll: true,
+  })
+  return Object.assign(pose, store, { path })
+}
+
+const NOTHING = {
+  opening: { state: 'loading' },
+  malha: null,
+  sobreposicoes: [],
+  indiceSob: -1,
+  sobreposicao: null,
+  referencia: null,
+  verticeSel: null,
+} satisfies Partial<SurfaceState>
+
+const Context = createContext<SurfaceView | null>(null)
+export const SurfaceProvider = Context.Provider
+
+export function useSurface(): SurfaceView {
+  return useContext(Context)!
+}
+
+export function useSurfaceState<T>(select: (state: SurfaceState) => T): T {
+  return useStore(useSurface(), select)
+}
+
+export async function load(view: SurfaceView, ended: AbortSignal): Promise<void> {
+  view.interagiu = false
+  view.setState(NOTHING)
+  const fail = (title: Chave, reason: string) =>
+    view.setState({ opening: { state: 'failed', title, reason } })
+  try {
+    const mesh = unwrap(await api.img.surface(view.path))
+    if (ended.aborted) return
+    const malha = prepararMalha(mesh)
+    if (!malha) return fail('superficie.erro.malha_incompleta', 'superficie.erro.poucos_vertices')
+    view.setState({ malha, sobreposicoes: mesh.overlays, opening: { state: 'ready' } })
+    aplicarVista(view, initialView(malha))
+    chooseOverlay(view, mesh.overlays.length > 0 ? 0 : -1)
+    fitUnlessMoved(view)
+  } catch (error) {
+    if (!ended.aborted) fail('superficie.erro.abrir', errorMessage(error))
+  }
+}
+
+/** The outer side of a hemisphere. */
+function initialView({ hemisphere }: PreparedSurface): Vista {
+  return hemisphere === 'direito' ? 'direita' : 'esquerda'
+}
+
+export function chooseOverlay(view: SurfaceView, indiceSob: number) {
+  const { malha, sobreposicoes } = view.getState()
+  const chosen = sobreposicoes[indiceSob]
+  const sobreposicao = malha && chosen ? prepararSobreposicao(chosen, malha.vertexCount) : null
+  const { min, max } = sobreposicao ?? { min: 0, max: 1 }
+  view.setState({ indiceSob, sobreposicao, limInf: min, limSup: max > min ? max : min + 1 })
+}
+
+/** In either order; they never meet. */
+export function definirLimites(view: SurfaceView, a: number, b: number) {
+  if (!Number.isFinite(a) || !Number.isFinite(b)) return
+  const limInf = Math.min(a, b)
+  const limSup = Math.max(a, b)
+  view.setState({ limInf, limSup: limSup > limInf ? limSup : limInf + 1e-6 })
+}
+
+/** The chosen map belongs to the other half of the brain: it fits all the same, as both have as many vertices. */
+export function isOtherSide({ malha, sobreposicao }: SurfaceState): boolean {
+  const sides = [malha?.hemisphere, sobreposicao?.fonte.hemisphere]
+  return sides.includes('esquerdo') && sides.includes('direito')
+}
+
+export function aplicarVista(view: SurfaceView, vista: Vista) {
+  view.camera.basis = MATRIZ_VISTA[vista]()
+  view.setState({ vista, girandoAuto: false })
+  view.request()
+}
+
+export function toggleTurning(view: SurfaceView) {
+  view.setState(({ girandoAuto, vista }) => ({
+    girandoAuto: !girandoAuto,
+    vista: girandoAuto ? vista : null,
+  }))
+}
+
+export function ajustar(view: SurfaceView) {
+  const { malha } = view.getState()
+  if (malha) fitBody(view, malha.raio)
+}
+
+export function fitUnlessMoved(view: SurfaceView) {
+  if (!view.interagiu) ajustar(view)
+}
+
+export function reiniciar(view: SurfaceView) {
+  const { malha } = view.getState()
+  view.viewport.getState().reiniciar()
+  if (malha) aplicarVista(view, initialView(malha))
+  ajustar(view)
+}
