@@ -1,18 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { type App, openApp } from '../e2e/app'
 import { calcularNormais } from '../main/imaging/surface/geometry'
 import { areaTotal } from '../ui/viewer/surfaces/mesh'
 import type { Benchmark } from './frame'
-import { framesDuring, type OtherWindow, openOtherWindow } from './frames'
+import { turning } from './turning'
 
-/** Of the picture, in both windows. */
-const WIDTH = 900
-const HEIGHT = 600
-const MOVES = 40
+const READINGS = 40
 
 const folder = mkdtempSync(join(tmpdir(), 'surfaces-'))
 const sphere = join(folder, 'lh.sphere')
@@ -62,81 +58,41 @@ function turned(place: number[], turn: number): number[] {
 function freesurferFile(): Buffer {
   const head = Buffer.concat([
     Buffer.from([255, 255, 254]),
-    Buffer.from('made for a benchmark\n\n'),
+    Buffer.from('created for a benchmark\n\n'),
     Buffer.alloc(8),
   ])
   head.writeInt32BE(vertices.length / 3, head.length - 8)
   head.writeInt32BE(faces.length / 3, head.length - 4)
   const bigEndian = (values: Float32Array | Uint32Array) =>
     Buffer.from(values.slice().buffer as ArrayBuffer).swap32()
-  return Buffer.concat([head, bigEndian(vertices), bigEndian(faces)])
+  // NiiVue also reads what FreeSurfer writes behind the triangles.
+  return Buffer.concat([head, bigEndian(vertices), bigEndian(faces), Buffer.alloc(12)])
 }
 
-let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
-
-async function openBoth() {
-  const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
-  await openSurface(app)
-  await openNiivue(niivue.page)
-  return { app, niivue }
-}
-
-async function openSurface({ page }: App) {
-  await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(sphere)}'`)
-  await page.getByRole('button', { name: 'Convert now' }).click()
-  const scene = page.locator('.scene')
-  await scene.locator('canvas').waitFor()
-  const box = (await scene.boundingBox())!
-  const [width, height] = await page.evaluate<[number, number]>('[innerWidth, innerHeight]')
-  await page.setViewportSize({
-    width: Math.round(width + WIDTH - box.width),
-    height: Math.round(height + HEIGHT - box.height),
-  })
-}
-
-async function openNiivue(page: Page) {
-  await page.setContent(`<canvas id="c" style="width: ${WIDTH}px; height: ${HEIGHT}px"></canvas>`)
-  await page.addScriptTag({ path: 'node_modules/@niivue/niivue/dist/niivue.umd.js' })
-  const bytes = readFileSync(sphere).toString('base64')
-  await page.evaluate(`(async () => {
-    const nv = new niivue.Niivue({ isResizeCanvas: false })
-    const canvas = document.querySelector('canvas')
-    canvas.width = ${WIDTH}
-    canvas.height = ${HEIGHT}
-    await nv.attachToCanvas(canvas)
-    const bytes = Uint8Array.from(atob(${JSON.stringify(bytes)}), (one) => one.charCodeAt(0))
-    nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'lh.sphere', nv.gl))
-    nv.setSliceType(nv.sliceTypeRender)
-    globalThis.nv = nv
-  })()`)
-}
-
-/** Over the middle of the picture, with a button pressed or without. */
-async function sweep(page: Page, isPressed: boolean) {
-  const { x, y } = (await page.locator('canvas').first().boundingBox())!
-  await page.mouse.move(x + 400, y + 300)
-  if (isPressed) await page.mouse.down()
-  for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 2 * i, y + 300 + i)
-  await page.mouse.up()
-}
-
-async function turnsPerSecond(which: 'app' | 'niivue'): Promise<number> {
-  opened ??= openBoth()
-  const { page } = (await opened)[which]
-  const frames = await framesDuring(page, () => sweep(page, true))
-  return (1000 * (frames.length - 1)) / (frames.at(-1)! - frames[0]!)
-}
+const { picturesPerSecond, turnApp, close } = turning({
+  width: 900,
+  height: 600,
+  async show({ page }) {
+    await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(sphere)}'`)
+    await page.getByRole('button', { name: 'Convert now' }).click()
+    return '.scene'
+  },
+  isWhole: (page) => page.locator('.scene canvas').waitFor(),
+  file: sphere,
+  add: "nv.addMesh(await niivue.NVMesh.readMesh(bytes.buffer, 'lh.sphere', nv.gl))",
+})
 
 /** How often the read-out tells another vertex while the pointer passes over the surface. */
 async function readingsPerSecond(): Promise<number> {
-  const { page } = (await opened)!.app
+  const page = await turnApp()
   await page.evaluate(`{
     globalThis.readings = 0
     const seen = new MutationObserver(() => globalThis.readings++)
     seen.observe(document.querySelector('.reading'), { subtree: true, characterData: true, childList: true })
   }`)
   const begun = performance.now()
-  await sweep(page, false)
+  const { x, y } = (await page.locator('canvas').first().boundingBox())!
+  for (let i = 1; i <= READINGS; i++) await page.mouse.move(x + 400 + 2 * i, y + 300 + i)
   return (1000 * (await page.evaluate<number>('readings'))) / (performance.now() - begun)
 }
 
@@ -150,7 +106,7 @@ function millisecondsFor(page: Page, work: string): Promise<number> {
 }
 
 async function firstPicture(): Promise<number> {
-  const { page } = (await opened)!.app
+  const page = await turnApp()
   await page.keyboard.press('Control+w')
   await page.evaluate(`location.hash = '#/visualizador'`)
   await page.locator('.scene').waitFor({ state: 'detached' })
@@ -203,9 +159,9 @@ export default [
   },
   {
     name: 'Turning 163,842 vertices',
-    ours: () => turnsPerSecond('app'),
+    ours: () => picturesPerSecond('app'),
     beside: 'NiiVue; as many are promised',
-    theirs: () => turnsPerSecond('niivue'),
+    theirs: () => picturesPerSecond('niivue'),
     unit: 'pictures/s',
     runs: 3,
   },
@@ -213,7 +169,7 @@ export default [
     name: 'Reading off the vertex under the pointer',
     ours: readingsPerSecond,
     beside: 'pictures of NiiVue',
-    theirs: () => turnsPerSecond('niivue'),
+    theirs: () => picturesPerSecond('niivue'),
     unit: 'a second',
     runs: 3,
   },
@@ -222,12 +178,10 @@ export default [
     ours: firstPicture,
     beside: 'reading it alone; twice as long is promised',
     theirs: async () =>
-      millisecondsFor((await opened)!.app.page, `await lumacrest.img.surface(${JSON.stringify(sphere)})`),
+      millisecondsFor(await turnApp(), `await lumacrest.img.surface(${JSON.stringify(sphere)})`),
     runs: 5,
     async end() {
-      const { app, niivue } = (await opened)!
-      await app.close()
-      await niivue.close()
+      await close()
       rmSync(folder, { recursive: true })
     },
   },

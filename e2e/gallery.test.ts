@@ -109,6 +109,7 @@ test('from the dashboard and the palette to a model, which is measured on refere
     await dialog.getByRole('button', { name: 'Put on the sheet of the model' }).click()
     await dialog.getByRole('button', { name: 'On the sheet' }).waitFor()
     await page.keyboard.press('Escape')
+    await dialog.waitFor({ state: 'detached' })
     await page.getByText(/Dice 0\.74 .* 6 cases · exploratory · revised reference/).waitFor()
   } finally {
     await app.close()

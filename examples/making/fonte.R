@@ -3,9 +3,9 @@ set.seed(62)
 size <- c(88, 104, 92)
 affine <- rbind(cbind(diag(c(-2, 2, 2)), c(87, -103, -91)), c(0, 0, 0, 1))
 index <- rbind(t(as.matrix(expand.grid(lapply(size, function(n) seq_len(n) - 1)))), 1)
-layers <- c(0, 1, 2, 3, 4, 4, 4, 4)[tissue_at(affine %*% index) + 1]
+layers <- c(0, 4, 3, 2, 1, 1, 1, 1)[tissue_at(affine %*% index) + 1]
 tv_write_nifti(array(as.integer(layers), size), path("cabeca-camadas.nii.gz"), affine = affine, description = "Layers, made up")
-write_tsv(data.frame(index = 1:4, name = c("Escalpo", "Crânio", "Liquor", "Cérebro")), "cabeca-camadas.tsv")
+write_tsv(data.frame(index = 1:4, name = c("Cérebro", "Liquor", "Crânio", "Escalpo")), "cabeca-camadas.tsv")
 
 names <- c(
   "Fp1", "Fp2", "F7", "F3", "Fz", "F4", "F8", "FC5", "FC1", "FC2", "FC6", "T7", "C3", "Cz", "C4", "T8", "CP5", "CP1", "CP2", "CP6",

@@ -1,16 +1,22 @@
 import { join } from 'node:path'
 import { messageOf } from '../../shared/result'
 import { log } from '../app'
-import { type RCommand, scriptCommand } from '../r'
+import { type RCommand, type RScript, scriptCommand } from '../r'
 import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
 
 /** What starts a job's script; only a card's script has an input file. */
-export async function montarComando(rscript: string, jobDir: string, hasInput: boolean): Promise<RCommand> {
+export async function montarComando(
+  rscript: string,
+  jobDir: string,
+  hasInput: boolean,
+  secrets?: RScript['secrets'],
+): Promise<RCommand> {
   const python = await pythonPath()
   return scriptCommand({
     rscript,
     script: join(jobDir, JOB_SCRIPT_FILE),
+    secrets,
     ...(hasInput && { input: join(jobDir, JOB_INPUT_FILE) }),
     ...(python && { ambiente: { TV_PYTHON: python } }),
   })

@@ -10,16 +10,10 @@ import { emitirEstado } from './events'
 import { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_SCRIPT_FILE } from './folders'
 import { type ModelResolution, resolverModelos } from './models'
 import { neighbours } from './neighbours'
-import {
-  LIMITE_CODIGO,
-  limparRotulo,
-  normalizarParametros,
-  resolverCodigo,
-  validarEntradas,
-  verificarRuntime,
-} from './preparation'
+import { LIMITE_CODIGO, limparRotulo, resolverCodigo, validarEntradas, verificarRuntime } from './preparation'
 import { agendar } from './queue'
 import { newRecord } from './records'
+import { separarSegredo } from './secret'
 import { getJob, removeJob, saveJob } from './store'
 import { getJobTimeoutMs, resolverTempoLimite } from './time-limit'
 
@@ -59,12 +53,12 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const rscript = await verificarRuntime()
   const { code, card } = await resolverCodigo(scriptId, request.code)
   const inputs = await validarEntradas(request.inputFiles ?? [])
-  const models = await resolverModelos(code, request.params, card)
+  const { params, given, secrets } = await separarSegredo(request, inputs, { code, card })
+  const models = await resolverModelos(code, params, card)
   requireModels(models)
   await requireFrozenWeights(models, inputs, request.projectId)
 
   const title = card?.title ?? scriptId
-  const params = normalizarParametros(request.params)
   const record = newRecord({
     scriptId,
     scriptTitle: title,
@@ -80,7 +74,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
     job_dir: record.jobDir,
     output_dir: join(record.jobDir, JOB_OUT_DIR),
     inputs,
-    params,
+    params: given,
     lib_dir: join(paths.rLibraryDir(), 'lib'),
     user_lib: paths.rUserLibDir(),
     models: models.paths,
@@ -89,7 +83,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   })
   await writeFolder(record.jobDir, { [JOB_SCRIPT_FILE]: code, [JOB_INPUT_FILE]: input })
   const limit = resolverTempoLimite(card?.tempoLimiteMin)
-  await queue(record, rscript, limit.ms, Object.keys(models.paths))
+  await queue(record, rscript, limit.ms, { modelos: Object.keys(models.paths), secrets })
   log.info(`[R] Execução ${record.id}: ${scriptId}, ${inputs.length} arquivo(s) de entrada.`)
   log.info(`[R] Tempo limite: ${Math.round(limit.ms / 60_000)} min (${limit.origem}).`)
   return getJob(record.id) ?? record
@@ -130,12 +124,12 @@ async function writeFolder(jobDir: string, files: Record<string, string>): Promi
   }
 }
 
-/** Only a card may use models, and has a list of them. */
+/** Only a card may use models and secrets. */
 async function queue(
   registro: JobRecord,
   rscript: string,
   tempoLimiteMs: number,
-  modelos?: string[],
+  card?: { modelos: string[]; secrets: Record<string, string> },
 ): Promise<void> {
   const failed = saveJob(registro)
   if (failed) {
@@ -143,10 +137,10 @@ async function queue(
     throw new Refusal('ESCRITA_FALHOU', t('erro.execucao_r.escrita_falhou', { detalhe: diskReason(failed) }))
   }
   emitirEstado(registro)
-  const isCard = modelos !== undefined
-  const command = await montarComando(rscript, registro.jobDir, isCard)
+  const isCard = card !== undefined
+  const command = await montarComando(rscript, registro.jobDir, isCard, card?.secrets)
   const diretorio = registro.jobDir
-  agendar({ ...command, registro, diretorio, usaResults: isCard, tempoLimiteMs, modelos })
+  agendar({ ...command, registro, diretorio, usaResults: isCard, tempoLimiteMs, modelos: card?.modelos })
 }
 
 function requireModels({ faltando, errors }: ModelResolution): void {

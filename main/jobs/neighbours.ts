@@ -27,6 +27,8 @@ export interface JobNeighbours {
     inputFiles: string[],
     projectId?: string,
   ) => Promise<IpcResult<FreezeCheckResult>>
+  /** The id of the project whose folder holds all of these files; null when none does. */
+  projectHolding: (paths: string[]) => string | null
   /** Takes note of what a run starts from, and with which models. What it answers is called when the run has ended. */
   acompanharExecucao: (job: JobRecord, modelIds: string[]) => () => void
 }
@@ -47,6 +49,7 @@ export const neighbours: JobNeighbours = {
   volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
   conferirPesosDaAnalise: async (modelId) => success({ ok: true, modelId }),
+  projectHolding: () => null,
   acompanharExecucao: () => () => {},
 }
 

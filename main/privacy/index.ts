@@ -9,4 +9,4 @@ export {
   varrerTexto,
 } from './outgoing'
 export { comparavel, isPlaceholder } from './placeholders'
-export { lerMapa, type PseudonymLink, pseudonimoDe } from './pseudonyms'
+export { lerMapa, type PseudonymLink, pseudonimoDe, sementeDoEstudo } from './pseudonyms'

@@ -81,10 +81,21 @@ export function pseudonimoDe(studyId: string, sourceId: string, session = ''): P
   return link
 }
 
+/** The study's secret; null for one that has none, unless it is to be made. */
+export function sementeDoEstudo(estudo: string, missing?: 'criar'): string | null {
+  if (missing) return estudoNoMapa(estudo).semente
+  const known = noMapa(estudo)
+  return known && SEED.test(known.semente) ? known.semente : null
+}
+
+function noMapa(estudo: string): StudyEntry | null {
+  const { estudos } = lerMapa()
+  return Object.hasOwn(estudos, estudo) ? estudos[estudo]! : null
+}
+
 /** The study with its seed, which is made at the first use. */
 export function estudoNoMapa(estudo: string): StudyEntry {
-  const { estudos } = lerMapa()
-  const known = Object.hasOwn(estudos, estudo) ? estudos[estudo]! : null
+  const known = noMapa(estudo)
   if (known && SEED.test(known.semente)) return known
   const entry = {
     semente: randomBytes(SEED_BYTES).toString('hex'),

@@ -57,15 +57,18 @@ export interface ScriptCall {
   input?: string
   /** The support library. */
   libDir: string
+  /** Parameters, by name, that no file may hold. */
+  secrets?: Record<string, string>
 }
 
 /** The arguments for Rscript, and what the support library looks for in the environment. */
-export function scriptCall({ script, input, libDir }: ScriptCall) {
+export function scriptCall({ script, input, libDir, secrets = {} }: ScriptCall) {
   return {
     argumentos: ['--no-save', '--no-restore', script, ...(input ? [input] : [])],
     ambiente: {
       TV_LIB_DIR: libDir,
       ...(input && { TV_INPUT: input }),
+      ...Object.fromEntries(Object.entries(secrets).map(([name, value]) => [`TV_SECRET_${name}`, value])),
       // Of eight kinds of matrix work that analyses do, one gained from more threads. In the others these wait for each
       // other: on a busy machine with 8 cores, 8 took up to 30 times the processor time of one, and longer.
       // OMP_NUM_THREADS would also bind the networks that run in Python.

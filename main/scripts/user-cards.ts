@@ -1,7 +1,7 @@
 import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { RScriptMeta } from '../../shared/scripts'
+import { parametroSecreto, type RScriptMeta } from '../../shared/scripts'
 import {
   createStore,
   createTurns,
@@ -117,7 +117,9 @@ export function duplicateScript(request: { id: string; title: string }): Promise
 
     const id = uniqueUserId(slugifyId(title) ?? `${sourceId}-copia`)
     if (!id) throw withoutId('erro.biblioteca.titulo_sem_identificador')
-    const identity = { id, title, derivedFrom: sourceId }
+    // A copy's copy keeps the secret of the card that both come from.
+    const origin = parametroSecreto(source.meta) && source.meta.derivedFrom
+    const identity = { id, title, derivedFrom: origin || sourceId }
     const seed = { ...toCatalogEntry(source.meta), ...identity }
     const saved = await storeCard({ id, code: source.code, updates: identity, seed })
     log.info(`[scripts] Script duplicado: "${sourceId}" → "${id}".`)

@@ -11,6 +11,7 @@ import {
   diskReason,
   envelope,
   fileReasonOf,
+  isPathInside,
   log,
   Refusal,
   requireAnswers,
@@ -79,6 +80,14 @@ async function isBidsFolder(folder: string): Promise<boolean> {
 
 export function findProject(id: string): Project | undefined {
   return readState().find((project) => project.id === id)
+}
+
+/** The innermost project whose folder holds all of these files. */
+export function projectHolding(paths: string[]): string | null {
+  const holding = readState().filter(
+    ({ rootPath }) => paths.length > 0 && paths.every((path) => isPathInside(path, rootPath)),
+  )
+  return holding.sort((a, b) => b.rootPath.length - a.rootPath.length)[0]?.id ?? null
 }
 
 export function createProject(request: ProjectCreateRequest): Promise<IpcResult<Project>> {

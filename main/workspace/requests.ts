@@ -15,6 +15,7 @@ import {
   saveFile,
   textoOpcional,
 } from '../app'
+import { handToJobs } from '../jobs'
 import { apresentarProjetos } from '../rigor'
 import {
   createProject,
@@ -28,10 +29,11 @@ import {
   scanBids,
   statFile,
 } from '.'
-import { findProject } from './projects'
+import { findProject, projectHolding } from './projects'
 
 export function registrarWorkspace(): void {
   apresentarProjetos(findProject)
+  handToJobs({ projectHolding })
 
   registrarValor(CHANNELS.projectsList, readProjects, (erro) => {
     // Without an account there is no list; one that can't be read must not look like an empty one.

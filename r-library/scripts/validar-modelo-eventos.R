@@ -11,7 +11,8 @@
 #'   está na tela Modelos de IA. Com ele o cartão acha, na pasta da execução que fez as predições,
 #'   com que pesos elas foram feitas.
 #' param: duracao_h | Duração do registro (h) | number |  | min=0, help=Opcional. Com ela o
-#'   resultado diz quantas marcas falsas o modelo faz por dia.
+#'   resultado diz quantas marcas falsas o modelo faz por dia. Sem ela vale a coluna
+#'   “recordingDuration” das tabelas, se houver.
 #' param: origem_referencia | De onde vem a referência | select | manual | options=manual:Feita por
 #'   uma pessoa, sem ver a saída do modelo, revisada:Saída de um modelo, corrigida por uma pessoa, externa:De
 #'   um conjunto público ou de outro grupo, help=Fica registrado com o resultado. Uma referência
@@ -28,7 +29,8 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   sides <- lapply(c(reference = 1, prediction = 2), function(n) {
     events <- tv_read_events(tv_file(n))
-    events[!tv_is_remark(events$label), ]
+    # Tables of seizures say so when there is none.
+    events[!tv_is_remark(events$label) & tolower(events$label) != "bckg", ]
   })
   stages <- lapply(sides, tv_sleep_stages)
   summary <- if (all(vapply(stages, nrow, 0L) > 0)) compare_stages(stages) else compare_events(sides)
@@ -61,11 +63,10 @@ compare_events <- function(sides) {
   sensitivity <- mean(found)
   precision <- mean(right)
   f1 <- if (any(found)) 2 * sensitivity * precision / (sensitivity + precision) else 0
-  hours <- tv_param("duracao_h")
-  per_day <- if (is.null(hours) || hours == 0) NaN else sum(!right) / hours * 24
+  per_day <- sum(!right) / hours_recorded() * 24
 
-  tv_metric("Sensibilidade", sensitivity, description = "Eventos da referência que o modelo achou.")
-  tv_metric("Precisão", precision, description = "Marcas do modelo que são eventos da referência.")
+  if (nrow(reference)) tv_metric("Sensibilidade", sensitivity, description = "Eventos da referência que o modelo achou.")
+  if (nrow(prediction)) tv_metric("Precisão", precision, description = "Marcas do modelo que são eventos da referência.")
   tv_metric("F1", f1)
   if (is.finite(per_day)) tv_metric("Marcas falsas por dia", per_day)
   events <- rbind(
@@ -91,6 +92,18 @@ compare_events <- function(sides) {
     events[order(events$onset), ], c("De", "Início (s)", "Duração (s)", "Rótulo", "Resultado")
   ))
   summary_of(sensibilidade = sensitivity, precisao = precision, f1 = f1, falsos_positivos_dia = per_day)
+}
+
+# As the person says, or the tables do; NA when nobody knows.
+hours_recorded <- function() {
+  hours <- tv_param("duracao_h")
+  if (isTRUE(hours > 0)) return(hours)
+  seconds <- unlist(lapply(tv_files(), function(path) {
+    table <- tv_read_table(path)
+    told <- table[tolower(names(table)) == "recordingduration"]
+    Filter(is.finite, unlist(Filter(is.numeric, told)))
+  }))
+  if (length(seconds) && max(seconds) > 0) max(seconds) / 3600 else NA
 }
 
 # Which events share some time with one of the others. An instant does so from the first to the last moment of an event.

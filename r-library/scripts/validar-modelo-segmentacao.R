@@ -118,7 +118,9 @@ measure_all <- function(pairs) {
   labels <- lapply(c(reference = "reference", prediction = "prediction"), function(side) {
     sort(unique(unlist(lapply(cases, function(case) case$labels[[side]]))))
   })
-  if (max(lengths(labels)) < 2) cases else tv_parallel(parts, measure_pair, labels_to_measure(labels), told = told)
+  if (max(lengths(labels)) < 2) return(cases)
+  labels <- labels_to_measure(labels)
+  tv_parallel(parts, measure_pair, labels, told = told)
 }
 
 labels_to_measure <- function(labels) {

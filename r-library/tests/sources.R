@@ -34,6 +34,11 @@ other <- tv_sphere_gain(tv_sphere_model(moved(electrodes), c(5, -20, 40), 95 * f
 own <- function(gain, row, moment) drop(gain[, row + c(0, 1, 2) * nrow(places)] %*% moment)
 stopifnot(max(abs(own(other, 7, turn %*% 1:3) - own(gain, 7, 1:3))) < 1e-9 * max(abs(gain)))
 
+# Each electrode may have layers of its own, however they differ from the one before.
+thickness <- cbind(runif(64, 1, 4), runif(64, 3, 9), runif(64, 4, 8))
+layers <- 95 - cbind(rowSums(thickness), rowSums(thickness[, 2:3]), thickness[, 3], 0)
+stopifnot(tv_sphere_model(electrodes, c(0, 0, 0), layers, four$conductivities, 100)$residual < 1e-4)
+
 # A dipole in coloured noise, by all methods.
 gain <- gain_of(three)
 at <- which.min(rowSums(sweep(places, 2, c(-32, 16, 48))^2))

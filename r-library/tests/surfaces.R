@@ -5,7 +5,7 @@ source("support/python.R")
 folder <- tempfile("superficies-")
 dir.create(folder)
 judged <- strsplit(ask_python("surfaces.py", folder), " ")
-stopifnot(length(judged) == 13)
+stopifnot(length(judged) == 14)
 
 numbers_of <- function(result) {
   mesh <- tv_read_json(file.path(result$folder, result$files$principal))

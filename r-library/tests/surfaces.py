@@ -43,3 +43,7 @@ regions = random.integers(-1, 3, count)
 colors = np.array([[25, 5, 25, 0, 0], [200, 40, 10, 0, 0], [10, 90, 250, 0, 0]])
 fs.write_annot(f'{folder}/lh.aparc.annot', regions, colors, ['unknown', 'précuneus', 'insula'])
 show('lh.aparc.annot', [], [], [fs.read_annot(f'{folder}/lh.aparc.annot')[0]])
+
+points = nib.gifti.GiftiDataArray(vertices, 'NIFTI_INTENT_POINTSET')
+nib.save(nib.gifti.GiftiImage(darrays=[points]), f'{folder}/points.surf.gii')
+show('points.surf.gii', vertices, [], [])

@@ -8,6 +8,8 @@ export interface CampoParametroProps {
   /** In the screen's language. */
   param: ScriptParam
   valor: ValorDeForm
+  /** Shown as dots. */
+  secreto: boolean
   erro?: string
   /** The columns of the table among the inputs, in their order. */
   colunas: string[]
@@ -67,7 +69,7 @@ export function CampoParametro(props: CampoParametroProps) {
   }
 }
 
-function Controle({ param, valor, colunas, onChange }: CampoParametroProps) {
+function Controle({ param, valor, secreto, colunas, onChange }: CampoParametroProps) {
   const { t } = useI18n()
   const text = typeof valor === 'string' ? valor : ''
   const list = Array.isArray(valor) ? valor : []
@@ -139,7 +141,7 @@ function Controle({ param, valor, colunas, onChange }: CampoParametroProps) {
         />
       )
     default:
-      return <Texto valor={text} onChange={onChange} placeholder={padrao} />
+      return <Texto valor={text} onChange={onChange} placeholder={padrao} secreto={secreto} />
   }
 }
 
@@ -148,12 +150,15 @@ interface TextoProps {
   onChange: (text: string) => void
   placeholder: string
   inputMode?: 'decimal'
+  secreto?: boolean
 }
 
-function Texto({ valor, onChange, placeholder, inputMode }: TextoProps) {
+function Texto({ valor, onChange, placeholder, inputMode, secreto }: TextoProps) {
   return (
     <input
       className="input"
+      type={secreto ? 'password' : 'text'}
+      autoComplete={secreto ? 'new-password' : undefined}
       value={valor}
       placeholder={placeholder}
       inputMode={inputMode}

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { ModelCatalogEntry } from '../../shared/models'
 import { type LocalValidationRecord, N_MINIMO_CONFIRMATORIO } from '../../shared/rigor'
 import { nomeDaMetrica } from '../models'
@@ -16,7 +16,7 @@ import {
   useOneAtATime,
   useStore,
 } from '../shell'
-import { bringIntoSight } from './bringIntoSight'
+import { bringIntoSight, useKeptFocus } from './attention'
 import { hashCurto, linhaDeEvidenciaLocal } from './harness'
 import type { ValidationRunSettings } from './run'
 import type { ValidationSummary } from './summary'
@@ -35,6 +35,8 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
   const { t } = useI18n()
   const [saved, setSaved] = useState(false)
   const [saving, run] = useOneAtATime()
+  const foot = useRef<HTMLDivElement>(null)
+  useKeptFocus(foot)
   const metrics = Object.entries(summary?.metricas ?? {})
   const record = summary && recordOf(entry, tipo, settings, summary)
   const preview = record && linhaDeEvidenciaLocal(record, t)
@@ -81,9 +83,9 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
         )}
         rows={metrics.map(([name, { mediana, iqr, media, ic95 }]) => [
           nomeDaMetrica(name, t),
-          mediana,
+          mediana ?? '',
           range(iqr),
-          media,
+          media ?? '',
           range(ic95),
         ])}
       />
@@ -102,7 +104,7 @@ export function Result({ entry, tipo, settings, jobId, summary, aoGravar }: Resu
         </p>
       )}
       {!record && <Alert kind="warning">{t('validar.resultado.sem_n')}</Alert>}
-      <div>
+      <div ref={foot}>
         <Button
           size="sm"
           variant="primary"
@@ -141,6 +143,6 @@ function decimals(value: number): string {
   return number(value, 3)
 }
 
-function range(ends: [number, number] | undefined): string | undefined {
-  return ends?.map(decimals).join(' – ')
+function range(ends: [number, number] | undefined): string {
+  return ends ? ends.map(decimals).join(' – ') : ''
 }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { isInProgress, RunProgress, useJobs, useWatched } from '../runs'
@@ -16,7 +16,7 @@ import {
   useReading,
   useStore,
 } from '../shell'
-import { bringIntoSight } from './bringIntoSight'
+import { bringIntoSight, useKeptFocus } from './attention'
 import { Cases, type ChosenCases, NO_CASES } from './Cases'
 import { arnesDoModelo, type ValidationHarness } from './harness'
 import { emparelhar } from './pairs'
@@ -55,6 +55,8 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
   const [phase, setPhase] = useState<Phase>({ step: 'form' })
   const [starting, start] = useOneAtATime()
   useFinishedRun(phase, setPhase)
+  const content = useRef<HTMLDivElement>(null)
+  useKeptFocus(content)
 
   const { predicoes, tabela, colunas } = cases
   const referencias = useMemo(() => (tabela ? [tabela.path] : cases.referencias), [tabela, cases.referencias])
@@ -142,7 +144,7 @@ function Validation({ entry, onFechar, aoGravar }: ValidarModeloProps & { entry:
         </>
       }
     >
-      <div className="parts validation">
+      <div className="parts validation" ref={content}>
         <p className="dim">{t('validar.explicacao')}</p>
         <section>
           <h3>{t('validar.secao.modelo')}</h3>

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { chaveDaMetrica } from '../models'
+import { connectBridge } from '../shell/api'
 import { caminhoDaTabelaDePares, chaveDeEmparelhamento, emparelhar, tabelaDePares } from './pairs'
-import { lerReferencia, nomes, type ReferenceProvenance } from './provenance'
+import { lerProcedencia, lerReferencia, nomes, type ReferenceProvenance } from './provenance'
 import { lerResumoDaValidacao, metricasDeArtefatos } from './summary'
 
 test.each([
@@ -120,4 +121,31 @@ test('metrics among the outputs, and what people call them', () => {
     'validar.metrica.vies',
     null,
   ])
+})
+
+test('what is found out about references, also where the history is silent', async () => {
+  const jobs = [{ id: 'a', scriptId: 'card', jobDir: '/data/jobs/a' }]
+  const beside = new Map([['/study/x.revisao.json', '{"modelId": "m"}']])
+  connectBridge({
+    app: { info: async () => ({ userDataPath: '/data' }) },
+    jobs: { list: async () => jobs },
+    mask: {
+      readReview: async (path: string) =>
+        path.startsWith('/data/') ? { ok: true, data: null } : { ok: false, code: 'path-forbidden' },
+    },
+    fs: { readText: async (path: string) => ({ ok: beside.has(path), data: beside.get(path) }) },
+  } as never)
+  const read = (...paths: string[]) => lerProcedencia(paths)
+  expect(await read('/data/jobs/a/out/1.nii', '/study/x.nii.gz', '/study/y.nii')).toEqual({
+    itens: [
+      { caminho: '/data/jobs/a/out/1.nii', execucao: { jobId: 'a', scriptId: 'card' } },
+      { caminho: '/study/x.nii.gz', revisao: 'm' },
+      { caminho: '/study/y.nii' },
+    ],
+    semHistorico: false,
+  })
+  // A run of which nothing is known any more, though its folder begins like another one's.
+  expect(await read('/data/jobs/ab/out/1.nii')).toMatchObject({ semHistorico: true })
+  const many = Array.from({ length: 201 }, (_, i) => `/study/${i}.nii`)
+  expect((await read(...many)).itens.at(-1)!.caminho).toBe('/study/199.nii')
 })

@@ -26,6 +26,21 @@ tv_bids_entities <- function(paths) {
   )
 }
 
+# The parts of a file's name by their keys, c(sub = "01", desc = "encefalo"), and last its "suffix" if it has one.
+tv_bids_parts <- function(path) {
+  parts <- strsplit(sub("^(.+?)\\..*", "\\1", basename(path), perl = TRUE), "_")[[1]]
+  keyed <- grepl("^[A-Za-z]+-[A-Za-z0-9]+$", parts) & tolower(sub("-.*", "", parts)) %in% strsplit(ENTITIES, " ")[[1]]
+  last <- parts[length(parts)]
+  found <- stats::setNames(sub("^[^-]*-", "", parts[keyed]), tolower(sub("-.*", "", parts[keyed])))
+  if (any(keyed) && grepl("^[A-Za-z0-9]+$", last)) c(found, suffix = last) else found
+}
+
+# The name that BIDS gives to such parts, without its ending.
+tv_bids_name <- function(parts) {
+  keys <- intersect(strsplit(ENTITIES, " ")[[1]], names(parts))
+  paste(c(paste0(keys, "-", parts[keys]), parts[["suffix"]]), collapse = "_")
+}
+
 # The files of a dataset: a data frame of path (from the root), size in bytes and present (false for a link
 # whose content was not downloaded). Top folders in "without" are left out. Attributes tell whether the scan
 # stopped at "most" files ("cut") or left out folders below "depth" levels ("deep").

@@ -24,6 +24,48 @@ tv_read_dicom <- function(path) {
   set
 }
 
+# Every element of a file with its bytes, those within sequences too, up to the pixels or a group beyond "until": for who
+# writes the file anew. NULL for what is no DICOM file, or a damaged one. Gives
+#
+#   path, syntax, endian, marked   the file, and how it is written
+#   bytes                  its bytes, at least as far as the elements go
+#   tags, types            of each element its tag as a number, and the two letters of its type, "" where there are none
+#   start, from, end       its first byte, the first of its value and the last
+#   last                   for a sequence or an item the place of the element that closes it, else its own
+#   depth                  0 outside sequences
+#   pixels                 the place of the pixels, which come last; NA when there are none
+tv_dicom_elements <- function(path, until = 65535) {
+  size <- file.size(path)
+  for (part in unique(pmin(size, c(2^14, 2^17, 2^21, size)))) {
+    file <- opened(readBin(path, "raw", part), part == size)
+    if (is.null(file)) return(NULL)
+    if (length(file) == 0) next
+    set <- all_elements(file$words, file$start, file$explicit, file$endian, until)
+    if (isTRUE(set$whole)) break
+  }
+  if (!isTRUE(set$whole)) return(NULL)
+  if (file$marked || file$start > 1) {
+    meta <- all_elements(words_of(file$bytes[seq_len(2 * file$start - 2)], "little"), if (file$marked) 67 else 1, TRUE, "little")
+    if (is.null(meta)) return(NULL)
+    meta$types <- letters_of(meta$types, "little")
+    set$types <- letters_of(set$types, file$endian)
+    set$last <- set$last + length(meta$tags)
+    set <- Map(c, meta, set)
+  } else {
+    set$types <- letters_of(set$types, file$endian)
+  }
+  at <- length(set$tags)
+  c(
+    set[c("tags", "types", "start", "from", "end", "last", "depth")], file[c("bytes", "endian", "syntax", "marked")],
+    list(path = path, pixels = if (at > 0 && set$tags[at] %in% PICTURES && set$depth[at] == 0) at else NA)
+  )
+}
+
+letters_of <- function(types, endian) {
+  letters <- LETTERS_OF_TYPES[match(types, if (endian == "big") BIG_TYPES else LITTLE_TYPES)]
+  ifelse(is.na(letters), "", letters)
+}
+
 # An element by its name in ELEMENTS: numbers, or texts, and nothing when the file doesn't have it.
 tv_dicom_value <- function(set, name) {
   at <- match(TAGS[[name]], set$tags)
@@ -154,6 +196,14 @@ GROUPS <- as.numeric(paste0("0x", c(
 
 # "whole" tells whether these are all bytes of the file.
 read_set <- function(bytes, whole) {
+  file <- opened(bytes, whole)
+  if (length(file) == 0) return(file)
+  set <- elements(file$words, file$start, file$explicit, file$endian, until = 0x7fe1)
+  c(set, file[c("bytes", "words", "explicit", "endian", "syntax")])
+}
+
+# How a file is written, and the word at which its elements begin. NULL for what is no DICOM file.
+opened <- function(bytes, whole) {
   marked <- length(bytes) > 132 && identical(bytes[129:132], charToRaw("DICM"))
   start <- if (marked) 67 else 1
   words <- words_of(bytes, "little")
@@ -175,8 +225,7 @@ read_set <- function(bytes, whole) {
   if (endian == "big") words <- words_of(bytes, endian)
   # Not every file says how it is written, or says it rightly: the two letters of a type tell.
   explicit <- all(bytes[length(before) + 5:6] %in% as.raw(65:90))
-  set <- elements(words, start, explicit, endian, until = 0x7fe1)
-  c(set, list(bytes = bytes, words = words, explicit = explicit, endian = endian, syntax = syntax))
+  list(bytes = bytes, words = words, start = start, explicit = explicit, endian = endian, syntax = syntax, marked = marked)
 }
 
 words_of <- function(bytes, endian) {
@@ -256,6 +305,11 @@ LONG <- lapply(c(little = "little", big = "big"), function(endian) {
   replace(logical(65536), words_of(letters, endian) + 1, TRUE)
 })
 UNKNOWN <- lapply(c(little = "little", big = "big"), function(endian) words_of(charToRaw("UN"), endian))
+SEQUENCE <- lapply(c(little = "little", big = "big"), function(endian) words_of(charToRaw("SQ"), endian))
+
+LETTERS_OF_TYPES <- outer(LETTERS, LETTERS, paste0)
+LITTLE_TYPES <- outer(65:90, 256 * 65:90, "+")
+BIG_TYPES <- outer(256 * 65:90, 65:90, "+")
 
 end_of_fragments <- function(words, at) {
   while (at + 3 <= length(words) && words[at + 1] == 0xe000) {
@@ -263,6 +317,106 @@ end_of_fragments <- function(words, at) {
   }
   at + 4
 }
+
+# Walks over the elements from the word "at" on as elements() does, and notes those of every depth. Sequences and their items
+# are noted where they begin and, as the tag CLOSED, where they end.
+all_elements <- function(words, at, explicit, endian, until = 65535) {
+  tags <- types <- start <- from <- end <- closed_by <- depth <- numeric(500)
+  count <- 0
+  low <- if (endian == "big") 1 else 0
+  high <- 1 - low
+  long <- LONG[[endian]]
+  unknown <- UNKNOWN[[endian]]
+  sequence <- SEQUENCE[[endian]]
+  level <- 0
+  opener <- limit <- told <- numeric(0)
+  whole <- FALSE
+  repeat {
+    while (level > 0 && at >= limit[level]) {
+      count <- count + 1
+      tags[count] <- CLOSED
+      start[count] <- from[count] <- end[count] <- at
+      types[count] <- closed_by[count] <- 0
+      depth[count] <- level
+      closed_by[opener[level]] <- count
+      explicit <- told[level] == 1
+      level <- level - 1
+    }
+    if (at + 3 > length(words)) {
+      whole <- level == 0 && at > length(words)
+      break
+    }
+    group <- words[at]
+    element <- words[at + 1]
+    tag <- group * 65536 + element
+    if (level == 0 && group > until) {
+      whole <- TRUE
+      break
+    }
+    count <- count + 1
+    start[count] <- at
+    depth[count] <- level
+    tags[count] <- tag
+    types[count] <- closed_by[count] <- 0
+    if (group == 0xfffe && element != 0xe000) {
+      if (level == 0) return(NULL)
+      tags[count] <- CLOSED
+      from[count] <- end[count] <- at <- at + 4
+      closed_by[opener[level]] <- count
+      explicit <- told[level] == 1
+      level <- level - 1
+      next
+    }
+    value <- at + 4
+    if (!explicit || group == 0xfffe) {
+      length <- words[at + 2 + low] + 65536 * words[at + 2 + high]
+    } else {
+      types[count] <- words[at + 2]
+      if (long[types[count] + 1]) {
+        length <- words[at + 4 + low] + 65536 * words[at + 4 + high]
+        value <- at + 6
+      } else {
+        length <- words[at + 3]
+      }
+    }
+    if (is.na(length)) {
+      count <- count - 1
+      break
+    }
+    from[count] <- value
+    if (level == 0 && tag %in% PICTURES) {
+      end[count] <- value + length / 2
+      whole <- TRUE
+      break
+    }
+    if (length != UNDEFINED && length %% 2 == 1) return(NULL)
+    typed <- explicit && group != 0xfffe
+    opens <- group == 0xfffe || (length == UNDEFINED && tag != PIXELS) || (typed && types[count] == sequence) ||
+      # Files without types, or that don't know one, only show by what is within that it is a sequence.
+      ((!typed || types[count] == unknown) && length >= 8 && value < length(words) && tag != PIXELS &&
+        words[value] == 0xfffe && words[value + 1] == 0xe000)
+    if (opens) {
+      level <- level + 1
+      opener[level] <- count
+      limit[level] <- if (length == UNDEFINED) Inf else value + length / 2
+      told[level] <- explicit
+      if (typed && types[count] == unknown) explicit <- FALSE
+      end[count] <- at <- value
+    } else {
+      end[count] <- at <- if (length == UNDEFINED) end_of_fragments(words, value) else value + length / 2
+    }
+  }
+  kept <- seq_len(count)
+  closed_by <- closed_by[kept]
+  list(
+    whole = whole, tags = tags[kept], types = types[kept], start = 2 * start[kept] - 1, from = 2 * from[kept] - 1,
+    end = 2 * end[kept] - 2, last = ifelse(closed_by > 0, closed_by, kept), depth = depth[kept]
+  )
+}
+
+CLOSED <- 0xfffee00d
+# Pixels may also be stored as broken numbers.
+PICTURES <- 0x7fe00000 + c(0x8, 0x9, 0x10)
 
 # What a file of many images says of each, with what it says of all behind.
 functional_groups <- function(set) {

@@ -14,7 +14,9 @@ tv_write_mesh <- function(surface, folder = tv_out_dir(), files = NULL) {
   if (is.null(files)) files <- sprintf("overlay-%d.f32", seq_along(surface$maps) - 1)
   if (!is.null(surface$vertices)) {
     block(as.numeric(t(surface$vertices)), "vertices.f32")
-    block(as.integer(t(surface$faces)) - 1L, "faces.u32")
+    # Some files hold points only.
+    faces <- if (is.null(surface$faces)) integer() else t(surface$faces)
+    block(as.integer(faces) - 1L, "faces.u32")
   }
   overlays <- Map(function(map, file) {
     block(as.numeric(map$values), file)

@@ -33,7 +33,8 @@ tv_file_names <- function() {
 # NULL when it was left empty and has no default.
 tv_param <- function(name, default = NULL) {
   declared <- declaration(name)
-  value <- tv_input("params")[[name]]
+  value <- secret(name)
+  if (is.null(value)) value <- tv_input("params")[[name]]
   if (is.list(value)) value <- unlist(value)
   if (length(value) == 1 && !is.logical(value) && !nzchar(trimws(value))) value <- NULL
   if (length(value) == 0) value <- if (is.null(default)) declared$default else default
@@ -126,6 +127,20 @@ tv_require <- function(...) {
 
 # Whether an R package is installed.
 tv_has <- function(package) nzchar(system.file(package = package))
+
+# A secret parameter comes in the environment, since no file may hold it. It is taken out, so that no program that this run
+# starts gets it.
+secret <- function(name) {
+  variable <- paste0("TV_SECRET_", name)
+  value <- Sys.getenv(variable, NA)
+  if (!is.na(value)) {
+    secrets[[name]] <- value
+    Sys.unsetenv(variable)
+  }
+  secrets[[name]]
+}
+
+secrets <- new.env()
 
 number_within <- function(value, declared, whole = FALSE) {
   number <- if (is.character(value)) {

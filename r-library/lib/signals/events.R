@@ -129,7 +129,7 @@ tv_compare_events <- function(found, others, tolerance) {
 ONSET <- c("onset", "inicio", "início", "start", "time", "tempo", "begin")
 DURATION <- c("duration", "duracao", "duração", "dur", "length")
 LABEL <- c(
-  "trial_type", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
+  "trial_type", "eventtype", "label", "rotulo", "rótulo", "stage", "estagio", "estágio", "event", "evento", "annotation",
   "anotacao", "anotação", "description", "descricao", "descrição", "type", "tipo", "value", "valor"
 )
 

@@ -170,6 +170,33 @@ tv_fit_dipoles <- function(data, grid, gain, gain_at, centre, reach, count = 1, 
   list(places = places, moments = matrix(qr.coef(qr(gain_at(places)), data), ncol = 3), explained = 1 - missed(places))
 }
 
+# How white data become one series for each region, all of them orthogonal: a row for each direction of the data, a column for
+# each region. "region" is the number of each position's region (NA for none), and its series the first principal component of all
+# its currents. Of all orthogonal series these lie nearest to the regions' own (Colclough 2015), so that what one source spreads
+# over several regions at the same moment doesn't link them.
+tv_region_mixing <- function(data, kernel, region) {
+  products <- crossprod(data)
+  parts <- eigen(products, TRUE)
+  kept <- parts$values > 1e-10 * parts$values[1]
+  root <- parts$vectors[, kept, drop = FALSE] %*% diag(sqrt(parts$values[kept]), sum(kept))
+  back <- parts$vectors[, kept, drop = FALSE] %*% diag(1 / sqrt(parts$values[kept]), sum(kept))
+  mixing <- vapply(seq_len(max(region, na.rm = TRUE)), function(number) {
+    own <- kernel[rep(region, 3) %in% number, , drop = FALSE] %*% root
+    found <- eigen(crossprod(own), TRUE)
+    back %*% found$vectors[, 1] * sqrt(found$values[1])
+  }, numeric(nrow(products)))
+  among <- crossprod(mixing, products %*% mixing)
+  scale <- sqrt(diag(among))
+  for (i in 1:200) {
+    parts <- eigen(among * outer(scale, scale), TRUE)
+    apart <- scale * parts$vectors %*% (t(parts$vectors) / sqrt(pmax(parts$values, 1e-12 * parts$values[1])))
+    last <- scale
+    scale <- colSums(among * apart)
+    if (max(abs(scale - last)) < 1e-9 * max(scale)) break
+  }
+  mixing %*% sweep(apart, 2, scale, "*")
+}
+
 # eLORETA (Pascual-Marqui 2007): the prior that makes each position's own resolution even, found by repeating.
 exact_weights <- function(problem, lambda2) {
   gain <- problem$white

@@ -45,6 +45,8 @@ tv_place_sensors <- function(names, path = NULL) {
 # A table of positions as the channels of a recording: label, x, y and z (mm).
 tv_read_montage <- function(path) {
   table <- tv_read_table(path)
+  # Digitised points of the head are no electrodes.
+  if (!is.null(table$papel)) table <- table[table$papel %in% "eletrodo", ]
   column <- function(known) stats::na.omit(match(known, tolower(names(table))))
   name <- column(c("canal", "channel", "name", "nome", "label", "electrode", "eletrodo", "sensor"))
   places <- column(c("x", "y", "z"))

@@ -86,7 +86,7 @@ equivalent_dipoles <- function(layers, conductivities, terms, start = NULL) {
   }
   # Depths between 0 and 1, without an edge at which the search could stop.
   inside <- function(free) 1 / (1 + exp(-free))
-  if (is.null(start)) start <- c(0.3, 0.65, 0.95)
+  start <- if (is.null(start)) c(0.3, 0.65, 0.95) else pmin(pmax(start, 0.01), 0.99)
   free <- log(start / (1 - start))
   for (i in 1:4) {
     found <- stats::optim(free, function(free) log(fit(inside(free))$missed + 1e-30), control = list(maxit = 800, reltol = 1e-10))

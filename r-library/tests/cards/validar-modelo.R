@@ -61,7 +61,7 @@ regions <- validate_masks(at(paste0("regioes-", 0:2, "-manual")), at(paste0("reg
 expect_judged("regions", regions)
 stopifnot(is.null(regions$metricas$sensibilidade_lesao))
 expect_refusal(
-  "máscara de lesão que o modelo grava", "validar-modelo-segmentacao", pairs(at("lesao"), at("regioes-1-modelo")),
+  "^As máscaras do modelo têm 2 rótulos.*máscara de lesão que o modelo grava", "validar-modelo-segmentacao", pairs(at("lesao"), at("regioes-1-modelo")),
   modelo_id = "wmh-synthseg", col_referencia = "referencia", col_predicao = "predicao"
 )
 
@@ -126,3 +126,10 @@ events <- function(marked) {
 expect_near(events(marks(c("140,10", "890,20", "930,5", "5010,0", "7000,9"))), c(2 / 3, 3 / 5, 12 / 19, 4))
 none <- events("onset,duration\n")
 stopifnot(none[["sensibilidade"]] == 0, is.na(none[["precisao"]]), none[["falsos_positivos_dia"]] == 0)
+
+# A table of seizures tells how long the recording is, and that there was none.
+quiet <- summary_of("validar-modelo-eventos", c(
+  "onset\tduration\teventType\trecordingDuration\n0\t7200\tbckg\t7200\n",
+  "onset\tduration\teventType\trecordingDuration\n60\t30\tsz\t7200\n"
+), modelo = "seizure-transformer")$metricas
+stopifnot(quiet$falsos_positivos_dia$media == 12, is.null(quiet$sensibilidade), quiet$precisao$media == 0)

@@ -14,6 +14,7 @@ const COLUNAS_INICIO = ['onset', 'inicio', 'início', 'start', 'time', 'tempo', 
 const COLUNAS_DURACAO = ['duration', 'duracao', 'duração', 'dur', 'length']
 const COLUNAS_ROTULO = [
   'trial_type',
+  'eventtype',
   'label',
   'rotulo',
   'rótulo',

@@ -60,7 +60,7 @@ function Surface({ displayed }: { displayed: boolean }) {
   const stage = useRef<Stage>(null)
   const vertices = useSurfaceState((state) => state.malha?.vertexCount ?? 0)
   return (
-    <div className="surfaces">
+    <div className="bench-view surfaces">
       <Toolbar />
       <Bench
         title={t('superficie.painel.controles')}
@@ -146,7 +146,7 @@ function EngineAlert({ onRetry }: { onRetry(): void }) {
   if (!aviso) return null
   const canRetry = aviso === 'superficie.motor.contexto_perdido' || aviso === 'superficie.gpu.buffer'
   return (
-    <div className="surface-message">
+    <div className="bench-notice">
       <Alert
         kind="warning"
         title={t('superficie.motor.aviso_titulo')}
@@ -169,7 +169,7 @@ function SideAlert() {
   const lado = useSurfaceState((state) => state.sobreposicao?.fonte.hemisphere)
   if (!isWrong) return null
   return (
-    <div className="surface-message">
+    <div className="bench-notice">
       <Alert kind="error" title={t('superficie.lado.titulo')}>
         {t(lado === 'direito' ? 'superficie.lado.direito' : 'superficie.lado.esquerdo', { mapa })}
       </Alert>
@@ -182,7 +182,7 @@ function FacesAlert() {
   const hasFaces = useSurfaceState((state) => state.malha?.faceCount !== 0)
   if (hasFaces) return null
   return (
-    <div className="surface-message">
+    <div className="bench-notice">
       <Alert kind="warning" title={t('superficie.sem_faces.titulo')}>
         {t('superficie.sem_faces.texto')}
       </Alert>

@@ -53,7 +53,7 @@ function Opened({ displayed, resting }: Pick<ViewerProps, 'displayed' | 'resting
   }
   if (isEmpty) {
     return (
-      <div className="tract-message">
+      <div className="bench-notice">
         <Alert kind="warning" title={t('tratos.erro.vazio_titulo')}>
           {t('tratos.erro.vazio_texto', { arquivo })}
         </Alert>
@@ -82,7 +82,7 @@ function Tracts({ displayed }: { displayed: boolean }) {
   const stage = useRef<Stage>(null)
   const shown = useTractState((state) => state.buffers?.nFeixes ?? 0)
   return (
-    <div className="tracts">
+    <div className="bench-view tracts">
       <Toolbar />
       <Bench
         title={t('tratos.painel.controles')}
@@ -170,7 +170,7 @@ function EngineAlert({ onRetry }: { onRetry(): void }) {
   if (!aviso) return null
   const canRetry = aviso === 'tratos.motor.contexto_perdido' || aviso === 'tratos.motor.sem_memoria'
   return (
-    <div className="tract-message">
+    <div className="bench-notice">
       <Alert
         kind={motor === 'sem-webgl' ? 'error' : 'warning'}
         title={t('tratos.motor.aviso_titulo')}

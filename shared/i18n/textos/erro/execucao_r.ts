@@ -37,6 +37,16 @@ export default textos({
     'R ended without saying how.',
     'R terminó sin indicar cómo.',
   ],
+  'erro.execucao_r.segredo_digitado': [
+    'O segredo do estudo foi digitado na primeira vez e não ficou guardado em lugar nenhum. Digite-o de novo no Laboratório e execute.',
+    'The study’s secret was typed the first time and is kept nowhere. Type it once more in the Lab, then run.',
+    'El secreto del estudio se escribió la primera vez y no quedó guardado en ningún lugar. Escríbalo de nuevo en el Laboratorio y ejecute.',
+  ],
+  'erro.execucao_r.segredo_perdido': [
+    'O segredo do estudo desta execução não está neste computador, e outro daria outros identificadores. Restaure o arquivo dos pseudônimos ou digite o segredo.',
+    'The secret of this run’s study is not on this computer, and another one would give other identifiers. Restore the file of pseudonyms or type the secret.',
+    'El secreto del estudio de esta ejecución no está en esta computadora, y otro daría otros identificadores. Restaure el archivo de los seudónimos o escriba el secreto.',
+  ],
   'erro.execucao_r.entrada_caminho_invalido': [
     'O caminho "{caminho}" não é válido.',
     'The path "{caminho}" is not valid.',

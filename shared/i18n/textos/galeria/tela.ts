@@ -21,7 +21,7 @@ export default textos({
   ],
   'galeria.contagem.modelos.um': ['{n} modelo', '{n} model', '{n} modelo'],
   'galeria.contagem.modelos.outros': ['{n} modelos', '{n} models', '{n} modelos'],
-  'galeria.contagem.prontos': ['{quantidade} prontos', '{quantidade} ready', '{quantidade} listos'],
+  'galeria.contagem.prontos': ['prontos: {quantidade}', 'ready: {quantidade}', 'listos: {quantidade}'],
   'galeria.contagem.arquivo': ['{arquivo} aberto', '{arquivo} open', '{arquivo} abierto'],
   'galeria.grupo.contagem.um': ['{n} modelo', '{n} model', '{n} modelo'],
   'galeria.grupo.contagem.outros': ['{n} modelos', '{n} models', '{n} modelos'],

@@ -1,0 +1,48 @@
+import type { JobRequest } from '../../shared/jobs'
+import { parametroSecreto } from '../../shared/scripts'
+import { textoDe } from '../../shared/values'
+import { Refusal, t } from '../app'
+import { sementeDoEstudo } from '../privacy'
+import { parseScriptHeader } from '../scripts'
+import { neighbours } from './neighbours'
+import { normalizarParametros, type ResolvedCode } from './preparation'
+
+/** What the record says in place of a study's secret: where it came from. A run that is repeated sends that back. */
+const DIGITADA = 'digitada'
+const ESTUDO = 'estudo:'
+
+interface SeparatedParameters {
+  /** For the record, which may say where a secret came from. */
+  params: Record<string, unknown>
+  /** For the input file. */
+  given: Record<string, unknown>
+  /** For the process's environment alone. */
+  secrets: Record<string, string>
+}
+
+export async function separarSegredo(
+  { scriptId, params: asked, projectId }: JobRequest,
+  inputs: string[],
+  { code, card }: ResolvedCode,
+): Promise<SeparatedParameters> {
+  const params = normalizarParametros(asked)
+  // A removed card's code may still be on somebody's desk.
+  const { derivedFrom } = card ?? parseScriptHeader(code)
+  const name = parametroSecreto({ id: scriptId.trim(), derivedFrom })
+  if (!name) return { params, given: params, secrets: {} }
+  const { [name]: typed, ...given } = params
+  const { origem, segredo } = encontrar(textoDe(typed), projectId || neighbours.projectHolding(inputs))
+  return { params: { ...given, [name]: origem }, given, secrets: segredo ? { [name]: segredo } : {} }
+}
+
+function encontrar(typed: string, projectId: string | null): { origem: string; segredo: string } {
+  if (typed === DIGITADA) throw new Refusal('SEGREDO_DIGITADO', t('erro.execucao_r.segredo_digitado'))
+  if (typed.startsWith(ESTUDO)) {
+    const segredo = sementeDoEstudo(typed.slice(ESTUDO.length))
+    if (!segredo) throw new Refusal('SEGREDO_PERDIDO', t('erro.execucao_r.segredo_perdido'))
+    return { origem: typed, segredo }
+  }
+  if (typed) return { origem: DIGITADA, segredo: typed }
+  if (!projectId) return { origem: '', segredo: '' }
+  return { origem: ESTUDO + projectId, segredo: sementeDoEstudo(projectId, 'criar')! }
+}

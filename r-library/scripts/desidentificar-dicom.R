@@ -1,0 +1,489 @@
+#' id: desidentificar-dicom
+#' title: Desidentificar cabeçalho DICOM (perfil PS3.15)
+#' summary: Aplica o perfil básico de confidencialidade do DICOM PS3.15 aos cabeçalhos de uma
+#'   pessoa e grava cópias com um pseudônimo estável, um relatório por atributo e a conferência do
+#'   que foi gravado. Não toca nos pixels.
+#' description: Texto gravado dentro da imagem e o rosto da pessoa continuam nos pixels. O relatório lista as cópias que declaram ter texto na imagem; as outras podem ter também.
+#' O registro desta execução guarda os nomes dos arquivos de origem, como o de toda execução. Não o publique junto com as cópias: esses nomes podem identificar a pessoa.
+#' Além dos atributos do perfil, todo outro nome de pessoa é esvaziado, toda outra data é tratada como as do perfil, e todo outro identificador é trocado. Onde um texto que fica traz uma palavra do nome ou o número da pessoa, ela é coberta com X.
+#' category: preparacao
+#' inputs: dicom | 1 | * | Os arquivos DICOM de uma pessoa, uma sessão por vez. Um só arquivo vale
+#'   por todos os dessa pessoa na pasta dele
+#' param: pseudonimo | Pseudônimo | string |  | required=true, help=Toma o lugar do nome e do
+#'   número da pessoa. Use o mesmo em todas as sessões dela. Letras, algarismos, hífen e
+#'   sublinhado.
+#' param: semente | Segredo do estudo | string |  | help=Dele saem os novos identificadores: o
+#'   mesmo segredo dá os mesmos. Vazio: o do projeto em cuja pasta estão os arquivos. Fora de um
+#'   projeto serve o pseudônimo, e quem tiver os arquivos de origem poderá refazer a ligação.
+#' param: reter_datas | Manter datas deslocadas | boolean | false | help=Ligado: todas as datas
+#'   andam o mesmo número de dias, e os intervalos entre visitas continuam certos. Desligado: as
+#'   datas saem.
+#' param: deslocamento_dias | Deslocamento das datas (dias) | integer | 0 | help=Só vale com as
+#'   datas mantidas. Precisa ser negativo e o mesmo em todas as sessões da pessoa.
+#' param: reter_descricoes | Manter descrições | boolean | false | help=Mantém as descrições do
+#'   estudo, da série e do protocolo. São digitadas no aparelho e já se acharam nomes de pessoas
+#'   nelas.
+#' param: reter_privados | Manter atributos privados | boolean | false | help=Mantém todos os
+#'   atributos próprios dos fabricantes, sem conferir um a um o que significam. Algumas análises de
+#'   difusão precisam deles.
+#' param: conferir | Conferir as cópias | boolean | true | help=Lê de novo cada cópia e confere
+#'   atributo por atributo. Se algo que devia sair ficou, nada é entregue. O nome e o número da
+#'   pessoa são procurados em toda cópia, mesmo com isto desligado.
+#' tags: DICOM, privacidade, pseudônimo
+#' estimatedTime: alguns segundos por mil arquivos
+#' references: DICOM PS3.15: Security and System Management Profiles, Annex E (Attribute Confidentiality Profiles).
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+# No message, title or file name here may hold anything of the source: neither values nor the files' names.
+
+analysis <- function() {
+  pseudonym <- read_pseudonym()
+  shift <- read_shift()
+  person <- find_person(tv_files())
+  if (grepl(person$words, pseudonym, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)) {
+    tv_fail("O pseudônimo repete o nome ou o número da pessoa. Escolha outro e execute de novo.")
+  }
+  secret <- tv_param("semente")
+  if (is.null(secret)) {
+    secret <- pseudonym
+    tv_warn(
+      "Sem o segredo do estudo, os novos identificadores saem do pseudônimo: quem tiver os arquivos de origem pode refazer a ",
+      "ligação. Ponha os arquivos na pasta de um projeto ou digite um segredo."
+    )
+  }
+  rules <- list(
+    pseudonym = pseudonym, shift = shift, descriptions = tv_param("reter_descricoes"), private = tv_param("reter_privados"),
+    checked = tv_param("conferir"), profile = read_profile(), types = read_types(), uids = new.env(),
+    dates = new.env()
+  )
+
+  # Until all of it is checked, nothing may look like a result.
+  folder <- file.path(tv_out_dir(), "incompleto")
+  dir.create(folder)
+  on.exit(unlink(folder, recursive = TRUE))
+  done <- list()
+  copies <- 0
+  places <- seq_along(person$files)
+  for (block in split(places, (places - 1) %/% 50)) {
+    sets <- Filter(is_image, lapply(block, read_elements, person))
+    plans <- lapply(sets, plan_for, rules)
+    learn_uids(sets, plans, rules$uids, secret)
+    for (i in seq_along(sets)) {
+      copies <- copies + 1
+      copy <- file.path(folder, sprintf("%05d.dcm", copies))
+      done[[copies]] <- rewrite(sets[[i]], plans[[i]], copy, rules, person)
+      check(copy, rules, person)
+    }
+    tv_progress(10 + 85 * max(block) / length(places), tv_counted(copies, "cópia conferida", "cópias conferidas"))
+  }
+  if (copies == 0) tv_fail("Nenhum destes arquivos tem uma imagem ou medida em DICOM que possa ser copiada.")
+  final <- file.path(tv_out_dir(), pseudonym)
+  if (!file.rename(folder, final)) tv_not_written(final)
+  report(done, final, person, copies, rules)
+}
+
+read_pseudonym <- function() {
+  pseudonym <- tv_param("pseudonimo")
+  if (!grepl("^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$", pseudonym)) {
+    tv_fail(
+      "O pseudônimo só pode ter letras sem acento, algarismos, hífen e sublinhado, até 64 ao todo. Corrija-o e execute de novo."
+    )
+  }
+  if (pseudonym == "incompleto") tv_fail("Este pseudônimo é uma palavra que o cartão usa. Escolha outro e execute de novo.")
+  pseudonym
+}
+
+# NULL when dates are not kept.
+read_shift <- function() {
+  if (!tv_param("reter_datas")) return(NULL)
+  shift <- tv_param("deslocamento_dias")
+  if (shift >= 0) {
+    tv_fail(
+      "Para manter as datas, o deslocamento precisa ser um número negativo de dias, o mesmo em todas as sessões da pessoa. ",
+      "Corrija-o e execute de novo."
+    )
+  }
+  shift
+}
+
+# ---- Whose files these are ----
+
+find_person <- function(chosen) {
+  tv_progress(1, "Lendo de quem são os arquivos")
+  alone <- length(chosen) == 1
+  first <- identity_of(chosen[1])
+  if (is.null(first)) tv_fail("O primeiro arquivo escolhido não é DICOM ou está danificado. Escolha outro e execute de novo.")
+  files <- if (alone) list.files(dirname(chosen), full.names = TRUE) else chosen
+  files <- files[!dir.exists(files)]
+  people <- vector("list", length(files))
+  for (i in seq_along(files)) {
+    if (i %% 100 == 0) tv_progress(1 + 9 * i / length(files), "Lendo de quem são os arquivos")
+    people[[i]] <- c(identity_of(files[i]), list(NULL))[1:2]
+  }
+  readable <- !vapply(people, function(one) is.null(one[[1]]), NA)
+  if (!alone && !all(readable)) {
+    tv_fail(
+      "O ", which(!readable)[1], "º arquivo escolhido não é DICOM ou está danificado. Tire-o ou copie-o de novo, e execute."
+    )
+  }
+  same <- readable
+  same[readable] <- vapply(people[readable], is_same_person, NA, first)
+  if (!alone && !all(same)) {
+    tv_fail(
+      "Há arquivos de mais de uma pessoa: o ", which(!same)[1], "º escolhido não é da mesma que o primeiro. Escolha os de uma só ",
+      "e execute de novo."
+    )
+  }
+  names <- unique(vapply(people[same], `[[`, "", "name"))
+  numbers <- unique(vapply(people[same], `[[`, "", "number"))
+  list(
+    files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
+    words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5)
+  )
+}
+
+# With what people are told of the file in place of its name.
+read_elements <- function(place, person) {
+  name <- paste0("arquivo ", place, " de ", length(person$files), if (person$alone) ", na ordem dos nomes")
+  set <- tv_dicom_elements(person$files[place])
+  if (is.null(set)) tv_damaged(name)
+  c(set, name = name)
+}
+
+identity_of <- function(path) {
+  set <- tv_dicom_elements(path, until = 0x0010)
+  if (is.null(set)) return(NULL)
+  value <- function(tag) c(texts_of(set, which(set$tags == tag & set$depth == 0)), "")[1]
+  list(name = value(0x00100010), number = value(0x00100020))
+}
+
+# The number tells people apart. Names are written in several ways; one who has none of the other's words is another person.
+is_same_person <- function(one, other) {
+  if (nzchar(one$number) && nzchar(other$number) && tolower_ascii(one$number) != tolower_ascii(other$number)) return(FALSE)
+  words <- lapply(list(one$name, other$name), words_in)
+  if (lengths(words)[1] == 0 || lengths(words)[2] == 0) return(nzchar(one$number) == nzchar(other$number))
+  any(words[[1]] %in% words[[2]])
+}
+
+# The words of names as they may stand in other texts: with or without accents, in the encodings of DICOM.
+words_in <- function(names) {
+  names <- gsub("\x1b[$()*+,./-]+[0-9A-Za-z]", " ", names, useBytes = TRUE)
+  words <- as.character(unlist(strsplit(names, "[][ ^=,.;:_/()'\"-]+", useBytes = TRUE)))
+  words <- unique(words[nchar(words, "bytes") >= 3])
+  if (length(words) == 0) return(words)
+  known <- ifelse(validUTF8(words), words, iconv(words, "latin1", "UTF-8"))
+  Encoding(known) <- "UTF-8"
+  forms <- c(known, toupper(known), tolower(known))
+  forms <- c(forms, iconv(forms, "UTF-8", "latin1"), iconv(known, "UTF-8", "ASCII//TRANSLIT"))
+  forms <- tolower_ascii(c(words, forms[!is.na(forms)]))
+  unique(forms[nchar(forms, "bytes") >= 3 & !grepl("?", forms, fixed = TRUE, useBytes = TRUE)])
+}
+
+tolower_ascii <- function(texts) {
+  vapply(texts, function(text) {
+    bytes <- as.integer(charToRaw(text))
+    capital <- bytes >= 65 & bytes <= 90
+    bytes[capital] <- bytes[capital] + 32L
+    rawToChar(as.raw(bytes))
+  }, "", USE.NAMES = FALSE)
+}
+
+# Short words count only where they stand alone: "Ana" is no part of "anatomia".
+pattern_of <- function(words, numbers, shortest) {
+  words <- words[nchar(words, "bytes") >= shortest]
+  numbers <- numbers[nchar(numbers, "bytes") >= shortest]
+  quoted <- function(texts) paste0("\\Q", texts, "\\E", recycle0 = TRUE)
+  short <- nchar(words, "bytes") < 5
+  parts <- c(
+    quoted(words[!short]),
+    paste0("(?<![A-Za-z0-9])", quoted(words[short]), "(?![A-Za-z0-9])", recycle0 = TRUE),
+    paste0("(?<![A-Za-z0-9])", quoted(numbers), "(?![A-Za-z0-9])", recycle0 = TRUE)
+  )
+  if (length(parts)) paste(parts, collapse = "|") else "(?!)"
+}
+
+# ---- What becomes of each element ----
+
+read_profile <- function() {
+  path <- file.path(Sys.getenv("TV_LIB_DIR"), "data", "dicom-profile.txt")
+  profile <- utils::read.table(path, sep = "|", colClasses = "character", col.names = c(
+    "label", "keyword", "type", "code", "action", "option", "kept"
+  ))
+  chosen <- c(datas = tv_param("reter_datas"), descricoes = tv_param("reter_descricoes"))
+  takes <- profile$option %in% names(chosen)[chosen]
+  profile$action[takes] <- ifelse(profile$kept[takes] == "manter", "escolhido", profile$kept[takes])
+  profile$tag <- as.numeric(paste0("0x", gsub("\\W", "", profile$label)))
+  profile
+}
+
+read_types <- function() {
+  lines <- readLines(file.path(Sys.getenv("TV_LIB_DIR"), "data", "dicom-types.txt"))
+  parts <- strsplit(lines[!startsWith(lines, "#")], " ")
+  data.frame(
+    type = rep(vapply(parts, `[`, "", 1), lengths(parts) - 1),
+    tag = as.numeric(paste0("0x", unlist(lapply(parts, `[`, -1))))
+  )
+}
+
+# Types that can't tell a person, though the digits of the number may stand there.
+NUMBERS <- c(
+  "DS", "IS", "US", "SS", "UL", "SL", "UV", "SV", "FL", "FD", "AT", "OF", "OD", "OL", "OV", "UI", "kind", "DA", "TM", "DT", "AS"
+)
+
+# An action for each element, and what it is by type.
+plan_for <- function(set, rules) {
+  tags <- set$tags
+  type <- set$types
+  known <- rules$types$type[match(tags, rules$types$tag)]
+  untold <- !is.na(known) & (type %in% c("", "UN") | known == "kind")
+  type[untold] <- known[untold]
+  group <- tags %/% 65536
+  leaf <- set$last == seq_along(tags) & group != 0xfffe
+  action <- rep("manter", length(tags))
+  action[type == "PN"] <- "zerar"
+  action[type == "UI"] <- "uid"
+  action[type %in% c("DA", "DT")] <- if (is.null(rules$shift)) "zerar" else "deslocar"
+  action[type == "TM"] <- if (is.null(rules$shift)) "zerar" else "escolhido"
+  # What a file must have can't be left empty.
+  demanding <- needs_all(set)
+  filled <- set$end >= set$from
+  if (demanding) action[action == "zerar" & filled] <- "substituir"
+  row <- match(tags, rules$profile$tag)
+  listed <- !is.na(row)
+  action[listed] <- rules$profile$action[row[listed]]
+  if (demanding) action[listed & action == "remover" & grepl("D", rules$profile$code[row]) & filled] <- "substituir"
+  action[!leaf & !action %in% "remover"] <- "manter"
+  action[tags %% 65536 == 0 & group != 2] <- "remover"
+  if (!rules$private) action[group %% 2 == 1] <- "remover"
+  list(action = action, type = type, leaf = leaf)
+}
+
+# Plain images do without dates of their own. Those of the enhanced kind, PET, documents and curves may not.
+needs_all <- function(set) {
+  PET <- "1.2.840.10008.5.1.4.1.1.128"
+  kind <- texts_of(set, which(set$tags == 0x00080016 & set$depth == 0))
+  0x52009229 %in% set$tags || !0x00280010 %in% set$tags || PET %in% kind
+}
+
+# Lists of files name everybody; whole documents within a file can't be searched.
+is_image <- function(set) !any(c(0x00041220, 0x00420011) %in% set$tags)
+
+dummy_of <- function(type) {
+  switch(type, DA = "19000101", TM = "000000", DT = "19000101000000", "REMOVED")
+}
+
+# The values of elements as texts, byte by byte.
+texts_of <- function(set, places) {
+  bytes <- set$bytes
+  from <- set$from
+  end <- set$end
+  texts <- vapply(places, function(i) {
+    if (end[i] < from[i]) return("")
+    value <- bytes[from[i]:end[i]]
+    value[value == 0] <- as.raw(32)
+    rawToChar(value)
+  }, "")
+  gsub("^ +| +$", "", texts, useBytes = TRUE)
+}
+
+# ---- New values ----
+
+is_standard <- function(uids) grepl("^1\\.2\\.840\\.10008(\\.|$)", uids)
+
+learn_uids <- function(sets, plans, known, secret) {
+  old <- unlist(Map(function(set, plan) texts_of(set, which(plan$action == "uid")), sets, plans))
+  old <- unique(unlist(strsplit(as.character(old), "\\", fixed = TRUE, useBytes = TRUE)))
+  old <- setdiff(old[nzchar(old) & !is_standard(old)], names(known))
+  if (length(old) == 0) return(invisible())
+  new <- paste0("2.25.", decimal_of(substr(tv_hmac(secret, old), 1, 32)))
+  for (i in seq_along(old)) known[[old[i]]] <- new[i]
+}
+
+# Hexadecimal numbers of 128 bits in decimal digits.
+decimal_of <- function(digits) {
+  limbs <- matrix(0, length(digits), 7)
+  for (i in 1:8) {
+    carry <- strtoi(substr(digits, 4 * i - 3, 4 * i), 16)
+    for (k in 1:7) {
+      sum <- limbs[, k] * 65536 + carry
+      limbs[, k] <- sum %% 1e6
+      carry <- sum %/% 1e6
+    }
+  }
+  text <- do.call(paste0, lapply(7:1, function(k) sprintf("%06.0f", limbs[, k])))
+  sub("^0+(?=.)", "", text, perl = TRUE)
+}
+
+new_uid <- function(text, known) {
+  parts <- strsplit(text, "\\", fixed = TRUE, useBytes = TRUE)[[1]]
+  own <- nzchar(parts) & !is_standard(parts)
+  parts[own] <- unlist(mget(parts[own], known))
+  paste(parts, collapse = "\\")
+}
+
+# A date that is not told to the day can't be moved by days.
+moved <- function(text, shift) {
+  if (grepl("[^ -~]", text, useBytes = TRUE)) return("")
+  parts <- gsub("^([0-9]{4})[.]([0-9]{2})[.]([0-9]{2})$", "\\1\\2\\3", strsplit(text, "\\", fixed = TRUE)[[1]])
+  days <- as.Date(ifelse(grepl("^[0-9]{8}", parts), substr(parts, 1, 8), NA), "%Y%m%d") + shift
+  paste(ifelse(is.na(days), "", paste0(format(days, "%Y%m%d"), substring(parts, 9))), collapse = "\\")
+}
+
+new_value <- function(action, type, text, rules) {
+  value <- switch(action,
+    zerar = "", pseudonimo = rules$pseudonym, substituir = dummy_of(type), uid = new_uid(text, rules$uids),
+    deslocar = moved(text, rules$shift)
+  )
+  if (action == "deslocar" && nzchar(value)) rules$dates[[value]] <- TRUE
+  padded(value, if (type == "UI") 0 else 32)
+}
+
+padded <- function(text, filler = 32) {
+  bytes <- charToRaw(text)
+  if (length(bytes) %% 2 == 1) c(bytes, as.raw(filler)) else bytes
+}
+
+# Elements in which a word of the name or the number stands.
+naming <- function(set, plan, person) {
+  places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
+  places <- setdiff(places, set$pixels)
+  texts <- texts_of(set, places)
+  hit <- grepl(person$words, texts, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
+  # In bytes that are no text, a short word turns up by chance.
+  binary <- hit & grepl("[\x01-\x08\x0e-\x1a\x1c-\x1f]", texts, useBytes = TRUE)
+  hit[binary] <- grepl(person$long, texts[binary], perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
+  list(places = places[hit], binary = binary[hit])
+}
+
+covered <- function(bytes, pattern) {
+  readable <- replace(bytes, bytes == 0, as.raw(32))
+  found <- gregexpr(pattern, rawToChar(readable), perl = TRUE, useBytes = TRUE, ignore.case = TRUE)[[1]]
+  replace(bytes, sequence(attr(found, "match.length"), found), charToRaw("X"))
+}
+
+# Writes a copy and tells what was done with which elements.
+rewrite <- function(set, plan, copy, rules, person) {
+  action <- plan$action
+  action[set$tags %in% MARKS] <- "remover"
+  values <- vector("list", length(action))
+  changed <- which(plan$leaf & action %in% c("zerar", "pseudonimo", "substituir", "uid", "deslocar"))
+  texts <- texts_of(set, changed)
+  for (i in seq_along(changed)) {
+    at <- changed[i]
+    values[[at]] <- new_value(action[at], plan$type[at], texts[i], rules)
+  }
+  named <- naming(set, plan, person)
+  for (i in named$places[!named$binary]) {
+    values[[i]] <- covered(set$bytes[set$from[i]:set$end[i]], person$words)
+    action[i] <- "cobrir"
+  }
+  tv_write_dicom(set, copy, action != "remover", values, marks(rules), set$name)
+  told <- plan$action != "manter" & !set$tags %in% MARKS | action == "cobrir"
+  burnt <- texts_of(set, which(set$tags == 0x00280301 & set$depth == 0))
+  list(tags = set$tags[told], actions = action[told], burnt = "YES" %in% burnt)
+}
+
+MARKS <- c(0x00120062, 0x00120063)
+
+marks <- function(rules) {
+  method <- c(
+    "Trevalion Lumacrest: DICOM PS3.15 basic profile", if (!is.null(rules$shift)) "Shifted dates kept",
+    if (rules$descriptions) "Descriptions kept", if (rules$private) "Private attributes kept unchecked"
+  )
+  list(
+    list(tag = MARKS[1], type = "CS", value = padded("YES")),
+    list(tag = MARKS[2], type = "LO", value = padded(paste(method, collapse = "\\")))
+  )
+}
+
+# ---- What was written ----
+
+check <- function(copy, rules, person) {
+  set <- tv_dicom_elements(copy)
+  if (is.null(set)) tv_fail("Uma das cópias não pôde ser lida de volta, e nada foi entregue. Execute de novo.")
+  plan <- plan_for(set, rules)
+  left <- naming(set, plan, person)$places
+  if (length(left)) {
+    tv_fail(
+      "O nome ou o número da pessoa continuaria em ", tv_listed(unique(labels_of(set$tags[left])), 5), ", e nada foi entregue. ",
+      if (rules$private) "Desligue “Manter atributos privados” e execute de novo." else
+        "Estes arquivos guardam o nome de um modo que o cartão não sabe tirar."
+    )
+  }
+  if (!rules$checked) return(invisible())
+  places <- which(plan$leaf & !plan$action %in% c("manter", "escolhido", "marcar"))
+  texts <- texts_of(set, places)
+  right <- mapply(function(action, type, text) {
+    switch(action,
+      zerar = !nzchar(text), pseudonimo = text == rules$pseudonym, substituir = text == dummy_of(type),
+      uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text), deslocar = text %in% c("", names(rules$dates)), FALSE
+    )
+  }, plan$action[places], plan$type[places], texts)
+  wrong <- places[!as.logical(right)]
+  if (length(wrong) || !all(MARKS %in% set$tags)) {
+    tv_fail(
+      "A conferência achou numa cópia o que devia ter saído (", tv_listed(unique(labels_of(set$tags[wrong])), 5),
+      "), e nada foi entregue."
+    )
+  }
+}
+
+labels_of <- function(tags) sprintf("(%04X,%04X)", as.integer(tags %/% 65536), as.integer(tags %% 65536))
+
+ACTIONS <- c(
+  remover = "removido", zerar = "esvaziado", pseudonimo = "trocado pelo pseudônimo", uid = "identificador trocado",
+  deslocar = "data deslocada", substituir = "trocado por um valor neutro", escolhido = "mantido por escolha",
+  cobrir = "nome ou número coberto com X"
+)
+
+report <- function(done, folder, person, copies, rules) {
+  tags <- unlist(lapply(done, `[[`, "tags"))
+  actions <- match(unlist(lapply(done, `[[`, "actions")), names(ACTIONS))
+  # Private ones are counted by group.
+  private <- tags %/% 65536 %% 2 == 1
+  tags[private] <- tags[private] %/% 65536 * 65536
+  rows <- tags * 10 + actions
+  each <- !duplicated(rows)
+  times <- tabulate(match(rows, rows[each]))
+  tags <- tags[each]
+  private <- private[each]
+  label <- ifelse(private, sub(",0000", ",…", labels_of(tags)), labels_of(tags))
+  keyword <- rules$profile$keyword[match(tags, rules$profile$tag)]
+  type <- rules$types$type[match(tags, rules$types$tag)]
+  other <- c(PN = "outro nome de pessoa", DA = "outra data", DT = "outra data", TM = "outra hora", UI = "outro identificador")
+  keyword <- ifelse(is.na(keyword), other[type], keyword)
+  keyword <- ifelse(private, "atributos privados", ifelse(is.na(keyword), "", keyword))
+  table <- data.frame(Etiqueta = label, Atributo = keyword, Tratamento = ACTIONS[actions[each]], Vezes = times)
+  burnt <- vapply(done, `[[`, NA, "burnt")
+
+  tv_metric("Cópias", copies)
+  tv_text("Resultado", c(
+    paste0(tv_counted(copies, "cópia está", "cópias estão"), " na pasta “", basename(folder), "” desta execução, com os pixels iguais."),
+    if (rules$checked) "Cada cópia foi lida de novo e conferida atributo por atributo.",
+    paste0(
+      "O número da pessoa e as palavras do nome, a partir de três letras ou algarismos, foram procurados em cada cabeçalho ",
+      "gravado e não estão lá."
+    ),
+    if (rules$private) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
+    if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
+    if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
+    if (person$unreadable) {
+      paste0(
+        "Sem cópia, por não ser DICOM ou estar danificado: ", tv_counted(person$unreadable, "arquivo", "arquivos"), " da pasta."
+      )
+    },
+    if (length(person$files) > copies) {
+      paste0(tv_counted(length(person$files) - copies, "arquivo não foi copiado", "arquivos não foram copiados"), ": índices e documentos.")
+    },
+    "Texto gravado dentro da imagem e o rosto da pessoa não foram tirados."
+  ))
+  if (any(burnt)) {
+    tv_warn(tv_counted(sum(burnt), "cópia declara", "cópias declaram"), " ter texto gravado na imagem. Olhe-as antes de publicar.")
+    tv_table("Cópias que declaram texto na imagem", data.frame(Arquivo = sprintf("%05d.dcm", which(burnt))))
+  }
+  tv_table("O que foi feito por atributo", table[order(tags), ])
+  tv_save_file("Primeira cópia", file.path(folder, "00001.dcm"), over = NA)
+}
+
+tv_run(analysis())

@@ -1,0 +1,78 @@
+source("support/run.R")
+source("support/python.R")
+
+folder <- tempfile("dicom-")
+dir.create(folder)
+sources <- ask_python("cards/desidentificar-dicom.py", "plant", folder)
+sample <- function(name) grep(paste0("/", name, "/"), sources, value = TRUE, fixed = TRUE)
+run <- function(files, ...) run_card("desidentificar-dicom", files, pseudonimo = "P-01", ...)
+# The copies of the last run, kept from the next one.
+taken <- function() {
+  copies <- list.files(file.path(tv_out_dir(), "P-01"), full.names = TRUE)
+  kept <- tempfile(rep("copia-", length(copies)), fileext = ".dcm")
+  file.rename(copies, kept)
+  unlink(file.path(tv_out_dir(), "P-01"), recursive = TRUE)
+  kept
+}
+value <- function(path, tag) {
+  set <- tv_dicom_elements(path)
+  at <- match(tag, set$tags)
+  trimws(rawToChar(Filter(function(byte) byte != 0, set$bytes[seq(set$from[at], length.out = set$end[at] - set$from[at] + 1)])))
+}
+DATE <- 0x00080012
+UID <- 0x00080018
+
+# Every way of writing a file, images or not: nothing that was planted is left, and nothing else is worse than it was.
+copies <- vapply(sources, function(source) {
+  run(source, semente = "segredo")
+  taken()
+}, "")
+faults <- ask_python("cards/desidentificar-dicom.py", "judge", rbind(sources, copies))
+if (any(nzchar(faults))) stop(paste(basename(dirname(sources)), faults, sep = ": ")[nzchar(faults)], call. = FALSE)
+
+# The same secret gives the same identifiers, and another one others.
+ct <- sample("CT_small")
+again <- function(...) {
+  run(ct, ...)
+  value(taken(), UID)
+}
+stopifnot(again(semente = "segredo") == value(copies[[ct]], UID), again(semente = "outro") != value(copies[[ct]], UID))
+stopifnot(again() != value(copies[[ct]], UID), grepl("Sem o segredo do estudo", tv_warnings()))
+
+run(ct, semente = "s", reter_datas = TRUE, deslocamento_dias = -100)
+stopifnot(value(taken(), DATE) == "19870315")
+
+# Digits of the number that also stand in other numbers and identifiers are left there.
+numbered <- file.path(folder, "numero.dcm")
+ask_python("cards/desidentificar-dicom.py", "number", ct, numbered, "840")
+run(numbered, semente = "s")
+stopifnot(value(taken(), 0x00080016) == "1.2.840.10008.5.1.4.1.1.2")
+
+# One file stands for all of that person's in its folder. No message names what the files are called.
+mr <- sample("MR_small")
+together <- file.path(folder, "juntos")
+dir.create(together)
+file.copy(c(ct, mr), file.path(together, c("a-Souza.dcm", "b-Souza.dcm")))
+file.copy("/usr/lib/python3/dist-packages/pydicom/data/test_files/MR_small.dcm", file.path(together, "c.dcm"))
+writeLines("notas", file.path(together, "notas.txt"))
+files <- list.files(together, full.names = TRUE)
+results <- run(files[1], semente = "s")
+stopifnot(length(taken()) == 2, grepl("1 arquivo de outras pessoas", text_named(results)), !grepl("Souza", tv_to_json(results)))
+stopifnot(grepl("danificado: 1 arquivo da pasta", text_named(results)))
+
+refused <- function(pattern, files, ...) {
+  expect_refusal(pattern, "desidentificar-dicom", files, ...)
+  stopifnot(length(list.files(tv_out_dir(), "P-01|incompleto")) == 0)
+}
+refused("mais de uma pessoa: o 3º", files[1:3], pseudonimo = "P-01")
+refused("4º arquivo escolhido não é DICOM", files[c(1, 2, 1, 4)], pseudonimo = "P-01")
+refused("número negativo", ct, pseudonimo = "P-01", reter_datas = TRUE)
+refused("repete o nome", ct, pseudonimo = "souza-1")
+refused("só pode ter letras", ct, pseudonimo = "../x")
+# Bytes that are no text can't be covered.
+refused("continuaria em \\(0099,1003\\).*Desligue", ct, pseudonimo = "P-01", reter_privados = TRUE)
+short <- file.path(folder, "cortado", "a.dcm")
+dir.create(dirname(short))
+file.copy(ct, file.path(dirname(short), "b.dcm"))
+writeBin(readBin(ct, "raw", file.size(ct) - 1000), short)
+refused("arquivo 1 de 2, na ordem dos nomes” está truncado", short, pseudonimo = "P-01")

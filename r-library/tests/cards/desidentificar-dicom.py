@@ -1,0 +1,97 @@
+"""plant FOLDER: copies of pydicom's sample files, each in a folder of its own, with a made-up person in every text element,
+in sequences and in private groups.
+
+number SOURCE COPY NUMBER: a copy in which the person has that number.
+
+judge SOURCE COPY …: for each pair a line with what is wrong with the copy, or nothing.
+"""
+import re
+import subprocess
+import sys
+import warnings
+from pathlib import Path
+
+import pydicom
+from pydicom.dataset import Dataset
+
+warnings.simplefilter('ignore')
+SAMPLES = Path(pydicom.__file__).parent / 'data' / 'test_files'
+TEXTS = {'LO': 'Crânio de Souza, Anamaria 7654321', 'SH': 'souza 7654321', 'AE': 'SOUZA', 'DA': '19870623', 'DT': '19870623101112'}
+TEXTS |= dict.fromkeys(['ST', 'LT', 'UT', 'UC'], TEXTS['LO'])
+PLANTED = [b'souza', b'anamaria', b'7654321', b'19870623']
+
+
+def fill(dataset, element):
+    if element.VR == 'PN':
+        element.value = 'SOUZA^ANAMARIA'
+    elif element.VR in TEXTS:
+        element.value = TEXTS[element.VR]
+
+
+def plant(folder):
+    for path in sorted(SAMPLES.glob('*.dcm')):
+        try:
+            dataset = pydicom.dcmread(path)
+            if min(dataset.keys()) < 0x00080000:  # no file of the real world begins so
+                continue
+            dataset.SpecificCharacterSet = 'ISO_IR 100'
+            dataset.InstanceCreationDate = '19870623'
+            dataset.walk(fill)
+            dataset.PatientName, dataset.PatientID = 'SOUZA^ANAMARIA', '7654321'
+            block = dataset.private_block(0x0099, 'LAB', create=True)
+            inner = Dataset()
+            inner.PatientComments = TEXTS['LT']
+            block.add_new(1, 'LO', TEXTS['LO'])
+            block.add_new(2, 'SQ', [inner])
+            block.add_new(3, 'UN', b'\1\2SOUZA^ANAMARIA\0\0')
+            target = Path(folder) / path.stem / 'Souza.dcm'
+            target.parent.mkdir()
+            dataset.save_as(target)
+            pydicom.dcmread(target).walk(lambda *_: None)
+            print(target)
+        except Exception:  # samples that are broken on purpose
+            (Path(folder) / path.stem / 'Souza.dcm').unlink(missing_ok=True)
+
+
+def complaints(path):
+    found = subprocess.run(['dciodvfy', path], capture_output=True).stderr.decode('latin1')
+    return {re.sub(r'= <[^>]*>|<[0-9.]{20,}>', '', line) for line in found.splitlines() if line.startswith('Error')}
+
+
+def faults(source, copy):
+    before, after = pydicom.dcmread(source), pydicom.dcmread(copy)
+    written = Path(copy).read_bytes()
+    header = written.lower()
+    for word in PLANTED:
+        if word in header:
+            yield f'holds {word}'
+    if source_uid := before.get('SOPInstanceUID'):
+        if source_uid.encode() in written:
+            yield 'keeps its identifier'
+        same = [one.SOPInstanceUID == one.file_meta.MediaStorageSOPInstanceUID for one in (before, after)]
+        if same[0] != same[1]:
+            yield 'two identifiers'
+    if before.file_meta.get('TransferSyntaxUID') != after.file_meta.get('TransferSyntaxUID'):
+        yield 'another transfer syntax'
+    for pixels in ('PixelData', 'FloatPixelData'):
+        if before.get(pixels) != after.get(pixels):
+            yield 'other pixels'
+    if after.PatientName != 'P-01' or after.PatientID != 'P-01' or after.PatientIdentityRemoved != 'YES':
+        yield 'no pseudonym'
+    if subprocess.run(['dcmdump', '-q', copy], capture_output=True).returncode and not subprocess.run(
+        ['dcmdump', '-q', source], capture_output=True
+    ).returncode:
+        yield 'dcmdump refuses it'
+    yield from sorted(complaints(copy) - complaints(source))
+
+
+if sys.argv[1] == 'plant':
+    plant(sys.argv[2])
+elif sys.argv[1] == 'number':
+    numbered = pydicom.dcmread(sys.argv[2])
+    numbered.PatientID = sys.argv[4]
+    numbered.save_as(sys.argv[3])
+else:
+    pairs = sys.argv[2:]
+    for source, copy in zip(pairs[::2], pairs[1::2]):
+        print('; '.join(faults(source, copy)))
