@@ -80,8 +80,8 @@ analysis <- function() {
   if (length(shafts) == 0) {
     if (nrow(other)) tv_table("Metal isolado", other)
     tv_fail(
-      "Nenhum grupo de contatos em linha: há ", tv_counted(nrow(other), "bloco", "blocos"), " de metal, mas nenhum eletrodo ",
-      "com ", tv_param("min_contatos_eletrodo"), " contatos ou mais a ", tv_number(spacing),
+      "Nenhum grupo de contatos em linha: há ", tv_counted(nrow(other), "bloco", "blocos"), " de metal, mas nenhum ",
+      "eletrodo com ", tv_param("min_contatos_eletrodo"), " contatos ou mais a ", tv_number(spacing),
       " mm um do outro. Confira a distância entre contatos, o limiar do metal e o mínimo de contatos."
     )
   }
@@ -132,8 +132,8 @@ measured_spacing <- function(blobs, voxel, longest) {
   }
   if (spacing > 20) {
     tv_fail(
-      "Os blocos de metal ficam a ", tv_number(spacing), " mm um do outro, longe demais para contatos de um eletrodo. Informe ",
-      "a distância entre contatos, ou confira o limiar do metal."
+      "Os blocos de metal ficam a ", tv_number(spacing), " mm um do outro, longe demais para contatos de um eletrodo. ",
+      "Informe a distância entre contatos, ou confira o limiar do metal."
     )
   }
   spacing
@@ -368,7 +368,8 @@ bipolar_pairs <- function(contacts, text) {
     apart <- rep(NA_real_, length(a))
     apart[known] <- distance(a[known], b[known])
     data.frame(
-      Par = names, Eletrodo = ifelse(state == "recusado", NA, contacts$eletrodo[a]), `Distância (mm)` = apart, check.names = FALSE
+      Par = names, Eletrodo = ifelse(state == "recusado", NA, contacts$eletrodo[a]), `Distância (mm)` = apart,
+      check.names = FALSE
     )
   }
   asked <- items(text)
@@ -421,8 +422,8 @@ report <- function(contacts, pairs, other, metal, spacing, ordered, ct) {
       if (tv_param("espacamento_mm") > 0) "informada." else "medida nos blocos isolados."
     ),
     paste0(
-      "Menor bloco de metal: ", metal$least, " voxels de ", tv_number(prod(ct$spacing)), " mm³. Blocos menores, descartados: ",
-      metal$small, "."
+      "Menor bloco de metal: ", metal$least, " voxels de ", tv_number(prod(ct$spacing)), " mm³. Blocos menores, ",
+      "descartados: ", metal$small, "."
     ),
     if (order == "projecao") {
       "O número 1 é a ponta de menor coordenada ao longo do eixo; a cabeça não foi usada."
