@@ -97,6 +97,7 @@ table <- saved_table(run_card("ieeg-contatos", written_ct(ct), espacamento_mm = 
 stopifnot(table(table$eletrodo) == 12)
 
 expect_refusal("chega ao limiar", "ieeg-contatos", written_ct(ball(48)))
+expect_refusal("ordem dos arquivos", "ieeg-contatos", c(colours, path))
 expect_refusal("hífen", "ieeg-contatos", path, nomes_eletrodos = "A-1")
 expect_refusal("parece uma imagem", "ieeg-contatos", c(path, "cabeca-t1.nii.gz"))
 few <- written_ct(add_metal(ball(48), line(c(0, 0, 0), c(1, 0, 0), 3), 6000, 0.8))
