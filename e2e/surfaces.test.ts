@@ -131,6 +131,14 @@ test('each view shows its own side, drawn by the graphics card or without it', a
   expect(await viewsOf(page)).toEqual(BOTH)
 })
 
+test('a card without room for the surface leaves the drawing to the page', async () => {
+  const page = await ui.open('#/visualizador', { width: 1100, height: 700 })
+  await page.evaluate('WebGL2RenderingContext.prototype.getError = () => 1285')
+  await openBall(page, 'rh.white.gii')
+  await page.getByText('não cabe na memória da placa gráfica').waitFor()
+  expect(await sidesIn(page)).toEqual({ seen: 'RAS', read: 'RAS' })
+})
+
 /** Writes a surface and maps of it, and tells what nibabel then reads for each vertex. */
 const NIBABEL = `
 import json, sys

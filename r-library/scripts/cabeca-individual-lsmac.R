@@ -91,8 +91,8 @@ analysis <- function() {
   recording <- if (simulated) electrodes_alone(files) else electrodes_of(files)
   if (recording$template) {
     tv_fail(
-      "O modelo individual precisa da posição de cada eletrodo no espaço da ressonância, e os nomes não a dizem. Dê a tabela do cartão de ",
-      "correregistro em “Posições dos eletrodos”."
+      "O modelo individual precisa da posição de cada eletrodo no espaço da ressonância, e os nomes não a dizem. Dê a tabela ",
+      "do cartão de correregistro em “Posições dos eletrodos”."
     )
   }
   stretch <- if (!simulated) chosen_stretch(recording)
@@ -137,7 +137,10 @@ analysis <- function() {
   tv_plot("Mapa da fonte", height = 6, tv_draw_amounts(volume, map, 12, unit))
   draw_layers(head$layers$thickness)
   tv_draw_source_courses(head$grid, found, peaks, unit)
-  tv_plot("Escolha da regularização", width = 9, height = 4, tv_draw_lambda(choice), "O ponto cheio é o λ² usado; os vazios, os das outras regras.")
+  tv_plot(
+    "Escolha da regularização", width = 9, height = 4, tv_draw_lambda(choice),
+    "O ponto cheio é o λ² usado; os vazios, os das outras regras."
+  )
   if (!is.null(atlas)) connect_regions(atlas, problem, choice$chosen, method, data, recording$rate)
   tv_table("Picos da fonte", tv_source_table(head$grid, found, peaks, unit))
   tv_table("Camadas sob cada eletrodo", data.frame(
@@ -162,7 +165,10 @@ chosen_files <- function() {
 
 # The labels of brain, fluid, skull and scalp.
 chosen_tissues <- function(volume) {
-  tissues <- c(cérebro = tv_param("rotulo_cerebro"), liquor = tv_param("rotulo_liquor"), crânio = tv_param("rotulo_cranio"), escalpo = tv_param("rotulo_escalpo"))
+  tissues <- c(
+    cérebro = tv_param("rotulo_cerebro"), liquor = tv_param("rotulo_liquor"), crânio = tv_param("rotulo_cranio"),
+    escalpo = tv_param("rotulo_escalpo")
+  )
   missing <- tissues > 0 & !tissues %in% volume$data
   if (any(missing)) {
     known <- sort(unique(as.vector(volume$data[volume$data != 0])))
@@ -177,7 +183,7 @@ chosen_tissues <- function(volume) {
 
 electrodes_of <- function(files) {
   if (is.na(files$recording)) tv_fail("Falta o registro de EEG. Junte-o ao volume de rótulos, ou escolha o controle positivo.")
-  tv_scalp_electrodes(tv_brain_channels(tv_chosen_signal(files$recording)), tv_param_path("posicoes_eletrodos"))
+  tv_scalp_electrodes(tv_chosen_signal(files$recording), tv_param_path("posicoes_eletrodos"))
 }
 
 # The positive control needs no more than places.
@@ -205,8 +211,8 @@ individual_head <- function(volume, tissues, recording) {
     layers <- tv_head_layers(volume, tissues, centre, places, least)
     if (mean(is.na(layers$scalp)) > 0.1 || stats::median(abs(layers$beyond), na.rm = TRUE) > 15) {
       tv_fail(
-        "Os eletrodos não ficam sobre esta cabeça: as posições parecem estar em outro espaço. Leve-as ao da ressonância com o cartão de ",
-        "posições de eletrodo."
+        "Os eletrodos não ficam sobre esta cabeça: as posições parecem estar em outro espaço. Leve-as ao da ressonância ",
+        "com o cartão de posições de eletrodo."
       )
     }
     away <- sweep(places, 2, centre)
@@ -268,7 +274,8 @@ control_of <- function(imposed, problem, lambda2, method, white, head, found, pe
   fields <- matrix(stats::rnorm(200 * length(clean)), 200) + rep(clean, each = 200)
   maps <- tv_source_strength(tv_inverse_kernel(problem, lambda2, method), rbind(clean, fields))
   error <- sqrt(rowSums(sweep(head$grid[max.col(t(maps), "first"), ], 2, imposed$place)^2))
-  list(place = imposed$place, clean = error[1], typical = stats::median(error[-1]), high = stats::quantile(error[-1], 0.9, names = FALSE))
+  high <- stats::quantile(error[-1], 0.9, names = FALSE)
+  list(place = imposed$place, clean = error[1], typical = stats::median(error[-1]), high = high)
 }
 
 report <- function(recording, stretch, head, white, choice, method, found, peaks, control) {
@@ -284,12 +291,13 @@ report <- function(recording, stretch, head, white, choice, method, found, peaks
     if (!is.null(control)) {
       paste0(
         "A fonte imposta em (", tv_place_text(control$place), ") mm é encontrada com um erro típico de ", tv_number(control$typical),
-        " mm; sem ruído, de ", tv_number(control$clean), " mm. O modelo que a simula é o mesmo que a procura: o erro com dados reais é maior."
+        " mm; sem ruído, de ", tv_number(control$clean), " mm. O modelo que a simula é o mesmo que a procura: o erro com dados ",
+        "reais é maior."
       )
     } else {
       paste0(
-        "O mapa de ", tv_inverse_name(method), " é mais forte em (", tv_place_text(head$grid[peaks[1], ]), ") mm, no espaço da ressonância, aos ",
-        tv_number(found$instant, 4), " s do registro."
+        "O mapa de ", tv_inverse_name(method), " é mais forte em (", tv_place_text(head$grid[peaks[1], ]), ") mm, no espaço da ",
+        "ressonância, aos ", tv_number(found$instant, 4), " s do registro."
       )
     },
     tv_source_limits(nrow(recording$channels), white$rank, nrow(head$grid), method, FALSE),
@@ -345,7 +353,11 @@ regions_of <- function(path, volume, grid) {
   region <- tv_labels_at(replace(volume, "data", list(atlas$map)), grid)
   labels <- sort(unique(region[region > 0]))
   lost <- setdiff(unique(atlas$map[atlas$map > 0]), labels)
-  if (length(labels) < 2) tv_fail("Menos de duas regiões do atlas têm alguma posição de fonte. Confira se ele está no espaço do volume de rótulos.")
+  if (length(labels) < 2) {
+    tv_fail(
+      "Menos de duas regiões do atlas têm alguma posição de fonte. Confira se ele está no espaço do volume de rótulos."
+    )
+  }
   if (length(lost)) {
     tv_warn("Sem nenhuma posição de fonte ficaram as regiões ", tv_listed(sort(lost)), ". Um espaçamento menor pode alcançá-las.")
   }
@@ -371,7 +383,10 @@ connect_regions <- function(atlas, problem, lambda2, method, data, rate) {
   waves <- tv_analytic_signal(data, rate, kernel)
   waves <- waves[stats::complete.cases(Re(waves)), , drop = FALSE]
   if (nrow(waves) < 10 * rate / diff(band)) {
-    tv_fail("A janela de interesse é curta demais para a conectividade nesta banda. Escolha uma de pelo menos ", ceiling(2 * kernel$reach + 10 / diff(band)), " s.")
+    tv_fail(
+      "A janela de interesse é curta demais para a conectividade nesta banda. Escolha uma de pelo menos ",
+      ceiling(2 * kernel$reach + 10 / diff(band)), " s."
+    )
   }
   sources <- tv_inverse_kernel(problem, lambda2, method)
   mixing <- tv_region_mixing(Re(waves), sources, atlas$region)
@@ -379,7 +394,8 @@ connect_regions <- function(atlas, problem, lambda2, method, data, rate) {
   matrix <- stats::cor(envelopes)
   dimnames(matrix) <- list(atlas$names, atlas$names)
   tv_plot("Conectividade entre regiões", width = 8.3, height = 7, tv_draw_connectivity(matrix), paste0(
-    "Correlação dos envelopes de ", tv_number(band[1]), " a ", tv_number(band[2]), " Hz, sem o que as regiões têm em comum no mesmo instante."
+    "Correlação dos envelopes de ", tv_number(band[1]), " a ", tv_number(band[2]), " Hz, sem o que as regiões têm em comum ",
+    "no mesmo instante."
   ))
   pairs <- which(upper.tri(matrix), arr.ind = TRUE)
   pairs <- pairs[order(-abs(matrix[pairs])), , drop = FALSE]

@@ -89,7 +89,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   method <- tv_param("inverso")
-  recording <- tv_scalp_electrodes(tv_brain_channels(tv_chosen_signal()), tv_param_path("posicoes_eletrodos"))
+  recording <- tv_scalp_electrodes(tv_chosen_signal(), tv_param_path("posicoes_eletrodos"))
   stretch <- tv_source_data(
     recording, c(tv_param("janela_inicio"), tv_param("janela_fim")), c(tv_param("base_inicio"), tv_param("base_fim"))
   )
@@ -155,8 +155,8 @@ head_model <- function(recording) {
   centre <- recording$head$centre
   if (radius < 40 || radius > 150) {
     tv_fail(
-      "A esfera que melhor passa pelos eletrodos tem ", tv_number(radius), " mm de raio, o que não é uma cabeça. Confira as posições e a sua ",
-      "unidade."
+      "A esfera que melhor passa pelos eletrodos tem ", tv_number(radius), " mm de raio, o que não é uma cabeça. Confira as ",
+      "posições e a sua unidade."
     )
   }
   conductivities <- replace(kind$conductivities, is.na(kind$conductivities), tv_param("condutividade_cranio"))
@@ -180,13 +180,15 @@ head_model <- function(recording) {
 
 # Radii as shares of the scalp's, and conductivities in S/m; NA is the skull's.
 MODELS <- list(
-  tres_camadas = list(shares = c(0.87, 0.92, 1), conductivities = c(0.33, NA, 0.33)),
-  quatro_camadas = list(shares = c(0.90, 0.92, 0.97, 1), conductivities = c(0.33, 1.79, NA, 0.33)),
-  homogenea = list(shares = c(0.87, 1), conductivities = c(0.33, 0.33))
+  tres_camadas = list(name = "três camadas", shares = c(0.87, 0.92, 1), conductivities = c(0.33, NA, 0.33)),
+  quatro_camadas = list(
+    name = "quatro camadas", shares = c(0.90, 0.92, 0.97, 1), conductivities = c(0.33, 1.79, NA, 0.33)
+  ),
+  homogenea = list(name = "uma só camada", shares = c(0.87, 1), conductivities = c(0.33, 0.33))
 )
 
 report <- function(recording, stretch, head, white, choice, rule, method, found, peaks) {
-  kind <- c(tres_camadas = "três camadas", quatro_camadas = "quatro camadas", homogenea = "uma só camada")[[tv_param("modelo_cabeca")]]
+  kind <- MODELS[[tv_param("modelo_cabeca")]]$name
   c(
     paste0(
       "O mapa de ", tv_inverse_name(method), " é mais forte em (", tv_place_text(head$grid[peaks[1], ]), ") mm",
@@ -195,9 +197,12 @@ report <- function(recording, stretch, head, white, choice, rule, method, found,
     tv_source_limits(nrow(recording$channels), white$rank, nrow(head$grid), method, recording$template),
     paste0(
       "Modelo: esfera de ", kind, " com ", tv_number(head$radius), " mm de raio",
-      if (head$model$residual > 0) paste0(", resolvida por três dipolos equivalentes (resíduo relativo de ", format(head$model$residual, digits = 2, decimal.mark = ","), ")"),
-      "; ", nrow(head$grid), " posições a cada ", tv_number(head$spacing), " mm. Dados em µV (unidade ", stretch$unit$source, "), com referência média e sem ",
-      "a média da linha de base."
+      if (head$model$residual > 0) {
+        residual <- format(head$model$residual, digits = 2, decimal.mark = ",")
+        paste0(", resolvida por três dipolos equivalentes (resíduo relativo de ", residual, ")")
+      },
+      "; ", nrow(head$grid), " posições a cada ", tv_number(head$spacing), " mm. Dados em µV (unidade ", stretch$unit$source,
+      "), com referência média e sem a média da linha de base."
     ),
     if (method != "lcmv") tv_tell_lambda(choice, rule),
     if (method == "sloreta" && tv_param("peso_profundidade") > 0) {
@@ -237,8 +242,14 @@ fit_dipoles <- function(head, gain, gain_at, data, topography, electrodes, insta
   tv_metric(if (count == 1) "Dipolo" else "Dipolos", paste(apply(fit$places, 1, tv_place_text), collapse = " e "), "mm")
   tv_metric("Variância explicada pelo dipolo", 100 * fit$explained, "%")
   tv_text("Como ler o dipolo", c(
-    "O ajuste dá o melhor lugar se a atividade vier de uma fonte pontual, mas não testa essa hipótese. Não serve para decisões cirúrgicas.",
-    "Uma variância explicada alta não prova que a fonte seja única. O diagnóstico está no mapa do resíduo: ele deve parecer ruído, sem manchas.",
+    paste(
+      "O ajuste dá o melhor lugar se a atividade vier de uma fonte pontual, mas não testa essa hipótese. Não serve para",
+      "decisões cirúrgicas."
+    ),
+    paste(
+      "Uma variância explicada alta não prova que a fonte seja única. O diagnóstico está no mapa do resíduo: ele deve parecer",
+      "ruído, sem manchas."
+    ),
     if (count == 2) "Dois dipolos quase sempre ajustam melhor que um, com doze parâmetros em vez de seis, e isso não prova nada.",
     if (any(far > 0.97 * head$reach | far < 0.25 * head$reach)) {
       "Um dipolo muito profundo ou encostado no limite do cérebro é mal condicionado: pequenas mudanças nos dados o levam longe."
@@ -259,11 +270,14 @@ fit_dipoles <- function(head, gain, gain_at, data, topography, electrodes, insta
 
 # The best dipole at each moment, fitted afresh.
 follow_dipole <- function(head, gain, gain_at, data, time) {
-  some <- unique(round(seq(1, nrow(data), length.out = min(nrow(data), 200))))
-  starts <- max.col(t(tv_explained(gain, data[some, , drop = FALSE])), "first")
-  fits <- lapply(seq_along(some), function(i) {
-    if (i %% 10 == 0) tv_progress(72 + 15 * i / length(some), "Seguindo o dipolo no tempo")
-    tv_fit_dipoles(data[some[i], ], head$grid, gain, gain_at, head$centre, head$reach, start = starts[i])
+  # Some 40 MB of starting maps at a time.
+  every <- seq_len(nrow(data))
+  starts <- unlist(lapply(split(every, every %/% 1000), function(some) {
+    max.col(t(tv_explained(gain, data[some, , drop = FALSE])), "first")
+  }))
+  fits <- lapply(every, function(i) {
+    if (i %% 10 == 0) tv_progress(72 + 15 * i / nrow(data), "Seguindo o dipolo no tempo")
+    tv_fit_dipoles(data[i, ], head$grid, gain, gain_at, head$centre, head$reach, start = starts[i])
   })
   places <- do.call(rbind, lapply(fits, `[[`, "places"))
   explained <- 100 * vapply(fits, `[[`, 0, "explained")
@@ -278,14 +292,14 @@ follow_dipole <- function(head, gain, gain_at, data, time) {
     tv_frame(range(time), range(places), "Tempo no registro (s)", "Posição (mm)")
     # Where the dipole explains little, its place means little.
     for (axis in 1:3) {
-      graphics::points(time[some], places[, axis], pch = 16, cex = 0.3 + explained / 120, col = tv_palette(3)[axis])
+      graphics::points(time, places[, axis], pch = 16, cex = 0.3 + explained / 120, col = tv_palette(3)[axis])
     }
     tv_frame(range(time), c(0, 100), "Tempo no registro (s)", "Explicado (%)")
-    graphics::lines(time[some], explained, lwd = 1.8)
+    graphics::lines(time, explained, lwd = 1.8)
   }, "Pontos pequenos: instantes que o dipolo explica pouco.")
   tv_table("Dipolo em cada instante", data.frame(
-    `Tempo (s)` = time[some], `x (mm)` = places[, 1], `y (mm)` = places[, 2], `z (mm)` = places[, 3], `Variância explicada (%)` = explained,
-    check.names = FALSE
+    `Tempo (s)` = time, `x (mm)` = places[, 1], `y (mm)` = places[, 2], `z (mm)` = places[, 3],
+    `Variância explicada (%)` = explained, check.names = FALSE
   ))
 }
 
@@ -293,7 +307,9 @@ save_files <- function(head, stretch, recording, white, choice, method, found, p
   tv_progress(90, "Gravando")
   if (tv_param("gravar_nifti")) {
     volume <- as_grid(head, found$map)
-    tv_save_nifti("Mapa da fonte em volume", volume$data, "mapa-fonte.nii.gz", affine = volume$affine, type = "float32", over = NULL)
+    tv_save_nifti(
+      "Mapa da fonte em volume", volume$data, "mapa-fonte.nii.gz", affine = volume$affine, type = "float32", over = NULL
+    )
   }
   if (!tv_param("gravar_superficie")) return(invisible())
   ball <- tv_icosphere(4)

@@ -373,7 +373,7 @@ bipolar_pairs <- function(contacts, text) {
     apart <- rep(NA_real_, length(a))
     apart[known] <- distance(a[known], b[known])
     data.frame(
-      Par = names, Eletrodo = ifelse(state == "recusado", NA, contacts$eletrodo[a]), `Distância (mm)` = apart,
+      Par = names, Eletrodo = replace(contacts$eletrodo[a], state == "recusado", NA), `Distância (mm)` = apart,
       check.names = FALSE
     )
   }

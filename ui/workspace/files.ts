@@ -5,6 +5,8 @@ import { type BidsLabel, bidsLabels, isDir, searchable } from './entries'
 
 /** Shown of one folder: so many of its folders, and as many of its files. */
 const MAX_LEVEL_ROWS = 300
+/** Shown however many files there are: they speak of all the others. */
+const ABOUT_ALL = /^(participants\.(tsv|csv|json)|dataset_description\.json)$/i
 /** Folders shown open below each other. */
 const MAX_TREE_DEPTH = 12
 /** Labels shown of one file. */
@@ -184,7 +186,7 @@ function walk({ cwd, children, expanded, filesQuery }: Walked): VisibleTree {
       const inner = open && depth < MAX_TREE_DEPTH ? levelOf(entry.rel, depth + 1) : null
       if (!entry.searchName.includes(query) && !inner?.nodes.length) continue
       const group = entry.dir ? 'folders' : 'files'
-      if (shown[group] === MAX_LEVEL_ROWS) {
+      if (shown[group] >= MAX_LEVEL_ROWS && !(group === 'files' && ABOUT_ALL.test(entry.file.name))) {
         truncated++
         files.length = filesBefore
         continue

@@ -121,6 +121,12 @@ test('of a large folder 300 rows are shown, and what is not shown is not selecte
   await answer(1, level(...participants, entry('participants.tsv')))
   expect(shown().root).toMatchObject({ truncated: 1, rows: 301 })
   expect(shown().files).toMatchObject([{ name: 'participants.tsv' }])
+
+  startTree('flat')
+  const scans = Array.from({ length: 301 }, (_, i) => entry(`img-${i}.nii`))
+  await answer(2, level(...scans, entry('participants.tsv')))
+  expect(shown().root).toMatchObject({ truncated: 1, rows: 301 })
+  expect(shown().files.at(-1)).toMatchObject({ name: 'participants.tsv' })
 })
 
 test('a folder that could not be read is read again when it is opened again', async () => {

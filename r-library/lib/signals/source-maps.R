@@ -11,8 +11,11 @@ tv_scalp_electrodes <- function(recording, path = NULL) {
     channels <<- channels[!which, ]
   }
   types <- tv_types_of(channels)
-  named <- !is.na(tv_standard_positions(channels$label)[, 1])
-  leave_out(!(types == "EEG" | (types == "MISC" & named)), "os canais que não são de eletrodos no escalpo, que o modelo de esferas não descreve")
+  # Nobody expects a source of the heart's or the eyes' channels. What a table calls E1 may be an electrode: its place will tell.
+  expected <- types %in% "MISC" | tv_is_brain(channels)
+  channels <- channels[expected, ]
+  types <- types[expected]
+  leave_out(!types %in% c("EEG", "MISC"), "os canais que não são de eletrodos no escalpo, que o modelo de esferas não descreve")
   leave_out(is_pair(channels$label), "os pares de eletrodos, porque o modelo precisa de uma só posição por canal")
   if (!is.null(path)) {
     montage <- tv_read_montage(path)
@@ -75,9 +78,10 @@ tv_source_data <- function(recording, window, base) {
   if (diff(window) * recording$rate * nrow(recording$channels) > 3e7) {
     tv_fail("A janela de interesse é longa demais para um mapa de fonte. Escolha o trecho em que a atividade aparece.")
   }
+  columns <- recording$channels$column
   read <- function(stretch) {
     first <- round(stretch[1] * recording$rate)
-    recording$read(recording$channels$column, first, max(1, round(stretch[2] * recording$rate) - first))
+    recording$read(columns, first, max(1, round(stretch[2] * recording$rate) - first))
   }
   data <- read(window)
   noise <- if (!is.null(base)) read(base)
@@ -170,8 +174,8 @@ tv_save_sources <- function(surface, centre, places, map, series, times, peaks, 
   }))
   tv_write_file(file.path(folder, "serie-fonte.json"), tv_to_json(Filter(Negate(is.null), about)))
   tv_save_file("Superfície da fonte", path, paste0(
-    "Abre na bancada de fonte", if (!is.null(series)) ", com o mapa em cada instante", ". Cada ponto da superfície mostra o maior valor na sua ",
-    "direção: é uma projeção, não uma reconstrução do córtex."
+    "Abre na bancada de fonte", if (!is.null(series)) ", com o mapa em cada instante", ". Cada ponto da superfície mostra o maior ",
+    "valor na sua direção: é uma projeção, não uma reconstrução do córtex."
   ))
 }
 
@@ -248,8 +252,8 @@ tv_source_limits <- function(electrodes, rank, positions, method, template) {
   }
   c(
     paste0(
-      "Há ", 3 * positions, " incógnitas para ", rank, " medidas independentes, ", round(3 * positions / rank), " para cada uma: entre infinitas ",
-      "soluções que explicam os dados igualmente bem, a regularização escolhe uma. A resolução é da ordem de centímetros."
+      "Há ", 3 * positions, " incógnitas para ", rank, " medidas independentes, ", round(3 * positions / rank), " para cada uma: entre ",
+      "infinitas soluções que explicam os dados igualmente bem, a regularização escolhe uma. A resolução é da ordem de centímetros."
     ),
     if (method == "sloreta") "O sLORETA só acerta o lugar exato sem ruído e com uma única fonte pontual.",
     "Não use este mapa para localizar um foco epileptogênico com fim cirúrgico."
@@ -283,8 +287,8 @@ tv_source_map <- function(method, problem, lambda2, gain, data, stretch) {
     return(list(map = index, height = index, instant = stretch$time[which.max(rowSums(data^2))]))
   }
   kernel <- tv_inverse_kernel(problem, lambda2, method)
-  # Some 200 MB of maps are enough to watch.
-  some <- seq(1, nrow(data), by = ceiling(nrow(data) * nrow(kernel) / 3 / 2.5e7))
+  # Some 80 MB of maps are enough to watch.
+  some <- seq(1, nrow(data), by = ceiling(nrow(data) * nrow(kernel) / 3 / 1e7))
   series <- tv_source_strength(kernel, data[some, , drop = FALSE])
   best <- arrayInd(which.max(series), dim(series))[2]
   times <- stretch$time[some]
@@ -300,7 +304,8 @@ tv_draw_source_courses <- function(grid, found, peaks, unit) {
   names <- paste0("(", apply(grid[peaks, , drop = FALSE], 1, tv_place_text), ")")
   tv_plot("Curso dos picos no tempo", {
     tv_legend(names, colours, lty = 1)
-    tv_frame(range(found$times), c(0, max(found$series)), "Tempo no registro (s)", paste0("Força da fonte", if (nzchar(unit)) paste0(" (", unit, ")")))
+    strength <- paste0("Força da fonte", if (nzchar(unit)) paste0(" (", unit, ")"))
+    tv_frame(range(found$times), c(0, max(found$series)), "Tempo no registro (s)", strength)
     graphics::matlines(found$times, t(found$series[peaks, , drop = FALSE]), lty = 1, lwd = 1.8, col = colours)
     graphics::abline(v = found$instant, lty = 3)
   }, "A linha pontilhada é o instante do mapa.")

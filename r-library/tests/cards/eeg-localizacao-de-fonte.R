@@ -52,22 +52,28 @@ montage <- recording$channels[c("label", "x", "y", "z")]
 table <- tempfile(fileext = ".csv")
 utils::write.csv2(cbind(nome = montage$label, montage[-1] / 1000), table, row.names = FALSE, quote = FALSE)
 stopifnot(same(locate(volts, ajuste_dipolo = "um", posicoes_eletrodos = table)))
+# Electrodes may have any names that the table of positions knows.
+numbered <- paste0("E", 1:32)
+utils::write.csv(cbind(nome = numbered, montage[-1]), table, row.names = FALSE)
+plain <- as_csv(stats::setNames(as.data.frame(recording$data), numbered))
+stopifnot(same(locate(plain, ajuste_dipolo = "um", posicoes_eletrodos = table, taxa_amostragem = 250)))
 template <- locate(volts, inverso = "lcmv")
 about <- tv_read_json(file.path(tv_out_dir(), "superficie-fonte", "serie-fonte.json"))
 stopifnot(
   about$molde, is.null(about$serie), about$metodo == "lcmv", any(grepl("molde", tv_warnings())), apart(place_of(template), true) < 30
 )
 
-# Sensors that the spheres don't describe stay out, and few samples of noise are told.
+# Sensors that the spheres don't describe stay out, and silent ones, and few samples of noise are told.
 mixed <- rewritten(function(recording) {
   colnames(recording$data)[1:3] <- recording$channels$label[1:3] <- names(recording$units)[1:3] <-
     names(recording$types)[1:3] <- c("MEG 0111", "LA1", "Fp1-F7")
   recording$types[1:2] <- c("MEG_MAG", "SEEG")
+  recording$data[, 10] <- 0
   recording
 })
-stopifnot(locate(mixed, base_fim = 0.05)$metrics$`Medidas independentes` == 28)
+stopifnot(locate(mixed, base_fim = 0.05)$metrics$`Medidas independentes` == 27)
 warned <- tv_warnings()
-stopifnot(any(grepl("MEG 0111, LA1", warned)), any(grepl("Fp1-F7", warned)), any(grepl("12 amostras para 28", warned)))
+stopifnot(any(grepl("MEG 0111, LA1", warned)), any(grepl("Fp1-F7", warned)), any(grepl("sem sinal: FC2", warned)), any(grepl("12 amostras para 27", warned)))
 
 refuses <- function(pattern, ...) {
   sentence <- tryCatch({ locate(...); "" }, error = conditionMessage)

@@ -53,7 +53,8 @@ places <- function(table) as.matrix(table[c("x_mm", "y_mm", "z_mm")])
 # Contact 1 is the deepest, as it is in the truth.
 stopifnot(
   table$nome == paste0(rep(LETTERS[1:6], c(12, 11, 10, 9, 9, 8)), sequence(c(12, 11, 10, 9, 9, 8))),
-  table$revisar == "nao", nrow(table_named(results, "Metal isolado")) == 3
+  table$revisar == "nao", nrow(table_named(results, "Metal isolado")) == 3,
+  table_named(results, "Derivações bipolares")$Eletrodo == rep(LETTERS[1:6], c(11, 10, 9, 8, 8, 7))
 )
 same_place <- function(found, truth) {
   # The two electrodes of nine contacts may stand in either order.

@@ -11,6 +11,11 @@ export default textos({
     'Review another table of contacts',
     'Revisar otra tabla de contactos',
   ],
+  'ieeg.abrir.perder': [
+    'Abrir outra tabela e perder estas decisões?',
+    'Open another table and lose these decisions?',
+    '¿Abrir otra tabla y perder estas decisiones?',
+  ],
   'ieeg.bipolar.aceitos.titulo': ['Pares aceitos', 'Accepted pairs', 'Pares aceptados'],
   'ieeg.bipolar.automatica.texto': [
     'Pares de contatos vizinhos: {n}',
@@ -143,9 +148,9 @@ export default textos({
     'Región: {regiao} · fracción del entorno: {fracao}',
   ],
   'ieeg.detalhe.vazio.texto': [
-    'Clique num ponto do mapa, ou use as setas para percorrer a fila.',
-    'Click a point of the map, or go through the queue with the arrow keys.',
-    'Haga clic en un punto del mapa o recorra la cola con las flechas.',
+    'Clique num ponto do mapa, ou percorra a fila.',
+    'Click a point of the map, or go through the queue.',
+    'Haga clic en un punto del mapa o recorra la cola.',
   ],
   'ieeg.detalhe.vazio.titulo': ['Nenhum contato escolhido', 'No contact chosen', 'Ningún contacto elegido'],
   'ieeg.eixo.x': ['x (mm)', 'x (mm)', 'x (mm)'],

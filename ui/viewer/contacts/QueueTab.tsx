@@ -41,28 +41,11 @@ export function QueueTab({ contacts, analysis }: QueueProps) {
       </div>
       {recovered && <Alert kind="warning">{t('ieeg.rascunho.recuperado')}</Alert>}
       {fila.length === 0 && <Alert title={t('ieeg.fila.vazia.titulo')}>{t('ieeg.fila.vazia.texto')}</Alert>}
-      <div className="section-head">
-        <IconButton
-          size="sm"
-          title={t('ieeg.fila.anterior')}
-          disabled={fila.length === 0}
-          onClick={() => andar(contacts, fila, -1)}
-        >
-          ←
-        </IconButton>
-        <IconButton
-          size="sm"
-          title={t('ieeg.fila.proximo')}
-          disabled={fila.length === 0}
-          onClick={() => andar(contacts, fila, 1)}
-        >
-          →
-        </IconButton>
-        <span className="small faint">{t('ieeg.fila.atalho')}</span>
-      </div>
       {selecionado === null ? (
         <Empty icon="👆" title={t('ieeg.detalhe.vazio.titulo')}>
           {t('ieeg.detalhe.vazio.texto')}
+          <Steps contacts={contacts} fila={fila} />
+          <p>{t('ieeg.fila.atalho')}</p>
         </Empty>
       ) : (
         <Contact contacts={contacts} analysis={analysis} nome={selecionado} />
@@ -80,6 +63,26 @@ export function QueueTab({ contacts, analysis }: QueueProps) {
         <span className="small faint">{t('ieeg.gravar.dica')}</span>
       </footer>
     </div>
+  )
+}
+
+/** Through the queue. */
+function Steps({ contacts, fila }: { contacts: Contacts; fila: string[] }) {
+  const { t } = useI18n()
+  return (
+    <Group>
+      {(['anterior', 'proximo'] as const).map((to) => (
+        <IconButton
+          key={to}
+          size="sm"
+          title={t(`ieeg.fila.${to}`)}
+          disabled={fila.length === 0}
+          onClick={() => andar(contacts, fila, to === 'anterior' ? -1 : 1)}
+        >
+          {to === 'anterior' ? '←' : '→'}
+        </IconButton>
+      ))}
+    </Group>
   )
 }
 
@@ -102,7 +105,7 @@ function ReviewerName({ contacts }: { contacts: Contacts }) {
 function Contact({ contacts, analysis, nome }: QueueProps & { nome: string }) {
   const { t } = useI18n()
   const decision = useStore(contacts, (state) => state.registros[nome])
-  const { contatos, eletrodos, emRevisao, reasons } = analysis
+  const { contatos, eletrodos, fila, emRevisao, reasons } = analysis
   const contact = contatos.find((each) => each.nome === nome)
   if (!contact) return null
   const { x, y, z, regiao, rotulo, fracaoRotulo, motivoTabela } = contact
@@ -126,6 +129,8 @@ function Contact({ contacts, analysis, nome }: QueueProps & { nome: string }) {
           </Tag>
         )}
         {emRevisao.has(nome) && <Tag variant="warn">{t('ieeg.detalhe.marcado')}</Tag>}
+        <span className="spacer" />
+        <Steps contacts={contacts} fila={fila} />
       </div>
       <p>{t('ieeg.detalhe.coordenada', { x: number(x, 2), y: number(y, 2), z: number(z, 2) })}</p>
       {shaft && (

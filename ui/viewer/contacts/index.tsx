@@ -4,6 +4,7 @@ import {
   Alert,
   Button,
   baseName,
+  ConfirmDialog,
   Group,
   Loading,
   number,
@@ -111,18 +112,34 @@ function ContatosBench({ path, inUse, onMark }: Omit<ViewerProps, 'displayed' | 
   return <Read contacts={contacts} table={reading.table} inUse={inUse} />
 }
 
+/** Asks before decisions would go that no draft holds. */
 function OpenOther({ contacts }: { contacts: Contacts }) {
   const { t } = useI18n()
+  const [asking, setAsking] = useState(false)
   return (
-    <Button
-      size="sm"
-      variant="subtle"
-      icon="📂"
-      title={t('ieeg.abrir.dica')}
-      onClick={() => abrirOutra(contacts)}
-    >
-      {t('ieeg.abrir')}
-    </Button>
+    <>
+      <Button
+        size="sm"
+        variant="subtle"
+        icon="📂"
+        title={t('ieeg.abrir.dica')}
+        onClick={() => (contacts.getState().guardado ? abrirOutra(contacts) : setAsking(true))}
+      >
+        {t('ieeg.abrir')}
+      </Button>
+      <ConfirmDialog
+        open={asking}
+        danger
+        title={t('ieeg.abrir.perder')}
+        message={t('ieeg.rascunho.nao_guardado')}
+        confirmLabel={t('ieeg.abrir')}
+        onCancel={() => setAsking(false)}
+        onConfirm={() => {
+          setAsking(false)
+          abrirOutra(contacts)
+        }}
+      />
+    </>
   )
 }
 
@@ -208,9 +225,16 @@ function Review({ contacts, table, leitura, inUse }: ReviewProps) {
 function Summary({ contacts, analysis }: { contacts: Contacts; analysis: Analysis }) {
   const { t, tn } = useI18n()
   const { leitura, contatos, eletrodos, fila, espacamento } = analysis
+  const caminho = useStore(contacts, (state) => state.caminho)
   return (
     <div className="summary">
       <h1>{t('ieeg.titulo')}</h1>
+      {/* The tab names the document's own table only. */}
+      {caminho !== contacts.path && (
+        <span className="cut" title={caminho}>
+          {baseName(caminho)}
+        </span>
+      )}
       <Tag>{tn('ieeg.resumo.eletrodos', eletrodos.length)}</Tag>
       <Tag>{tn('ieeg.resumo.contatos', contatos.length)}</Tag>
       <Tag variant={fila.length ? 'warn' : 'ok'}>{tn('ieeg.resumo.fila', fila.length)}</Tag>

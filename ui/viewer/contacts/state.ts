@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand'
 import type { TableData } from '../../../shared/workspace'
 import { api, armazem, baseName, dirName, errorMessage, t, tellFailure, unwrap, useStore } from '../../shell'
 import {
+  type ContactDecision,
   csvDaRevisao,
   type Decisao,
   type Decisions,
@@ -52,11 +53,13 @@ export interface ReadTable {
 }
 
 export interface Contacts extends StoreApi<ContactsState> {
-  /** What was decided before the reviewer's name was edited, and whether somebody had signed it. */
-  before: { registros: Decisions; signed: boolean } | null
+  /** The document's own table. */
+  path: string
+  /** What was decided before the reviewer's name was edited. */
+  before: Decisions | null
   timer: number
-  /** The decisions belong to somebody's draft. */
-  signed: boolean
+  /** What was decided without a name: it goes to whoever gives theirs next. */
+  unsigned: Decisions
 }
 
 export function createContacts(path: string): Contacts {
@@ -77,7 +80,7 @@ export function createContacts(path: string): Contacts {
     mapaSugerido: null,
     tcEscolhida: null,
   }))
-  return { ...store, before: null, timer: 0, signed: false }
+  return { ...store, path, before: null, timer: 0, unsigned: {} }
 }
 
 /** Reads the table, and looks for what lies beside it. What was decided stays. */
@@ -132,6 +135,7 @@ export async function abrirOutra(contacts: Contacts): Promise<void> {
     if (caminho !== contacts.getState().caminho) {
       const { revisor } = contacts.getState()
       const draft = revisor ? lerRascunho(armazem(), caminho, revisor) : null
+      contacts.unsigned = {}
       contacts.setState({
         caminho,
         registros: draft ?? {},
@@ -147,7 +151,7 @@ export async function abrirOutra(contacts: Contacts): Promise<void> {
 
 /** Waits until the name is finished: it decides whose work is shown. */
 export function typeName(contacts: Contacts, nomeDigitado: string) {
-  contacts.before ??= { registros: contacts.getState().registros, signed: contacts.signed }
+  contacts.before ??= contacts.getState().registros
   contacts.setState({ nomeDigitado })
   clearTimeout(contacts.timer)
   contacts.timer = window.setTimeout(() => applyName(contacts), NAME_MS)
@@ -158,6 +162,7 @@ export function takeName(contacts: Contacts) {
   if (contacts.before === null) return
   applyName(contacts)
   contacts.before = null
+  if (contacts.getState().revisor) contacts.unsigned = {}
 }
 
 function applyName(contacts: Contacts) {
@@ -165,31 +170,34 @@ function applyName(contacts: Contacts) {
   const { caminho, nomeDigitado, revisor: last } = contacts.getState()
   const revisor = nomeDigitado.trim()
   if (revisor === last) return
-  const { registros, signed } = contacts.before!
   const draft = revisor ? lerRascunho(armazem(), caminho, revisor) : null
   contacts.setState({ revisor, rascunhoRecuperado: draft !== null })
-  // Decisions that nobody had signed yet are this person's too; those of another name are not.
-  keep(contacts, draft ? (signed ? draft : juntarDecisoes(draft, registros)) : registros)
+  keep(contacts, draft ? juntarDecisoes(draft, contacts.unsigned) : contacts.before!)
 }
 
 function keep(contacts: Contacts, registros: Decisions) {
   const { caminho, revisor } = contacts.getState()
   const isEmpty = Object.keys(registros).length === 0
-  if (revisor) contacts.signed = true
   const guardado = isEmpty || (revisor !== '' && gravarRascunho(armazem(), caminho, revisor, registros))
   contacts.setState({ registros, guardado })
 }
 
 export function decidir(contacts: Contacts, nome: string, decisao: Decisao) {
-  const { registros } = contacts.getState()
-  const motivo = registros[nome]?.motivo ?? ''
-  keep(contacts, { ...registros, [nome]: { decisao, motivo, decididoEm: new Date().toISOString() } })
+  // A click on another tab takes the field away before it is left.
+  takeName(contacts)
+  const motivo = contacts.getState().registros[nome]?.motivo ?? ''
+  record(contacts, nome, { decisao, motivo, decididoEm: new Date().toISOString() })
 }
 
 export function explicar(contacts: Contacts, nome: string, motivo: string) {
-  const { registros } = contacts.getState()
-  const decision = registros[nome]
-  if (decision) keep(contacts, { ...registros, [nome]: { ...decision, motivo } })
+  const decision = contacts.getState().registros[nome]
+  if (decision) record(contacts, nome, { ...decision, motivo })
+}
+
+function record(contacts: Contacts, nome: string, decision: ContactDecision) {
+  const { registros, revisor } = contacts.getState()
+  if (!revisor) contacts.unsigned = { ...contacts.unsigned, [nome]: decision }
+  keep(contacts, { ...registros, [nome]: decision })
 }
 
 /** Through those that are to be looked at, without going round. */

@@ -21,9 +21,10 @@ import {
   useStore,
 } from '../../shell'
 import { VISTAS } from '../gpu'
-import { Bench, blobParaBytes, NotOpened, useCanvas, useWheel } from '../kit'
+import { Bench, blobParaBytes, Choice, NotOpened, useCanvas, useWheel } from '../kit'
 import { type BenchMesh, createMeshPainter, packColour, prepararMalha } from '../painted'
 import type { ViewerProps } from '../panel'
+import { Sides } from '../solid/Sides'
 import { ELETRODOS_MINIMOS } from '../sources/warnings'
 import {
   ANGLES,
@@ -45,6 +46,7 @@ const GREY = [57, 65, 79] as const
 const COR_MARCO = '#f59e0b'
 const COR_SELECAO = '#f43f5e'
 const RAIO_ELETRODO = 5
+const SCALE = `linear-gradient(90deg, ${[0, 0.5, 1].map((share) => corDaDistancia(share, 1)).join()})`
 const LISTED = 20
 /** Around the head, and upwards. */
 const KEYS: Record<string, readonly [number, number]> = {
@@ -147,9 +149,9 @@ function Opened({ path, head, inUse }: { path: string; head: Head; inUse: boolea
         <div className="wrap">
           <Group label={t('eletrodos.vista')}>
             {VISTAS.map((vista) => (
-              <Button key={vista} size="sm" variant="subtle" onClick={() => setAngles(ANGLES[vista])}>
+              <Choice key={vista} chosen={angles === ANGLES[vista]} onClick={() => setAngles(ANGLES[vista])}>
                 {t(`eletrodos.vista.${vista}`)}
-              </Button>
+              </Choice>
             ))}
           </Group>
           <span className="divider" />
@@ -188,6 +190,14 @@ function Opened({ path, head, inUse }: { path: string; head: Head; inUse: boolea
                   onChange={({ target }) => setCorte(Math.max(1, Math.min(60, target.valueAsNumber || 1)))}
                 />
               </label>
+              <div className="colorbar" style={{ background: SCALE }} />
+              <div className="ends">
+                {[0, corte / 2, corte].map((far) => (
+                  <span key={far}>
+                    {t('eletrodos.valor.mm', { v: `${far === corte ? '≥ ' : ''}${number(far)}` })}
+                  </span>
+                ))}
+              </div>
             </section>
             {ficha && <Fit ficha={ficha} />}
           </>
@@ -288,10 +298,8 @@ function Stage(props: StageProps) {
       const pixels = context.getTransform().a
       context.save()
       context.setTransform(1, 0, 0, 1, 0, 0)
-      context.fillStyle = '#070b14'
-      context.fillRect(0, 0, context.canvas.width, context.canvas.height)
       const framing = { width: context.canvas.width, height: context.canvas.height, scale: scale * pixels }
-      painter.paint(context, camera, framing, greys)
+      painter.paint(context, camera, framing, '#070b14', paintGrey)
       context.restore()
       seen.current = projetarEletrodos(shown, malha.centro, headCentre, camera, { width, height, scale })
       for (const mark of [...seen.current].sort((a, b) => a.z - b.z)) {
@@ -348,13 +356,16 @@ function Stage(props: StageProps) {
         role="img"
         aria-label={t('eletrodos.palco.aria')}
       />
+      <Sides camera={camera} />
       <span className="read">{t('eletrodos.palco.ajuda')}</span>
     </div>
   )
 }
 
-function greys(_: Uint32Array, light: Float32Array): Uint32Array {
-  return Uint32Array.from(light, (part) => packColour(GREY[0] * part, GREY[1] * part, GREY[2] * part))
+function paintGrey(_: Uint32Array, light: Float32Array, out: Uint32Array) {
+  for (const [i, part] of light.entries()) {
+    out[i] = packColour(GREY[0] * part, GREY[1] * part, GREY[2] * part)
+  }
 }
 
 function drawMark(

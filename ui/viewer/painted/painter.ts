@@ -16,20 +16,48 @@ export interface Framing {
 }
 
 export interface MeshPainter {
-  /** Draws the mesh as the camera sees it. */
-  paint(context: CanvasRenderingContext2D, camera: Camera, framing: Framing, colour: Colour): void
+  /** Draws the mesh as the camera sees it, over `background`, like "#070b14". Without one the rest is transparent. */
+  paint(
+    context: CanvasRenderingContext2D,
+    camera: Camera,
+    framing: Framing,
+    background: string | null,
+    colour: Colour,
+  ): void
 }
 
-/** Answers red, green, blue and alpha of each face that is seen, as one number, for the light that falls on it. */
-export type Colour = (faces: Uint32Array, light: Float32Array) => Uint32Array
+/**
+ * Writes red, green, blue and alpha of each face that is seen as one number. Given are the three corners of each, and
+ * the light that falls on it.
+ */
+export type Colour = (corners: Uint32Array, light: Float32Array, out: Uint32Array) => void
+
+/** How the camera sees the mesh, whatever the size of the picture. */
+interface Turned {
+  camera: Camera
+  points: Float32Array
+  /** How much each corner looks at the viewer. */
+  facing: Float32Array
+  /** The least and the most of x, then of y. */
+  extent: [number, number, number, number]
+}
+
+/** A part of the picture, in its pixels. */
+interface Box {
+  left: number
+  top: number
+  width: number
+  height: number
+}
 
 interface Seen {
   camera: Camera
   framing: Framing
-  /** For each pixel its place in `faces`, or `NO_FACE`. */
+  /** For each pixel of the box the place of its face in the lists below. The first place stands for no face. */
   pixels: Int32Array
-  faces: Uint32Array
+  corners: Uint32Array
   light: Float32Array
+  colours: Uint32Array
 }
 
 /** A picture that needs more memory is drawn in strips. */
@@ -41,76 +69,99 @@ const NO_FACE = -1
  * Filling triangles one by one through the canvas takes twenty times as long.
  */
 export function createMeshPainter(mesh: BenchMesh, light: Light): MeshPainter {
-  let turned: { camera: Camera; points: Float32Array; facing: Float32Array } | null = null
+  let turned: Turned | null = null
   /** Of the last picture, when it was drawn in one piece. */
   let last: Seen | null = null
   let depths = new Float32Array()
   let spare = new Int32Array()
   let strip: ImageData | null = null
-  const canvas = document.createElement('canvas')
 
-  const see = (camera: Camera, framing: Framing, top: number, rows: number): Seen => {
-    const isWhole = rows === framing.height
+  const see = (camera: Camera, framing: Framing, box: Box, isWhole: boolean): Seen => {
     const isSame = (['width', 'height', 'scale'] as const).every((key) => last?.framing[key] === framing[key])
     if (isWhole && isSame && last?.camera === camera) return last
-    const count = framing.width * rows
+    const count = box.width * box.height
     if (spare.length !== count) {
       spare = new Int32Array(count)
       depths = new Float32Array(count)
     }
-    if (turned?.camera !== camera) turned = { camera, ...turn(mesh, camera) }
-    findFaces(mesh, turned.points, framing, top, depths, spare)
-    const seen = { camera, framing, pixels: spare, ...gather(mesh, turned.facing, spare, light) }
+    findFaces(mesh, turned!.points, framing, box, depths, spare)
+    const seen = { camera, framing, pixels: spare, ...gather(mesh, turned!.facing, spare, light) }
     last = isWhole ? seen : null
     return seen
   }
 
   return {
-    paint(context, camera, framing, colour) {
-      const { width, height } = framing
+    paint(context, camera, framing, background, colour) {
+      if (turned?.camera !== camera) turned = turn(mesh, camera)
+      if (background) {
+        context.fillStyle = background
+        context.fillRect(0, 0, framing.width, framing.height)
+      }
+      const { left, top, width, height } = boxOf(turned, framing)
+      if (!(width > 0 && height > 0)) return
       const most = Math.max(1, Math.floor(STRIP_PIXELS / width))
-      for (let top = 0; top < height; top += most) {
-        const rows = Math.min(most, height - top)
-        const { pixels, faces, light } = see(camera, framing, top, rows)
-        const colours = colour(faces, light)
-        if (strip?.width !== width || strip.height !== rows) {
-          strip = new ImageData(width, rows)
-          canvas.width = width
-          canvas.height = rows
-        }
-        const out = new Uint32Array(strip.data.buffer)
-        for (let i = 0; i < out.length; i++) {
-          const place = pixels[i]!
-          out[i] = place === NO_FACE ? 0 : colours[place]!
-        }
-        canvas.getContext('2d')!.putImageData(strip, 0, 0)
-        context.drawImage(canvas, 0, top)
+      // Pixels are put where they are told to, whatever the context's transform.
+      const { e, f } = context.getTransform()
+      for (let from = top; from < top + height; from += most) {
+        const rows = Math.min(most, top + height - from)
+        const box = { left, top: from, width, height: rows }
+        const { pixels, corners, light, colours } = see(camera, framing, box, rows === height)
+        colour(corners, light, colours)
+        colours[0] = background ? parseColour(background) : 0
+        if (strip?.width !== width || strip.height !== rows) strip = new ImageData(width, rows)
+        lookUp(pixels, colours, new Uint32Array(strip.data.buffer))
+        context.putImageData(strip, e + left, f + from)
       }
     },
   }
 }
 
-/** As `colour` answers it. */
+function lookUp(places: Int32Array, colours: Uint32Array, out: Uint32Array) {
+  for (let i = 0; i < out.length; i++) out[i] = colours[places[i]!]!
+}
+
+/** What the mesh covers of the picture. */
+function boxOf({ extent: [west, east, south, north] }: Turned, { width, height, scale }: Framing): Box {
+  const left = Math.max(0, Math.floor(width / 2 + west * scale))
+  const top = Math.max(0, Math.floor(height / 2 - north * scale))
+  const right = Math.min(width, Math.ceil(width / 2 + east * scale))
+  const bottom = Math.min(height, Math.ceil(height / 2 - south * scale))
+  return { left, top, width: right - left, height: bottom - top }
+}
+
+function parseColour(text: string): number {
+  const value = Number.parseInt(text.slice(1), 16)
+  return packColour(value >> 16, (value >> 8) & 0xff, value & 0xff)
+}
+
+/** Red, green and blue in one number, as an image holds them. */
 export function packColour(red: number, green: number, blue: number): number {
   return (0xff000000 | (blue << 16) | (green << 8) | red) >>> 0
 }
 
-function turn({ vertices, normais, nVertices }: BenchMesh, camera: Camera) {
+function turn({ vertices, normais, nVertices }: BenchMesh, camera: Camera): Turned {
   const [ax, ay, az, bx, by, bz, cx, cy, cz] = camera as unknown as number[]
   const points = new Float32Array(vertices.length)
+  let [west, east, south, north] = [Infinity, -Infinity, Infinity, -Infinity]
   for (let i = 0; i < points.length; i += 3) {
     const x = vertices[i]!
     const y = vertices[i + 1]!
     const z = vertices[i + 2]!
-    points[i] = ax! * x + ay! * y + az! * z
-    points[i + 1] = bx! * x + by! * y + bz! * z
+    const across = ax! * x + ay! * y + az! * z
+    const up = bx! * x + by! * y + bz! * z
+    if (across < west) west = across
+    if (across > east) east = across
+    if (up < south) south = up
+    if (up > north) north = up
+    points[i] = across
+    points[i + 1] = up
     points[i + 2] = cx! * x + cy! * y + cz! * z
   }
   const facing = new Float32Array(nVertices)
   for (let i = 0; i < nVertices; i++) {
     facing[i] = cx! * normais[3 * i]! + cy! * normais[3 * i + 1]! + cz! * normais[3 * i + 2]!
   }
-  return { points, facing }
+  return { camera, points, facing, extent: [west, east, south, north] }
 }
 
 /** Lists the faces that pixels show, with their light, and has the pixels name the places in that list. */
@@ -118,37 +169,36 @@ function gather({ faces, nFaces }: BenchMesh, facing: Float32Array, pixels: Int3
   const places = new Int32Array(nFaces)
   for (let i = 0; i < pixels.length; i++) if (pixels[i] !== NO_FACE) places[pixels[i]!] = 1
   // In the mesh's own order, in which the corners of neighbours lie together.
-  const shown = new Uint32Array(nFaces)
-  let count = 0
-  for (let face = 0; face < nFaces; face++) {
-    if (!places[face]) continue
-    places[face] = count
-    shown[count++] = face
-  }
-  for (let i = 0; i < pixels.length; i++) if (pixels[i] !== NO_FACE) pixels[i] = places[pixels[i]!]!
+  let count = 1
+  for (let face = 0; face < nFaces; face++) if (places[face]) places[face] = count++
+  for (let i = 0; i < pixels.length; i++) pixels[i] = pixels[i] === NO_FACE ? 0 : places[pixels[i]!]!
+  const corners = new Uint32Array(3 * count)
   const lights = new Float32Array(count)
-  for (let i = 0; i < count; i++) {
-    const first = 3 * shown[i]!
-    const sum = facing[faces[first]!]! + facing[faces[first + 1]!]! + facing[faces[first + 2]!]!
-    lights[i] = light.ambient + light.facing * Math.abs(sum / 3)
+  for (let face = 0; face < nFaces; face++) {
+    const place = places[face]!
+    if (!place) continue
+    const [a, b, c] = [faces[3 * face]!, faces[3 * face + 1]!, faces[3 * face + 2]!]
+    corners[3 * place] = a
+    corners[3 * place + 1] = b
+    corners[3 * place + 2] = c
+    lights[place] = light.ambient + light.facing * Math.abs((facing[a]! + facing[b]! + facing[c]!) / 3)
   }
-  return { faces: shown.subarray(0, count), light: lights }
+  return { corners, light: lights, colours: new Uint32Array(count) }
 }
 
-/** Writes the nearest face of each pixel from row `top` on. */
+/** Writes the nearest face of each pixel of the box. */
 function findFaces(
   mesh: BenchMesh,
   points: Float32Array,
-  { width, height, scale }: Framing,
-  top: number,
+  { width: whole, height: high, scale }: Framing,
+  { left: first, top, width, height }: Box,
   depths: Float32Array,
   seen: Int32Array,
 ) {
   depths.fill(-Infinity)
   seen.fill(NO_FACE)
   const { faces, nFaces, nVertices } = mesh
-  const rows = seen.length / width
-  const [left, up] = [width / 2, height / 2 - top]
+  const [left, up] = [whole / 2 - first, high / 2 - top]
   const showsBack = isWoundTheOtherWay(mesh, points)
   for (let face = 0; face < nFaces; face++) {
     const a = faces[3 * face]!
@@ -167,7 +217,7 @@ function findFaces(
     const firstX = Math.max(0, Math.ceil(Math.min(ax, bx, cx) - 0.5))
     const lastX = Math.min(width - 1, Math.floor(Math.max(ax, bx, cx) - 0.5))
     const firstY = Math.max(0, Math.ceil(Math.min(ay, by, cy) - 0.5))
-    const lastY = Math.min(rows - 1, Math.floor(Math.max(ay, by, cy) - 0.5))
+    const lastY = Math.min(height - 1, Math.floor(Math.max(ay, by, cy) - 0.5))
     const za = points[3 * a + 2]!
     const zb = points[3 * b + 2]! - za
     const zc = points[3 * c + 2]! - za

@@ -3,7 +3,8 @@ import type { Chave } from '../../../shared/i18n'
 import { Alert, classes, Tag, useI18n } from '../../shell'
 import { GpuFailure } from '../gpu'
 import { useView } from '../planes/view'
-import { lettersAround, mapearEixos } from './axes'
+import { mapearEixos } from './axes'
+import { Sides } from './Sides'
 import { mountStage, type Stage } from './stage'
 import { cameraOf, type Solid, useSolid } from './state'
 
@@ -103,18 +104,11 @@ function Name() {
   return <span className="name">{t(key)}</span>
 }
 
-/** Which side of the body lies where. Of a file that doesn't tell its sides, nothing is claimed. */
 function Edges() {
   const view = useView()
-  const { t } = useI18n()
   useSolid((state) => state.carimboCamera)
   const { presumida } = mapearEixos(view.volume.header.orientation)
-  const letters = lettersAround(cameraOf(view).basis, t)
-  return ['right', 'left', 'top', 'bottom'].map((side, i) => (
-    <span key={side} className={`edge ${side}`}>
-      {presumida ? '?' : letters[i]}
-    </span>
-  ))
+  return <Sides camera={cameraOf(view).basis} unknown={presumida} />
 }
 
 function Reading() {

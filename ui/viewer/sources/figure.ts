@@ -80,11 +80,9 @@ function panelOf(sources: Sources) {
     const own = of.clientHeight
     context.save()
     context.translate(0, Math.round(top * scale))
-    if (!paint && tema.fundo) {
-      context.fillStyle = tema.fundo
-      context.fillRect(0, 0, width * scale, own * scale)
+    if (!paint) {
+      desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale), tema.fundo)
     }
-    if (!paint) desenharMapa(sources, context, Math.round(width * scale), Math.round(own * scale))
     context.scale(scale, scale)
     context.beginPath()
     context.rect(0, 0, width, own)

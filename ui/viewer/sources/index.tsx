@@ -1,5 +1,6 @@
 import { type PointerEvent, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import type { Chave } from '../../../shared/i18n'
 import {
   Alert,
@@ -19,7 +20,7 @@ import {
 } from '../../shell'
 import { Bench, Colorbar, ColormapSelect, NotOpened, Slider, useCanvas } from '../kit'
 import type { ViewerProps } from '../panel'
-import { lettersAround } from '../solid/axes'
+import { Sides } from '../solid/Sides'
 import { gravarFigura } from './figure'
 import type { SourceBenchData } from './load'
 import { desenharCurvas, desenharSensores, eixoDeTempo, paraTempo, TEMA_PALCO } from './panels'
@@ -28,10 +29,10 @@ import {
   ampliar,
   carregar,
   createSources,
-  desenharMapa,
   girar,
   irAoTempo,
   irPara,
+  mostrarMapa,
   type Sources,
   type SourcesState,
   VELOCIDADES,
@@ -86,7 +87,7 @@ function Opened({ sources, data, displayed, inUse }: PartProps & Pick<ViewerProp
         <Limits data={data} />
         <Panels {...part} />
         <Player {...part} />
-        <Keys sources={sources} />
+        <Keys {...part} />
       </Bench>
     </div>
   )
@@ -221,18 +222,10 @@ function MapScene({ sources, data }: PartProps) {
   const { t } = useI18n()
   const { instante, modoEscala, limiar, mapaCor, zoom, guinada, inclinacao } = useStore(sources)
   const map = useCanvas(
-    (context) => {
-      const begun = performance.now()
-      // The mesh is painted pixel by pixel, as many as the canvas has.
-      context.setTransform(1, 0, 0, 1, 0, 0)
-      desenharMapa(sources, context, context.canvas.width, context.canvas.height)
-      const ms = performance.now() - begun
-      sources.ms = sources.ms === null ? ms : sources.ms + (ms - sources.ms) / 30
-    },
+    (context) => mostrarMapa(sources, context),
     [data, instante, modoEscala, limiar, mapaCor, zoom, guinada, inclinacao],
   )
-  const [min, max] = limitesDeCor(data.serie, modoEscala, instante)
-  const letters = lettersAround(sources.camera, t)
+  const [min, max] = useLimits(sources, data)
   const drag = (event: PointerEvent<HTMLElement>) => {
     if (event.type === 'pointerdown') event.currentTarget.setPointerCapture(event.pointerId)
     else if (event.currentTarget.hasPointerCapture(event.pointerId)) {
@@ -243,16 +236,20 @@ function MapScene({ sources, data }: PartProps) {
     <div className="scene" onPointerDown={drag} onPointerMove={drag}>
       <canvas ref={map} />
       <span className="name">{t('bancada.painel.mapa')}</span>
-      {['right', 'left', 'top', 'bottom'].map((side, i) => (
-        <span key={side} className={`edge ${side}`}>
-          {letters[i]}
-        </span>
-      ))}
+      <Sides camera={sources.camera} />
       <span className="read">
         <span>{t('bancada.mapa.dica')}</span>
         <span>{t('bancada.mapa.escala_atual', { min: sci(min), max: sci(max) })}</span>
       </span>
     </div>
+  )
+}
+
+/** Of the colours. While they are fixed, what shows them needn't be drawn at each instant. */
+function useLimits(sources: Sources, { serie }: SourceBenchData) {
+  return useStore(
+    sources,
+    useShallow(({ modoEscala, instante }) => limitesDeCor(serie, modoEscala, instante)),
   )
 }
 
@@ -364,11 +361,12 @@ function Player({ sources, data }: PartProps) {
   )
 }
 
-function Keys({ sources }: Pick<PartProps, 'sources'>) {
+function Keys({ sources, data }: PartProps) {
   const { t } = useI18n()
-  const [ms, setMs] = useState<number | null>(null)
+  const hasTime = data.serie.nInstantes > 1
+  const [ms, setMs] = useState(0)
   useEffect(() => {
-    const timer = setInterval(() => setMs(sources.ms && Math.round(20 * sources.ms) / 20), 500)
+    const timer = setInterval(() => setMs(Math.round(20 * sources.cost.ms) / 20), 500)
     return () => clearInterval(timer)
   }, [sources])
   return (
@@ -378,17 +376,22 @@ function Keys({ sources }: Pick<PartProps, 'sources'>) {
         <kbd key={key}>{key}</kbd>
       ))}
       <span className="spacer" />
-      <span>
-        {ms === null ? t('bancada.desempenho.medindo') : t('bancada.desempenho.ms', { ms: ms.toFixed(2) })}
-      </span>
+      {hasTime && (
+        <span>
+          {ms ? t('bancada.desempenho.ms', { ms: ms.toFixed(2) }) : t('bancada.desempenho.medindo')}
+        </span>
+      )}
     </div>
   )
 }
 
 function Controls({ sources, data }: PartProps) {
   const { t } = useI18n()
-  const { instante, modoEscala, limiar, mapaCor } = useStore(sources)
-  const [min, max] = limitesDeCor(data.serie, modoEscala, instante)
+  const { modoEscala, limiar, mapaCor } = useStore(
+    sources,
+    useShallow(({ modoEscala, limiar, mapaCor }) => ({ modoEscala, limiar, mapaCor })),
+  )
+  const [min, max] = useLimits(sources, data)
   return (
     <>
       <section>
@@ -445,7 +448,12 @@ const SWITCHES = [
 function FigureForm({ sources }: Pick<PartProps, 'sources'>) {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
-  const state = useStore(sources)
+  const state = useStore(
+    sources,
+    useShallow(({ capEscopo, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda }) => ({
+      ...{ capEscopo, capFundo, capAmpliacao, capEscala, capProcedencia, capLegenda },
+    })),
+  )
   return (
     <section>
       <h3>{t('bancada.captura.titulo')}</h3>

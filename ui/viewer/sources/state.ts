@@ -45,8 +45,10 @@ export interface Sources extends StoreApi<SourcesState> {
   /** Of the last painting. */
   coloured: ColouredMap | null
   camera: Camera
-  /** How long painting the map takes lately. */
-  ms: number | null
+  /** How long painting another instant takes lately, and of how many of them that is known. */
+  cost: { ms: number; instants: number }
+  /** On the screen. */
+  painted: number | null
   /** The box of the three pictures, for figures of their size. */
   stage: HTMLElement | null
 }
@@ -60,7 +62,16 @@ export function createSources(path: string): Sources {
     ...{ capEscala: true, capProcedencia: true, capLegenda: '' },
   }))
   const camera = rotacao(-0.6, 0.35)
-  return { ...store, path, painter: null, coloured: null, camera, ms: null, stage: null }
+  return {
+    ...store,
+    path,
+    painter: null,
+    coloured: null,
+    camera,
+    cost: { ms: 0, instants: 0 },
+    painted: null,
+    stage: null,
+  }
 }
 
 export async function carregar(sources: Sources, ended: AbortSignal): Promise<void> {
@@ -116,12 +127,29 @@ export function scaleOf({ malha }: SourceBenchData, zoom: number, width: number,
 
 const GREY = [57, 65, 79] as const
 
-/** Paints the map of the instant, in pixels of the canvas. */
+/** Paints the canvas on the screen, and remembers what another instant costs: turning the mesh costs more. */
+export function mostrarMapa(sources: Sources, context: CanvasRenderingContext2D) {
+  const begun = performance.now()
+  const { width, height } = context.canvas
+  // The mesh is painted pixel by pixel, as many as the canvas has.
+  context.setTransform(1, 0, 0, 1, 0, 0)
+  desenharMapa(sources, context, width, height, null)
+  const { instante } = sources.getState()
+  if (sources.painted !== null && sources.painted !== instante) {
+    const { cost } = sources
+    cost.instants++
+    cost.ms += (performance.now() - begun - cost.ms) / Math.min(cost.instants, 30)
+  }
+  sources.painted = instante
+}
+
+/** Paints the map of the instant, in pixels of the canvas, over `background`. */
 export function desenharMapa(
   sources: Sources,
   context: CanvasRenderingContext2D,
   width: number,
   height: number,
+  background: string | null,
 ) {
   const state = sources.getState()
   const data = dataOf(state)
@@ -133,37 +161,25 @@ export function desenharMapa(
   sources.coloured = coloured
   const framing: Framing = { width, height, scale: scaleOf(data, zoom, width, height) }
   // A map of other positions than the mesh has says nothing of its faces.
-  const lit = map.length === malha.nVertices ? coloured : null
-  sources.painter!.paint(context, sources.camera, framing, (shown, light) =>
-    faceColours(malha.faces, shown, light, lit),
+  const lit = map.length === malha.nVertices ? coloured : new Uint32Array(malha.nVertices)
+  sources.painter!.paint(context, sources.camera, framing, background, (corners, light, out) =>
+    colourFaces(corners, light, lit, out),
   )
 }
 
-/** The mean of the lit corners, or grey. */
-function faceColours(
-  corners: Uint32Array,
-  shown: Uint32Array,
-  light: Float32Array,
-  lit: ColouredMap | null,
-): Uint32Array {
-  const colours = new Uint32Array(shown.length)
-  for (let i = 0; i < shown.length; i++) {
-    // Red and blue are added at once, 16 bits apart.
-    let redAndBlue = 0
-    let green = 0
-    let count = 0
-    const first = 3 * shown[i]!
-    for (let corner = first; lit && corner < first + 3; corner++) {
-      const colour = lit[corners[corner]!]!
-      if (!colour) continue
-      redAndBlue += colour & 0xff00ff
-      green += (colour >>> 8) & 0xff
-      count++
-    }
-    const part = light[i]! / (count || 1)
-    colours[i] = count
-      ? packColour((redAndBlue & 0xffff) * part, green * part, (redAndBlue >>> 16) * part)
+/** Gives each face the mean of its lit corners, or grey. Without branches for each corner: that takes half as long. */
+function colourFaces(corners: Uint32Array, light: Float32Array, lit: ColouredMap, out: Uint32Array) {
+  for (let i = 0; i < out.length; i++) {
+    const a = lit[corners[3 * i]!]!
+    const b = lit[corners[3 * i + 1]!]!
+    const c = lit[corners[3 * i + 2]!]!
+    // Two channels are added at once, 16 bits apart. Only lit corners have an alpha, of 255.
+    const redAndBlue = (a & 0xff00ff) + (b & 0xff00ff) + (c & 0xff00ff)
+    const greenAndAlpha = ((a >>> 8) & 0xff00ff) + ((b >>> 8) & 0xff00ff) + ((c >>> 8) & 0xff00ff)
+    const alpha = greenAndAlpha >>> 16
+    const part = alpha ? (255 * light[i]!) / alpha : light[i]!
+    out[i] = alpha
+      ? packColour((redAndBlue & 0xffff) * part, (greenAndAlpha & 0xffff) * part, (redAndBlue >>> 16) * part)
       : packColour(GREY[0] * part, GREY[1] * part, GREY[2] * part)
   }
-  return colours
 }
