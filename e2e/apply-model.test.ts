@@ -1,13 +1,6 @@
+import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import {
-  cpSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gunzipSync, gzipSync } from 'node:zlib'
@@ -18,23 +11,6 @@ import { openApp } from './app'
 import { startStandIn } from './stand-in'
 
 const MODEL = 'brats-glioma'
-/** The model's card adds up the four sequences, each so many times. */
-const WEIGHTS = { t1c: 1, t1: 10, t2: 100, flair: 1000 }
-const CARD = `#' title: Soma das sequências
-#' category: aprendizado-profundo
-#' models: ${MODEL}
-#' inputs: nifti | 4 | 4 | As sequências
-${Object.keys(WEIGHTS)
-  .map((name) => `#' param: mapa_${name} | ${name} | select | auto | options=auto:auto, 1:1, 2:2, 3:3, 4:4`)
-  .join('\n')}
-source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
-tv_run({
-  weights <- scan(tv_modelo_arquivo("${MODEL}"), quiet = TRUE)
-  means <- vapply(tv_sequences(), function(path) mean(tv_read_volume(path)$data), 0)
-  tv_metric("Soma", round(sum(weights * means) / means[["t1c"]]))
-})
-`
-
 const SIZE = 40
 
 /** A cube from inside the examples' head, with voxels of 2 mm, so many times as bright. */
@@ -49,29 +25,27 @@ function writeScan(path: string, brightness: number) {
   writeFileSync(path, gzipSync(volume(scan)))
 }
 
-/** A copy of this application whose library holds the model's card. */
-function copyOfApplication(folder: string): string {
-  for (const name of readdirSync('.')) {
-    if (name === 'dist' || name === 'r-library') cpSync(name, join(folder, name), { recursive: true })
-    else symlinkSync(join(process.cwd(), name), join(folder, name))
-  }
-  writeFileSync(join(folder, 'r-library/scripts/soma-sequencias.R'), CARD)
-  return folder
+/** A small network in the published form. */
+function makeNetwork(path: string): Buffer {
+  execFileSync('/usr/bin/python3', ['r-library/tests/glioma.py', path])
+  return readFileSync(path)
 }
 
-test('four open scans are named, prepared and given to a model, which the run tells of', async () => {
+test('four open scans are named, prepared and given to a model, and its mask is reviewed', async () => {
   const standIn = await startStandIn()
-  const weights = Buffer.from(Object.values(WEIGHTS).join(' '))
-  standIn.answer('https://huggingface.co/made-up/weights/resolve/main/soma.txt', { content: weights })
-  const sha256 = createHash('sha256').update(weights).digest('hex')
-  const arquivos = [{ path: 'soma.txt', bytes: weights.length, sha256 }]
   const folder = mkdtempSync(join(tmpdir(), 'apply-model-'))
+  const weights = makeNetwork(join(folder, 'model.ts'))
+  standIn.answer('https://huggingface.co/made-up/weights/resolve/main/model.ts', { content: weights })
+  const sha256 = createHash('sha256').update(weights).digest('hex')
+  const arquivos = [{ path: 'model.ts', bytes: weights.length, sha256 }]
   const data = join(folder, 'models.json')
   writeFileSync(data, JSON.stringify({ [MODEL]: { repo: 'made-up/weights', arquivos } }))
-  mkdirSync(join(folder, 'application'))
   const app = await openApp({
-    folder: copyOfApplication(join(folder, 'application')),
-    environment: { LUMACREST_STAND_IN: standIn.address, LUMACREST_MODELS_DATA: data },
+    environment: {
+      LUMACREST_STAND_IN: standIn.address,
+      LUMACREST_MODELS_DATA: data,
+      TV_PYTHON: '/usr/bin/python3',
+    },
   })
   try {
     const { page } = app
@@ -124,9 +98,19 @@ test('four open scans are named, prepared and given to a model, which the run te
     await affirmed.check()
     await press(/^Download/)
     await press('Run')
-    await page.getByRole('heading', { name: 'Soma das sequências' }).first().waitFor()
+    await page
+      .getByRole('heading', { name: /^Glioma/ })
+      .first()
+      .waitFor()
     await press('Run')
-    await page.getByText('4,321', { exact: true }).waitFor()
+    await page.getByText('Volume de cada parte', { exact: true }).first().waitFor()
+    await page.getByText(`SHA-256 ${sha256}`).first().waitFor()
+
+    // The mask opens as a proposal, its parts named.
+    await page.evaluate(`location.hash = '#/resultados'`)
+    const labels = page.locator('.files > div', { has: page.getByText('Rótulos do glioma', { exact: true }) })
+    await labels.first().getByRole('button', { name: 'Review' }).click()
+    await page.getByText('Enhancing tumour').first().waitFor()
 
     const [run] = await page.evaluate(() => lumacrest.jobs.list())
     const kept = (name: string) => JSON.parse(readFileSync(join(run!.jobDir, name), 'utf8'))

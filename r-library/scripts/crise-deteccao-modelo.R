@@ -65,7 +65,6 @@ analysis <- function() {
   tv_metric("Tempo em crise", sum(events$duration), "s")
   tv_metric("Trecho analisado", hours * 60, "min")
   tv_metric("Maior probabilidade", max(probability))
-  digest <- tv_modelo_procedencia("seizure-transformer")$sha256
   tv_text("Resultado", c(
     paste0(
       if (nrow(events)) tv_counted(nrow(events), "trecho parece", "trechos parecem") else "Nenhum trecho parece", " uma crise em ",
@@ -74,7 +73,7 @@ analysis <- function() {
     ),
     "As marcas são propostas de um modelo de IA. Confira cada uma sobre o traçado: elas não são um diagnóstico, e uma crise pode ter passado sem marca.",
     paste0("Canais dados ao modelo: ", paste(labels, collapse = ", "), "."),
-    if (length(digest)) paste0("Pesos do modelo: SHA-256 ", digest, ".")
+    tv_weights_told("seizure-transformer", weights)
   ))
   if (nrow(events)) {
     tv_save_events("Crises propostas", events, recording$path, "Abre sobre o traçado.", "crises_events.tsv")

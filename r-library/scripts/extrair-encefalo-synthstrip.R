@@ -44,9 +44,8 @@ analysis <- function() {
   }
   mask <- tv_fill_holes(tv_components(inside, 6) == 1L)
   tv_save_brain(volume, mask, c(low = "aumente a borda", high = "diminua a borda"))
-  digest <- tv_modelo_procedencia("synthstrip")$sha256
   tv_text("Modelo", c(
-    paste0("Pesos: ", FILES[[tv_param("variante")]], if (length(digest)) paste0(", SHA-256 ", digest), "."),
+    tv_weights_told("synthstrip", weights),
     "A rede vê a cabeça com voxels de 1 mm, e a máscara volta à grade do volume."
   ))
 }

@@ -74,7 +74,7 @@ analysis <- function() {
   labels[masks$nucleo] <- 1L
   labels[masks$realce] <- 4L
 
-  report(masks, labels, volumes)
+  report(masks, labels, volumes, model)
   if (tv_param("salvar_mascara")) save_maps(found, masks, labels, volumes$flair)
 }
 
@@ -87,7 +87,7 @@ standard_scores <- function(data) {
   data
 }
 
-report <- function(masks, labels, volumes) {
+report <- function(masks, labels, volumes, model) {
   voxel <- prod(volumes[[1]]$spacing)
   size <- vapply(masks, sum, 0) * voxel
   oedema <- sum(labels == 2L) * voxel
@@ -95,7 +95,6 @@ report <- function(masks, labels, volumes) {
   tv_metric("Núcleo do tumor", size[["nucleo"]], "mm³")
   tv_metric("Área que realça", size[["realce"]], "mm³")
   tv_metric("Edema", oedema, "mm³")
-  digest <- tv_modelo_procedencia("brats-glioma")$sha256
   tv_text("Resultado", c(
     if (any(labels > 0)) {
       paste0("O modelo encontrou um tumor de ", tv_number(size[["tumor-inteiro"]] / 1000), " mL, com limiar de ", tv_number(tv_param("limiar")), ".")
@@ -103,7 +102,7 @@ report <- function(masks, labels, volumes) {
       "O modelo não encontrou tumor nestas imagens."
     },
     "É uma proposta: revise-a na tela de segmentação. O modelo foi treinado em gliomas de adultos antes de operar; em outros casos, ele erra mais.",
-    if (length(digest)) paste0("Pesos do modelo: SHA-256 ", digest, ".")
+    tv_weights_told("brats-glioma", model)
   ))
   tv_table("Volume de cada parte", data.frame(
     Parte = c(unname(REGIONS), "Edema"), `Volume (mm³)` = c(size, oedema), Voxels = c(size, oedema) / voxel, check.names = FALSE,

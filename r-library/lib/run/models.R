@@ -43,6 +43,14 @@ tv_modelo_procedencia <- function(id) {
   if (length(records)) tv_read_json(records[1])
 }
 
+# Which weights ran, as a sentence for the result. "path" is the file that tv_modelo_arquivo() gave.
+tv_weights_told <- function(id, path) {
+  for (file in tv_modelo_procedencia(id)$arquivos) {
+    if (identical(file$arquivo, basename(path))) return(paste0("Pesos do modelo: ", file$arquivo, ", SHA-256 ", file$sha256, "."))
+  }
+  paste0("Pesos do modelo: ", basename(path), ", sem registro de origem.")
+}
+
 # The digest of the weights with which a model made these files, as the records in the folders of their runs tell it. NULL
 # when one of the files has none, or when they differ.
 tv_weights_behind <- function(id, files) {
