@@ -93,7 +93,7 @@ function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, 
         artifacts={job.artifacts}
         starting={starting}
         onVote={(componente, vote) => reviewing.vote(componente, vote, { cartao: job.scriptId, rotulador })}
-        onExport={async () => reviewing.tellError(await exportDecisions(tabela, decisions))}
+        onExport={async () => reviewing.tellExport(await exportDecisions(tabela, decisions))}
         onSecondPass={
           input
             ? () => onSegundaPassada(pedidoDeSegundaPassada(input, solucaoIcaDaExecucao(job), decisions, job))
