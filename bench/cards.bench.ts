@@ -108,6 +108,31 @@ for _ in range(101):
 print(1000 * (time.perf_counter() - start))
 `
 
+/** Ten minutes of 64 channels at 250 Hz in which as many sources mix, each with moments of its own. */
+const mixture = join(folder, 'mixture')
+python(`
+import json, os, numpy as np
+random = np.random.default_rng(1)
+loud = np.repeat(random.gamma(0.5, 2, (64, 1200)), 125, 1)
+sources = random.normal(0, 10, (64, 150000)) * loud
+os.mkdir("${mixture}")
+(random.normal(0, 1, (64, 64)) @ sources).astype(np.float32).tofile("${mixture}/sinal.f32")
+channels = [{"label": f"E{i}", "unit": "uV", "type": "EEG"} for i in range(64)]
+header = {"samplingRate": 250, "nChannels": 64, "nSamples": 150000, "channels": channels, "annotations": []}
+json.dump(header, open("${mixture}/sinal.json", "w"))
+`)
+
+const COMPONENTS = `
+import time
+start = time.perf_counter()
+import mne, numpy as np
+data = np.fromfile("${mixture}/sinal.f32", np.float32).reshape(64, -1) * 1e-6
+raw = mne.io.RawArray(data, mne.create_info(64, 250, "eeg"), verbose=False)
+raw.filter(1, None, verbose=False)
+mne.preprocessing.ICA(method="fastica", random_state=1, verbose=False).fit(raw, verbose=False)
+print(1000 * (time.perf_counter() - start))
+`
+
 const FRAMES = `
 import time
 start = time.perf_counter()
@@ -325,6 +350,13 @@ const benchmarks: Benchmark[] = [
     ours: () => run('eeg-conectividade', [recording], { metrica: 'wpli' }),
     beside: 'numpy, the phase-lag index alone',
     theirs: () => Number(python(COUPLING)),
+    runs: 1,
+  },
+  {
+    name: 'The card "eeg-ica-rotulada" on ten minutes of 64 channels',
+    ours: () => run('eeg-ica-rotulada', [join(mixture, 'sinal.json')]),
+    beside: 'MNE, the high-pass and FastICA alone',
+    theirs: () => Number(python(COMPONENTS).trim().split('\n').at(-1)),
     runs: 1,
   },
   {

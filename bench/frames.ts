@@ -19,20 +19,28 @@ export interface Gesture {
   play(hands: { mouse: Mouse; keyboard: Keyboard }): Promise<unknown>
   /** Of the application. */
   environment?: Record<string, string>
+  /** The application in another state, in place of an empty page. */
+  beside?: { name: string; prepare(app: App): Promise<unknown> }
 }
 
 /**
  * How many of a hundred display frames a gesture misses in the application's own window, beside the same gesture
- * over an empty page.
+ * over an empty page, or in another state of the application.
  */
-export function framesMissed({ name, prepare, play, environment }: Gesture): Benchmark {
-  let opened: Promise<{ app: App; empty: OtherWindow }> | undefined
-  const open = async () => {
-    const [app, empty] = await Promise.all([openApp({ environment }), openOtherWindow()])
-    await prepare(app)
-    return { app, empty }
+export function framesMissed({ name, prepare, play, environment, beside }: Gesture): Benchmark {
+  let opened: Promise<{ app: App; other: OtherWindow }> | undefined
+  const openOther = async () => {
+    if (!beside) return openOtherWindow()
+    const other = await openApp()
+    await beside.prepare(other)
+    return other
   }
-  const missedIn = async (which: 'app' | 'empty') => {
+  const open = async () => {
+    const [app, other] = await Promise.all([openApp({ environment }), openOther()])
+    await prepare(app)
+    return { app, other }
+  }
+  const missedIn = async (which: 'app' | 'other') => {
     opened ??= open()
     const { page } = (await opened)[which]
     return missedDuring(page, () => play(page))
@@ -40,8 +48,8 @@ export function framesMissed({ name, prepare, play, environment }: Gesture): Ben
   return {
     name,
     ours: () => missedIn('app'),
-    beside: 'the same over an empty page',
-    theirs: () => missedIn('empty'),
+    beside: beside?.name ?? 'the same over an empty page',
+    theirs: () => missedIn('other'),
     unit: '% of frames missed',
     async end() {
       for (const { close } of Object.values((await opened) ?? {})) await close()

@@ -94,10 +94,16 @@ END
   return Buffer.concat([Buffer.from(head.padEnd(1024)), labels])
 }
 
-async function openOverSlices({ page }: App) {
+async function openVolume({ page }: App) {
   await page.evaluate(
     `location.hash = '#/visualizador?path=${encodeURIComponent(join(folder, 'volume.nii.gz'))}'`,
   )
+  await page.getByRole('button', { name: 'Open a tractogram' }).waitFor()
+}
+
+async function openOverSlices(app: App) {
+  const { page } = app
+  await openVolume(app)
   await page.getByRole('button', { name: 'Open a tractogram' }).click()
   await page.getByText('pieces in').first().waitFor()
 }
@@ -122,6 +128,7 @@ export default [
   framesMissed({
     name: 'Dragging the cross-hair under 1.5 million points',
     prepare: openOverSlices,
+    beside: { name: 'without them; 20 more are promised', prepare: openVolume },
     environment: { LUMACREST_CHOOSE: join(folder, 'arcos.trk') },
     async play({ mouse }) {
       await mouse.move(440, 340)

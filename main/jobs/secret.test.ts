@@ -2,7 +2,8 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { createFakeHost } from '../../host/fake'
-import { paths, useHost } from '../app'
+import { dataOf, paths, useHost } from '../app'
+import { duplicateScript } from '../scripts'
 import { getJob, handToJobs, jobEnd, runJob } from '.'
 
 const SECRET = 'segredo-digitado-7f3a'
@@ -26,8 +27,8 @@ test('the study’s secret reaches the card and no file', async () => {
   handToJobs({ projectHolding: (files) => (files.includes(file) ? project : null) })
 
   const request = { scriptId: 'desidentificar-dicom', inputFiles: [file], code: CODE }
-  const run = async (semente: unknown, params = {}) => {
-    const answer = await runJob({ ...request, params: { pseudonimo: 'P-01', semente, ...params } })
+  const run = async (semente: unknown, params = {}, scriptId = request.scriptId) => {
+    const answer = await runJob({ ...request, scriptId, params: { pseudonimo: 'P-01', semente, ...params } })
     if (!answer.ok) return { code: answer.code }
     await jobEnd(answer.data.id)
     const job = getJob(answer.data.id)!
@@ -40,6 +41,9 @@ test('the study’s secret reaches the card and no file', async () => {
   const typed = await run(` ${SECRET} `)
   expect(typed).toEqual({ origin: 'digitada', digest: expect.stringMatching(/^[0-9a-f]{64}$/) })
   expect(await run(SECRET, { falhar: true })).toEqual(typed)
+  const copy = dataOf(await duplicateScript({ id: request.scriptId, title: 'Cópia' }))
+  const second = dataOf(await duplicateScript({ id: copy.id, title: 'Cópia da cópia' }))
+  expect(await run(SECRET, {}, second.id)).toEqual(typed)
   expect(await run('digitada')).toEqual({ code: 'SEGREDO_DIGITADO' })
   expect(await run('')).toEqual({ origin: '', digest: 'nenhum' })
 

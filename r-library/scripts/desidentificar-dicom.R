@@ -54,7 +54,8 @@ analysis <- function() {
   }
   rules <- list(
     pseudonym = pseudonym, shift = shift, descriptions = tv_param("reter_descricoes"), private = tv_param("reter_privados"),
-    checked = tv_param("conferir"), profile = read_profile(), types = read_types(), uids = new.env()
+    checked = tv_param("conferir"), profile = read_profile(), types = read_types(), uids = new.env(),
+    dates = new.env()
   )
 
   # Until all of it is checked, nothing may look like a result.
@@ -63,17 +64,18 @@ analysis <- function() {
   on.exit(unlink(folder, recursive = TRUE))
   done <- list()
   copies <- 0
-  for (block in split(person$files, (seq_along(person$files) - 1) %/% 50)) {
-    sets <- Filter(is_image, lapply(block, tv_dicom_elements))
+  places <- seq_along(person$files)
+  for (block in split(places, (places - 1) %/% 50)) {
+    sets <- Filter(is_image, lapply(block, read_elements, person))
     plans <- lapply(sets, plan_for, rules)
     learn_uids(sets, plans, rules$uids, secret)
     for (i in seq_along(sets)) {
       copies <- copies + 1
       copy <- file.path(folder, sprintf("%05d.dcm", copies))
-      done[[copies]] <- rewrite(sets[[i]], plans[[i]], copy, rules, person, copies)
+      done[[copies]] <- rewrite(sets[[i]], plans[[i]], copy, rules, person)
       check(copy, rules, person)
     }
-    tv_progress(10 + 85 * copies / length(person$files), paste(copies, "de", length(person$files), "cópias"))
+    tv_progress(10 + 85 * max(block) / length(places), tv_counted(copies, "cópia conferida", "cópias conferidas"))
   }
   if (copies == 0) tv_fail("Nenhum destes arquivos tem uma imagem ou medida em DICOM que possa ser copiada.")
   final <- file.path(tv_out_dir(), pseudonym)
@@ -136,9 +138,17 @@ find_person <- function(chosen) {
   names <- unique(vapply(people[same], `[[`, "", "name"))
   numbers <- unique(vapply(people[same], `[[`, "", "number"))
   list(
-    files = files[same], others = sum(readable & !same), unreadable = sum(!readable),
+    files = files[same], alone = alone, others = sum(readable & !same), unreadable = sum(!readable),
     words = pattern_of(words_in(names), numbers, 3), long = pattern_of(words_in(names), numbers, 5)
   )
+}
+
+# With what people are told of the file in place of its name.
+read_elements <- function(place, person) {
+  name <- paste0("arquivo ", place, " de ", length(person$files), if (person$alone) ", na ordem dos nomes")
+  set <- tv_dicom_elements(person$files[place])
+  if (is.null(set)) tv_damaged(name)
+  c(set, name = name)
 }
 
 identity_of <- function(path) {
@@ -216,7 +226,10 @@ read_types <- function() {
   )
 }
 
-NUMBERS <- c("DS", "IS", "US", "SS", "UL", "SL", "UV", "SV", "FL", "FD", "AT", "OF", "OD", "OL", "OV")
+# Types that can't tell a person, though the digits of the number may stand there.
+NUMBERS <- c(
+  "DS", "IS", "US", "SS", "UL", "SL", "UV", "SV", "FL", "FD", "AT", "OF", "OD", "OL", "OV", "UI", "kind", "DA", "TM", "DT", "AS"
+)
 
 # An action for each element, and what it is by type.
 plan_for <- function(set, rules) {
@@ -254,7 +267,7 @@ needs_all <- function(set) {
 }
 
 # Lists of files name everybody; whole documents within a file can't be searched.
-is_image <- function(set) !is.null(set) && !any(c(0x00041220, 0x00420011) %in% set$tags)
+is_image <- function(set) !any(c(0x00041220, 0x00420011) %in% set$tags)
 
 dummy_of <- function(type) {
   switch(type, DA = "19000101", TM = "000000", DT = "19000101000000", "REMOVED")
@@ -262,11 +275,16 @@ dummy_of <- function(type) {
 
 # The values of elements as texts, byte by byte.
 texts_of <- function(set, places) {
-  vapply(places, function(i) {
-    bytes <- set$bytes[seq(set$from[i], length.out = set$end[i] - set$from[i] + 1)]
-    bytes[bytes == 0] <- as.raw(32)
-    gsub("^ +| +$", "", rawToChar(bytes), useBytes = TRUE)
+  bytes <- set$bytes
+  from <- set$from
+  end <- set$end
+  texts <- vapply(places, function(i) {
+    if (end[i] < from[i]) return("")
+    value <- bytes[from[i]:end[i]]
+    value[value == 0] <- as.raw(32)
+    rawToChar(value)
   }, "")
+  gsub("^ +| +$", "", texts, useBytes = TRUE)
 }
 
 # ---- New values ----
@@ -317,6 +335,7 @@ new_value <- function(action, type, text, rules) {
     zerar = "", pseudonimo = rules$pseudonym, substituir = dummy_of(type), uid = new_uid(text, rules$uids),
     deslocar = moved(text, rules$shift)
   )
+  if (action == "deslocar" && nzchar(value)) rules$dates[[value]] <- TRUE
   padded(value, if (type == "UI") 0 else 32)
 }
 
@@ -325,9 +344,9 @@ padded <- function(text, filler = 32) {
   if (length(bytes) %% 2 == 1) c(bytes, as.raw(filler)) else bytes
 }
 
-# Elements in which a word of the name or the number stands. Numbers can't tell a person, though the same digits may be there.
+# Elements in which a word of the name or the number stands.
 naming <- function(set, plan, person) {
-  places <- which(plan$leaf & !plan$type %in% c(NUMBERS, "UI") & plan$action %in% c("manter", "escolhido") & set$end > set$from)
+  places <- which(plan$leaf & !plan$type %in% NUMBERS & plan$action %in% c("manter", "escolhido") & set$end > set$from)
   places <- setdiff(places, set$pixels)
   texts <- texts_of(set, places)
   hit <- grepl(person$words, texts, perl = TRUE, useBytes = TRUE, ignore.case = TRUE)
@@ -344,7 +363,7 @@ covered <- function(bytes, pattern) {
 }
 
 # Writes a copy and tells what was done with which elements.
-rewrite <- function(set, plan, copy, rules, person, number) {
+rewrite <- function(set, plan, copy, rules, person) {
   action <- plan$action
   action[set$tags %in% MARKS] <- "remover"
   values <- vector("list", length(action))
@@ -359,10 +378,7 @@ rewrite <- function(set, plan, copy, rules, person, number) {
     values[[i]] <- covered(set$bytes[set$from[i]:set$end[i]], person$words)
     action[i] <- "cobrir"
   }
-  tv_write_dicom(
-    set, copy, action != "remover", values, marks(rules),
-    paste("arquivo", number, "de", length(person$files))
-  )
+  tv_write_dicom(set, copy, action != "remover", values, marks(rules), set$name)
   told <- plan$action != "manter" & !set$tags %in% MARKS | action == "cobrir"
   burnt <- texts_of(set, which(set$tags == 0x00280301 & set$depth == 0))
   list(tags = set$tags[told], actions = action[told], burnt = "YES" %in% burnt)
@@ -398,12 +414,10 @@ check <- function(copy, rules, person) {
   if (!rules$checked) return(invisible())
   places <- which(plan$leaf & !plan$action %in% c("manter", "escolhido", "marcar"))
   texts <- texts_of(set, places)
-  given <- unlist(as.list(rules$uids))
   right <- mapply(function(action, type, text) {
     switch(action,
       zerar = !nzchar(text), pseudonimo = text == rules$pseudonym, substituir = text == dummy_of(type),
-      uid = all(is_standard(strsplit(text, "\\", fixed = TRUE)[[1]]) | startsWith(strsplit(text, "\\", fixed = TRUE)[[1]], "2.25.")),
-      deslocar = TRUE, FALSE
+      uid = grepl("^((2\\.25|1\\.2\\.840\\.10008)[.0-9]*(\\\\|$))*$", text), deslocar = text %in% c("", names(rules$dates)), FALSE
     )
   }, plan$action[places], plan$type[places], texts)
   wrong <- places[!as.logical(right)]
@@ -425,16 +439,22 @@ ACTIONS <- c(
 
 report <- function(done, folder, person, copies, rules) {
   tags <- unlist(lapply(done, `[[`, "tags"))
-  actions <- unlist(lapply(done, `[[`, "actions"))
+  actions <- match(unlist(lapply(done, `[[`, "actions")), names(ACTIONS))
+  # Private ones are counted by group.
   private <- tags %/% 65536 %% 2 == 1
-  label <- ifelse(private, sprintf("(%04X,…)", as.integer(tags %/% 65536)), labels_of(tags))
+  tags[private] <- tags[private] %/% 65536 * 65536
+  rows <- tags * 10 + actions
+  each <- !duplicated(rows)
+  times <- tabulate(match(rows, rows[each]))
+  tags <- tags[each]
+  private <- private[each]
+  label <- ifelse(private, sub(",0000", ",…", labels_of(tags)), labels_of(tags))
   keyword <- rules$profile$keyword[match(tags, rules$profile$tag)]
   type <- rules$types$type[match(tags, rules$types$tag)]
   other <- c(PN = "outro nome de pessoa", DA = "outra data", DT = "outra data", TM = "outra hora", UI = "outro identificador")
   keyword <- ifelse(is.na(keyword), other[type], keyword)
   keyword <- ifelse(private, "atributos privados", ifelse(is.na(keyword), "", keyword))
-  counts <- as.data.frame(table(paste(label, keyword, ACTIONS[actions], sep = "|")), stringsAsFactors = FALSE)
-  parts <- do.call(rbind, strsplit(counts[[1]], "|", fixed = TRUE))
+  table <- data.frame(Etiqueta = label, Atributo = keyword, Tratamento = ACTIONS[actions[each]], Vezes = times)
   burnt <- vapply(done, `[[`, NA, "burnt")
 
   tv_metric("Cópias", copies)
@@ -448,6 +468,11 @@ report <- function(done, folder, person, copies, rules) {
     if (rules$private) "Os atributos privados ficaram, sem conferência do que cada fabricante guarda neles.",
     if (rules$descriptions) "As descrições do estudo, da série e do protocolo ficaram, por escolha.",
     if (person$others) paste0("Na pasta há ", tv_counted(person$others, "arquivo", "arquivos"), " de outras pessoas, que ficaram de fora."),
+    if (person$unreadable) {
+      paste0(
+        "Sem cópia, por não ser DICOM ou estar danificado: ", tv_counted(person$unreadable, "arquivo", "arquivos"), " da pasta."
+      )
+    },
     if (length(person$files) > copies) {
       paste0(tv_counted(length(person$files) - copies, "arquivo não foi copiado", "arquivos não foram copiados"), ": índices e documentos.")
     },
@@ -457,9 +482,7 @@ report <- function(done, folder, person, copies, rules) {
     tv_warn(tv_counted(sum(burnt), "cópia declara", "cópias declaram"), " ter texto gravado na imagem. Olhe-as antes de publicar.")
     tv_table("Cópias que declaram texto na imagem", data.frame(Arquivo = sprintf("%05d.dcm", which(burnt))))
   }
-  tv_table("O que foi feito por atributo", data.frame(
-    Etiqueta = parts[, 1], Atributo = parts[, 2], Tratamento = parts[, 3], Vezes = counts$Freq
-  ))
+  tv_table("O que foi feito por atributo", table[order(tags), ])
   tv_save_file("Primeira cópia", file.path(folder, "00001.dcm"), over = NA)
 }
 

@@ -58,6 +58,9 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   tv_progress(5, "Lendo as posições")
+  if (is_volume(tv_file(1)) || !all(is_volume(tv_files()[-1]))) {
+    tv_fail("Confira a ordem dos arquivos: primeiro as posições dos eletrodos, depois a ressonância (.nii ou .nii.gz).")
+  }
   digitised <- in_millimetres(tv_read_electrodes(tv_file(1), tv_param("formato")))
   digitised$role <- roles_of(digitised$names)
   landmarks <- landmarks_on_mri()
@@ -84,6 +87,8 @@ analysis <- function() {
   tv_table("Posições", shown_columns(table))
 }
 
+is_volume <- function(paths) grepl("\\.nii(\\.gz)?$", paths, ignore.case = TRUE)
+
 # The size of the head tells the unit when the file doesn't.
 in_millimetres <- function(digitised) {
   declared <- !is.na(digitised$unit)
@@ -91,6 +96,9 @@ in_millimetres <- function(digitised) {
   digitised$inferred <- unit == "auto"
   if (unit == "auto") {
     places <- digitised$places
+    if (nrow(places) < 4) {
+      tv_fail("Com menos de quatro posições, o tamanho da cabeça não diz a unidade. Escolha-a em “Unidade das posições”.")
+    }
     radius <- stats::median(sqrt(rowSums(sweep(places, 2, apply(places, 2, function(x) mean(range(x))))^2)))
     unit <- c("m", "adimensional", "cm", "mm")[findInterval(radius, c(0, 0.3, 2, 20))]
   }
@@ -118,12 +126,15 @@ landmarks_on_mri <- function() {
   given <- lapply(names(LANDMARKS), function(name) tv_param(paste0("fiducial_", name)))
   missing <- vapply(given, is.null, NA)
   if (all(missing)) return(NULL)
-  if (any(missing)) tv_fail("Falta o ponto ", LANDMARKS[missing][1], " na ressonância. O ajuste precisa dos três, ou de nenhum.")
+  if (any(missing)) {
+    tv_fail("Falta o ponto ", LANDMARKS[missing][1], " na ressonância. O ajuste precisa dos três, ou de nenhum.")
+  }
   places <- t(vapply(seq_along(given), function(i) {
     # Decimal commas are told from separating ones by the blank or semicolon that then parts the numbers.
     text <- trimws(given[[i]])
-    parts <- if (grepl(";", text) || lengths(gregexpr(",", text)) > 2) strsplit(text, "\\s*;\\s*|,?\\s+") else strsplit(text, "\\s*,\\s*|\\s+")
-    numbers <- suppressWarnings(as.numeric(chartr(",", ".", parts[[1]])))
+    decimal <- grepl(";", text) || lengths(gregexpr(",", text)) > 2
+    parts <- strsplit(text, if (decimal) "\\s*;\\s*|,?\\s+" else "\\s*,\\s*|\\s+")[[1]]
+    numbers <- suppressWarnings(as.numeric(chartr(",", ".", parts)))
     if (length(numbers) != 3 || !all(is.finite(numbers))) {
       tv_fail("O ponto ", LANDMARKS[i], " precisa de três números em mm, como 0, 85.5, -12. Encontrei: ", text)
     }
@@ -131,8 +142,8 @@ landmarks_on_mri <- function() {
   }, numeric(3)))
   if (places[2, 1] >= places[3, 1]) {
     tv_fail(
-      "O ponto esquerdo fica à direita do direito na ressonância. Confira se os dois lados estão trocados: o ajuste daria um ",
-      "resíduo pequeno e uma cabeça espelhada."
+      "O ponto esquerdo fica à direita do direito na ressonância. Confira se os dois lados estão trocados: o ajuste ",
+      "daria um resíduo pequeno e uma cabeça espelhada."
     )
   }
   places
@@ -155,7 +166,8 @@ fit_by_landmarks <- function(digitised, landmarks, scale) {
   across <- landmarks[3, ] - landmarks[2, ]
   ahead <- landmarks[1, ] - colMeans(landmarks[2:3, ])
   up <- c(
-    across[2] * ahead[3] - across[3] * ahead[2], across[3] * ahead[1] - across[1] * ahead[3], across[1] * ahead[2] - across[2] * ahead[1]
+    across[2] * ahead[3] - across[3] * ahead[2], across[3] * ahead[1] - across[1] * ahead[3],
+    across[1] * ahead[2] - across[2] * ahead[1]
   )
   if (any(electrodes) && mean(sweep(places[electrodes, , drop = FALSE], 2, colMeans(landmarks)) %*% up) < 0) {
     tv_fail(
@@ -253,16 +265,23 @@ only_read <- function(digitised) {
   tv_metric("Eletrodos", sum(electrodes))
   tv_text("Resultado", c(
     told_reading(digitised),
-    "As posições só foram lidas e conferidas: continuam no espaço do digitalizador. Para levá-las à ressonância, informe nela o násio e os dois pontos pré-auriculares."
+    paste(
+      "As posições só foram lidas e conferidas: continuam no espaço do digitalizador. Para levá-las à ressonância, informe",
+      "nela o násio e os dois pontos pré-auriculares."
+    )
   ))
   tv_table("Posições", shown_columns(save_positions(digitised, list(places = digitised$places))))
 }
 
 told_reading <- function(digitised) {
-  formats <- c(elc = "ASA (.elc)", sfp = "BESA/EGI (.sfp)", bvct = "CapTrak (.bvct)", tabela = "tabela", registro = "cabeçalho do registro")
+  formats <- c(
+    elc = "ASA (.elc)", sfp = "BESA/EGI (.sfp)", bvct = "CapTrak (.bvct)", tabela = "tabela",
+    registro = "cabeçalho do registro"
+  )
   unit <- c(mm = "milímetros", cm = "centímetros", m = "metros", adimensional = "esfera de raio 1")[[digitised$unit]]
   paste0(
-    "Formato: ", formats[[digitised$format]], ". Unidade: ", unit, if (digitised$inferred) ", deduzida do tamanho da cabeça", ". ",
+    "Formato: ", formats[[digitised$format]], ". Unidade: ", unit,
+    if (digitised$inferred) ", deduzida do tamanho da cabeça", ". ",
     tv_counted(sum(digitised$role == "eletrodo"), "eletrodo", "eletrodos"), " e ",
     tv_counted(sum(digitised$role != "eletrodo"), "ponto da cabeça", "pontos da cabeça"), "."
   )
@@ -291,7 +310,10 @@ report <- function(digitised, fitted, head) {
         tv_number(stats::median(fitted$after[electrodes]), 2), " mm no fim",
         if (fitted$turns) paste0(", depois de ", tv_counted(fitted$turns, "repetição", "repetições")), "."
       ),
-      "Uma distância pequena não prova que o ajuste esteja certo: com um dos três pontos no lugar errado, os eletrodos deslizam pela cabeça e continuam perto da pele."
+      paste(
+        "Uma distância pequena não prova que o ajuste esteja certo: com um dos três pontos no lugar errado, os eletrodos",
+        "deslizam pela cabeça e continuam perto da pele."
+      )
     )
   ))
 }
@@ -302,7 +324,8 @@ save_positions <- function(digitised, fitted) {
   residual <- rep(NA_real_, nrow(fitted$places))
   residual[fitted$rows] <- fitted$residuals
   columns <- list(
-    nome = digitised$names, x = numbers(fitted$places[, 1]), y = numbers(fitted$places[, 2]), z = numbers(fitted$places[, 3]),
+    nome = digitised$names,
+    x = numbers(fitted$places[, 1]), y = numbers(fitted$places[, 2]), z = numbers(fitted$places[, 3]),
     papel = digitised$role, distancia_escalpo_mm = numbers(fitted$after), distancia_antes_mm = numbers(fitted$before),
     assentamento_mm = numbers(fitted$seated), residuo_fiducial_mm = if (!is.null(fitted$rows)) numbers(residual)
   )
@@ -357,7 +380,8 @@ save_bench <- function(digitised, fitted, head) {
 
 shown_columns <- function(table) {
   names <- c(
-    nome = "Nome", papel = "Papel", x = "x (mm)", y = "y (mm)", z = "z (mm)", distancia_escalpo_mm = "Distância ao escalpo (mm)",
+    nome = "Nome", papel = "Papel", x = "x (mm)", y = "y (mm)", z = "z (mm)",
+    distancia_escalpo_mm = "Distância ao escalpo (mm)",
     distancia_antes_mm = "Antes do ajuste ao escalpo (mm)", assentamento_mm = "Assentamento (mm)",
     residuo_fiducial_mm = "Resíduo do ponto (mm)"
   )
@@ -371,7 +395,8 @@ draw_distances <- function(table) {
   if (nrow(table) == 0) return()
   table <- table[order(-table$distancia_escalpo_mm), ]
   tv_plot_rows("Distância de cada eletrodo ao escalpo", table$distancia_escalpo_mm, "os mais distantes", function(i) {
-    tv_draw_intervals(table$nome[i], table$distancia_escalpo_mm[i], 0, table$distancia_escalpo_mm[i], "Distância ao escalpo (mm)")
+    distance <- table$distancia_escalpo_mm[i]
+    tv_draw_intervals(table$nome[i], distance, 0, distance, "Distância ao escalpo (mm)")
   })
 }
 

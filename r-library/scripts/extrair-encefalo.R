@@ -23,33 +23,13 @@ analysis <- function() {
   tv_finite(volume)
   tv_progress(20, "Procurando o encéfalo")
   mask <- tv_find_brain(volume, tv_param("limiar_borda"))
-  millilitres <- sum(mask) * prod(volume$spacing) / 1000
-  if (millilitres < 1) {
+  if (sum(mask) * prod(volume$spacing) < 1000) {
     tv_fail(
       "Não encontrei um encéfalo em “", basename(volume$path), "”. Confira se é um volume da cabeça inteira; ",
       "se for, diminua o limiar da borda."
     )
   }
-  tv_metric("Volume do encéfalo", millilitres, "mL", "Com os ventrículos e o liquor dos sulcos.")
-  if (millilitres < 700 || millilitres > 2200) {
-    tv_warn(
-      "O encéfalo encontrado tem ", tv_number(millilitres), " mL, fora do usual em adultos. Confira o ",
-      "contorno e, se preciso, ", if (millilitres < 700) "diminua" else "aumente", " o limiar da borda."
-    )
-  }
-
-  tv_progress(60, "Gravando")
-  brain <- volume$data
-  brain[!mask] <- 0L
-  tv_save_nifti("Encéfalo", brain, tv_derived_name(volume$path, "encefalo"), volume, over = NA)
-  tv_save_nifti("Máscara do encéfalo", mask, tv_mask_name(volume$path, "encefalo"), volume)
-
-  tv_progress(80, "Desenhando")
-  tv_plot("Contorno do encéfalo em cortes axiais", height = 6, {
-    tv_draw_slices(
-      volume, n = tv_param("n_cortes"), overlay = mask + 0L, outline = TRUE, colours = tv_palette(2)[2]
-    )
-  })
+  tv_save_brain(volume, mask, c(low = "diminua o limiar da borda", high = "aumente o limiar da borda"))
 }
 
 tv_run(analysis())

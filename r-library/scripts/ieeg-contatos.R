@@ -62,6 +62,9 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   tv_progress(2, "Lendo a TC")
+  if (!is_volume(tv_file(1))) {
+    tv_fail("Confira a ordem dos arquivos: primeiro a TC (.nii ou .nii.gz), depois os rótulos e a tabela de nomes.")
+  }
   ct <- tv_read_volume(tv_file(1))
   names <- electrode_names(tv_param("nomes_eletrodos"))
   regions <- read_regions(tv_files()[-1])
@@ -80,8 +83,8 @@ analysis <- function() {
   if (length(shafts) == 0) {
     if (nrow(other)) tv_table("Metal isolado", other)
     tv_fail(
-      "Nenhum grupo de contatos em linha: há ", tv_counted(nrow(other), "bloco", "blocos"), " de metal, mas nenhum eletrodo ",
-      "com ", tv_param("min_contatos_eletrodo"), " contatos ou mais a ", tv_number(spacing),
+      "Nenhum grupo de contatos em linha: há ", tv_counted(nrow(other), "bloco", "blocos"), " de metal, mas nenhum ",
+      "eletrodo com ", tv_param("min_contatos_eletrodo"), " contatos ou mais a ", tv_number(spacing),
       " mm um do outro. Confira a distância entre contatos, o limiar do metal e o mínimo de contatos."
     )
   }
@@ -101,6 +104,8 @@ analysis <- function() {
     "O que não faz parte de nenhum eletrodo: parafusos, clipes, placas, metal dos dentes, ou contatos longe dos demais."
   ))
 }
+
+is_volume <- function(paths) grepl("\\.nii(\\.gz)?$", paths, ignore.case = TRUE)
 
 find_metal <- function(ct) {
   threshold <- tv_param("limiar_hu")
@@ -132,8 +137,8 @@ measured_spacing <- function(blobs, voxel, longest) {
   }
   if (spacing > 20) {
     tv_fail(
-      "Os blocos de metal ficam a ", tv_number(spacing), " mm um do outro, longe demais para contatos de um eletrodo. Informe ",
-      "a distância entre contatos, ou confira o limiar do metal."
+      "Os blocos de metal ficam a ", tv_number(spacing), " mm um do outro, longe demais para contatos de um eletrodo. ",
+      "Informe a distância entre contatos, ou confira o limiar do metal."
     )
   }
   spacing
@@ -273,7 +278,7 @@ describe <- function(shafts, found, names, tolerance) {
 
 # The volume of labels among the files after the CT, with the names of its regions.
 read_regions <- function(files) {
-  volumes <- grepl("\\.nii(\\.gz)?$|\\.mg[hz]$", files, ignore.case = TRUE)
+  volumes <- is_volume(files)
   if (sum(volumes) > 1) tv_fail("Há mais de um volume de rótulos. Escolha a TC, um volume de rótulos e uma tabela de nomes.")
   if (!any(volumes)) {
     if (length(files)) tv_warn("A tabela de nomes ficou sem uso: falta o volume de rótulos anatômicos.")
@@ -368,7 +373,8 @@ bipolar_pairs <- function(contacts, text) {
     apart <- rep(NA_real_, length(a))
     apart[known] <- distance(a[known], b[known])
     data.frame(
-      Par = names, Eletrodo = ifelse(state == "recusado", NA, contacts$eletrodo[a]), `Distância (mm)` = apart, check.names = FALSE
+      Par = names, Eletrodo = replace(contacts$eletrodo[a], state == "recusado", NA), `Distância (mm)` = apart,
+      check.names = FALSE
     )
   }
   asked <- items(text)
@@ -421,8 +427,8 @@ report <- function(contacts, pairs, other, metal, spacing, ordered, ct) {
       if (tv_param("espacamento_mm") > 0) "informada." else "medida nos blocos isolados."
     ),
     paste0(
-      "Menor bloco de metal: ", metal$least, " voxels de ", tv_number(prod(ct$spacing)), " mm³. Blocos menores, descartados: ",
-      metal$small, "."
+      "Menor bloco de metal: ", metal$least, " voxels de ", tv_number(prod(ct$spacing)), " mm³. Blocos menores, ",
+      "descartados: ", metal$small, "."
     ),
     if (order == "projecao") {
       "O número 1 é a ponta de menor coordenada ao longo do eixo; a cabeça não foi usada."

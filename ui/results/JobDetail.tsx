@@ -11,6 +11,7 @@ import {
   formatParamValue,
   isInProgress,
   labelOf,
+  mayHaveComponents,
   openRunFolder,
   outputCount,
   type Picture,
@@ -39,8 +40,10 @@ import {
   Modal,
   number,
   openViewer,
+  part,
   type Route,
   rotuloDoParam,
+  ShowPart,
   shortPath,
   Tag,
   t as translate,
@@ -49,9 +52,11 @@ import {
   useRoute,
   useStore,
 } from '../shell'
+import { useModelCard } from './ficha'
 import { ModelCard } from './ModelCard'
 
 const TABLE_MAX_HEIGHT = 340
+const COMPONENTS = part(async () => (await import('../ica')).SecaoComponentesICA)
 
 export interface JobDetailProps {
   job: JobRecord
@@ -67,15 +72,22 @@ export function JobDetail({ job, card, onRemoved }: JobDetailProps) {
   useWatched(job.id)
   const whole = useWholeRun(job)
   const [artifacts, more] = useShownOutputs(whole.artifacts)
+  const model = useModelCard(job)
   return (
     <section className="detail">
       <div className="top">
         <Title job={whole} card={card} />
-        <ModelCard job={job} />
+        {model && <ModelCard job={job} card={model} />}
       </div>
       <Actions job={job} card={card} onRemoved={onRemoved} />
       {isInProgress(job) && <RunProgress job={job} />}
       <Outcome job={job} />
+      {mayHaveComponents(whole) && (
+        <ShowPart
+          part={COMPONENTS}
+          props={{ job: whole, rotulador: model?.modelId ?? null, onReexecutar: () => runAgain(job) }}
+        />
+      )}
       <div className="columns">
         <Parameters params={job.params} card={card} />
         <Inputs files={job.inputFiles} />

@@ -1,13 +1,11 @@
 import type { JobRecord } from '../../shared/jobs'
 import { openOutput } from '../runs'
 import { Button, dateTime, fileSize, Icon, Tag, useI18n } from '../shell'
-import { ARQUIVO_FICHA, caminhoNaPasta, type ModelCardSummary, useModelCard } from './ficha'
+import { ARQUIVO_FICHA, caminhoNaPasta, type ModelCardSummary } from './ficha'
 
-/** The AI model as it was when the run used it; nothing for a run without one. */
-export function ModelCard({ job }: { job: JobRecord }) {
+/** The AI model as it was when the run used it. */
+export function ModelCard({ job, card }: { job: JobRecord; card: ModelCardSummary }) {
   const { t } = useI18n()
-  const card = useModelCard(job)
-  if (!card) return null
   return (
     <section className="model">
       <div className="section-head">

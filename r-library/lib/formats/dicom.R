@@ -62,11 +62,8 @@ tv_dicom_elements <- function(path, until = 65535) {
 }
 
 letters_of <- function(types, endian) {
-  known <- unique(types)
-  letters <- vapply(known, function(type) {
-    if (type == 0) "" else rawToChar(writeBin(as.integer(type), raw(), 2, endian))
-  }, "")
-  letters[match(types, known)]
+  letters <- LETTERS_OF_TYPES[match(types, if (endian == "big") BIG_TYPES else LITTLE_TYPES)]
+  ifelse(is.na(letters), "", letters)
 }
 
 # An element by its name in ELEMENTS: numbers, or texts, and nothing when the file doesn't have it.
@@ -309,6 +306,10 @@ LONG <- lapply(c(little = "little", big = "big"), function(endian) {
 })
 UNKNOWN <- lapply(c(little = "little", big = "big"), function(endian) words_of(charToRaw("UN"), endian))
 SEQUENCE <- lapply(c(little = "little", big = "big"), function(endian) words_of(charToRaw("SQ"), endian))
+
+LETTERS_OF_TYPES <- outer(LETTERS, LETTERS, paste0)
+LITTLE_TYPES <- outer(65:90, 256 * 65:90, "+")
+BIG_TYPES <- outer(256 * 65:90, 65:90, "+")
 
 end_of_fragments <- function(words, at) {
   while (at + 3 <= length(words) && words[at + 1] == 0xe000) {

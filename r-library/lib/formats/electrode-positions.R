@@ -57,7 +57,7 @@ read_elc <- function(path) {
   if (length(from) == 0) return(list(names = "", places = matrix(NA_real_, 1, 3)))
   labels <- grep("^Labels", lines)
   last <- if (length(labels)) labels[1] - 1 else length(lines)
-  rows <- lines[seq_len(last) > from[1] & grepl("[0-9]", lines[seq_len(last)])]
+  rows <- grep("[0-9]", utils::head(lines, last)[-seq_len(from[1])], value = TRUE)
   # Newer files name each position in its line.
   named <- grepl(":", rows)
   places <- triples(strsplit(trimws(sub("^[^:]*:", "", rows)), "\\s+"))

@@ -181,3 +181,27 @@ solid <- function(points, faces, size) {
   voxels <- prod(size)
   array(cumsum(tabulate(at[opens], voxels) - tabulate(at[!opens], voxels)) != 0, size)
 }
+
+# Leaves a brain that was found in a head: its size, the volume without the rest, the mask, and its outline on as many slices as
+# the parameter n_cortes says. "advice" tells what to do when it looks too small ("low") or too large ("high").
+tv_save_brain <- function(volume, mask, advice) {
+  millilitres <- sum(mask) * prod(volume$spacing) / 1000
+  tv_metric("Volume do encéfalo", millilitres, "mL", "Com os ventrículos e o liquor dos sulcos.")
+  if (millilitres < 700 || millilitres > 2200) {
+    tv_warn(
+      "O encéfalo encontrado tem ", tv_number(millilitres), " mL, fora do usual em adultos. Confira o contorno e, se preciso, ",
+      advice[[if (millilitres < 700) "low" else "high"]], "."
+    )
+  }
+
+  tv_progress(60, "Gravando")
+  brain <- volume$data
+  brain[!mask] <- 0L
+  tv_save_nifti("Encéfalo", brain, tv_derived_name(volume$path, "encefalo"), volume, over = NA)
+  tv_save_nifti("Máscara do encéfalo", mask, tv_mask_name(volume$path, "encefalo"), volume)
+
+  tv_progress(80, "Desenhando")
+  tv_plot("Contorno do encéfalo em cortes axiais", height = 6, {
+    tv_draw_slices(volume, n = tv_param("n_cortes"), overlay = mask + 0L, outline = TRUE, colours = tv_palette(2)[2])
+  })
+}

@@ -17,7 +17,7 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
     around <- atan2(grid$x[inside], grid$y[inside])
     to <- cbind(sin(down) * sin(around), sin(down) * cos(around), cos(down))
     colours <- rep("#FFFFFF00", nrow(grid))
-    between <- tv_spline_weights(places[known, , drop = FALSE], to) %*% values[known]
+    between <- weights_between(places[known, , drop = FALSE], to) %*% values[known]
     colours[inside] <- tv_two_sided_colours(between / max(limit, 1e-300))
     picture <- matrix(colours, length(side), byrow = TRUE)
     graphics::rasterImage(picture, -REACH, -REACH, REACH, REACH)
@@ -32,9 +32,19 @@ tv_draw_head <- function(places, values, title = "", limit = max(abs(values), na
   turn <- seq(0, 2 * pi, length.out = 200)
   graphics::lines(REACH * cos(turn), REACH * sin(turn), col = ink, lwd = 1.5)
   graphics::lines(c(-0.12, 0, 0.12), REACH * c(0.995, 1.1, 0.995), col = ink, lwd = 1.5)
-  graphics::points(at[, 1], at[, 2], pch = 16, cex = ifelse(marks, 1, 0.35), col = ink)
+  # Many would hide the colours.
+  graphics::points(at[, 1], at[, 2], pch = 16, cex = ifelse(marks, 1, 0.35 * min(1, 5 / sqrt(sum(known)))), col = ink)
   tv_name_part(title)
 }
+
+# A figure may hold many maps of the same electrodes: their weights are worked out once.
+weights_between <- local({
+  latest <- NULL
+  function(from, to) {
+    if (!identical(latest$from, from)) latest <<- list(from = from, weights = tv_spline_weights(from, to))
+    latest$weights
+  }
+})
 
 # The head with a line between neighbours ("pairs" of rows of "places"), to see whether they make sense.
 tv_draw_neighbours <- function(places, pairs) {

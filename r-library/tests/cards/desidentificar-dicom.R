@@ -42,6 +42,12 @@ stopifnot(again() != value(copies[[ct]], UID), grepl("Sem o segredo do estudo", 
 run(ct, semente = "s", reter_datas = TRUE, deslocamento_dias = -100)
 stopifnot(value(taken(), DATE) == "19870315")
 
+# Digits of the number that also stand in other numbers and identifiers are left there.
+numbered <- file.path(folder, "numero.dcm")
+ask_python("cards/desidentificar-dicom.py", "number", ct, numbered, "840")
+run(numbered, semente = "s")
+stopifnot(value(taken(), 0x00080016) == "1.2.840.10008.5.1.4.1.1.2")
+
 # One file stands for all of that person's in its folder. No message names what the files are called.
 mr <- sample("MR_small")
 together <- file.path(folder, "juntos")
@@ -52,6 +58,7 @@ writeLines("notas", file.path(together, "notas.txt"))
 files <- list.files(together, full.names = TRUE)
 results <- run(files[1], semente = "s")
 stopifnot(length(taken()) == 2, grepl("1 arquivo de outras pessoas", text_named(results)), !grepl("Souza", tv_to_json(results)))
+stopifnot(grepl("danificado: 1 arquivo da pasta", text_named(results)))
 
 refused <- function(pattern, files, ...) {
   expect_refusal(pattern, "desidentificar-dicom", files, ...)
@@ -64,6 +71,8 @@ refused("repete o nome", ct, pseudonimo = "souza-1")
 refused("só pode ter letras", ct, pseudonimo = "../x")
 # Bytes that are no text can't be covered.
 refused("continuaria em \\(0099,1003\\).*Desligue", ct, pseudonimo = "P-01", reter_privados = TRUE)
-short <- file.path(folder, "cortado.dcm")
+short <- file.path(folder, "cortado", "a.dcm")
+dir.create(dirname(short))
+file.copy(ct, file.path(dirname(short), "b.dcm"))
 writeBin(readBin(ct, "raw", file.size(ct) - 1000), short)
-refused("arquivo 1 de 1” está truncado", short, pseudonimo = "P-01")
+refused("arquivo 1 de 2, na ordem dos nomes” está truncado", short, pseudonimo = "P-01")

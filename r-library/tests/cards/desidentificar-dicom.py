@@ -1,6 +1,8 @@
 """plant FOLDER: copies of pydicom's sample files, each in a folder of its own, with a made-up person in every text element,
 in sequences and in private groups.
 
+number SOURCE COPY NUMBER: a copy in which the person has that number.
+
 judge SOURCE COPY …: for each pair a line with what is wrong with the copy, or nothing.
 """
 import re
@@ -85,6 +87,10 @@ def faults(source, copy):
 
 if sys.argv[1] == 'plant':
     plant(sys.argv[2])
+elif sys.argv[1] == 'number':
+    numbered = pydicom.dcmread(sys.argv[2])
+    numbered.PatientID = sys.argv[4]
+    numbered.save_as(sys.argv[3])
 else:
     pairs = sys.argv[2:]
     for source, copy in zip(pairs[::2], pairs[1::2]):

@@ -2,9 +2,12 @@ source("support/run.R")
 
 # The digitised positions of the example, in every format and unit, come to the same places.
 digitised <- tv_read_electrodes(existing("digitalizacao.elc"))
-on_mri <- list(fiducial_nasio = "0, 88,57, -28,15", fiducial_esquerdo = "-69.38 0 -34.29", fiducial_direito = "69.38; 0; -34.29")
+on_mri <- list(
+  fiducial_nasio = "0, 88,57, -28,15", fiducial_esquerdo = "-69.38 0 -34.29", fiducial_direito = "69.38; 0; -34.29"
+)
 placed <- function(file, ...) {
   results <- do.call(run_card, c(list("eletrodos-correregistro", file), utils::modifyList(on_mri, list(...))))
+  stopifnot(!any(vapply(results$artifacts, function(each) each$title == "Avisos", NA)))
   saved <- Filter(function(each) each$title == "Posições dos eletrodos", results$artifacts)[[1]]
   as.matrix(tv_read_table(saved$path)[c("x", "y", "z")])
 }
@@ -18,11 +21,18 @@ names <- digitised$names
 comma <- function(x) chartr(".", ",", format(x, digits = 12, trim = TRUE, scientific = FALSE))
 at <- digitised$places
 files <- list(
-  file_with(".sfp", paste(sub("Nasion", "FidNz", sub("LPA", "FidT9", sub("RPA", "FidT10", names))), at[, 1] / 10, at[, 2] / 10, at[, 3] / 10)),
-  file_with(".csv", "Nome;X;Y;Z", paste(names, comma(at[, 1] / 1000), comma(at[, 2] / 1000), comma(at[, 3] / 1000), sep = ";")),
+  file_with(".sfp", paste(
+    sub("Nasion", "FidNz", sub("LPA", "FidT9", sub("RPA", "FidT10", names))), at[, 1] / 10, at[, 2] / 10, at[, 3] / 10
+  )),
+  file_with(".csv", "Nome;X;Y;Z", paste(
+    names, comma(at[, 1] / 1000), comma(at[, 2] / 1000), comma(at[, 3] / 1000), sep = ";"
+  )),
   file_with(
     ".bvct", "<CapTrakElectrodeList>",
-    paste0("<CapTrakElectrode><X>", at[, 1], "</X><Y>", at[, 2], "</Y><Z>", at[, 3], "</Z><Name>", names, "</Name></CapTrakElectrode>"),
+    paste0(
+      "<CapTrakElectrode><X>", at[, 1], "</X><Y>", at[, 2], "</Y><Z>", at[, 3], "</Z><Name>", names,
+      "</Name></CapTrakElectrode>"
+    ),
     "</CapTrakElectrodeList>"
   ),
   file_with(".elc", "UnitPosition\tmm", "Positions", paste(at[, 1], at[, 2], at[, 3]), "Labels", names)
@@ -55,6 +65,8 @@ refused("à direita do direito", fiducial_esquerdo = "69.4 0 -34", fiducial_dire
 refused("estão trocados", file_with(".sfp", paste(chartr("LR", "RL", names), at[, 1], at[, 2], at[, 3])))
 refused("não traz o ponto", file_with(".sfp", paste(names, at[, 1], at[, 2], at[, 3])[electrodes]))
 refused("três números", fiducial_nasio = "nariz")
+refused("ordem dos arquivos", rev(head))
+refused("não diz a unidade", file_with(".sfp", "Cz 0 0 100"))
 refused("precisa dos três, ou de nenhum", fiducial_nasio = "")
 
 # The sheet beside the mesh holds numbers, and the mesh is the head.

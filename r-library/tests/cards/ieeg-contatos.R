@@ -17,14 +17,17 @@ line <- function(tip, towards, count, step = 3.5) {
   t(tip + outer(towards / sqrt(sum(towards^2)), step * (seq_len(count) - 1)))
 }
 written_ct <- function(ct, ...) {
-  tv_write_nifti(array(as.integer(round(pmin(ct, 3071))), size), tempfile("tc-", fileext = ".nii.gz"), affine = affine, type = "int16", ...)
+  values <- array(as.integer(round(pmin(ct, 3071))), size)
+  tv_write_nifti(values, tempfile("tc-", fileext = ".nii.gz"), affine = affine, type = "int16", ...)
 }
 ball <- function(radius) {
   places <- arrayInd(seq_len(prod(size)), size) - 1
   places <- (cbind(places, 1) %*% t(affine))[, 1:3]
   array(ifelse(rowSums(places^2) < radius^2, 40, -1000), size)
 }
-saved_table <- function(results) tv_read_table(Filter(function(each) each$title == "Contatos para revisar", results$artifacts)[[1]]$path)
+saved_table <- function(results) {
+  tv_read_table(Filter(function(each) each$title == "Contatos para revisar", results$artifacts)[[1]]$path)
+}
 
 # Six electrodes, deep end first; the second is blurred so much that its contacts touch, and the third bends. Besides them a
 # clip, a plate and a bolt.
@@ -50,7 +53,8 @@ places <- function(table) as.matrix(table[c("x_mm", "y_mm", "z_mm")])
 # Contact 1 is the deepest, as it is in the truth.
 stopifnot(
   table$nome == paste0(rep(LETTERS[1:6], c(12, 11, 10, 9, 9, 8)), sequence(c(12, 11, 10, 9, 9, 8))),
-  table$revisar == "nao", nrow(table_named(results, "Metal isolado")) == 3
+  table$revisar == "nao", nrow(table_named(results, "Metal isolado")) == 3,
+  table_named(results, "Derivações bipolares")$Eletrodo == rep(LETTERS[1:6], c(11, 10, 9, 8, 8, 7))
 )
 same_place <- function(found, truth) {
   # The two electrodes of nine contacts may stand in either order.
@@ -94,6 +98,7 @@ table <- saved_table(run_card("ieeg-contatos", written_ct(ct), espacamento_mm = 
 stopifnot(table(table$eletrodo) == 12)
 
 expect_refusal("chega ao limiar", "ieeg-contatos", written_ct(ball(48)))
+expect_refusal("ordem dos arquivos", "ieeg-contatos", c(colours, path))
 expect_refusal("hífen", "ieeg-contatos", path, nomes_eletrodos = "A-1")
 expect_refusal("parece uma imagem", "ieeg-contatos", c(path, "cabeca-t1.nii.gz"))
 few <- written_ct(add_metal(ball(48), line(c(0, 0, 0), c(1, 0, 0), 3), 6000, 0.8))

@@ -5,7 +5,7 @@ import { type SliceSegments, segmentosNoCorte, TETO_SEGMENTOS_PADRAO } from '../
 import { tractsOf } from './state'
 
 /** While slices change, at most so long is spent on a picture; the rest follows once they stay. */
-const SAMPLE_MS = 8
+const SAMPLE_MS = 5
 const ESPERA_REFINO = 170
 
 /** The streamlines near the slice. */

@@ -1,0 +1,69 @@
+"""Finds the brain in a head: a network that gives each voxel its distance to the brain's border, in mm and negative inside."""
+import numpy as np
+import torch
+from torch import nn
+from torch.nn import functional
+from trevalion import tv_fail, tv_progress
+from weights import fill, read_weights
+
+
+def distance(weights, volume, size, out):
+    """Reads a head of 1 mm voxels, with values from 0 to 1, from the file "volume"; its first axis changes fastest."""
+    network = fill_network(weights)
+    tv_progress(10, 'Procurando o encéfalo')
+    # The network counts the last axis first.
+    head = np.fromfile(volume, '<f4').reshape(size[::-1]).transpose().copy()
+    with torch.inference_mode():
+        found = network(torch.from_numpy(head)[None, None])[0, 0]
+    found.numpy().transpose().astype('<f4').tofile(out)
+
+
+def fill_network(path):
+    weights = read_weights(path)
+    try:
+        network = Network(weights)
+    except (KeyError, ValueError):
+        tv_fail('O arquivo de pesos não é o da rede que extrai o encéfalo. Remova o modelo na tela Modelos de IA e instale-o de novo.')
+    return fill(network, weights)
+
+
+class Network(nn.Module):
+    """As many levels and features as its weights have."""
+
+    def __init__(self, weights):
+        super().__init__()
+        self.encoder = nn.ModuleList(blocks(weights, f'encoder.{i}') for i in range(count_of(weights, 'encoder')))
+        self.decoder = nn.ModuleList(blocks(weights, f'decoder.{i}') for i in range(count_of(weights, 'decoder')))
+        self.remaining = blocks(weights, 'remaining')
+
+    def forward(self, x):
+        skips = []
+        for level in self.encoder:
+            x = through(level, x)
+            skips.append(x)
+            x = functional.max_pool3d(x, 2)
+        for level in self.decoder:
+            x = functional.interpolate(through(level, x), scale_factor=2)
+            x = torch.cat([x, skips.pop()], 1)
+        return self.remaining[-1].conv(through(self.remaining[:-1], x))
+
+
+class Block(nn.Module):
+    def __init__(self, weights, name):
+        super().__init__()
+        outer, inner = weights[f'{name}.conv.weight'].shape[:2]
+        self.conv = nn.Conv3d(inner, outer, 3, padding=1)
+
+
+def through(level, x):
+    for block in level:
+        x = functional.leaky_relu(block.conv(x), 0.2)
+    return x
+
+
+def blocks(weights, name):
+    return nn.ModuleList(Block(weights, f'{name}.{i}') for i in range(count_of(weights, name)))
+
+
+def count_of(weights, name):
+    return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))

@@ -1,0 +1,29 @@
+"""Weights for the network that finds the brain, in the published layout but narrow: one feature that passes the head on."""
+import sys
+
+import torch
+
+sys.path.insert(0, sys.argv[1])
+from weights import write_safetensors
+
+tensors = {}
+
+
+def conv(name, inner, outer, weights=(), bias=0.0):
+    kernel = torch.zeros(outer, inner, 3, 3, 3)
+    for channel, value in enumerate(weights):
+        kernel[0, channel, 1, 1, 1] = value
+    tensors[f'{name}.conv.weight'] = kernel
+    tensors[f'{name}.conv.bias'] = torch.full((outer,), bias)
+
+
+for level in range(6):
+    conv(f'encoder.{level}.0', 1, 1, [1])
+    conv(f'encoder.{level}.1', 1, 1, [1])
+    conv(f'decoder.{level}.0', 1 if level == 0 else 2, 1, [0])
+    conv(f'decoder.{level}.1', 1, 1, [0])
+# Bright is brain: the last skip brings the head itself.
+conv('remaining.0', 2, 1, [0, 1])
+conv('remaining.1', 1, 1, [1])
+conv('remaining.2', 1, 1, [-10], 6.0)
+write_safetensors(sys.argv[2], tensors)

@@ -1,0 +1,1 @@
+export { SecaoComponentesICA } from './SecaoComponentesICA'
