@@ -47,6 +47,9 @@ export interface ScreenElectrode {
   frente: boolean
 }
 
+/** Places on the midline are seen from either side. */
+const ROUNDING_MM = 1e-6
+
 export function projetarEletrodos(
   positions: readonly ElectrodePosition[],
   meshCentre: Triple,
@@ -61,7 +64,7 @@ export function projetarEletrodos(
     px: width / 2 + along(0, position, meshCentre) * scale,
     py: height / 2 - along(3, position, meshCentre) * scale,
     z: along(6, position, meshCentre),
-    frente: along(6, position, headCentre) > 0,
+    frente: along(6, position, headCentre) > -ROUNDING_MM,
   }))
 }
 

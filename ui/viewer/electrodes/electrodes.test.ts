@@ -39,7 +39,7 @@ test('each view shows the side that it is named after', () => {
       return [vista, marks.map(({ px, py, frente }) => [Math.round(px), Math.round(py), frente])]
     }),
   )
-  // C3 lies on the left; the nasion in front.
+  // C3 lies on the left, half way between front and back: it is seen from both. The nasion lies in front.
   expect(seen).toMatchObject({
     esquerda: [
       [200, 140, true],
@@ -50,8 +50,12 @@ test('each view shows the side that it is named after', () => {
       [290, 200, true],
     ],
     anterior: [
-      [250, 140, false],
+      [250, 140, true],
       [199, 200, true],
+    ],
+    posterior: [
+      [150, 140, true],
+      [201, 200, false],
     ],
     superior: [
       [150, 200, true],

@@ -1,0 +1,41 @@
+# Images as networks that were trained elsewhere know them, and the way back to the images' own grid.
+
+# Volumes of one exam as a network's channels: voxels of 1 mm that count to the right, the front and the top, cropped to the
+# head with "margin" mm around it. "scaled" brings each channel to the network's scale. Gives a volume whose data have the
+# channels last.
+tv_model_channels <- function(volumes, margin, scaled) {
+  grid <- tv_grid(tv_to_ras(volumes[[1]]), 1)
+  channels <- lapply(volumes, function(volume) tv_resample(volume, grid)$data)
+  tissue <- Reduce(`|`, lapply(channels, function(data) data != 0))
+  if (!any(tissue)) tv_fail("As imagens estão vazias: todos os voxels valem 0.")
+  grid$data <- array(unlist(lapply(channels, scaled)), c(grid$dim, length(channels)))
+  tv_crop(grid, tv_bounds(tissue, margin))
+}
+
+# A network's outputs (TorchScript, see windows.py) on the grid of the volume "like", a list of arrays of probabilities.
+tv_model_probabilities <- function(model, channels, like, window, overlap, memory, multiple = 8, progress = c(20, 75)) {
+  files <- tempfile(c("canais-", "probabilidades-"))
+  on.exit(unlink(files))
+  size <- dim(channels$data)
+  tv_write_file(files[1], function(put) put(as.vector(channels$data), 4))
+  told <- tv_python("windows.probabilities", list(
+    model = model, volume = files[1], channels = size[4], size = size[1:3], window = window, overlap = overlap, multiple = multiple,
+    memory = memory, out = files[2]
+  ), progress)
+  found <- readBin(files[2], "numeric", prod(size[1:3]) * told$outputs, 4, endian = "little")
+  each <- prod(size[1:3])
+  lapply(seq_len(told$outputs), function(i) {
+    channels$data <- array(found[(i - 1) * each + seq_len(each)], size[1:3])
+    channels$dim <- size[1:3]
+    tv_resample(channels, like)$data
+  })
+}
+
+# Warns when a volume seems to hold skull and scalp: no brain is that large.
+tv_warn_of_skull <- function(volume) {
+  if (sum(volume$data > 0) * prod(volume$spacing) < 2.3e6) return(invisible())
+  tv_warn(
+    "“", basename(volume$path), "” parece ter crânio e couro cabeludo, e o modelo foi treinado sem eles. Extraia o encéfalo antes: ",
+    "o resultado pode não valer nada."
+  )
+}

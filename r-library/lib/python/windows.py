@@ -1,0 +1,64 @@
+"""Applies a network that was saved whole (TorchScript) to a volume, window by window."""
+import os
+
+import numpy as np
+
+os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
+
+import torch
+from trevalion import tv_fail, tv_progress
+
+# Of the first layer's size, how many arrays a network holds at once.
+ARRAYS = 6
+
+
+def probabilities(model, volume, channels, size, window, overlap, multiple, memory, out):
+    """Reads the channels, one after the other with the first axis changing fastest, from the file "volume", and writes the
+    network's outputs into "out" in the same way. "memory" is the limit in GB."""
+    try:
+        network = torch.jit.load(model, map_location='cpu').eval()
+    except (RuntimeError, ValueError) as error:
+        tv_fail(f'O arquivo do modelo “{os.path.basename(model)}” está danificado ou é de outro tipo ({str(error).split(chr(10))[0][:120]}).')
+    head = np.fromfile(volume, '<f4').reshape(channels, *size[::-1]).transpose(0, 3, 2, 1)
+    # No larger than the head needs, in steps that the network can halve.
+    window = [min(side, -(-length // multiple) * multiple) for side, length in zip(window, size)]
+    needed = features(network) * np.prod(window) * 4 * ARRAYS / 1e9
+    if needed > memory:
+        tv_fail(
+            f'A rede precisaria de uns {needed:.1f} GB para janelas de {" × ".join(map(str, window))} voxels, acima do limite. '
+            'Escolha janelas menores ou aumente o limite de memória.'
+        )
+    padded = np.pad(head, [(0, 0)] + [(0, max(0, side - length)) for side, length in zip(window, size)])
+    starts = [positions(length, side, overlap) for length, side in zip(padded.shape[1:], window)]
+    places = [(i, j, k) for i in starts[0] for j in starts[1] for k in starts[2]]
+    weight = middle_weights(window)
+    total, weights = 0, np.zeros(padded.shape[1:], 'f4')
+    for number, place in enumerate(places):
+        part = tuple(slice(begin, begin + side) for begin, side in zip(place, window))
+        with torch.inference_mode():
+            answer = network(torch.from_numpy(padded[(slice(None), *part)].copy())[None])
+        found = torch.sigmoid(answer[0] if isinstance(answer, (tuple, list)) else answer)[0].numpy()
+        if isinstance(total, int):
+            total = np.zeros((len(found), *padded.shape[1:]), 'f4')
+        total[(slice(None), *part)] += found * weight
+        weights[part] += weight
+        tv_progress(100 * (number + 1) / len(places), f'Janela {number + 1} de {len(places)}')
+    total = (total / weights)[:, :size[0], :size[1], :size[2]]
+    total.transpose(0, 3, 2, 1).astype('<f4').tofile(out)
+    return {'outputs': len(total)}
+
+
+def features(network):
+    """Of the first convolution."""
+    return next((weight.shape[0] for weight in network.parameters() if weight.dim() == 5), 1)
+
+
+def positions(length, side, overlap):
+    step = max(1, round(side * (1 - overlap)))
+    return [*range(0, length - side, step), length - side]
+
+
+def middle_weights(window):
+    """What lies in the middle of a window counts most."""
+    sides = [np.exp(-0.5 * ((np.arange(side) - (side - 1) / 2) / (side / 8)) ** 2) for side in window]
+    return np.maximum(np.einsum('i,j,k->ijk', *sides), 1e-3).astype('f4')
