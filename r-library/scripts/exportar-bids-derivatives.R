@@ -50,6 +50,8 @@ analysis <- function() {
   if (any(unpacked)) {
     tv_fail("“", basename(files[unpacked][1]), "” não é NIfTI (.nii ou .nii.gz), o formato do BIDS para volumes.")
   }
+  shut <- files[file.access(files, 4) != 0]
+  if (length(shut)) tv_fail("Sem permissão para ler “", basename(shut[1]), "”. Confira as permissões do arquivo.")
   if (!is.null(tv_param("espaco")) && is.null(tv_param("referencia_espacial"))) {
     tv_fail("Com o espaço preenchido, o BIDS pede a referência espacial: o endereço ou o nome do molde.")
   }
