@@ -46,7 +46,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- tv_files()
-  unpacked <- !grepl("\\.nii(\\.gz)?$", files, ignore.case = TRUE)
+  unpacked <- !tv_is_nifti(files)
   if (any(unpacked)) {
     tv_fail("“", basename(files[unpacked][1]), "” não é NIfTI (.nii ou .nii.gz), o formato do BIDS para volumes.")
   }
