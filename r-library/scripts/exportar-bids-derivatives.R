@@ -46,10 +46,12 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- tv_files()
-  unpacked <- !grepl("\\.nii(\\.gz)?$", files, ignore.case = TRUE)
+  unpacked <- !tv_is_nifti(files)
   if (any(unpacked)) {
     tv_fail("“", basename(files[unpacked][1]), "” não é NIfTI (.nii ou .nii.gz), o formato do BIDS para volumes.")
   }
+  shut <- files[file.access(files, 4) != 0]
+  if (length(shut)) tv_fail("Sem permissão para ler “", basename(shut[1]), "”. Confira as permissões do arquivo.")
   if (!is.null(tv_param("espaco")) && is.null(tv_param("referencia_espacial"))) {
     tv_fail("Com o espaço preenchido, o BIDS pede a referência espacial: o endereço ou o nome do molde.")
   }
