@@ -58,7 +58,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   tv_progress(5, "Lendo as posições")
-  if (is_volume(tv_file(1)) || !all(is_volume(tv_files()[-1]))) {
+  if (tv_is_nifti(tv_file(1)) || !all(tv_is_nifti(tv_files()[-1]))) {
     tv_fail("Confira a ordem dos arquivos: primeiro as posições dos eletrodos, depois a ressonância (.nii ou .nii.gz).")
   }
   digitised <- in_millimetres(tv_read_electrodes(tv_file(1), tv_param("formato")))
@@ -86,8 +86,6 @@ analysis <- function() {
   }
   tv_table("Posições", shown_columns(table))
 }
-
-is_volume <- function(paths) grepl("\\.nii(\\.gz)?$", paths, ignore.case = TRUE)
 
 # The size of the head tells the unit when the file doesn't.
 in_millimetres <- function(digitised) {

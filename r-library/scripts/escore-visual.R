@@ -51,7 +51,8 @@ analysis <- function() {
   if (tv_param("acao") == "formulario") issue(table, unit, session, items) else check(table, unit, session, items)
   told <- tv_param("criterio_estudo")
   if (!is.null(told)) {
-    tv_text("Critério do estudo", paste0(told, " (declarado em ", format(Sys.Date(), "%d/%m/%Y"), "; o cartão não julga por ele)"))
+    today <- format(Sys.Date(), "%d/%m/%Y")
+    tv_text("Critério do estudo", paste0(told, " (declarado em ", today, "; o cartão não julga por ele)"))
   }
 }
 
@@ -66,7 +67,9 @@ SCALES <- list(
   fazekas = scale_of(
     "0 1 2 3", periventricular = "Hiperintensidade periventricular", profunda = "Hiperintensidade profunda"
   ),
-  mta = scale_of("0 1 2 3 4", mta_direito = "Atrofia temporal medial à direita", mta_esquerdo = "Atrofia temporal medial à esquerda"),
+  mta = scale_of(
+    "0 1 2 3 4", mta_direito = "Atrofia temporal medial à direita", mta_esquerdo = "Atrofia temporal medial à esquerda"
+  ),
   arwmc = scale_of(
     "0 1 2 3", frontal_direito = "Frontal à direita", frontal_esquerdo = "Frontal à esquerda",
     parieto_occipital_direito = "Parieto-occipital à direita", parieto_occipital_esquerdo = "Parieto-occipital à esquerda",
@@ -76,8 +79,10 @@ SCALES <- list(
   ),
   strive = scale_of(
     c("0 1", "n", "0 1", "n", "0 1", "0 1", "0 1", "n", "0 1"),
-    infarto_recente = "Infarto subcortical pequeno recente (presença)", infartos_recentes = "Infartos subcorticais pequenos recentes (contagem)",
-    lacuna = "Lacuna (presença)", lacunas = "Lacunas (contagem)", hiperintensidade = "Hiperintensidade da substância branca (presença)",
+    infarto_recente = "Infarto subcortical pequeno recente (presença)",
+    infartos_recentes = "Infartos subcorticais pequenos recentes (contagem)",
+    lacuna = "Lacuna (presença)", lacunas = "Lacunas (contagem)",
+    hiperintensidade = "Hiperintensidade da substância branca (presença)",
     espacos_perivasculares = "Espaços perivasculares visíveis (presença)", micro_hemorragia = "Micro-hemorragia (presença)",
     micro_hemorragias = "Micro-hemorragias (contagem)", atrofia = "Atrofia cerebral (presença)"
   )
@@ -85,7 +90,8 @@ SCALES <- list(
 
 # What a scale itself derives from its items.
 DERIVED <- list(
-  fazekas = list(code = "total", name = "Fazekas total (0 a 6)", of = sum), mta = list(code = "media", name = "MTA, média dos lados", of = mean),
+  fazekas = list(code = "total", name = "Fazekas total (0 a 6)", of = sum),
+  mta = list(code = "media", name = "MTA, média dos lados", of = mean),
   arwmc = list(code = "total", name = "ARWMC total (0 a 30)", of = sum)
 )
 
@@ -101,7 +107,8 @@ items_of_scale <- function() {
     if (length(fields) != 3 || any(fields == "") || any(grepl("\\s", values))) {
       tv_fail("Não entendi o item “", part, "”. Escreva código:nome:valores, como mov:Movimento:0,1,2.")
     }
-    data.frame(code = fields[1], name = fields[2], values = if (identical(tolower(values), "contagem")) "n" else paste(values, collapse = " "))
+    counted <- identical(tolower(values), "contagem")
+    data.frame(code = fields[1], name = fields[2], values = if (counted) "n" else paste(values, collapse = " "))
   }))
   twice <- items$code[duplicated(tv_column_key(items$code))]
   if (length(twice)) tv_fail("O código “", twice[1], "” aparece em dois itens. Cada item precisa de um código só seu.")
@@ -112,10 +119,11 @@ items_of_scale <- function() {
 admitted <- function(values) ifelse(values == "n", "número inteiro, 0 ou mais", gsub(" ", " | ", values, fixed = TRUE))
 
 issue <- function(table, unit, session, items) {
-  raters <- trimws(strsplit(paste(tv_param("avaliadores"), collapse = ""), ",")[[1]])
+  raters <- trimws(strsplit(paste(tv_param("avaliadores"), collapse = ""), "[,;]")[[1]])
   raters <- raters[raters != ""]
   if (length(raters) == 0) tv_fail("Diga os códigos dos avaliadores, separados por vírgula, como R1, R2.")
-  if (anyDuplicated(toupper(raters))) tv_fail("O avaliador “", raters[duplicated(toupper(raters))][1], "” aparece duas vezes.")
+  twice <- raters[duplicated(toupper(raters))]
+  if (length(twice)) tv_fail("O avaliador “", twice[1], "” aparece duas vezes. Dê um código só a cada um.")
   exams <- table[c(unit, session)]
   missing <- rowSums(is.na(exams)) > 0
   if (any(missing)) tv_warn(tv_counted(sum(missing), "linha ficou", "linhas ficaram"), " de fora por não dizer o exame.")
@@ -137,7 +145,10 @@ issue <- function(table, unit, session, items) {
       tv_counted(nrow(exams), "exame", "exames"), " × ", tv_counted(length(raters), "avaliador", "avaliadores"), " × ",
       tv_counted(nrow(items), "item", "itens"), "."
     ),
-    "Preencha só a coluna “valor”. Depois, abra o arquivo preenchido neste cartão e escolha “Conferir um formulário preenchido”."
+    paste(
+      "Preencha só a coluna “valor”. Depois, abra o arquivo preenchido neste cartão e escolha “Conferir um formulário",
+      "preenchido”."
+    )
   ))
   tv_table("Formulário em branco", form, file = "formulario.csv")
 }
@@ -148,8 +159,13 @@ check <- function(table, unit, session, items) {
   cells <- if (tv_param("formato") == "longo") long_cells(table, items) else wide_cells(table, items)
   cells$unidade <- as.character(table[[unit]][cells$row])
   cells$sessao <- if (is.null(session)) NA_character_ else as.character(table[[session]][cells$row])
-  cells$avaliador <- as.character(table[[rater]][cells$row])
+  # One person may write "r1" here and "R1" there.
+  raters <- as.character(table[[rater]])
+  raters <- raters[match(toupper(raters), toupper(raters))]
+  cells$avaliador <- raters[cells$row]
   cells$found <- trimws(ifelse(is.na(cells$found), "", cells$found))
+  # Spreadsheets leave empty rows behind.
+  cells <- cells[!is.na(cells$unidade) | !is.na(cells$avaliador) | cells$found != "", ]
   number <- match(tv_column_key(cells$code), tv_column_key(items$code))
   plain <- sub("^([0-9]+)[.,]0+$", "\\1", cells$found)
   reason <- why_not(plain, number, items)
@@ -177,11 +193,13 @@ check <- function(table, unit, session, items) {
   tv_metric("Lacunas", sum(gap))
   tv_text("Resultado", c(
     paste0(
-      tv_counted(sum(accepted), "valor aceito", "valores aceitos"), ", ", tv_counted(sum(!is.na(reason)), "recusado", "recusados"), " e ",
+      tv_counted(sum(accepted), "valor aceito", "valores aceitos"), ", ",
+      tv_counted(sum(!is.na(reason)), "recusado", "recusados"), " e ",
       tv_counted(sum(gap), "lacuna", "lacunas"), ". Uma célula vazia é uma lacuna, não um zero."
     ),
     if (!is.null(scores)) paste0(
-      "“", DERIVED[[tv_param("escala")]]$name, "” só existe onde o avaliador marcou todos os itens: em ", nrow(scores), " leituras."
+      "“", DERIVED[[tv_param("escala")]]$name, "” só existe onde o avaliador marcou todos os itens: em ",
+      tv_counted(nrow(scores), "leitura", "leituras"), "."
     ),
     "Cada tabela de avaliações serve, como está, ao cartão de concordância entre avaliadores."
   ))
@@ -200,7 +218,9 @@ long_cells <- function(table, items) {
   item <- tv_columns(table, "col_item")
   value <- tv_columns(table, "col_valor")
   if (is.null(item) || is.null(value)) tv_fail("No formato longo, escolha a coluna do item e a do valor marcado.")
-  cells <- data.frame(row = seq_len(nrow(table)), column = value, code = as.character(table[[item]]), found = as.character(table[[value]]))
+  cells <- data.frame(
+    row = seq_len(nrow(table)), column = value, code = as.character(table[[item]]), found = as.character(table[[value]])
+  )
   if (!any(tv_column_key(cells$code) %in% tv_column_key(items$code))) other_scale(unique(cells$code), items)
   cells
 }
@@ -249,16 +269,22 @@ derive <- function(ratings, items) {
 }
 
 counts <- function(ratings, items) {
-  table <- as.data.frame(table(Item = ratings$item, Avaliador = ratings$avaliador, Valor = ratings$valor), responseName = "Leituras", stringsAsFactors = FALSE)
+  table <- as.data.frame(
+    table(Item = ratings$item, Avaliador = ratings$avaliador, Valor = ratings$valor),
+    responseName = "Leituras", stringsAsFactors = FALSE
+  )
   table <- table[table$Leituras > 0, ]
-  table <- table[order(match(table$Item, items$code), table$Avaliador, suppressWarnings(as.numeric(table$Valor)), table$Valor), ]
+  value <- suppressWarnings(as.numeric(table$Valor))
+  table <- table[order(match(table$Item, items$code), table$Avaliador, value, table$Valor), ]
   table$Item <- items$name[match(table$Item, items$code)]
   table
 }
 
 # What each rater marked, a bar for each item and rater.
 draw <- function(ratings, items) {
-  lines <- expand.grid(rater = sort(unique(ratings$avaliador)), item = which(items$code %in% ratings$item), stringsAsFactors = FALSE)
+  lines <- expand.grid(
+    rater = sort(unique(ratings$avaliador)), item = which(items$code %in% ratings$item), stringsAsFactors = FALSE
+  )
   labels <- paste0(substr(items$name[lines$item], 1, 45), " · ", lines$rater)
   values <- unique(ratings$valor)
   values <- values[order(suppressWarnings(as.numeric(values)), values)]
@@ -283,7 +309,8 @@ draw <- function(ratings, items) {
 save_each <- function(ratings, items, scores) {
   for (code in intersect(items$code, ratings$item)) {
     one <- ratings[ratings$item == code, setdiff(names(ratings), "item")]
-    tv_save_tsv(paste0("Avaliações: ", items$name[items$code == code]), one, paste0("avaliacoes-", tv_column_key(code), ".tsv"), over = NA)
+    file <- paste0("avaliacoes-", tv_column_key(code), ".tsv")
+    tv_save_tsv(paste0("Avaliações: ", items$name[items$code == code]), one, file, over = NA)
   }
   if (!is.null(scores) && nrow(scores)) {
     score <- DERIVED[[tv_param("escala")]]

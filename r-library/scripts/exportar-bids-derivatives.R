@@ -46,8 +46,12 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   files <- tv_files()
-  unpacked <- !grepl("\\.nii(\\.gz)?$", files, ignore.case = TRUE)
-  if (any(unpacked)) tv_fail("“", basename(files[unpacked][1]), "” não é NIfTI (.nii ou .nii.gz), o formato do BIDS para volumes.")
+  unpacked <- !tv_is_nifti(files)
+  if (any(unpacked)) {
+    tv_fail("“", basename(files[unpacked][1]), "” não é NIfTI (.nii ou .nii.gz), o formato do BIDS para volumes.")
+  }
+  shut <- files[file.access(files, 4) != 0]
+  if (length(shut)) tv_fail("Sem permissão para ler “", basename(shut[1]), "”. Confira as permissões do arquivo.")
   if (!is.null(tv_param("espaco")) && is.null(tv_param("referencia_espacial"))) {
     tv_fail("Com o espaço preenchido, o BIDS pede a referência espacial: o endereço ou o nome do molde.")
   }
@@ -65,7 +69,10 @@ analysis <- function() {
   tv_metric("Arquivos exportados", nrow(plan))
   tv_metric("Participantes", length(unique(plan$sub)))
   tv_text("Resultado", c(
-    paste0("Conjunto em ", target, ", com ", tv_counted(nrow(plan), "derivado", "derivados"), ". Cada cópia é igual ao original, byte a byte."),
+    paste0(
+      "Conjunto em ", target, ", com ", tv_counted(nrow(plan), "derivado", "derivados"),
+      ". Cada cópia é igual ao original, byte a byte."
+    ),
     if (all(plan$source == "")) {
       "Sem arquivo de origem: as fichas não têm o campo Sources. Informe a pasta do conjunto original e o arquivo de origem."
     }
@@ -112,9 +119,10 @@ target_folder <- function(raw) {
 # A label may only hold letters and digits.
 label <- function(text, what) {
   if (is.null(text)) return(NULL)
-  plain <- gsub("[^A-Za-z0-9]", "", chartr("ÁÀÂÃÉÊÍÓÔÕÚÜÇáàâãéêíóôõúüç", "AAAAEEIOOOUUCaaaaeeiooouuc", sub("^(sub|ses|desc|space)-", "", text)))
+  text <- sub("^(sub|ses|desc|space)-", "", text)
+  plain <- gsub("[^A-Za-z0-9]", "", chartr("ÁÀÂÃÉÊÍÓÔÕÚÜÇáàâãéêíóôõúüç", "AAAAEEIOOOUUCaaaaeeiooouuc", text))
   if (plain == "") tv_fail("O rótulo ", what, " “", text, "” não tem nenhuma letra nem número.")
-  if (plain != sub("^(sub|ses|desc|space)-", "", text)) {
+  if (plain != text) {
     tv_warn("O rótulo ", what, " virou “", plain, "”: o BIDS só admite letras sem acento e números.")
   }
   plain
@@ -135,12 +143,14 @@ place_of <- function(file) {
   if (is.null(parts$sub)) {
     tv_fail("O nome “", basename(file), "” não diz o participante, como em sub-01_mask.nii.gz. Preencha “Participante”.")
   }
-  if (is.null(parts$suffix)) tv_fail("O nome “", basename(file), "” não termina num sufixo do BIDS, como mask. Escolha o sufixo.")
-  folder <- paste(c(paste0("sub-", parts$sub), if (!is.null(parts$ses)) paste0("ses-", parts$ses), tv_param("datatipo")), collapse = "/")
+  if (is.null(parts$suffix)) {
+    tv_fail("O nome “", basename(file), "” não termina num sufixo do BIDS, como mask. Escolha o sufixo.")
+  }
+  session <- if (!is.null(parts$ses)) paste0("ses-", parts$ses)
+  stem <- paste(c(paste0("sub-", parts$sub), session, tv_param("datatipo"), tv_bids_name(parts)), collapse = "/")
   ending <- if (grepl("gz$", file, ignore.case = TRUE)) ".nii.gz" else ".nii"
   data.frame(
-    file = file, sub = parts$sub, ses = if (is.null(parts$ses)) "" else parts$ses, stem = paste0(folder, "/", tv_bids_name(parts)),
-    path = paste0(folder, "/", tv_bids_name(parts), ending)
+    file = file, sub = parts$sub, ses = if (is.null(parts$ses)) "" else parts$ses, stem = stem, path = paste0(stem, ending)
   )
 }
 
@@ -149,8 +159,8 @@ refuse_collisions <- function(plan, target) {
   if (length(twice)) {
     same <- basename(plan$file[tolower(plan$stem) == tolower(twice[1])])
     tv_fail(
-      "“", same[1], "” e “", same[2], "” teriam o mesmo nome no conjunto, ", basename(twice[1]), ". Exporte-os um a um, cada um ",
-      "com seu rótulo desc-."
+      "“", same[1], "” e “", same[2], "” teriam o mesmo nome no conjunto, ", basename(twice[1]), ". Exporte-os um a um, ",
+      "cada um com seu rótulo desc-."
     )
   }
   there <- file.exists(file.path(target, plan$path)) | file.exists(file.path(target, paste0(plan$stem, ".json")))
@@ -185,7 +195,10 @@ description_of <- function(target, raw) {
   if (file.exists(there)) {
     known <- tv_read_json(there)
     if (!identical(known$Name, name) || !identical(known$DatasetType, "derivative")) {
-      tv_fail("A pasta de destino já tem outro conjunto, “", known$Name, "”. Escolha outra pasta, ou dê o mesmo nome para acrescentar a ele.")
+      tv_fail(
+        "A pasta de destino já tem outro conjunto, “", known$Name, "”. Escolha outra pasta, ou dê o mesmo nome para ",
+        "acrescentar a ele."
+      )
     }
     return(NULL)
   }
@@ -202,17 +215,23 @@ description_of <- function(target, raw) {
 write_all <- function(plan, target, description, raw) {
   parent <- dirname(target)
   dir.create(parent, recursive = TRUE, showWarnings = FALSE)
-  made <- tempfile(".exportando-", parent)
+  # An existing folder may be a disk of its own, or the only place where one may write.
+  place <- if (dir.exists(target)) target else parent
+  made <- tempfile(".exportando-", place)
   on.exit(unlink(made, recursive = TRUE))
-  if (!dir.create(made, showWarnings = FALSE)) tv_fail("Não posso gravar em “", parent, "”. Escolha outra pasta de destino.")
+  if (!dir.create(made, showWarnings = FALSE)) tv_fail("Não posso gravar em “", place, "”. Escolha outra pasta de destino.")
   for (i in seq_len(nrow(plan))) {
     copy <- file.path(made, plan$path[i])
     dir.create(dirname(copy), recursive = TRUE, showWarnings = FALSE)
     if (!file.copy(plan$file[i], copy, copy.mode = FALSE) || !same_bytes(plan$file[i], copy)) {
-      tv_fail("A cópia de “", basename(plan$file[i]), "” não ficou igual ao original. Confira o espaço no disco; nada foi exportado.")
+      tv_fail(
+        "A cópia de “", basename(plan$file[i]), "” não ficou igual ao original. Confira o espaço no disco; nada foi ",
+        "exportado."
+      )
     }
     sheet <- list(
-      Sources = if (plan$source[i] != "") I(plan$source[i]), SpatialReference = if (!is.null(tv_param("espaco"))) tv_param("referencia_espacial"),
+      Sources = if (plan$source[i] != "") I(plan$source[i]),
+      SpatialReference = if (!is.null(tv_param("espaco"))) tv_param("referencia_espacial"),
       Description = tv_param("descricao_do_arquivo")
     )
     sheet <- sheet[lengths(sheet) > 0]

@@ -49,12 +49,15 @@ analysis <- function() {
   tv_metric("Itens pendentes", count("pendente"))
   differing <- unique(found$key[!found$declared & duplicated(found[c("key", "declared")])])
   if (length(differing)) {
-    tv_warn("Os arquivos não dizem o mesmo em: ", tv_listed(items$pt[match(differing, items$chave)]), ". A ficha traz todos os valores.")
+    tv_warn(
+      "Os arquivos não dizem o mesmo em: ", tv_listed(items$pt[match(differing, items$chave)]),
+      ". A ficha traz todos os valores."
+    )
   }
   tv_text("Resultado", c(
     paste0(
-      "Dos ", nrow(items), " itens, ", count("registrado"), " estão registrados, ", count("declarado"), " foram declarados por você e ",
-      count("pendente"), " estão pendentes."
+      "Dos ", nrow(items), " itens, ", count("registrado"), " estão registrados, ", count("declarado"),
+      " foram declarados por você e ", count("pendente"), " estão pendentes."
     ),
     "Um item pendente não foi registrado por ninguém. Declare-o numa planilha com a chave e o texto, e execute de novo."
   ))
@@ -71,16 +74,19 @@ analysis <- function() {
 # What the sheets say besides the items.
 WORDS <- list(
   pt = list(
-    name = "português", title = "Ficha de métodos", recorded = "registrado em", declared = "declarado pelos autores", pending = "pendente: não registrado",
-    participantes = "Participantes", desenho = "Desenho", aquisicao = "Aquisição", analise = "Análise", estatistica = "Estatística", partilha = "Partilha"
+    name = "português", title = "Ficha de métodos", recorded = "registrado em", declared = "declarado pelos autores",
+    pending = "pendente: não registrado", participantes = "Participantes", desenho = "Desenho", aquisicao = "Aquisição",
+    analise = "Análise", estatistica = "Estatística", partilha = "Partilha"
   ),
   en = list(
-    name = "inglês", title = "Methods sheet", recorded = "recorded in", declared = "declared by the authors", pending = "pending: not recorded",
-    participantes = "Participants", desenho = "Design", aquisicao = "Acquisition", analise = "Analysis", estatistica = "Statistics", partilha = "Sharing"
+    name = "inglês", title = "Methods sheet", recorded = "recorded in", declared = "declared by the authors",
+    pending = "pending: not recorded", participantes = "Participants", desenho = "Design", aquisicao = "Acquisition",
+    analise = "Analysis", estatistica = "Statistics", partilha = "Sharing"
   ),
   es = list(
-    name = "espanhol", title = "Ficha de métodos", recorded = "registrado en", declared = "declarado por los autores", pending = "pendiente: no registrado",
-    participantes = "Participantes", desenho = "Diseño", aquisicao = "Adquisición", analise = "Análisis", estatistica = "Estadística", partilha = "Disponibilidad"
+    name = "espanhol", title = "Ficha de métodos", recorded = "registrado en", declared = "declarado por los autores",
+    pending = "pendiente: no registrado", participantes = "Participantes", desenho = "Diseño", aquisicao = "Adquisición",
+    analise = "Análisis", estatistica = "Estadística", partilha = "Disponibilidad"
   )
 )
 
@@ -106,12 +112,16 @@ recorded <- function(path, name, items) {
     files <- vapply(content$arquivos, function(each) paste0(basename(each$arquivo), " (SHA-256 ", each$sha256, ")"), "")
     list(`@entradas` = paste(files, collapse = "; "))
   } else if (!is.null(content$scriptId)) {
+    params <- vapply(content$params, as_text, "")
+    params <- params[params != ""]
     list(
       `@cartao` = paste(c(content$scriptTitle, content$scriptId), collapse = ", "), `@data` = content$startedAt,
-      `@parametros` = paste(names(content$params), "=", vapply(content$params, as_text, ""), collapse = "; ")
+      `@parametros` = paste(sprintf("%s = %s", names(params), params), collapse = "; ")
     )
   } else if (!is.null(content$appVersao)) {
-    models <- vapply(content$modelos, function(each) paste0(each$id, if (!is.null(each$sha256)) paste0(" (SHA-256 ", each$sha256, ")")), "")
+    models <- vapply(content$modelos, function(each) {
+      paste0(each$id, if (!is.null(each$sha256)) paste0(" (SHA-256 ", each$sha256, ")"))
+    }, "")
     list(`@app` = content$appVersao, `@modelos` = paste(models, collapse = "; "))
   } else {
     content
@@ -124,7 +134,8 @@ recorded <- function(path, name, items) {
     # Several fields of one item, such as filters, say which is which.
     if (length(said) > 1) said <- paste0(names(said), ": ", said)
     unit <- items$unidade[i]
-    data.frame(key = items$chave[i], value = paste0(paste(said, collapse = "; "), if (unit != "") paste0(" ", unit)), origin = name, declared = FALSE)
+    value <- paste0(paste(said, collapse = "; "), if (unit != "") paste0(" ", unit))
+    data.frame(key = items$chave[i], value = value, origin = name, declared = FALSE)
   })
   rows <- do.call(rbind, rows)
   if (is.null(rows)) tv_warn("“", name, "” não traz nenhum item desta ficha.")
@@ -134,8 +145,12 @@ recorded <- function(path, name, items) {
 # A recorded value as it stands; "" for what says nothing.
 as_text <- function(value) {
   if (length(value) == 0) return("")
-  if (is.list(value) && !is.null(names(value))) return(paste0(names(value), " ", vapply(value, as_text, ""), collapse = ", "))
-  text <- vapply(value, function(each) if (is.numeric(each)) format(each, digits = 15) else paste(unlist(each), collapse = " "), "")
+  if (is.list(value) && !is.null(names(value))) {
+    return(paste(names(value), vapply(value, as_text, ""), collapse = ", "))
+  }
+  text <- vapply(value, function(each) {
+    if (is.numeric(each)) format(each, digits = 15) else paste(unlist(each), collapse = " ")
+  }, "")
   text <- paste(text, collapse = ", ")
   if (tolower(trimws(text)) %in% c("n/a", "na", "null")) "" else trimws(text)
 }
@@ -149,7 +164,9 @@ declared <- function(path, items) {
   texts <- trimws(as.character(table[[value]]))
   told <- !is.na(keys) & !is.na(texts) & texts != ""
   unknown <- setdiff(keys[told], items$chave)
-  if (length(unknown)) tv_warn("Estas chaves da planilha não são desta ficha: ", tv_listed(unknown), ". As chaves certas estão na tabela.")
+  if (length(unknown)) {
+    tv_warn("Estas chaves da planilha não são desta ficha: ", tv_listed(unknown), ". As chaves certas estão na tabela.")
+  }
   told <- told & keys %in% items$chave
   data.frame(key = keys[told], value = texts[told], origin = rep("", sum(told)), declared = rep(TRUE, sum(told)))
 }
@@ -166,7 +183,8 @@ sheet <- function(items, found, language) {
       text <- if (nrow(said) == 0) {
         paste0("*", words$pending, "*")
       } else {
-        paste0(said$value, " (", ifelse(said$declared, words$declared, paste(words$recorded, said$origin)), ")", collapse = "; ")
+        origin <- ifelse(said$declared, words$declared, paste(words$recorded, said$origin))
+        paste0(said$value, " (", origin, ")", collapse = "; ")
       }
       lines <- c(lines, paste0("- **", items[[language]][i], ":** ", gsub("[\r\n]+", " ", text)))
     }
@@ -177,7 +195,8 @@ sheet <- function(items, found, language) {
 table_of <- function(items, found) {
   joined <- function(column, key) paste(unique(found[[column]][found$key == key]), collapse = "; ")
   data.frame(
-    Chave = items$chave, Item = items$pt, Situação = items$state, Valor = vapply(items$chave, function(key) joined("value", key), ""),
+    Chave = items$chave, Item = items$pt, Situação = items$state,
+    Valor = vapply(items$chave, function(key) joined("value", key), ""),
     Origem = vapply(items$chave, function(key) joined("origin", key), ""), row.names = NULL
   )
 }
@@ -190,7 +209,8 @@ draw <- function(items) {
   tv_legend(states, colours)
   graphics::par(mar = replace(graphics::par("mar"), 2, 7))
   graphics::barplot(
-    counts, horiz = TRUE, col = colours, border = "white", las = 1, names.arg = unlist(WORDS$pt[rev(sections)]), xlab = "Itens"
+    counts, horiz = TRUE, col = colours, border = "white", las = 1, names.arg = unlist(WORDS$pt[rev(sections)]),
+    xlab = "Itens"
   )
 }
 

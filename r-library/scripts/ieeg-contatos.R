@@ -62,7 +62,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   tv_progress(2, "Lendo a TC")
-  if (!is_volume(tv_file(1))) {
+  if (!tv_is_nifti(tv_file(1))) {
     tv_fail("Confira a ordem dos arquivos: primeiro a TC (.nii ou .nii.gz), depois os rótulos e a tabela de nomes.")
   }
   ct <- tv_read_volume(tv_file(1))
@@ -104,8 +104,6 @@ analysis <- function() {
     "O que não faz parte de nenhum eletrodo: parafusos, clipes, placas, metal dos dentes, ou contatos longe dos demais."
   ))
 }
-
-is_volume <- function(paths) grepl("\\.nii(\\.gz)?$", paths, ignore.case = TRUE)
 
 find_metal <- function(ct) {
   threshold <- tv_param("limiar_hu")
@@ -278,7 +276,7 @@ describe <- function(shafts, found, names, tolerance) {
 
 # The volume of labels among the files after the CT, with the names of its regions.
 read_regions <- function(files) {
-  volumes <- is_volume(files)
+  volumes <- tv_is_nifti(files)
   if (sum(volumes) > 1) tv_fail("Há mais de um volume de rótulos. Escolha a TC, um volume de rótulos e uma tabela de nomes.")
   if (!any(volumes)) {
     if (length(files)) tv_warn("A tabela de nomes ficou sem uso: falta o volume de rótulos anatômicos.")

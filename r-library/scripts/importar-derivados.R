@@ -29,29 +29,37 @@ analysis <- function() {
   if (attr(files, "cut")) tv_warn("A busca parou em ", nrow(files), " arquivos: os totais são parciais.")
   if (attr(files, "deep")) tv_warn("Há pastas mais fundas do que a busca foi: os totais podem ser parciais.")
   participant <- participant_of(chosen, root)
-  own <- if (!is.null(participant)) files$path[grepl(paste0("(^|/)sub-", participant, "(/|$)"), files$path)]
+  people <- people_in(files$path)
+  own <- if (!is.null(participant)) {
+    within <- function(folder) grepl(paste0("/", folder, "/"), paste0("/", files$path), fixed = TRUE)
+    files$path[within(participant) | within(paste0("sub-", participant))]
+  }
   if (!is.null(participant) && length(own) == 0) {
-    known <- unique(sub("^(.*/)?(sub-[A-Za-z0-9]+)/.*$", "\\2", grep("(^|/)sub-[A-Za-z0-9]+/", files$path, value = TRUE)))
-    tv_fail("Não há nada de sub-", participant, " nestes derivados. ", if (length(known)) paste0("Há: ", tv_listed(known), "."))
+    there <- if (length(people)) paste0(" Há: ", tv_listed(people), ".")
+    tv_fail("Não há nada de ", participant, " nestes derivados.", there)
   }
 
   tv_progress(82, "Lendo os registros")
   steps <- steps_of(root, files$path)
   spaces <- spaces_of(root, files$path)
   transforms <- transforms_of(root, if (is.null(own)) files$path else own)
-  confounds <- do.call(rbind, lapply(grep("_desc-confounds_(timeseries|regressors)\\.tsv$|_confounds\\.tsv$", own, value = TRUE), read_confounds, root = root))
-  regions <- do.call(rbind, lapply(grep("(^|/)stats/[^/]+\\.stats$", own, value = TRUE), read_stats, root = root))
+  read_all <- function(pattern, read) do.call(rbind, lapply(grep(pattern, own, value = TRUE), read, root = root))
+  confounds <- read_all("_desc-confounds_(timeseries|regressors)\\.tsv$|_confounds\\.tsv$", read_confounds)
+  regions <- read_all("(^|/)stats/[^/]+\\.stats$", read_stats)
 
   tv_metric("Arquivos", nrow(files))
-  tv_metric("Participantes", length(unique(stats::na.omit(tv_bids_entities(paste0(sub("^(.*/)?(sub-[A-Za-z0-9]+)/.*$", "\\2", files$path), "_x"))$sub))))
+  tv_metric("Participantes", length(people))
   tv_metric("Transformações", NROW(transforms))
   tv_text("Resultado", c(
     if (nrow(steps)) {
-      paste0("Processado por ", paste(steps$Programa, ifelse(is.na(steps$Versão), "(versão não registrada)", steps$Versão), collapse = " e "), ".")
+      version <- ifelse(is.na(steps$Versão), "(versão não registrada)", steps$Versão)
+      paste0("Processado por ", paste(steps$Programa, version, collapse = " e "), ".")
     } else {
       "A pasta não diz que programa a fez."
     },
-    if (nrow(steps) > length(unique(steps$Programa))) "Há mais de uma versão do mesmo programa nesta pasta: confira de qual vem cada arquivo.",
+    if (anyDuplicated(steps$Programa)) {
+      "Há mais de uma versão do mesmo programa nesta pasta: confira de qual vem cada arquivo."
+    },
     if (is.null(participant)) "Escolha um participante para ler também os confundidores e a morfometria.",
     if (grepl("\\.mg[hz]$", chosen, ignore.case = TRUE)) surface_offset(chosen)
   ))
@@ -87,8 +95,8 @@ root_of <- function(chosen) {
   while (!file.exists(file.path(above, "dataset_description.json"))) {
     if (dirname(above) == above) {
       tv_fail(
-        "Não sei onde começam os derivados de “", basename(chosen), "”: nenhuma pasta acima tem dataset_description.json. Escolha ",
-        "esse arquivo, uma tabela de confundidores ou um volume da pasta mri do FreeSurfer."
+        "Não sei onde começam os derivados de “", basename(chosen), "”: nenhuma pasta acima tem dataset_description.json. ",
+        "Escolha esse arquivo, uma tabela de confundidores ou um volume da pasta mri do FreeSurfer."
       )
     }
     above <- dirname(above)
@@ -96,9 +104,17 @@ root_of <- function(chosen) {
   above
 }
 
+# The folders of people: "sub-" and a label, or any name in FreeSurfer's layout.
+people_in <- function(paths) {
+  of <- function(pattern) sub(pattern, "\\2", grep(pattern, paths, value = TRUE))
+  found <- unique(c(of("^(.*/)?(sub-[A-Za-z0-9]+)/.*$"), of("^(.*/)?([^/]+)/(mri|surf|stats)/.*$")))
+  found[!startsWith(found, "fsaverage")]
+}
+
 participant_of <- function(chosen, root) {
   given <- tv_param("participante")
   if (!is.null(given)) return(sub("^sub-", "", trimws(given)))
+  if (basename(dirname(chosen)) == "mri") return(sub("^sub-", "", basename(dirname(dirname(chosen)))))
   inside <- sub(paste0(root, "/"), "", chosen, fixed = TRUE)
   if (grepl("(^|/)sub-[A-Za-z0-9]+[/_]", inside)) sub("^(.*/)?sub-([A-Za-z0-9]+)[/_].*$", "\\2", inside)
 }
@@ -107,14 +123,17 @@ participant_of <- function(chosen, root) {
 steps_of <- function(root, paths) {
   found <- list()
   add <- function(name, version, source) {
-    found[[length(found) + 1]] <<- data.frame(Programa = name, Versão = if (length(version) && nzchar(version)) version else NA, Origem = source)
+    known <- length(version) && nzchar(version)
+    found[[length(found) + 1]] <<- data.frame(Programa = name, Versão = if (known) version else NA, Origem = source)
   }
   for (sheet in paths[basename(paths) == "dataset_description.json"]) {
     content <- tryCatch(tv_read_json(file.path(root, sheet)), error = function(e) NULL)
     made <- content$GeneratedBy
     # Older datasets name a single pipeline.
     if (is.null(made)) made <- list(content$PipelineDescription)
-    for (each in made) if (is.list(each) && !is.null(each$Name)) add(as.character(each$Name), as.character(each$Version), sheet)
+    for (each in made) {
+      if (is.list(each) && !is.null(each$Name)) add(as.character(each$Name), as.character(each$Version), sheet)
+    }
   }
   for (stamp in paths[grepl("(^|/)scripts/build-stamp\\.txt$", paths)]) {
     line <- readLines(file.path(root, stamp), 1, warn = FALSE)
@@ -147,16 +166,21 @@ spaces_of <- function(root, paths) {
 }
 
 transforms_of <- function(root, paths) {
-  files <- grep("_xfm\\.|GenericAffine\\.mat$|[0-9](Inverse)?Warp\\.nii\\.gz$|(^|/)mri/transforms/[^/]+\\.(lta|xfm)$", paths, value = TRUE)
+  names <- "_xfm\\.|GenericAffine\\.mat$|[0-9](Inverse)?Warp\\.nii\\.gz$|(^|/)mri/transforms/[^/]+\\.(lta|xfm)$"
+  files <- grep(names, paths, value = TRUE)
   files <- files[!grepl("\\.json$", files)]
   if (length(files) == 0) return(NULL)
-  part <- function(key) ifelse(grepl(paste0("_", key, "-[A-Za-z0-9]+"), files), sub(paste0("^.*_", key, "-([A-Za-z0-9]+).*$"), "\\1", files), NA)
+  part <- function(key) {
+    pattern <- paste0("^.*_", key, "-([A-Za-z0-9]+).*$")
+    ifelse(grepl(pattern, files), sub(pattern, "\\1", files), NA)
+  }
   matrices <- lapply(file.path(root, files), function(path) tryCatch(read_itk(path), error = function(e) NULL))
   data.frame(
     Arquivo = files, De = part("from"), Para = part("to"),
     Tipo = ifelse(grepl("Warp|\\.h5$", files), "deformação ou composta", "matriz"),
     Matriz = vapply(matrices, function(matrix) {
-      if (is.null(matrix)) "não lida" else paste(apply(matrix[1:3, ], 1, function(row) paste(signif(row, 7), collapse = " ")), collapse = " | ")
+      if (is.null(matrix)) return("não lida")
+      paste(apply(matrix[1:3, ], 1, function(row) paste(signif(row, 7), collapse = " ")), collapse = " | ")
     }, "")
   )
 }
@@ -173,7 +197,10 @@ read_itk <- function(path) {
     lines <- readLines(path, warn = FALSE)
     type <- sub("^Transform:\\s*", "", grep("^Transform:", lines, value = TRUE))
     if (length(type) != 1) return(NULL)
-    values <- function(name) as.numeric(strsplit(trimws(sub("^[^:]*:", "", grep(paste0("^", name, ":"), lines, value = TRUE))), "\\s+")[[1]])
+    values <- function(name) {
+      line <- grep(paste0("^", name, ":"), lines, value = TRUE)
+      as.numeric(strsplit(trimws(sub("^[^:]*:", "", line)), "\\s+")[[1]])
+    }
     numbers <- values("Parameters")
     centre <- values("FixedParameters")
   } else {
@@ -213,7 +240,8 @@ read_confounds <- function(file, root) {
     Arquivo = file, Volumes = nrow(table), Colunas = ncol(table),
     `Deslocamento médio (mm)` = if (any(is.finite(moved))) mean(moved, na.rm = TRUE) else NA,
     `Deslocamento máximo (mm)` = if (any(is.finite(moved))) max(moved, na.rm = TRUE) else NA,
-    `Volumes iniciais instáveis` = if (length(steady)) sum(rowSums(table[steady] == 1, na.rm = TRUE) > 0) else NA, check.names = FALSE
+    `Volumes iniciais instáveis` = if (length(steady)) sum(rowSums(table[steady] == 1, na.rm = TRUE) > 0) else NA,
+    check.names = FALSE
   )
 }
 
@@ -232,7 +260,10 @@ read_stats <- function(file, root) {
   name <- sub("\\.stats$", "", basename(file))
   side <- c(lh = "esquerdo", rh = "direito")[sub("\\..*", "", name)]
   do.call(rbind, lapply(intersect(names(MEASURES), names(table)), function(column) {
-    data.frame(Tabela = name, Hemisfério = unname(side), Região = table$StructName, Medida = MEASURES[[column]], Valor = as.numeric(table[[column]]))
+    data.frame(
+      Tabela = name, Hemisfério = unname(side), Região = table$StructName, Medida = MEASURES[[column]],
+      Valor = as.numeric(table[[column]])
+    )
   }))
 }
 

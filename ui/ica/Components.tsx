@@ -167,9 +167,9 @@ function Component({ row, decision, shown, onShow, onVote }: ComponentProps) {
         </Button>
       </span>
       <span className="small dim cut" title={t('ica.margem.ajuda')}>
-        <span className={final}>{t(`ica.decisao.${final}`)}</span>
-        <span className="who">, {t(`ica.origem.${origem}`)}</span> ·{' '}
+        <span className={final}>{t(`ica.decisao.${final}`)}</span> ·{' '}
         {t('ica.margem.valor', { margem: score(check.margem) })}
+        <span className="who"> · {t(`ica.origem.${origem}`)}</span>
       </span>
       {check.classeDeMaiorEscore !== null && !check.somaFecha && (
         <span className="small odd">{t('ica.conferencia.soma', { soma: number(check.soma, 4) })}</span>

@@ -67,7 +67,7 @@ interface PanelProps extends PainelProps {
 
 function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, review }: PanelProps) {
   const { t } = useI18n()
-  const { table, votes, refusal } = review
+  const { table, votes, refusal, error } = review
   const decisions = aplicarDecisoes(table.linhas, votes)
   const [input] = job.inputFiles
   return (
@@ -93,13 +93,20 @@ function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, 
         artifacts={job.artifacts}
         starting={starting}
         onVote={(componente, vote) => reviewing.vote(componente, vote, { cartao: job.scriptId, rotulador })}
-        onExport={async () => reviewing.tellError(await exportDecisions(tabela, decisions))}
+        onExport={async () => reviewing.tellExport(await exportDecisions(tabela, decisions))}
         onSecondPass={
           input
             ? () => onSegundaPassada(pedidoDeSegundaPassada(input, solucaoIcaDaExecucao(job), decisions, job))
             : null
         }
       />
+      {error !== null && (
+        <div className="unsaved">
+          <Alert kind="error" title={t('ica.gravacao.falhou')}>
+            {error}
+          </Alert>
+        </div>
+      )}
       <div className="after">
         <Lists decisions={decisions} />
         <DecisionTable decisions={decisions} />
@@ -112,32 +119,25 @@ function Summary({ review, decisions }: { review: OpenReview; decisions: IcaDeci
   const { t, tn } = useI18n()
   const { removidos, mantidos, decididosPorPessoa, removidosHerdados } = resumoDaRevisao(decisions)
   const variance = varianciaDosRemovidos(decisions)
-  const { saving, savedAt, error } = review
+  const { saving, savedAt } = review
   const saved = savedAt ? t('ica.gravacao.em', { quando: dateTime(savedAt) }) : t('ica.gravacao.ainda_nao')
   return (
-    <>
-      <div className="sum">
-        <Tag variant="err">{tn('ica.resumo.removidos', removidos)}</Tag>
-        <Tag variant="ok">{tn('ica.resumo.mantidos', mantidos)}</Tag>
-        <Tag>{tn('ica.resumo.decididos', decididosPorPessoa)}</Tag>
-        {removidosHerdados > 0 && (
-          <Tag variant="warn" title={t('ica.resumo.herdados_ajuda')}>
-            {tn('ica.resumo.herdados', removidosHerdados)}
-          </Tag>
-        )}
-        <span className="small dim" role="status">
-          {variance === null
-            ? t('ica.variancia.sem_medida')
-            : t('ica.variancia.medida', { pct: number(variance, 2) })}{' '}
-          · {saving ? t('ica.gravacao.gravando') : saved}
-        </span>
-      </div>
-      {error !== null && (
-        <Alert kind="error" title={t('ica.gravacao.falhou')}>
-          {error}
-        </Alert>
+    <div className="sum">
+      <Tag variant="err">{tn('ica.resumo.removidos', removidos)}</Tag>
+      <Tag variant="ok">{tn('ica.resumo.mantidos', mantidos)}</Tag>
+      <Tag>{tn('ica.resumo.decididos', decididosPorPessoa)}</Tag>
+      {removidosHerdados > 0 && (
+        <Tag variant="warn" title={t('ica.resumo.herdados_ajuda')}>
+          {tn('ica.resumo.herdados', removidosHerdados)}
+        </Tag>
       )}
-    </>
+      <span className="small dim" role="status">
+        {variance === null
+          ? t('ica.variancia.sem_medida')
+          : t('ica.variancia.medida', { pct: number(variance, 2) })}{' '}
+        · {saving ? t('ica.gravacao.gravando') : saved}
+      </span>
+    </div>
   )
 }
 

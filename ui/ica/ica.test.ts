@@ -264,6 +264,8 @@ test('what a disk refuses is still there after a look at another run, and goes w
   const first = await open()
   first.vote(1, 'manter')
   await expect.poll(first.review).toMatchObject({ saving: false, error: 'disco cheio' })
+  first.reviewing.tellExport(null)
+  expect(first.review()).toMatchObject({ error: 'disco cheio' })
   disk.refused.clear()
   const again = await open()
   expect(again.review()).toMatchObject({ votes: new Map([[1, 'manter']]) })

@@ -43,7 +43,8 @@ export interface Reviewing {
   read(): Promise<void>
   /** Decides on a component; null takes the decision back. */
   vote(componente: number, vote: Vote | null, labeller: Labeller): void
-  tellError(error: string | null): void
+  /** Null when the export went well, which leaves what is wrong with the votes in sight. */
+  tellExport(error: string | null): void
 }
 
 /** Reviews with votes that are not on disk yet: these outlive a look at another run. */
@@ -58,6 +59,8 @@ function startReviewing(path: string): Reviewing {
   const reviewPath = nomeDoArquivoDeRevisao(path)
   /** The text of a refused review, until it lies under another name. */
   let refused: string | null = null
+  /** Why the latest votes are not on disk. */
+  let unsavedReason: string | null = null
   let reading = 0
   const update = (change: Partial<OpenReview>) => store.setState(change)
 
@@ -130,6 +133,7 @@ function startReviewing(path: string): Reviewing {
         error = errorMessage(reason)
       }
     } while (written !== (store.getState() as OpenReview).votes)
+    unsavedReason = error
     update({ saving: false, error })
     if (error === null) hold(path, null)
   }
@@ -146,7 +150,7 @@ function startReviewing(path: string): Reviewing {
       update({ votes, error: null })
       save(labeller)
     },
-    tellError: (error) => update({ error }),
+    tellExport: (error) => update({ error: error ?? unsavedReason }),
   }
   read()
   return reviewing

@@ -60,7 +60,11 @@ export async function carregarOverlayAvulso(
     throw new Refusal('overlay-grande', t('erro.superficie.overlay_grande', medidas))
   }
   if (values.length !== manifest.vertexCount) {
-    const medidas = { nome: name, valores: values.length, vertices: manifest.vertexCount }
+    const medidas = {
+      nome: name,
+      valores: numero(values.length),
+      vertices: numero(manifest.vertexCount),
+    }
     throw new Refusal('overlay-incompativel', t('erro.superficie.overlay_incompativel', medidas))
   }
   return { ...(await montarOverlay(name, values, declaration)), hemisphere }

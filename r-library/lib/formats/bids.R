@@ -116,6 +116,8 @@ SUFFIXES <- local({
 
 # Files and folders of some folders at once. Links to folders are not followed: they may lead in a circle.
 list_folder <- function(root, folders) {
+  shut <- folders[file.access(file.path(root, folders), 4) != 0]
+  if (length(shut)) tv_warn("Sem permissão para ler ", tv_listed(shut), ": os totais são parciais.")
   paths <- as.character(unlist(lapply(folders, function(folder) {
     names <- list.files(file.path(root, folder))
     if (nzchar(folder)) file.path(folder, names) else names

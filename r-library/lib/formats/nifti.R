@@ -4,6 +4,9 @@
 # millimetres), spacing (voxel size in mm), dim, volumes (length of the series), tr (seconds), path and
 # header.
 
+# Whether files are NIfTI volumes, by their names.
+tv_is_nifti <- function(paths) grepl("\\.nii(\\.gz)?$", paths, ignore.case = TRUE)
+
 # Reads a volume. "volume" takes one volume of a series (from 1); data = FALSE reads the header alone.
 tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
   name <- basename(path)

@@ -14,8 +14,8 @@ export <- function(files, ...) {
   do.call(run_card, c(list("exportar-bids-derivatives", files), utils::modifyList(given, list(...))))
 }
 export(
-  c(labels, mask), rotulo_desc = "revisão", espaco = "MNI", referencia_espacial = "MNI152", raiz_bruta = raw, licenca = "CC0",
-  padrao_de_origem = "sub-{sub}/anat/sub-{sub}_T1w.nii.gz"
+  c(labels, mask), rotulo_desc = "revisão", espaco = "MNI", referencia_espacial = "MNI152", raiz_bruta = raw,
+  licenca = "CC0", padrao_de_origem = "sub-{sub}/anat/sub-{sub}_T1w.nii.gz"
 )
 stopifnot(
   identical(sort(list.files(target, recursive = TRUE)), sort(c(
@@ -49,4 +49,7 @@ refused("referência espacial", mask, espaco = "MNI")
 refused("não diz o participante", "cabeca-rotulos.nii.gz")
 refused("arquivo de origem", mask, raiz_bruta = raw, padrao_de_origem = "sub-{sub}/anat/nada.nii.gz")
 invisible(export(mask, rotulo_desc = "outra"))
-stopifnot(length(list.files(target, recursive = TRUE)) == length(before) + 2, !length(list.files(folder, "^\\.exportando", all.files = TRUE)))
+stopifnot(
+  length(list.files(target, recursive = TRUE)) == length(before) + 2,
+  !length(list.files(folder, "^\\.exportando", all.files = TRUE, recursive = TRUE, include.dirs = TRUE))
+)

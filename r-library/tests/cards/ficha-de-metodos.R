@@ -8,9 +8,15 @@ record <- function(name, content) {
   path
 }
 files <- c(
-  record("ambiente.json", '{"app":"1.2.0","plataforma":"linux x64","r":{"versao":"4.2.2"},"pacotesR":{"MASS":"7.3"},"python":{"versao":""}}'),
+  record("ambiente.json", list(
+    app = "1.2.0", plataforma = "linux x64", r = list(versao = "4.2.2"), pacotesR = list(MASS = "7.3"),
+    python = list(versao = "")
+  )),
   record("entradas.json", '{"jobId":"j1","arquivos":[{"arquivo":"/dados/ana silva/t1.nii","sha256":"abc","bytes":1}]}'),
-  record("execucao.json", '{"scriptId":"comparacao-grupos","scriptTitle":"Comparar","startedAt":"2031-01-02","params":{"alfa":0.05,"cov":["a","b"]}}'),
+  record("execucao.json", list(
+    scriptId = "comparacao-grupos", scriptTitle = "Comparar", startedAt = "2031-01-02",
+    params = list(alfa = 0.05, cov = c("a", "b"), grupo = "")
+  )),
   record("a_bold.json", list(RepetitionTime = 2, EchoTime = 0.03, TaskName = "repouso", FlipAngle = "n/a")),
   record("b_bold.json", list(RepetitionTime = 2.5, EchoTime = 0.03))
 )
@@ -24,13 +30,24 @@ value <- function(key) table$Valor[table$Chave == key]
 state <- function(key) table[["Situação"]][table$Chave == key]
 stopifnot(
   # Runs that disagree show both; what they say alike stands once.
-  value("aquisicao.tr") == "2 s; 2.5 s", value("aquisicao.te") == "0.03 s; 30 ms", value("analise.parametros") == "alfa = 0.05; cov = a, b",
-  value("analise.entradas") == "t1.nii (SHA-256 abc)", value("analise.r") == "4.2.2", state("participantes.numero") == "declarado",
+  value("aquisicao.tr") == "2 s; 2.5 s", value("aquisicao.te") == "0.03 s; 30 ms",
+  value("analise.parametros") == "alfa = 0.05; cov = a, b",
+  value("analise.entradas") == "t1.nii (SHA-256 abc)", value("analise.r") == "4.2.2",
+  state("participantes.numero") == "declarado",
   # Nobody recorded these.
   state(c("aquisicao.angulo")) == "pendente", state("analise.python") == "pendente", state("analise.modelos") == "pendente"
 )
-sheets <- lapply(Filter(function(each) each$type == "file" && grepl("\\.md$", each$path), results$artifacts), function(each) readLines(each$path, encoding = "UTF-8"))
+written <- Filter(function(each) each$type == "file" && grepl("\\.md$", each$path), results$artifacts)
+sheets <- lapply(written, function(each) readLines(each$path, encoding = "UTF-8"))
 stopifnot(length(sheets) == 3, length(unique(lengths(sheets))) == 1)
 for (lines in sheets) {
-  stopifnot(lines[1] == "# Memória", sum(grepl("0.03 s (", lines, fixed = TRUE)) == 1, sum(grepl("pend", lines)) == sum(table[["Situação"]] == "pendente"))
+  stopifnot(
+    lines[1] == "# Memória", sum(grepl("0.03 s (", lines, fixed = TRUE)) == 1,
+    sum(grepl("pend", lines)) == sum(table[["Situação"]] == "pendente")
+  )
 }
+
+# A run without parameters recorded none.
+bare <- run_card("ficha-de-metodos", record("results.json", '{"scriptId":"x","startedAt":"2031-01-02","params":{}}'))
+table <- table_named(bare, "Itens da ficha")
+stopifnot(state("analise.cartao") == "registrado", state("analise.parametros") == "pendente")

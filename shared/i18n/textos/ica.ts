@@ -68,19 +68,19 @@ export default textos({
   'ica.resumo.decididos.um': ['{n} decidido por você', '{n} decided by you', '{n} decidido por usted'],
   'ica.resumo.decididos.outros': ['{n} decididos por você', '{n} decided by you', '{n} decididos por usted'],
   'ica.resumo.herdados.um': [
-    '{n} sai só pela sugestão',
-    '{n} goes only by suggestion',
-    '{n} sale solo por la sugerencia',
+    '{n} sai sem voto aqui',
+    '{n} goes without a vote here',
+    '{n} sale sin voto aquí',
   ],
   'ica.resumo.herdados.outros': [
-    '{n} saem só pela sugestão',
-    '{n} go only by suggestion',
-    '{n} salen solo por la sugerencia',
+    '{n} saem sem voto aqui',
+    '{n} go without a vote here',
+    '{n} salen sin voto aquí',
   ],
   'ica.resumo.herdados_ajuda': [
-    'Saem sem que ninguém os tenha decidido.',
-    'They go without anybody having decided on them.',
-    'Salen sin que nadie los haya decidido.',
+    'Saem pela sugestão da análise, ou pela lista que ela recebeu.',
+    'They go by the suggestion of the analysis, or by the list that it was given.',
+    'Salen por la sugerencia del análisis, o por la lista que recibió.',
   ],
   'ica.variancia.medida': [
     'Sai {pct}% da variância',
@@ -227,7 +227,7 @@ export default textos({
   'ica.decisao.mantido': ['Fica', 'Stays', 'Se queda'],
   'ica.origem.pesquisador-recusou': ['seu voto', 'your vote', 'su voto'],
   'ica.origem.pesquisador-manteve': ['seu voto', 'your vote', 'su voto'],
-  'ica.origem.cartao-sugestao': ['por sugestão', 'by suggestion', 'por sugerencia'],
+  'ica.origem.cartao-sugestao': ['pela análise', 'by the analysis', 'por el análisis'],
   'ica.origem.cartao-padrao': ['sem voto', 'no vote', 'sin voto'],
 
   'ica.figura.alt': [
