@@ -116,14 +116,21 @@ function told(state: Motor): Partial<SurfaceState> {
   }
 }
 
+/** So long does the pointer stay where somebody reads, and shorter where it only passes. */
+const REST_MS = 250
+
 /**
- * Tells the vertex under the pointer, once a display frame. The last one stays while the pointer meets no other: it
- * can be copied by a button beside the picture.
+ * Tells the vertex under the pointer, once a display frame. When the pointer leaves, the one stays at which it rested
+ * last: it can be copied by a button beside the picture, and others lie on the way there.
  */
 function readUnderPointer(view: SurfaceView, element: HTMLElement): () => void {
   const listening = new AbortController()
   let frame = 0
   let place = { x: 0, y: 0 }
+  let rested: number | null = null
+  /** When the pointer came upon the vertex that is told. */
+  let since = 0
+  const hasRested = () => performance.now() - since >= REST_MS
   const read = () => {
     frame = 0
     const { malha, verticeSel } = view.getState()
@@ -131,14 +138,23 @@ function readUnderPointer(view: SurfaceView, element: HTMLElement): () => void {
     if (!malha || !mvp || view.viewport.getState().arrastando) return
     const { largura, altura } = view.area
     const vertex = verticeEm(malha, mvp, (2 * place.x) / largura - 1, 1 - (2 * place.y) / altura)
-    if (vertex !== null && vertex !== verticeSel) view.setState({ verticeSel: vertex })
+    if (vertex === null || vertex === verticeSel) return
+    if (hasRested()) rested = verticeSel
+    since = performance.now()
+    view.setState({ verticeSel: vertex })
   }
   const move = ({ clientX, clientY }: MouseEvent) => {
     const { left, top } = element.getBoundingClientRect()
     place = { x: clientX - left, y: clientY - top }
     frame ||= requestAnimationFrame(read)
   }
+  const leave = () => {
+    cancelAnimationFrame(frame)
+    frame = 0
+    if (rested !== null && !hasRested()) view.setState({ verticeSel: rested })
+  }
   element.addEventListener('mousemove', move, listening)
+  element.addEventListener('mouseleave', leave, listening)
   return () => {
     listening.abort()
     cancelAnimationFrame(frame)
