@@ -1,4 +1,4 @@
-"""Weights for the network that finds the brain, in the published layout but narrow: one feature that passes the head on."""
+"""Weights for the network that finds the brain, in the published layout but small: one feature that passes the head on."""
 import sys
 
 import torch
@@ -17,13 +17,10 @@ def conv(name, inner, outer, weights=(), bias=0.0):
     tensors[f'{name}.conv.bias'] = torch.full((outer,), bias)
 
 
-for level in range(6):
+for level in range(2):
     conv(f'encoder.{level}.0', 1, 1, [1])
-    conv(f'encoder.{level}.1', 1, 1, [1])
     conv(f'decoder.{level}.0', 1 if level == 0 else 2, 1, [0])
-    conv(f'decoder.{level}.1', 1, 1, [0])
 # Bright is brain: the last skip brings the head itself.
 conv('remaining.0', 2, 1, [0, 1])
-conv('remaining.1', 1, 1, [1])
-conv('remaining.2', 1, 1, [-10], 6.0)
+conv('remaining.1', 1, 1, [-10], 6.0)
 write_safetensors(sys.argv[2], tensors)
