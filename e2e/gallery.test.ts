@@ -40,13 +40,13 @@ test('from the dashboard and the palette to a model, which is measured on refere
       await browser.getByRole('button', { name: 'Open' }).click()
     }
 
-    const jobDir = await page.evaluate(
+    const { jobDir, scriptId } = await page.evaluate(
       async ([code, inputFiles]) => {
         const card = await lumacrest.scripts.create({ code })
         if (!card.ok) throw new Error(card.error)
         const run = await lumacrest.jobs.run({ scriptId: card.data.id, inputFiles, params: {} })
         if (!run.ok) throw new Error(run.error)
-        return run.data.jobDir
+        return run.data
       },
       [CARD, masks('modelo')] as const,
     )
@@ -110,7 +110,11 @@ test('from the dashboard and the palette to a model, which is measured on refere
     await dialog.getByRole('button', { name: 'On the sheet' }).waitFor()
     await page.keyboard.press('Escape')
     await dialog.waitFor({ state: 'detached' })
-    await page.getByText(/Dice 0\.74 .* 6 cases · exploratory · revised reference/).waitFor()
+    const measured = page.getByText(/Dice 0\.74 .* 6 cases · exploratory · revised reference/)
+    await measured.waitFor()
+    await page.evaluate(`location.hash = '#/laboratorio?script=${scriptId}'`)
+    await page.getByRole('tab', { name: 'About' }).click()
+    await measured.waitFor()
   } finally {
     await app.close()
   }

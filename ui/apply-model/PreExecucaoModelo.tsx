@@ -1,9 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { Chave } from '../../shared/i18n'
-import type { CompatibilityKey, ModelCatalogEntry, ModelCompatibilityInput } from '../../shared/models'
-import type { LocalValidationRecord } from '../../shared/rigor'
-import { FichaModelo, guardarDecisao, reconhecerManual, useModelStatus } from '../models'
-import { Alert, api, Button, t as inUse, Modal, useI18n, useStore } from '../shell'
+import type { CompatibilityKey, ModelCompatibilityInput } from '../../shared/models'
+import { FichaModelo, guardarDecisao, reconhecerManual, useModelStatus, useValidations } from '../models'
+import { Alert, Button, t as inUse, Modal, useI18n, useStore } from '../shell'
 import { Demands } from './Demands'
 import { useDetails } from './details'
 import { abrirCartao, type NamedSequences, ordemDeEntrega } from './handover'
@@ -159,19 +158,6 @@ function withName(entrada: ModelCompatibilityInput, named: NamedSequences): Mode
   if (!label) return entrada
   const { sequencia, origem } = reconhecerManual(label)
   return { ...entrada, sequencia, origemSequencia: origem }
-}
-
-/** What people have measured of the model themselves. */
-function useValidations({ id }: ModelCatalogEntry): LocalValidationRecord[] {
-  const [records, setRecords] = useState<LocalValidationRecord[]>([])
-  useEffect(() => {
-    let wanted = true
-    api.validation.list(id).then((answer) => wanted && answer.ok && setRecords(answer.data))
-    return () => {
-      wanted = false
-    }
-  }, [id])
-  return records
 }
 
 function tellNoCard() {

@@ -3,14 +3,17 @@ import { AcoesDoPeso } from './AcoesDoPeso'
 import { FichaModelo } from './FichaModelo'
 import { useModelStatus } from './useModelos'
 import type { Pesos } from './usePesos'
+import { useValidations } from './useValidations'
 
 /** A model that an analysis card uses: all that is known of it, and the way to its weights. */
 export function CardModel({ entry, pesos }: { entry: ModelCatalogEntry; pesos: Pesos }) {
   const status = useModelStatus(entry)
+  const validacoes = useValidations(entry)
   return (
     <FichaModelo
       entry={entry}
       status={status}
+      validacoes={validacoes}
       nivel="completa"
       cabecalho
       acoes={

@@ -42,12 +42,24 @@ export function Modal({ open, title, onClose, footer, width, children }: ModalPr
               ✕
             </IconButton>
           </header>
-          <div className="body">{children}</div>
+          <div className="body" ref={reachWhileScrolling}>
+            {children}
+          </div>
           {footer && <footer>{footer}</footer>}
         </Dialog>
       </Overlay>
     </ModalOverlay>
   )
+}
+
+/** Tab reaches the body of a dialog that doesn't show all of it, so that the keyboard scrolls even plain text. */
+function reachWhileScrolling(body: HTMLDivElement) {
+  const observer = new ResizeObserver(() => {
+    if (body.scrollHeight > body.clientHeight) body.tabIndex = 0
+    else body.removeAttribute('tabindex')
+  })
+  observer.observe(body)
+  return () => observer.disconnect()
 }
 
 /**
