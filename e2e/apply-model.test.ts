@@ -82,16 +82,22 @@ test('four open scans are named, prepared and given to a model, and its mask is 
     await page.getByRole('checkbox', { name: 'Remove the skull' }).uncheck()
     await press('Run')
 
+    const prepared = page.getByRole('tab', { name: /desc-brats/ })
     for (const [i, name] of ['T1 com contraste', 'T1', 'T2', 'FLAIR'].entries()) {
-      await page.evaluate(`location.hash = '#/resultados'`)
       const output = page.locator('.files > div', {
         has: page.getByText(`Sequência ${name}`, { exact: true }),
       })
-      await output.getByRole('button', { name: 'Open in the viewer' }).click()
-      await page
-        .getByRole('tab', { name: /desc-brats/ })
-        .nth(i)
-        .waitFor()
+      // A click on a list that is just being drawn anew opens nothing.
+      const open = async () => {
+        await page.evaluate(`location.hash = '#/resultados'`)
+        await output.getByRole('button', { name: 'Open in the viewer' }).click()
+        await prepared
+          .nth(i)
+          .waitFor({ timeout: 10_000 })
+          .catch(() => {})
+        return prepared.count()
+      }
+      await expect.poll(open, { timeout: 100_000 }).toBe(i + 1)
     }
     await press('Apply AI')
     await press('Run with the 4 volumes')

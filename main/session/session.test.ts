@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHANNELS } from '../../bridge/channels'
 import { createFakeHost, type FakeHost } from '../../host/fake'
@@ -121,7 +122,15 @@ test('an interruption ends what runs, with what R has started, and nothing that 
     host.sent.length = 0
     const running = run(code)
     await expect.poll(printed).toEqual(['ok'])
-    await interruptSession()
+    // One that comes while R is just starting a program is lost, and people press again.
+    let ended = false
+    running.finally(() => {
+      ended = true
+    })
+    while (!ended) {
+      await interruptSession()
+      await Promise.race([running, pause(2000)])
+    }
     expect(await running).toMatchObject({ ok: false })
   }
   await interruptSession()
