@@ -1,5 +1,5 @@
 /** Of what runs nowhere. */
-export const CINZA_INDEFINIDO = [128, 128, 128] as const
+const CINZA_INDEFINIDO = [128, 128, 128] as const
 
 /** The colour of a direction in the body: red for left and right, green for front and back, blue for up and down. */
 export function corDeDirecao(x: number, y: number, z: number): [number, number, number] {

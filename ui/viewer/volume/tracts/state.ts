@@ -71,7 +71,7 @@ export async function abrirTratos(view: VolumeView): Promise<void> {
   }
 }
 
-export async function carregarTratos(view: VolumeView, path: string): Promise<void> {
+async function carregarTratos(view: VolumeView, path: string): Promise<void> {
   const store = tractsOf(view)
   store.setState({ loading: true, error: null })
   try {
