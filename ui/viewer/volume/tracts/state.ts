@@ -148,7 +148,8 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
         indexed = { preparo, selector: new SelecionadorDeTratos(index) }
       }
     } catch (error) {
-      store.setState({ error: errorMessage(error) })
+      // Without regions it isn't tried again and again.
+      store.setState({ error: errorMessage(error), papeis: {} })
     }
     store.setState({ indexing: false })
     follow()
