@@ -7,7 +7,7 @@ from scipy import signal
 
 sys.path.insert(0, sys.argv[2])
 import seizure
-from weights import write_safetensors
+from support.safetensors import write_safetensors
 
 
 def weights():

@@ -4,7 +4,7 @@ import sys
 import torch
 
 sys.path.insert(0, sys.argv[2])
-from weights import write_safetensors
+from support.safetensors import write_safetensors
 
 tensors = {}
 
