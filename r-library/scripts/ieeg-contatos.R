@@ -313,8 +313,7 @@ read_names <- function(path) {
     return(stats::setNames(sub(pattern, "\\2", coloured), as.numeric(sub(pattern, "\\1", coloured))))
   }
   data <- tv_read_table(path)
-  keys <- tv_column_key(names(data))
-  column <- function(known) match(known, keys)[!is.na(match(known, keys))][1]
+  column <- function(known) tv_known_column(names(data), known)
   label <- column(c("index", "rotulo", "label", "id", "valor", "numero"))
   name <- column(c("name", "nome", "regiao", "region", "estrutura"))
   if (is.na(label) || is.na(name)) {
