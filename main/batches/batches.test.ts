@@ -178,8 +178,13 @@ test('a batch whose items are all done owes nothing but tables that were never w
   const table = read(lote, 'tabela-agregada.csv')
   rmSync(join(lote.saida!, 'tabela-agregada.csv'))
   await restartDuring(lote)
+  // A table that can't be written is no success.
+  write(join(lote.saida!, 'tabela-agregada.csv/x'), '')
   dataOf(await retomarLote(lote.id))
-  expect(states(await ended(lote))).toBe('ok')
+  expect(await ended(lote)).toMatchObject({ estado: 'erro', itens: [{ estado: expect.any(String) }] })
+  rmSync(join(lote.saida!, 'tabela-agregada.csv'), { recursive: true })
+  dataOf(await retomarLote(lote.id))
+  expect(await ended(lote)).toMatchObject({ estado: 'concluido' })
   expect(read(lote, 'tabela-agregada.csv')).toBe(table)
 })
 

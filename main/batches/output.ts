@@ -127,13 +127,13 @@ export async function temArquivos(artefatos: Artifact[]): Promise<boolean> {
   return !found.includes(null)
 }
 
-/** Writes what the whole batch has given so far. What is written before a failure stays. */
+/** Writes what the whole batch has given so far, and answers whether all of it arrived. What did before a failure stays. */
 export async function gravarSaida(
   folder: string,
   lote: BatchRecord,
   colecao: Collection,
   contexto: RunContext,
-): Promise<void> {
+): Promise<boolean> {
   const { opcoes } = contexto
   try {
     await mkdir(folder, { recursive: true })
@@ -154,8 +154,10 @@ export async function gravarSaida(
       gravarJson(join(folder, 'grade.json'), { exploratorio: true, aviso, combinacao })
     }
     gravarJson(join(folder, 'resumo.json'), resumoDoLote(lote, contexto))
+    return true
   } catch (error) {
     log.warn('[lote] Não foi possível gravar a saída do lote:', messageOf(error))
+    return false
   }
 }
 

@@ -201,13 +201,15 @@ class BatchRun {
     const estado = this.cancelado ? 'cancelado' : isFruitless ? 'erro' : 'concluido'
     const { id, saida } = this.lote
     const ended: BatchRecord = { ...this.lote, estado, itens, terminadoEm: new Date().toISOString() }
-    // Whoever sees that a batch has ended finds its tables.
-    if (saida) await gravarSaida(saida, ended, this.colecao, this.contexto)
-    this.change(this.cancelado ? { ...ended, estado: 'cancelado' } : ended)
+    // Whoever sees that a batch has ended finds its tables. One that could not write them owes them: it can be resumed.
+    const isWritten = !saida || (await gravarSaida(saida, ended, this.colecao, this.contexto))
+    const { terminadoEm: _, ...owing } = ended
+    const last: BatchRecord = isWritten ? ended : { ...owing, estado: 'erro' }
+    this.change(this.cancelado ? { ...last, estado: 'cancelado' } : last)
     emitirLote(this.lote, 'fim')
     const { ok, erro, reaproveitados } = counts
     log.info(
-      `[lote] Lote ${id} terminou: ${estado}, ${ok} ok, ${erro} com erro, ${reaproveitados} reaproveitado(s).`,
+      `[lote] Lote ${id} terminou: ${last.estado}, ${ok} ok, ${erro} com erro, ${reaproveitados} reaproveitado(s).`,
     )
   }
 }
