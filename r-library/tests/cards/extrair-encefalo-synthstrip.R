@@ -15,7 +15,7 @@ far <- sqrt(colSums((t(world) - middle)^2))
 head <- array(ifelse(far < 40, 900, ifelse(far < 60, 200, 5)), size)
 path <- tv_write_nifti(head, tempfile("cabeca-", fileext = ".nii.gz"), affine = affine)
 results <- run_card("extrair-encefalo-synthstrip", path)
-mask <- tv_read_nifti(Filter(function(each) each$title == "Máscara do encéfalo", results$artifacts)[[1]]$path)
+mask <- tv_read_nifti(file_named(results, "Máscara do encéfalo"))
 brain <- array(far < 40, size)
 stopifnot(
   identical(mask$dim[1:3], size + 0), 2 * sum(mask$data > 0 & brain) / (sum(mask$data > 0) + sum(brain)) > 0.97,

@@ -21,7 +21,7 @@ expected[parts$t1c] <- 1
 expected[parts$t1] <- 4
 for (window in c("modelo", "128")) {
   results <- run_card("glioma-subregioes", files[c(3, 1, 4, 2)], tamanho_janela = window)
-  saved <- Filter(function(each) each$title == "Rótulos do glioma", results$artifacts)[[1]]$path
+  saved <- file_named(results, "Rótulos do glioma")
   stopifnot(grepl("-glioma-rotulos.nii.gz", saved), identical(tv_read_nifti(saved)$data + 0, expected))
 }
 refused <- function(pattern, files) expect_refusal(pattern, "glioma-subregioes", files)

@@ -58,6 +58,11 @@ table_named <- function(results, title) {
   Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$data
 }
 
+# Where a card saved a file.
+file_named <- function(results, title) {
+  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
+}
+
 # What a card says in a text.
 text_named <- function(results, title = "Resultado") {
   Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$content
