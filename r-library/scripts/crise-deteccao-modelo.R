@@ -61,7 +61,7 @@ analysis <- function() {
 
   tv_progress(88, "Desenhando")
   hours <- length(probability) / RATE / 3600
-  tv_metric("Crises propostas", nrow(events))
+  tv_metric("Trechos propostos", nrow(events))
   tv_metric("Tempo em crise", sum(events$duration), "s")
   tv_metric("Trecho analisado", hours * 60, "min")
   tv_metric("Maior probabilidade", max(probability))

@@ -11,6 +11,7 @@ import {
   IconButton,
   Loading,
   number,
+  Scroll,
   Select,
   Switch,
   sci,
@@ -125,7 +126,7 @@ function Limits({ data }: Pick<PartProps, 'data'>) {
   const { meta, motivoSemTempo } = data
   const { nEletrodos, razaoSubdeterminacao: ratio } = meta
   return (
-    <section className="limits">
+    <Scroll className="limits">
       <div className="section-head">
         <h2>{t('bancada.limite.titulo')}</h2>
         {nEletrodos === null ? (
@@ -152,7 +153,7 @@ function Limits({ data }: Pick<PartProps, 'data'>) {
           {t(motivoSemTempo)} {t('bancada.sem_serie.texto')}
         </Alert>
       )}
-    </section>
+    </Scroll>
   )
 }
 
@@ -169,6 +170,10 @@ function Panels({ sources, data }: PartProps) {
   const cursor = <i className="cursor" style={{ left: `${100 * along}%` }} />
   const [most] = posicoes
   const value = serie.valores[instante * serie.nPos + resumo.pico.posicao]!
+  const place =
+    most && most.x !== null
+      ? t('bancada.curva.posicao', { x: number(most.x), y: number(most.y), z: number(most.z) })
+      : t('bancada.curva.sem_coordenada')
   const drag = (event: PointerEvent<HTMLElement>) => {
     if (event.type === 'pointerdown') event.currentTarget.setPointerCapture(event.pointerId)
     else if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
@@ -191,7 +196,9 @@ function Panels({ sources, data }: PartProps) {
           {sensores.length ? (
             <>
               <span>{tn('bancada.sensores.canais', sensores.length)}</span>
-              <span className="cut">{t('bancada.sensores.legenda')}</span>
+              <span className="cut" title={t('bancada.sensores.legenda')}>
+                {t('bancada.sensores.legenda')}
+              </span>
             </>
           ) : (
             <span>{t('bancada.sensores.ausentes')}</span>
@@ -204,12 +211,8 @@ function Panels({ sources, data }: PartProps) {
         {cursor}
         <span className="name">{t('bancada.painel.curvas')}</span>
         <span className="read">
-          <span className="cut">
-            {most && most.x !== null
-              ? t('bancada.curva.posicao', {
-                  ...{ x: number(most.x), y: number(most.y), z: number(most.z) },
-                })
-              : t('bancada.curva.sem_coordenada')}
+          <span className="cut" title={place}>
+            {place}
           </span>
           <span>{t('bancada.curva.valor', { valor: sci(value) })}</span>
         </span>
@@ -371,7 +374,9 @@ function Keys({ sources, data }: PartProps) {
   }, [sources])
   return (
     <div className="keys">
-      <span className="cut">{t('bancada.teclado.ajuda')}</span>
+      <span className="cut" title={t('bancada.teclado.ajuda')}>
+        {t('bancada.teclado.ajuda')}
+      </span>
       {['←', '→', 'Shift', 'Home', 'End', 'P'].map((key) => (
         <kbd key={key}>{key}</kbd>
       ))}
