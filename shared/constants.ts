@@ -22,7 +22,6 @@ export const NIFTI_MAX_BYTES = 1_500_000_000
 export const MASK_MAX_VOXELS = 512 ** 3
 /** Volumes are read in single precision, which tells whole numbers apart up to here. */
 export const MASK_MAX_VALUE = 2 ** 24
-export const SIGNAL_MAX_POINTS = 4000
 
 export const MODALITIES = [
   { value: '', label: 'Todas as modalidades' },

@@ -42,5 +42,4 @@ export {
 } from './transfer'
 export { idiomaAtual, numero, t, tn } from './translation'
 export { createTurns } from './turns'
-export { indisponivel } from './unavailable'
 export { writeFileAtomic, writeLargeFileAtomic } from './write-file-atomic'

@@ -115,7 +115,7 @@ interface ProtocolRequest extends Omit<BatchRunOptions, 'protocolo'> {
 }
 
 /** A batch for each combination of each step. */
-export function pedidosDoProtocolo({ passos }: Protocol, cohortId: string): ProtocolRequest[] {
+function pedidosDoProtocolo({ passos }: Protocol, cohortId: string): ProtocolRequest[] {
   return passos.flatMap((step) => {
     const { scriptId, mapeamento, params, grade = {} } = step
     return expandirGrade(params, grade).map((combinacao) => ({

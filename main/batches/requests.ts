@@ -2,8 +2,8 @@ import { CHANNELS } from '../../bridge/channels'
 import type { BatchRequest } from '../../shared/batches'
 import type { Chave } from '../../shared/i18n'
 import { success } from '../../shared/result'
-import { isRecord, textoDe } from '../../shared/values'
-import { recusar, registrarResult } from '../app'
+import { isRecord } from '../../shared/values'
+import { recusar, registrarResult, textoOuNada } from '../app'
 import { handToJobs } from '../jobs'
 import { cancelarLote, retomarLote, rodarLote } from './batches'
 import {
@@ -25,7 +25,6 @@ const CANAIS_PROTOCOLO = {
   run: 'protocol:run',
 } as const
 
-const MAX_TEXTO = 2000
 const INVALIDA = 'entrada-invalida'
 
 export function registrarLote(): void {
@@ -59,28 +58,26 @@ export function registrarProtocolo(): void {
 function normalizarPedido(valor: unknown): BatchRequest {
   const given = isRecord(valor) ? valor : {}
   const members = Object.entries(isRecord(given.mapeamento) ? given.mapeamento : {})
-  const roles = members.map(([papel, entrada]) => [curto(papel), curto(entrada)] as const)
+  const roles = members.map(
+    ([papel, entrada]) => [textoOuNada(papel) ?? '', textoOuNada(entrada) ?? ''] as const,
+  )
   const mapeamento = Object.fromEntries(roles.filter(([papel, entrada]) => papel && entrada))
   const paralelismo = inteiro(given.paralelismo)
+  const retomarDe = textoOuNada(given.retomarDe)
   const pedido: BatchRequest = {
     cohortId: exigir(given.cohortId, 'erro.lote.requisicao_invalida'),
     scriptId: exigir(given.scriptId, 'erro.lote.requisicao_invalida'),
     mapeamento,
     params: isRecord(given.params) ? given.params : {},
     ...(paralelismo !== undefined && { paralelismo: Math.min(Math.max(paralelismo, 1), 4) }),
-    ...(curto(given.retomarDe) && { retomarDe: curto(given.retomarDe) }),
+    ...(retomarDe && { retomarDe }),
   }
   if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALIDA)
   return pedido
 }
 
 function exigir(valor: unknown, motivo: Chave): string {
-  return curto(valor) || recusar(motivo, undefined, INVALIDA)
-}
-
-function curto(valor: unknown): string {
-  const text = textoDe(valor)
-  return text.length <= MAX_TEXTO ? text : ''
+  return textoOuNada(valor) ?? recusar(motivo, undefined, INVALIDA)
 }
 
 function inteiro(valor: unknown): number | undefined {

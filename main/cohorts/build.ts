@@ -1,11 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type {
-  Cohort,
-  CohortBuildOptions,
-  CohortParticipant,
-  CohortQuery,
-  DataDictionaryEntry,
-} from '../../shared/cohorts'
+import type { Cohort, CohortBuildOptions, CohortParticipant, DataDictionaryEntry } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import type { BidsDataset } from '../../shared/workspace'
 import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
@@ -25,7 +19,7 @@ import {
   tabelaPorParticipante,
 } from './participant-tables'
 import { novoSal } from './pseudonyms'
-import { obter, resumo, unidadeDe } from './records'
+import { obter, primeiraConsulta, resumo } from './records'
 
 /** Of participants in one line of the journal: a long line holds everything else up while it is read. */
 const MAX_BYTES_PARTE = 512 * 1024
@@ -60,11 +54,12 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
       sal: novoSal(),
       criadaEm,
     }
+    const consulta = primeiraConsulta(randomUUID(), criadaEm, participantes)
     await gravar(id, [
       { tipo: 'estudo-criado', dados: criado },
       ...(await estrutura(participantes, variaveis)),
       { tipo: 'dicionario-definido', dados: { dicionario: variaveis.dicionario } },
-      { tipo: 'consulta-registrada', dados: { consulta: primeiraConsulta(participantes, criadaEm) } },
+      { tipo: 'consulta-registrada', dados: { consulta } },
     ])
     const cohort = (await obter(id)) ?? recusar('erro.coorte.nao_encontrada', undefined, 'ENOENT')
     const { nParticipantes, nSessoes } = resumo(cohort)
@@ -130,18 +125,6 @@ async function estrutura(
     { tipo: 'estrutura-definida', dados: definida },
     ...outros.map((participantes) => ({ tipo: 'participantes-acrescentados', dados: { participantes } })),
   ]
-}
-
-function primeiraConsulta(participantes: CohortParticipant[], criadaEm: string): CohortQuery {
-  return {
-    id: `consulta-${randomUUID()}`,
-    versao: 1,
-    criadaEm,
-    unidadeObservacional: unidadeDe(participantes),
-    papeisExigidos: [],
-    variaveis: [],
-    incluirExcluidos: false,
-  }
 }
 
 async function gravar(id: string, eventos: NovoEvento[]): Promise<void> {

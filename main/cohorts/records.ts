@@ -35,21 +35,25 @@ async function montarCoorte(state: CohortState): Promise<Cohort> {
 
 /** The query in force. */
 export function consultaAtivaDe({ id, criadaEm, consultas, participantes }: CohortState): CohortQuery {
-  return (
-    consultas.at(-1) ?? {
-      id: `consulta-${id}`,
-      versao: 1,
-      criadaEm,
-      unidadeObservacional: unidadeDe(participantes),
-      papeisExigidos: [],
-      variaveis: [],
-      incluirExcluidos: false,
-    }
-  )
+  return consultas.at(-1) ?? primeiraConsulta(id, criadaEm, participantes)
 }
 
-export function unidadeDe(participantes: Cohort['participantes']): CohortQuery['unidadeObservacional'] {
-  return participantes.some(({ sessoes }) => sessoes.some(({ id }) => id)) ? 'sessao' : 'participante'
+/** Asks for all that a cohort has. */
+export function primeiraConsulta(
+  id: string,
+  criadaEm: string,
+  participantes: Cohort['participantes'],
+): CohortQuery {
+  const temSessoes = participantes.some(({ sessoes }) => sessoes.some(({ id }) => id))
+  return {
+    id: `consulta-${id}`,
+    versao: 1,
+    criadaEm,
+    unidadeObservacional: temSessoes ? 'sessao' : 'participante',
+    papeisExigidos: [],
+    variaveis: [],
+    incluirExcluidos: false,
+  }
 }
 
 export function resumo(

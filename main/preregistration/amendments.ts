@@ -58,7 +58,7 @@ function invalida(fields: string[]): never {
 }
 
 /** Items are compared by their ids, exclusions and the multiverse as a whole. */
-export function diferencas(before: PlanContent, after: PlanContent): PlanChange[] {
+function diferencas(before: PlanContent, after: PlanContent): PlanChange[] {
   return [
     ...change('titulo', before.titulo, after.titulo),
     ...change('notas', before.notas, after.notas),

@@ -102,7 +102,7 @@ function hipoteseDe(plano: PreRegistrationPlan, alvo: LabelTarget): PlanHypothes
 }
 
 /** When a hypothesis, as it reads now, entered the plan: changed by an amendment, it counts from that one on. */
-export function registroDaHipotese(plano: PreRegistrationPlan, id: string): string | null {
+function registroDaHipotese(plano: PreRegistrationPlan, id: string): string | null {
   const textIn = (hipoteses: PlanHypothesis[]) =>
     canonico(hipoteses.find((hypothesis) => hypothesis.id === id))
   const now = textIn(conteudoVigente(plano).hipoteses)

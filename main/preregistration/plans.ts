@@ -6,7 +6,7 @@ import { normalizarConteudo, perdas } from './content'
 import type { PlanContent, PreRegistrationPlan } from './records'
 import { identificador } from './values'
 
-export const INVALIDO = 'PRE_REGISTRO_INVALIDO'
+const INVALIDO = 'PRE_REGISTRO_INVALIDO'
 
 const store = createStore<{ planos: PreRegistrationPlan[] }>(
   'pre-registros.json',

@@ -30,13 +30,7 @@ function digestOf(body: unknown, seladoEm: string, encadeadoDe: unknown): string
 }
 
 /** What an amendment's seal covers. */
-export function corpoDaEmenda({
-  indice,
-  justificativa,
-  autor,
-  alteracoes,
-  conteudo,
-}: AmendmentBody): AmendmentBody {
+function corpoDaEmenda({ indice, justificativa, autor, alteracoes, conteudo }: AmendmentBody): AmendmentBody {
   return { indice, justificativa, autor, alteracoes, conteudo }
 }
 

@@ -3,13 +3,13 @@ import { type Combination, expandirGrade, MAX_COMBINATIONS } from '../batches'
 import { conteudoVigente, exigirPlano } from './plans'
 import type { Multiverse, Scalar } from './records'
 
-export function tamanhoDoMultiverso(multiverso: Multiverse | null): number {
+function tamanhoDoMultiverso(multiverso: Multiverse | null): number {
   const eixos = multiverso?.eixos ?? []
   return eixos.length > 0 ? eixos.reduce((size, { valores }) => size * valores.length, 1) : 0
 }
 
 /** Every universe's parameters. Throws when there are too many: a part of them would be another plan. */
-export function expandirMultiverso(multiverso: Multiverse | null): Combination[] {
+function expandirMultiverso(multiverso: Multiverse | null): Combination[] {
   const size = tamanhoDoMultiverso(multiverso)
   if (!multiverso || size === 0) recusar('erro.prereg.sem_multiverso', undefined, 'SEM_MULTIVERSO')
   if (size > MAX_COMBINATIONS) {

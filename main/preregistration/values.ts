@@ -1,7 +1,7 @@
 import { isRecord, lista as listaDe, textoDe } from '../../shared/values'
 import type { Scalar } from './records'
 
-export const MAX_TEXTO = 4000
+const MAX_TEXTO = 4000
 export const MAX_CURTO = 200
 const MAX_ITENS = 200
 /** As keys, these would change every object. */

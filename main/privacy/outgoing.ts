@@ -42,7 +42,7 @@ const MIN_CANARIO = 6
 const MAX_TRECHO = 80
 
 /** Thousands of texts that are looked for all at once, without regard to case. */
-export class ForbiddenTexts {
+class ForbiddenTexts {
   private readonly byStart = new Map<string, (ForbiddenText & { place: number })[]>()
 
   constructor(texts: ForbiddenText[]) {

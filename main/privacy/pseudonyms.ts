@@ -94,7 +94,7 @@ function noMapa(estudo: string): StudyEntry | null {
 }
 
 /** The study with its seed, which is made at the first use. */
-export function estudoNoMapa(estudo: string): StudyEntry {
+function estudoNoMapa(estudo: string): StudyEntry {
   const known = noMapa(estudo)
   if (known && SEED.test(known.semente)) return known
   const entry = {

@@ -325,7 +325,7 @@ on_volume <- function(head, volume, values, brain) {
   cells <- array(NA_real_, size)
   cells[round(sweep(head$grid, 2, first) / head$spacing) + 1] <- values
   voxels <- which(volume$data == brain)
-  world <- (cbind(arrayInd(voxels, volume$dim) - 1, 1) %*% t(volume$affine))[, 1:3]
+  world <- tv_move_points(arrayInd(voxels, volume$dim) - 1, volume$affine)
   at <- round(sweep(world, 2, first) / head$spacing) + 1
   inside <- rowSums(at >= 1 & at <= rep(size, each = nrow(at))) == 3
   map <- array(NA_real_, volume$dim)

@@ -313,8 +313,7 @@ read_names <- function(path) {
     return(stats::setNames(sub(pattern, "\\2", coloured), as.numeric(sub(pattern, "\\1", coloured))))
   }
   data <- tv_read_table(path)
-  keys <- tv_column_key(names(data))
-  column <- function(known) match(known, keys)[!is.na(match(known, keys))][1]
+  column <- function(known) tv_known_column(names(data), known)
   label <- column(c("index", "rotulo", "label", "id", "valor", "numero"))
   name <- column(c("name", "nome", "regiao", "region", "estrutura"))
   if (is.na(label) || is.na(name)) {
@@ -328,8 +327,8 @@ read_names <- function(path) {
 
 # The label that predominates around each contact, the fraction it takes, and its name.
 region_of <- function(contacts, labels) {
-  places <- cbind(contacts$x_mm, contacts$y_mm, contacts$z_mm, 1)
-  voxels <- (places %*% t(solve(labels$affine) %*% labels$from_ct))[, 1:3, drop = FALSE]
+  places <- cbind(contacts$x_mm, contacts$y_mm, contacts$z_mm)
+  voxels <- tv_move_points(places, solve(labels$affine) %*% labels$from_ct)
   radius <- tv_param("raio_rotulo_mm")
   reach <- floor(radius / labels$spacing[1:3])
   around <- as.matrix(expand.grid(lapply(reach, function(n) -n:n)))
@@ -458,7 +457,7 @@ save_results <- function(contacts, ct) {
 contact_map <- function(contacts, ct) {
   size <- ct$dim[1:3]
   radius <- tv_param("raio_marca_mm")
-  centres <- (cbind(contacts$x_mm, contacts$y_mm, contacts$z_mm, 1) %*% t(solve(ct$affine)))[, 1:3, drop = FALSE]
+  centres <- tv_move_points(cbind(contacts$x_mm, contacts$y_mm, contacts$z_mm), solve(ct$affine))
   balls <- lapply(seq_len(nrow(centres)), function(row) {
     reach <- radius / ct$spacing[1:3]
     spans <- lapply(1:3, function(axis) {

@@ -85,9 +85,8 @@ scans_of <- function(data) {
 chosen_or_known <- function(data, parameter, known) {
   chosen <- tv_columns(data, parameter)
   if (!is.null(chosen)) return(chosen)
-  found <- match(known, tv_column_key(names(data)))
-  found <- found[!is.na(found)]
-  if (length(found)) names(data)[found[1]]
+  found <- tv_known_column(names(data), known)
+  if (!is.na(found)) names(data)[found]
 }
 
 # R would write the participant 100000 as 1e+05.

@@ -46,7 +46,7 @@ clean <- function(masks, ...) {
   run_card("fmri-confundidores", c(masks[1], "tarefa_bold.nii.gz", table, masks[-1]), limiar_prob = 0.5, erosao = 0, ...)
 }
 saved <- function(results) {
-  tv_read_nifti(Filter(function(a) a$title == "Série sem confundidores", results$artifacts)[[1]]$path)
+  tv_read_nifti(file_named(results, "Série sem confundidores"))
 }
 results <- clean(masks, filtrar = FALSE, receita = "24p_acompcor_global", remover_censurados = TRUE)
 series <- saved(results)
@@ -72,7 +72,7 @@ for (extension in c(".txt", ".par")) {
 
 # The connectivity card finds the brain in what is left, though it has no brightness any more.
 network <- run_card("fmri-conectividade-funcional", series$path, n_parcelas = 30)
-map <- tv_read_nifti(Filter(function(a) a$title == "Mapa das regiões", network$artifacts)[[1]]$path)
+map <- tv_read_nifti(file_named(network, "Mapa das regiões"))
 stopifnot(sum(map$data > 0) == nrow(voxels))
 
 # Masks are told apart by their names or by their places, also when they lie on a finer grid.

@@ -70,7 +70,7 @@ stopifnot(partial[1, 2] > 0.5, abs(partial[upper.tri(partial)][-1]) < 0.2)
 
 # Without an atlas: as many regions as asked for, none of them on both sides of the middle.
 results <- run_card("fmri-conectividade-funcional", "tarefa_bold.nii.gz", n_parcelas = 50)
-map <- tv_read_nifti(Filter(function(a) a$title == "Mapa das regiões", results$artifacts)[[1]]$path)$data
+map <- tv_read_nifti(file_named(results, "Mapa das regiões"))$data
 sides <- intersect(map[1:16, , ], map[17:32, , ])
 stopifnot(sort(unique(c(map))) == 0:50, sides == 0, min(tabulate(map)) > 20)
 

@@ -47,7 +47,7 @@ for (axes in list(diag(3), diag(c(-1, 1, 1)), matrix(c(0, 1, 0, -1, 0, 0, 0, 0, 
   tv_write_gradients(b, gradients %*% axes, sub(".nii", "", path, fixed = TRUE), affine)
   results <- run_card("dwi-modelos-avancados", path)
   map <- function(title) {
-    path <- Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
+    path <- file_named(results, title)
     matrix(tv_read_nifti(path)$data, prod(size))
   }
   shares <- vapply(c("fibras", "tecido lento", "líquido"), function(tissue) {

@@ -29,9 +29,6 @@ positive <- vapply(grids, function(path) det(tv_read_nifti(path, data = FALSE)$a
 stopifnot(any(positive), any(!positive))
 
 beside <- function(path, extensions) paste0(sub("\\.nii$", "", path), extensions)
-saved <- function(results, title) {
-  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
-}
 mrtrix <- function(program, ...) {
   if (system2(program, c(shQuote(c(...)), "-quiet", "-nthreads", "1")) != 0) stop(program, " failed")
 }
@@ -39,7 +36,7 @@ degrees <- function(a, b) acos(pmin(1, abs(rowSums(a * b)))) * 180 / pi
 
 for (path in grids) {
   # MRtrix fits the same tensors, and their directions in the world are the same.
-  fa <- tv_read_nifti(saved(run_card("dwi-metricas-dti", path), "FA"))
+  fa <- tv_read_nifti(file_named(run_card("dwi-metricas-dti", path), "FA"))
   judge <- tempfile(c("tensor-", "fa-", "direction-"), fileext = ".nii")
   files <- beside(path, c(".bvec", ".bval"))
   mrtrix("dwi2tensor", path, judge[1], "-fslgrad", files, "-ols", "-iter", "0")
@@ -57,10 +54,10 @@ for (path in grids) {
 
   # The long bundle crosses the arc at 90° and the slanting one at 60°.
   results <- run_card("dwi-fodf-csd", path)
-  fodf <- tv_read_nifti(saved(results, "fODF, coeficientes descoteaux07"), data = FALSE)
+  fodf <- tv_read_nifti(file_named(results, "fODF, coeficientes descoteaux07"), data = FALSE)
   stopifnot(grepl("descoteaux07", fodf$header$description), fodf$volumes == 45)
-  peaks <- tv_read_nifti(saved(results, "Direções dos picos, ao longo dos eixos dos voxels"))$data
-  count <- tv_read_nifti(saved(results, "Número de orientações (NuFO)"))$data
+  peaks <- tv_read_nifti(file_named(results, "Direções dos picos, ao longo dos eixos dos voxels"))$data
+  count <- tv_read_nifti(file_named(results, "Número de orientações (NuFO)"))$data
   slanting <- c(sin(pi / 3) * cos(0.9), cos(pi / 3), sin(pi / 3) * sin(0.9))
   for (crossing in list(list(c(0, 10, 0), c(1, 0, 0)), list(c(0, -15, 0), slanting))) {
     voxel <- t(round(solve(volume$affine, c(crossing[[1]], 1)))[1:3] + 1)
@@ -91,7 +88,7 @@ for (b_value in c(1000, 3000)) {
   series <- array(1000 * sqrt((clean + noise())^2 + noise()^2), c(size, length(b)))
   path <- tv_write_nifti(series, tempfile(fileext = ".nii"), affine = diag(c(2, 2, 2, 1)))
   tv_write_gradients(b, gradients, sub(".nii", "", path, fixed = TRUE), diag(4))
-  count <- tv_read_nifti(saved(run_card("dwi-fodf-csd", path), "Número de orientações (NuFO)"))$data
+  count <- tv_read_nifti(file_named(run_card("dwi-fodf-csd", path), "Número de orientações (NuFO)"))$data
   stopifnot(mean(count[voxel[, 1] <= 3] == 1) > 0.95, mean(count[voxel[, 1] > 5] > 0) < 0.03)
   if (any(crossed)) stopifnot(mean(count[crossed] == 3) > 0.9)
 }

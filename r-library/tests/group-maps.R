@@ -17,7 +17,7 @@ judge <- summary(lm(at(peak) ~ grupo + idade + sexo, people))$coefficients["grup
 expect_near(c(peak$Efeito, peak$t), judge[c(1, 3)], 1e-10)
 
 # What was found lies there in the written mask too.
-mask <- tv_read_nifti(Filter(function(output) output$title == "Máscara dos achados", results$artifacts)[[1]]$path)
+mask <- tv_read_nifti(file_named(results, "Máscara dos achados"))
 centre <- mask$affine %*% c(colMeans(which(mask$data == 2, arr.ind = TRUE)) - 1, 1)
 stopifnot(sqrt(sum((centre[1:3] - c(-34, -18, 44))^2)) < 10)
 
@@ -130,7 +130,7 @@ for (id in c("glm-voxelwise", card)) {
 
 # The mean map of a person, and the control as the reference of the groups.
 results <- run_card("glm-voxelwise", visits$files, arquivo_tabela = visits$arquivo_tabela, coluna_grupo = "grupo")
-effect <- tv_read_nifti(Filter(function(output) output$title == "Mapa do efeito", results$artifacts)[[1]]$path)$data
+effect <- tv_read_nifti(file_named(results, "Mapa do efeito"))$data
 judge <- vapply(visits$files, function(file) tv_read_nifti(file)$data[3, 4, 5], 0)
 stopifnot(abs(effect[3, 4, 5] - mean(judge[thrice %% 2 == 1]) + mean(judge[thrice %% 2 == 0])) < 1e-6)
 stopifnot(any(grepl("AD menos HC", text_named(results))), any(grepl("sub-12", text_named(results, "Avisos"))))

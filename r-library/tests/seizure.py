@@ -5,9 +5,9 @@ import numpy as np
 import torch
 from scipy import signal
 
-sys.path.insert(0, sys.argv[1])
+sys.path.insert(0, sys.argv[2])
 import seizure
-from weights import write_safetensors
+from support.safetensors import write_safetensors
 
 
 def weights():
@@ -40,7 +40,7 @@ def weights():
     return tensors
 
 
-write_safetensors(sys.argv[2], weights())
+write_safetensors(sys.argv[1], weights())
 noise = np.random.default_rng(1).normal(size=(2, seizure.WINDOW))
 expected = noise
 for numerator, denominator in (

@@ -3,8 +3,8 @@ import sys
 
 import torch
 
-sys.path.insert(0, sys.argv[1])
-from weights import write_safetensors
+sys.path.insert(0, sys.argv[2])
+from support.safetensors import write_safetensors
 
 tensors = {}
 
@@ -23,4 +23,4 @@ for level in range(2):
 # Bright is brain: the last skip brings the head itself.
 conv('remaining.0', 2, 1, [0, 1])
 conv('remaining.1', 1, 1, [-10], 6.0)
-write_safetensors(sys.argv[2], tensors)
+write_safetensors(sys.argv[1], tensors)

@@ -4,8 +4,9 @@ import sys
 
 sys.path.insert(0, os.path.join(os.environ['TV_LIB_DIR'], 'python'))
 import torch
+from support.safetensors import write_safetensors
 from trevalion import Failure
-from weights import fill, read_weights, write_safetensors
+from weights import fill, read_weights
 
 
 def refusal(work, *arguments):

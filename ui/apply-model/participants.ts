@@ -15,7 +15,7 @@ export interface ApplyAiDocument {
 type Runs = Pick<JobRecord, 'jobDir' | 'inputFiles'>[]
 
 /** The person and the session that a file is of, as its entities or its path tell them. */
-export function participanteDe(path: string, bids: BidsEntities | null): string | null {
+function participanteDe(path: string, bids: BidsEntities | null): string | null {
   if (bids?.sub) return bids.ses ? `${bids.sub}/${bids.ses}` : bids.sub
   const parts = path.split(/[/\\_]/)
   const sub = parts.find((part) => /^sub-[A-Za-z0-9]+$/.test(part))

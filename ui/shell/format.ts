@@ -120,6 +120,11 @@ export function dirName(path: Maybe<string>): string {
   return path.slice(0, Math.max(0, lastSeparator(path)))
 }
 
+/** The path of another file in the same folder. */
+export function siblingPath(path: string, name: string): string {
+  return path.slice(0, lastSeparator(path) + 1) + name
+}
+
 const KIND_ICONS: Partial<Record<ImageKind, string>> = {
   nifti: '🧠',
   dicom: '🩻',

@@ -1,3 +1,4 @@
+import { csvCell } from '../../shared/csv'
 import { baseName, dirName } from '../shell'
 
 /** The words at the end of a file's name that say what it is, not whose. */
@@ -84,15 +85,11 @@ export function tabelaDePares(pares: ValidationPair[]): string {
     referencia,
     predicao,
   ])
-  return [COLUNAS_DA_TABELA, ...rows].map((row) => `${row.map(field).join(',')}\n`).join('')
+  return [COLUNAS_DA_TABELA, ...rows].map((row) => `${row.map(csvCell).join(',')}\n`).join('')
 }
 
 /** It lies beside the first reference. */
 export function caminhoDaTabelaDePares(pares: ValidationPair[], modelId: string, time = new Date()): string {
   const stamp = time.toISOString().replace(/[-:]|\.\d+Z$/g, '')
   return `${dirName(pares[0]?.referencia)}/${modelId}-${stamp}${SUFIXO_DA_TABELA}`
-}
-
-function field(text: string): string {
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }

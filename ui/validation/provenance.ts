@@ -121,7 +121,7 @@ export function lerReferencia(
   }
 }
 
-export function mesmoCaminho(a: string, b: string): boolean {
+function mesmoCaminho(a: string, b: string): boolean {
   return plain(a) === plain(b)
 }
 

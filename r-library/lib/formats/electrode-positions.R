@@ -95,7 +95,7 @@ read_captrak <- function(path) {
 read_position_table <- function(path) {
   table <- tv_read_table(path)
   keys <- tv_column_key(names(table))
-  column <- function(known) match(known, keys)[!is.na(match(known, keys))][1]
+  column <- function(known) tv_known_column(names(table), known)
   name <- column(c("nome", "name", "eletrodo", "electrode", "canal", "channel", "label", "rotulo"))
   axes <- vapply(c("x", "y", "z"), function(axis) column(paste0(axis, c("", "_mm", "_cm", "_m"))), 0L)
   if (is.na(name) || anyNA(axes)) {

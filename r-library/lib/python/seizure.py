@@ -4,7 +4,7 @@ import torch
 from torch import nn
 from torch.nn import functional
 from trevalion import tv_fail, tv_progress
-from weights import fill, read_weights
+from weights import count_of, fill, read_weights
 
 RATE = 256
 WINDOW = 60 * RATE
@@ -172,7 +172,3 @@ class Residual(nn.Module):
 def convolution(weights, name, padded=True):
     outer, inner, size = weights[f'{name}.weight'].shape
     return nn.Conv1d(inner, outer, size, padding=size // 2 if padded else 0)
-
-
-def count_of(weights, name):
-    return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))

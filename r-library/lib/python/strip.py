@@ -4,7 +4,7 @@ import torch
 from torch import nn
 from torch.nn import functional
 from trevalion import tv_fail, tv_progress
-from weights import fill, read_weights
+from weights import count_of, fill, read_weights
 
 
 def distance(weights, volume, size, out):
@@ -63,7 +63,3 @@ def through(level, x):
 
 def blocks(weights, name):
     return nn.ModuleList(Block(weights, f'{name}.{i}') for i in range(count_of(weights, name)))
-
-
-def count_of(weights, name):
-    return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))

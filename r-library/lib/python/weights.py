@@ -52,19 +52,9 @@ def read_safetensors(path):
     return tensors
 
 
-def write_safetensors(path, tensors):
-    names = {kind: name for name, kind in TYPES.items()}
-    head, at = {}, 0
-    for name, tensor in tensors.items():
-        end = at + tensor.numel() * tensor.element_size()
-        head[name] = {'dtype': names[tensor.dtype], 'shape': list(tensor.shape), 'data_offsets': [at, end]}
-        at = end
-    text = json.dumps(head).encode()
-    text += b' ' * (-len(text) % 8)
-    with open(path, 'wb') as file:
-        file.write(len(text).to_bytes(8, 'little') + text)
-        for tensor in tensors.values():
-            file.write(tensor.contiguous().view(-1).view(torch.uint8).numpy().tobytes() if tensor.numel() else b'')
+def count_of(weights, name):
+    """How many layers have weights under this name: “name.0.…”, “name.1.…” and so on."""
+    return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))
 
 
 def fill(network, weights):

@@ -11,7 +11,7 @@ tv_metal_blobs <- function(ct, threshold) {
   labels <- tv_components(metal[spans[[1]], spans[[2]], spans[[3]], drop = FALSE])
   inside <- which(labels > 0L)
   indices <- arrayInd(inside, dim(labels)) + rep(bounds[1, ] - 1, each = length(inside))
-  places <- to_world(indices - 1, ct$affine)
+  places <- tv_move_points(indices - 1, ct$affine)
   weight <- ct$data[indices] - threshold + 1
   voxel <- prod(ct$spacing)
   all <- list(voxels = indices, places = places, weight = weight, volume = length(inside) * voxel)
@@ -99,8 +99,6 @@ tv_shaft_fit <- function(places) {
     shift = if (n > 2) unname(stats::residuals(stats::lm(line$along ~ seq_len(n)))) else rep(NA_real_, n)
   )
 }
-
-to_world <- function(indices, affine) (cbind(indices, 1) %*% t(affine))[, 1:3, drop = FALSE]
 
 centre_of <- function(blob) colSums(blob$places * blob$weight) / sum(blob$weight)
 

@@ -73,7 +73,7 @@ tv_tissue_grid <- function(volume, label, spacing, margin) {
 
 # The label of the voxel in which each place of the world (a row each) lies; 0 outside of the volume.
 tv_labels_at <- function(volume, places) {
-  at <- round((cbind(places, 1) %*% t(solve(volume$affine)))[, 1:3, drop = FALSE]) + 1
+  at <- round(tv_move_points(places, solve(volume$affine))) + 1
   inside <- rowSums(at >= 1 & at <= rep(volume$dim, each = nrow(at))) == 3
   found <- numeric(nrow(at))
   found[inside] <- volume$data[at[inside, , drop = FALSE]]

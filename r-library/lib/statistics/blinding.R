@@ -18,6 +18,12 @@ tv_column_key <- function(names) {
   gsub("^_|_$", "", gsub("[^a-z0-9]+", "_", plain, perl = TRUE))
 }
 
+# The number of the column that has the first of the "known" keys that any has; NA when none has one.
+tv_known_column <- function(names, known) {
+  found <- match(known, tv_column_key(names))
+  found[!is.na(found)][1]
+}
+
 # The columns of a review's queue that are no measures.
 tv_queue_columns <- c("ordem", "codigo_cego", "metricas_atipicas")
 

@@ -1,25 +1,14 @@
 source("support/run.R")
 
 # Small weights of our own run through the very same code.
-model <- tempfile("modelo-")
-dir.create(model)
-library <- normalizePath("../lib/python")
-made <- system2("/usr/bin/python3", shQuote(c("seizure.py", library, file.path(model, "model.safetensors"))), env = paste0("PYTHONPATH=", library))
-stopifnot(made == 0)
-Sys.setenv(TV_PYTHON = "/usr/bin/python3")
+install_model("seizure-transformer", "seizure.py", "model.safetensors")
 
 electrodes <- c("Fp1", "F3", "C3", "P3", "O1", "F7", "T7", "P7", "Fz", "Cz", "Pz", "Fp2", "F4", "C4", "P4", "O2", "F8", "T8", "P8")
 set.seed(1)
 signal <- matrix(rnorm(19 * 150 * 100), ncol = 19, dimnames = list(NULL, electrodes))
-detected <- function(file, ...) {
-  script <- "../scripts/crise-deteccao-modelo.R"
-  tv_init(list(inputs = file, params = list(...), script = script, models = list("seizure-transformer" = model)))
-  utils::capture.output(eval(parse(script, encoding = "UTF-8", keep.source = FALSE)[-1], new.env(parent = globalenv())), type = "output")
-  tv_results()
-}
 # Electrodes by their newer names, in any order, at another rate; the last window is cut.
 recording <- as_recording(signal[, sample(19)], 100)
-results <- detected(recording, limiar = 0.01)
+results <- run_card("crise-deteccao-modelo", recording, limiar = 0.01)
 stopifnot(results$metrics$`Trecho analisado (min)` == 2.5, results$metrics$`Maior probabilidade` > 0, results$metrics$`Maior probabilidade` < 1)
 events <- tv_read_table(Filter(function(each) grepl("crises_events", each$path), Filter(function(each) each$type == "file", results$artifacts))[[1]]$path)
 stopifnot(events$duration >= 2, events$onset + events$duration <= 150)
@@ -32,13 +21,7 @@ above <- rep(c(0, 1, 0, 1, 0, 1, 0, 1), c(100, 3, 97, 600, 4, 300, 500, 200))
 found <- steps$find_events(above, 10)
 expect_near(found[c("onset", "duration")], c(10 + 200 / 256, 904 / 256))
 
-refused <- function(pattern, data, ...) {
-  sentence <- tryCatch({
-    detected(as_recording(data, 100), ...)
-    "no refusal"
-  }, error = conditionMessage)
-  if (!grepl(pattern, sentence)) stop(sentence)
-}
+refused <- function(pattern, data) expect_refusal(pattern, "crise-deteccao-modelo", as_recording(data, 100))
 refused("Faltam os eletrodos Cz", signal[, electrodes != "Cz"])
 refused("janelas de 60 s", signal[1:5000, ])
 refused("“Fz” está plano", replace(signal, cbind(seq_len(nrow(signal)), 9), 3))

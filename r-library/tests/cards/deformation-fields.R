@@ -1,9 +1,6 @@
 source("support/run.R")
 source("support/python.R")
 
-saved <- function(results, title) {
-  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
-}
 apply_field <- function(files, ...) run_card("aplicar-campo-deformacao", files, arquivo_campo = direct, ...)
 
 # A scan that lies turned and smaller, a reference, and a field on the reference's grid that bends it by some mm.
@@ -52,7 +49,7 @@ for (case in cases) {
   )
   judged <- ask_python(
     "cards/deformation-fields.py", case[[1]], case[[2]], case[[3]], record, case[[4]], case[[5]],
-    saved(results, "Volume transformado")
+    file_named(results, "Volume transformado")
   )
   judged <- as.numeric(strsplit(judged, " ")[[1]])
   stopifnot(judged[1] < 1e-4, judged[2] > 0.3, judged[2] < 1)
@@ -65,8 +62,8 @@ blob <- exp(-colSums((places * scan$spacing / 12)^2))
 density <- write(array(blob, scan$dim), "densidade.nii.gz", scan)
 modulated <- apply_field(density, arquivo_afim = affine, inverter_afim = TRUE, modular = TRUE, salvar_jacobiano = TRUE)
 amount <- function(path) sum(tv_read_nifti(path)$data) * prod(tv_read_nifti(path, data = FALSE)$spacing)
-expect_near(amount(saved(modulated, "Volume transformado")), amount(density), 0.01)
-expect_near(tv_read_nifti(saved(modulated, "Determinante jacobiano"))$data, tv_jacobian(field), 1e-4)
+expect_near(amount(file_named(modulated, "Volume transformado")), amount(density), 0.01)
+expect_near(tv_read_nifti(file_named(modulated, "Determinante jacobiano"))$data, tv_jacobian(field), 1e-4)
 
 # The field and its inverse together move nothing.
 composed <- apply_field(image, ficha_campo = record, compor_com = back)
@@ -74,7 +71,7 @@ stopifnot(composed$metrics[["Deslocamento médio que resta depois de compor (mm)
 
 # Labels with NaN around them, which a scale in the header brings back with small errors, stay labels.
 labels <- array(rep(c(NaN, 1, 2.00001), each = prod(reference$dim) / 3), reference$dim)
-moved <- tv_read_nifti(saved(
+moved <- tv_read_nifti(file_named(
   apply_field(write(labels, "rotulos.nii.gz", reference), ficha_campo = record), "Volume transformado"
 ))$data
 stopifnot(sort(unique(as.vector(moved))) == 0:2)

@@ -71,7 +71,7 @@ refused("precisa dos três, ou de nenhum", fiducial_nasio = "")
 
 # The sheet beside the mesh holds numbers, and the mesh is the head.
 results <- do.call(run_card, c(list("eletrodos-correregistro", head), on_mri))
-mesh <- Filter(function(each) each$title == "Cabeça com os eletrodos", results$artifacts)[[1]]$path
+mesh <- file_named(results, "Cabeça com os eletrodos")
 sheet <- tv_read_json(file.path(dirname(mesh), "eletrodos.json"))
 stopifnot(
   length(sheet$eletrodos) == length(names), is.numeric(sheet$eletrodos[[9]]$distancia_escalpo_mm), sheet$refino_icp,

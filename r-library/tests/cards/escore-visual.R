@@ -1,7 +1,7 @@
 source("support/run.R")
 
 read <- function(results, title) {
-  tv_read_table(Filter(function(each) each$title == title, results$artifacts)[[1]]$path)
+  tv_read_table(file_named(results, title))
 }
 long <- list(acao = "conferir", col_unidade = "unidade", col_avaliador = "avaliador", col_item = "item", col_valor = "valor")
 checked <- function(file, ...) do.call(run_card, c(list("escore-visual", file), utils::modifyList(long, list(...))))

@@ -1,18 +1,7 @@
 source("support/run.R")
 
 # Weights of our own, for which everything above half the highest value is brain, run through the very same code.
-model <- tempfile("modelo-")
-dir.create(model)
-library <- normalizePath("../lib/python")
-made <- system2("/usr/bin/python3", shQuote(c("strip.py", library, file.path(model, "model.safetensors"))), env = paste0("PYTHONPATH=", library))
-stopifnot(made == 0)
-Sys.setenv(TV_PYTHON = "/usr/bin/python3")
-stripped <- function(file, ...) {
-  script <- "../scripts/extrair-encefalo-synthstrip.R"
-  tv_init(list(inputs = file, params = list(...), script = script, models = list(synthstrip = model)))
-  utils::capture.output(eval(parse(script, encoding = "UTF-8", keep.source = FALSE)[-1], new.env(parent = globalenv())), type = "output")
-  tv_results()
-}
+install_model("synthstrip", "strip.py", "model.safetensors")
 
 # An oblique volume with voxels of its own: the mask comes back to its grid, on the right side.
 size <- c(50, 44, 60)
@@ -25,12 +14,11 @@ middle <- colMeans(world) + c(12, -8, 5)
 far <- sqrt(colSums((t(world) - middle)^2))
 head <- array(ifelse(far < 40, 900, ifelse(far < 60, 200, 5)), size)
 path <- tv_write_nifti(head, tempfile("cabeca-", fileext = ".nii.gz"), affine = affine)
-results <- stripped(path)
-mask <- tv_read_nifti(Filter(function(each) each$title == "Máscara do encéfalo", results$artifacts)[[1]]$path)
+results <- run_card("extrair-encefalo-synthstrip", path)
+mask <- tv_read_nifti(file_named(results, "Máscara do encéfalo"))
 brain <- array(far < 40, size)
 stopifnot(
   identical(mask$dim[1:3], size + 0), 2 * sum(mask$data > 0 & brain) / (sum(mask$data > 0) + sum(brain)) > 0.97,
   grepl("model.safetensors", text_named(results, "Modelo")[1])
 )
-sentence <- tryCatch(stripped(path, variante = "bebe"), error = conditionMessage)
-stopifnot(grepl("incompleto neste computador", sentence))
+expect_refusal("incompleto neste computador", "extrair-encefalo-synthstrip", path, variante = "bebe")

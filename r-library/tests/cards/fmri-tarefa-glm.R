@@ -25,7 +25,7 @@ stopifnot(names(design)[c(2:4, 9, 14)] == c("mao", "visual", "trans_x", "rot_z",
 save(design[-1], "design")
 for (kind in c("efeito", "erro")) {
   title <- c(efeito = "Mapa do efeito, menos", erro = "Mapa do erro-padrão, menos")[[kind]]
-  file.copy(Filter(function(a) a$title == title, results$artifacts)[[1]]$path, file.path(folder, paste0(kind, ".nii.gz")))
+  file.copy(file_named(results, title), file.path(folder, paste0(kind, ".nii.gz")))
 }
 differences <- ask_python("cards/task-glm.py", folder, existing("tarefa_bold.nii.gz"))
 if (!identical(differences, "compared")) stop("differs from NiPy or statsmodels: ", paste(differences, collapse = ", "))
@@ -51,7 +51,7 @@ stopifnot(
 maps <- lapply(list(files[1:2], files[c(1, 1, 2, 2)]), function(files) {
   results <- run_card("fmri-tarefa-glm", files)
   lapply(c("Mapa do efeito, mao", "Mapa do erro-padrão, mao"), function(title) {
-    tv_read_nifti(Filter(function(a) a$title == title, results$artifacts)[[1]]$path)$data
+    tv_read_nifti(file_named(results, title))$data
   })
 })
 inside <- maps[[1]][[2]] > 0

@@ -26,7 +26,7 @@ ball <- function(radius) {
   array(ifelse(rowSums(places^2) < radius^2, 40, -1000), size)
 }
 saved_table <- function(results) {
-  tv_read_table(Filter(function(each) each$title == "Contatos para revisar", results$artifacts)[[1]]$path)
+  tv_read_table(file_named(results, "Contatos para revisar"))
 }
 
 # Six electrodes, deep end first; the second is blurred so much that its contacts touch, and the third bends. Besides them a
@@ -66,7 +66,7 @@ nearest <- same_place(places(table), truth)
 stopifnot(diff(nearest)[table$numero[-1] > 1] == 1)
 
 # Every contact has a ball with its row's number on the map, on the CT's grid.
-map <- tv_read_nifti(Filter(function(each) each$title == "Mapa dos contatos", results$artifacts)[[1]]$path)
+map <- tv_read_nifti(file_named(results, "Mapa dos contatos"))
 at <- round((cbind(places(table), 1) %*% t(solve(map$affine)))[, 1:3]) + 1
 stopifnot(map$data[at] == seq_len(nrow(table)), identical(map$dim[1:3], size + 0))
 

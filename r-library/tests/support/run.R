@@ -31,6 +31,16 @@ expect_refusal <- function(pattern, id, files, ...) {
   }
 }
 
+# Makes a model of our own known under the id by which cards ask for it. A Python program beside the tests writes its weights.
+install_model <- function(id, program, weights) {
+  store <- tempfile("modelos-")
+  folder <- file.path(store, id)
+  dir.create(folder, recursive = TRUE)
+  stopifnot(system2("/usr/bin/python3", shQuote(c(program, file.path(folder, weights), normalizePath("../lib/python")))) == 0)
+  writeLines("{}", file.path(folder, "provenance.json"))
+  Sys.setenv(TV_MODELOS_DIR = store, TV_PYTHON = "/usr/bin/python3")
+}
+
 expect_near <- function(found, expected, tolerance = 1e-6) {
   found <- unlist(found)
   same <- length(found) == length(expected) && isTRUE(all(
@@ -46,6 +56,11 @@ expect_near <- function(found, expected, tolerance = 1e-6) {
 
 table_named <- function(results, title) {
   Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$data
+}
+
+# Where a card saved a file.
+file_named <- function(results, title) {
+  Filter(function(artifact) artifact$title == title, results$artifacts)[[1]]$path
 }
 
 # What a card says in a text.

@@ -313,6 +313,26 @@ export default textos({
     'grey band = baseline · blue band = window of interest',
     'franja gris = ventana de base · franja azul = ventana de interés',
   ],
+  'bancada.serie.instantes': [
+    'Número de instantes inválido: {n}.',
+    'Invalid number of instants: {n}.',
+    'Número de instantes no válido: {n}.',
+  ],
+  'bancada.serie.posicoes': [
+    'Número de posições inválido: {n}.',
+    'Invalid number of positions: {n}.',
+    'Número de posiciones no válido: {n}.',
+  ],
+  'bancada.serie.sobreposicao': [
+    'A sobreposição {k} tem {n} valores e a primeira tem {primeira}: não formam uma série.',
+    'Map {k} has {n} values and the first one has {primeira}: they do not make a series.',
+    'La superposición {k} tiene {n} valores y la primera tiene {primeira}: no forman una serie.',
+  ],
+  'bancada.serie.valores': [
+    'A série tem {n} valores, mas {posicoes} posições x {instantes} instantes exigem {esperado}.',
+    'The series has {n} values, but {posicoes} positions x {instantes} instants need {esperado}.',
+    'La serie tiene {n} valores, pero {posicoes} posiciones x {instantes} instantes exigen {esperado}.',
+  ],
   'bancada.teclado.ajuda': [
     'Teclado: setas andam no tempo, espaço reproduz, P vai ao pico —',
     'Keys: arrows go through time, space plays, P goes to the peak —',

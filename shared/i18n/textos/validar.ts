@@ -15,7 +15,6 @@ export default textos({
     'Where the reference comes from',
     'De dónde viene la referencia',
   ],
-  'validar.secao.criterio': ['Critério', 'Criterion', 'Criterio'],
   'validar.secao.execucao': ['Medindo', 'Measuring', 'Midiendo'],
   'validar.secao.resultado': ['Resultado', 'Result', 'Resultado'],
   'validar.sem_arnes': [

@@ -80,7 +80,7 @@ function ajustarReta(points: Triple[]): LineFit {
 }
 
 /** Of a symmetric matrix, by Jacobi's rotations. */
-export function autovetorPrincipal(matrix: number[][]): Triple {
+function autovetorPrincipal(matrix: number[][]): Triple {
   const a = matrix.map((row) => [...row])
   const v = [0, 1, 2].map((row) => [0, 1, 2].map((column) => Number(row === column)))
   for (let sweep = 0; sweep < 60; sweep++) {

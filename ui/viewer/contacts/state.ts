@@ -1,6 +1,16 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { TableData } from '../../../shared/workspace'
-import { api, armazem, baseName, dirName, errorMessage, t, tellFailure, unwrap, useStore } from '../../shell'
+import {
+  api,
+  armazem,
+  baseName,
+  errorMessage,
+  siblingPath,
+  t,
+  tellFailure,
+  unwrap,
+  useStore,
+} from '../../shell'
 import {
   type ContactDecision,
   csvDaRevisao,
@@ -95,7 +105,7 @@ export async function carregar(contacts: Contacts): Promise<void> {
   try {
     const data = unwrap(await api.fs.readTable(caminho, MAX_LINHAS))
     const unit = await unitOf(caminho)
-    const map = irmao(caminho, MAPA)
+    const map = siblingPath(caminho, MAPA)
     const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
     const table = { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels' }
     finish({ reading: { state: 'read', table }, mapaSugerido })
@@ -109,7 +119,7 @@ async function unitOf(table: string): Promise<string> {
   const name = baseName(table)
   const described = name.replace(/electrodes\.tsv$/i, 'coordsystem.json')
   if (described === name) return 'mm'
-  const text = await api.fs.readText(irmao(table, described))
+  const text = await api.fs.readText(siblingPath(table, described))
   if (!text.ok) return 'mm'
   try {
     const { iEEGCoordinateUnits: unit } = JSON.parse(text.data) as { iEEGCoordinateUnits?: unknown }
@@ -117,12 +127,6 @@ async function unitOf(table: string): Promise<string> {
   } catch {
     return 'mm'
   }
-}
-
-function irmao(path: string, name: string): string {
-  const folder = dirName(path)
-  if (!folder) return name
-  return folder + (path.includes('\\') && !path.includes('/') ? '\\' : '/') + name
 }
 
 /** Lets the person choose another table. What was decided on this one stays in its draft. */

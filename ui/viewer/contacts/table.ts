@@ -1,3 +1,4 @@
+import { numberIn } from '../../../shared/values'
 import type { TableData } from '../../../shared/workspace'
 
 /** One contact of an electrode in the brain, as its table gives it. In millimetres. */
@@ -135,10 +136,7 @@ function textoDeCelula(cell: unknown): string | null {
 }
 
 function numeroDeCelula(cell: unknown): number | null {
-  const text = textoDeCelula(cell)
-  if (!text || !/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text)) return null
-  const value = Number(text)
-  return Number.isFinite(value) ? value : null
+  return numberIn(textoDeCelula(cell) ?? '')
 }
 
 function boolDeCelula(cell: unknown): boolean | null {

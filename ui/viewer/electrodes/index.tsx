@@ -11,6 +11,7 @@ import {
   Loading,
   number,
   Switch,
+  siblingPath,
   Tag,
   tellFailure,
   t as translate,
@@ -63,8 +64,7 @@ interface Head {
 
 async function carregarBancada(path: string): Promise<Head> {
   const malha = prepararMalha(unwrap(await api.img.surface(path)))
-  // The path ends in "malha.json".
-  const text = await api.fs.readText(path.replace(/[^\\/]+$/, ARQUIVO_FICHA), SHEET_BYTES)
+  const text = await api.fs.readText(siblingPath(path, ARQUIVO_FICHA), SHEET_BYTES)
   try {
     return {
       malha,

@@ -1,4 +1,5 @@
 import type { Triple } from '../../../shared/imaging'
+import { isRecord, numeroOuNulo as number } from '../../../shared/values'
 
 /** Where the head's positions came to lie, and how well they fit: what the analysis writes beside the mesh. */
 export interface ElectrodeSheet {
@@ -32,9 +33,9 @@ export interface ElectrodePosition {
 
 /** Null without a single position. */
 export function lerFichaDeEletrodos(parsed: unknown): ElectrodeSheet | null {
-  if (!isObject(parsed)) return null
+  if (!isRecord(parsed)) return null
   const posicoes: ElectrodePosition[] = []
-  for (const entry of Array.isArray(parsed.eletrodos) ? parsed.eletrodos.filter(isObject) : []) {
+  for (const entry of Array.isArray(parsed.eletrodos) ? parsed.eletrodos.filter(isRecord) : []) {
     const [x, y, z] = [number(entry.x), number(entry.y), number(entry.z)]
     if (x === null || y === null || z === null) continue
     posicoes.push({
@@ -68,14 +69,6 @@ export function lerFichaDeEletrodos(parsed: unknown): ElectrodeSheet | null {
     unidadeInferida: parsed.unidade_inferida === true,
     centro: centre.length === 3 && centre.every((part) => part !== null) ? (centre as Triple) : null,
   }
-}
-
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function number(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
 
 function text(value: unknown): string | null {

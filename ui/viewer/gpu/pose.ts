@@ -4,6 +4,15 @@ import { type Camera, orbitar, rolar } from './camera'
 /** From the last movement until the picture is completed. */
 const ESPERA_REFINO = 170
 
+/** Of the context that draws a body. */
+export const BODY_CONTEXT: WebGLContextAttributes = {
+  alpha: false,
+  depth: true,
+  // It is drawn on demand only, and what was shown must stay.
+  preserveDrawingBuffer: true,
+  powerPreference: 'high-performance',
+}
+
 /** How a body lies in its picture. It stands beside any store, or each movement would draw components. */
 export interface Pose {
   camera: { basis: Camera }

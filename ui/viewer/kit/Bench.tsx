@@ -10,29 +10,23 @@ interface BenchProps {
   controls: ReactNode
   /** Toolbars, pictures and what is read off them. */
   children: ReactNode
-  /** Of the controls, in pixels: at first, and as far as the person may drag them. */
+  /** Of the controls, in pixels: at first, and at least. */
   width?: number
   least?: number
-  most?: number
 }
 
+/** As far as the person may drag the controls. */
+const MAX_WIDTH = 560
+
 /** A picture to work on, beside its controls. */
-export function Bench({
-  title,
-  aside,
-  controls,
-  children,
-  width = 320,
-  least = 260,
-  most = 560,
-}: BenchProps) {
+export function Bench({ title, aside, controls, children, width = 320, least = 260 }: BenchProps) {
   const [side, setSide] = useState(width)
   return (
     <div className="bench" style={{ '--side': `${side}px` } as CSSProperties}>
       <div className="work">{children}</div>
       <Splitter
         direction="col"
-        onResize={(pixels) => setSide((now) => Math.max(least, Math.min(most, now - pixels)))}
+        onResize={(pixels) => setSide((now) => Math.max(least, Math.min(MAX_WIDTH, now - pixels)))}
       />
       <aside className="side">
         <div className="head">

@@ -103,7 +103,7 @@ function panelOf(sources: Sources) {
 }
 
 /** What a map of sources is worth nothing without. */
-export function legendaDeFiguraDeFonte(sources: Sources): string {
+function legendaDeFiguraDeFonte(sources: Sources): string {
   const state = sources.getState()
   const { serie, meta, regularizacao, emIndice } = dataOf(state)
   const { instante, modoEscala, limiar, mapaCor, capLegenda } = state

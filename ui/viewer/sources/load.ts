@@ -1,5 +1,5 @@
 import type { Chave } from '../../../shared/i18n'
-import { api, baseName, dirName, unwrap } from '../../shell'
+import { api, baseName, siblingPath, unwrap } from '../../shell'
 import { type BenchMesh, prepararMalha } from '../painted'
 import {
   ARQUIVO_MANIFESTO_SERIE,
@@ -95,7 +95,7 @@ export async function carregarBancada(path: string): Promise<SourceBenchData> {
 async function readManifest(
   path: string,
 ): Promise<{ manifest: SourceSeriesManifest | null; motivo: Reason | null }> {
-  const beside = irmao(path, ARQUIVO_MANIFESTO_SERIE)
+  const beside = siblingPath(path, ARQUIVO_MANIFESTO_SERIE)
   if (!(await api.fs.stat(beside)).ok) return { manifest: null, motivo: null }
   try {
     const manifest = lerManifestoDeSerie(JSON.parse(unwrap(await api.fs.readText(beside, MANIFEST_BYTES))))
@@ -109,13 +109,7 @@ async function readManifest(
 async function readBlock(path: string, manifest: SourceSeriesManifest): Promise<SourceSeries> {
   const { arquivoDaSerie, nPos, nInstantes, tempos } = manifest
   if (!arquivoDaSerie) throw new Error('The manifest names a file elsewhere.')
-  const request = { surfacePath: path, overlayPath: irmao(path, arquivoDaSerie), series: true }
+  const request = { surfacePath: path, overlayPath: siblingPath(path, arquivoDaSerie), series: true }
   const { data } = unwrap(await api.img.surfaceOverlay(request))
   return montarSerie(data, nPos, nInstantes, tempos)
-}
-
-function irmao(path: string, name: string): string {
-  const folder = dirName(path)
-  if (!folder) return name
-  return folder + (path.includes('\\') && !path.includes('/') ? '\\' : '/') + name
 }

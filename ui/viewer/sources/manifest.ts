@@ -1,3 +1,4 @@
+import { isRecord, trimmed } from '../../../shared/values'
 import type { SourcePosition } from './series'
 
 export const ARQUIVO_MANIFESTO_SERIE = 'serie-fonte.json'
@@ -51,18 +52,18 @@ type Fields = Record<string, unknown>
 
 /** Null for what is no manifest at all. Fields of the wrong kind count as absent. */
 export function lerManifestoDeSerie(parsed: unknown): SourceSeriesManifest | null {
-  if (!ehObjeto(parsed)) return null
+  if (!isRecord(parsed)) return null
   const fields = parsed
   const number = (...keys: string[]) => numeroOuNulo(first(fields, keys))
   const nFontes = number('n_fontes', 'nFontes')
   const nMedidas = number('n_medidas', 'nMedidas')
   const taxa = number('taxa_amostragem', 'fs')
   const tempos = listaDeNumeros(first(fields, ['tempos', 'times']))
-  const file = textoOuVazio(first(fields, ['serie', 'arquivo', 'file'])) || ARQUIVO_BLOCO_SERIE
+  const file = trimmed(first(fields, ['serie', 'arquivo', 'file'])) || ARQUIVO_BLOCO_SERIE
   return {
     meta: {
-      metodo: textoOuVazio(first(fields, ['metodo', 'method'])).toLowerCase(),
-      unidade: textoOuVazio(first(fields, ['unidade', 'unit'])),
+      metodo: trimmed(first(fields, ['metodo', 'method'])).toLowerCase(),
+      unidade: trimmed(first(fields, ['unidade', 'unit'])),
       nEletrodos: number('n_eletrodos', 'nEletrodos'),
       nFontes,
       razaoSubdeterminacao:
@@ -87,17 +88,17 @@ export function lerManifestoDeSerie(parsed: unknown): SourceSeriesManifest | nul
 
 function sensorsOf(value: unknown): SensorTrace[] {
   const traces: SensorTrace[] = []
-  for (const sensor of Array.isArray(value) ? value.filter(ehObjeto) : []) {
+  for (const sensor of Array.isArray(value) ? value.filter(isRecord) : []) {
     const valores = listaDeNumeros(first(sensor, ['valores', 'values']))
     if (!valores?.length) continue
-    const rotulo = textoOuVazio(first(sensor, ['rotulo', 'label'])) || `#${traces.length + 1}`
+    const rotulo = trimmed(first(sensor, ['rotulo', 'label'])) || `#${traces.length + 1}`
     traces.push({ rotulo, valores: new Float32Array(valores) })
   }
   return traces
 }
 
 function positionsOf(value: unknown): SourcePosition[] {
-  return (Array.isArray(value) ? value.filter(ehObjeto) : []).flatMap((position) => {
+  return (Array.isArray(value) ? value.filter(isRecord) : []).flatMap((position) => {
     const number = (...keys: string[]) => numeroOuNulo(first(position, keys))
     const indice = number('indice', 'index')
     if (indice === null || indice < 0) return []
@@ -107,9 +108,9 @@ function positionsOf(value: unknown): SourcePosition[] {
 }
 
 function lerRegularizacao(fields: Fields): RegularizationInfo | null {
-  const rule = (value: unknown) => textoOuVazio(value).toLowerCase() || null
+  const rule = (value: unknown) => trimmed(value).toLowerCase() || null
   const number = (value: unknown) =>
-    textoOuVazio(value) || typeof value === 'number' ? numeroOuNulo(value) : null
+    trimmed(value) || typeof value === 'number' ? numeroOuNulo(value) : null
   const free = first(fields, ['regularizacao', 'regularization'])
   const found = {
     regra: rule(free) ?? rule(first(fields, ['regra_regularizacao', 'regularization_rule'])),
@@ -129,18 +130,10 @@ function first(fields: Fields, keys: string[]): unknown {
   return fields[keys.find((key) => fields[key] !== undefined && fields[key] !== null) ?? ''] ?? null
 }
 
-function ehObjeto(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
 function numeroOuNulo(value: unknown): number | null {
   if (typeof value !== 'number' && typeof value !== 'string') return null
   const number = Number(value)
   return Number.isFinite(number) ? number : null
-}
-
-function textoOuVazio(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }
 
 function listaDeNumeros(value: unknown): number[] | null {
@@ -155,7 +148,7 @@ function listaDeNumeros(value: unknown): number[] | null {
 function intervalo(value: unknown): Interval | null {
   const [from, to] = Array.isArray(value)
     ? value
-    : ehObjeto(value)
+    : isRecord(value)
       ? [first(value, ['inicio', 'start']), first(value, ['fim', 'end'])]
       : []
   const [inicio, fim] = [numeroOuNulo(from), numeroOuNulo(to)]

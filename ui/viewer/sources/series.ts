@@ -1,4 +1,4 @@
-import type { Colormap } from '../../shell'
+import { type Colormap, t } from '../../shell'
 import { packColour } from '../painted'
 
 /** Maps of the same positions, one after the other in time. */
@@ -28,15 +28,14 @@ export function montarSerie(
   nInstantes: number,
   tempos?: ArrayLike<number> | null,
 ): SourceSeries {
-  if (!(Number.isInteger(nPos) && nPos > 0)) throw new Error(`Número de posições inválido: ${nPos}.`)
+  if (!(Number.isInteger(nPos) && nPos > 0)) throw new Error(t('bancada.serie.posicoes', { n: nPos }))
   if (!(Number.isInteger(nInstantes) && nInstantes > 0)) {
-    throw new Error(`Número de instantes inválido: ${nInstantes}.`)
+    throw new Error(t('bancada.serie.instantes', { n: nInstantes }))
   }
   const esperado = nPos * nInstantes
   if (valores.length < esperado) {
-    throw new Error(
-      `A série tem ${valores.length} valores, mas ${nPos} posições x ${nInstantes} instantes exigem ${esperado}.`,
-    )
+    const sizes = { n: valores.length, posicoes: nPos, instantes: nInstantes, esperado }
+    throw new Error(t('bancada.serie.valores', sizes))
   }
   const used = valores.subarray(0, esperado)
   const [minGlobal, maxGlobal] = rangeOf(used)
@@ -51,9 +50,7 @@ export function serieDeOverlays(overlays: readonly { name: string; data: Float32
   const valores = new Float32Array(nPos * overlays.length)
   for (const [k, { data }] of overlays.entries()) {
     if (data.length !== nPos) {
-      throw new Error(
-        `A sobreposição ${k} tem ${data.length} valores e a primeira tem ${nPos}: não formam uma série.`,
-      )
+      throw new Error(t('bancada.serie.sobreposicao', { k, n: data.length, primeira: nPos }))
     }
     valores.set(data, k * nPos)
   }

@@ -146,7 +146,7 @@ export function tangentes(posicoes: Float32Array, offsets: Uint32Array): Float32
   return out
 }
 
-export function coresPorDirecao(tangents: Float32Array): Uint8Array {
+function coresPorDirecao(tangents: Float32Array): Uint8Array {
   const colours = new Uint8Array(tangents.length)
   for (let i = 0; i + 2 < tangents.length; i += 3) {
     paintDirection(colours, i, tangents[i]!, tangents[i + 1]!, tangents[i + 2]!)
@@ -155,7 +155,7 @@ export function coresPorDirecao(tangents: Float32Array): Uint8Array {
 }
 
 /** From the first point to the one before `end`. */
-export function comprimentoDoFeixe(posicoes: Float32Array, first: number, end: number): number {
+function comprimentoDoFeixe(posicoes: Float32Array, first: number, end: number): number {
   let length = 0
   for (let i = 3 * first + 3; i < 3 * end; i += 3) {
     const x = posicoes[i]! - posicoes[i - 3]!
@@ -166,7 +166,7 @@ export function comprimentoDoFeixe(posicoes: Float32Array, first: number, end: n
   return length
 }
 
-export function comprimentosDosFeixes(posicoes: Float32Array, offsets: Uint32Array): Float32Array {
+function comprimentosDosFeixes(posicoes: Float32Array, offsets: Uint32Array): Float32Array {
   const lengths = new Float32Array(Math.max(0, offsets.length - 1))
   for (let line = 0; line < lengths.length; line++) {
     lengths[line] = comprimentoDoFeixe(posicoes, offsets[line]!, offsets[line + 1]!)
@@ -175,7 +175,7 @@ export function comprimentosDosFeixes(posicoes: Float32Array, offsets: Uint32Arr
 }
 
 /** Leaves out points that lie nowhere. */
-export function caixaEnvolvente(posicoes: Float32Array): StreamlineBox {
+function caixaEnvolvente(posicoes: Float32Array): StreamlineBox {
   const min: Triple = [Infinity, Infinity, Infinity]
   const max: Triple = [-Infinity, -Infinity, -Infinity]
   for (let i = 0; i + 2 < posicoes.length; i += 3) {

@@ -44,10 +44,6 @@ export class SelecionadorDeTratos {
     this.ultimo = this.todos(new Uint8Array(indice.nFeixes))
   }
 
-  get resultado(): TractSelection {
-    return this.ultimo
-  }
-
   definirRegioes(regioes: readonly TractRegion[]) {
     this.regioes = regioes.map(({ id, papel }) => {
       const known = this.regioes.find((region) => region.id === id && region.papel === papel)

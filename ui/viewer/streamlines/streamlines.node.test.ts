@@ -7,7 +7,6 @@ import type { Affine, Tractogram, Triple } from '../../../shared/imaging'
 import {
   conferirAlinhamento,
   construirIndice,
-  corDeDirecao,
   espessuraPadraoMm,
   expandirFita,
   geometriaDoVolume,
@@ -15,6 +14,7 @@ import {
   montarBuffers,
   montarTck,
   type Papel,
+  paintDirection,
   particionarIndices,
   planejarAmostragem,
   prepararTratosEmCorte,
@@ -96,9 +96,11 @@ test('lengths are summed up and counted', () => {
 })
 
 test('a direction has one colour, whatever its sense and length', () => {
-  expect(corDeDirecao(-0.001, 0, 0)).toEqual([255, 0, 0])
-  expect(corDeDirecao(3, -4, 0)).toEqual([153, 204, 0])
-  expect(corDeDirecao(0, 0, 0)).toEqual([128, 128, 128])
+  const colours: number[] = []
+  paintDirection(colours, 0, -0.001, 0, 0)
+  paintDirection(colours, 3, 3, -4, 0)
+  paintDirection(colours, 6, 0, 0, 0)
+  expect(colours).toEqual([255, 0, 0, 153, 204, 0, 128, 128, 128])
 })
 
 test('the selected strips are drawn apart from the others', () => {

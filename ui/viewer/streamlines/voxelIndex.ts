@@ -20,7 +20,7 @@ export interface StreamlineIndex {
 }
 
 /** The place of an end that lies in no voxel. */
-export const FORA_DO_VOLUME = -1
+const FORA_DO_VOLUME = -1
 
 /** In voxels, along the axis on which a step goes farthest. */
 const PASSO_AMOSTRA_VOXEL = 0.5

@@ -1,10 +1,10 @@
-import { type RefCallback, useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Chave } from '../../../shared/i18n'
-import { Alert, baseName, classes, number, Spinner, useI18n } from '../../shell'
-import { Bench, NotOpened } from '../kit'
+import { Alert, baseName, number, Spinner, useI18n } from '../../shell'
+import { Bench, NotOpened, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls, CopyButton } from './Controls'
-import { mountStage, type Stage } from './stage'
+import { mountStage } from './stage'
 import { createSurfaceView, isOtherSide, load, SurfaceProvider, useSurface, useSurfaceState } from './state'
 import { Toolbar } from './Toolbar'
 import { leituraDe, valueText, verticesText } from './words'
@@ -56,6 +56,7 @@ function Opened({ displayed }: { displayed: boolean }) {
 }
 
 function Surface({ displayed }: { displayed: boolean }) {
+  const view = useSurface()
   const { t } = useI18n()
   const stage = useRef<Stage>(null)
   const vertices = useSurfaceState((state) => state.malha?.vertexCount ?? 0)
@@ -71,7 +72,10 @@ function Surface({ displayed }: { displayed: boolean }) {
         <EngineAlert onRetry={() => stage.current?.retry()} />
         <SideAlert />
         <FacesAlert />
-        <Scene stage={stage} displayed={displayed} />
+        <Scene view={view} mountStage={mountStage} stage={stage} displayed={displayed}>
+          <ViewName />
+          <Reading />
+        </Scene>
         <div className="keys">
           <span>{t('superficie.rodape.ajuda_1')}</span>
           <span>
@@ -85,35 +89,10 @@ function Surface({ displayed }: { displayed: boolean }) {
   )
 }
 
-function Scene({ stage, displayed }: { stage: React.RefObject<Stage | null>; displayed: boolean }) {
-  const view = useSurface()
+function ViewName() {
   const { t } = useI18n()
-  const first = useRef(displayed)
-  const mount: RefCallback<HTMLElement> = useCallback(
-    (element) => {
-      if (!element) return
-      const mounted = mountStage(view, element, first.current)
-      stage.current = mounted
-      return () => {
-        mounted.end()
-        stage.current = null
-      }
-    },
-    [view, stage],
-  )
-  useEffect(() => {
-    first.current = displayed
-    stage.current?.show(displayed)
-  }, [displayed, stage])
-  const [dragging, setDragging] = useState(false)
-  useEffect(() => view.viewport.subscribe(({ arrastando }) => setDragging(arrastando)), [view])
   const vista = useSurfaceState((state) => state.vista)
-  return (
-    <div ref={mount} className={classes('scene', dragging && 'dragged')}>
-      <span className="name">{t(`superficie.vista.${vista ?? 'livre'}`)}</span>
-      <Reading />
-    </div>
-  )
+  return <span className="name">{t(`superficie.vista.${vista ?? 'livre'}`)}</span>
 }
 
 /** The vertex that the pointer met last, and its value. */

@@ -1,4 +1,5 @@
 import {
+  BODY_CONTEXT,
   camGirar,
   camOrtonormalizar,
   createSurface,
@@ -6,7 +7,7 @@ import {
   GpuFailure,
   type SurfaceState as Motor,
 } from '../gpu'
-import type { Painter } from '../kit'
+import type { Painter, Stage } from '../kit'
 import { createMeshDrawing, mvpOf } from './drawing'
 import { verticeEm } from './pick'
 import { createSoftwareDrawing } from './software'
@@ -31,12 +32,6 @@ const PAINTED = [
   'girandoAuto',
 ] as const satisfies (keyof SurfaceState)[]
 
-export interface Stage {
-  show(displayed: boolean): void
-  retry(): void
-  end(): void
-}
-
 /** Keeps the surface drawn in `element`, by the graphics card or without it, and follows the pointer over it. */
 export function mountStage(view: SurfaceView, element: HTMLElement, displayed: boolean): Stage {
   let software: Painter | null = null
@@ -56,13 +51,7 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
   }
 
   const surface = createSurface(element, {
-    attributes: {
-      alpha: false,
-      depth: true,
-      // It is drawn on demand only, and what was shown must stay.
-      preserveDrawingBuffer: true,
-      powerPreference: 'high-performance',
-    },
+    attributes: BODY_CONTEXT,
     setUp(gl) {
       const isMoving = () => hands.isMoving() || view.getState().girandoAuto
       const drawing = createMeshDrawing(gl, view, isMoving)

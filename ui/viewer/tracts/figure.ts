@@ -100,7 +100,7 @@ function fotografarVista(
 }
 
 /** What differs between a black and a white ground is the ground: the picture keeps only its own colours. */
-export function removeGround(onBlack: Uint8ClampedArray, onWhite: Uint8ClampedArray) {
+function removeGround(onBlack: Uint8ClampedArray, onWhite: Uint8ClampedArray) {
   for (let i = 0; i < onBlack.length; i += 4) {
     const through =
       (onWhite[i]! + onWhite[i + 1]! + onWhite[i + 2]! - onBlack[i]! - onBlack[i + 1]! - onBlack[i + 2]!) / 3
@@ -113,7 +113,7 @@ export function removeGround(onBlack: Uint8ClampedArray, onWhite: Uint8ClampedAr
 }
 
 /** What is shown, of how much, and how: enough to draw it again. */
-export function legendaDeFiguraDeTratos(path: string, state: TractState): string {
+function legendaDeFiguraDeTratos(path: string, state: TractState): string {
   const { buffers, tracto, selecao, modoCor, escalarNome, vista } = state
   const { decimado, feixesMostrados, totalFeixes, passo } = buffers!.selecao
   const feixes = number(feixesMostrados)

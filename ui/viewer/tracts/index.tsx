@@ -1,11 +1,11 @@
-import { type RefCallback, useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Chave } from '../../../shared/i18n'
 import { Alert, baseName, classes, number, Spinner, tn, useI18n } from '../../shell'
-import { Bench, NotOpened } from '../kit'
+import { Bench, NotOpened, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls } from './Controls'
 import { followRegions } from './regions'
-import { mountStage, type Stage } from './stage'
+import { mountStage } from './stage'
 import {
   createTractView,
   load,
@@ -78,6 +78,7 @@ function useLoading(view: TractView, away: boolean): () => void {
 }
 
 function Tracts({ displayed }: { displayed: boolean }) {
+  const view = useTract()
   const { t } = useI18n()
   const stage = useRef<Stage>(null)
   const shown = useTractState((state) => state.buffers?.nFeixes ?? 0)
@@ -90,7 +91,13 @@ function Tracts({ displayed }: { displayed: boolean }) {
         controls={<Controls />}
       >
         <EngineAlert onRetry={() => stage.current?.retry()} />
-        <Scene stage={stage} displayed={displayed} />
+        <Scene view={view} mountStage={mountStage} stage={stage} displayed={displayed}>
+          <span className="name">
+            <Sampling />
+            <Chosen />
+          </span>
+          <Drawn />
+        </Scene>
         <div className="keys">
           <span>{t('tratos.rodape.ajuda_1')}</span>
           <span>
@@ -110,40 +117,14 @@ function Budget() {
   return <span>{t('tratos.rodape.orcamento', { pontos: number(pontos) })}</span>
 }
 
-function Scene({ stage, displayed }: { stage: React.RefObject<Stage | null>; displayed: boolean }) {
-  const view = useTract()
+function Drawn() {
   const { t } = useI18n()
-  const first = useRef(displayed)
-  const mount: RefCallback<HTMLElement> = useCallback(
-    (element) => {
-      if (!element) return
-      const mounted = mountStage(view, element, first.current)
-      stage.current = mounted
-      return () => {
-        mounted.end()
-        stage.current = null
-      }
-    },
-    [view, stage],
-  )
-  useEffect(() => {
-    first.current = displayed
-    stage.current?.show(displayed)
-  }, [displayed, stage])
-  const [dragging, setDragging] = useState(false)
-  useEffect(() => view.viewport.subscribe(({ arrastando }) => setDragging(arrastando)), [view])
   const vista = useTractState((state) => state.vista)
   const motor = useTractState((state) => state.motor)
   return (
-    <div ref={mount} className={classes('scene', dragging && 'dragged')}>
-      <span className="name">
-        <Sampling />
-        <Chosen />
-      </span>
-      <div className="read">
-        <span>{t(`tratos.vista.${vista ?? 'livre'}`)}</span>
-        <span>{t(MOTOR_LABEL[motor])}</span>
-      </div>
+    <div className="read">
+      <span>{t(`tratos.vista.${vista ?? 'livre'}`)}</span>
+      <span>{t(MOTOR_LABEL[motor])}</span>
     </div>
   )
 }

@@ -1,4 +1,5 @@
-import { createSurface, followPose, GpuFailure, type SurfaceState } from '../gpu'
+import { BODY_CONTEXT, createSurface, followPose, GpuFailure, type SurfaceState } from '../gpu'
+import type { Stage } from '../kit'
 import { createTractDrawing } from './drawing'
 import { fitUnlessMoved, type TractState, type TractView } from './state'
 
@@ -15,22 +16,10 @@ const PAINTED = [
   'mostrarContexto',
 ] as const satisfies (keyof TractState)[]
 
-export interface Stage {
-  show(displayed: boolean): void
-  retry(): void
-  end(): void
-}
-
 /** Keeps the streamlines drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: TractView, element: HTMLElement, displayed: boolean): Stage {
   const surface = createSurface(element, {
-    attributes: {
-      alpha: false,
-      depth: true,
-      // It is drawn on demand only, and what was shown must stay.
-      preserveDrawingBuffer: true,
-      powerPreference: 'high-performance',
-    },
+    attributes: BODY_CONTEXT,
     setUp(gl) {
       const drawing = createTractDrawing(gl, view, {
         isMoving: () => hands.isMoving(),

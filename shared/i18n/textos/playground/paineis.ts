@@ -82,7 +82,6 @@ export default textos({
   'playground.aba.resultado': ['Resultado', 'Result', 'Resultado'],
   'playground.assistente.aba': ['Assistente', 'Assistant', 'Asistente'],
 
-  'playground.galeria.vazia': ['Nenhum gráfico', 'No plots', 'Ningún gráfico'],
   'playground.galeria.gerados.um': ['{n} gráfico', '{n} plot', '{n} gráfico'],
   'playground.galeria.gerados.outros': ['{n} gráficos', '{n} plots', '{n} gráficos'],
   'playground.galeria.limpar': ['Limpar', 'Clear', 'Limpiar'],

@@ -58,7 +58,7 @@ export async function abrirGlifos(view: VolumeView): Promise<void> {
   }
 }
 
-export async function carregarGlifos(view: VolumeView, path: string): Promise<void> {
+async function carregarGlifos(view: VolumeView, path: string): Promise<void> {
   const store = glyphsOf(view)
   store.setState({ loading: true, error: null, progress: null })
   try {

@@ -71,7 +71,7 @@ export async function abrirTratos(view: VolumeView): Promise<void> {
   }
 }
 
-export async function carregarTratos(view: VolumeView, path: string): Promise<void> {
+async function carregarTratos(view: VolumeView, path: string): Promise<void> {
   const store = tractsOf(view)
   store.setState({ loading: true, error: null })
   try {
@@ -148,7 +148,8 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
         indexed = { preparo, selector: new SelecionadorDeTratos(index) }
       }
     } catch (error) {
-      store.setState({ error: errorMessage(error) })
+      // Without regions it isn't tried again and again.
+      store.setState({ error: errorMessage(error), papeis: {} })
     }
     store.setState({ indexing: false })
     follow()
