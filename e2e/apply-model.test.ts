@@ -87,17 +87,11 @@ test('four open scans are named, prepared and given to a model, and its mask is 
       const output = page.locator('.files > div', {
         has: page.getByText(`Sequência ${name}`, { exact: true }),
       })
-      // A click on a list that is just being drawn anew opens nothing.
-      const open = async () => {
-        await page.evaluate(`location.hash = '#/resultados'`)
-        await output.getByRole('button', { name: 'Open in the viewer' }).click()
-        await prepared
-          .nth(i)
-          .waitFor({ timeout: 10_000 })
-          .catch(() => {})
-        return prepared.count()
-      }
-      await expect.poll(open, { timeout: 100_000 }).toBe(i + 1)
+      await page.evaluate(`location.hash = '#/resultados'`)
+      // What stands below a run's progress moves up when the run ends, which may be under the click.
+      await page.getByRole('button', { name: 'Export report', disabled: false }).waitFor()
+      await output.getByRole('button', { name: 'Open in the viewer' }).click()
+      await prepared.nth(i).waitFor()
     }
     await press('Apply AI')
     await press('Run with the 4 volumes')

@@ -8,6 +8,8 @@ import { type Result, readReply } from './replies'
 import { changeState, getSessionState, note, tell } from './state'
 
 const ESPERA_ATE_FORCAR_MS = 5_000
+/** Leaves the code time to tidy up. */
+const ESPERA_ATE_REPETIR_MS = 3_000
 const ESPERA_ENCERRAMENTO_MS = 4_000
 const ESPERA_SIMPLES_MS = 30_000
 /** A reply is one line, however much it holds. */
@@ -94,12 +96,21 @@ export class RProcess {
     })
   }
 
-  /** Ends the request in flight, and what R has started for it. */
+  /**
+   * Ends the request in flight, and what R has started for it. While R starts a program and waits for it, R itself
+   * hears of no interruption and would go on with the code after it: hence the repetition.
+   */
   interrupt(): void {
-    if (!this.pending) return
-    this.pending.interrupted = true
+    const { pending } = this
+    if (!pending) return
     note(t(`sessao_r.aviso.${process.platform === 'win32' ? 'windows_sem_interrupcao' : 'interrompendo'}`))
     this.child.send('interromper')
+    if (pending.interrupted) return
+    pending.interrupted = true
+    const repetition = setInterval(() => {
+      if (this.pending === pending) this.child.send('interromper')
+      else clearInterval(repetition)
+    }, ESPERA_ATE_REPETIR_MS).unref()
   }
 
   /** Ends it politely, or after a while not. The request in flight fails. */

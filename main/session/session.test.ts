@@ -1,6 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHANNELS } from '../../bridge/channels'
 import { createFakeHost, type FakeHost } from '../../host/fake'
@@ -118,19 +117,11 @@ function familyOf(leader: string): string[] {
 
 test('an interruption ends what runs, with what R has started, and nothing that comes later', async () => {
   await run('x <- 1')
-  for (const code of ['cat("ok\\n"); repeat {}', 'cat("ok\\n"); system("sleep 600"); stop("depois")']) {
+  for (const code of ['cat("ok\\n"); repeat {}', 'cat("ok\\n"); system("sleep 600"); repeat {}']) {
     host.sent.length = 0
     const running = run(code)
     await expect.poll(printed).toEqual(['ok'])
-    // One that comes while R is just starting a program is lost, and people press again.
-    let ended = false
-    running.finally(() => {
-      ended = true
-    })
-    while (!ended) {
-      await interruptSession()
-      await Promise.race([running, pause(2000)])
-    }
+    await interruptSession()
     expect(await running).toMatchObject({ ok: false })
   }
   await interruptSession()
