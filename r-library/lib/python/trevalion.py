@@ -3,8 +3,13 @@ program's function. What that gives back is made of dictionaries, lists, texts a
 import importlib
 import json
 import math
+import os
 import sys
 import traceback
+
+# On a busy machine, threads that wait for work keep others from theirs: small networks take up to ten times as long. Heeded
+# only before the libraries are loaded that compute on several cores.
+os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
 
 
 def tv_progress(percent, message=None):
@@ -43,6 +48,8 @@ def outcome(name, arguments):
         # R's own words, for which the run has a sentence.
         return {'problem': 'cannot allocate memory'}
     except Exception as error:
+        if "can't allocate memory" in str(error):
+            return {'problem': 'cannot allocate memory'}
         traceback.print_exc()
         return {'problem': f'{type(error).__name__}: {error}'}
 
