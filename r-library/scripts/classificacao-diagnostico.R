@@ -108,6 +108,10 @@ analysis <- function() {
   if (!is.null(weights)) {
     tv_table("Peso dos preditores", weights, description = "Do modelo treinado com todos os participantes.")
   }
+  tv_save_learning_record(c(
+    "particionar", if (tv_param("balancear") != "nenhum") "balancear@dobra_de_treino",
+    if (tv_param("padronizar")) "normalizar@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
+  ))
 }
 
 NAMES <- c(

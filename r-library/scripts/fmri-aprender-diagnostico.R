@@ -166,6 +166,10 @@ analysis <- function() {
   tv_table("Conectividade por participante", data.frame(
     Participante = levels(person), Diagnóstico = groups$names[class], connections, check.names = FALSE
   ), rows = 20)
+  tv_save_learning_record(c(
+    "particionar", "normalizar@dobra_de_treino", if (method$keep > 0) "selecionar_atributos@dobra_de_treino",
+    "treinar@dobra_de_treino", "avaliar"
+  ))
   if (is.null(tv_param("arquivo_atlas"))) {
     tv_save_nifti(
       "Mapa das regiões", regions$map * (regions$map <= nrow(regions$table)), "regioes.nii.gz", regions$volume, type = "int16"
