@@ -64,7 +64,7 @@ analysis <- function() {
   tv_show_lesions(found, volume, "avc", "Tecidos")
   tv_plot("Tecidos em cortes axiais", height = 6, {
     tv_draw_slices(
-      volume, n = tv_param("n_cortes"), overlay = found$labels, colours = tv_label_colours(5), legend = TISSUES
+      volume, n = tv_param("n_cortes"), overlay = found$tissues, colours = tv_label_colours(5), legend = TISSUES
     )
   })
 }
@@ -88,7 +88,7 @@ prepared <- function(volume, ct) {
   seen <- if (ct) parenchyma else identity
   tv_model_channels(
     list(volume), tv_param("margem_recorte"), function(data) standard_scores(equalised(seen(data))),
-    function(data) tv_model_head(seen(data))
+    filled = function(data) tv_model_head(seen(data))
   )
 }
 
@@ -107,22 +107,23 @@ equalised <- function(data) {
 standard_scores <- function(data) (data - mean(data)) / stats::sd(data)
 
 report <- function(found, volume, weights) {
-  size <- tabulate(found$labels, length(TISSUES)) * prod(volume$spacing)
+  size <- tabulate(found$tissues, length(TISSUES)) * prod(volume$spacing)
   tv_metric("Volume da lesão", size[LESION], "mm³")
   tv_metric("Substância cinzenta", size[1], "mm³")
   tv_metric("Substância branca", size[2], "mm³")
   tv_metric("Liquor", size[4], "mm³")
+  count <- nrow(found$table)
   threshold <- tv_param("limiar_lesao")
   tv_text("Resultado", c(
-    if (found$count > 0) {
+    if (count > 0) {
       paste0(
-        "O modelo encontrou ", tv_number(size[LESION] / 1000), " mL de lesão, em ", found$count,
-        if (found$count == 1) " parte" else " partes", if (threshold > 0) paste0(", com limiar de ", tv_number(threshold)), "."
+        "O modelo encontrou ", tv_number(size[LESION] / 1000), " mL de lesão, em ", count,
+        if (count == 1) " parte" else " partes", if (threshold > 0) paste0(", com limiar de ", tv_number(threshold)), "."
       )
     } else {
       "O modelo não encontrou lesão nesta imagem."
     },
-    found$omitted,
+    if (found$removed > 0) paste0("Partes menores que ", tv_number(tv_param("volume_minimo_lesao")), " mm³ descartadas: ", found$removed, "."),
     paste(
       "É uma proposta: revise-a na tela de segmentação. Voxels em que a rede viu cinzenta e branca juntas têm uma linha própria na",
       "tabela e não entram em nenhuma das duas."

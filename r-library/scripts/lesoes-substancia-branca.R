@@ -62,7 +62,7 @@ analysis <- function() {
   report(found, volume, weights)
   tv_progress(80, "Gravando")
   tv_show_lesions(found, volume, "wmh", "Estruturas")
-  draw(found$labels, volume)
+  draw(found$tissues, volume)
 }
 
 # The head as the network knows it.
@@ -70,7 +70,7 @@ prepared <- function(volume, values) {
   ends <- if (tv_param("normalizacao") == "minmax") range(values) else stats::quantile(values, c(0.005, 0.995), names = FALSE)
   if (diff(ends) == 0) tv_fail("Entre os percentis 0,5 e 99,5 a imagem não varia. Escolha a escala “Mínimo e máximo”.")
   volume$data <- pmin(pmax((volume$data - ends[1]) / diff(ends), 0), 1)
-  tv_model_channels(list(volume), tv_param("margem_recorte"), identity, tv_model_head)
+  tv_model_channels(list(volume), tv_param("margem_recorte"), identity, filled = tv_model_head)
 }
 
 report <- function(found, volume, weights) {
@@ -79,20 +79,21 @@ report <- function(found, volume, weights) {
     data.frame(label = SIDES$left, region = SIDES$region, side = "esquerdo"),
     data.frame(label = SIDES$right, region = SIDES$region, side = "direito")
   )
-  size <- tabulate(found$labels, 85)[regions$label] * prod(volume$spacing)
+  size <- tabulate(found$tissues, 85)[regions$label] * prod(volume$spacing)
   tv_metric("Volume das lesões", size[1], "mm³")
-  tv_metric("Lesões", found$count)
+  count <- nrow(found$table)
+  tv_metric("Lesões", count)
   threshold <- tv_param("limiar_wmh")
   tv_text("Resultado", c(
-    if (found$count > 0) {
+    if (count > 0) {
       paste0(
-        "O modelo marcou ", found$count, if (found$count == 1) " lesão" else " lesões", " de substância branca, com ",
+        "O modelo marcou ", count, if (count == 1) " lesão" else " lesões", " de substância branca, com ",
         tv_number(size[1] / 1000), " mL", if (threshold > 0) paste0(" e limiar de ", tv_number(threshold)), "."
       )
     } else {
       "O modelo não encontrou lesões de substância branca nesta imagem."
     },
-    found$omitted,
+    if (found$removed > 0) paste0("Partes menores que ", tv_number(tv_param("volume_minimo_lesao")), " mm³ descartadas: ", found$removed, "."),
     "É uma proposta: revise-a na tela de segmentação. A rede vê a cabeça com voxels de 1 mm: estruturas pequenas variam mais.",
     tv_weights_told("wmh-synthseg", weights)
   ))

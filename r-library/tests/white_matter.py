@@ -34,7 +34,7 @@ def weights():
     step('decoders.0.basic_module.SingleConv1', 6, 4, pair)
     step('decoders.0.basic_module.SingleConv2', 4, 4, pair)
     final = torch.zeros(39, 4, 1, 1, 1)
-    final[white_matter.LESION, :2, 0, 0, 0] = torch.tensor([100., -100])
+    final[white_matter.LESION, :2, 0, 0, 0] = torch.tensor([5., -5])
     bias = torch.full((39,), -1000.)
     bias[[4, white_matter.LESION]] = 0
     # What follows the labels is something else.

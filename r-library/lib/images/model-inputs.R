@@ -1,13 +1,24 @@
 # Images as networks that were trained elsewhere know them, and the way back to the images' own grid.
 
-# Volumes of one exam as a network's channels: voxels of 1 mm, some of which lie just where the images' are, that count to the right, the front and the top, cropped to the
-# head with "margin" mm around it. "scaled" brings each channel to the network's scale; "filled" tells where it shows the head.
-# Gives a volume whose data have the channels last.
-tv_model_channels <- function(volumes, margin, scaled, filled = function(data) data != 0) {
-  image <- tv_to_ras(volumes[[1]])
-  grid <- tv_grid(image, 1)
-  first <- (solve(image$affine, grid$affine[, 4]) * c(image$spacing, 1))[1:3]
-  grid$affine[1:3, 4] <- grid$affine[1:3, 4] + grid$affine[1:3, 1:3] %*% (round(first) - first)
+# The grid on which a network sees a volume: voxels of 1 mm whose axes run to the right, the front and the top, or the other way
+# where "towards" is -1. The middles of coarser voxels lie on it, so that what is found in them comes back as it is.
+tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
+  grid <- tv_to_ras(replace(volume, "data", list(NULL)), towards)
+  coarse <- grid$spacing > 0.999
+  length <- (grid$dim - coarse) * grid$spacing
+  size <- pmax(1, ceiling(length - 0.01) + coarse)
+  first <- ifelse(coarse, 0, (grid$dim - 1 - (size - 1) / grid$spacing) / 2)
+  grid$affine <- cbind(grid$affine[, 1:3] %*% diag(1 / grid$spacing), grid$affine %*% c(first, 1))
+  grid$dim <- size
+  grid$spacing <- c(1, 1, 1)
+  grid
+}
+
+# Volumes of one exam as a network's channels, on the grid of tv_model_grid(), cropped to the head with "margin" mm around it.
+# "scaled" brings each channel to the network's scale, and "filled" says where it shows the head. Gives a volume whose data have
+# the channels last.
+tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1), filled = function(data) data != 0) {
+  grid <- tv_model_grid(volumes[[1]], towards)
   channels <- lapply(volumes, function(volume) {
     if (!all(is.finite(volume$data))) volume$data[!is.finite(volume$data)] <- 0
     tv_resample(volume, grid)$data
@@ -44,9 +55,9 @@ tv_model_head <- function(data) {
 }
 
 # The lesions that a network finds in a prepared head, on the grid of the volume "like". "name" and "arguments" say which
-# function of lib/python/ applies it; its own decision counts, or a "threshold" above 0 for the probability. Parts smaller
-# than "smallest" mm³ are left out, which "omitted" tells. Gives "mask", "count" of its parts, "probability", and "labels":
-# the lesions as "label", and around them the likeliest of what else the network knows.
+# function of lib/python/ applies it; its own decision counts, or a "threshold" above 0 for the probability. Gives what
+# tv_lesions() does, without the lesions smaller than "smallest" mm³, "probability", and "tissues": the lesions as "label", and
+# around them the likeliest of what else the network knows.
 tv_model_lesions <- function(name, arguments, head, like, label, threshold, smallest, progress = c(20, 75)) {
   files <- tempfile(c("cabeca-", "lesoes-"))
   on.exit(unlink(files))
@@ -60,22 +71,15 @@ tv_model_lesions <- function(name, arguments, head, like, label, threshold, smal
     head$dim <- size
     tv_resample(head, like, method = method)$data
   }
-  labels <- returned("integer", 1, "vizinho")
+  tissues <- returned("integer", 1, "vizinho")
   decided <- returned("integer", 1, "vizinho") > 0
   probability <- returned("numeric", 4, "trilinear")
-  parts <- tv_components(if (threshold > 0) probability >= threshold else decided)
-  # The largest come first.
-  count <- sum(tabulate(parts, max(parts)) * prod(like$spacing) >= smallest)
-  mask <- parts > 0 & parts <= count
-  labels[mask] <- as.integer(label)
-  if (!any(labels > 0)) {
+  lesions <- tv_lesions(if (threshold > 0) probability >= threshold else decided, like, smallest)
+  tissues[lesions$mask] <- as.integer(label)
+  if (!any(tissues > 0)) {
     tv_fail("O modelo não encontrou um encéfalo em “", basename(like$path), "”. Confira se é um volume da cabeça.")
   }
-  small <- max(parts) - count
-  omitted <- if (small > 0) {
-    paste0(small, if (small == 1) " parte menor" else " partes menores", " que ", tv_number(smallest), " mm³", if (small == 1) " ficou fora." else " ficaram fora.")
-  }
-  list(mask = mask, count = count, probability = probability, labels = labels, omitted = omitted)
+  c(lesions, list(probability = probability, tissues = tissues))
 }
 
 # Saves what tv_model_lesions() found, under names by which the segmentation screen knows it, and draws the lesions. "what"
@@ -85,10 +89,10 @@ tv_show_lesions <- function(found, volume, model, what) {
     stem <- sub("\\.nii(\\.gz)?$", "", basename(volume$path), ignore.case = TRUE)
     name <- function(ending) paste0(stem, "-", model, "-", ending, ".nii.gz")
     tv_save_nifti("Lesões, máscara", found$mask, name("lesoes"), volume)
-    tv_save_nifti(paste(what, "e lesões"), found$labels, name("segmentacao"), volume)
+    tv_save_nifti(paste(what, "e lesões"), found$tissues, name("segmentacao"), volume)
     tv_save_nifti("Lesões, probabilidade", found$probability, name("probabilidade"), volume, type = "float32")
   }
-  if (found$count > 0) {
+  if (any(found$mask)) {
     tv_plot("Lesões em cortes axiais", height = 6, {
       tv_draw_slices(
         volume, n = tv_param("n_cortes"), overlay = found$mask + 0L, outline = TRUE, colours = tv_palette(2)[2], marked = TRUE

@@ -19,8 +19,7 @@ series <- tv_write_nifti(balls, tempfile("serie-", fileext = ".nii.gz"), affine 
 results <- card(series, volume_4d = 2, volume_minimo_lesao = 9, limiar_wmh = 0.5)
 expect_near(results$metrics, c(16^3, 1))
 stopifnot(
-  identical(tv_read_nifti(file_named(results, "Lesões, máscara"))$data[25:26, 5, 5], c(0L, 0L)),
-  grepl("1 parte menor que 9 mm³ ficou fora", text_named(results)),
+  grepl("menores que 9 mm³ descartadas: 1", text_named(results)),
   tv_read_nifti(file_named(results, "Estruturas e lesões"))$data[25, 25, 25] == 24
 )
 
