@@ -72,9 +72,9 @@ tv_model_lesions <- function(name, arguments, head, like, label, threshold, smal
     tv_resample(head, like, method = method)$data
   }
   tissues <- returned("integer", 1, "vizinho")
-  decided <- returned("integer", 1, "vizinho") > 0
+  likelier <- returned("numeric", 4, "trilinear")
   probability <- returned("numeric", 4, "trilinear")
-  lesions <- tv_lesions(if (threshold > 0) probability >= threshold else decided, like, smallest)
+  lesions <- tv_lesions(if (threshold > 0) probability >= threshold else likelier > 0, like, smallest)
   tissues[lesions$mask] <- as.integer(label)
   if (!any(tissues > 0)) {
     tv_fail("O modelo não encontrou um encéfalo em “", basename(like$path), "”. Confira se é um volume da cabeça.")

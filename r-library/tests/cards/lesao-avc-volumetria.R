@@ -4,15 +4,13 @@ source("support/pictures.R")
 install_model("synthstroke", "stroke.py", "model.safetensors")
 
 # The network sees which voxels are brighter and not by how much, so plain steps come back as they are.
-least <- c(1, 1, 0.99)
 found <- vapply(c(pictures(sign)[1:2], pictures(identity)[3]), function(picture) {
   results <- run_card("lesao-avc-volumetria", picture$path, margem_recorte = 50)
   labels <- tv_read_nifti(file_named(results, "Tecidos e lesões"))
   expect_near(results$metrics$`Volume da lesão (mm³)`, sum(labels$data == 5) * prod(labels$spacing))
   mean(labels$data == ifelse(picture$lesion, 5, 1))
 }, 0)
-print(found)
-stopifnot(found >= least)
+stopifnot(found >= c(1, 1, 0.995))
 
 # What the network is given, beside what other programs make of the same images.
 steps <- new.env(parent = globalenv())

@@ -8,7 +8,6 @@ found <- vapply(pictures(), function(picture) {
   labels <- tv_read_nifti(file_named(card(picture$path), "Estruturas e lesões"))
   mean(labels$data == ifelse(picture$lesion, 77, 24))
 }, 0)
-print(found)
 stopifnot(found >= c(1, 1, 0.995))
 
 # Two lesions in a series' second volume, of which the small one counts as what is around it.

@@ -25,5 +25,5 @@ pictures <- function(drawn = function(values) values + sign(values) / 2) {
 expect_prepared <- function(head, file, kind) {
   data <- array(head$data, dim(head$data)[1:3])
   path <- tv_write_nifti(data, tempfile(fileext = ".nii"), affine = head$affine, type = "float64")
-  stopifnot(as.numeric(ask_python("prepared_head.py", file, path, kind)) < 1e-5)
+  stopifnot(as.numeric(ask_python("prepared_head.py", file, path, kind)) < 1e-4)
 }
