@@ -185,9 +185,10 @@ judge_order <- function(steps) {
   for (state in c("vazou", "em aberto")) {
     some <- judged[judged$state == state, ]
     if (nrow(some)) {
+      reason <- sub("^(.)", "\\L\\1", some$reason, perl = TRUE)
       return(verdict(
-        "ordem", if (state == "vazou") "acusou" else state, if (state == "vazou") "Vazamento em ",
-        paste0(in_words("operacao", some$operation), ": ", some$reason, collapse = " ")
+        "ordem", if (state == "vazou") "acusou" else state,
+        paste0(sentence_case(in_words("operacao", some$operation)), ": ", reason, collapse = " ")
       ))
     }
   }
@@ -231,7 +232,7 @@ against_chance <- function(study, main, method) {
     )))
   }
   if (count < 20) tv_warn("Com menos de 20 embaralhamentos a média deles é instável, e nenhum resultado se distingue do acaso.")
-  labels <- tv_shuffle_people(study$class, study$person, main$fold[!duplicated(study$person)], count, tv_param("seed"))
+  labels <- tv_shuffle_people(study$class, study$person, main$fold, count, tv_param("seed"))
   areas <- tv_many_labellings(
     labels, method, tv_held_out_areas, study$features, main$fold, method, main$unit, told = function(share) {
       tv_progress(15 + 30 * share)
@@ -250,6 +251,8 @@ against_chance <- function(study, main, method) {
 
 LEAST_OF_SITE <- 5
 SITE_SHUFFLES <- 200
+# The share of the outcome that the site explains, from which on nobody can tell their effects apart.
+CONFOUNDED <- 0.5
 
 tells_site <- function(study, method) {
   open <- function(...) list(verdict = verdict("sitio", "em aberto", ...))
@@ -270,23 +273,27 @@ tells_site <- function(study, method) {
   unit <- tv_counted_once(class, person)
   area <- tv_held_out_areas(matrix(class), features, fold, method, unit)
   # Sites are shuffled among people of one outcome: where it differs between sites, recognising it is no fault.
-  labels <- tv_shuffle_people(
-    class, person, paste(fold, outcome)[!duplicated(person)], SITE_SHUFFLES, tv_param("seed")
-  )
+  labels <- tv_shuffle_people(class, person, paste(fold, outcome), SITE_SHUFFLES, tv_param("seed"))
   areas <- tv_many_labellings(labels, method, tv_held_out_areas, features, fold, method, unit, told = function(share) {
     tv_progress(45 + 30 * share)
   })
   p <- tv_shuffled_p(area, areas)
-  numbers <- paste0("AUC de ", tv_number(area), "; com os sítios embaralhados, ", tv_number(mean(areas)), " (", tv_p(p), ")")
-  if (p >= 0.01) {
-    seen <- verdict("sitio", "passou", "Os preditores não reconhecem o sítio (", numbers, ").")
-  } else {
-    linked <- tv_confounding(study$site[rows], study$names[outcome])$share >= 0.05
-    seen <- verdict(
+  numbers <- paste0("AUC de ", tv_number(area), ", e ", tv_number(mean(areas)), " com os sítios embaralhados; ", tv_p(p))
+  told <- !any(areas >= area)
+  linked <- tv_confounding(study$site[rows], study$names[outcome])$share
+  seen <- if (linked >= CONFOUNDED) {
+    verdict(
+      "sitio", "acusou", "O sítio já diz o grupo de quase todos: o acerto pode vir inteiro do aparelho, e esta tabela não separa ",
+      "um do outro. Inclua participantes de todos os grupos em cada sítio."
+    )
+  } else if (told) {
+    verdict(
       "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). ",
-      if (linked) "Como os grupos se dividem de outro modo em cada sítio, parte do acerto pode vir do aparelho. ",
+      if (linked >= 0.05) "Como os grupos se dividem de outro modo em cada sítio, parte do acerto pode vir do aparelho. ",
       "Harmonize só com os participantes de treino."
     )
+  } else {
+    verdict("sitio", "passou", "Os preditores não reconhecem o sítio (", numbers, ").")
   }
   list(area = area, areas = areas, verdict = seen)
 }
@@ -299,6 +306,7 @@ leave_sites_out <- function(study, main, method) {
   several <- names(which(tapply(study$site, study$person, function(all) length(unique(all)) > 1)))
   rows <- which(!is.na(study$site) & !study$person %in% several)
   if (length(several)) tv_warn("Participantes vistos em mais de um sítio não entraram na validação com um sítio de fora: ", length(several), ".")
+  if (length(rows) == 0) return(open("Todos os participantes foram vistos em mais de um sítio, e assim nenhum pode ficar de fora."))
   class <- study$class[rows]
   names <- sort(unique(study$site[rows]))
   site <- match(study$site[rows], names)
@@ -337,13 +345,13 @@ leave_sites_out <- function(study, main, method) {
     own <- people[people[, 2] %in% measured, , drop = FALSE]
     c(outside = outside, fall = area(own[, -seq_len(2 + method$classes), drop = FALSE], own[, 1]) - outside)
   }
-  found <- tv_bootstrap(compared, people, 500, tv_param("seed"), 0.99)
+  found <- tv_bootstrap(compared, people, 500, tv_param("seed"))
   fall <- found["fall", ]
   said <- paste0(
     "Em sítios que não treinaram o modelo a AUC é em média ", tv_number(found["outside", "estimate"]), "; com todos os sítios ",
     "no treino é ", tv_number(sum(found[, "estimate"]))
   )
-  fell <- isTRUE(fall[["low"]] > 0) && fall[["estimate"]] > 0.05
+  fell <- isTRUE(fall[["low"]] > 0.05)
   list(sites = sites, area = found["outside", ], verdict = verdict(
     "fora", if (fell) "acusou" else "passou", said, if (fell) ": o modelo perde acerto onde não foi treinado." else "."
   ))
@@ -373,7 +381,8 @@ calibrate <- function(study, main, method) {
     probability[fold == k] <- curve(score[fold == k])
   }
   probability <- pmin(pmax(probability, 1e-9), 1 - 1e-9)
-  half <- tv_folds(class, 2, tv_param("seed"), study$person[main$first]) == 1
+  # With the seed of the folds, some would lie in one half.
+  half <- tv_folds(class, 2, tv_param("seed") + 1, study$person[main$first]) == 1
   curve <- tv_calibration_curve(probability, case, max(2, min(10, length(case) %/% 10)))
   c(
     list(
@@ -404,21 +413,22 @@ recalibrate <- function(probability, case, half) {
   }))
 }
 
-# Which groups are possible for each person of one half, by the other half.
+# Which groups are possible for each person, by what the other half of the participants tells.
 conformal <- function(probability, case, half) {
   alpha <- tv_param("alfa_conforme")
   missed <- ifelse(case, 1 - probability, probability)
-  limit <- tv_conformal_limit(missed[half], alpha)
-  if (is.null(limit)) {
+  of_first <- tv_conformal_limit(missed[!half], alpha)
+  of_second <- tv_conformal_limit(missed[half], alpha)
+  if (is.null(of_first) || is.null(of_second)) {
+    fewest <- min(sum(half), sum(!half))
     tv_warn(
-      "Os conjuntos conformes não foram feitos: com ", sum(half), " participantes na calibração o menor erro alcançável é ",
-      tv_number(1 / (sum(half) + 1), 2), ", e você pediu ", tv_number(alpha), "."
+      "Os conjuntos conformes não foram feitos: com ", fewest, " participantes na calibração o menor erro alcançável é ",
+      tv_number(1 / (fewest + 1), 2), ", e você pediu ", tv_number(alpha), "."
     )
     return(NULL)
   }
-  list(
-    possible = cbind(probability <= limit, 1 - probability <= limit), coverage = mean(missed[!half] <= limit)
-  )
+  limit <- ifelse(half, of_first, of_second)
+  list(possible = cbind(probability <= limit, 1 - probability <= limit), coverage = mean(missed <= limit))
 }
 
 # --- What is shown ---
@@ -435,10 +445,12 @@ show_numbers <- function(exams, study, main, chance, site, outside, trust) {
   if (!is.null(chance$p)) tv_metric("p com os grupos embaralhados", chance$p)
   if (!is.null(site$area)) tv_metric("AUC ao reconhecer o sítio", site$area, description = "Idealmente a do acaso.")
   if (!is.null(outside$area)) {
-    tv_metric("AUC com um sítio de fora", outside$area[["estimate"]], description = tv_interval(outside$area, "IC 99%"))
+    tv_metric("AUC com um sítio de fora", outside$area[["estimate"]], description = tv_interval(outside$area))
   }
   if (!is.null(trust)) {
-    tv_metric("Inclinação da calibração", trust$slope[["estimate"]], description = tv_interval(trust$slope))
+    if (!anyNA(trust$slope)) {
+      tv_metric("Inclinação da calibração", trust$slope[["estimate"]], description = tv_interval(trust$slope))
+    }
     if (!is.null(trust$coverage)) {
       tv_metric(
         "Cobertura dos conjuntos conformes", 100 * trust$coverage, "%",
@@ -495,7 +507,7 @@ show_areas <- function(main, chance, site, outside) {
 
 show_tables <- function(exams, steps, study, main, outside, trust) {
   tv_table("Auditoria", data.frame(
-    Exame = in_words("exame", exams$exam), Situação = exams$state, `O que se viu` = exams$seen, check.names = FALSE
+    Exame = sentence_case(in_words("exame", exams$exam)), Situação = exams$state, `O que se viu` = exams$seen, check.names = FALSE
   ))
   if (!is.null(steps)) {
     judged <- tv_judge_steps(steps)
@@ -523,7 +535,7 @@ show_tables <- function(exams, steps, study, main, outside, trust) {
     people$Metade <- ifelse(trust$half, "calibração", "verificação")
     if (!is.null(trust$possible)) {
       sets <- apply(trust$possible, 1, function(possible) paste(study$names[possible], collapse = " ou "))
-      people[["Conjunto conforme"]] <- ifelse(trust$half, "", ifelse(sets == "", "nenhum", sets))
+      people[["Conjunto conforme"]] <- ifelse(sets == "", "nenhum", sets)
     }
     again <- trust$recalibrated
     if (!is.null(again)) {
@@ -550,6 +562,8 @@ draw_calibration <- function(curve, case) {
 TEXTS <- utils::read.delim(
   file.path(Sys.getenv("TV_LIB_DIR"), "data", "tripod-ai.tsv"), quote = "", encoding = "UTF-8", row.names = "chave"
 )
+
+sentence_case <- function(text) sub("^(.)", "\\U\\1", text, perl = TRUE)
 
 in_words <- function(family, keys, language = "pt") TEXTS[paste0(family, ".", keys), language]
 
@@ -628,7 +642,7 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
   say("metodos.desfecho", coluna = study$columns$outcome, lista = listed(study$names))
   say("metodos.preditores", n = ncol(study$features), lista = listed(colnames(study$features)))
   say("metodos.dados_faltantes", n = study$size[1] - length(study$person), total = study$size[1])
-  say("metodos.particao", k = main$folds)
+  say("metodos.particao", dobras = main$folds)
   say("metodos.metodos_analiticos", modelo = words("modelo", method$model))
   say("metodos.desbalanceamento")
   say(paste0("metodos.saida_do_modelo.", if (is.null(trust)) "varios" else "dois"), grupo = study$names[2])
@@ -646,6 +660,11 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
     say(
       paste0("resultados.curva_de_calibracao", if (apart) ".separados"), inclinacao = trust$slope[["estimate"]],
       intercepto = trust$intercept, brier = trust$brier
+    )
+  }
+  if (!is.null(trust$coverage)) {
+    say(
+      "resultados.curva_de_calibracao.conjuntos", cobertura = 100 * trust$coverage, pedida = 100 * (1 - tv_param("alfa_conforme"))
     )
   }
   if (!is.null(chance$p)) {

@@ -180,10 +180,11 @@ one_against_rest <- function(train, test, labels, class, method) {
   # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
   # glmnet refuses a single column.
   wide <- function(features) if (ncol(features) == 1) cbind(features, 0) else features
-  fit <- glmnet::glmnet(
+  # It also warns of each class with fewer than 8 participants, at every fit.
+  fit <- suppressWarnings(glmnet::glmnet(
     wide(train), is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
     lambda.min.ratio = 0.2
-  )
+  ))
   stats::predict(fit, wide(test), s = min(fit$lambda))[, 1]
 }
 

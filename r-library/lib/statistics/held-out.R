@@ -30,23 +30,21 @@ tv_areas <- function(scores, labels, unit) {
   rowMeans(matrix(areas, ncol(labels)), na.rm = TRUE)
 }
 
-# So many shuffles of the labels, a column each: people of one stratum, such as a fold, hand theirs to each other. Whoever has
-# more rows than the giver gets the same labels again.
+# So many shuffles of the rows' labels, a column each: people of one stratum, such as a fold, hand theirs to each other, in any
+# order where they change between rows. Whoever has more rows than the giver gets the same labels again.
 tv_shuffle_people <- function(label, person, stratum, count, seed) {
   person <- match(person, unique(person))
-  people <- max(person)
   by_person <- order(person)
   rows <- tabulate(person)
-  start <- cumsum(c(1, rows))[seq_len(people)]
-  visit <- integer(length(person))
-  visit[by_person] <- sequence(rows) - 1L
-  strata <- split(seq_len(people), stratum[by_person[start]])
+  start <- cumsum(c(1, rows))[seq_along(rows)]
+  strata <- split(seq_along(rows), stratum[by_person[start]])
   set.seed(seed)
-  giver <- matrix(vapply(seq_len(count), function(i) {
-    giver <- integer(people)
+  matrix(vapply(seq_len(count), function(i) {
+    giver <- integer(length(rows))
     for (some in strata) giver[some] <- some[sample.int(length(some))]
-    giver
-  }, integer(people)), people)
-  from <- giver[person, , drop = FALSE]
-  matrix(label[by_person[start[from] + visit %% rows[from]]], length(person))
+    from <- giver[person]
+    visit <- integer(length(person))
+    visit[order(person, stats::runif(length(person)))] <- sequence(rows) - 1L
+    label[by_person[start[from] + visit %% rows[from]]]
+  }, label), length(person))
 }
