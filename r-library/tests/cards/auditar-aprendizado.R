@@ -61,7 +61,7 @@ accuses <- function(exam, pattern, data, ...) {
     stop("expected ", pattern, "\n   found ", paste(seen, collapse = ", "))
   }
 }
-accuses("Ordem das operações", "normalização", clean, ordem = "normalizar@tabela_inteira, particionar, treinar, avaliar")
+accuses("Ordem das operações", "Normalização", clean, ordem = "normalizar@tabela_inteira, particionar, treinar, avaliar")
 marks <- function(pattern, measures, ...) accuses("Marcas na tabela", pattern, with_measures(measures), ...)
 marks("desvio-padrão 1", scale(measures))
 marks("de 0 a 1", apply(measures, 2, function(values) (values - min(values)) / diff(range(values))))
