@@ -62,7 +62,9 @@ analysis <- function() {
     paste0(
       "Dos ", tv_number(minutes(nrow(epochs))), " min analisados, ", tv_number(minutes(sum(asleep))), " foram de sono",
       if (any(asleep) && onset > 1) paste0(", que começou depois de ", tv_number(minutes(onset - 1)), " min"), ". ",
-      if (is.na(rem)) "Não houve sono REM." else paste0("O primeiro REM veio ", tv_number(minutes(rem - onset)), " min depois de adormecer.")
+      if (is.na(rem)) "Não houve sono REM."
+      else if (rem == onset) "O sono começou em REM."
+      else paste0("O primeiro REM veio ", tv_number(minutes(rem - onset)), " min depois de adormecer.")
     ),
     "Os estágios são propostas de um modelo de IA. Confira-os sobre o traçado: eles não são um laudo do sono.",
     paste0("Derivação dada ao modelo: ", derivation$name, "."),
