@@ -11,11 +11,10 @@ import seizure
 from support.safetensors import write_safetensors
 
 
-def weights(widths, inner, layers):
+def weights(widths, forward, layers):
     torch.manual_seed(4)
-    tensors = {}
-
     width = widths[-1]
+    tensors = {}
 
     def conv(name, inner, outer, size):
         tensors[f'{name}.weight'] = torch.randn(outer, inner, size) / (inner * size) ** 0.5
@@ -31,7 +30,7 @@ def weights(widths, inner, layers):
                         {'weight': 1.0, 'bias': 0.0, 'running_mean': 0.0, 'running_var': 1.0}.items()}
             tensors[f'{name}.norm{part}.num_batches_tracked'] = torch.tensor(1)
     tensors['position_encoding.pe'] = torch.zeros(6000, width)
-    layer = torch.nn.TransformerEncoderLayer(width, 4, inner)
+    layer = torch.nn.TransformerEncoderLayer(width, 4, forward)
     stack = torch.nn.TransformerEncoder(layer, layers, enable_nested_tensor=False)
     tensors |= {f'transformer_encoder.{key}': value for key, value in stack.state_dict().items()}
     tensors |= {f'transformer_encoder_layer.{key}': value for key, value in layer.state_dict().items()}
