@@ -2,7 +2,7 @@
 #' title: Lesões de esclerose múltipla (LST-AI)
 #' summary: Marca as lesões de esclerose múltipla na FLAIR e na T1 de um exame, com o volume de
 #'   cada uma, pela média de três redes.
-#' description: A FLAIR e a T1 precisam estar alinhadas entre si, sem crânio e na grade do atlas MNI que vem com o modelo. Se não estiverem, o cartão diz o que falta e onde está o atlas.
+#' description: A FLAIR e a T1 precisam estar alinhadas entre si, sem crânio e na grade do atlas MNI que vem com o modelo. O cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso com o atlas como molde; se faltar, este cartão diz onde o atlas está.
 #' O resultado é uma proposta para revisar na tela de segmentação, não um laudo.
 #' category: imagem
 #' pythonPackages: numpy, onnxruntime
@@ -122,9 +122,9 @@ on_grid <- function(volume, atlas) {
 refuse_grid <- function(volume, atlas) {
   told <- function(each) paste0(paste(each$dim, collapse = " × "), " voxels de ", paste(tv_number(each$spacing), collapse = " × "), " mm")
   tv_fail(
-    "As imagens (", told(volume), ") não estão na grade do atlas do modelo (", told(atlas), "). Registre a T1 a “", atlas$path,
-    "” com o cartão “Registro rígido entre volumes” e leve a FLAIR junto com “Aplicar transformação a um volume”. Para seguir assim ",
-    "mesmo, mude o parâmetro sobre a grade."
+    "As imagens (", told(volume), ") não estão na grade do atlas do modelo (", told(atlas), "). O cartão “Preparo de exames para modelos ",
+    "de tumor (BraTS)” leva o exame até lá: escolha nele, como molde, “", atlas$path, "”. Para seguir assim mesmo, mude o parâmetro ",
+    "sobre a grade."
   )
 }
 
