@@ -11,22 +11,24 @@ from volumes import read_channels
 ARRAYS = 6
 
 
-def probabilities(model, volume, channels, size, window, overlap, multiple, memory, out):
+def probabilities(model, volume, channels, size, window, overlap, multiple, memory, varied, out):
     """Applies a network that was saved whole (TorchScript) to the channels in the file "volume" and writes its outputs into
-    "out". "memory" is the limit in GB."""
+    "out". "memory" is the limit in GB. Windows that don't come in a "multiple" stay as large as asked for, and the edges of a
+    smaller head are repeated."""
     try:
         network = torch.jit.load(model, map_location='cpu').eval()
     except (RuntimeError, ValueError) as error:
         tv_fail(f'O arquivo do modelo “{os.path.basename(model)}” está danificado ou é de outro tipo ({str(error).split(chr(10))[0][:120]}).')
     head = read_channels(volume, channels, size)
-    window = fitting(window, size, multiple)
+    if multiple:
+        window = fitting(window, size, multiple)
     needed = features(network) * np.prod(window) * 4 * ARRAYS / 1e9
     if needed > memory:
         tv_fail(
             f'A rede precisaria de uns {needed:.1f} GB para janelas de {" × ".join(map(str, window))} voxels, acima do limite. '
             'Escolha janelas menores ou aumente o limite de memória.'
         )
-    found = slide(network, head, window, overlap, torch.sigmoid)
+    found = slide(with_copies(network) if varied else network, head, window, overlap, torch.sigmoid, 'constant' if multiple else 'edge')
     found.transpose(0, 3, 2, 1).astype('<f4').tofile(out)
     return {'outputs': len(found)}
 
@@ -36,10 +38,30 @@ def fitting(window, size, multiple):
     return [min(side, -(-length // multiple) * multiple) for side, length in zip(window, size)]
 
 
-def slide(network, head, window, overlap, activation):
-    """The network's outputs for the whole head, channels first."""
+def with_copies(network):
+    """The network's mean answer to a window and to four copies with a little noise, each as it is and mirrored along two axes."""
+    random = torch.Generator().manual_seed(1)
+
+    def answer(window):
+        found = first_output(network(window))
+        for _ in range(4):
+            copy = window + 0.001 * torch.randn(window.shape, generator=random)
+            for mirrored in ([], [2], [3]):
+                found = found + first_output(network(copy.flip(mirrored))).flip(mirrored)
+        return found / 13
+
+    return answer
+
+
+def first_output(answer):
+    return answer[0] if isinstance(answer, (tuple, list)) else answer
+
+
+def slide(network, head, window, overlap, activation, edges='constant'):
+    """The network's outputs for the whole head, channels first. "edges" says how numpy fills a window that is larger."""
     size = head.shape[1:]
-    padded = np.pad(head, [(0, 0)] + [(0, max(0, side - length)) for side, length in zip(window, size)])
+    missing = [max(0, side - length) for side, length in zip(window, size)]
+    padded = np.pad(head, [(0, 0)] + [(more // 2, more - more // 2) for more in missing], edges)
     starts = [positions(length, side, overlap) for length, side in zip(padded.shape[1:], window)]
     places = [(i, j, k) for i in starts[0] for j in starts[1] for k in starts[2]]
     weight = middle_weights(window)
@@ -49,7 +71,7 @@ def slide(network, head, window, overlap, activation):
         part = tuple(slice(begin, begin + side) for begin, side in zip(place, window))
         with torch.inference_mode():
             answer = network(torch.from_numpy(padded[(slice(None), *part)].copy())[None])
-            found = activation(answer[0] if isinstance(answer, (tuple, list)) else answer)[0].numpy()
+            found = activation(first_output(answer))[0].numpy()
         if isinstance(total, int):
             total = np.zeros((len(found), *padded.shape[1:]), 'f4')
         total[(slice(None), *part)] += found * weight
@@ -57,7 +79,7 @@ def slide(network, head, window, overlap, activation):
         share = number / len(places)
         tv_progress(100 * share, f'Janela {number} de {len(places)}{time_left(began, share)}')
     total /= weights
-    return total[:, :size[0], :size[1], :size[2]]
+    return total[(slice(None), *(slice(more // 2, more // 2 + length) for more, length in zip(missing, size)))]
 
 
 def time_left(began, share):

@@ -2,6 +2,7 @@ source("support/run.R")
 source("support/python.R")
 source("support/pictures.R")
 install_model("synthstroke", "stroke.py", "model.safetensors")
+python <- warm_python("stroke")
 
 # The network sees which voxels are brighter and not by how much, so plain steps come back as they are.
 found <- vapply(c(pictures(sign)[1:2], pictures(identity)[3]), function(picture) {

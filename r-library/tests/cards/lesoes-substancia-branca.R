@@ -2,6 +2,7 @@ source("support/run.R")
 source("support/python.R")
 source("support/pictures.R")
 install_model("wmh-synthseg", "white_matter.py", "model.safetensors")
+python <- warm_python("white_matter")
 card <- function(file, ...) run_card("lesoes-substancia-branca", file, margem_recorte = 50, ...)
 
 found <- vapply(pictures(), function(picture) {
