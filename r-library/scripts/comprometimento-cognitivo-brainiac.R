@@ -50,8 +50,10 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   scans <- tv_people_scanned()
   weights <- tv_modelo_arquivo("brainiac-mci", "mci.safetensors")
-  scans <- tv_brain_scores(scans, weights)
-  tv_progress(88, "Descrevendo a coorte")
+  tv_with_brain_scores(scans, weights, function(scans) report(scans, weights))
+}
+
+report <- function(scans, weights) {
   percent <- 100 * stats::plogis(scans$score)
 
   if (nrow(scans) == 1) {
@@ -61,7 +63,6 @@ analysis <- function() {
     tv_tell_age_trend(percent, scans, "A probabilidade")
     tv_metric("Volumes", nrow(scans))
   }
-  compared <- if (!is.null(tv_param("coluna_grupo"))) tv_compare_people(percent, scans, "Probabilidade dada pelo modelo", "%")
   tv_text("Resultado", c(
     if (nrow(scans) == 1) {
       paste0("O modelo dá a esta T1 ", tv_number(percent), "% de probabilidade de comprometimento cognitivo leve.")
@@ -71,7 +72,6 @@ analysis <- function() {
         paste(tv_number(stats::quantile(percent, c(0.25, 0.75))), collapse = " e "), "%."
       )
     },
-    if (!is.null(compared)) told_by(compared),
     "Não é um diagnóstico: o modelo vê só a imagem, e quanto ele acerta em pessoas como estas só uma coorte sua diz.",
     tv_weights_told("brainiac-mci", weights)
   ))
@@ -81,16 +81,7 @@ analysis <- function() {
   tv_table("Probabilidade de cada volume", data.frame(
     Participante = scans$person, Volume = scans$name, `Probabilidade dada pelo modelo (%)` = percent, check.names = FALSE
   ))
-}
-
-# How well the probability tells each group from the control.
-told_by <- function(groups) {
-  others <- groups[!is.na(groups$AUC), ]
-  reference <- groups$Grupo[is.na(groups$AUC)]
-  paste0(
-    "AUC de “", others$Grupo, "” contra “", reference, "”: ", tv_number(others$AUC), " (IC 95% de ", tv_number(others$`IC 95% da AUC de`),
-    " a ", tv_number(others$`IC 95% da AUC até`), "); 0,5 é o acaso."
-  )
+  if (!is.null(tv_param("coluna_grupo"))) tv_compare_people(percent, scans, "Probabilidade dada pelo modelo", "%")
 }
 
 tv_run(analysis())

@@ -70,14 +70,16 @@ analysis <- function() {
     )
   }
   weights <- tv_modelo_arquivo("brainiac-brainage", "brainage.safetensors")
-  scans <- tv_brain_scores(scans, weights)
+  tv_with_brain_scores(scans, weights, function(scans) compare_with_age(scans, wants_line, weights))
+}
+
+compare_with_age <- function(scans, wants_line, weights) {
   # Some may have been left out since.
   enough <- people_with_age(scans) >= LEAST_FOR_LINE
   if (wants_line && !enough) tv_warn("Sobraram menos de ", LEAST_FOR_LINE, " pessoas com idade: não houve calibração nem correção do viés.")
   calibrated <- enough && tv_param("calibrar_na_coorte")
   corrected <- enough && tv_param("corrigir_vies")
 
-  tv_progress(88, "Comparando com a idade real")
   unit <- unit_of(scans)
   scans <- with_gap(scans, unit$a_year, calibrated, corrected)
   gap <- paste0("Diferença de idade", if (corrected) " corrigida")

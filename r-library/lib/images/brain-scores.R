@@ -45,9 +45,9 @@ ages_in <- function(data, asked, table) {
   age
 }
 
-# The scans with the network's number for each ("score"), prepared as the parameters say. A scan that can't be prepared is left
-# out, with its reason.
-tv_brain_scores <- function(scans, weights) {
+# Gives the scans, with the network's number for each ("score"), to "report", and then shows how they were prepared. A scan that
+# can't be prepared is left out, with its reason.
+tv_with_brain_scores <- function(scans, weights, report) {
   set.seed(tv_param("seed"))
   tv_progress(2, "Preparando os volumes")
   plan <- plan_of(scans)
@@ -79,8 +79,10 @@ tv_brain_scores <- function(scans, weights) {
   if (length(scans$score) != nrow(scans) || !all(is.finite(scans$score))) {
     tv_fail("O modelo não devolveu um número para cada volume. Remova-o na tela Modelos de IA e instale-o de novo.")
   }
+  tv_progress(88, "Descrevendo o resultado")
+  report(scans)
+  tv_progress(95, "Mostrando os volumes preparados")
   show_prepared(scans, brains, grids[!failed])
-  scans
 }
 
 # What the parameters ask for, checked before the work begins.
@@ -214,7 +216,8 @@ doubt_preparation <- function(names, grids) {
 }
 
 show_prepared <- function(scans, brains, grids) {
-  for (i in seq_len(min(nrow(scans), MOST_SHOWN))) {
+  shown <- seq_len(min(nrow(scans), MOST_SHOWN))
+  volumes <- lapply(shown, function(i) {
     brain <- grids[[i]]
     brain$data <- array(readBin(brains[i], "numeric", SIDE^3, 4, endian = "little"), brain$dim)
     if (tv_param("salvar_preparados")) {
@@ -223,12 +226,17 @@ show_prepared <- function(scans, brains, grids) {
     }
     # Around the brain are zeros, in the middle of its values.
     brain$data[brain$data == 0] <- min(brain$data)
-    tv_plot(paste("Como o modelo viu", scans$name[i]), tv_draw_slices(brain, n = 8), height = 4)
-  }
+    brain
+  })
+  rows <- ceiling(length(shown) / 2)
+  tv_plot("Como o modelo viu os volumes", height = if (length(shown) > 1) 0.6 + 1.4 * rows else 4, {
+    if (length(shown) > 1) graphics::par(mfrow = c(rows, 2))
+    for (i in shown) tv_draw_slices(volumes[[i]], n = if (length(shown) > 1) 4 else 8, name = scans$name[i])
+  }, if (nrow(scans) > MOST_SHOWN) paste("Os primeiros", MOST_SHOWN, "de", nrow(scans)))
 }
 
-# How groups of people differ in a number that each scan has. Several scans of a person count once, as their mean. Gives a row
-# for each group, compared with the one that is the control by its name; nothing when there aren't two groups.
+# How groups of people differ in a number that each scan has, compared with the group that is the control by its name. Several
+# scans of a person count once, as their mean.
 tv_compare_people <- function(values, scans, title, unit) {
   known <- is.finite(values) & !is.na(scans$group)
   person <- paste(scans$person, scans$group)[known]
@@ -237,9 +245,8 @@ tv_compare_people <- function(values, scans, title, unit) {
   groups <- groups[lengths(groups) > 1]
   if (length(groups) < 2) {
     tv_warn("Não comparei grupos: “", tv_param("coluna_grupo"), "” não tem duas categorias com pelo menos duas pessoas cada.")
-    return(NULL)
+    return(invisible())
   }
-  tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
   reference <- tv_reference_level(names(groups))
   control <- groups[[reference]]
   numbers <- vapply(names(groups), function(name) {
@@ -249,16 +256,23 @@ tv_compare_people <- function(values, scans, title, unit) {
     )
     c(length(own), stats::median(own), mean(own), stats::sd(own), against)
   }, numeric(10))
+  if (length(groups) == 2) {
+    other <- setdiff(names(groups), reference)
+    interval <- function(rows) tv_interval(stats::setNames(numbers[rows, other], c("low", "high")))
+    told <- function(rows, ...) paste(c(paste0(...), interval(rows)), collapse = "; ")
+    tv_metric("Diferença entre os grupos", numbers[5, other], unit, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
+    tv_metric("AUC entre os grupos", numbers[8, other], NULL, told(9:10, "“", other, "” contra “", reference, "”: 0,5 é o acaso, 1 separa todos"))
+  }
+  tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
   table <- data.frame(names(groups), t(numbers), row.names = NULL)
   names(table) <- c(
-    "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste("Média acima de", reference),
+    "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", unit, ")"),
     "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
   )
   tv_table(
     paste(title, "em cada grupo"), table,
     paste0("A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso.")
   )
-  table
 }
 
 # Welch's interval.
