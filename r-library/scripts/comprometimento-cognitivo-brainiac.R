@@ -8,15 +8,15 @@
 #' pythonPackages: torch, numpy
 #' models: brainiac-mci
 #' inputs: nifti | 1 | * | Uma T1 de cada participante (.nii ou .nii.gz)
-#' param: preparo | Preparo da imagem | select | reamostragem | options=completo:Completo: campo de
-#'   viés, crânio, MNI e 96³, reamostragem:Só a 96³: já sem crânio e no MNI, nenhum:Nenhum: já
-#'   preparado a 96³ por este cartão, help=O modelo lê encéfalos sem crânio, no espaço MNI152. Para
-#'   uma T1 como saiu do aparelho, escolha o preparo completo, que leva perto de um minuto por
-#'   pessoa e precisa de um molde.
+#' param: preparo | Preparo da imagem | select | reamostragem | options=completo:Completo (para uma
+#'   T1 crua), reamostragem:Só a grade de 96³ (já sem crânio e no MNI), nenhum:Nenhum (já preparado
+#'   a 96³ por este cartão), help=O modelo lê encéfalos sem crânio, no espaço MNI152. Para uma T1
+#'   como saiu do aparelho, escolha o preparo completo (campo de viés, crânio, MNI e 96³), que leva
+#'   perto de um minuto por pessoa e precisa de um molde.
 #' param: remocao_cranio | Remoção do crânio | select | automatica | options=automatica:Automática, mascara:As
-#'   máscaras indicadas, nenhuma:Nenhuma: já sem crânio, help=A automática vale no preparo completo
-#'   e é a do cartão “Extrair o encéfalo”. Uma máscara feita por IA ou à mão costuma ser melhor.
-#'   Confira as figuras antes de confiar no número.
+#'   máscaras indicadas, nenhuma:Nenhuma (já sem crânio), help=A automática vale no preparo
+#'   completo e é a do cartão “Extrair o encéfalo”. Uma máscara feita por IA ou à mão costuma ser
+#'   melhor. Confira as figuras antes de confiar no número.
 #' param: mascaras | Máscaras | string |  | help=Caminho da máscara do encéfalo, ou da pasta que
 #'   tem uma para cada participante, com o identificador no nome. Cada uma na grade do seu volume.
 #' param: registro | Registro ao molde | select | afim | options=afim:Afim (12 parâmetros), rigido:Rígido
@@ -43,7 +43,7 @@
 #' tags: cognição, demência, encéfalo, T1, IA
 #' estimatedTime: de segundos a um minuto por pessoa
 #' tempoLimiteMin: 720
-#' references: Tak D, et al. A foundation model for generalized brain MRI analysis. 2025.
+#' references: Tak D, et al. A foundation model for generalized brain MRI analysis. medRxiv, 2024.
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
