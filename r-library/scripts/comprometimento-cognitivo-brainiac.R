@@ -9,10 +9,10 @@
 #' models: brainiac-mci
 #' inputs: nifti | 1 | * | Uma T1 de cada participante (.nii ou .nii.gz)
 #' param: preparo | Preparo da imagem | select | reamostragem | options=completo:Completo (para uma
-#'   T1 crua), reamostragem:Só a grade de 96³ (já sem crânio e no MNI), nenhum:Nenhum (já preparado
-#'   a 96³ por este cartão), help=O modelo lê encéfalos sem crânio, no espaço MNI152. Para uma T1
-#'   como saiu do aparelho, escolha o preparo completo (campo de viés, crânio, MNI e 96³), que leva
-#'   perto de um minuto por pessoa e precisa de um molde.
+#'   T1 crua), reamostragem:Só a grade de 96³, nenhum:Nenhum (já a 96³), help=O modelo lê encéfalos
+#'   sem crânio, no espaço MNI152. Para uma T1 como saiu do aparelho, escolha o preparo completo
+#'   (campo de viés, crânio, MNI e 96³), que leva perto de um minuto por pessoa e precisa de um
+#'   molde.
 #' param: remocao_cranio | Remoção do crânio | select | automatica | options=automatica:Automática, mascara:As
 #'   máscaras indicadas, nenhuma:Nenhuma (já sem crânio), help=A automática vale no preparo
 #'   completo e é a do cartão “Extrair o encéfalo”. Uma máscara feita por IA ou à mão costuma ser

@@ -9,10 +9,10 @@
 #' models: brainiac-brainage
 #' inputs: nifti | 1 | * | Uma T1 de cada participante (.nii ou .nii.gz)
 #' param: preparo | Preparo da imagem | select | reamostragem | options=completo:Completo (para uma
-#'   T1 crua), reamostragem:Só a grade de 96³ (já sem crânio e no MNI), nenhum:Nenhum (já preparado
-#'   a 96³ por este cartão), help=O modelo lê encéfalos sem crânio, no espaço MNI152. Para uma T1
-#'   como saiu do aparelho, escolha o preparo completo (campo de viés, crânio, MNI e 96³), que leva
-#'   perto de um minuto por pessoa e precisa de um molde.
+#'   T1 crua), reamostragem:Só a grade de 96³, nenhum:Nenhum (já a 96³), help=O modelo lê encéfalos
+#'   sem crânio, no espaço MNI152. Para uma T1 como saiu do aparelho, escolha o preparo completo
+#'   (campo de viés, crânio, MNI e 96³), que leva perto de um minuto por pessoa e precisa de um
+#'   molde.
 #' param: remocao_cranio | Remoção do crânio | select | automatica | options=automatica:Automática, mascara:As
 #'   máscaras indicadas, nenhuma:Nenhuma (já sem crânio), help=A automática vale no preparo
 #'   completo e é a do cartão “Extrair o encéfalo”. Uma máscara feita por IA ou à mão costuma ser
@@ -84,7 +84,7 @@ compare_with_age <- function(scans, wants_line, weights) {
   scans <- with_gap(scans, unit$a_year, calibrated, corrected)
   gap <- paste0("Diferença de idade", if (corrected) " corrigida")
   report(scans, gap, unit, calibrated, weights)
-  if (!is.null(tv_param("coluna_grupo")) && any(is.finite(scans$gap))) tv_compare_people(scans$gap, scans, gap, "anos")
+  if (!is.null(tv_param("coluna_grupo"))) tv_compare_people(scans$gap, scans, gap, "anos")
 }
 
 people_with_age <- function(scans) length(unique(scans$person[is.finite(scans$age)]))
@@ -169,7 +169,7 @@ report <- function(scans, gap, unit, calibrated, weights) {
       tv_frame(ends, ends, "Idade real (anos)", "Idade cerebral (anos)")
       graphics::abline(0, 1, lty = 2, col = tv_palette(5)[5])
       graphics::points(scans$age[known], scans$brain[known], pch = 16, col = tv_palette(1))
-    }, "Na linha tracejada as duas são iguais.")
+    }, paste("Na linha tracejada as duas são iguais.", how))
   } else if (nrow(scans) > 1) {
     tv_plot_groups("Idade cerebral na coorte", list(Coorte = scans$brain), "Idade cerebral (anos)")
   }
@@ -177,6 +177,7 @@ report <- function(scans, gap, unit, calibrated, weights) {
   names(table) <- c(
     "Participante", "Volume", "Idade real (anos)", "Idade cerebral (anos)", paste(gap, "(anos)"), "Nota do modelo", "Nota lida como"
   )
+  if (!any(known)) table <- table[-c(3, 5)]
   tv_table("Idade cerebral de cada volume", table, how)
 }
 

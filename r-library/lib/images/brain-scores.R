@@ -6,7 +6,7 @@ SIDE <- 96
 # So many prepared scans are shown and saved.
 MOST_SHOWN <- 10
 # The first and last mm of the MNI152 template's field of view, to the right, the front and the top.
-MNI152 <- rbind(c(-90.5, -126.5, -72.5), c(91.5, 91.5, 109.5))
+MNI152 <- rbind(c(-91.5, -126.5, -72.5), c(90.5, 91.5, 109.5))
 
 # Whose the run's scans are: a row for each, with its "file", a "name" of its own and the "person", and with "age" and "group"
 # as far as a table of the participants tells them. Without a table there is no age, which is said where one was asked for.
@@ -55,16 +55,18 @@ tv_with_brain_scores <- function(scans, weights, report) {
   if (plan$way == "completo") tv_python("whole_brain.check", list(weights = weights), c(2, 2))
   folder <- tempfile("encefalos-")
   dir.create(folder)
-  on.exit(unlink(folder, recursive = TRUE))
+  # Each process holds some copies of a whole head.
+  before <- options(mc.cores = min(getOption("mc.cores", 4), 4))
+  on.exit({
+    options(before)
+    unlink(folder, recursive = TRUE)
+  })
   parts <- lapply(seq_len(nrow(scans)), function(i) {
     list(file = scans$file[i], mask = plan$masks[i], to = file.path(folder, i))
   })
-  # Each process holds some copies of a whole head.
-  before <- options(mc.cores = min(getOption("mc.cores", 4), 4))
   grids <- tv_parallel(parts, prepare, plan[c("way", "kind", "skull", "template")], told = function(share) {
     tv_progress(2 + 63 * share, "Preparando os volumes")
   })
-  options(before)
   for (warning in setdiff(unlist(lapply(grids, `[[`, "warnings")), tv_warnings())) tv_warn(warning)
   reasons <- lapply(grids, `[[`, "problem")
   failed <- lengths(reasons) > 0
@@ -209,8 +211,8 @@ doubt_preparation <- function(names, grids) {
   elsewhere <- which("elsewhere")
   if (length(elsewhere)) {
     tv_warn(
-      "Fora do espaço MNI152, ao que parece: ", tv_listed(elsewhere, 5), ". O modelo foi treinado nele, e o resultado pode não valer nada. ",
-      "Escolha o preparo completo, ou alinhe antes cada volume a um molde do MNI152 com “Registro afim entre volumes”."
+      "Sem o espaço e o campo de visão do MNI152, ao que parece: ", tv_listed(elsewhere, 5), ". O modelo foi treinado neles, e o resultado ",
+      "pode não valer nada. Escolha o preparo completo, ou alinhe antes cada volume a um molde do MNI152 com “Registro afim entre volumes”."
     )
   }
 }
@@ -241,10 +243,12 @@ tv_compare_people <- function(values, scans, title, unit) {
   known <- is.finite(values) & !is.na(scans$group)
   person <- paste(scans$person, scans$group)[known]
   first <- !duplicated(person)
-  groups <- tv_split_groups(stats::ave(values[known], person)[first], scans$group[known][first], tv_param("coluna_grupo"))
+  groups <- if (any(known)) {
+    tv_split_groups(stats::ave(values[known], person)[first], scans$group[known][first], tv_param("coluna_grupo"))
+  }
   groups <- groups[lengths(groups) > 1]
   if (length(groups) < 2) {
-    tv_warn("Não comparei grupos: “", tv_param("coluna_grupo"), "” não tem duas categorias com pelo menos duas pessoas cada.")
+    tv_warn("Não comparei grupos: faltam duas categorias de “", tv_param("coluna_grupo"), "” com pelo menos duas pessoas medidas em cada uma.")
     return(invisible())
   }
   reference <- tv_reference_level(names(groups))

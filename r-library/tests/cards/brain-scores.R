@@ -69,6 +69,8 @@ of <- function(rows) expected[rows, 2]
 welch <- stats::t.test(of(c(2, 4, 6, 8, 10, 12)), of(c(1, 5, 7, 9, 11)))
 expect_near(unlist(groups[2, 6:8]), c(-diff(welch$estimate), welch$conf.int), 1e-5)
 stopifnot(warned("1 volume não tem idade em “idade”"), groups$Pessoas == c(5, 6))
+invisible(age_of(files[1:2], coluna_idade = "anos", coluna_grupo = "grupo"))
+stopifnot(!warned("não tem a coluna"), warned("Não comparei grupos"))
 refused <- function(pattern, files, ...) expect_refusal(pattern, "idade-cerebral-brainiac", files, ...)
 refused("pelo menos 10 pessoas com idade na tabela, e há 9", files[1:10], corrigir_vies = TRUE)
 
