@@ -138,11 +138,13 @@ read_study <- function(path) {
     )
   }
   if (length(rows) == 0) tv_fail("Nenhuma linha tem todos os valores. Complete a tabela ou escolha menos preditores.")
+  # The classifiers take what varies a billion times less than the rest for constant, but here each measure has its own unit.
+  on_one_scale <- sweep(features, 2, apply(features, 2, stats::sd, na.rm = TRUE), "/")
   once <- rows[!duplicated(paste(person, label)[rows])]
   groups <- tv_diagnoses(data[once, , drop = FALSE], columns$outcome)
   class <- match(label, groups$names)
   list(
-    columns = columns, names = groups$names, features = features[stats::complete.cases(features), , drop = FALSE],
+    columns = columns, names = groups$names, features = on_one_scale[stats::complete.cases(features), , drop = FALSE],
     class = class[rows], person = person[rows], site = site[rows], path = path, size = dim(data),
     all = list(features = features, class = class[told], person = person[told], site = site[told])
   )
@@ -198,18 +200,17 @@ judge_order <- function(steps) {
 judge_marks <- function(study, steps) {
   all <- study$all
   marks <- tv_table_marks(all$features, all$class, all$person, all$site)
-  # Who says where the features were picked has answered the question.
-  if ("selecionar_atributos" %in% steps$operation) marks <- marks[marks$mark != "selecao", ]
+  # Who declared the steps has said whether predictors were selected.
+  if (!is.null(steps)) marks <- marks[marks$sure, ]
   if (nrow(marks) == 0) return(verdict("marcas", "passou", "A tabela não traz marcas de preparo com todos os participantes."))
   verdict("marcas", if (any(marks$sure)) "acusou" else "em aberto", paste(marks$text, collapse = " "))
 }
 
 # A label learnt in folds: the fold and the scores of each row, whom the rows count for, and the area under the ROC curve.
 learn <- function(study, method) {
-  once <- !duplicated(study$person)
-  folds <- min(tv_param("n_folds"), min(table(study$class[once])))
+  folds <- min(tv_param("n_folds"), tv_count_people(study$class, study$person))
   if (folds < tv_param("n_folds")) tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os grupos.")
-  fold <- tv_folds(study$class, folds, tv_param("seed"), study$person)
+  fold <- tv_people_folds(study$class, study$person, folds, tv_param("seed"))
   unit <- tv_counted_once(study$class, study$person)
   scores <- tv_cross_validate(matrix(study$class), study$features, fold, method)
   first <- which(!duplicated(unit))
@@ -257,7 +258,7 @@ CONFOUNDED <- 0.5
 tells_site <- function(study, method) {
   open <- function(...) list(verdict = verdict("sitio", "em aberto", ...))
   if (is.null(study$site)) return(open("Sem a coluna do sítio não se sabe se os preditores reconhecem o aparelho."))
-  people <- tapply(study$person, study$site, function(some) length(unique(some)))
+  people <- tv_count_people(study$site, study$person)
   sites <- names(people)[people >= LEAST_OF_SITE]
   if (length(sites) < 2) {
     return(open("São precisos dois sítios com ", LEAST_OF_SITE, " participantes cada para ver se os preditores os reconhecem."))
@@ -269,7 +270,7 @@ tells_site <- function(study, method) {
   features <- study$features[rows, , drop = FALSE]
   method$classes <- length(sites)
   folds <- min(tv_param("n_folds"), people[sites])
-  fold <- tv_folds(class, folds, tv_param("seed"), person)
+  fold <- tv_people_folds(class, person, folds, tv_param("seed"))
   unit <- tv_counted_once(class, person)
   area <- tv_held_out_areas(matrix(class), features, fold, method, unit)
   # Sites are shuffled among people of one outcome: where it differs between sites, recognising it is no fault.
@@ -288,7 +289,8 @@ tells_site <- function(study, method) {
     )
   } else if (told) {
     verdict(
-      "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). ",
+      "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). O que mais muda com ele é “",
+      colnames(features)[which.max(tv_share_between(tv_standard(features)(features), class))], "”. ",
       if (linked >= 0.05) "Como os grupos se dividem de outro modo em cada sítio, parte do acerto pode vir do aparelho. ",
       "Harmonize só com os participantes de treino."
     )
@@ -309,6 +311,7 @@ leave_sites_out <- function(study, main, method) {
   if (length(rows) == 0) return(open("Todos os participantes foram vistos em mais de um sítio, e assim nenhum pode ficar de fora."))
   class <- study$class[rows]
   names <- sort(unique(study$site[rows]))
+  if (length(names) < 2) return(open("Há um sítio só, e ele não pode ficar de fora."))
   site <- match(study$site[rows], names)
   unit <- match(main$unit[rows], unique(main$unit[rows]))
   first <- !duplicated(unit)
@@ -345,7 +348,11 @@ leave_sites_out <- function(study, main, method) {
     own <- people[people[, 2] %in% measured, , drop = FALSE]
     c(outside = outside, fall = area(own[, -seq_len(2 + method$classes), drop = FALSE], own[, 1]) - outside)
   }
-  found <- tv_bootstrap(compared, people, 500, tv_param("seed"))
+  # Plain limits: those of tv_bootstrap() leave out each person in turn, which takes a minute for thousands.
+  set.seed(tv_param("seed"))
+  drawn <- vapply(1:500, function(i) compared(people[sample.int(nrow(people), replace = TRUE), ]), c(outside = 0, fall = 0))
+  limits <- apply(drawn, 1, stats::quantile, c(0.025, 0.975), na.rm = TRUE)
+  found <- cbind(estimate = compared(people), low = limits[1, ], high = limits[2, ])
   fall <- found["fall", ]
   said <- paste0(
     "Em sítios que não treinaram o modelo a AUC é em média ", tv_number(found["outside", "estimate"]), "; com todos os sítios ",
@@ -363,7 +370,10 @@ calibrate <- function(study, main, method) {
   class <- study$class[main$first]
   case <- class == 2
   fold <- main$fold[main$first]
-  least <- min(vapply(unique(fold), function(k) min(tabulate(class[fold != k], 2)), 0))
+  least <- min(vapply(unique(main$fold), function(k) {
+    train <- main$fold != k
+    min(tv_count_people(factor(study$class[train], 1:2), study$person[train]))
+  }, 0))
   if (least < 3) {
     tv_warn("Com tão poucos participantes em um grupo a calibração não foi medida.")
     return(NULL)
@@ -374,7 +384,7 @@ calibrate <- function(study, main, method) {
   for (k in unique(fold)) {
     train <- main$fold != k
     own <- study$class[train]
-    inner <- tv_folds(own, min(5, least), tv_param("seed"), study$person[train])
+    inner <- tv_people_folds(own, study$person[train], min(5, least), tv_param("seed"))
     scores <- tv_cross_validate(matrix(own), study$features[train, , drop = FALSE], inner, method)
     unit <- match(main$unit[train], unique(main$unit[train]))
     curve <- tv_platt(tv_means_of((scores[, 1, 2] - scores[, 1, 1]) / 2, unit)[, 1], own[!duplicated(unit)] == 2)
@@ -382,7 +392,7 @@ calibrate <- function(study, main, method) {
   }
   probability <- pmin(pmax(probability, 1e-9), 1 - 1e-9)
   # With the seed of the folds, some would lie in one half.
-  half <- tv_folds(class, 2, tv_param("seed") + 1, study$person[main$first]) == 1
+  half <- tv_people_folds(class, study$person[main$first], 2, tv_param("seed") + 1) == 1
   curve <- tv_calibration_curve(probability, case, max(2, min(10, length(case) %/% 10)))
   c(
     list(
@@ -437,7 +447,10 @@ show_numbers <- function(exams, study, main, chance, site, outside, trust) {
   accused <- exams$exam[exams$state == "acusou"]
   tv_metric(
     "Exames que acusaram problema", length(accused),
-    description = if (length(accused)) tv_enumeration(in_words("exame", accused)) else "De cinco exames."
+    description = paste0(
+      if (length(accused)) paste0(sentence_case(tv_enumeration(in_words("exame", accused))), ". "),
+      "Exames feitos: ", sum(exams$state != "em aberto"), " de ", nrow(exams), "."
+    )
   )
   interval <- tv_interval(main$area)
   tv_metric("AUC", main$area[["estimate"]], description = if (!is.null(interval)) paste0(interval, ", sem contar o acaso do treino"))
@@ -546,7 +559,9 @@ show_tables <- function(exams, steps, study, main, outside, trust) {
       ), "Ajustada em metade dos participantes e medida na outra.")
     }
   }
-  tv_table("Previsão por participante", people)
+  tv_table(
+    "Previsão por participante", people, "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+  )
 }
 
 draw_calibration <- function(curve, case) {
@@ -628,7 +643,7 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
     found[[key]] <<- text
   }
   people <- length(unique(study$person))
-  by_group <- tapply(study$person, study$class, function(some) length(unique(some)))
+  by_group <- tv_count_people(study$class, study$person)
   two <- if (method$classes == 2) "dois" else "varios"
 
   say("introducao.objetivo", desfecho = study$columns$outcome)
