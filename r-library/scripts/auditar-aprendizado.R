@@ -75,15 +75,17 @@ analysis <- function() {
   tv_progress(85, "Medindo a calibração")
   trust <- if (method$classes == 2) calibrate(study, main, method)
 
-  exams <- rbind(
-    judge_order(steps), judge_marks(study, steps), chance$verdict, site$verdict, outside$verdict
+  audit <- list(
+    steps = steps, study = study, model = method$model, main = main, chance = chance, site = site, outside = outside,
+    trust = trust,
+    exams = rbind(judge_order(steps), judge_marks(study, steps), chance$verdict, site$verdict, outside$verdict)
   )
-  show_numbers(exams, study, main, chance, site, outside, trust)
-  tv_text("Resultado", report(exams, study, main, trust, method))
+  show_numbers(audit)
+  tv_text("Resultado", report(audit))
   tv_progress(90, "Desenhando")
-  show_areas(main, chance, site, outside)
-  show_tables(exams, steps, study, main, outside, trust)
-  write_sheets(exams, steps, study, main, chance, site, outside, trust, method)
+  show_areas(audit)
+  show_tables(audit)
+  write_sheets(audit)
 }
 
 # --- What came in ---
@@ -284,8 +286,8 @@ tells_site <- function(study, method) {
   linked <- tv_confounding(study$site[rows], study$names[outcome])$share
   seen <- if (linked >= CONFOUNDED) {
     verdict(
-      "sitio", "acusou", "O sítio já diz o grupo de quase todos: o acerto pode vir inteiro do aparelho, e esta tabela não separa ",
-      "um do outro. Inclua participantes de todos os grupos em cada sítio."
+      "sitio", "acusou", "O sítio já diz o grupo de quase todos: o acerto pode vir inteiro do aparelho, e esta tabela não ",
+      "separa um do outro. Inclua participantes de todos os grupos em cada sítio."
     )
   } else if (told) {
     verdict(
@@ -307,8 +309,12 @@ leave_sites_out <- function(study, main, method) {
   # Who was seen in several sites would train the model and test it.
   several <- names(which(tapply(study$site, study$person, function(all) length(unique(all)) > 1)))
   rows <- which(!is.na(study$site) & !study$person %in% several)
-  if (length(several)) tv_warn("Participantes vistos em mais de um sítio não entraram na validação com um sítio de fora: ", length(several), ".")
-  if (length(rows) == 0) return(open("Todos os participantes foram vistos em mais de um sítio, e assim nenhum pode ficar de fora."))
+  if (length(several)) {
+    tv_warn("Participantes vistos em mais de um sítio não entraram na validação com um sítio de fora: ", length(several), ".")
+  }
+  if (length(rows) == 0) {
+    return(open("Todos os participantes foram vistos em mais de um sítio, e assim nenhum pode ficar de fora."))
+  }
   class <- study$class[rows]
   names <- sort(unique(study$site[rows]))
   if (length(names) < 2) return(open("Há um sítio só, e ele não pode ficar de fora."))
@@ -443,7 +449,10 @@ conformal <- function(probability, case, half) {
 
 # --- What is shown ---
 
-show_numbers <- function(exams, study, main, chance, site, outside, trust) {
+show_numbers <- function(audit) {
+  exams <- audit$exams
+  main <- audit$main
+  trust <- audit$trust
   accused <- exams$exam[exams$state == "acusou"]
   tv_metric(
     "Exames que acusaram problema", length(accused),
@@ -453,12 +462,14 @@ show_numbers <- function(exams, study, main, chance, site, outside, trust) {
     )
   )
   interval <- tv_interval(main$area)
-  tv_metric("AUC", main$area[["estimate"]], description = if (!is.null(interval)) paste0(interval, ", sem contar o acaso do treino"))
-  tv_metric("Acurácia balanceada", 100 * main$accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(study$names)), "%."))
-  if (!is.null(chance$p)) tv_metric("p com os grupos embaralhados", chance$p)
-  if (!is.null(site$area)) tv_metric("AUC ao reconhecer o sítio", site$area, description = "Idealmente a do acaso.")
-  if (!is.null(outside$area)) {
-    tv_metric("AUC com um sítio de fora", outside$area[["estimate"]], description = tv_interval(outside$area))
+  if (!is.null(interval)) interval <- paste0(interval, ", sem contar o acaso do treino")
+  tv_metric("AUC", main$area[["estimate"]], description = interval)
+  by_chance <- tv_number(100 / length(audit$study$names))
+  tv_metric("Acurácia balanceada", 100 * main$accuracy, "%", paste0("O acaso dá ", by_chance, "%."))
+  if (!is.null(audit$chance$p)) tv_metric("p com os grupos embaralhados", audit$chance$p)
+  if (!is.null(audit$site$area)) tv_metric("AUC ao reconhecer o sítio", audit$site$area, description = "Idealmente a do acaso.")
+  if (!is.null(audit$outside$area)) {
+    tv_metric("AUC com um sítio de fora", audit$outside$area[["estimate"]], description = tv_interval(audit$outside$area))
   }
   if (!is.null(trust)) {
     if (!anyNA(trust$slope)) {
@@ -471,14 +482,15 @@ show_numbers <- function(exams, study, main, chance, site, outside, trust) {
       )
     }
   }
-  tv_metric("Participantes", length(unique(study$person)))
+  tv_metric("Participantes", length(unique(audit$study$person)))
 }
 
-report <- function(exams, study, main, trust, method) {
+report <- function(audit) {
+  exams <- audit$exams
   accused <- exams[exams$state == "acusou", ]
   open <- exams[exams$state == "em aberto", ]
-  case <- study$names[2]
-  slope <- trust$slope
+  case <- audit$study$names[2]
+  slope <- audit$trust$slope
   c(
     if (nrow(accused)) {
       paste0("A auditoria acusou problema em ", tv_enumeration(in_words("exame", accused$exam)), ".")
@@ -487,8 +499,8 @@ report <- function(exams, study, main, trust, method) {
     },
     accused$seen,
     paste0(
-      "Entre participantes que não viu, o modelo (", in_words("modelo", method$model), ") tem AUC de ",
-      tv_number(main$area[["estimate"]]), " e acurácia balanceada de ", tv_number(100 * main$accuracy, 2), "%."
+      "Entre participantes que não viu, o modelo (", in_words("modelo", audit$model), ") tem AUC de ",
+      tv_number(audit$main$area[["estimate"]]), " e acurácia balanceada de ", tv_number(100 * audit$main$accuracy, 2), "%."
     ),
     if (isTRUE(slope[["low"]] > 1)) {
       paste0("As probabilidades de “", case, "” são tímidas: os extremos são mais certos do que elas dizem.")
@@ -499,37 +511,42 @@ report <- function(exams, study, main, trust, method) {
   )
 }
 
-show_areas <- function(main, chance, site, outside) {
-  spread <- function(areas) stats::quantile(areas, c(0.025, 0.975), names = FALSE)
+show_areas <- function(audit) {
+  row <- function(name, area) data.frame(name, t(area))
+  shuffled <- function(areas) {
+    c(estimate = mean(areas), stats::setNames(stats::quantile(areas, c(0.025, 0.975), names = FALSE), c("low", "high")))
+  }
+  site <- audit$site
   rows <- rbind(
-    data.frame(name = "Modelo", t(main$area)),
-    if (!is.null(outside$area)) data.frame(name = "Um sítio de fora", t(outside$area)),
-    if (!is.null(chance$areas)) {
-      data.frame(name = "Grupos embaralhados", estimate = mean(chance$areas), low = spread(chance$areas)[1], high = spread(chance$areas)[2])
-    },
-    if (!is.null(site$area)) data.frame(name = "Reconhecer o sítio", estimate = site$area, low = NA, high = NA),
-    if (!is.null(site$area)) {
-      data.frame(name = "Sítios embaralhados", estimate = mean(site$areas), low = spread(site$areas)[1], high = spread(site$areas)[2])
-    }
+    row("Modelo", audit$main$area),
+    if (!is.null(audit$outside$area)) row("Um sítio de fora", audit$outside$area),
+    if (!is.null(audit$chance$areas)) row("Grupos embaralhados", shuffled(audit$chance$areas)),
+    if (!is.null(site$area)) row("Reconhecer o sítio", c(estimate = site$area, low = NA, high = NA)),
+    if (!is.null(site$area)) row("Sítios embaralhados", shuffled(site$areas))
   )
   tv_plot(
-    "AUC em cada exame", tv_draw_intervals(rows$name, rows$estimate, rows$low, rows$high, "AUC", 0.5), height = 1.5 + 0.5 * nrow(rows),
-    "O tracejado é o acaso. Dos embaralhados, a linha contém 95%; dos outros, é o intervalo de confiança."
+    "AUC em cada exame", tv_draw_intervals(rows$name, rows$estimate, rows$low, rows$high, "AUC", 0.5),
+    "O tracejado é o acaso. Dos embaralhados, a linha contém 95%; dos outros, é o intervalo de confiança.",
+    height = 1.5 + 0.5 * nrow(rows)
   )
 }
 
-show_tables <- function(exams, steps, study, main, outside, trust) {
+show_tables <- function(audit) {
+  exams <- audit$exams
+  study <- audit$study
+  main <- audit$main
+  trust <- audit$trust
   tv_table("Auditoria", data.frame(
     Exame = sentence_case(in_words("exame", exams$exam)), Situação = exams$state, `O que se viu` = exams$seen, check.names = FALSE
   ))
-  if (!is.null(steps)) {
-    judged <- tv_judge_steps(steps)
+  if (!is.null(audit$steps)) {
+    judged <- tv_judge_steps(audit$steps)
     tv_table("Ordem das operações", data.frame(
       Operação = judged$operation, Escopo = ifelse(is.na(judged$scope), "", judged$scope), Situação = judged$state,
       Motivo = judged$reason
     ))
   }
-  if (!is.null(outside$sites)) tv_table("Um sítio de fora", outside$sites)
+  if (!is.null(audit$outside$sites)) tv_table("Um sítio de fora", audit$outside$sites)
   first <- main$first
   people <- data.frame(
     Participante = study$person[first], Desfecho = study$names[study$class[first]], Previsto = study$names[main$predicted],
@@ -560,7 +577,8 @@ show_tables <- function(exams, steps, study, main, outside, trust) {
     }
   }
   tv_table(
-    "Previsão por participante", people, "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+    "Previsão por participante", people,
+    "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
   )
 }
 
@@ -582,16 +600,17 @@ sentence_case <- function(text) sub("^(.)", "\\U\\1", text, perl = TRUE)
 
 in_words <- function(family, keys, language = "pt") TEXTS[paste0(family, ".", keys), language]
 
-write_sheets <- function(exams, steps, study, main, chance, site, outside, trust, method) {
+write_sheets <- function(audit) {
   languages <- c(pt = "português", en = "inglês", es = "espanhol")
   asked <- tv_param("idiomas_relatorio")
   for (language in if (asked == "todos") names(languages) else asked) {
-    known <- facts(language, exams, steps, study, main, chance, site, outside, trust, method)
+    known <- facts(language, audit)
     open <- c(
       setdiff(sub("^falta\\.", "", grep("^falta\\.", rownames(TEXTS), value = TRUE)), CONDITIONAL),
-      if (is.null(steps)) "metodos.preparo_dos_dados", if (is.null(trust)) "resultados.curva_de_calibracao",
-      if (is.null(chance$p)) "resultados.controle_negativo.embaralhado",
-      if (is.null(site$area)) "resultados.controle_negativo.sitio", if (is.null(outside$area)) "resultados.um_sitio_de_fora"
+      if (is.null(audit$steps)) "metodos.preparo_dos_dados", if (is.null(audit$trust)) "resultados.curva_de_calibracao",
+      if (is.null(audit$chance$p)) "resultados.controle_negativo.embaralhado",
+      if (is.null(audit$site$area)) "resultados.controle_negativo.sitio",
+      if (is.null(audit$outside$area)) "resultados.um_sitio_de_fora"
     )
     file <- paste0("ficha-tripod-ai.", language, ".md")
     tv_write_file(file.path(tv_out_dir(), file), sheet(language, known, open))
@@ -627,7 +646,10 @@ sheet <- function(language, known, open) {
 }
 
 # The sentences on what the audit knows, by their keys.
-facts <- function(language, exams, steps, study, main, chance, site, outside, trust, method) {
+facts <- function(language, audit) {
+  study <- audit$study
+  main <- audit$main
+  trust <- audit$trust
   number <- function(value, digits = 3) {
     text <- tv_number(value, digits)
     if (language == "en") chartr(",", ".", text) else text
@@ -644,21 +666,20 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
   }
   people <- length(unique(study$person))
   by_group <- tv_count_people(study$class, study$person)
-  two <- if (method$classes == 2) "dois" else "varios"
 
   say("introducao.objetivo", desfecho = study$columns$outcome)
   say("metodos.fonte_de_dados", arquivo = basename(study$path), linhas = study$size[1], colunas = study$size[2])
   if (!is.null(study$site)) say("metodos.fonte_de_dados.sitios", lista = listed(sort(unique(study$site))))
   say("metodos.participantes", n = people, linhas = length(study$person))
-  if (!is.null(steps)) {
-    scope <- ifelse(is.na(steps$scope), "", paste0(" (", words("escopo", steps$scope), ")"))
-    say("metodos.preparo_dos_dados", lista = paste0(words("operacao", steps$operation), scope, collapse = ", "))
+  if (!is.null(audit$steps)) {
+    scope <- ifelse(is.na(audit$steps$scope), "", paste0(" (", words("escopo", audit$steps$scope), ")"))
+    say("metodos.preparo_dos_dados", lista = paste0(words("operacao", audit$steps$operation), scope, collapse = ", "))
   }
   say("metodos.desfecho", coluna = study$columns$outcome, lista = listed(study$names))
   say("metodos.preditores", n = ncol(study$features), lista = listed(colnames(study$features)))
   say("metodos.dados_faltantes", n = study$size[1] - length(study$person), total = study$size[1])
   say("metodos.particao", dobras = main$folds)
-  say("metodos.metodos_analiticos", modelo = words("modelo", method$model))
+  say("metodos.metodos_analiticos", modelo = words("modelo", audit$model))
   say("metodos.desbalanceamento")
   say(paste0("metodos.saida_do_modelo.", if (is.null(trust)) "varios" else "dois"), grupo = study$names[2])
   say(paste0("metodos.medidas_de_desempenho.", if (is.null(trust)) "varios" else "dois"))
@@ -682,20 +703,21 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
       "resultados.curva_de_calibracao.conjuntos", cobertura = 100 * trust$coverage, pedida = 100 * (1 - tv_param("alfa_conforme"))
     )
   }
-  if (!is.null(chance$p)) {
-    p <- tv_p(chance$p)
+  if (!is.null(audit$chance$p)) {
+    p <- tv_p(audit$chance$p)
     say(
-      "resultados.controle_negativo.embaralhado", n = length(chance$areas), auc = mean(chance$areas),
+      "resultados.controle_negativo.embaralhado", n = length(audit$chance$areas), auc = mean(audit$chance$areas),
       p = if (language == "en") chartr(",", ".", p) else p
     )
   }
-  if (!is.null(site$area)) say("resultados.controle_negativo.sitio", auc = site$area, acaso = mean(site$areas))
-  if (!is.null(outside$area)) {
-    say("resultados.um_sitio_de_fora", auc = outside$area[["estimate"]], n = sum(!is.na(outside$sites$AUC)))
+  if (!is.null(audit$site$area)) say("resultados.controle_negativo.sitio", auc = audit$site$area, acaso = mean(audit$site$areas))
+  if (!is.null(audit$outside$area)) {
+    say("resultados.um_sitio_de_fora", auc = audit$outside$area[["estimate"]], n = sum(!is.na(audit$outside$sites$AUC)))
   }
-  in_state <- function(state) listed(words("exame", exams$exam[exams$state == state]))
-  if (any(exams$state == "acusou")) say("discussao.limitacoes.acusou", lista = in_state("acusou")) else say("discussao.limitacoes.passou")
-  if (any(exams$state == "em aberto")) say("discussao.limitacoes.aberto", lista = in_state("em aberto"))
+  in_state <- function(state) listed(words("exame", audit$exams$exam[audit$exams$state == state]))
+  said <- if (any(audit$exams$state == "acusou")) "acusou" else "passou"
+  say(paste0("discussao.limitacoes.", said), lista = in_state("acusou"))
+  if (any(audit$exams$state == "em aberto")) say("discussao.limitacoes.aberto", lista = in_state("em aberto"))
   say("ciencia_aberta.codigo", r = as.character(getRversion()), semente = as.character(tv_param("seed")))
   found
 }
