@@ -50,7 +50,7 @@ analysis <- function() {
     tv_fail("“", column, "” é o diagnóstico e não pode prever a si mesmo. Tire-o dos preditores.")
   }
   outcome <- tv_two_classes(data, column)
-  predictors <- design_matrix(data, chosen)
+  predictors <- tv_design_matrix(data, chosen)
   complete <- !is.na(outcome$is) & stats::complete.cases(predictors)
   if (!all(complete)) {
     tv_warn(
@@ -108,37 +108,16 @@ analysis <- function() {
   if (!is.null(weights)) {
     tv_table("Peso dos preditores", weights, description = "Do modelo treinado com todos os participantes.")
   }
+  tv_save_learning_record(c(
+    "particionar", if (tv_param("balancear") != "nenhum") "balancear@dobra_de_treino",
+    if (tv_param("padronizar")) "normalizar@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
+  ))
 }
 
 NAMES <- c(
   regressao_logistica = "regressão logística", lasso = "lasso", ridge = "ridge", elastic_net = "elastic net",
   floresta_aleatoria = "floresta aleatória", svm = "SVM de núcleo radial"
 )
-
-# A numeric matrix: an indicator for each level of a categorical predictor but the first.
-design_matrix <- function(data, chosen) {
-  parts <- lapply(chosen, function(name) {
-    values <- data[[name]]
-    levels <- sort(unique(values[!is.na(values)]))
-    if (length(levels) < 2) {
-      tv_warn("“", name, "” não varia e ficou de fora.")
-      return(NULL)
-    }
-    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
-    if (length(levels) > 10) {
-      tv_warn("“", name, "” ficou de fora: tem ", length(levels), " categorias, e o limite é 10.")
-      return(NULL)
-    }
-    indicators <- outer(values, levels[-1], "==") + 0
-    colnames(indicators) <- paste(name, "=", levels[-1])
-    indicators
-  })
-  predictors <- do.call(cbind, parts)
-  if (is.null(predictors)) {
-    tv_fail("Nenhum dos preditores serve: escolha colunas numéricas, ou categóricas de 2 a 10 níveis.")
-  }
-  predictors
-}
 
 available_model <- function(model, cases_per_predictor) {
   package <- c(

@@ -82,14 +82,14 @@ analysis <- function() {
   if (length(changed)) {
     tv_fail("“", changed[1], "” tem mais de um diagnóstico na tabela. Escolha só as séries de uma visita de cada participante.")
   }
-  groups <- diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
+  groups <- tv_diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
   class <- groups$class
   folds <- min(tv_param("n_folds"), min(table(class)))
   if (folds < tv_param("n_folds")) {
     tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
   }
   fold <- tv_folds(class, folds, tv_param("seed"))
-  method <- list(model = available_model(), keep = tv_param("selecionar"), classes = length(groups$names))
+  method <- list(model = tv_available_learner(tv_param("modelo")), keep = tv_param("selecionar"), classes = length(groups$names))
 
   tv_progress(2, "Procurando o encéfalo")
   regions <- common_regions(files)
@@ -99,11 +99,14 @@ analysis <- function() {
   if (method$keep >= ncol(connections)) method$keep <- 0
 
   tv_progress(70, "Treinando e testando")
-  scores <- cross_validate(matrix(class), connections, fold, method)
-  predicted <- classes_of(scores)
+  scores <- tv_cross_validate(matrix(class), connections, fold, method)
+  predicted <- tv_predicted_classes(scores)
   observed <- tv_balanced_accuracy(predicted, matrix(class))
-  shuffled <- shuffled_accuracies(class, connections, fold, method)
-  p <- if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))
+  shuffled <- tv_shuffled_accuracies(
+    class, connections, fold, method, tv_param("n_permutacoes"), tv_param("seed"),
+    told = function(share) tv_progress(72 + 23 * share, "Embaralhando os diagnósticos")
+  )
+  p <- tv_shuffled_p(observed, shuffled)
 
   tv_metric("Acurácia balanceada", 100 * observed, "%", paste0("O acaso dá ", tv_number(100 / method$classes), "%."))
   if (!is.null(p)) tv_metric("p do teste de permutação", p)
@@ -115,7 +118,7 @@ analysis <- function() {
   }
   tv_metric("Participantes", length(class))
   tv_metric("Conexões", ncol(connections))
-  tv_text("Resultado", verdict(observed, p, shuffled, predicted, class, groups$names, method, regions))
+  tv_text("Resultado", verdict(observed, shuffled, predicted, class, groups$names, method, regions))
 
   tv_progress(95, "Desenhando")
   if (length(shuffled)) {
@@ -163,6 +166,10 @@ analysis <- function() {
   tv_table("Conectividade por participante", data.frame(
     Participante = levels(person), Diagnóstico = groups$names[class], connections, check.names = FALSE
   ), rows = 20)
+  tv_save_learning_record(c(
+    "particionar", "normalizar@dobra_de_treino", if (method$keep > 0) "selecionar_atributos@dobra_de_treino",
+    "treinar@dobra_de_treino", "avaliar"
+  ))
   if (is.null(tv_param("arquivo_atlas"))) {
     tv_save_nifti(
       "Mapa das regiões", regions$map * (regions$map <= nrow(regions$table)), "regioes.nii.gz", regions$volume, type = "int16"
@@ -182,35 +189,6 @@ refuse_missing_ways <- function() {
       "Esta versão não calcula a conectividade com o nilearn. Escolha “Automático” ou “R” em “Quem calcula a conectividade”."
     )
   }
-}
-
-# The diagnosis of each participant as a number, and the names. Of two, the patients come second.
-diagnoses <- function(data, column) {
-  label <- trimws(as.character(data[[column]]))
-  names <- sort(unique(label))
-  if (length(names) == 2) {
-    two <- tv_two_classes(data, column)
-    names <- c(two$no, two$yes)
-  }
-  class <- match(label, names)
-  size <- tabulate(class, length(names))
-  if (length(names) < 2 || min(size) < 5) {
-    tv_fail(
-      "São precisos pelo menos dois diagnósticos com 5 participantes cada, e “", column, "” tem ",
-      tv_enumeration(utils::head(paste0(names, " (", size, ")"), 10)), ". Escolha mais séries, ou outra coluna."
-    )
-  }
-  list(class = class, names = names)
-}
-
-available_model <- function() {
-  model <- tv_param("modelo")
-  package <- c(lasso = "glmnet", elastic_net = "glmnet", svm_linear = "e1071")[model]
-  if (is.na(package) || tv_has(package)) return(model)
-  tv_warn(
-    "O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo."
-  )
-  "ridge"
 }
 
 # The regions that all series share, as labels 1, 2… The last label is the rest of the brain, for the global signal.
@@ -288,104 +266,6 @@ connections_in <- function(path, map, settings) {
   list(connections = connections, tr = tr)
 }
 
-# --- Learning ---
-
-# The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
-# labelling in each column, such as the diagnoses and shuffles of them.
-cross_validate <- function(labels, features, fold, method) {
-  scores <- array(0, c(dim(labels), method$classes))
-  for (k in unique(fold)) {
-    test <- fold == k
-    standard <- tv_standard(features[!test, ])(features)
-    scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
-      ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
-    } else {
-      against <- function(class) {
-        vapply(seq_len(ncol(labels)), function(i) {
-          one_against_rest(standard[!test, ], standard[test, , drop = FALSE], labels[!test, i], class, method)
-        }, numeric(sum(test)))
-      }
-      # Of two, one against the rest says all.
-      if (method$classes == 2) c(-(second <- against(2)), second) else unlist(lapply(seq_len(method$classes), against))
-    }
-  }
-  scores
-}
-
-# Measured from the mean of the training labels, so that a rarer diagnosis has the same chance. The penalty equals the
-# number of features, which all have the same spread.
-ridge_scores <- function(train, test, labels, classes) {
-  targets <- do.call(cbind, lapply(seq_len(classes), function(class) ifelse(labels == class, 1, -1)))
-  sweep(tv_ridge_predict(tv_ridge(train, test), targets, ncol(train)), 2, colMeans(targets))
-}
-
-one_against_rest <- function(train, test, labels, class, method) {
-  if (method$keep > 0) {
-    kept <- utils::head(order(association(train, labels), decreasing = TRUE), method$keep)
-    train <- train[, kept, drop = FALSE]
-    test <- test[, kept, drop = FALSE]
-  }
-  is <- labels == class
-  if (method$model == "ridge") return(ridge_scores(train, test, matrix(ifelse(is, 1, 2)), 1))
-  weight <- ifelse(is, 0.5 / mean(is), 0.5 / mean(!is))
-  if (method$model == "svm_linear") {
-    fit <- e1071::svm(
-      train, factor(is), kernel = "linear", scale = FALSE, class.weights = c(`TRUE` = weight[is][1], `FALSE` = weight[!is][1])
-    )
-    value <- attr(stats::predict(fit, test, decision.values = TRUE), "decision.values")
-    return(if (colnames(value) == "TRUE/FALSE") value[, 1] else -value[, 1])
-  }
-  # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
-  fit <- glmnet::glmnet(
-    train, is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
-    lambda.min.ratio = 0.2
-  )
-  stats::predict(fit, test, s = min(fit$lambda))[, 1]
-}
-
-# How much of each standardised feature's variance lies between the diagnoses.
-association <- function(features, labels) {
-  size <- table(labels)
-  colSums(rowsum(features, labels)^2 / as.vector(size)) / length(labels)
-}
-
-# The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
-# therefore keep their share of each diagnosis.
-shuffled_accuracies <- function(class, features, fold, method) {
-  count <- tv_param("n_permutacoes")
-  if (count < 200) {
-    tv_warn(
-      if (count == 0) "O teste de permutação está desligado: nada diz se o acerto passa do acaso." else
-        "Menos de 200 permutações dão um p grosseiro.", " Use 1000 para o resultado final."
-    )
-  }
-  if (count == 0) return(numeric(0))
-  set.seed(tv_param("seed"))
-  shuffled <- matrix(class, length(class), count)
-  for (k in unique(fold)) {
-    rows <- which(fold == k)
-    shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
-  }
-  quick <- method$model == "ridge" && method$keep == 0
-  shares <- split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10)
-  parts <- lapply(shares, function(some) shuffled[, some, drop = FALSE])
-  told <- function(share) tv_progress(72 + 23 * share, "Embaralhando os diagnósticos")
-  unlist((if (quick) in_this_process else tv_parallel)(
-    parts, accuracies, features = features, fold = fold, method = method, told = told
-  ))
-}
-
-in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
-
-accuracies <- function(labels, features, fold, method) {
-  tv_balanced_accuracy(classes_of(cross_validate(labels, features, fold, method)), labels)
-}
-
-# The class with the highest score, participant × labelling.
-classes_of <- function(scores) {
-  matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
-}
-
 # --- What is shown ---
 
 # Each connection's mean in each diagnosis and how far they differ: between two in standard deviations, else as the share of
@@ -398,32 +278,20 @@ most_associated <- function(connections, class, names) {
     effect <- (means[, 2] - means[, 1]) / pmax(within, 1e-12)
     table <- data.frame(means, `Diferença (desvios-padrão)` = effect, check.names = FALSE)
   } else {
-    effect <- association(scale(connections), class)
+    effect <- tv_share_between(scale(connections), class)
     table <- data.frame(means, `Variância explicada (%)` = 100 * effect, check.names = FALSE)
   }
   list(effect = effect, order = order(-abs(effect)), table = table)
 }
 
-verdict <- function(observed, p, shuffled, predicted, class, names, method, regions) {
+verdict <- function(observed, shuffled, predicted, class, names, method, regions) {
   right <- tapply(predicted == class, class, mean)
   model <- c(ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear")[[method$model]]
   paste0(
     "Entre participantes que não viu, o modelo (", model, ") acertou ",
     tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", names)), ": acurácia balanceada de ", tv_number(100 * observed, 2),
     "%, quando o acaso dá ", tv_number(100 / length(names)), "%. ",
-    if (is.null(p)) {
-      "Sem o teste de permutação não se sabe se isso passa do acaso. "
-    } else {
-      paste0(
-        "Com os diagnósticos embaralhados, ", sum(shuffled >= observed - 1e-9), " de ", length(shuffled),
-        " treinos acertaram tanto (", tv_p(p), "). ",
-        if (p < 0.05) {
-          "O achado se sustenta neste grupo; falta confirmá-lo em outro."
-        } else {
-          "O achado não se distingue do acaso: estas séries não mostram que a conectividade separa os diagnósticos."
-        }, " "
-      )
-    },
+    tv_told_by_shuffles(observed, shuffled, "estas séries não mostram que a conectividade separa os diagnósticos"), " ",
     "A conectividade entre ", nrow(regions$table), " regiões foi calculada em R",
     if (tv_param("tipo") == "parcial") ", por correlação parcial com Ledoit-Wolf" else ", por correlação de Pearson",
     if (method$keep > 0) paste0("; em cada dobra entraram as ", method$keep, " conexões mais associadas ao diagnóstico no treino"), "."

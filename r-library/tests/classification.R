@@ -18,3 +18,31 @@ stopifnot(
   tv_reference_level(c("Não fluente", "Saudável", "Semântica")) == "Saudável",
   tv_reference_level(c("Ex-fumante", "Fumante", "Não fumante")) == "Não fumante"
 )
+
+# Features without any effect are found as often as chance has it.
+method <- list(model = "ridge", keep = 0, classes = 2)
+class <- rep(1:2, c(25, 15))
+p <- vapply(1:500, function(seed) {
+  fold <- tv_folds(class, 4, seed)
+  noise <- matrix(rnorm(40 * 30), 40)
+  observed <- tv_cross_validated_accuracy(matrix(class), noise, fold, method)
+  tv_shuffled_p(observed, tv_shuffled_accuracies(class, noise, fold, method, 200, seed, identity))
+}, 0)
+stopifnot(mean(p <= 0.05) > 0.02, mean(p <= 0.05) < 0.07)
+
+# Were the features chosen with the test participants, noise would be learned.
+method$keep <- 10
+accuracy <- vapply(1:40, function(seed) {
+  tv_cross_validated_accuracy(matrix(class), matrix(rnorm(40 * 1000), 40), tv_folds(class, 4, seed), method)
+}, 0)
+stopifnot(abs(mean(accuracy) - 0.5) < 0.05)
+
+# Where five features tell the classes, every model finds them, also of three classes.
+for (labels in list(class, rep(1:3, length.out = 40))) {
+  features <- matrix(rnorm(40 * 100), 40)
+  for (k in unique(labels)) features[labels == k, 5 * k + 1:5] <- features[labels == k, 5 * k + 1:5] + 2
+  for (model in c("ridge", "lasso", "elastic_net", "svm_linear")) {
+    method <- list(model = model, keep = 20, classes = max(labels))
+    stopifnot(tv_cross_validated_accuracy(matrix(labels), features, tv_folds(labels, 4, 1), method) > 0.8)
+  }
+}

@@ -2,10 +2,10 @@
 
 # The files of the four sequences that tumour models read, by sequence: t1c (after contrast), t1, t2, flair.
 # Each is the file that its parameter names ("mapa_t1c" and so on: 1 to 4, or nenhum), else the one whose name
-# tells it. Sequences that are not there are left out.
+# tells it. Sequences that are not there are left out. A card that reads fewer declares only their parameters.
 tv_sequences <- function(files = tv_files()) {
   if (length(files) == 0) tv_file()
-  chosen <- lapply(c(t1c = "mapa_t1c", t1 = "mapa_t1", t2 = "mapa_t2", flair = "mapa_flair"), tv_param)
+  chosen <- Filter(length, lapply(c(t1c = "mapa_t1c", t1 = "mapa_t1", t2 = "mapa_t2", flair = "mapa_flair"), tv_param))
   typed <- chosen[!chosen %in% c("auto", "nenhum")]
   found <- lapply(typed, function(number) {
     if (as.integer(number) > length(files)) {

@@ -1,4 +1,4 @@
-# Two classes: which one is the case, and how well a score tells them apart.
+# Which of two classes is the case, how well a score tells them apart, and classifiers that learn it from features.
 
 YES <- c(
   "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "present", "caso",
@@ -71,5 +71,175 @@ tv_roc <- function(score, case) {
     threshold = c(Inf, score[order][last]),
     sensitivity = c(0, cumsum(case[order])[last] / sum(case)),
     specificity = c(1, 1 - cumsum(!case[order])[last] / sum(!case))
+  )
+}
+
+# --- Learning a diagnosis from features, a participant in each row ---
+
+# A numeric matrix: an indicator for each level of a categorical predictor but the first.
+tv_design_matrix <- function(data, chosen) {
+  parts <- lapply(chosen, function(name) {
+    values <- data[[name]]
+    levels <- sort(unique(values[!is.na(values)]))
+    if (length(levels) < 2) {
+      tv_warn("“", name, "” não varia e ficou de fora.")
+      return(NULL)
+    }
+    if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
+    if (length(levels) > 10) {
+      tv_warn("“", name, "” ficou de fora: tem ", length(levels), " categorias, e o limite é 10.")
+      return(NULL)
+    }
+    indicators <- outer(values, levels[-1], "==") + 0
+    colnames(indicators) <- paste(name, "=", levels[-1])
+    indicators
+  })
+  predictors <- do.call(cbind, parts)
+  if (is.null(predictors)) {
+    tv_fail("Nenhum dos preditores serve: escolha colunas numéricas, ou categóricas de 2 a 10 níveis.")
+  }
+  predictors
+}
+
+# The diagnosis of each participant as a number, and the names. Of two, the patients come second.
+tv_diagnoses <- function(data, column) {
+  label <- trimws(as.character(data[[column]]))
+  names <- sort(unique(label))
+  if (length(names) == 2) {
+    two <- tv_two_classes(data, column)
+    names <- c(two$no, two$yes)
+  }
+  class <- match(label, names)
+  size <- tabulate(class, length(names))
+  if (length(names) < 2 || min(size) < 5) {
+    tv_fail(
+      "São precisos pelo menos dois diagnósticos com 5 participantes cada, e “", column, "” tem ",
+      tv_enumeration(utils::head(paste0(names, " (", size, ")"), 10)), ". Escolha mais participantes, ou outra coluna."
+    )
+  }
+  list(class = class, names = names)
+}
+
+# The classifier chosen, or the ridge when its package is missing.
+tv_available_learner <- function(model) {
+  package <- c(lasso = "glmnet", elastic_net = "glmnet", svm_linear = "e1071")[model]
+  if (is.na(package) || tv_has(package)) return(model)
+  tv_warn(
+    "O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo."
+  )
+  "ridge"
+}
+
+# The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
+# labelling in each column, such as the diagnoses and shuffles of them.
+tv_cross_validate <- function(labels, features, fold, method) {
+  scores <- array(0, c(dim(labels), method$classes))
+  for (k in unique(fold)) {
+    test <- fold == k
+    standard <- tv_standard(features[!test, ])(features)
+    scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
+      ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
+    } else {
+      against <- function(class) {
+        vapply(seq_len(ncol(labels)), function(i) {
+          one_against_rest(standard[!test, ], standard[test, , drop = FALSE], labels[!test, i], class, method)
+        }, numeric(sum(test)))
+      }
+      # Of two, one against the rest says all.
+      if (method$classes == 2) c(-(second <- against(2)), second) else unlist(lapply(seq_len(method$classes), against))
+    }
+  }
+  scores
+}
+
+# Measured from the mean of the training labels, so that a rarer diagnosis has the same chance. The penalty equals the
+# number of features, which all have the same spread.
+ridge_scores <- function(train, test, labels, classes) {
+  targets <- do.call(cbind, lapply(seq_len(classes), function(class) ifelse(labels == class, 1, -1)))
+  sweep(tv_ridge_predict(tv_ridge(train, test), targets, ncol(train)), 2, colMeans(targets))
+}
+
+one_against_rest <- function(train, test, labels, class, method) {
+  if (method$keep > 0) {
+    kept <- utils::head(order(tv_share_between(train, labels), decreasing = TRUE), method$keep)
+    train <- train[, kept, drop = FALSE]
+    test <- test[, kept, drop = FALSE]
+  }
+  is <- labels == class
+  if (method$model == "ridge") return(ridge_scores(train, test, matrix(ifelse(is, 1, 2)), 1))
+  weight <- ifelse(is, 0.5 / mean(is), 0.5 / mean(!is))
+  if (method$model == "svm_linear") {
+    fit <- e1071::svm(
+      train, factor(is), kernel = "linear", scale = FALSE, class.weights = c(`TRUE` = weight[is][1], `FALSE` = weight[!is][1])
+    )
+    value <- attr(stats::predict(fit, test, decision.values = TRUE), "decision.values")
+    return(if (colnames(value) == "TRUE/FALSE") value[, 1] else -value[, 1])
+  }
+  # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
+  fit <- glmnet::glmnet(
+    train, is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
+    lambda.min.ratio = 0.2
+  )
+  stats::predict(fit, test, s = min(fit$lambda))[, 1]
+}
+
+# How much of each standardised feature's variance lies between the diagnoses.
+tv_share_between <- function(features, labels) {
+  size <- table(labels)
+  colSums(rowsum(features, labels)^2 / as.vector(size)) / length(labels)
+}
+
+# The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
+# therefore keep their share of each diagnosis.
+tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, told) {
+  if (count < 200) {
+    tv_warn(
+      if (count == 0) "O teste de permutação está desligado: nada diz se o acerto passa do acaso." else
+        "Menos de 200 permutações dão um p grosseiro.", " Use 1000 para o resultado final."
+    )
+  }
+  if (count == 0) return(numeric(0))
+  set.seed(seed)
+  shuffled <- matrix(class, length(class), count)
+  for (k in unique(fold)) {
+    rows <- which(fold == k)
+    shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
+  }
+  quick <- method$model == "ridge" && method$keep == 0
+  shares <- split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10)
+  parts <- lapply(shares, function(some) shuffled[, some, drop = FALSE])
+  unlist((if (quick) in_this_process else tv_parallel)(
+    parts, tv_cross_validated_accuracy, features = features, fold = fold, method = method, told = told
+  ))
+}
+
+in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
+
+tv_cross_validated_accuracy <- function(labels, features, fold, method) {
+  tv_balanced_accuracy(tv_predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
+}
+
+# The class with the highest score, participant × labelling.
+tv_predicted_classes <- function(scores) {
+  matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
+}
+
+# How often shuffled diagnoses do as well; nothing without them.
+tv_shuffled_p <- function(observed, shuffled) {
+  if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))
+}
+
+# The sentences on what shuffled diagnoses say. "nothing" ends the one for a finding that chance explains.
+tv_told_by_shuffles <- function(observed, shuffled, nothing) {
+  if (!length(shuffled)) return("Sem o teste de permutação não se sabe se isso passa do acaso.")
+  p <- tv_shuffled_p(observed, shuffled)
+  paste0(
+    "Com os diagnósticos embaralhados, ", sum(shuffled >= observed - 1e-9), " de ", length(shuffled),
+    " treinos acertaram tanto (", tv_p(p), "). ",
+    if (p < 0.05) {
+      "O achado se sustenta neste grupo; falta confirmá-lo em outro."
+    } else {
+      paste0("O achado não se distingue do acaso: ", nothing, ".")
+    }
   )
 }

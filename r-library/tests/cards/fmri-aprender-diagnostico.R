@@ -40,37 +40,6 @@ keep(results, "three")
 differences <- ask_python("cards/fmri-aprender-diagnostico.py", folder)
 if (!identical(differences, "compared")) stop("differs: ", paste(differences, collapse = "\n"))
 
-# The card's own functions, on features without any effect.
-card <- new.env(parent = globalenv())
-for (step in utils::head(parse("../scripts/fmri-aprender-diagnostico.R", encoding = "UTF-8")[-1], -1)) eval(step, card)
-method <- list(model = "ridge", keep = 0, classes = 2)
-class <- rep(1:2, c(25, 15))
-p <- vapply(1:500, function(seed) {
-  tv_init(list(params = list(n_permutacoes = 200, seed = seed), script = "../scripts/fmri-aprender-diagnostico.R"))
-  fold <- tv_folds(class, 4, seed)
-  noise <- matrix(rnorm(40 * 30), 40)
-  observed <- card$accuracies(matrix(class), noise, fold, method)
-  mean(c(TRUE, card$shuffled_accuracies(class, noise, fold, method) >= observed - 1e-9))
-}, 0)
-stopifnot(mean(p <= 0.05) > 0.02, mean(p <= 0.05) < 0.07)
-
-# Were the connections chosen with the test participants, noise would be learned.
-method$keep <- 10
-accuracy <- vapply(1:40, function(seed) {
-  card$accuracies(matrix(class), matrix(rnorm(40 * 1000), 40), tv_folds(class, 4, seed), method)
-}, 0)
-stopifnot(abs(mean(accuracy) - 0.5) < 0.05)
-
-# Where five features tell the classes, every model finds them, also of three classes.
-for (labels in list(class, rep(1:3, length.out = 40))) {
-  features <- matrix(rnorm(40 * 100), 40)
-  for (k in unique(labels)) features[labels == k, 5 * k + 1:5] <- features[labels == k, 5 * k + 1:5] + 2
-  for (model in c("ridge", "lasso", "elastic_net", "svm_linear")) {
-    method <- list(model = model, keep = 20, classes = max(labels))
-    stopifnot(card$accuracies(matrix(labels), features, tv_folds(labels, 4, 1), method) > 0.8)
-  }
-}
-
 expect_refusal("ainda não tem um extrator", "fmri-aprender-diagnostico", files, coluna_rotulo = "diagnostico", via = "extrator")
 expect_refusal("não calcula", "fmri-aprender-diagnostico", files, coluna_rotulo = "diagnostico", motor = "nilearn")
 expect_refusal("5 participantes cada", "fmri-aprender-diagnostico", files, coluna_rotulo = "idade")

@@ -18,6 +18,10 @@ for (case in cases) {
   found <- do.call(recognised, case[-1])
   if (found != case[[1]]) stop("expected ", case[[1]], ", found ", found)
 }
+# A card that reads two of them.
+card <- tempfile(fileext = ".R")
+writeLines(paste0("#' param: mapa_", c("t1", "flair"), " | Arquivo | select | auto | options=auto:Pelo nome, 1:Primeiro, 2:Segundo"), card)
+stopifnot(recognised(c("p_T1w.nii", "p_FLAIR.nii")) == "t1 1 flair 2", recognised(c("a.nii", "b.nii"), mapa_t1 = "2", mapa_flair = "1") == "t1 2 flair 1")
 
 # A template 1 mm fine, in which the example head lies elsewhere, and without its skull.
 head <- tv_read_nifti("../../examples/cabeca-t1.nii.gz")

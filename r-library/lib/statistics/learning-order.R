@@ -1,0 +1,60 @@
+# In which order a learning procedure prepares its data, trains and measures, and where the participants who test the model
+# have already taught it something.
+#
+# A step is an operation, with "@" and a scope where it has one: "normalizar@dobra_de_treino". Without a scope, what stands
+# before the partition saw the whole table.
+
+LEARNING <- c("selecionar_atributos", "normalizar", "imputar", "balancear", "harmonizar", "reduzir_dimensao", "treinar")
+OPERATIONS <- c(LEARNING, "particionar", "avaliar")
+SCOPES <- c("tabela_inteira", "dobra_de_treino")
+
+# Leaves a run's steps, in their order, for the card that audits learning:
+#   tv_save_learning_record(c("particionar", "normalizar@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"))
+tv_save_learning_record <- function(steps) {
+  steps <- as_steps(steps)
+  operations <- lapply(seq_len(nrow(steps)), function(i) {
+    list(operacao = steps$operation[i], escopo = if (!is.na(steps$scope[i])) steps$scope[i])
+  })
+  path <- file.path(tv_out_dir(), "registro-aprendizado.json")
+  tv_write_file(path, tv_to_json(list(operacoes = operations)))
+  tv_save_file("Registro do aprendizado", path, "A ordem das operações, para o cartão que audita o aprendizado.", over = NA)
+}
+
+# The steps of such a record: a data frame of operation and scope (NA: none told).
+tv_read_learning_record <- function(path) {
+  content <- tryCatch(tv_read_json(path), error = function(e) NULL)
+  operations <- if (is.list(content)) content$operacoes
+  text <- function(value) if (is.null(value) || identical(value, NA)) "" else as.character(value)[1]
+  steps <- if (is.list(operations)) {
+    vapply(operations, function(each) {
+      if (!is.list(each) || is.null(each$operacao)) return("")
+      scope <- text(each$escopo)
+      paste0(text(each$operacao), if (nzchar(scope)) paste0("@", scope))
+    }, "")
+  }
+  if (length(steps) == 0 || any(steps == "")) {
+    tv_fail(
+      "“", basename(path), "” não é um registro de aprendizado. Escolha o registro-aprendizado.json que os cartões de ",
+      "aprendizado deixam, ou escreva a ordem nos parâmetros."
+    )
+  }
+  as_steps(steps)
+}
+
+# The steps of a text such as "particionar, normalizar@dobra_de_treino".
+tv_learning_steps <- function(text) as_steps(strsplit(text, "[,;\n]+")[[1]])
+
+as_steps <- function(steps) {
+  steps <- gsub("[ _-]+", "_", trimws(tolower(steps)))
+  steps <- gsub("_*@_*", "@", steps[steps != ""])
+  operation <- sub("@.*", "", steps)
+  scope <- ifelse(grepl("@", steps, fixed = TRUE), sub("^[^@]*@", "", steps), NA)
+  unknown <- c(setdiff(operation, OPERATIONS), setdiff(scope, c(SCOPES, NA)))
+  if (length(unknown)) {
+    tv_fail(
+      "Na ordem das operações não conheço “", unknown[1], "”. As operações são ", tv_enumeration(OPERATIONS),
+      "; depois de @ vem ", paste(SCOPES, collapse = " ou "), "."
+    )
+  }
+  data.frame(operation, scope)
+}
