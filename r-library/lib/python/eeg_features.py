@@ -19,8 +19,7 @@ def features(network, folder, files, digests, electrodes, signals, recordings, r
     a row of features for each recording into "out". "recordings" tells how many windows each has and at which rate. A
     window counts "seconds" at "rate" within the network; "scale" are the µV that make 1 there, or null where each channel
     is its own measure."""
-    for file, digest in zip(files, digests):
-        check(os.path.join(folder, file), digest)
+    found_digests = [check(os.path.join(folder, file), digest) for file, digest in zip(files, digests)]
     network = build(network, read_weights(os.path.join(folder, files[0])), settings_in(folder, files[1:]), electrodes)
     raw = np.memmap(signals, '<f4', 'r')
     total = sum(recording['windows'] for recording in recordings)
@@ -40,7 +39,7 @@ def features(network, folder, files, digests, electrodes, signals, recordings, r
             tv_progress(100 * done / total)
         rows.append(np.concatenate(found).astype(float).mean(0))
     np.array(rows).astype('<f8').tofile(out)
-    return {'features': len(rows[0])}
+    return {'digest': found_digests[0]}
 
 
 def check(path, digest):
@@ -52,6 +51,7 @@ def check(path, digest):
             f'O arquivo “{os.path.basename(path)}” do modelo mudou desde que foi instalado. Remova o modelo na tela Modelos de IA '
             'e instale-o de novo.'
         )
+    return found
 
 
 def settings_in(folder, files):
@@ -66,7 +66,7 @@ def prepared(windows, count, scale):
     time = np.linspace(-1, 1, windows.shape[-1])
     values = windows - windows.mean(-1, keepdims=True, dtype=float)
     values -= (values @ time / (time @ time))[..., None] * time
-    values = resample(values, count)
+    values = np.apply_along_axis(resample, -1, values, count)
     if scale is None:
         scale = np.maximum(np.quantile(abs(values), 0.95, -1, keepdims=True), 1e-8)
     return (values / scale).astype('f4')

@@ -122,7 +122,7 @@ tv_diagnoses <- function(data, column) {
 
 # The classifier chosen, or the ridge when its package is missing.
 tv_available_learner <- function(model) {
-  package <- c(lasso = "glmnet", elastic_net = "glmnet", svm_linear = "e1071")[model]
+  package <- c(svm_linear = "e1071", floresta_aleatoria = "randomForest")[model]
   if (is.na(package) || tv_has(package)) return(model)
   tv_warn(
     "O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo."
@@ -131,12 +131,15 @@ tv_available_learner <- function(model) {
 }
 
 # The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
-# labelling in each column, such as the diagnoses and shuffles of them.
+# labelling in each column, such as the diagnoses and shuffles of them. "method" tells the classifier (model), how many
+# features it keeps (0: all), the number of classes, and whether the features are first reduced to their principal
+# components (pca). A forest also needs a seed.
 tv_cross_validate <- function(labels, features, fold, method) {
   scores <- array(0, c(dim(labels), method$classes))
   for (k in unique(fold)) {
     test <- fold == k
     standard <- tv_standard(features[!test, ])(features)
+    if (isTRUE(method$pca)) standard <- standard %*% principal_components(standard[!test, ], 0.95)
     scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
       ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
     } else {
@@ -152,11 +155,19 @@ tv_cross_validate <- function(labels, features, fold, method) {
   scores
 }
 
+# The directions that hold this share of the variance of standardised examples, a column for each.
+principal_components <- function(examples, share) {
+  parts <- svd(examples, nu = 0)
+  held <- cumsum(parts$d^2) / sum(parts$d^2)
+  parts$v[, seq_len(which(held >= share - 1e-9)[1]), drop = FALSE]
+}
+
 # Measured from the mean of the training labels, so that a rarer diagnosis has the same chance. The penalty equals the
-# number of features, which all have the same spread.
+# features' variances together: their number, while each has the variance 1.
 ridge_scores <- function(train, test, labels, classes) {
   targets <- do.call(cbind, lapply(seq_len(classes), function(class) ifelse(labels == class, 1, -1)))
-  sweep(tv_ridge_predict(tv_ridge(train, test), targets, ncol(train)), 2, colMeans(targets))
+  penalty <- sum(train^2) / (nrow(train) - 1)
+  sweep(tv_ridge_predict(tv_ridge(train, test), targets, penalty), 2, colMeans(targets))
 }
 
 one_against_rest <- function(train, test, labels, class, method) {
@@ -175,12 +186,14 @@ one_against_rest <- function(train, test, labels, class, method) {
     value <- attr(stats::predict(fit, test, decision.values = TRUE), "decision.values")
     return(if (colnames(value) == "TRUE/FALSE") value[, 1] else -value[, 1])
   }
+  if (method$model == "floresta_aleatoria") {
+    # Trees that see as many of each class, and are the same in every process.
+    set.seed(method$seed)
+    fit <- randomForest::randomForest(train, factor(is, c(FALSE, TRUE)), strata = is, sampsize = rep(min(sum(is), sum(!is)), 2))
+    return(stats::predict(fit, test, type = "prob")[, "TRUE"] - 0.5)
+  }
   # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
-  fit <- glmnet::glmnet(
-    train, is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
-    lambda.min.ratio = 0.2
-  )
-  stats::predict(fit, test, s = min(fit$lambda))[, 1]
+  tv_elastic_net(train, is, weight, if (method$model == "lasso") 1 else 0.5, 0.2)(test)
 }
 
 # How much of each standardised feature's variance lies between the diagnoses.
@@ -190,8 +203,9 @@ tv_share_between <- function(features, labels) {
 }
 
 # The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
-# therefore keep their share of each diagnosis.
-tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, told) {
+# therefore keep their share of each diagnosis. "person" tells whose each row is, where somebody has several: these share a
+# diagnosis, also a shuffled one.
+tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, told, person = seq_along(class)) {
   if (count < 200) {
     tv_warn(
       if (count == 0) "O teste de permutação está desligado: nada diz se o acerto passa do acaso." else
@@ -200,11 +214,13 @@ tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, t
   }
   if (count == 0) return(numeric(0))
   set.seed(seed)
+  first <- !duplicated(person)
   shuffled <- matrix(class, length(class), count)
   for (k in unique(fold)) {
-    rows <- which(fold == k)
+    rows <- which(fold == k & first)
     shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
   }
+  shuffled <- shuffled[match(person, person), , drop = FALSE]
   quick <- method$model == "ridge" && method$keep == 0
   shares <- split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10)
   parts <- lapply(shares, function(some) shuffled[, some, drop = FALSE])
