@@ -1,10 +1,23 @@
 # Images as networks that were trained elsewhere know them, and the way back to the images' own grid.
 
-# Volumes of one exam as a network's channels: voxels of 1 mm that count to the right, the front and the top, cropped to the
-# head with "margin" mm around it. "scaled" brings each channel to the network's scale. Gives a volume whose data have the
-# channels last.
-tv_model_channels <- function(volumes, margin, scaled) {
-  grid <- tv_grid(tv_to_ras(volumes[[1]]), 1)
+# The grid on which a network sees a volume: voxels of 1 mm whose axes run to the right, the front and the top, or the other way
+# where "towards" is -1. The middles of coarser voxels lie on it, so that what is found in them comes back as it is.
+tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
+  grid <- tv_to_ras(replace(volume, "data", list(NULL)), towards)
+  coarse <- grid$spacing > 0.999
+  length <- (grid$dim - coarse) * grid$spacing
+  size <- pmax(1, ceiling(length - 0.01) + coarse)
+  first <- ifelse(coarse, 0, (grid$dim - 1 - (size - 1) / grid$spacing) / 2)
+  grid$affine <- cbind(grid$affine[, 1:3] %*% diag(1 / grid$spacing), grid$affine %*% c(first, 1))
+  grid$dim <- size
+  grid$spacing <- c(1, 1, 1)
+  grid
+}
+
+# Volumes of one exam as a network's channels, on the grid of tv_model_grid(), cropped to the head with "margin" mm around it.
+# "scaled" brings each channel to the network's scale. Gives a volume whose data have the channels last.
+tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1)) {
+  grid <- tv_model_grid(volumes[[1]], towards)
   channels <- lapply(volumes, function(volume) tv_resample(volume, grid)$data)
   tissue <- Reduce(`|`, lapply(channels, function(data) data != 0))
   if (!any(tissue)) tv_fail("As imagens estão vazias: todos os voxels valem 0.")

@@ -20,7 +20,7 @@ tv_fit_points <- function(from, to, scale = FALSE, weight = rep(1, nrow(from))) 
 }
 
 tv_move_points <- function(places, transform) {
-  (cbind(places, 1) %*% t(transform))[, 1:3, drop = FALSE]
+  (cbind(places, rep(1, nrow(places))) %*% t(transform))[, 1:3, drop = FALSE]
 }
 
 # The voxel faces between a mask and what lies outside: list(middles (a matrix), axis (along which of the voxels' axes each
