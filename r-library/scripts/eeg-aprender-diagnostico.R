@@ -327,7 +327,7 @@ performance <- function(class, predicted, scores, person) {
   tv_bootstrap(function(rows, ...) {
     labels <- rows[, "class"]
     c(
-      accuracy = tv_balanced_accuracy(rows[, "predicted", drop = FALSE], matrix(labels)),
+      accuracy = tv_balanced_accuracy(matrix(rows[, "predicted"]), matrix(labels)),
       if (!is.null(score)) c(auc = auc_of(rows[, "score"], labels == 2))
     )
   }, cbind(class, predicted, score), 1000, tv_param("seed"), participant = person)

@@ -1,5 +1,5 @@
-"""Weights of our own for the networks that turn EEG into features, in their published layout but narrow. The folder where they
-go names the network."""
+"""Weights of our own for the networks that turn EEG into features, in their published layout but narrow. The folder of
+each file names the network."""
 import json
 import os
 import re
@@ -8,7 +8,7 @@ import sys
 import numpy as np
 import torch
 
-sys.path.insert(0, sys.argv[2])
+sys.path.insert(0, sys.argv[-1])
 import eeg_networks
 from support.safetensors import write_safetensors
 
@@ -185,14 +185,12 @@ def check_attention(network):
     assert abs(found.detach().numpy() - expected).max() < 1e-5
 
 
-name = os.path.basename(os.path.dirname(sys.argv[1])).removesuffix('-eeg')
-made = tensors(globals()[name]())
-write_safetensors(sys.argv[1], made)
-if name in ('cbramod', 'biot'):
-    check_attention(eeg_networks.build(name, made, {}, []))
-
 # At full width they fill the published files to the byte.
-published = {'cbramod': (cbramod(25, 12, 800), 19717952), 'labram': (labram(8, 12, 800), 23299672), 'eegpt': (eegpt(512, 8, 2048), 101160080)}
-if name in published:
-    layout, size = published[name]
-    assert bytes_of(layout) == size, (bytes_of(layout), size)
+for layout, size in ((cbramod(25, 12, 800), 19717952), (labram(8, 12, 800), 23299672), (eegpt(512, 8, 2048), 101160080)):
+    assert bytes_of(layout) == size
+for path in sys.argv[1:-1]:
+    name = os.path.basename(os.path.dirname(path)).removesuffix('-eeg')
+    made = tensors(globals()[name]())
+    write_safetensors(path, made)
+    if name in ('cbramod', 'biot'):
+        check_attention(eeg_networks.build(name, made, {}, []))
