@@ -10,7 +10,7 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
-  if (is.null(window)) window <- usual_window(data)
+  if (is.null(window)) window <- tv_usual_window(data)
   if (!is.null(overlay)) overlay <- tv_to_ras(replace(volume, "data", list(overlay)))$data
 
   if (is.null(places)) places <- filled_slices(data, axis, n, window)
@@ -175,7 +175,7 @@ slice_colours <- function(slice, window, labels, colours, opacity) {
 }
 
 # From the background to the brightest tissue, without the few extreme voxels.
-usual_window <- function(data) {
+tv_usual_window <- function(data) {
   values <- data[seq(1, length(data), length.out = min(length(data), 2e5))]
   values <- values[is.finite(values)]
   if (length(values) == 0) return(c(0, 1))
