@@ -109,7 +109,11 @@ analysis <- function() {
 # The table of the participants: its folder (root), and a row for each with an identifier (id), the diagnosis and the site.
 participants <- function() {
   path <- tv_file()
-  if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) path <- tv_participants_path(path)
+  if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) {
+    path <- tryCatch(tv_participants_path(path), tv_failure = function(e) {
+      tv_fail("Não achei um participants.tsv nas pastas acima de “", basename(path), "”. Escolha a tabela dos participantes como entrada.")
+    })
+  }
   data <- tv_read_table(path)
   column <- tv_columns(data, "grupo")
   id <- plain_name(data[[tv_columns(data, "sujeito")]])
@@ -284,6 +288,13 @@ learn <- function(people, found, used, features, network, digest) {
     pca = tv_param("reducao") == "pca", seed = tv_param("seed")
   )
   warn_of_devices(people, used, groups)
+  slow <- used$rate < network$rate * 0.999
+  if (any(slow)) {
+    tv_warn(
+      "Registros gravados a menos de ", network$rate, " Hz: ", sum(slow), " de ", length(slow), ". Faltam neles as frequências mais ",
+      "altas que a rede ", network$name, " conhece."
+    )
+  }
 
   tv_progress(76, "Treinando e testando")
   scores <- tv_cross_validate(matrix(class), features, fold, method)
@@ -292,21 +303,21 @@ learn <- function(people, found, used, features, network, digest) {
     class, features, fold, method, tv_param("n_permutacoes"), tv_param("seed"),
     told = function(share) tv_progress(77 + 18 * share, "Embaralhando os diagnósticos"), person = rows$person
   )
-  measured <- performance(class, predicted, scores, rows$person)
-  observed <- measured["accuracy", "estimate"]
+  accuracy <- tv_accuracy_interval(predicted == class, class, rows$person)
+  observed <- accuracy[["estimate"]]
   p <- tv_shuffled_p(observed, shuffled)
-  without_training <- function(name) paste0(tv_interval(measured[name, ]), ", sem contar o acaso do treino")
-  tv_metric(
-    "Acurácia balanceada", 100 * observed, "%",
-    paste0("O acaso dá ", tv_number(100 / method$classes), "%. ", tv_interval(100 * measured["accuracy", ]), ", sem contar o acaso do treino")
-  )
+  tv_metric("Acurácia balanceada", 100 * observed, "%", paste0("O acaso dá ", tv_number(100 / method$classes), "%. ", tv_interval(100 * accuracy)))
   if (!is.null(p)) tv_metric("p do teste de permutação", p)
-  if (method$classes == 2) tv_metric("AUC", measured["auc", "estimate"], NULL, without_training("auc"))
+  if (method$classes == 2) {
+    # A person's recordings are no independent cases.
+    auc <- tv_auc(tapply(scores[, 1, 2], rows$person, mean), groups$class == 2)
+    tv_metric("AUC", auc[["estimate"]], NULL, tv_interval(auc))
+  }
   tv_metric("Participantes", length(unique(rows$person)))
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, predicted, class, groups$names, method, network),
-    "O intervalo conta o acaso de quem foi testado, e não o do treino.",
+    "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz. ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
@@ -319,22 +330,6 @@ learn <- function(people, found, used, features, network, digest) {
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
   ))
-}
-
-# Balanced accuracy and, of two diagnoses, the area under the curve, with intervals from resampled participants.
-performance <- function(class, predicted, scores, person) {
-  score <- if (dim(scores)[3] == 2) scores[, 1, 2]
-  tv_bootstrap(function(rows, ...) {
-    labels <- rows[, "class"]
-    c(
-      accuracy = tv_balanced_accuracy(matrix(rows[, "predicted"]), matrix(labels)),
-      if (!is.null(score)) c(auc = auc_of(rows[, "score"], labels == 2))
-    )
-  }, cbind(class, predicted, score), 1000, tv_param("seed"), participant = person)
-}
-
-auc_of <- function(score, case) {
-  (sum(rank(score)[case]) - sum(case) * (sum(case) + 1) / 2) / (sum(case) * sum(!case))
 }
 
 # A network sees the amplifier before the disease.

@@ -235,6 +235,24 @@ tv_cross_validated_accuracy <- function(labels, features, fold, method) {
   tv_balanced_accuracy(tv_predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
 }
 
+# The mean of the classes' shares of right answers (TRUE in "right"), with the interval that those of the shares give
+# together (Newcombe 1998). Whoever has several rows counts as one person.
+tv_accuracy_interval <- function(right, class, person = seq_along(class)) {
+  shares <- tapply(right, class, mean)
+  people <- tapply(person, class, function(some) length(unique(some)))
+  ends <- mapply(tv_wilson, shares, people)
+  reach <- sqrt(rowSums((ends - rep(shares, each = 2))^2)) / length(shares)
+  c(estimate = mean(shares), low = mean(shares) - reach[[1]], high = mean(shares) + reach[[2]])
+}
+
+# Wilson's interval of 95% of a share p of n.
+tv_wilson <- function(p, n) {
+  z <- stats::qnorm(0.975)
+  centre <- (p + z^2 / 2 / n) / (1 + z^2 / n)
+  reach <- z / (1 + z^2 / n) * sqrt(p * (1 - p) / n + z^2 / 4 / n^2)
+  c(centre - reach, centre + reach)
+}
+
 # The class with the highest score, participant × labelling.
 tv_predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
