@@ -101,6 +101,29 @@ tv_design_matrix <- function(data, chosen) {
   predictors
 }
 
+# Whose each file is and what the participants' table says that they have: list(files, those with a diagnosis; person, a
+# factor; class, a number for each of its levels; names, those of the classes; column). "column" is the diagnosis's; without
+# one it is the first that sorts the participants into 2 to 6 categories. "id" is the column that identifies them.
+tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
+  people <- tv_participants(files, id, shared = TRUE)
+  column <- if (is.null(column)) tv_first_categories(people) else tv_columns(people$data, chosen = column)
+  told <- !is.na(people$data[[column]])
+  if (!all(told)) {
+    tv_warn("Arquivos que ficaram de fora por não terem diagnóstico em “", column, "”: ", sum(!told), " de ", length(told), ".")
+  }
+  person <- factor(people$person[told], unique(people$person[told]))
+  first <- match(levels(person), person)
+  label <- trimws(as.character(people$data[[column]][told]))
+  changed <- person[label != label[first][person]]
+  if (length(changed)) {
+    tv_fail(
+      "“", changed[1], "” tem mais de um diagnóstico na tabela. Escolha só os arquivos de uma visita de cada participante."
+    )
+  }
+  groups <- tv_diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
+  list(files = files[told], person = person, class = groups$class, names = groups$names, column = column)
+}
+
 # The diagnosis of each participant as a number, and the names. Of two, the patients come second.
 tv_diagnoses <- function(data, column) {
   label <- trimws(as.character(data[[column]]))
@@ -118,6 +141,15 @@ tv_diagnoses <- function(data, column) {
     )
   }
   list(class = class, names = names)
+}
+
+# A fold for each participant: as many as the card's parameter "n_folds" asks for and the rarest class allows.
+tv_diagnosis_folds <- function(class) {
+  folds <- min(tv_param("n_folds"), tabulate(class))
+  if (folds < tv_param("n_folds")) {
+    tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
+  }
+  tv_folds(class, folds, tv_param("seed"))
 }
 
 # The classifier chosen, or the ridge when its package is missing.
@@ -256,6 +288,32 @@ tv_wilson <- function(p, n) {
 # The class with the highest score, participant × labelling.
 tv_predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
+}
+
+# The metrics of scores (participant × class) that models gave to people whom they hadn't seen, as tv_diagnosed_files() knows
+# them. Gives the accuracy, and the class that each participant was given.
+tv_measure_predictions <- function(scores, people) {
+  predicted <- max.col(scores, "first")
+  accuracy <- tv_balanced_accuracy(matrix(predicted), matrix(people$class))
+  tv_metric("Acurácia balanceada", 100 * accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(people$names)), "%."))
+  if (length(people$names) == 2) {
+    auc <- tv_auc(scores[, 2] - scores[, 1], people$class == 2)
+    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+  }
+  list(accuracy = accuracy, predicted = predicted)
+}
+
+# The same as tables. "score" and "files" are what people call them.
+tv_list_predictions <- function(scores, people, fold, score, files) {
+  predicted <- max.col(scores, "first")
+  tv_table("Previsão por participante", data.frame(
+    Participante = levels(people$person), Diagnóstico = people$names[people$class], Previsto = people$names[predicted], Dobra = fold,
+    stats::setNames(data.frame(tabulate(people$person), scores), c(files, paste(score, "de", people$names))), check.names = FALSE
+  ))
+  tv_table("Diagnósticos previstos", data.frame(
+    Diagnóstico = people$names, unclass(table(people$class, factor(people$names[predicted], people$names))), check.names = FALSE,
+    row.names = NULL
+  ))
 }
 
 # How often shuffled diagnoses do as well; nothing without them.
