@@ -270,19 +270,18 @@ read_windows <- function(recording, labels) {
 # --- Learning ---
 
 learn <- function(people, found, used, features, network, digest) {
+  person <- used$person
+  name <- substring(used$path, nchar(people$root) + 2)
   if (tv_param("unidade") == "sujeito") {
     # A person's recordings count once, as their mean.
-    features <- rowsum(features, used$person) / as.vector(table(used$person))
-    rows <- data.frame(person = sort(unique(used$person)))
-    rows$recordings <- tabulate(match(used$person, rows$person))
-  } else {
-    rows <- data.frame(person = used$person, recordings = 1)
+    features <- rowsum(features, person) / as.vector(table(person))
+    person <- sort(unique(person))
+    name <- people$data[[tv_param("sujeito")]][person]
   }
-  groups <- diagnoses_of(people, rows$person)
-  class <- groups$class[match(rows$person, sort(unique(rows$person)))]
-  folds <- min(tv_param("n_dobras"), min(table(groups$class)))
-  if (folds < tv_param("n_dobras")) tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
-  fold <- tv_folds(class, folds, tv_param("seed"), rows$person)
+  groups <- diagnoses_of(people, person)
+  class <- groups$class[match(person, sort(unique(person)))]
+  rows <- list(person = factor(name, unique(name)), class = class, names = groups$names)
+  fold <- tv_diagnosis_folds(class, tv_param("n_dobras"), person)
   method <- list(
     model = tv_available_learner(tv_param("classificador")), keep = 0, classes = length(groups$names),
     pca = tv_param("reducao") == "pca", seed = tv_param("seed")
@@ -297,26 +296,19 @@ learn <- function(people, found, used, features, network, digest) {
   }
 
   tv_progress(76, "Treinando e testando")
-  scores <- tv_cross_validate(matrix(class), features, fold, method)
-  predicted <- tv_predicted_classes(scores)[, 1]
+  scores <- matrix(tv_cross_validate(matrix(class), features, fold, method), length(class))
+  measured <- tv_measure_predictions(scores, rows, person)
+  observed <- measured$accuracy
   shuffled <- tv_shuffled_accuracies(
     class, features, fold, method, tv_param("n_permutacoes"), tv_param("seed"),
-    told = function(share) tv_progress(77 + 18 * share, "Embaralhando os diagnósticos"), person = rows$person
+    told = function(share) tv_progress(77 + 18 * share, "Embaralhando os diagnósticos"), person = person
   )
-  accuracy <- tv_accuracy_interval(predicted == class, class, rows$person)
-  observed <- accuracy[["estimate"]]
   p <- tv_shuffled_p(observed, shuffled)
-  tv_metric("Acurácia balanceada", 100 * observed, "%", paste0("O acaso dá ", tv_number(100 / method$classes), "%. ", tv_interval(100 * accuracy)))
   if (!is.null(p)) tv_metric("p do teste de permutação", p)
-  if (method$classes == 2) {
-    # A person's recordings are no independent cases.
-    auc <- tv_auc(tapply(scores[, 1, 2], rows$person, mean), groups$class == 2)
-    tv_metric("AUC", auc[["estimate"]], NULL, tv_interval(auc))
-  }
-  tv_metric("Participantes", length(unique(rows$person)))
+  tv_metric("Participantes", length(unique(person)))
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
-    verdict(observed, shuffled, predicted, class, groups$names, method, network),
+    verdict(observed, shuffled, measured$predicted, rows, method, network),
     "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz. ",
@@ -326,7 +318,29 @@ learn <- function(people, found, used, features, network, digest) {
     ),
     paste0("Pesos do modelo: model.safetensors, SHA-256 ", digest, ".")
   ))
-  show(people, found, rows, features, class, predicted, scores, fold, shuffled, observed, groups$names)
+
+  tv_progress(96, "Desenhando")
+  if (length(shuffled)) {
+    tv_plot(
+      "Acerto com os diagnósticos embaralhados",
+      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
+    )
+  }
+  if (method$classes == 2) {
+    tv_plot_groups(
+      "Escore dado a quem o modelo não viu", split(scores[, 2], factor(rows$names[class], rows$names)), paste("Escore de", rows$names[2]), 0
+    )
+  }
+  tv_list_predictions(scores, rows, fold, "Escore", "Registros")
+  tv_table("Registros usados", data.frame(
+    Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
+    Janelas = found$windows, `Ficou de fora` = found$problem, check.names = FALSE
+  ))
+  colnames(features) <- seq_len(ncol(features))
+  tv_table(
+    "Números da rede", data.frame(Participante = name, Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL),
+    rows = 20
+  )
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
   ))
@@ -353,43 +367,15 @@ warn_of_devices <- function(people, used, groups) {
   }
 }
 
-verdict <- function(observed, shuffled, predicted, class, names, method, network) {
-  right <- tapply(predicted == class, class, mean)
+verdict <- function(observed, shuffled, predicted, rows, method, network) {
+  right <- tapply(predicted == rows$class, rows$class, mean)
   model <- c(ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", floresta_aleatoria = "floresta aleatória")[[method$model]]
   paste0(
-    "Entre participantes que não viu, o modelo (", model, ") acertou ", tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", names)),
-    ": acurácia balanceada de ", tv_number(100 * observed, 2), "%, quando o acaso dá ", tv_number(100 / length(names)), "%. ",
+    "Entre participantes que não viu, o modelo (", model, ") acertou ",
+    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", rows$names)), ": acurácia balanceada de ", tv_number(100 * observed, 2),
+    "%, quando o acaso dá ", tv_number(100 / length(rows$names)), "%. ",
     tv_told_by_shuffles(observed, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos"))
   )
-}
-
-show <- function(people, found, rows, features, class, predicted, scores, fold, shuffled, observed, names) {
-  tv_progress(96, "Desenhando")
-  if (length(shuffled)) {
-    tv_plot(
-      "Acerto com os diagnósticos embaralhados",
-      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
-    )
-  }
-  if (length(names) == 2) {
-    tv_plot_groups(
-      "Escore dado a quem o modelo não viu", split(scores[, 1, 2], factor(names[class], names)), paste("Escore de", names[2]), 0
-    )
-  }
-  who <- data.frame(Participante = people$data[[tv_param("sujeito")]][rows$person], Diagnóstico = names[class])
-  tv_table("Previsão", data.frame(
-    who, Previsto = names[predicted], Dobra = fold, Registros = rows$recordings,
-    stats::setNames(data.frame(matrix(scores, length(class))), paste("Escore de", names)), check.names = FALSE
-  ))
-  tv_table("Diagnósticos previstos", data.frame(
-    Diagnóstico = names, unclass(table(class, factor(names[predicted], names))), check.names = FALSE, row.names = NULL
-  ))
-  tv_table("Registros usados", data.frame(
-    Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
-    Janelas = found$windows, `Ficou de fora` = found$problem, check.names = FALSE
-  ))
-  colnames(features) <- seq_len(ncol(features))
-  tv_table("Números da rede", data.frame(who, features, check.names = FALSE, row.names = NULL), rows = 20)
 }
 
 tv_run(analysis())

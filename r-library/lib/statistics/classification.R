@@ -143,13 +143,14 @@ tv_diagnoses <- function(data, column) {
   list(class = class, names = names)
 }
 
-# A fold for each participant: as many as the card's parameter "n_folds" asks for and the rarest class allows.
-tv_diagnosis_folds <- function(class) {
-  folds <- min(tv_param("n_folds"), tabulate(class))
-  if (folds < tv_param("n_folds")) {
+# A fold for each participant: as many as were asked for and the rarest class allows. "person" tells whose each row is, where
+# somebody has several.
+tv_diagnosis_folds <- function(class, asked = tv_param("n_folds"), person = seq_along(class)) {
+  folds <- min(asked, tabulate(class[!duplicated(person)]))
+  if (folds < asked) {
     tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
   }
-  tv_folds(class, folds, tv_param("seed"))
+  tv_folds(class, folds, tv_param("seed"), person)
 }
 
 # The classifier chosen, or the ridge when its package is missing.
@@ -291,16 +292,19 @@ tv_predicted_classes <- function(scores) {
 }
 
 # The metrics of scores (participant × class) that models gave to people whom they hadn't seen, as tv_diagnosed_files() knows
-# them. Gives the accuracy, and the class that each participant was given.
-tv_measure_predictions <- function(scores, people) {
+# them. Gives the accuracy, and the class that each participant was given. "person" tells whose each row is, where somebody
+# has several.
+tv_measure_predictions <- function(scores, people, person = seq_along(people$class)) {
   predicted <- max.col(scores, "first")
-  accuracy <- tv_balanced_accuracy(matrix(predicted), matrix(people$class))
-  tv_metric("Acurácia balanceada", 100 * accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(people$names)), "%."))
+  accuracy <- tv_accuracy_interval(predicted == people$class, people$class, person)
+  chance <- paste0("O acaso dá ", tv_number(100 / length(people$names)), "%. ")
+  tv_metric("Acurácia balanceada", 100 * accuracy[["estimate"]], "%", paste0(chance, tv_interval(100 * accuracy)))
   if (length(people$names) == 2) {
-    auc <- tv_auc(scores[, 2] - scores[, 1], people$class == 2)
-    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+    # Several rows of a person are no independent cases.
+    auc <- tv_auc(tapply(scores[, 2] - scores[, 1], person, mean), people$class[match(sort(unique(person)), person)] == 2)
+    tv_metric("AUC", auc[["estimate"]], NULL, tv_interval(auc))
   }
-  list(accuracy = accuracy, predicted = predicted)
+  list(accuracy = accuracy[["estimate"]], predicted = predicted)
 }
 
 # The same as tables. "score" and "files" are what people call them.

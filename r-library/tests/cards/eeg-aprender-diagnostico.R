@@ -44,8 +44,9 @@ stopifnot(
 )
 # Groups without a difference are not told apart, also from a recording on; a person's stay in one fold.
 results <- learn(last, grupo = "sorteio", unidade = "registro")
-folds <- table_named(results, "Previsão")
-stopifnot(results$metrics$`p do teste de permutação` > 0.05, nrow(folds) == 22, nrow(unique(folds[c("Participante", "Dobra")])) == 21)
+folds <- table_named(results, "Previsão por participante")
+folds$whose <- substr(folds$Participante, 1, 6)
+stopifnot(results$metrics$`p do teste de permutação` > 0.05, nrow(folds) == 22, nrow(unique(folds[c("whose", "Dobra")])) == 21)
 
 # What the recordings lack is named.
 record(21, "curto", 20, seconds = 20)
