@@ -21,6 +21,8 @@ NAMES = [
     (r'\.0\.fn\.', '.attn.'),
     (r'\.([01])\.norm\.', lambda found: f'.norm{int(found[1]) + 1}.'),
     (r'^fc_norm\.', 'norm.'),
+    (r'^(encoder_layers\.\d+)\.(qkv|q_bias|v_bias|proj)\b', r'\1.attn.\2'),
+    (r'^(patch_embedding\.)?(channel_embedding|time_encoding)(\.0)?\.', r'patch_embedding.\2.'),
 ]
 # What only served the training.
 UNUSED = re.compile(r'(^|\.)(mask_encoding|mask_token|head|final_layer|classifier)\b')

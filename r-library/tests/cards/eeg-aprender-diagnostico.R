@@ -1,10 +1,5 @@
 source("support/run.R")
 options(mc.cores = 1)
-# Torch takes longer to load than to do its work here.
-folder <- tempfile("python-")
-dir.create(folder)
-Sys.setenv(WARM_PYTHON = folder)
-python <- pipe("exec /usr/bin/python3 support/warm_python eeg_features", "w")
 
 # A dataset in which the patients' alpha rhythm is weaker; sub-01 has two recordings, sub-21 no diagnosis.
 electrodes <- strsplit(paste(
@@ -34,8 +29,7 @@ refused <- function(pattern, ...) expect_refusal(pattern, "eeg-aprender-diagnost
 
 refused("não está neste computador")
 install_model(paste0(c("cbramod", "eegdino", "labram", "biot", "eegpt"), "-eeg"), "eeg-networks.py", "model.safetensors")
-Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"))
-while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
+python <- warm_python("eeg_features")
 results <- learn()
 stopifnot(
   results$metrics$`Acurácia balanceada (%)` >= 80, results$metrics$`p do teste de permutação` < 0.05,
