@@ -242,7 +242,7 @@ performance <- function(probability, case, threshold) {
   share <- function(right, of) {
     n <- if (is.matrix(of)) mean(colSums(of)) else sum(of)
     p <- mean(colSums(right & of)) / n
-    c(p, tv_wilson(p, n))
+    c(p, unlist(tv_share_limits(p, n)))
   }
   sensitivity <- share(positive, case)
   specificity <- share(!positive, !case)

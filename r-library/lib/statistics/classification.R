@@ -166,19 +166,21 @@ tv_available_learner <- function(model) {
 # The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
 # labelling in each column, such as the diagnoses and shuffles of them. "method" tells the classifier (model), how many
 # features it keeps (0: all), the number of classes, and whether the features are first reduced to their principal
-# components (pca). A forest also needs a seed.
-tv_cross_validate <- function(labels, features, fold, method) {
+# components (pca). A forest also needs a seed. Folds other than "tested" only train.
+tv_cross_validate <- function(labels, features, fold, method, tested = unique(fold)) {
   scores <- array(0, c(dim(labels), method$classes))
-  for (k in unique(fold)) {
+  for (k in tested) {
     test <- fold == k
-    standard <- tv_standard(features[!test, ])(features)
-    if (isTRUE(method$pca)) standard <- standard %*% principal_components(standard[!test, ], 0.95)
+    standard <- tv_standard(features[!test, , drop = FALSE])(features)
+    if (isTRUE(method$pca)) standard <- standard %*% principal_components(standard[!test, , drop = FALSE], 0.95)
+    train <- standard[!test, , drop = FALSE]
+    new <- standard[test, , drop = FALSE]
     scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
-      ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
+      ridge_scores(train, new, labels[!test, , drop = FALSE], method$classes)
     } else {
       against <- function(class) {
         vapply(seq_len(ncol(labels)), function(i) {
-          one_against_rest(standard[!test, ], standard[test, , drop = FALSE], labels[!test, i], class, method)
+          one_against_rest(train, new, labels[!test, i], class, method)
         }, numeric(sum(test)))
       }
       # Of two, one against the rest says all.
@@ -254,12 +256,16 @@ tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, t
     shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
   }
   shuffled <- shuffled[match(person, person), , drop = FALSE]
+  tv_many_labellings(shuffled, method, tv_cross_validated_accuracy, features, fold, method, told = told)
+}
+
+# What "work" gives for each of many labellings, which are the columns of "labels". It gets some of them at a time as its first
+# argument, then what follows here.
+tv_many_labellings <- function(labels, method, work, ..., told) {
   quick <- method$model == "ridge" && method$keep == 0
-  shares <- split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10)
-  parts <- lapply(shares, function(some) shuffled[, some, drop = FALSE])
-  unlist((if (quick) in_this_process else tv_parallel)(
-    parts, tv_cross_validated_accuracy, features = features, fold = fold, method = method, told = told
-  ))
+  shares <- split(seq_len(ncol(labels)), (seq_len(ncol(labels)) - 1) %/% if (quick) 500 else 10)
+  parts <- lapply(shares, function(some) labels[, some, drop = FALSE])
+  unlist((if (quick) in_this_process else tv_parallel)(parts, work, ..., told = told), use.names = FALSE)
 }
 
 in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
@@ -273,17 +279,8 @@ tv_cross_validated_accuracy <- function(labels, features, fold, method) {
 tv_accuracy_interval <- function(right, class, person = seq_along(class)) {
   shares <- tapply(right, class, mean)
   people <- tapply(person, class, function(some) length(unique(some)))
-  ends <- mapply(tv_wilson, shares, people)
-  reach <- sqrt(rowSums((ends - rep(shares, each = 2))^2)) / length(shares)
+  reach <- sqrt(colSums((tv_share_limits(as.vector(shares), as.vector(people)) - as.vector(shares))^2)) / length(shares)
   c(estimate = mean(shares), low = mean(shares) - reach[[1]], high = mean(shares) + reach[[2]])
-}
-
-# Wilson's interval of 95% of a share p of n.
-tv_wilson <- function(p, n) {
-  z <- stats::qnorm(0.975)
-  centre <- (p + z^2 / 2 / n) / (1 + z^2 / n)
-  reach <- z / (1 + z^2 / n) * sqrt(p * (1 - p) / n + z^2 / 4 / n^2)
-  c(centre - reach, centre + reach)
 }
 
 # The class with the highest score, participant × labelling.
