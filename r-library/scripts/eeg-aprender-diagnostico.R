@@ -116,19 +116,17 @@ participants <- function() {
   }
   data <- tv_read_table(path)
   column <- tv_columns(data, "grupo")
-  id <- plain_name(data[[tv_columns(data, "sujeito")]])
+  id <- trimws(as.character(data[[tv_columns(data, "sujeito")]]))
   group <- trimws(as.character(data[[column]]))
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
   twice <- told & group != group[told][match(id, id[told])]
   if (any(twice)) tv_fail("“", id[which(twice)[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
   site <- tv_site_column(data)
-  kept <- which(told & !is.na(id) & !duplicated(id))
+  kept <- which(told & !is.na(id))
+  kept <- kept[!duplicated(id[kept])]
   list(root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = site)
 }
-
-# "sub-01" and "1" are the same person.
-plain_name <- function(names) gsub("^(sub-)?0*(?=.)", "", tolower(trimws(names)), perl = TRUE)
 
 # The participants' EEG recordings: a data frame of path and person, the number of the participant.
 recordings_of <- function(people) {
@@ -137,8 +135,7 @@ recordings_of <- function(people) {
   paths <- paths[tv_bids_entities(paths)$modality %in% c("eeg", NA)]
   filter <- tv_param("filtro")
   if (!is.null(filter)) paths <- paths[grepl(tolower(filter), tolower(basename(paths)), fixed = TRUE)]
-  named <- tv_named_people(paths)
-  person <- match(plain_name(ifelse(is.na(named), sub("/.*", "", paths), named)), people$id)
+  person <- match(tv_whose(paths, people$id), people$id)
   known <- !is.na(person)
   if (!any(known)) {
     tv_fail(

@@ -92,6 +92,12 @@ tv_named_people <- function(files) {
   ifelse(is.na(person), NA, paste0("sub-", person))
 }
 
+# Which of some people each file belongs to, by its name or else its folders'; NA where they tell of none.
+tv_whose <- function(files, people) {
+  known <- sub("^sub (.)", "\\1", words_of(people))
+  people[match(find_people(files, known)$person, known)]
+}
+
 # The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.
 tv_participants_path <- function(files) {
   given <- tv_param("arquivo_tabela")
