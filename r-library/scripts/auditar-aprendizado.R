@@ -358,6 +358,7 @@ leave_sites_out <- function(study, main, method) {
   set.seed(tv_param("seed"))
   drawn <- vapply(1:500, function(i) compared(people[sample.int(nrow(people), replace = TRUE), ]), c(outside = 0, fall = 0))
   limits <- apply(drawn, 1, stats::quantile, c(0.025, 0.975), na.rm = TRUE)
+  if (all(reasons == "")) sites[["Por que não foi medido"]] <- NULL
   found <- cbind(estimate = compared(people), low = limits[1, ], high = limits[2, ])
   fall <- found["fall", ]
   said <- paste0(
@@ -550,8 +551,9 @@ show_tables <- function(audit) {
   first <- main$first
   people <- data.frame(
     Participante = study$person[first], Desfecho = study$names[study$class[first]], Previsto = study$names[main$predicted],
-    Dobra = main$fold[first], Linhas = tabulate(main$unit), check.names = FALSE
+    Dobra = main$fold[first]
   )
+  if (max(main$unit) < length(main$unit)) people$Linhas <- tabulate(main$unit)
   people[paste("Escore de", study$names)] <- main$scores
   if (!is.null(trust)) {
     case <- study$names[2]
