@@ -34,15 +34,9 @@ tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
 
 # Leaves the results. "model" names the network, and "more" is what the text says besides.
 tv_show_volume_classifier <- function(found, model, more = NULL) {
-  column <- found$people$column
-  tv_show_classifier(found$probability, found$case, column, found$outcome, 0.5, model, more)
+  tv_show_classifier(found$probability, found$case, found$people$column, found$outcome, 0.5, model, more)
   tv_plot("Erro ao longo do treino", draw_losses(found$losses), "Média das dobras. Quando o erro de quem não foi visto sobe, a rede decora.")
-  tv_table("Classificação", tv_confusion(found$probability, found$case, column, found$outcome, 0.5))
-  person <- found$people$person
-  tv_table("Previsão por participante", stats::setNames(
-    data.frame(levels(person), found$people$names[found$people$class], found$probability, found$fold, tabulate(person)),
-    c("Participante", column, paste("Probabilidade de", found$outcome$yes), "Dobra", "Volumes")
-  ))
+  tv_list_predictions(cbind(1 - found$probability, found$probability), found$people, found$fold, "Probabilidade", "Volumes")
   tv_save_learning_record(c("particionar", "treinar@dobra_de_treino", "avaliar"))
 }
 
