@@ -25,7 +25,7 @@
 #' param: n_folds | Dobras | integer | 5 | min=2, max=20, help=Partes em que os participantes são
 #'   divididos, cada uma com a mesma proporção de cada diagnóstico. São menos quando um diagnóstico
 #'   tem poucos participantes.
-#' param: epocas | Épocas | integer | 30 | min=1, max=1000, help=Quantas vezes a rede passa pelas
+#' param: epocas | Épocas | integer | 12 | min=1, max=1000, help=Quantas vezes a rede passa pelas
 #'   fatias de treino em cada dobra. A curva do erro mostra se mais ajudariam.
 #' param: lote | Fatias por passo | integer | 16 | min=1, max=256, help=Quantas fatias a rede vê
 #'   antes de cada ajuste.

@@ -43,13 +43,13 @@ analysis <- function() {
   found <- tv_validate_network(tv_learning_cube, 3, tv_param("aumento"))
   compared <- beside_null(found)
   gain <- compared$gain
+  tv_metric("Acerto acima do modelo nulo", gain[["estimate"]], "pontos percentuais", tv_interval(gain))
   tv_show_volume_classifier(found, "rede convolucional 3D", paste0(
     "A rede acerta ", tv_number(100 * compared$table$Rede[1]), "% dos participantes, e o modelo nulo, que dá a todos o diagnóstico ",
     "mais comum, ", tv_number(100 * compared$table$`Modelo nulo`[1]), "%. A diferença é de ", tv_number(gain[["estimate"]]),
     " pontos percentuais", if (is.finite(gain[["low"]])) paste0(" (", tv_interval(gain), ")"),
     if (isTRUE(gain[["low"]] > 0)) "." else ": a rede não mostra que aprendeu algo que sirva."
   ))
-  tv_metric("Acerto acima do modelo nulo", gain[["estimate"]], "pontos percentuais", tv_interval(gain))
   tv_table("Rede e modelo nulo", compared$table)
 }
 
