@@ -108,8 +108,8 @@ draw <- function(labels, volume) {
   place <- integer(85)
   place[c(as.numeric(names(MIDDLE)), SIDES$left)] <- seq_along(names)
   place[SIDES$right] <- place[SIDES$left]
-  # Neighbours in the list differ in lightness too.
-  colours <- grDevices::hcl(360 * seq_along(names) / length(names), 90, c(70, 88, 55))
+  # The lesions stand out, and neighbours in the list differ in lightness too.
+  colours <- c("#ff2020", grDevices::hcl(30 + 300 * seq_along(names[-1]) / length(names), 60, c(70, 88, 55)))
   tv_plot("Estruturas em cortes axiais", height = 7, {
     tv_draw_slices(
       volume, n = tv_param("n_cortes"), overlay = array(c(0L, place)[labels + 1L], volume$dim), colours = colours, legend = names
