@@ -26,14 +26,14 @@ tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1)) {
 }
 
 # A network's outputs (TorchScript, see windows.py) on the grid of the volume "like", a list of arrays of probabilities.
-tv_model_probabilities <- function(model, channels, like, window, overlap, memory, multiple = 8, progress = c(20, 75)) {
+tv_model_probabilities <- function(model, channels, like, window, overlap, memory, multiple = 8, varied = FALSE, progress = c(20, 75)) {
   files <- tempfile(c("canais-", "probabilidades-"))
   on.exit(unlink(files))
   size <- dim(channels$data)
   tv_write_file(files[1], function(put) put(as.vector(channels$data), 4))
   told <- tv_python("windows.probabilities", list(
     model = model, volume = files[1], channels = size[4], size = size[1:3], window = window, overlap = overlap, multiple = multiple,
-    memory = memory, out = files[2]
+    memory = memory, varied = varied, out = files[2]
   ), progress)
   found <- readBin(files[2], "numeric", prod(size[1:3]) * told$outputs, 4, endian = "little")
   each <- prod(size[1:3])
@@ -44,9 +44,20 @@ tv_model_probabilities <- function(model, channels, like, window, overlap, memor
   })
 }
 
-# Warns when a volume seems to hold skull and scalp: no brain is that large.
+# Each voxel by the mean and spread of what isn't background.
+tv_standard_scores <- function(data) {
+  inside <- data != 0
+  values <- data[inside]
+  if (length(values) < 2 || stats::sd(values) == 0) tv_fail("Uma das imagens está vazia ou tem um só valor.")
+  data[inside] <- (values - mean(values)) / stats::sd(values)
+  data
+}
+
+# Whether a volume seems to hold skull and scalp: no brain is that large.
+tv_has_skull <- function(volume) sum(volume$data > 0) * prod(volume$spacing) >= 2.3e6
+
 tv_warn_of_skull <- function(volume) {
-  if (sum(volume$data > 0) * prod(volume$spacing) < 2.3e6) return(invisible())
+  if (!tv_has_skull(volume)) return(invisible())
   tv_warn(
     "“", basename(volume$path), "” parece ter crânio e couro cabeludo, e o modelo foi treinado sem eles. Extraia o encéfalo antes: ",
     "o resultado pode não valer nada."

@@ -31,14 +31,25 @@ expect_refusal <- function(pattern, id, files, ...) {
   }
 }
 
-# Makes a model of our own known under the id by which cards ask for it. A Python program beside the tests writes its weights.
+# Makes a model of our own known under the id by which cards ask for it, or several. A Python program beside the tests writes
+# their weights.
 install_model <- function(id, program, weights) {
   store <- tempfile("modelos-")
-  folder <- file.path(store, id)
-  dir.create(folder, recursive = TRUE)
-  stopifnot(system2("/usr/bin/python3", shQuote(c(program, file.path(folder, weights), normalizePath("../lib/python")))) == 0)
-  writeLines("{}", file.path(folder, "provenance.json"))
+  folders <- file.path(store, id)
+  for (folder in folders) dir.create(folder, recursive = TRUE)
+  stopifnot(system2("/usr/bin/python3", shQuote(c(program, file.path(folders, weights), normalizePath("../lib/python")))) == 0)
+  for (folder in folders) writeLines("{}", file.path(folder, "provenance.json"))
   Sys.setenv(TV_MODELOS_DIR = store, TV_PYTHON = "/usr/bin/python3")
+}
+
+# Loads a program of lib/python/ once for all that a test runs; it ends with the pipe that this gives.
+warm_python <- function(program) {
+  folder <- tempfile("python-")
+  dir.create(folder)
+  Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
+  python <- pipe(paste("exec /usr/bin/python3 support/warm_python", program), "w")
+  while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
+  python
 }
 
 expect_near <- function(found, expected, tolerance = 1e-6) {
