@@ -2,6 +2,7 @@ source("support/run.R")
 
 # Small weights of our own run through the very same code.
 install_model("sleepfm-stager", "sleep.py", "model.safetensors")
+python <- warm_python("sleep")
 
 # Eleven minutes and a rest. Most channels of a night are no EEG, and C4 was recorded against a far electrode.
 set.seed(2)
