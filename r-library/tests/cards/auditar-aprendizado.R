@@ -73,6 +73,9 @@ marks("9 valores são iguais, e são a média", filled)
 twice <- clean[c(1:120, which(case)[1:15]), ]
 twice$participant_id <- seq_len(135)
 accuses("Marcas na tabela", "15 linhas repetem", twice)
+noise <- matrix(stats::rnorm(120 * 600), 120)
+found <- abs(stats::cor(noise, case))
+marks("ruído que foi escolhido", noise[, order(-found)[1:20]])
 marks("confira se não repete", cbind(measures, 3 * case + stats::runif(120)))
 
 # The record of another card's run tells the order.
@@ -95,6 +98,11 @@ stopifnot(
   sum(startsWith(sheets[[1]], "- ")) == 30, length(unique(lengths(sheets))) == 1, length(unique(pending)) == 1,
   length(pending[[1]]) > 10, !grepl("[{}]|\\bNA\\b", unlist(sheets))
 )
+
+# Measures of very different units count alike.
+units <- measures
+units[, 1:4] <- units[, 1:4] * 1e-12
+expect_near(audit(with_measures(measures), n_embaralhamentos = 0)$metrics$AUC, audit(data.frame(people, units), n_embaralhamentos = 0)$metrics$AUC, 1e-3)
 
 # Awkward tables: visits of one person whose group changes, sites with one group alone or with everybody, few people, more
 # columns than people, three groups.
