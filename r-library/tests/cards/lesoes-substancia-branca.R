@@ -26,5 +26,5 @@ stopifnot(
 steps <- new.env(parent = globalenv())
 code <- parse("../scripts/lesoes-substancia-branca.R", encoding = "UTF-8", keep.source = FALSE)
 eval(code[-c(1, length(code))], steps)
-head <- tv_read_volume("../../examples/cabeca-t2.nii.gz")
+head <- tv_read_volume(slab_of("cabeca-t2.nii.gz"))
 expect_prepared(steps$prepared(head, tv_finite(head)), head$path, "white")
