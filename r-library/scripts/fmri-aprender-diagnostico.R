@@ -67,33 +67,15 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
   refuse_missing_ways()
-  files <- tv_files()
-  people <- tv_participants(files, tv_param("coluna_id"), shared = TRUE)
-  column <- tv_columns(people$data, "coluna_rotulo")
-  told <- !is.na(people$data[[column]])
-  if (!all(told)) {
-    tv_warn("Séries que ficaram de fora por não terem diagnóstico em “", column, "”: ", sum(!told), " de ", length(told), ".")
-    files <- files[told]
-  }
-  person <- factor(people$person[told], unique(people$person[told]))
-  first <- match(levels(person), person)
-  label <- trimws(as.character(people$data[[column]][told]))
-  changed <- person[label != label[first][person]]
-  if (length(changed)) {
-    tv_fail("“", changed[1], "” tem mais de um diagnóstico na tabela. Escolha só as séries de uma visita de cada participante.")
-  }
-  groups <- tv_diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
-  class <- groups$class
-  folds <- min(tv_param("n_folds"), min(table(class)))
-  if (folds < tv_param("n_folds")) {
-    tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
-  }
-  fold <- tv_folds(class, folds, tv_param("seed"))
-  method <- list(model = tv_available_learner(tv_param("modelo")), keep = tv_param("selecionar"), classes = length(groups$names))
+  people <- tv_diagnosed_files(tv_param("coluna_rotulo"), tv_param("coluna_id"))
+  person <- people$person
+  class <- people$class
+  fold <- tv_diagnosis_folds(class)
+  method <- list(model = tv_available_learner(tv_param("modelo")), keep = tv_param("selecionar"), classes = length(people$names))
 
   tv_progress(2, "Procurando o encéfalo")
-  regions <- common_regions(files)
-  connections <- connectivity_of(files, regions)
+  regions <- common_regions(people$files)
+  connections <- connectivity_of(people$files, regions)
   # A person's series count once, as their mean.
   connections <- rowsum(connections, as.integer(person)) / tabulate(person)
   if (method$keep >= ncol(connections)) method$keep <- 0
@@ -118,7 +100,7 @@ analysis <- function() {
   }
   tv_metric("Participantes", length(class))
   tv_metric("Conexões", ncol(connections))
-  tv_text("Resultado", verdict(observed, shuffled, predicted, class, groups$names, method, regions))
+  tv_text("Resultado", verdict(observed, shuffled, predicted, class, people$names, method, regions))
 
   tv_progress(95, "Desenhando")
   if (length(shuffled)) {
@@ -129,30 +111,30 @@ analysis <- function() {
   }
   if (method$classes == 2) {
     tv_plot_groups(
-      "Escore dado a quem o modelo não viu", split(score, factor(groups$names[class], groups$names)),
-      paste("Escore de", groups$names[2]), 0
+      "Escore dado a quem o modelo não viu", split(score, factor(people$names[class], people$names)),
+      paste("Escore de", people$names[2]), 0
     )
   }
   pairs <- which(upper.tri(diag(nrow(regions$table))), arr.ind = TRUE)
-  strongest <- most_associated(connections, class, groups$names)
+  strongest <- most_associated(connections, class, people$names)
   top <- utils::head(strongest$order, 40)
   places <- as.matrix(regions$table[c("x (mm)", "y (mm)", "z (mm)")])
   edges <- data.frame(from = pairs[top, 1], to = pairs[top, 2], value = strongest$effect[top])
   tv_plot(
     "Conexões que mais mudam com o diagnóstico", tv_draw_network(places, edges, tabulate(unlist(edges[1:2]), nrow(places))),
     if (method$classes == 2) {
-      paste0("As 40 maiores diferenças: azul, mais forte em ", groups$names[2], "; laranja, em ", groups$names[1], ".")
+      paste0("As 40 maiores diferenças: azul, mais forte em ", people$names[2], "; laranja, em ", people$names[1], ".")
     }
   )
 
   names <- regions$table$Região
   tv_table("Previsão por participante", data.frame(
-    Participante = levels(person), Diagnóstico = groups$names[class], Previsto = groups$names[predicted], Dobra = fold,
-    Séries = tabulate(person), stats::setNames(data.frame(matrix(scores, length(class))), paste("Escore de", groups$names)),
+    Participante = levels(person), Diagnóstico = people$names[class], Previsto = people$names[predicted], Dobra = fold,
+    Séries = tabulate(person), stats::setNames(data.frame(matrix(scores, length(class))), paste("Escore de", people$names)),
     check.names = FALSE
   ))
   tv_table("Diagnósticos previstos", data.frame(
-    Diagnóstico = groups$names, unclass(table(class, factor(groups$names[predicted], groups$names))), check.names = FALSE,
+    Diagnóstico = people$names, unclass(table(class, factor(people$names[predicted], people$names))), check.names = FALSE,
     row.names = NULL
   ))
   tv_table(
@@ -164,7 +146,7 @@ analysis <- function() {
   )
   colnames(connections) <- paste(regions$table$Número[pairs[, 1]], regions$table$Número[pairs[, 2]], sep = "-")
   tv_table("Conectividade por participante", data.frame(
-    Participante = levels(person), Diagnóstico = groups$names[class], connections, check.names = FALSE
+    Participante = levels(person), Diagnóstico = people$names[class], connections, check.names = FALSE
   ), rows = 20)
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$keep > 0) "selecionar_atributos@dobra_de_treino",

@@ -46,3 +46,20 @@ for (labels in list(class, rep(1:3, length.out = 40))) {
     stopifnot(tv_cross_validated_accuracy(matrix(labels), features, tv_folds(labels, 4, 1), method) > 0.8)
   }
 }
+
+# Files with the diagnoses of a table whose first column with categories is not the visit's. Somebody without one stays out.
+folder <- tempfile("pessoas-")
+dir.create(folder)
+table <- data.frame(
+  participant_id = paste0("sub-", 1:13), session_id = c("ses-1", rep("ses-2", 12)), idade = 1:13,
+  grupo = c(rep(c("Controle", "Alzheimer"), 6), NA), sexo = "F"
+)
+files <- file.path(folder, paste0(table$participant_id, "_T1w.nii"))
+invisible(file.create(files))
+utils::write.table(table, file.path(folder, "participants.tsv"), sep = "\t", row.names = FALSE, na = "n/a")
+tv_init(list(script = "../scripts/fmri-aprender-diagnostico.R"))
+invisible(utils::capture.output(found <- tv_diagnosed_files(NULL, files = files)))
+stopifnot(
+  found$column == "grupo", found$names == c("Controle", "Alzheimer"), found$class == rep(1:2, 6), length(found$files) == 12,
+  length(tv_warnings()) == 1
+)

@@ -101,6 +101,29 @@ tv_design_matrix <- function(data, chosen) {
   predictors
 }
 
+# Whose each file is and what the participants' table says that they have: list(files, those with a diagnosis; person, a
+# factor; class, a number for each of its levels; names, those of the classes; column). "column" is the diagnosis's; without
+# one it is the first that sorts the participants into 2 to 6 categories. "id" is the column that identifies them.
+tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
+  people <- tv_participants(files, id, shared = TRUE)
+  column <- if (is.null(column)) tv_first_categories(people) else tv_columns(people$data, chosen = column)
+  told <- !is.na(people$data[[column]])
+  if (!all(told)) {
+    tv_warn("Arquivos que ficaram de fora por não terem diagnóstico em “", column, "”: ", sum(!told), " de ", length(told), ".")
+  }
+  person <- factor(people$person[told], unique(people$person[told]))
+  first <- match(levels(person), person)
+  label <- trimws(as.character(people$data[[column]][told]))
+  changed <- person[label != label[first][person]]
+  if (length(changed)) {
+    tv_fail(
+      "“", changed[1], "” tem mais de um diagnóstico na tabela. Escolha só os arquivos de uma visita de cada participante."
+    )
+  }
+  groups <- tv_diagnoses(people$data[told, , drop = FALSE][first, , drop = FALSE], column)
+  list(files = files[told], person = person, class = groups$class, names = groups$names, column = column)
+}
+
 # The diagnosis of each participant as a number, and the names. Of two, the patients come second.
 tv_diagnoses <- function(data, column) {
   label <- trimws(as.character(data[[column]]))
@@ -118,6 +141,15 @@ tv_diagnoses <- function(data, column) {
     )
   }
   list(class = class, names = names)
+}
+
+# A fold for each participant: as many as the card's parameter "n_folds" asks for and the rarest class allows.
+tv_diagnosis_folds <- function(class) {
+  folds <- min(tv_param("n_folds"), tabulate(class))
+  if (folds < tv_param("n_folds")) {
+    tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
+  }
+  tv_folds(class, folds, tv_param("seed"))
 }
 
 # The classifier chosen, or the ridge when its package is missing.

@@ -62,6 +62,26 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
   list(path = path, column = column, data = data[rows, , drop = FALSE], person = identifier[rows], by_order = FALSE)
 }
 
+# The first column that sorts the people of tv_participants() into 2 to 6 categories, taken for their diagnosis.
+tv_first_categories <- function(people) {
+  columns <- setdiff(names(people$data), c(people$column, SESSION_COLUMNS))
+  fits <- vapply(people$data[columns], function(values) !is.numeric(values) && length(unique(stats::na.omit(values))) %in% 2:6, NA)
+  columns <- columns[fits]
+  if (length(columns) == 0) {
+    tv_fail(
+      "Nenhuma coluna de “", basename(people$path), "” divide os participantes em 2 a 6 categorias. Escreva nos parâmetros o nome ",
+      "da coluna do diagnóstico."
+    )
+  }
+  if (length(columns) > 1) {
+    tv_warn(
+      "Tomei “", columns[1], "” como diagnóstico, a primeira coluna com categorias. Se é outra, escreva o nome dela nos ",
+      "parâmetros: ", tv_listed(columns[-1]), "."
+    )
+  }
+  columns[1]
+}
+
 # Whose each file is, where its name or else the nearest folder's says it in the manner of "sub-01". NA: none does.
 tv_named_people <- function(files) {
   person <- rep(NA_character_, length(files))
@@ -123,9 +143,11 @@ person_in <- function(name, known, file) {
   if (length(found)) found else NA_character_
 }
 
+SESSION_COLUMNS <- c("session_id", "session", "ses", "sessao", "sess\u00e3o")
+
 # The session of each row, where the table has a column for it.
 sessions_of <- function(data) {
-  column <- intersect(c("session_id", "session", "ses", "sessao", "sess\u00e3o"), names(data))
+  column <- intersect(SESSION_COLUMNS, names(data))
   if (length(column)) sub("^ses (.)", "\\1", words_of(data[[column[1]]]))
 }
 
