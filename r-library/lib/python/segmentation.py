@@ -11,13 +11,13 @@ def learn(exams, size, epochs, batch, rate, seed, out):
     from ("learned") or to watch the training with ("watched"), from 0. Gives the losses of each epoch, and leaves in "found"
     the probability of a lesion in each pixel of an exam that has such a file."""
     learned, watched = rows(exams, 'learned', size), rows(exams, 'watched', size)
-    torch.manual_seed(seed)
-    network = Network()
-    losses = training.side_by_side(
-        lambda _, told: training.train(network, *learned, loss, epochs, batch, rate, seed, watched, told=told),
-        [None], 1, epochs, 'Treinando a rede',
-    )[0]
-    training.save(out, network, ['lesão'], {'size': size})
+    network = training.made(Network, seed)
+
+    def train(_, told):
+        return training.train(network, *learned, loss, epochs, batch, rate, seed, watched, told=told)
+
+    losses = training.side_by_side(train, [None], epochs, 'Treinando a rede')[0]
+    training.save(out, network, ['lesão'], {'network': 'unet', 'size': size})
     for exam in exams:
         if exam['found']:
             answers = training.apply(network, read(exam['pictures'], size), batch)

@@ -1,48 +1,65 @@
-"""Trains small networks: each with one thread, several side by side, and always from a seed."""
+"""Trains small networks: each in one thread, several side by side, and always the same from one seed."""
 import copy
+import json
+import os
 import threading
 from concurrent.futures import ThreadPoolExecutor
 
-import weights  # first: it says how torch may use threads
+import weights  # before torch, which heeds what this says of threads only then
 import torch
 from trevalion import tv_fail, tv_progress
 
-# A small network trains faster with one thread than with several, on a busy machine many times.
+# A small network trains faster in one thread than in several, on a busy machine many times.
 torch.set_num_threads(1)
 
+drawing = threading.Lock()
 
-def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=None, patience=None, vary=None, told=lambda: None):
-    """Trains a network on rows of inputs and targets; "loss" takes outputs and targets and gives their mean.
+# The tensor that describes a saved network.
+ABOUT = 'sobre'
 
-    "watched" are other inputs and targets, whose loss is measured after each epoch. With "patience", training stops when
-    that hasn't fallen for so many epochs, and the network is left as it was when it was lowest. "vary" changes a batch of
-    inputs and takes a generator of chance besides. "told" is called after each epoch. Gives the losses, a pair for each epoch.
+
+def made(network, seed):
+    """A network whose first weights depend on nothing but the seed."""
+    # Layers draw them from the one source of chance that all threads share.
+    with drawing:
+        torch.manual_seed(seed)
+        return network()
+
+
+def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=None, patience=None, vary=None, told=lambda over: None):
+    """Trains a network on rows of inputs and targets. "loss" takes the network's answers and the targets and gives their mean.
+
+    "watched" are other inputs and targets, whose loss is measured after each epoch. With "patience", training ends when it
+    hasn't fallen for so many epochs, and the network stays as it was at its best: the rows that test it must not be among
+    them. "vary" changes the inputs of a batch; it is given the source of chance besides. "told" hears how many epochs are
+    over, in broken numbers. Gives the losses of each epoch, of the watched rows too.
     """
     chance = torch.Generator().manual_seed(seed)
-    trained = [weight for weight in network.parameters() if weight.requires_grad]
-    optimiser = torch.optim.Adam(trained, rate)
-    losses, best, lowest = [], None, float('inf')
+    optimiser = torch.optim.Adam([weight for weight in network.parameters() if weight.requires_grad], rate)
+    losses, best, lowest, last = [], None, float('inf'), 0
     for epoch in range(epochs):
         network.train()
         total = 0
-        # Of even size: a single row left over would weigh too much, and some layers can't take one.
-        for rows in torch.randperm(len(inputs), generator=chance).tensor_split(-(-len(inputs) // batch)):
+        # Of even size: some layers can't learn from a single row left over.
+        batches = torch.randperm(len(inputs), generator=chance).tensor_split(-(-len(inputs) // batch))
+        for number, rows in enumerate(batches):
             some = inputs[rows] if vary is None else vary(inputs[rows], chance)
             optimiser.zero_grad()
             found = loss(network(some), targets[rows])
             found.backward()
             optimiser.step()
             total += found.item() * len(rows)
+            told(epoch + (number + 1) / len(batches))
         if not total < float('inf'):
-            tv_fail('O treino divergiu: o erro da rede cresceu sem limite. Escolha uma taxa de aprendizado menor.')
-        outside = measure(network, *watched, loss, batch) if watched else None
-        losses.append((total / len(inputs), outside))
-        told()
-        if patience is None:
+            tv_fail('O treino divergiu: o erro da rede cresceu sem limite. Escolha uma taxa de aprendizado menor e execute de novo.')
+        losses.append([total / len(inputs)])
+        if watched is None:
             continue
-        if outside < lowest:
-            lowest, last, best = outside, epoch, copy.deepcopy(network.state_dict())
-        elif epoch - last >= patience:
+        losses[-1].append(loss_of(network, *watched, loss, batch))
+        if losses[-1][1] < lowest:
+            lowest, last = losses[-1][1], epoch
+            best = copy.deepcopy(network.state_dict()) if patience else None
+        elif patience and epoch - last >= patience:
             break
     if best:
         network.load_state_dict(best)
@@ -50,42 +67,92 @@ def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=Non
     return losses
 
 
-def measure(network, inputs, targets, loss, batch):
-    """The mean loss on rows from which the network doesn't learn."""
-    network.eval()
-    with torch.inference_mode():
-        parts = zip(inputs.split(batch), targets.split(batch))
-        return sum(loss(network(some), target).item() * len(some) for some, target in parts) / len(inputs)
+def loss_of(network, inputs, targets, loss, batch):
+    answers = apply(network, inputs, batch)
+    parts = zip(answers.split(batch), targets.split(batch))
+    return sum(loss(answer, target).item() * len(answer) for answer, target in parts) / len(answers)
 
 
 def apply(network, inputs, batch):
-    """The network's answers to all rows."""
+    """What the network answers to all rows, without learning from them."""
     network.eval()
     with torch.inference_mode():
         return torch.cat([network(some) for some in inputs.split(batch)])
 
 
-def side_by_side(work, parts, workers, epochs, message):
-    """Does "work" with each part and a function to call after each of its epochs, and gives the list of answers. Shows
-    how many epochs are over; a part that ends early has done them all."""
+def side_by_side(work, parts, epochs, message):
+    """The answers of "work" to each part, such as a fold. It takes a part and a function for "told" of train()."""
     done = [0] * len(parts)
+    shown = -1
+    problems = []
     lock = threading.Lock()
 
+    def told(place, over):
+        nonlocal shown
+        with lock:
+            # What ends one ends all.
+            if problems:
+                raise problems[0]
+            done[place] = over
+            percent = int(100 * sum(done) / epochs / len(parts))
+            if percent > shown:
+                shown = percent
+                tv_progress(percent, message)
+
     def one(place):
-        def told(count=1):
-            with lock:
-                done[place] = min(epochs, done[place] + count)
-                tv_progress(100 * sum(done) / epochs / len(parts), message)
+        try:
+            answer = work(parts[place], lambda over: told(place, over))
+            told(place, epochs)
+            return answer
+        except BaseException as problem:
+            problems.append(problem)
+            raise
 
-        answer = work(parts[place], told)
-        told(epochs)
-        return answer
+    # Two threads of one core hardly do more than one.
+    with ThreadPoolExecutor(max(1, (os.cpu_count() or 2) // 2)) as pool:
+        try:
+            return list(pool.map(one, range(len(parts))))
+        except BaseException as problem:
+            # Also a run that is stopped: threads end only by themselves.
+            problems.append(problem)
+            raise
 
-    with ThreadPoolExecutor(workers) as pool:
-        return list(pool.map(one, range(len(parts))))
+
+def cross_validated(network, inputs, targets, fold, loss, epochs, batch, rate, seed, vary=None, message='Treinando'):
+    """What networks answer to rows that they didn't learn from: each fold's rows go to one that was trained on all others.
+    Gives the answers and each fold's losses."""
+
+    def tested(number, told):
+        test = fold == number
+        learner = made(network, seed + number)
+        losses = train(
+            learner, inputs[~test], targets[~test], loss, epochs, batch, rate, seed + number, (inputs[test], targets[test]),
+            vary=vary, told=told,
+        )
+        return apply(learner, inputs[test], batch), losses
+
+    numbers = sorted(set(fold.tolist()))
+    found = side_by_side(tested, numbers, epochs, message)
+    answers = torch.empty(len(inputs), *found[0][0].shape[1:])
+    for number, (some, _) in zip(numbers, found):
+        answers[fold == number] = some
+    return answers, [losses for _, losses in found]
 
 
-def save(path, network, classes, sizes):
-    import json
-    told = torch.tensor(list(json.dumps({'classes': classes, **sizes}).encode()), dtype=torch.uint8)
-    torch.save({**network.state_dict(), 'about': told}, path)
+def save(path, network, classes, about):
+    """Leaves a trained network as a file of tensors alone, which can be read without running anything in it. What else is to
+    be known of it ("about", with the names of its classes) is the JSON text in one of them."""
+    text = json.dumps({**about, 'classes': classes}).encode()
+    torch.save({**network.state_dict(), ABOUT: torch.tensor(list(text), dtype=torch.uint8)}, path)
+
+
+def read(path):
+    """The tensors of such a file by name, and what is to be known of the network."""
+    tensors = weights.read_weights(path)
+    try:
+        return tensors, json.loads(bytes(tensors.pop(ABOUT).tolist()))
+    except (KeyError, ValueError):
+        tv_fail(
+            f'“{os.path.basename(path)}” não é um modelo que os cartões de aprendizado gravaram: falta o que descreve a rede. '
+            'Escolha o arquivo .pt que um deles deixou.'
+        )
