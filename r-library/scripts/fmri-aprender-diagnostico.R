@@ -81,26 +81,19 @@ analysis <- function() {
   if (method$keep >= ncol(connections)) method$keep <- 0
 
   tv_progress(70, "Treinando e testando")
-  scores <- tv_cross_validate(matrix(class), connections, fold, method)
-  predicted <- tv_predicted_classes(scores)
-  observed <- tv_balanced_accuracy(predicted, matrix(class))
+  scores <- matrix(tv_cross_validate(matrix(class), connections, fold, method), length(class))
+  found <- tv_measure_predictions(scores, people)
+  observed <- found$accuracy
   shuffled <- tv_shuffled_accuracies(
     class, connections, fold, method, tv_param("n_permutacoes"), tv_param("seed"),
     told = function(share) tv_progress(72 + 23 * share, "Embaralhando os diagnósticos")
   )
   p <- tv_shuffled_p(observed, shuffled)
 
-  tv_metric("Acurácia balanceada", 100 * observed, "%", paste0("O acaso dá ", tv_number(100 / method$classes), "%."))
   if (!is.null(p)) tv_metric("p do teste de permutação", p)
-  case <- class == 2
-  if (method$classes == 2) {
-    score <- (scores[, 1, 2] - scores[, 1, 1]) / 2
-    auc <- tv_auc(score, case)
-    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
-  }
   tv_metric("Participantes", length(class))
   tv_metric("Conexões", ncol(connections))
-  tv_text("Resultado", verdict(observed, shuffled, predicted, class, people$names, method, regions))
+  tv_text("Resultado", verdict(observed, shuffled, found$predicted, class, people$names, method, regions))
 
   tv_progress(95, "Desenhando")
   if (length(shuffled)) {
@@ -111,7 +104,7 @@ analysis <- function() {
   }
   if (method$classes == 2) {
     tv_plot_groups(
-      "Escore dado a quem o modelo não viu", split(score, factor(people$names[class], people$names)),
+      "Escore dado a quem o modelo não viu", split((scores[, 2] - scores[, 1]) / 2, factor(people$names[class], people$names)),
       paste("Escore de", people$names[2]), 0
     )
   }
@@ -128,15 +121,7 @@ analysis <- function() {
   )
 
   names <- regions$table$Região
-  tv_table("Previsão por participante", data.frame(
-    Participante = levels(person), Diagnóstico = people$names[class], Previsto = people$names[predicted], Dobra = fold,
-    Séries = tabulate(person), stats::setNames(data.frame(matrix(scores, length(class))), paste("Escore de", people$names)),
-    check.names = FALSE
-  ))
-  tv_table("Diagnósticos previstos", data.frame(
-    Diagnóstico = people$names, unclass(table(class, factor(people$names[predicted], people$names))), check.names = FALSE,
-    row.names = NULL
-  ))
+  tv_list_predictions(scores, people, fold, "Escore", "Séries")
   tv_table(
     "Conexões e diagnóstico",
     data.frame(

@@ -256,6 +256,32 @@ tv_predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
 }
 
+# The metrics of scores (participant × class) that models gave to people whom they hadn't seen, as tv_diagnosed_files() knows
+# them. Gives the accuracy, and the class that each participant was given.
+tv_measure_predictions <- function(scores, people) {
+  predicted <- max.col(scores, "first")
+  accuracy <- tv_balanced_accuracy(matrix(predicted), matrix(people$class))
+  tv_metric("Acurácia balanceada", 100 * accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(people$names)), "%."))
+  if (length(people$names) == 2) {
+    auc <- tv_auc(scores[, 2] - scores[, 1], people$class == 2)
+    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+  }
+  list(accuracy = accuracy, predicted = predicted)
+}
+
+# The same as tables. "score" and "files" are what people call them.
+tv_list_predictions <- function(scores, people, fold, score, files) {
+  predicted <- max.col(scores, "first")
+  tv_table("Previsão por participante", data.frame(
+    Participante = levels(people$person), Diagnóstico = people$names[people$class], Previsto = people$names[predicted], Dobra = fold,
+    stats::setNames(data.frame(tabulate(people$person), scores), c(files, paste(score, "de", people$names))), check.names = FALSE
+  ))
+  tv_table("Diagnósticos previstos", data.frame(
+    Diagnóstico = people$names, unclass(table(people$class, factor(people$names[predicted], people$names))), check.names = FALSE,
+    row.names = NULL
+  ))
+}
+
 # How often shuffled diagnoses do as well; nothing without them.
 tv_shuffled_p <- function(observed, shuffled) {
   if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))

@@ -1,0 +1,5 @@
+source("support/python.R")
+Sys.setenv(TV_LIB_DIR = normalizePath("../lib"))
+folder <- tempfile("training-")
+dir.create(folder)
+stopifnot(is.null(attr(ask_python("training.py", folder), "status")))
