@@ -2,6 +2,7 @@
 import copy
 import hashlib
 
+import convolution
 import numpy as np
 import resnet
 import training
@@ -35,7 +36,7 @@ def look(pictures, size, known, blocks, out):
 
 def learn(pictures, size, seen, shape, known, blocks, person, labels, fold, classes, compare, epochs, batch, rate, seed, out):
     """"seen" and its shape come from look(). "person" says whose each slice is; "labels" and "fold" have a number for each
-    person, all from 0. Gives each person's probabilities from networks that had not seen them: "known", and with "compare"
+    person, from 0 and from 1. Gives each person's probabilities from networks that had not seen them: "known", and with "compare"
     also "new" from a small network that began with nothing. The one that learned from everybody goes to the file "out"."""
     person, labels, fold = torch.tensor(person), torch.tensor(labels), torch.tensor(fold)
     slices, seen = read(pictures, (1, size, size)), read(seen, shape)
@@ -47,17 +48,17 @@ def learn(pictures, size, seen, shape, known, blocks, person, labels, fold, clas
         if kind == 'known':
             trained, inputs, step = End(network, blocks, len(classes), seen, rows), torch.arange(len(seen)), rate
         else:
-            trained, inputs, step = training.made(lambda: Small(len(classes)), seed), slices, 0.001
+            trained, inputs, step = training.made(lambda: convolution.network(2, len(classes)), seed), slices, 0.001
         training.train(
             trained, inputs[rows], labels[person[rows]], even_loss(labels[person[rows]], len(classes)), epochs, batch, step, seed, told=told
         )
-        if number is None:
+        if number == 0:
             return trained
         others = torch.nonzero(fold[person] == number)[:, 0]
         return others, functional.softmax(training.apply(trained, inputs[others], batch), 1)
 
     parts = [(kind, number) for kind in ['known', 'new'][:1 + compare] for number in fold.unique().tolist()]
-    *answers, whole = training.side_by_side(one, [*parts, ('known', None)], epochs, 'Treinando e testando')
+    *answers, whole = training.side_by_side(one, [*parts, ('known', 0)], epochs, 'Treinando e testando')
     training.save(out, whole.joined(network), classes, {'network': 'resnet18', 'size': size})
     found = {kind: torch.zeros(len(labels), len(classes)) for kind, _ in parts}
     for (kind, _), (others, answer) in zip(parts, answers):
@@ -120,12 +121,3 @@ class End(nn.Module):
         whole.load_state_dict(held)
         return whole
 
-
-class Small(nn.Sequential):
-    def __init__(self, classes):
-        super().__init__()
-        inner = 1
-        for width in (8, 16, 32):
-            self.extend([nn.Conv2d(inner, width, 3, padding=1), nn.GroupNorm(4, width), nn.ReLU(), nn.MaxPool2d(2)])
-            inner = width
-        self.extend([nn.AdaptiveAvgPool2d(4), nn.Flatten(), nn.Linear(512, classes)])
