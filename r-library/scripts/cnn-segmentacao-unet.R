@@ -37,6 +37,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
+  tv_require_python("torch", "numpy")
   pairs <- pairs_of(tv_files(), tv_file_names())
   size <- 4 * round(tv_param("tamanho") / 4)
   folder <- tempfile("cortes-")

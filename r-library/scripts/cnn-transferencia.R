@@ -48,6 +48,7 @@ PUBLISHED <- c(name = "resnet18-f37072fd.pth", digest = "f37072fd")
 
 analysis <- function() {
   weights <- weights_file()
+  tv_require_python("torch", "numpy")
   people <- tv_diagnosed_files(tv_param("coluna_rotulo"))
   fold <- tv_diagnosis_folds(people$class)
   size <- tv_param("tamanho")

@@ -264,7 +264,9 @@ tv_measure_predictions <- function(scores, people) {
   tv_metric("Acurácia balanceada", 100 * accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(people$names)), "%."))
   if (length(people$names) == 2) {
     auc <- tv_auc(scores[, 2] - scores[, 1], people$class == 2)
-    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+    # Without a mistake there is no interval.
+    interval <- tv_interval(auc)
+    tv_metric("AUC", auc[["estimate"]], NULL, if (!is.null(interval)) paste0(interval, ", sem contar o acaso do treino"))
   }
   list(accuracy = accuracy, predicted = predicted)
 }
