@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,6 +8,7 @@ import { volume } from '../main/imaging/nifti/fixture'
 import { seriousFaults } from './accessibility'
 import { openApp } from './app'
 import { startStandIn } from './stand-in'
+import { publishFiles } from './stand-in/weights'
 
 const MODEL = 'brats-glioma'
 const SIZE = 40
@@ -25,21 +25,15 @@ function writeScan(path: string, brightness: number) {
   writeFileSync(path, gzipSync(volume(scan)))
 }
 
-/** A small network in the published form. */
-function makeNetwork(path: string): Buffer {
-  execFileSync('/usr/bin/python3', ['r-library/tests/glioma.py', path])
-  return readFileSync(path)
-}
-
 test('four open scans are named, prepared and given to a model, and its mask is reviewed', async () => {
   const standIn = await startStandIn()
   const folder = mkdtempSync(join(tmpdir(), 'apply-model-'))
-  const weights = makeNetwork(join(folder, 'model.ts'))
-  standIn.answer('https://huggingface.co/made-up/weights/resolve/main/model.ts', { content: weights })
-  const sha256 = createHash('sha256').update(weights).digest('hex')
-  const arquivos = [{ path: 'model.ts', bytes: weights.length, sha256 }]
+  const network = join(folder, 'model.ts')
+  execFileSync('/usr/bin/python3', ['r-library/tests/glioma.py', network])
+  const models = publishFiles(standIn, MODEL, [network])
+  const { sha256 } = models[MODEL]!.arquivos[0]!
   const data = join(folder, 'models.json')
-  writeFileSync(data, JSON.stringify({ [MODEL]: { repo: 'made-up/weights', arquivos } }))
+  writeFileSync(data, JSON.stringify(models))
   const app = await openApp({
     environment: {
       LUMACREST_STAND_IN: standIn.address,

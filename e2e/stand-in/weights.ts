@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import { madeUpBytes, type StandIn } from '.'
 
 const REPOSITORY = 'made-up/weights'
@@ -25,4 +27,17 @@ export function publishWeights(standIn: StandIn): unknown {
     return [id, { repo: REPOSITORY, arquivos }]
   })
   return Object.fromEntries(models)
+}
+
+/**
+ * Publishes files as a model's weights. Answers the model's entry for what LUMACREST_MODELS_DATA has to hold.
+ */
+export function publishFiles(standIn: StandIn, id: string, paths: string[]) {
+  const arquivos = paths.map((path) => {
+    const content = readFileSync(path)
+    const name = `${id}/${basename(path)}`
+    standIn.answer(`${FOLDER}/${name}`, { content })
+    return { path: name, bytes: content.length, sha256: createHash('sha256').update(content).digest('hex') }
+  })
+  return { [id]: { repo: REPOSITORY, arquivos } }
 }

@@ -242,10 +242,7 @@ performance <- function(probability, case, threshold) {
   share <- function(right, of) {
     n <- if (is.matrix(of)) mean(colSums(of)) else sum(of)
     p <- mean(colSums(right & of)) / n
-    z <- stats::qnorm(0.975)
-    centre <- (p + z^2 / 2 / n) / (1 + z^2 / n)
-    reach <- z / (1 + z^2 / n) * sqrt(p * (1 - p) / n + z^2 / 4 / n^2)
-    c(p, centre - reach, centre + reach)
+    c(p, unlist(tv_share_limits(p, n)))
   }
   sensitivity <- share(positive, case)
   specificity <- share(!positive, !case)

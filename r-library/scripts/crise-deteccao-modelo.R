@@ -45,7 +45,7 @@ analysis <- function() {
   recording <- tv_chosen_signal()
   channels <- nineteen(recording$channels$label)
   labels <- recording$channels$label[channels]
-  span <- chosen_span(recording)
+  span <- tv_chosen_span(recording, WINDOW_S)
   weights <- tv_modelo_arquivo("seizure-transformer")
 
   signals <- write_samples(recording, channels, span)
@@ -105,29 +105,12 @@ nineteen <- function(labels) {
   found
 }
 
-chosen_span <- function(recording) {
-  first <- round(60 * tv_param("inicio_min") * recording$rate)
-  samples <- recording$samples - first
-  if (samples <= 0) tv_fail("O registro termina antes do minuto em que a análise começaria. Escolha um início anterior.")
-  if (tv_param("duracao_min") > 0) samples <- min(samples, round(60 * tv_param("duracao_min") * recording$rate))
-  if (samples < WINDOW_S * recording$rate) {
-    tv_fail("O trecho tem ", tv_number(samples / recording$rate), " s, e o modelo lê janelas de ", WINDOW_S, " s. Escolha um trecho mais longo.")
-  }
-  list(first = first, samples = samples)
-}
-
-# The samples of each channel, one channel after the other, in a file; a gap lies on a straight line.
+# The samples of each channel, one channel after the other, in a file.
 write_samples <- function(recording, channels, span) {
   path <- tempfile("sinal-")
-  rate <- recording$rate
   tv_write_file(path, function(put) {
     for (i in seq_along(channels)) {
-      one <- tv_read_signal(recording, recording$channels$label[channels[i]], from = span$first / rate, to = (span$first + span$samples) / rate)
-      values <- one$data[seq_len(min(nrow(one$data), span$samples)), 1]
-      known <- is.finite(values)
-      if (sum(known) < 2) tv_fail("O canal “", recording$channels$label[channels[i]], "” não tem sinal no trecho analisado.")
-      if (!all(known)) values <- stats::approx(which(known), values[known], seq_along(values), rule = 2)$y
-      put(c(values, rep(values[length(values)], span$samples - length(values))), 4)
+      put(tv_gapless_samples(recording, channels[i], span), 4)
       tv_progress(2 + 8 * i / length(channels), "Lendo o sinal")
     }
   })

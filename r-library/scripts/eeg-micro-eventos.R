@@ -689,22 +689,11 @@ draw_course <- function(events, plan, stages) {
         lty = k
       )
     }
-    if (nrow(stages)) draw_stages(plan$pieces, c(from, to), unit)
+    if (nrow(stages)) {
+      graphics::par(mar = replace(graphics::par("mar"), c(1, 3), c(0.3, 0.5)))
+      tv_draw_stages(plan$pieces, c(from, to), unit)
+    }
   }, paste0("Soma dos canais, em intervalos de ", if (width < 60) paste(width, "s") else paste(width / 60, "min"), "."))
-}
-
-draw_stages <- function(pieces, ends, unit) {
-  depth <- c(N3 = 1, N2 = 2, N1 = 3, R = 4, W = 5)
-  pieces <- pieces[pieces$stage %in% names(depth), ]
-  graphics::par(mar = replace(graphics::par("mar"), c(1, 3), c(0.3, 0.5)))
-  graphics::plot.new()
-  graphics::plot.window(ends / unit, c(0.7, 5.3))
-  graphics::abline(h = depth, col = grDevices::adjustcolor(graphics::par("fg"), 0.13), lwd = 1)
-  graphics::axis(2, depth, names(depth), lwd = 0)
-  height <- depth[pieces$stage]
-  graphics::segments(pieces$from / unit, height, pieces$to / unit, height, lwd = 4, lend = 1)
-  follows <- which(abs(pieces$from[-1] - pieces$to[-nrow(pieces)]) < 1)
-  graphics::segments(pieces$to[follows] / unit, height[follows], pieces$to[follows] / unit, height[follows + 1], lwd = 1)
 }
 
 # How often the strongest spindle falls on each part of the slow wave, on the channel that keeps to it most.

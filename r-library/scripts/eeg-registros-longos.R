@@ -70,8 +70,9 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   recording <- tv_chosen_signal()
   rate <- recording$rate
-  derivation <- chosen_derivation(recording)
-  span <- chosen_span(recording)
+  derivation <- tv_chosen_derivation(recording$channels)
+  derivation$lost <- paste0("um canal fica parado ou falta", if (length(derivation$channels) == 2) ", ou os dois mostram o mesmo")
+  span <- tv_chosen_span(recording, 10)
   unit <- decide_unit(recording, derivation, span)
   wanted <- function(measure) tv_param("medidas") %in% c("tudo", measure)
   # A recording shorter than an epoch is one.
@@ -139,45 +140,6 @@ analysis <- function() {
   ))
   save_marks(trends, span$first, rate)
   if (tv_param("salvar_tabela")) save_table(table, trends)
-}
-
-# The channels' numbers, one or two, the derivation's name, and what "lost" means for it.
-chosen_derivation <- function(recording) {
-  labels <- recording$channels$label
-  first <- tv_param("canal_a")
-  second <- tv_param("canal_b")
-  channels <- if (is.null(first)) which(tv_is_brain(recording$channels))[1] else tv_listed_channels(first, labels)
-  if (anyNA(channels)) {
-    tv_fail(
-      "Nenhum canal foi reconhecido como sinal cerebral. Escreva o nome do canal. Os canais são: ",
-      tv_listed(labels), "."
-    )
-  }
-  if (!is.null(second)) channels <- c(channels, tv_listed_channels(second, labels))
-  if (length(channels) > 2) {
-    tv_fail("Escolha um canal em cada campo. O cartão analisa um canal ou a diferença entre dois.")
-  }
-  if (anyDuplicated(channels)) {
-    tv_fail("Os dois canais do par são o mesmo, e a diferença entre eles é zero. Escolha outro.")
-  }
-  list(
-    channels = channels, name = paste(labels[channels], collapse = " − "),
-    lost = paste0("um canal fica parado ou falta", if (length(channels) == 2) ", ou os dois mostram o mesmo")
-  )
-}
-
-# The part of the recording to analyse: its first sample, from 0, and the number of samples.
-chosen_span <- function(recording) {
-  rate <- recording$rate
-  first <- round(60 * tv_param("inicio_min") * rate)
-  length <- tv_param("duracao_min")
-  samples <- recording$samples - first
-  if (samples <= 0) {
-    tv_fail("O registro tem ", tv_number(recording$samples / rate / 60), " min. Comece a análise antes disso.")
-  }
-  if (length > 0) samples <- min(samples, round(60 * length * rate))
-  if (samples < 10 * rate) tv_fail("O trecho escolhido tem menos de 10 s. Escolha um trecho mais longo.")
-  list(first = first, samples = samples)
 }
 
 # What leads from each channel's unit to µV, and a sentence that says how it was decided.

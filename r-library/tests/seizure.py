@@ -1,4 +1,5 @@
-"""Weights of our own for the seizure network, in the published layout but narrow, and its filters beside scipy's."""
+"""Weights of our own for the seizure network, in the published layout but narrow, and its filters beside scipy's. With "full"
+they are as wide as the published ones."""
 import sys
 
 import numpy as np
@@ -10,37 +11,40 @@ import seizure
 from support.safetensors import write_safetensors
 
 
-def weights():
+def weights(widths, forward, layers):
     torch.manual_seed(4)
+    width = widths[-1]
     tensors = {}
 
     def conv(name, inner, outer, size):
         tensors[f'{name}.weight'] = torch.randn(outer, inner, size) / (inner * size) ** 0.5
         tensors[f'{name}.bias'] = torch.zeros(outer)
 
-    widths = [19, 4, 4, 8, 8, 16]
     for i, size in enumerate((11, 9, 7, 7, 5)):
         conv(f'encoder.convs.{i}', widths[i], widths[i + 1], size)
     for i, size in enumerate((3, 3, 3, 3, 2, 3, 2)):
         for part in (1, 2):
             name = f'res_cnn_stack.members.{i}'
-            conv(f'{name}.conv{part}', 16, 16, size)
-            tensors |= {f'{name}.norm{part}.{key}': torch.full((16,), value) for key, value in
+            conv(f'{name}.conv{part}', width, width, size)
+            tensors |= {f'{name}.norm{part}.{key}': torch.full((width,), value) for key, value in
                         {'weight': 1.0, 'bias': 0.0, 'running_mean': 0.0, 'running_var': 1.0}.items()}
             tensors[f'{name}.norm{part}.num_batches_tracked'] = torch.tensor(1)
-    tensors['position_encoding.pe'] = torch.zeros(6000, 16)
-    layer = torch.nn.TransformerEncoderLayer(16, 4, 32)
-    stack = torch.nn.TransformerEncoder(layer, 2, enable_nested_tensor=False)
+    tensors['position_encoding.pe'] = torch.zeros(6000, width)
+    layer = torch.nn.TransformerEncoderLayer(width, 4, forward)
+    stack = torch.nn.TransformerEncoder(layer, layers, enable_nested_tensor=False)
     tensors |= {f'transformer_encoder.{key}': value for key, value in stack.state_dict().items()}
     tensors |= {f'transformer_encoder_layer.{key}': value for key, value in layer.state_dict().items()}
-    widths = [16, 16, 8, 8, 4, 4]
+    widths = [width, *reversed(widths[1:])]
     for i, size in enumerate((3, 5, 5, 7, 7)):
         conv(f'decoder_d.convs.{i}', widths[i], widths[i + 1], size)
-    conv('conv_d', 4, 1, 11)
+    conv('conv_d', widths[-1], 1, 11)
     return tensors
 
 
-write_safetensors(sys.argv[1], weights())
+if sys.argv[3:] == ['full']:
+    write_safetensors(sys.argv[1], weights([19, 32, 64, 128, 256, 512], 2048, 8))
+    sys.exit()
+write_safetensors(sys.argv[1], weights([19, 4, 4, 8, 8, 16], 32, 2))
 noise = np.random.default_rng(1).normal(size=(2, seizure.WINDOW))
 expected = noise
 for numerator, denominator in (

@@ -9,7 +9,6 @@ import {
   currentRun,
   definir,
   montarEstado,
-  primeiraExecucao,
   publish,
   type StepNews,
   type StepWork,
@@ -24,7 +23,7 @@ const WORK: Record<SetupStepId, StepWork> = {
   'pacotes-python': pythonPackagesStep,
 }
 
-/** The window starts meanwhile; the check costs a run of R and one of Python. */
+/** The window starts meanwhile; the check costs a run of R and one of Python. The setup's screen doesn't wait: it asks too. */
 const START_MS = 5_000
 
 const state = perHost(() => ({
@@ -75,7 +74,7 @@ function check(): Promise<void> {
 }
 
 async function checkSteps(hurry: AbortSignal): Promise<void> {
-  if (!primeiraExecucao()) await delay(START_MS, undefined, { signal: hurry, ref: false }).catch(() => {})
+  await delay(START_MS, undefined, { signal: hurry, ref: false }).catch(() => {})
   for (const id of SETUP_STEPS) {
     if (waits(id, 'pendente')) continue
     const { looking, check } = WORK[id]

@@ -26,14 +26,14 @@ tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1)) {
 }
 
 # A network's outputs (TorchScript, see windows.py) on the grid of the volume "like", a list of arrays of probabilities.
-tv_model_probabilities <- function(model, channels, like, window, overlap, memory, multiple = 8, progress = c(20, 75)) {
+tv_model_probabilities <- function(model, channels, like, window, overlap, memory, multiple = 8, varied = FALSE, progress = c(20, 75)) {
   files <- tempfile(c("canais-", "probabilidades-"))
   on.exit(unlink(files))
   size <- dim(channels$data)
   tv_write_file(files[1], function(put) put(as.vector(channels$data), 4))
   told <- tv_python("windows.probabilities", list(
     model = model, volume = files[1], channels = size[4], size = size[1:3], window = window, overlap = overlap, multiple = multiple,
-    memory = memory, out = files[2]
+    memory = memory, varied = varied, out = files[2]
   ), progress)
   found <- readBin(files[2], "numeric", prod(size[1:3]) * told$outputs, 4, endian = "little")
   each <- prod(size[1:3])

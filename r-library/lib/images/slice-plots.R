@@ -3,17 +3,20 @@
 # Slices of a volume side by side, evenly spaced through what is not empty, seen as a radiologist sees them:
 # the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
 # explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
-# slices to show instead of n. "scale" holds the values of the first and the last colour, for a bar with numbers.
+# slices to show instead of n; with "marked", n are taken from those where the overlay marks something. "scale" holds the
+# values of the first and the last colour, for a bar with numbers.
 tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_label_colours(),
                            legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5,
-                           scale = NULL) {
+                           scale = NULL, marked = FALSE) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
   if (is.null(window)) window <- tv_usual_window(data)
   if (!is.null(overlay)) overlay <- tv_to_ras(replace(volume, "data", list(overlay)))$data
 
-  if (is.null(places)) places <- filled_slices(data, axis, n, window)
+  if (is.null(places)) {
+    places <- if (marked) filled_slices(overlay > 0, axis, n, c(0, 1)) else filled_slices(data, axis, n, window)
+  }
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 

@@ -1,6 +1,7 @@
 """Finds epileptic seizures in an EEG: a network that gives each moment the probability of lying within one."""
 import numpy as np
 import torch
+from resampling import resample
 from torch import nn
 from torch.nn import functional
 from trevalion import tv_fail, tv_progress
@@ -37,21 +38,6 @@ def probabilities(weights, signals, labels, rate, out):
         tv_progress(30 + 70 * min(1, (first + BATCH) / len(windows)), 'Procurando crises')
     np.concatenate(found).reshape(-1)[:count].astype('<f4').tofile(out)
     return {'count': count}
-
-
-def resample(values, count):
-    """The same stretch with another number of samples, by its spectrum."""
-    if count == len(values):
-        return values
-    spectrum = np.fft.rfft(values)
-    least = min(count, len(values))
-    new = np.zeros(count // 2 + 1, complex)
-    kept = least // 2 + 1
-    new[:kept] = spectrum[:kept]
-    if least % 2 == 0:
-        # What lies at half the lower rate stands for two frequencies in one of the spectra and for one in the other.
-        new[least // 2] *= 2 if count < len(values) else 0.5
-    return np.fft.irfft(new, count) * (count / len(values))
 
 
 def filters_response():

@@ -49,6 +49,9 @@ def outcome(name, arguments):
         # R's own words, for which the run has a sentence.
         return {'problem': 'cannot allocate memory'}
     except Exception as error:
+        # So do the libraries of neural networks, in errors of their own.
+        if 'allocate memory' in str(error):
+            return {'problem': 'cannot allocate memory'}
         traceback.print_exc()
         return {'problem': f'{type(error).__name__}: {error}'}
 

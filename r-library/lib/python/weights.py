@@ -74,8 +74,8 @@ def fill(network, weights):
         ]
     )
     if differences:
-        more = f' (e mais {len(differences) - 1})' if len(differences) > 1 else ''
-        tv_fail(f'O modelo não pode rodar aqui, porque os pesos têm outra estrutura: {differences[0]}{more}.')
+        more = f' (e mais {len(differences) - 8})' if len(differences) > 8 else ''
+        tv_fail(f'O modelo não pode rodar aqui, porque os pesos têm outra estrutura: {"; ".join(differences[:8])}{more}.')
     network.load_state_dict(weights, strict=False)
     return network.eval()
 

@@ -1,51 +1,91 @@
-"""Applies a network that was saved whole (TorchScript) to a volume, window by window."""
+"""Applies networks to volumes, window by window."""
 import os
+import time
 
 import numpy as np
-
-os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
-
 import torch
 from trevalion import tv_fail, tv_progress
+from volumes import read_channels
 
 # Of the first layer's size, how many arrays a network holds at once.
 ARRAYS = 6
 
 
-def probabilities(model, volume, channels, size, window, overlap, multiple, memory, out):
-    """Reads the channels, one after the other with the first axis changing fastest, from the file "volume", and writes the
-    network's outputs into "out" in the same way. "memory" is the limit in GB."""
+def probabilities(model, volume, channels, size, window, overlap, multiple, memory, varied, out):
+    """Applies a network that was saved whole (TorchScript) to the channels in the file "volume" and writes its outputs into
+    "out". "memory" is the limit in GB. Windows that don't come in a "multiple" stay as large as asked for, and the edges of a
+    smaller head are repeated."""
     try:
         network = torch.jit.load(model, map_location='cpu').eval()
     except (RuntimeError, ValueError) as error:
         tv_fail(f'O arquivo do modelo “{os.path.basename(model)}” está danificado ou é de outro tipo ({str(error).split(chr(10))[0][:120]}).')
-    head = np.fromfile(volume, '<f4').reshape(channels, *size[::-1]).transpose(0, 3, 2, 1)
-    # No larger than the head needs, in steps that the network can halve.
-    window = [min(side, -(-length // multiple) * multiple) for side, length in zip(window, size)]
+    head = read_channels(volume, channels, size)
+    if multiple:
+        window = fitting(window, size, multiple)
     needed = features(network) * np.prod(window) * 4 * ARRAYS / 1e9
     if needed > memory:
         tv_fail(
             f'A rede precisaria de uns {needed:.1f} GB para janelas de {" × ".join(map(str, window))} voxels, acima do limite. '
             'Escolha janelas menores ou aumente o limite de memória.'
         )
-    padded = np.pad(head, [(0, 0)] + [(0, max(0, side - length)) for side, length in zip(window, size)])
+    found = slide(with_copies(network) if varied else network, head, window, overlap, torch.sigmoid, 'constant' if multiple else 'edge')
+    found.transpose(0, 3, 2, 1).astype('<f4').tofile(out)
+    return {'outputs': len(found)}
+
+
+def fitting(window, size, multiple):
+    """The window, no larger than the head needs, in steps that the network can halve."""
+    return [min(side, -(-length // multiple) * multiple) for side, length in zip(window, size)]
+
+
+def with_copies(network):
+    """The network's mean answer to a window and to four copies with a little noise, each as it is and mirrored along two axes."""
+    random = torch.Generator().manual_seed(1)
+
+    def answer(window):
+        found = first_output(network(window))
+        for _ in range(4):
+            copy = window + 0.001 * torch.randn(window.shape, generator=random)
+            for mirrored in ([], [2], [3]):
+                found = found + first_output(network(copy.flip(mirrored))).flip(mirrored)
+        return found / 13
+
+    return answer
+
+
+def first_output(answer):
+    return answer[0] if isinstance(answer, (tuple, list)) else answer
+
+
+def slide(network, head, window, overlap, activation, edges='constant'):
+    """The network's outputs for the whole head, channels first. "edges" says how numpy fills a window that is larger."""
+    size = head.shape[1:]
+    missing = [max(0, side - length) for side, length in zip(window, size)]
+    padded = np.pad(head, [(0, 0)] + [(more // 2, more - more // 2) for more in missing], edges)
     starts = [positions(length, side, overlap) for length, side in zip(padded.shape[1:], window)]
     places = [(i, j, k) for i in starts[0] for j in starts[1] for k in starts[2]]
     weight = middle_weights(window)
     total, weights = 0, np.zeros(padded.shape[1:], 'f4')
-    for number, place in enumerate(places):
+    began = time.monotonic()
+    for number, place in enumerate(places, 1):
         part = tuple(slice(begin, begin + side) for begin, side in zip(place, window))
         with torch.inference_mode():
             answer = network(torch.from_numpy(padded[(slice(None), *part)].copy())[None])
-        found = torch.sigmoid(answer[0] if isinstance(answer, (tuple, list)) else answer)[0].numpy()
+            found = activation(first_output(answer))[0].numpy()
         if isinstance(total, int):
             total = np.zeros((len(found), *padded.shape[1:]), 'f4')
         total[(slice(None), *part)] += found * weight
         weights[part] += weight
-        tv_progress(100 * (number + 1) / len(places), f'Janela {number + 1} de {len(places)}')
-    total = (total / weights)[:, :size[0], :size[1], :size[2]]
-    total.transpose(0, 3, 2, 1).astype('<f4').tofile(out)
-    return {'outputs': len(total)}
+        share = number / len(places)
+        tv_progress(100 * share, f'Janela {number} de {len(places)}{time_left(began, share)}')
+    total /= weights
+    return total[(slice(None), *(slice(more // 2, more // 2 + length) for more, length in zip(missing, size)))]
+
+
+def time_left(began, share):
+    """From what the work has taken so far."""
+    minutes = (time.monotonic() - began) * (1 - share) / share / 60
+    return f'; faltam uns {minutes:.0f} min' if minutes >= 1 else ''
 
 
 def features(network):

@@ -76,6 +76,53 @@ tv_chosen_signal <- function(path = tv_file()) {
   recording
 }
 
+# The part of a recording that the parameters inicio_min and duracao_min ask for: its first sample, from 0, and the number of
+# samples. It lasts "least" seconds or more.
+tv_chosen_span <- function(recording, least) {
+  rate <- recording$rate
+  first <- round(60 * tv_param("inicio_min") * rate)
+  samples <- recording$samples - first
+  if (samples <= 0) {
+    tv_fail("O registro tem ", tv_number(recording$samples / rate / 60), " min. Comece a análise antes disso.")
+  }
+  if (tv_param("duracao_min") > 0) samples <- min(samples, round(60 * tv_param("duracao_min") * rate))
+  if (samples < least * rate) {
+    tv_fail("O trecho tem ", tv_number(samples / rate), " s, e esta análise precisa de pelo menos ", least, " s. Escolha um trecho mais longo.")
+  }
+  list(first = first, samples = samples)
+}
+
+# The samples of one channel, by its number, within such a part; a gap lies on a straight line.
+tv_gapless_samples <- function(recording, channel, span) {
+  values <- recording$read(recording$channels$column[channel], span$first, span$samples)[, 1]
+  known <- is.finite(values)
+  if (sum(known) < 2) tv_fail("O canal “", recording$channels$label[channel], "” não tem sinal no trecho analisado.")
+  if (all(known)) values else stats::approx(which(known), values[known], seq_along(values), rule = 2)$y
+}
+
+# The derivation that the parameters canal_a and canal_b ask for, one channel or the difference between two: the channels'
+# numbers and its name. Without them it is "usual".
+tv_chosen_derivation <- function(channels, usual = which(tv_is_brain(channels))[1]) {
+  labels <- channels$label
+  first <- tv_param("canal_a")
+  second <- tv_param("canal_b")
+  chosen <- if (is.null(first)) usual else tv_listed_channels(first, labels)
+  if (anyNA(chosen)) {
+    tv_fail(
+      "Nenhum canal foi reconhecido como sinal cerebral. Escreva o nome do canal. Os canais são: ",
+      tv_listed(labels), "."
+    )
+  }
+  if (!is.null(second)) chosen <- c(chosen, tv_listed_channels(second, labels))
+  if (length(chosen) > 2) {
+    tv_fail("Escolha um canal em cada campo. O cartão analisa um canal ou a diferença entre dois.")
+  }
+  if (anyDuplicated(chosen)) {
+    tv_fail("Os dois canais do par são o mesmo, e a diferença entre eles é zero. Escolha outro.")
+  }
+  list(channels = chosen, name = paste(labels[chosen], collapse = " − "))
+}
+
 # The first seconds of a recording opened without its samples; 0 keeps all of it.
 tv_first_seconds <- function(recording, seconds) {
   if (seconds == 0) return(recording)

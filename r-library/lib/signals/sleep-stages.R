@@ -47,3 +47,18 @@ tv_stage_at <- function(stages, times) {
   found[inside] <- stages$stage[at[inside]]
   found
 }
+
+# Draws the stages over time (from, to and stage) into a new plot without a time axis, with wakefulness on top. "ends" are its
+# ends in seconds, "unit" the seconds that one on its axis stands for.
+tv_draw_stages <- function(stages, ends, unit) {
+  depth <- c(N3 = 1, N2 = 2, N1 = 3, R = 4, W = 5)
+  stages <- stages[stages$stage %in% names(depth), ]
+  graphics::plot.new()
+  graphics::plot.window(ends / unit, c(0.7, 5.3))
+  graphics::abline(h = depth, col = grDevices::adjustcolor(graphics::par("fg"), 0.13), lwd = 1)
+  graphics::axis(2, depth, names(depth), lwd = 0)
+  height <- depth[stages$stage]
+  graphics::segments(stages$from / unit, height, stages$to / unit, height, lwd = 4, lend = 1)
+  follows <- which(abs(stages$from[-1] - stages$to[-nrow(stages)]) < 1)
+  graphics::segments(stages$to[follows] / unit, height[follows], stages$to[follows] / unit, height[follows + 1], lwd = 1)
+}

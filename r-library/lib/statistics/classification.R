@@ -163,18 +163,20 @@ tv_available_learner <- function(model) {
 }
 
 # The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
-# labelling in each column, such as the diagnoses and shuffles of them.
-tv_cross_validate <- function(labels, features, fold, method) {
+# labelling in each column, such as the diagnoses and shuffles of them. Folds other than "tested" only train.
+tv_cross_validate <- function(labels, features, fold, method, tested = unique(fold)) {
   scores <- array(0, c(dim(labels), method$classes))
-  for (k in unique(fold)) {
+  for (k in tested) {
     test <- fold == k
-    standard <- tv_standard(features[!test, ])(features)
+    standard <- tv_standard(features[!test, , drop = FALSE])(features)
+    train <- standard[!test, , drop = FALSE]
+    new <- standard[test, , drop = FALSE]
     scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
-      ridge_scores(standard[!test, ], standard[test, , drop = FALSE], labels[!test, , drop = FALSE], method$classes)
+      ridge_scores(train, new, labels[!test, , drop = FALSE], method$classes)
     } else {
       against <- function(class) {
         vapply(seq_len(ncol(labels)), function(i) {
-          one_against_rest(standard[!test, ], standard[test, , drop = FALSE], labels[!test, i], class, method)
+          one_against_rest(train, new, labels[!test, i], class, method)
         }, numeric(sum(test)))
       }
       # Of two, one against the rest says all.
@@ -208,11 +210,14 @@ one_against_rest <- function(train, test, labels, class, method) {
     return(if (colnames(value) == "TRUE/FALSE") value[, 1] else -value[, 1])
   }
   # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
-  fit <- glmnet::glmnet(
-    train, is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
+  # glmnet refuses a single column.
+  wide <- function(features) if (ncol(features) == 1) cbind(features, 0) else features
+  # It also warns of each class with fewer than 8 participants, at every fit.
+  fit <- suppressWarnings(glmnet::glmnet(
+    wide(train), is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
     lambda.min.ratio = 0.2
-  )
-  stats::predict(fit, test, s = min(fit$lambda))[, 1]
+  ))
+  stats::predict(fit, wide(test), s = min(fit$lambda))[, 1]
 }
 
 # How much of each standardised feature's variance lies between the diagnoses.
@@ -237,12 +242,16 @@ tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, t
     rows <- which(fold == k)
     shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
   }
+  tv_many_labellings(shuffled, method, tv_cross_validated_accuracy, features, fold, method, told = told)
+}
+
+# What "work" gives for each of many labellings, which are the columns of "labels". It gets some of them at a time as its first
+# argument, then what follows here.
+tv_many_labellings <- function(labels, method, work, ..., told) {
   quick <- method$model == "ridge" && method$keep == 0
-  shares <- split(seq_len(count), (seq_len(count) - 1) %/% if (quick) 500 else 10)
-  parts <- lapply(shares, function(some) shuffled[, some, drop = FALSE])
-  unlist((if (quick) in_this_process else tv_parallel)(
-    parts, tv_cross_validated_accuracy, features = features, fold = fold, method = method, told = told
-  ))
+  shares <- split(seq_len(ncol(labels)), (seq_len(ncol(labels)) - 1) %/% if (quick) 500 else 10)
+  parts <- lapply(shares, function(some) labels[, some, drop = FALSE])
+  unlist((if (quick) in_this_process else tv_parallel)(parts, work, ..., told = told), use.names = FALSE)
 }
 
 in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)

@@ -210,13 +210,9 @@ note_of <- function(names) {
 
 NAMES_PEOPLE <- "(^|[^a-z])(id|ids|subject|sujeito|participant|participante|paciente|patient|prontuario)([^a-z]|$)"
 
-# Two values are a code such as 0 and 1. Whole numbers in an unbroken row count people or lines.
+# Two values are a code such as 0 and 1.
 is_code <- function(values, name) {
-  if (grepl(NAMES_PEOPLE, plain(name))) return(TRUE)
-  values <- values[!is.na(values)]
-  different <- unique(values)
-  length(different) == 2 || (length(different) == length(values) && length(values) > 2 &&
-    all(values == trunc(values)) && diff(range(values)) == length(values) - 1)
+  grepl(NAMES_PEOPLE, plain(name)) || length(unique(values[!is.na(values)])) == 2 || tv_counts_rows(values)
 }
 
 # Numbers as they are; an indicator for each category but the first.

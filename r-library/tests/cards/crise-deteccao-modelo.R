@@ -23,6 +23,6 @@ expect_near(found[c("onset", "duration")], c(10 + 200 / 256, 904 / 256))
 
 refused <- function(pattern, data) expect_refusal(pattern, "crise-deteccao-modelo", as_recording(data, 100))
 refused("Faltam os eletrodos Cz", signal[, electrodes != "Cz"])
-refused("janelas de 60 s", signal[1:5000, ])
+refused("pelo menos 60 s", signal[1:5000, ])
 refused("“Fz” está plano", replace(signal, cbind(seq_len(nrow(signal)), 9), 3))
 refused("montagem bipolar", matrix(signal[, 1:3], ncol = 3, dimnames = list(NULL, c("Fp1-F7", "F7-T7", "T7-P7"))))

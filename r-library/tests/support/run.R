@@ -41,6 +41,16 @@ install_model <- function(id, program, weights) {
   Sys.setenv(TV_MODELOS_DIR = store, TV_PYTHON = "/usr/bin/python3")
 }
 
+# Loads a program of lib/python/ once for all that a test runs; it ends with the pipe that this gives.
+warm_python <- function(program) {
+  folder <- tempfile("python-")
+  dir.create(folder)
+  Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
+  python <- pipe(paste("exec /usr/bin/python3 support/warm_python", program), "w")
+  while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
+  python
+}
+
 expect_near <- function(found, expected, tolerance = 1e-6) {
   found <- unlist(found)
   same <- length(found) == length(expected) && isTRUE(all(

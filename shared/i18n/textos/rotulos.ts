@@ -102,4 +102,9 @@ export default textos({
     'Edema alrededor de la metástasis',
   ],
   'rotulos.aurora.2': ['Metástase com realce', 'Enhancing metastasis', 'Metástasis con realce'],
+  'rotulos.lst_ai.1': [
+    'Lesão de esclerose múltipla',
+    'Multiple sclerosis lesion',
+    'Lesión de esclerosis múltiple',
+  ],
 })

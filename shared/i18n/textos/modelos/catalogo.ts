@@ -150,9 +150,9 @@ export default textos({
     'Lee un solo canal: lo que solo aparece en los demás no se tiene en cuenta.',
   ],
   'modelos.sleepfm_stager.limites.3': [
-    'Registros com outra taxa têm de ser reamostrados a 128 Hz antes.',
-    'Recordings with another rate must be resampled to 128 Hz first.',
-    'Los registros con otra frecuencia deben remuestrearse antes a 128 Hz.',
+    'Um registro com outra taxa roda pelo Laboratório: o cartão o leva a 128 Hz.',
+    'A recording with another rate runs from the Lab: the card brings it to 128 Hz.',
+    'Un registro con otra frecuencia se ejecuta desde el Laboratorio: la tarjeta lo lleva a 128 Hz.',
   ],
   'modelos.sleepfm_stager.limites.4': comum['limite.validar'],
   'modelos.sleepfm_stager.evidencia.1': [
@@ -187,9 +187,9 @@ export default textos({
   ],
   'modelos.seizure_transformer.limites.2': comum['limite.montagem'],
   'modelos.seizure_transformer.limites.3': [
-    'Registros com outra taxa têm de ser reamostrados a 256 Hz antes.',
-    'Recordings with another rate must be resampled to 256 Hz first.',
-    'Los registros con otra frecuencia deben remuestrearse antes a 256 Hz.',
+    'Um registro com outra taxa roda pelo Laboratório: o cartão o leva a 256 Hz.',
+    'A recording with another rate runs from the Lab: the card brings it to 256 Hz.',
+    'Un registro con otra frecuencia se ejecuta desde el Laboratorio: la tarjeta lo lleva a 256 Hz.',
   ],
   'modelos.seizure_transformer.limites.4': [
     'Não diz o tipo da crise nem onde ela começou.',

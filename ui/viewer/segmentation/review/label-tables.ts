@@ -63,12 +63,20 @@ const TABELA_AURORA: LabelTable = {
   itens: ([0, 1, 2] as const).map((valor) => ({ valor, chave: `rotulos.aurora.${valor}` })),
 }
 
+const TABELA_ESCLEROSE_MULTIPLA: LabelTable = {
+  modelo: 'lst-ai',
+  sobrepostos: false,
+  rotuloPorLesao: 1,
+  itens: [{ valor: 1, chave: 'rotulos.lst_ai.1' }],
+}
+
 /** The file names by which the outputs of the models' cards are known. */
 const RECONHECIMENTO: [name: RegExp, table: LabelTable][] = [
   [/(glioma|brats)[-_]?rotulos/i, TABELA_BRATS],
   [/wmh[-_]?segmenta/i, TABELA_WMH_SYNTHSEG],
   [/wmh[-_]?lesoes/i, TABELA_WMH_LESOES],
   [/aurora[-_]?rotulos/i, TABELA_AURORA],
+  [/(^|[-_])em[-_]lesoes/i, TABELA_ESCLEROSE_MULTIPLA],
 ]
 
 /** None when the file holds a value that the table of its name doesn't know. */

@@ -1,0 +1,38 @@
+source("support/run.R")
+
+# Small weights of our own run through the very same code.
+install_model("sleepfm-stager", "sleep.py", "model.safetensors")
+
+# Eleven minutes and a rest. Most channels of a night are no EEG, and C4 was recorded against a far electrode.
+set.seed(2)
+rate <- 200
+seconds <- 60 * 11 + 17
+rhythm <- rep(c(1, 10, 4, 14, 2, 25), each = 30 * rate, length.out = seconds * rate)
+wave <- 30 * sin(2 * pi * cumsum(rhythm) / rate)
+data <- cbind(`EEG C4-Ref` = wave + rnorm(length(wave), sd = 5), `EEG M1-Ref` = rnorm(length(wave), sd = 5), Airflow = 0)
+recording <- as_recording(data, rate)
+results <- run_card("sono-estagiamento", recording)
+marks <- tv_read_table(file_named(results, "Estágios do sono"))
+stages <- tv_sleep_stages(tv_read_events(file_named(results, "Estágios do sono")))
+stopifnot(nrow(marks) == 22, marks$onset == 30 * (0:21), marks$duration == 30, length(unique(marks$trial_type)) > 2)
+stopifnot(grepl("EEG C4-Ref − EEG M1-Ref", text_named(results)))
+
+# The same networks in torch's own layers.
+signal <- tempfile()
+writeLines(format(data[, 1] - data[, 2], digits = 9), signal)
+model <- tv_modelo_arquivo("sleepfm-stager", "model.safetensors")
+found <- system2("/usr/bin/python3", shQuote(c("sleep.py", model, normalizePath("../lib/python"), signal, rate)), stdout = TRUE)
+expected <- as.matrix(utils::read.table(text = found))
+stopifnot(marks$trial_type == tv_stage_names()[max.col(expected)], abs(marks$probabilidade - apply(expected, 1, max)) < 1e-3)
+
+# What the numbers say of these stages.
+stage <- marks$trial_type
+table <- table_named(results, "Estágios")
+stopifnot(
+  table$`Duração (min)` == vapply(tv_stage_names(), function(name) sum(stage == name) / 2, 0),
+  results$metrics$`Tempo de sono (min)` == sum(stage != "W") / 2, results$metrics$`Trecho analisado (min)` == 11
+)
+refused <- function(pattern, data, ...) expect_refusal(pattern, "sono-estagiamento", as_recording(data, rate), ...)
+refused("pelo menos 30 s", data[1:5000, ])
+refused("está plana", data, canal_a = "Airflow")
+refused("Nenhum canal foi reconhecido", data[, 3, drop = FALSE])
