@@ -67,8 +67,9 @@ analysis <- function() {
     data.frame(exam = i, person = person[i], compare(tv_read_mask(exams[[i]]$mask), answer_of(exams[[i]])))
   }))
   names <- vapply(exams, `[[`, "", "name")
-  report(measured, names, lengths(learned), person[!tested])
-  tv_plot("Erro da rede ao longo do treino", draw_losses(do.call(rbind, told$losses)))
+  losses <- do.call(rbind, told$losses)
+  report(measured, names, lengths(learned), person[!tested], losses[, 2])
+  tv_plot("Erro da rede ao longo do treino", draw_losses(losses))
   typical <- order(measured$dice)[ceiling(sum(!is.na(measured$dice)) / 2)]
   draw_exam(exams[[measured$exam[typical]]], measured$dice[typical])
   tv_table("Medidas por exame", data.frame(
@@ -205,7 +206,8 @@ compare <- function(mask, answer) {
   )
 }
 
-report <- function(measured, names, slices, trained) {
+# "losses" are those of each epoch outside of training.
+report <- function(measured, names, slices, trained, losses) {
   # Several exams of one person count as one.
   people <- stats::aggregate(
     measured[c("dice", "iou", "sensitivity", "precision")], measured["person"],
@@ -247,6 +249,11 @@ report <- function(measured, names, slices, trained) {
         "Em ", tv_counted(nrow(healthy), "exame", "exames"), " sem lesão, marcou sem razão ", tv_number(mean(healthy$wrong)),
         " mL em média."
       )
+    },
+    if (which.min(losses) == length(losses)) {
+      "O erro fora do treino ainda caía na última época: mais épocas podem ajudar."
+    } else if (losses[length(losses)] > 1.1 * min(losses)) {
+      paste0("O erro fora do treino voltou a subir depois da época ", which.min(losses), ": a rede já decora, e menos épocas bastam.")
     },
     paste0(
       "A rede treinou com ", sum(slices), " cortes de ", tv_counted(length(unique(trained)), "participante", "participantes"),
