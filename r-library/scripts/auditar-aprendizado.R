@@ -7,7 +7,7 @@
 #' Depois treina o classificador em dobras por participante e refaz tudo com os grupos embaralhados, com o sítio no lugar do desfecho e com um sítio inteiro de fora. Com dois grupos mede se as probabilidades são confiáveis e monta conjuntos que erram no máximo tanto quanto você aceita.
 #' A ficha TRIPOD+AI traz o que foi medido e deixa em aberto o que só os autores sabem.
 #' category: machine-learning
-#' optionalPackages: glmnet, e1071
+#' optionalPackages: e1071
 #' inputs: table, json | 1 | 2 | Tabela CSV ou TSV com uma linha por observação e, se houver, o
 #'   registro-aprendizado.json da execução
 #' param: desfecho | Desfecho | column |  | required=true, help=O grupo de cada linha. Com dois
@@ -24,8 +24,8 @@
 #'   ele, os dois ficam em aberto na ficha.
 #' param: modelo | Classificador | select | ridge | options=ridge:Ridge (L2), lasso:Lasso (L1), elastic_net:Elastic
 #'   net (L1 + L2), svm_linear:SVM linear, help=O mesmo para o desempenho, para o sítio e para os
-#'   grupos embaralhados. O ridge é o recomendado e não precisa de pacote. Lasso e elastic net usam
-#'   o pacote glmnet; o SVM, o e1071. Sem o pacote o cartão usa o ridge e avisa.
+#'   grupos embaralhados. O ridge é o recomendado. O SVM usa o pacote e1071; sem ele o cartão usa o
+#'   ridge e avisa.
 #' param: n_folds | Dobras | integer | 5 | min=2, max=20, help=Partes em que os participantes são
 #'   divididos. Todas as linhas de uma pessoa ficam na mesma.
 #' param: n_embaralhamentos | Embaralhamentos | integer | 200 | min=0, max=5000, help=Quantas vezes

@@ -28,7 +28,7 @@ def network(dimensions, classes):
         # What follows the pool has less to do.
         layers += [convolution(inner, outer, 3, padding=1), pool(2), nn.GroupNorm(4, outer), nn.ReLU()]
         inner = outer
-    return nn.Sequential(*layers, cells(CELLS), nn.Flatten(), nn.Linear(inner * CELLS ** dimensions, classes))
+    return nn.Sequential(*layers, cells(CELLS), nn.Flatten(), training.Dropout(), nn.Linear(inner * CELLS ** dimensions, classes))
 
 
 def vary(volumes, chance):
