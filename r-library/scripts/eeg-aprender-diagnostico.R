@@ -3,7 +3,7 @@
 #' summary: Uma rede pré-treinada resume cada registro em números, um classificador aprende com
 #'   eles os diagnósticos, e um teste de permutação diz se o achado se sustenta.
 #' description: Cada participante é classificado por um modelo que não o viu: todos os registros de uma pessoa ficam na mesma dobra, e o teste de permutação refaz o treino com os diagnósticos embaralhados.
-#' Grave e prepare todos do mesmo modo. A rede percebe o amplificador, o filtro e a interferência da rede elétrica antes da doença; se eles mudam com o diagnóstico, é isso que o classificador aprende.
+#' Grave e prepare todos do mesmo modo. A rede neural percebe o amplificador, o filtro e os 50 ou 60 Hz da tomada antes da doença; se eles mudam com o diagnóstico, é isso que o classificador aprende.
 #' O resultado vale para pessoas como as do estudo, e não é um exame.
 #' category: machine-learning
 #' optionalPackages: randomForest
@@ -55,8 +55,9 @@
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
-# What each network reads: which electrodes or derivations, at how many samples a second, how many seconds at a time, and how many µV count
-# as 1 for it (NA: each channel is its own measure). "unsure" marks a scale that no publication states for the weights.
+# What each network reads: which electrodes or derivations (in the order of the recordings it learned from), at how many
+# samples a second, how many seconds at a time, and how many µV count as 1 for it (NA: each channel is its own measure).
+# "unsure" marks a scale that no publication states for the weights.
 TEN_TWENTY <- c(
   "Fp1", "Fp2", "F3", "F4", "C3", "C4", "P3", "P4", "O1", "O2", "F7", "F8", "T3", "T4", "T5", "T6", "Fz", "Cz", "Pz"
 )
@@ -126,7 +127,7 @@ participants <- function() {
 
 # The participants' EEG recordings: a data frame of path and person, the number of the participant.
 recordings_of <- function(people) {
-  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"))
+  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
   paths <- files$path[files$present & grepl("(\\.(edf|bdf|vhdr|set|fif)|^sinal\\.json|/sinal\\.json)$", files$path, ignore.case = TRUE)]
   paths <- paths[tv_bids_entities(paths)$modality %in% c("eeg", NA)]
   filter <- tv_param("filtro")
@@ -278,6 +279,7 @@ learn <- function(people, found, used, features, network, digest) {
         "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
       )
     ),
+    paste0("Canais, na ordem dada à rede: ", tv_listed(network$electrodes), "."),
     paste0("Pesos do modelo: model.safetensors, SHA-256 ", digest, ".")
   ))
 
@@ -294,7 +296,7 @@ learn <- function(people, found, used, features, network, digest) {
     )
   }
   tv_list_predictions(scores, rows, fold, "Escore", "Registros")
-  tv_table("Registros usados", data.frame(
+  tv_table("Registros encontrados", data.frame(
     Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
     Janelas = found$windows, `Ficou de fora` = found$problem, check.names = FALSE
   ))
