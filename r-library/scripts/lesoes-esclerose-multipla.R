@@ -123,7 +123,7 @@ refuse_grid <- function(volume, atlas) {
   told <- function(each) paste0(paste(each$dim, collapse = " × "), " voxels de ", paste(tv_number(each$spacing), collapse = " × "), " mm")
   tv_fail(
     "As imagens (", told(volume), ") não estão na grade do atlas do modelo (", told(atlas), "). O cartão “Preparo de exames para modelos ",
-    "de tumor (BraTS)” leva o exame até lá: escolha nele, como molde, “", atlas$path, "”. Para seguir assim mesmo, mude o parâmetro ",
+    "de tumor (BraTS)” leva o exame até lá, com o molde “", atlas$path, "” e o nome de espaço MNI152. Para seguir assim mesmo, mude o parâmetro ",
     "sobre a grade."
   )
 }
