@@ -155,6 +155,28 @@ p <- p.adjust((2 * pt(-abs(t), n - 2))[upper.tri(r)], "BH")
 png("${folder}/matrix.png", 2240, 2240, type = "cairo"); image(r); invisible(dev.off())
 write.csv(data.frame(r = r[upper.tri(r)], p), "${folder}/pairs.csv")`
 
+/** Three hundred measures of 150 people of three sites, a few of which tell the groups. */
+const learned = join(folder, 'learned.csv')
+inR(`set.seed(1); case <- rep(0:1, 75); x <- matrix(rnorm(45000), 150); x[, 1:9] <- x[, 1:9] + case
+d <- data.frame(participant_id = 1:150, sitio = rep(c("A", "B", "C"), 50), grupo = c("controle", "caso")[case + 1], x)
+write.csv(d, "${learned}", row.names = FALSE)`)
+
+const SHUFFLE = `
+import os, time
+# With a thread for each core it takes five times as long.
+os.environ["OPENBLAS_NUM_THREADS"] = "1"
+start = time.perf_counter()
+import pandas
+from sklearn.linear_model import RidgeClassifier
+from sklearn.model_selection import permutation_test_score
+from sklearn.pipeline import make_pipeline
+from sklearn.preprocessing import StandardScaler
+data = pandas.read_csv("${learned}")
+model = make_pipeline(StandardScaler(), RidgeClassifier(300))
+permutation_test_score(model, data.iloc[:, 3:], data.grupo, cv=5, n_permutations=500, scoring="roc_auc")
+print(1000 * (time.perf_counter() - start))
+`
+
 /** The example head's brain in a hundred regions, at 2 mm, and an image of it. */
 const pet = join(folder, 'pet.nii.gz')
 const regions = join(folder, 'regions.nii.gz')
@@ -322,6 +344,14 @@ const benchmarks: Benchmark[] = [
       }),
     beside: 'nibabel and scipy, without a picture',
     theirs: () => Number(python(VALIDATE)),
+    runs: 3,
+  },
+  {
+    name: 'The card "auditar-aprendizado" with 500 shuffles',
+    ours: () =>
+      run('auditar-aprendizado', [learned], { desfecho: 'grupo', sitio: 'sitio', n_embaralhamentos: 500 }),
+    beside: "scikit-learn's permutation test alone",
+    theirs: () => Number(python(SHUFFLE)),
     runs: 3,
   },
   {

@@ -27,7 +27,9 @@ FILES <- c(padrao = "model.safetensors", `sem-liquor` = "model-nocsf.safetensors
 analysis <- function() {
   tv_progress(5, "Lendo")
   volume <- tv_read_volume(tv_file())
-  tv_finite(volume)
+  lowest <- min(tv_finite(volume))
+  # Some programs leave no number around the head.
+  volume$data[!is.finite(volume$data)] <- lowest
   weights <- tv_modelo_arquivo("synthstrip", FILES[[tv_param("variante")]])
   head <- as_trained(volume)
 

@@ -63,7 +63,7 @@ analysis <- function() {
   model <- tv_modelo_arquivo("brats-glioma")
 
   tv_progress(10, "Preparando as imagens")
-  channels <- tv_model_channels(volumes, tv_param("margem_recorte"), standard_scores)
+  channels <- tv_model_channels(volumes, tv_param("margem_recorte"), tv_standard_scores)
   window <- switch(tv_param("tamanho_janela"), modelo = c(240, 240, 160), rep(as.numeric(tv_param("tamanho_janela")), 3))
   found <- tv_model_probabilities(model, channels, volumes[[1]], window, tv_param("sobreposicao"), tv_param("limite_memoria_gb"))
   if (length(found) != 3) tv_fail("O modelo devolveu ", length(found), " mapas, e não três. Remova-o na tela Modelos de IA e instale-o de novo.")
@@ -76,15 +76,6 @@ analysis <- function() {
 
   report(masks, labels, volumes, model)
   if (tv_param("salvar_mascara")) save_maps(found, masks, labels, volumes$flair)
-}
-
-# Each channel by the mean and spread of what isn't background.
-standard_scores <- function(data) {
-  inside <- data != 0
-  values <- data[inside]
-  if (length(values) < 2 || stats::sd(values) == 0) tv_fail("Uma das sequências não tem imagem: todos os seus valores são iguais.")
-  data[inside] <- (values - mean(values)) / stats::sd(values)
-  data
 }
 
 report <- function(masks, labels, volumes, model) {

@@ -119,7 +119,7 @@ measure_classes <- function(cases, yes) {
     c(
       auc = if (mixed) tv_auc(score, case)[["estimate"]] else NA,
       brier = if (probable) mean((score - case)^2) else NA,
-      if (probable && !certain && mixed) calibration(score, case) else c(calibracao_intercepto = NA, calibracao_inclinacao = NA),
+      if (probable && !certain && mixed) true_to_life(score, case) else c(calibracao_intercepto = NA, calibracao_inclinacao = NA),
       sensibilidade = hits / sum(case), precisao = hits / sum(positive), f1 = 2 * hits / (sum(positive) + sum(case)),
       kappa = if (is.null(threshold)) NA else tv_kappa(positive, case)
     )
@@ -150,18 +150,9 @@ measure_classes <- function(cases, yes) {
   )
 }
 
-# The slope of the reference's log odds over those that the model gives, and what these lack on average.
-calibration <- function(score, case) {
-  odds <- stats::qlogis(score)
-  # Classes that a threshold tells apart fully have no finite slope.
-  apart <- max(score[!case]) < min(score[case]) || max(score[case]) < min(score[!case])
-  fit <- function(x, offset) {
-    suppressWarnings(stats::glm.fit(x, case + 0, family = stats::binomial(), offset = offset))$coefficients[ncol(x)]
-  }
-  c(
-    calibracao_intercepto = fit(cbind(rep(1, length(case))), odds)[[1]],
-    calibracao_inclinacao = if (apart) NA else fit(cbind(1, odds), rep(0, length(case)))[[1]]
-  )
+true_to_life <- function(score, case) {
+  found <- tv_calibration(score, case)
+  c(calibracao_intercepto = found$intercept, calibracao_inclinacao = found$slope[["estimate"]])
 }
 
 # --- Numbers ---

@@ -44,9 +44,20 @@ tv_model_probabilities <- function(model, channels, like, window, overlap, memor
   })
 }
 
-# Warns when a volume seems to hold skull and scalp: no brain is that large.
+# Each voxel by the mean and spread of what isn't background.
+tv_standard_scores <- function(data) {
+  inside <- data != 0
+  values <- data[inside]
+  if (length(values) < 2 || stats::sd(values) == 0) tv_fail("Uma das imagens está vazia ou tem um só valor.")
+  data[inside] <- (values - mean(values)) / stats::sd(values)
+  data
+}
+
+# Whether a volume seems to hold skull and scalp: no brain is that large.
+tv_has_skull <- function(volume) sum(volume$data > 0) * prod(volume$spacing) >= 2.3e6
+
 tv_warn_of_skull <- function(volume) {
-  if (sum(volume$data > 0) * prod(volume$spacing) < 2.3e6) return(invisible())
+  if (!tv_has_skull(volume)) return(invisible())
   tv_warn(
     "“", basename(volume$path), "” parece ter crânio e couro cabeludo, e o modelo foi treinado sem eles. Extraia o encéfalo antes: ",
     "o resultado pode não valer nada."

@@ -4,10 +4,10 @@
 # the person's right (D) on the left. "overlay" is an array of labels on the same grid, drawn in "colours" and
 # explained by "legend", the name of each label; with "outline" only their edges are drawn. "places" are the
 # slices to show instead of n; with "marked", n are taken from those where the overlay marks something. "scale" holds the
-# values of the first and the last colour, for a bar with numbers.
+# values of the first and the last colour, for a bar with numbers. "name" stands above, where several volumes share a figure.
 tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colours = tv_label_colours(),
                            legend = NULL, window = NULL, places = NULL, outline = FALSE, opacity = 0.5,
-                           scale = NULL, marked = FALSE) {
+                           scale = NULL, marked = FALSE, name = NULL) {
   turned <- tv_to_ras(volume)
   axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
   data <- turned$data
@@ -20,7 +20,7 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
   sides <- setdiff(1:3, axis)
   size <- (dim(data) * turned$spacing)[sides]
 
-  graphics::par(mar = c(if (!is.null(scale)) 2.5 else 0.5, 0.5, 0.3, 0.5))
+  graphics::par(mar = c(if (!is.null(scale)) 2.5 else 0.5, 0.5, if (!is.null(name)) 1.6 else 0.3, 0.5))
   if (!is.null(legend)) tv_legend(legend, rep(colours, length.out = length(legend)))
   space <- graphics::par("pin")
   columns <- which.max(vapply(seq_along(places), function(k) {
@@ -50,6 +50,7 @@ tv_draw_slices <- function(volume, plane = "axial", n = 12, overlay = NULL, colo
     }
   }
   if (!is.null(scale)) draw_scale(colours, scale, columns * size[1])
+  if (!is.null(name)) tv_name_part(name)
 }
 
 # Where places of the world (a row each, in mm) lie in a picture that tv_draw_slices() made of one axial slice, and how

@@ -12,6 +12,13 @@ tv_identifying <- function(names) {
   !keys %in% tv_queue_columns & (keys %in% roots | several & (first %in% roots | last %in% roots))
 }
 
+# Whether a column only numbers people or rows: whole numbers in an unbroken row, in any order.
+tv_counts_rows <- function(values) {
+  values <- values[!is.na(values)]
+  is.numeric(values) && length(values) > 2 && !anyDuplicated(values) && all(values == trunc(values)) &&
+    diff(range(values)) == length(values) - 1
+}
+
 # The names of columns in small letters without accents, their words parted by "_": "Código cego" gives "codigo_cego".
 tv_column_key <- function(names) {
   plain <- gsub("[\u0300-\u036f]", "", chartr(ACCENTED, UNACCENTED, tolower(names)), perl = TRUE)

@@ -14,7 +14,7 @@
 # sessions. With "shared", all files of a person may belong to one row. "by_order" allows what its name says, and warns.
 # A file without a row stops the run.
 tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE) {
-  path <- participants_path(files)
+  path <- tv_participants_path(files)
   data <- tv_read_table(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
   if (is.null(column)) column <- c(intersect("participant_id", names(data)), names(data))[1]
@@ -92,7 +92,14 @@ tv_named_people <- function(files) {
   ifelse(is.na(person), NA, paste0("sub-", person))
 }
 
-participants_path <- function(files) {
+# Which of some people each file belongs to, by its name or else its folders'; NA where they tell of none.
+tv_whose <- function(files, people) {
+  known <- sub("^sub (.)", "\\1", words_of(people))
+  people[match(find_people(files, known)$person, known)]
+}
+
+# The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.
+tv_participants_path <- function(files) {
   given <- tv_param("arquivo_tabela")
   # Some systems copy a path with quotes around it.
   if (!is.null(given)) return(gsub("^\"|\"$", "", given))

@@ -1,13 +1,24 @@
-# Ridge regression for few examples with many features. It is solved in the space of the examples: one decomposition of
-# the training examples serves any penalty and any number of targets, such as thousands of shuffled labels.
+# Ridge regression for few examples with many features, or the other way round. One decomposition of the training examples
+# serves any penalty and any number of targets, such as thousands of shuffled labels.
 
 # Prepares training and test examples, a row for each, with the same columns.
 tv_ridge <- function(train, test) {
   middle <- colMeans(train)
   train <- sweep(train, 2, middle)
-  parts <- eigen(tcrossprod(train), symmetric = TRUE)
-  across <- tcrossprod(sweep(test, 2, middle), train)
-  list(basis = parts$vectors, values = pmax(parts$values, 0), across = across %*% parts$vectors)
+  test <- sweep(test, 2, middle)
+  if (ncol(train) >= nrow(train)) {
+    parts <- eigen(tcrossprod(train), symmetric = TRUE)
+    return(list(
+      basis = parts$vectors, values = pmax(parts$values, 0), across = tcrossprod(test, train) %*% parts$vectors
+    ))
+  }
+  parts <- eigen(crossprod(train), symmetric = TRUE)
+  real <- parts$values > 1e-12 * max(parts$values, 1e-300)
+  size <- sqrt(parts$values[real])
+  directions <- parts$vectors[, real, drop = FALSE]
+  list(
+    basis = sweep(train %*% directions, 2, size, "/"), values = size^2, across = sweep(test %*% directions, 2, size, "*")
+  )
 }
 
 # What the model predicts for the test examples, a column for each column of "targets", which has a row for each training

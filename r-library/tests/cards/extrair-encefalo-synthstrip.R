@@ -12,7 +12,7 @@ affine <- rbind(cbind(
 world <- (cbind(arrayInd(seq_len(prod(size)), size) - 1, 1) %*% t(affine))[, 1:3]
 middle <- colMeans(world) + c(12, -8, 5)
 far <- sqrt(colSums((t(world) - middle)^2))
-head <- array(ifelse(far < 40, 900, ifelse(far < 60, 200, 5)), size)
+head <- array(ifelse(far < 40, 900, ifelse(far < 60, 200, ifelse(far < 70, 5, NaN))), size)
 path <- tv_write_nifti(head, tempfile("cabeca-", fileext = ".nii.gz"), affine = affine)
 results <- run_card("extrair-encefalo-synthstrip", path)
 mask <- tv_read_nifti(file_named(results, "Máscara do encéfalo"))

@@ -1,0 +1,36 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# Whoever has one label counts once; where it changes, each row does.
+person <- c("b", "a", "b", "c")
+stopifnot(
+  tv_counted_once(c(1, 2, 1, 2), person) == c(1, 2, 1, 3), tv_counted_once(c(1, 2, 2, 2), person) == 1:4
+)
+
+# Labels go from one person to another of the same stratum, together.
+person <- rep(1:40, rep(1:2, 20))
+label <- rep(c(1, 1, 2, 2, 2, 2), 10)
+stratum <- rep(1:2, 20)[person]
+shuffled <- tv_shuffle_people(label, person, stratum, 50, 1)
+once <- shuffled[stratum == 1, ]
+twice <- shuffled[stratum == 2, ]
+stopifnot(
+  identical(shuffled, tv_shuffle_people(label, person, stratum, 50, 1)), !anyDuplicated(t(shuffled)),
+  colSums(once == 1) == 10, twice[c(FALSE, TRUE), ] + twice[c(TRUE, FALSE), ] > 2, colSums(twice == 1) == 10
+)
+
+# Three classes of which one is told, from people with two rows.
+class <- rep(1:3, each = 20)
+person <- rep(1:30, each = 2)
+set.seed(1)
+features <- matrix(stats::rnorm(60 * 5), 60)
+features[class == 3, 1] <- features[class == 3, 1] + 9
+method <- list(model = "ridge", keep = 0, classes = 3)
+fold <- tv_folds(class, 5, 1, person)
+scores <- tv_cross_validate(matrix(class), features, fold, method)
+unit <- tv_counted_once(class, person)
+each <- vapply(1:3, function(one) {
+  tv_auc(tv_means_of(scores[, 1, ], unit)[, one], class[!duplicated(unit)] == one)[["estimate"]]
+}, 0)
+stopifnot(
+  each[3] == 1, abs(tv_held_out_areas(matrix(class), features, fold, method, unit) - mean(each)) < 1e-12
+)
