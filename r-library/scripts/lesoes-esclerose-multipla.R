@@ -67,9 +67,7 @@ analysis <- function() {
     tv_fail("Falta a sequência ", tv_sequence_label(missing[1]), ". O modelo precisa das duas; diga nos parâmetros qual arquivo é cada uma.")
   }
   # In the order in which the networks were trained.
-  volumes <- lapply(files[c("flair", "t1")], tv_read_volume)
-  for (volume in volumes) tv_finite(volume)
-  tv_same_grid(volumes)
+  volumes <- tv_read_exam(files[c("flair", "t1")])
   tv_warn_of_skull(volumes$t1)
   networks <- find_networks()
   atlas <- tv_read_volume(tv_modelo_arquivo("lst-ai", ATLAS))
