@@ -96,7 +96,7 @@ class Attention(nn.Module):
             heads_apart(part, self.heads) for part in functional.linear(x, self.qkv.weight, bias).chunk(3, -1)
         )
         query, key = self.q_norm(query), self.k_norm(key)
-        match = torch.softmax(query @ key.transpose(-1, -2) / query.shape[-1] ** 0.5, -1)
+        match = torch.softmax(query / query.shape[-1] ** 0.5 @ key.transpose(-1, -2), -1)
         return self.proj(heads_together(match @ value))
 
 
