@@ -72,7 +72,10 @@ analysis <- function() {
   networks <- find_networks()
   atlas <- tv_read_volume(tv_modelo_arquivo("lst-ai", ATLAS))
   at_home <- on_grid(volumes$flair, atlas)
-  if (!at_home && tv_param("grade") == "recusar") refuse_grid(volumes$flair, atlas)
+  if (!at_home) {
+    if (tv_param("grade") == "recusar") refuse_grid(volumes$flair, atlas)
+    tv_warn("As imagens não estão na grade do atlas em que o modelo foi treinado: ele pode errar mais.")
+  }
 
   tv_progress(10, "Preparando as imagens")
   view <- field_of_view(volumes, atlas, at_home)

@@ -46,7 +46,7 @@ expect_refusal("com o molde “.*sub-mni152_space-mni_t1bet.nii.gz”", "lesoes-
 found <- run(coarse, grade = "seguir", tamanho_minimo_mm3 = 250)
 lesions <- tv_components(coarse$lesions)
 stopifnot(
-  identical(found$mask, lesions == 1L), nrow(table_named(found$results, "Lesões")) == 1,
+  grepl("grade do atlas", tv_warnings()), identical(found$mask, lesions == 1L), nrow(table_named(found$results, "Lesões")) == 1,
   grepl("fora da máscara e da contagem: 1", text_named(found$results)), grepl("mdlC.ts", text_named(found$results, "Pesos"))
 )
 
