@@ -1,4 +1,5 @@
-"""Weights for the network that finds the brain, in the published layout but small: one feature that passes the head on."""
+"""Weights for the network that finds the brain, in the published layout but small: one feature that passes the head on. With
+"full" they are random and as many as the published ones."""
 import sys
 
 import torch
@@ -17,6 +18,24 @@ def conv(name, inner, outer, weights=(), bias=0.0):
     tensors[f'{name}.conv.bias'] = torch.full((outer,), bias)
 
 
+if sys.argv[3:] == ['full']:
+    torch.manual_seed(1)
+    widths, inner, skips = [16, 32, 64, 64, 64, 64], 1, []
+    blocks = [('encoder', widths), ('decoder', [64, 64, 64, 64, 64, 32])]
+    for part, outers in blocks:
+        for level, outer in enumerate(outers):
+            for number in range(2):
+                conv(f'{part}.{level}.{number}', inner, outer)
+                inner = outer
+            if part == 'encoder':
+                skips.append(inner)
+            else:
+                inner += skips.pop()
+    for number, outer in enumerate((16, 16, 1)):
+        conv(f'remaining.{number}', inner, outer)
+        inner = outer
+    write_safetensors(sys.argv[1], {name: torch.randn(tensor.shape) / 20 for name, tensor in tensors.items()})
+    sys.exit()
 for level in range(2):
     conv(f'encoder.{level}.0', 1, 1, [1])
     conv(f'decoder.{level}.0', 1 if level == 0 else 2, 1, [0])
