@@ -1,58 +1,65 @@
-import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { runCard } from '../tools/card-runner'
-import { readCards } from '../tools/cards.mjs'
+import { rmSync } from 'node:fs'
+import { resolve } from 'node:path'
 import type { Benchmark } from './frame'
+import { makeModel, python } from './own-model'
 
-const folder = mkdtempSync(join(tmpdir(), 'image-models-bench-'))
-const programs = resolve('r-library/lib/python')
-const weights = join(folder, 'synthstrip', 'model.safetensors')
-mkdirSync(join(folder, 'synthstrip'))
-writeFileSync(join(folder, 'synthstrip', 'provenance.json'), '{}')
-const python = (words: string[], cwd = '.') =>
-  execFileSync('/usr/bin/python3', ['-B', ...words], { cwd, encoding: 'utf8' })
-python(['strip.py', weights, programs, 'full'], 'r-library/tests')
-process.env.TV_MODELOS_DIR = folder
-process.env.TV_PYTHON = '/usr/bin/python3'
+const { folder, weights, run } = makeModel('synthstrip', 'strip.py')
+const head = resolve('examples/cabeca-t1.nii.gz')
 
-const NETWORK = `
-import sys, time
-start = time.perf_counter()
-sys.path.insert(0, "${programs}")
-import nibabel, numpy as np, strip, torch
-from nibabel.processing import conform, resample_from_to
-head = nibabel.load("examples/cabeca-t1.nii.gz")
-ready = conform(head, (192, 256, 256), (1, 1, 1), orientation="LIA")
-voxels = ready.get_fdata(dtype=np.float32)
-voxels = np.clip(voxels / np.percentile(voxels, 99), 0, 1)
-with torch.inference_mode():
-    distance = strip.fill_network("${weights}")(torch.from_numpy(voxels)[None, None])[0, 0].numpy()
-mask = resample_from_to(nibabel.Nifti1Image(distance, ready.affine), head, order=1).get_fdata() < 1
-nibabel.save(nibabel.Nifti1Image(mask.astype(np.uint8), head.affine), "${folder}/mask.nii.gz")
-print(1000 * (time.perf_counter() - start))
-`
+/** The same way there and back: voxels of 1 mm, the network, its border, the largest piece without holes. */
+const PLAIN = `
+import json
+import nibabel, numpy as np, torch
+from nibabel.processing import resample_from_to
+from scipy import ndimage
+from torch.nn import functional
 
-async function extract(): Promise<number> {
-  const card = readCards('r-library').find(({ id }) => id === 'extrair-encefalo-synthstrip')!
-  const {
-    seconds,
-    exitCode,
-    console,
-    folder: job,
-  } = await runCard({ card, files: ['examples/cabeca-t1.nii.gz'] })
-  if (exitCode !== 0) throw new Error(console)
-  rmSync(job, { recursive: true })
-  return 1000 * seconds
+with open("${weights}", "rb") as file:
+    told = json.loads(file.read(int.from_bytes(file.read(8), "little")))
+    data = bytearray(file.read())
+weights = {
+    name: torch.frombuffer(data, dtype=torch.float32, offset=each["data_offsets"][0], count=int(np.prod(each["shape"]))).reshape(each["shape"])
+    for name, each in told.items()
 }
+
+def block(x, name, slope=0.2):
+    return functional.leaky_relu(functional.conv3d(x, weights[name + ".conv.weight"], weights[name + ".conv.bias"], padding=1), slope)
+
+image = nibabel.load("${head}")
+size = np.array([192, 256, 192])
+axes = np.array([[-1, 0, 0], [0, 0, 1], [0, -1, 0]])
+size = np.abs(axes) @ size
+middle = nibabel.affines.apply_affine(image.affine, (np.array(image.shape) - 1) / 2)
+affine = nibabel.affines.from_matvec(axes, middle - axes @ ((size - 1) / 2))
+seen = resample_from_to(image, (size, affine), order=1).get_fdata(dtype=np.float32)
+seen -= seen.min()
+x = torch.from_numpy((seen / np.percentile(seen, 99)).clip(0, 1))[None, None]
+with torch.inference_mode():
+    skips = []
+    for level in range(6):
+        for i in range(2):
+            x = block(x, f"encoder.{level}.{i}")
+        skips.append(x)
+        x = functional.max_pool3d(x, 2)
+    for level in range(6):
+        for i in range(2):
+            x = block(x, f"decoder.{level}.{i}")
+        x = torch.cat([functional.interpolate(x, scale_factor=2), skips.pop()], 1)
+    for i in range(3):
+        x = block(x, f"remaining.{i}", 0.2 if i < 2 else 1)
+distance = nibabel.Nifti1Image(x[0, 0].numpy(), affine)
+inside = resample_from_to(distance, image, order=1, cval=1000).get_fdata() < 1
+parts, count = ndimage.label(inside)
+mask = ndimage.binary_fill_holes(parts == 1 + np.argmax(np.bincount(parts.ravel())[1:]))
+nibabel.save(nibabel.Nifti1Image(mask.astype(np.uint8), image.affine), "${folder}/mask.nii.gz")
+`
 
 const benchmarks: Benchmark[] = [
   {
     name: 'The card "extrair-encefalo-synthstrip" on a head',
-    ours: extract,
-    beside: 'nibabel and the network alone',
-    theirs: () => Number(python(['-c', NETWORK])),
+    ours: () => run('extrair-encefalo-synthstrip', head),
+    beside: 'nibabel and plain torch, with the same weights',
+    theirs: () => void python(['-c', PLAIN]),
     runs: 1,
     end: () => rmSync(folder, { recursive: true }),
   },

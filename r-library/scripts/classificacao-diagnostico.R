@@ -82,28 +82,11 @@ analysis <- function() {
   )
   probability <- cross_validate(model, predictors, case, folds, tv_param("n_repeticoes"))
 
-  measured <- performance(probability, case, tv_param("limiar"))
-  auc <- measured["AUC", ]
-  if (auc$estimate > 0.99) {
-    tv_warn("A separação é quase perfeita. Confira se algum preditor não repete ou já contém o diagnóstico.")
-  }
-  tv_metric("AUC", auc$estimate, description = paste0(tv_interval(auc), ", sem contar o acaso do treino"))
-  for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {
-    tv_metric(name, measured[name, "estimate"], description = tv_interval(measured[name, ]))
-  }
-  tv_metric("Participantes", length(case))
-  tv_text("Resultado", report(measured, case, column, outcome, NAMES[[model]]))
-  tv_plot("Curva ROC", width = 6, height = 6, draw_roc(probability, case, auc))
-  answer <- factor(case, c(FALSE, TRUE), paste(column, "=", c(outcome$no, outcome$yes)))
-  tv_plot_groups(
-    "Probabilidade dada a quem o modelo não viu", split(rowMeans(probability), answer), "Probabilidade de ser caso",
-    tv_param("limiar")
+  tv_show_classifier(
+    probability, case, column, outcome, tv_param("limiar"), NAMES[[model]],
+    "Com preditores que são puro ruído, o intervalo de 95% da AUC só contém 0,5 umas 80 vezes em 100."
   )
-  tv_table("Desempenho", data.frame(
-    Medida = rownames(measured), Estimativa = measured$estimate, `IC 95% de` = measured$low,
-    `IC 95% até` = measured$high, check.names = FALSE
-  ))
-  tv_table("Classificação média por repetição", confusion(probability, case, column, outcome))
+  tv_table("Classificação média por repetição", tv_confusion(probability, case, column, outcome, tv_param("limiar")))
   weights <- weights_of(fit(model, predictors, case), model)
   if (!is.null(weights)) {
     tv_table("Peso dos preditores", weights, description = "Do modelo treinado com todos os participantes.")
@@ -234,40 +217,6 @@ machine <- function(predictors, case, weights) {
   )
 }
 
-# Each measure is the mean of the repetitions. The intervals (DeLong's for the AUC, Wilson's for proportions)
-# count the chance of who was tested and not that of who trained the model.
-performance <- function(probability, case, threshold) {
-  auc <- rowMeans(apply(probability, 2, tv_auc, case))
-  positive <- probability >= threshold
-  share <- function(right, of) {
-    n <- if (is.matrix(of)) mean(colSums(of)) else sum(of)
-    p <- mean(colSums(right & of)) / n
-    c(p, unlist(tv_share_limits(p, n)))
-  }
-  sensitivity <- share(positive, case)
-  specificity <- share(!positive, !case)
-  rows <- rbind(
-    AUC = auc,
-    `Acurácia balanceada` = c((sensitivity[1] + specificity[1]) / 2, NA, NA),
-    Sensibilidade = sensitivity,
-    Especificidade = specificity,
-    `Valor preditivo positivo` = share(case & positive, positive),
-    `Valor preditivo negativo` = share(!case & !positive, !positive),
-    `Escore de Brier` = c(mean((probability - case)^2), NA, NA)
-  )
-  stats::setNames(as.data.frame(rows), c("estimate", "low", "high"))
-}
-
-confusion <- function(probability, case, column, outcome) {
-  positive <- probability >= tv_param("limiar")
-  labels <- c(outcome$yes, outcome$no)
-  table <- data.frame(
-    labels, c(mean(colSums(positive & case)), mean(colSums(positive & !case))),
-    c(mean(colSums(!positive & case)), mean(colSums(!positive & !case)))
-  )
-  stats::setNames(table, c(column, paste("Classificado como", labels)))
-}
-
 weights_of <- function(trained, model) {
   if (is.null(trained$weights)) return(NULL)
   table <- data.frame(names(trained$weights), unname(trained$weights))
@@ -276,46 +225,6 @@ weights_of <- function(trained, model) {
   step <- if (tv_param("padronizar")) "desvio-padrão" else "unidade"
   if (model != "floresta_aleatoria") table[[paste("Razão de chances por", step)]] <- exp(table$Coeficiente)
   table[order(-abs(table[[2]])), ]
-}
-
-report <- function(measured, case, column, outcome, model) {
-  auc <- measured["AUC", ]
-  c(
-    paste0(
-      "Caso: ", column, " = ", outcome$yes, " (", sum(case), " de ", length(case),
-      " participantes). Modelo: ", model, "."
-    ),
-    paste0(
-      "AUC = ", tv_number(auc$estimate), if (is.finite(auc$low)) paste0(" (", tv_interval(auc), ")"),
-      ": é a chance de um caso receber probabilidade maior do que quem não é caso; 0,5 é o acaso."
-    ),
-    paste0(
-      "O intervalo da AUC conta o acaso de quem foi testado, e não o do treino. Por isso é estreito demais: com ",
-      "preditores que são puro ruído, o de 95% só contém 0,5 umas 80 vezes em 100."
-    ),
-    if (isTRUE(auc$low <= 0.5)) "O classificador não se distingue do acaso.",
-    paste0(
-      "Com o limiar escolhido ele reconhece ", tv_number(100 * measured["Sensibilidade", "estimate"], 2),
-      "% dos casos e acerta ", tv_number(100 * measured["Especificidade", "estimate"], 2), "% dos demais."
-    )
-  )
-}
-
-draw_roc <- function(probability, case, auc) {
-  tv_frame(c(0, 1), c(0, 1), "1 − especificidade", "Sensibilidade")
-  graphics::segments(0, 0, 1, 1, col = "grey60", lty = 2)
-  curves <- apply(probability, 2, tv_roc, case)
-  for (curve in curves) {
-    graphics::lines(
-      1 - curve$specificity, curve$sensitivity, col = grDevices::adjustcolor(tv_palette(1), 0.3), lwd = 1
-    )
-  }
-  place <- seq(0, 1, 0.005)
-  mean <- rowMeans(vapply(curves, function(curve) {
-    stats::approx(1 - curve$specificity, curve$sensitivity, place, ties = max)$y
-  }, place))
-  graphics::lines(c(0, place), c(0, mean), col = tv_palette(1), lwd = 3)
-  graphics::text(0.98, 0.08, paste0("AUC = ", tv_number(auc$estimate), "\n", tv_interval(auc)), adj = 1)
 }
 
 tv_run(analysis())

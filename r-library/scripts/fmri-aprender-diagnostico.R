@@ -6,7 +6,7 @@
 #' Prepare as séries antes: se um grupo se mexe mais do que o outro no aparelho, o classificador aprende o movimento. O mesmo vale para grupos de aparelhos diferentes.
 #' O resultado vale para pessoas como as do estudo, e não é um exame.
 #' category: machine-learning
-#' optionalPackages: glmnet, e1071
+#' optionalPackages: e1071
 #' inputs: nifti | 10 | * | Uma série funcional 4D por participante, todas no mesmo espaço e na
 #'   mesma grade
 #' param: coluna_rotulo | Coluna do diagnóstico | column |  | required=true, help=Duas ou mais
@@ -31,8 +31,8 @@
 #'   é uma característica: 32 regiões dão 496, e 64 dão 2.016.
 #' param: modelo | Classificador | select | ridge | options=ridge:Ridge (L2), lasso:Lasso (L1), elastic_net:Elastic
 #'   net (L1 + L2), svm_linear:SVM linear, help=O ridge é o recomendado: não precisa de pacote e
-#'   torna o teste de permutação imediato. Lasso e elastic net usam o pacote glmnet; o SVM, o
-#'   e1071. Sem o pacote o cartão usa o ridge e avisa.
+#'   torna o teste de permutação imediato. O SVM usa o pacote e1071; sem ele o cartão usa o ridge e
+#'   avisa.
 #' param: selecionar | Conexões mantidas | integer | 0 | min=0, max=5000, help=Acima de zero, só
 #'   tantas conexões, as mais associadas ao diagnóstico, entram no modelo. São escolhidas só entre
 #'   os participantes de treino de cada dobra, e de novo em cada permutação. 0 mantém todas.

@@ -19,16 +19,19 @@ stopifnot(
   tv_reference_level(c("Ex-fumante", "Fumante", "Não fumante")) == "Não fumante"
 )
 
-# Features without any effect are found as often as chance has it.
+# Features without any effect are found as often as chance has it, also where each person has three rows much alike.
 method <- list(model = "ridge", keep = 0, classes = 2)
 class <- rep(1:2, c(25, 15))
-p <- vapply(1:500, function(seed) {
-  fold <- tv_folds(class, 4, seed)
-  noise <- matrix(rnorm(40 * 30), 40)
-  observed <- tv_cross_validated_accuracy(matrix(class), noise, fold, method)
-  tv_shuffled_p(observed, tv_shuffled_accuracies(class, noise, fold, method, 200, seed, identity))
-}, 0)
-stopifnot(mean(p <= 0.05) > 0.02, mean(p <= 0.05) < 0.07)
+for (rows in c(1, 3)) {
+  person <- rep(1:40, rows)
+  p <- vapply(1:500, function(seed) {
+    fold <- tv_folds(class[person], 4, seed, person)
+    noise <- matrix(rnorm(40 * 30), 40)[person, ] + rnorm(length(person) * 30, sd = 0.1)
+    observed <- tv_cross_validated_accuracy(matrix(class[person]), noise, fold, method)
+    tv_shuffled_p(observed, tv_shuffled_accuracies(class[person], noise, fold, method, 200, seed, identity, person))
+  }, 0)
+  stopifnot(mean(p <= 0.05) > 0.02, mean(p <= 0.05) < 0.07)
+}
 
 # Were the features chosen with the test participants, noise would be learned.
 method$keep <- 10
@@ -41,10 +44,20 @@ stopifnot(abs(mean(accuracy) - 0.5) < 0.05)
 for (labels in list(class, rep(1:3, length.out = 40))) {
   features <- matrix(rnorm(40 * 100), 40)
   for (k in unique(labels)) features[labels == k, 5 * k + 1:5] <- features[labels == k, 5 * k + 1:5] + 2
-  for (model in c("ridge", "lasso", "elastic_net", "svm_linear")) {
-    method <- list(model = model, keep = 20, classes = max(labels))
+  for (model in c("ridge", "lasso", "elastic_net", "svm_linear", "floresta_aleatoria")) {
+    method <- list(model = model, keep = 20, classes = max(labels), pca = model == "lasso", seed = 1)
     stopifnot(tv_cross_validated_accuracy(matrix(labels), features, tv_folds(labels, 4, 1), method) > 0.8)
   }
+}
+
+# The coefficients are those of glmnet.
+is <- class == 1
+weight <- ifelse(is, 0.5 / mean(is), 0.5 / mean(!is))
+features <- scale(matrix(rnorm(40 * 100), 40) + is * rep(c(1, 0), c(400, 3600)))
+for (alpha in c(1, 0.5)) {
+  found <- glmnet::glmnet(features, is + 0, "binomial", weight, alpha = alpha, standardize = FALSE, nlambda = 5, lambda.min.ratio = 0.2)
+  scores <- stats::predict(found, features, s = min(found$lambda))[, 1]
+  stopifnot(abs(tv_elastic_net(features, is, weight, alpha, 0.2)(features) - scores) < 1e-3)
 }
 
 # Files with the diagnoses of a table whose first column with categories is not the visit's. Somebody without one stays out.

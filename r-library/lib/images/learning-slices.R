@@ -1,26 +1,74 @@
-# Volumes as small networks learn from them: slices resized to squares, in the volume's own scale, since else a network
-# would learn to tell the scanners apart.
+# Volumes as small networks learn from them: slices resized to squares, or cubes, in the volume's own scale, since else a
+# network would learn to tell the scanners apart.
 
 AXES <- list(sagital = c(2, 3, 1), coronal = c(1, 3, 2), axial = c(1, 2, 3))
 
 # A volume's slices as squares of "size" pixels that cover the whole field of view without distorting it. 0 is the
 # background and 1 the brightest tissue. Gives a volume whose last axis counts the slices: all of them or, with "count", at
-# most so many around the centre of mass.
-tv_learning_slices <- function(volume, size, plane = "axial", count = NULL) {
-  values <- tv_finite(volume)
-  volume$data[!is.finite(volume$data)] <- min(values)
-  window <- tv_usual_window(values)
-  volume$data <- (volume$data - window[1]) / diff(window)
-  slices <- towards(plane, volume)
+# most so many around the centre of mass. With "side" the squares are so many mm wide, with the tissue in their middle:
+# so heads keep their size, whatever was in view.
+tv_learning_slices <- function(volume, size, plane = "axial", count = NULL, side = NULL) {
+  slices <- towards(plane, in_own_scale(volume))
   if (!is.null(count)) slices <- central(slices, count)
-  pixel <- max((slices$dim * slices$spacing)[1:2]) / size
-  tv_resample(slices, tv_grid(slices, c(pixel, pixel, slices$spacing[3]), c(size, size, slices$dim[3])), method = "media")
+  pixel <- (if (is.null(side)) max((slices$dim * slices$spacing)[1:2]) else side) / size
+  grid <- tv_grid(slices, c(pixel, pixel, slices$spacing[3]), c(size, size, slices$dim[3]))
+  if (!is.null(side)) grid <- around_tissue(grid, slices, 1:2)
+  tv_resample(slices, grid, method = "media")
+}
+
+# The same for a cube of "size" voxels that is "side" mm wide.
+tv_learning_cube <- function(volume, size, side) {
+  volume <- tv_to_ras(in_own_scale(volume))
+  tv_resample(volume, around_tissue(tv_grid(volume, side / size, size), volume, 1:3), method = "media")
+}
+
+# How wide squares or cubes must be, in mm, for all of each volume.
+tv_learning_side <- function(files) {
+  max(vapply(files, function(file) {
+    header <- tv_read_nifti(file, data = FALSE)
+    max(header$dim * header$spacing)
+  }, 0))
+}
+
+# Puts what "prepared" makes of each volume into a file of 32-bit numbers, one after the other, and gives how many slices each
+# has there.
+tv_write_learned <- function(files, path, prepared, progress = c(0, 20)) {
+  counts <- integer(length(files))
+  tv_write_file(path, function(put) {
+    for (i in seq_along(files)) {
+      tv_progress(progress[1] + diff(progress) * (i - 1) / length(files), "Lendo os volumes")
+      one <- prepared(tv_read_volume(files[i]))
+      counts[i] <<- one$dim[3]
+      put(as.vector(one$data), 4)
+    }
+  })
+  counts
 }
 
 # A mask on such squares: which share of each pixel it covers.
 tv_learning_marks <- function(mask, squares) {
   mask$data <- mask$data + 0
   tv_resample(mask, squares, method = "media")
+}
+
+in_own_scale <- function(volume) {
+  values <- tv_finite(volume)
+  volume$data[!is.finite(volume$data)] <- min(values)
+  window <- tv_usual_window(values)
+  volume$data <- (volume$data - window[1]) / diff(window)
+  volume
+}
+
+# A grid whose middle lies where the volume's tissue has its own, along some axes.
+around_tissue <- function(grid, volume, axes) {
+  weight <- pmin(1, pmax(0, volume$data - 0.1))
+  dim(weight) <- volume$dim
+  middle <- vapply(axes, function(axis) {
+    along <- rowSums(aperm(weight, c(axis, setdiff(1:3, axis))))
+    sum(seq_along(along) * along) / sum(along) - (length(along) + 1) / 2
+  }, 0)
+  grid$affine[1:3, 4] <- grid$affine[1:3, 4] + volume$affine[1:3, axes] %*% middle
+  grid
 }
 
 # The volume with its slices along the last axis.

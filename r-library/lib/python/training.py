@@ -7,6 +7,7 @@ from concurrent.futures import ThreadPoolExecutor
 
 import weights  # before torch, which heeds what this says of threads only then
 import torch
+from torch import nn
 from trevalion import tv_fail, tv_progress
 
 # A small network trains faster in one thread than in several, on a busy machine many times.
@@ -24,6 +25,18 @@ def made(network, seed):
     with drawing:
         torch.manual_seed(seed)
         return network()
+
+
+class Dropout(nn.Module):
+    """Leaves out half of the features at each step of the training, so that a network doesn't learn its few rows by heart.
+    torch's own draws from the source of chance that all threads share."""
+
+    def __init__(self):
+        super().__init__()
+        self.chance = torch.Generator().manual_seed(torch.randint(2 ** 31, ()).item())
+
+    def forward(self, x):
+        return 2 * x * (torch.rand(x.shape, generator=self.chance) < 0.5) if self.training else x
 
 
 def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=None, patience=None, vary=None, told=lambda over: None):

@@ -143,18 +143,19 @@ tv_diagnoses <- function(data, column) {
   list(class = class, names = names)
 }
 
-# A fold for each participant: as many as the card's parameter "n_folds" asks for and the rarest class allows.
-tv_diagnosis_folds <- function(class) {
-  folds <- min(tv_param("n_folds"), tabulate(class))
-  if (folds < tv_param("n_folds")) {
+# A fold for each participant: as many as were asked for and the rarest class allows. "person" tells whose each row is, where
+# somebody has several.
+tv_diagnosis_folds <- function(class, asked = tv_param("n_folds"), person = seq_along(class)) {
+  folds <- min(asked, tabulate(class[!duplicated(person)]))
+  if (folds < asked) {
     tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
   }
-  tv_folds(class, folds, tv_param("seed"))
+  tv_folds(class, folds, tv_param("seed"), person)
 }
 
 # The classifier chosen, or the ridge when its package is missing.
 tv_available_learner <- function(model) {
-  package <- c(lasso = "glmnet", elastic_net = "glmnet", svm_linear = "e1071")[model]
+  package <- c(svm_linear = "e1071", floresta_aleatoria = "randomForest")[model]
   if (is.na(package) || tv_has(package)) return(model)
   tv_warn(
     "O pacote ", package, " não está instalado, e usei o ridge. Instale-o em Configurações › Pacotes para usar o outro modelo."
@@ -163,12 +164,15 @@ tv_available_learner <- function(model) {
 }
 
 # The scores of participants whom the model did not see: an array participant × labelling × class. "labels" holds a
-# labelling in each column, such as the diagnoses and shuffles of them. Folds other than "tested" only train.
+# labelling in each column, such as the diagnoses and shuffles of them. "method" tells the classifier (model), how many
+# features it keeps (0: all), the number of classes, and whether the features are first reduced to their principal
+# components (pca). A forest also needs a seed. Folds other than "tested" only train.
 tv_cross_validate <- function(labels, features, fold, method, tested = unique(fold)) {
   scores <- array(0, c(dim(labels), method$classes))
   for (k in tested) {
     test <- fold == k
     standard <- tv_standard(features[!test, , drop = FALSE])(features)
+    if (isTRUE(method$pca)) standard <- standard %*% principal_components(standard[!test, , drop = FALSE], 0.95)
     train <- standard[!test, , drop = FALSE]
     new <- standard[test, , drop = FALSE]
     scores[test, , ] <- if (method$model == "ridge" && method$keep == 0) {
@@ -186,11 +190,19 @@ tv_cross_validate <- function(labels, features, fold, method, tested = unique(fo
   scores
 }
 
+# The directions that hold this share of the variance of standardised examples, a column for each.
+principal_components <- function(examples, share) {
+  parts <- svd(examples, nu = 0)
+  held <- cumsum(parts$d^2) / sum(parts$d^2)
+  parts$v[, seq_len(which(held >= share - 1e-9)[1]), drop = FALSE]
+}
+
 # Measured from the mean of the training labels, so that a rarer diagnosis has the same chance. The penalty equals the
-# number of features, which all have the same spread.
+# features' variances together: their number, while each has the variance 1.
 ridge_scores <- function(train, test, labels, classes) {
   targets <- do.call(cbind, lapply(seq_len(classes), function(class) ifelse(labels == class, 1, -1)))
-  sweep(tv_ridge_predict(tv_ridge(train, test), targets, ncol(train)), 2, colMeans(targets))
+  penalty <- sum(train^2) / (nrow(train) - 1)
+  sweep(tv_ridge_predict(tv_ridge(train, test), targets, penalty), 2, colMeans(targets))
 }
 
 one_against_rest <- function(train, test, labels, class, method) {
@@ -209,15 +221,14 @@ one_against_rest <- function(train, test, labels, class, method) {
     value <- attr(stats::predict(fit, test, decision.values = TRUE), "decision.values")
     return(if (colnames(value) == "TRUE/FALSE") value[, 1] else -value[, 1])
   }
+  if (method$model == "floresta_aleatoria") {
+    # Trees that see as many of each class, and are the same in every process.
+    set.seed(method$seed)
+    fit <- randomForest::randomForest(train, factor(is, c(FALSE, TRUE)), strata = is, sampsize = rep(min(sum(is), sum(!is)), 2))
+    return(stats::predict(fit, test, type = "prob")[, "TRUE"] - 0.5)
+  }
   # Inner folds of so few participants often choose a penalty that lets nothing enter. This is a fifth of the least such one.
-  # glmnet refuses a single column.
-  wide <- function(features) if (ncol(features) == 1) cbind(features, 0) else features
-  # It also warns of each class with fewer than 8 participants, at every fit.
-  fit <- suppressWarnings(glmnet::glmnet(
-    wide(train), is + 0, "binomial", weight, alpha = if (method$model == "lasso") 1 else 0.5, standardize = FALSE, nlambda = 5,
-    lambda.min.ratio = 0.2
-  ))
-  stats::predict(fit, wide(test), s = min(fit$lambda))[, 1]
+  tv_elastic_net(train, is, weight, if (method$model == "lasso") 1 else 0.5, 0.2)(test)
 }
 
 # How much of each standardised feature's variance lies between the diagnoses.
@@ -227,8 +238,9 @@ tv_share_between <- function(features, labels) {
 }
 
 # The same accuracy for shuffled diagnoses, each with the whole training. They change places within the folds, which
-# therefore keep their share of each diagnosis.
-tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, told) {
+# therefore keep their share of each diagnosis. "person" tells whose each row is, where somebody has several: these share a
+# diagnosis, also a shuffled one.
+tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, told, person = seq_along(class)) {
   if (count < 200) {
     tv_warn(
       if (count == 0) "O teste de permutação está desligado: nada diz se o acerto passa do acaso." else
@@ -237,11 +249,13 @@ tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, t
   }
   if (count == 0) return(numeric(0))
   set.seed(seed)
+  first <- !duplicated(person)
   shuffled <- matrix(class, length(class), count)
   for (k in unique(fold)) {
-    rows <- which(fold == k)
+    rows <- which(fold == k & first)
     shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
   }
+  shuffled <- shuffled[match(person, person), , drop = FALSE]
   tv_many_labellings(shuffled, method, tv_cross_validated_accuracy, features, fold, method, told = told)
 }
 
@@ -260,22 +274,34 @@ tv_cross_validated_accuracy <- function(labels, features, fold, method) {
   tv_balanced_accuracy(tv_predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
 }
 
+# The mean of the classes' shares of right answers (TRUE in "right"), with the interval that those of the shares give
+# together (Newcombe 1998). Whoever has several rows counts as one person.
+tv_accuracy_interval <- function(right, class, person = seq_along(class)) {
+  shares <- tapply(right, class, mean)
+  people <- tapply(person, class, function(some) length(unique(some)))
+  reach <- sqrt(colSums((tv_share_limits(as.vector(shares), as.vector(people)) - as.vector(shares))^2)) / length(shares)
+  c(estimate = mean(shares), low = mean(shares) - reach[[1]], high = mean(shares) + reach[[2]])
+}
+
 # The class with the highest score, participant × labelling.
 tv_predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
 }
 
 # The metrics of scores (participant × class) that models gave to people whom they hadn't seen, as tv_diagnosed_files() knows
-# them. Gives the accuracy, and the class that each participant was given.
-tv_measure_predictions <- function(scores, people) {
+# them. Gives the accuracy, and the class that each participant was given. "person" tells whose each row is, where somebody
+# has several.
+tv_measure_predictions <- function(scores, people, person = seq_along(people$class)) {
   predicted <- max.col(scores, "first")
-  accuracy <- tv_balanced_accuracy(matrix(predicted), matrix(people$class))
-  tv_metric("Acurácia balanceada", 100 * accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(people$names)), "%."))
+  accuracy <- tv_accuracy_interval(predicted == people$class, people$class, person)
+  chance <- paste0("O acaso dá ", tv_number(100 / length(people$names)), "%. ")
+  tv_metric("Acurácia balanceada", 100 * accuracy[["estimate"]], "%", paste0(chance, tv_interval(100 * accuracy)))
   if (length(people$names) == 2) {
-    auc <- tv_auc(scores[, 2] - scores[, 1], people$class == 2)
-    tv_metric("AUC", auc[["estimate"]], NULL, paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+    # Several rows of a person are no independent cases.
+    auc <- tv_auc(tapply(scores[, 2] - scores[, 1], person, mean), people$class[match(sort(unique(person)), person)] == 2)
+    tv_metric("AUC", auc[["estimate"]], NULL, tv_interval(auc))
   }
-  list(accuracy = accuracy, predicted = predicted)
+  list(accuracy = accuracy[["estimate"]], predicted = predicted)
 }
 
 # The same as tables. "score" and "files" are what people call them.

@@ -14,7 +14,7 @@
 # sessions. With "shared", all files of a person may belong to one row. "by_order" allows what its name says, and warns.
 # A file without a row stops the run.
 tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, by_order = FALSE) {
-  path <- participants_path(files)
+  path <- tv_participants_path(files)
   data <- tv_read_table(path)
   if (nrow(data) == 0) tv_fail("A tabela “", basename(path), "” não tem nenhum participante.")
   if (is.null(column)) column <- c(intersect("participant_id", names(data)), names(data))[1]
@@ -98,7 +98,8 @@ tv_whose <- function(files, people) {
   people[match(find_people(files, known)$person, known)]
 }
 
-participants_path <- function(files) {
+# The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.
+tv_participants_path <- function(files) {
   given <- tv_param("arquivo_tabela")
   # Some systems copy a path with quotes around it.
   if (!is.null(given)) return(gsub("^\"|\"$", "", given))

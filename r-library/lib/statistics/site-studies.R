@@ -164,16 +164,21 @@ draw_sites <- function(values, site, after, name) {
 PALE <- "#cfe3ee"
 INK <- "#16202e"
 
-recognised_site <- function(data) {
+# The column that tells where or with which device each row was measured, by its name; NULL when none does.
+tv_site_column <- function(data) {
   found <- match(SITE_NAMES, plain(names(data)))
-  found <- found[!is.na(found)]
-  if (length(found) == 0) {
+  if (!all(is.na(found))) names(data)[found[!is.na(found)][1]]
+}
+
+recognised_site <- function(data) {
+  found <- tv_site_column(data)
+  if (is.null(found)) {
     tv_fail(
       "Não reconheci a coluna do sítio. Escolha em “Coluna do sítio” a que diz o centro, o aparelho ou o lote de cada ",
       "linha."
     )
   }
-  names(data)[found[1]]
+  found
 }
 
 # The chosen measures; without a choice every numeric column that is no part of the design and names nobody.

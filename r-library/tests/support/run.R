@@ -31,13 +31,14 @@ expect_refusal <- function(pattern, id, files, ...) {
   }
 }
 
-# Makes a model of our own known under the id by which cards ask for it. A Python program beside the tests writes its weights.
+# Makes a model of our own known under the id by which cards ask for it, or several. A Python program beside the tests writes
+# their weights.
 install_model <- function(id, program, weights) {
   store <- tempfile("modelos-")
-  folder <- file.path(store, id)
-  dir.create(folder, recursive = TRUE)
-  stopifnot(system2("/usr/bin/python3", shQuote(c(program, file.path(folder, weights), normalizePath("../lib/python")))) == 0)
-  writeLines("{}", file.path(folder, "provenance.json"))
+  folders <- file.path(store, id)
+  for (folder in folders) dir.create(folder, recursive = TRUE)
+  stopifnot(system2("/usr/bin/python3", shQuote(c(program, file.path(folders, weights), normalizePath("../lib/python")))) == 0)
+  for (folder in folders) writeLines("{}", file.path(folder, "provenance.json"))
   Sys.setenv(TV_MODELOS_DIR = store, TV_PYTHON = "/usr/bin/python3")
 }
 

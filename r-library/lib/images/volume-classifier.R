@@ -1,0 +1,51 @@
+# Small convolutional networks that learn to tell two diagnoses apart from the participants' volumes.
+
+# Cross-validates such a network with the parameters that its cards share. "prepared" makes of a volume what the network sees: a
+# volume of slices (2 dimensions) or a cube (3), "size" on each side; it is also given how many mm that must be. With "varied"
+# training changes the cubes a little in each pass. Gives the probability that each participant, unseen, is a case, with what
+# tv_show_volume_classifier() needs besides.
+tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
+  people <- tv_diagnosed_files(tv_param("coluna_desfecho"), tv_param("coluna_id"))
+  if (length(people$names) != 2) {
+    tv_fail(
+      "A coluna “", people$column, "” precisa ter duas categorias e tem ", length(people$names), ": ",
+      tv_listed(people$names, 6), ". Escolha só os volumes de dois diagnósticos, ou outra coluna."
+    )
+  }
+  fold <- tv_diagnosis_folds(people$class)
+  size <- tv_param("tamanho")
+  side <- tv_learning_side(people$files)
+  file <- tempfile("volumes-")
+  on.exit(unlink(file))
+  slices <- tv_write_learned(people$files, file, function(volume) prepared(volume, size, side))
+  person <- as.integer(people$person)
+  person <- if (dimensions == 2) rep(person, slices) else person
+  found <- tv_python("convolution.validate", list(
+    pictures = file, size = rep(size, dimensions), case = people$class[person] - 1, fold = fold[person],
+    epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"), seed = tv_param("seed"),
+    varied = varied
+  ), c(20, 95))
+  probability <- rowsum(unlist(found$probability), person) / tabulate(person)
+  list(
+    probability = probability, case = people$class == 2, fold = fold, losses = found$losses, people = people,
+    outcome = list(no = people$names[1], yes = people$names[2])
+  )
+}
+
+# Leaves the results. "model" names the network, and "more" is what the text says besides.
+tv_show_volume_classifier <- function(found, model, more = NULL) {
+  tv_show_classifier(found$probability, found$case, found$people$column, found$outcome, 0.5, model, more)
+  tv_plot("Erro ao longo do treino", draw_losses(found$losses), "Média das dobras. Quando o erro de quem não foi visto sobe, a rede decora.")
+  tv_list_predictions(cbind(1 - found$probability, found$probability), found$people, found$fold, "Probabilidade", "Volumes")
+  tv_save_learning_record(c("particionar", "treinar@dobra_de_treino", "avaliar"))
+}
+
+# "losses" has a fold in each element, and in it the error of those who train and of those who test in each epoch.
+draw_losses <- function(losses) {
+  each <- vapply(losses, function(epochs) matrix(unlist(epochs), 2), matrix(0, 2, length(losses[[1]])))
+  mean <- apply(each, 1:2, mean)
+  colours <- tv_palette(2)
+  tv_legend(c("Participantes de treino", "Participantes que a rede não viu"), colours, lty = 1)
+  tv_frame(c(1, ncol(mean)), c(0, max(mean)), "Época", "Erro (entropia cruzada)")
+  for (i in 1:2) graphics::lines(mean[i, ], col = colours[i], lwd = 2.5)
+}

@@ -1,0 +1,48 @@
+"""Small convolutional networks that tell two diagnoses apart, by slices or by whole volumes."""
+import numpy as np
+import torch
+import training
+from torch import nn
+from torch.nn import functional
+
+LAYERS = {2: (nn.Conv2d, nn.MaxPool2d, nn.AdaptiveAvgPool2d), 3: (nn.Conv3d, nn.MaxPool3d, nn.AdaptiveAvgPool3d)}
+# So many cells along each axis are left for the last layer, which so knows where something was seen.
+CELLS = 4
+
+
+def validate(pictures, size, case, fold, epochs, batch, rate, seed, varied):
+    """Reads slices or volumes of this size, one after the other, and trains a network for each fold on all others. "case" and
+    "fold" have a number for each. Gives the probability of being a case, and each fold's losses."""
+    inputs = torch.from_numpy(np.fromfile(pictures, '<f4').reshape(len(case), 1, *size))
+    answers, losses = training.cross_validated(
+        lambda: network(len(size), 2), inputs, torch.tensor(case), torch.tensor(fold), functional.cross_entropy, epochs, batch, rate,
+        seed, vary if varied else None, 'Treinando e testando',
+    )
+    return {'probability': answers.softmax(1)[:, 1], 'losses': losses}
+
+
+def network(dimensions, classes):
+    convolution, pool, cells = LAYERS[dimensions]
+    layers, inner = [], 1
+    for outer in (8, 16, 32):
+        # What follows the pool has less to do.
+        layers += [convolution(inner, outer, 3, padding=1), pool(2), nn.GroupNorm(4, outer), nn.ReLU()]
+        inner = outer
+    return nn.Sequential(*layers, cells(CELLS), nn.Flatten(), training.Dropout(), nn.Linear(inner * CELLS ** dimensions, classes))
+
+
+def vary(volumes, chance):
+    """Each volume mirrored or not, and moved by up to two voxels along each axis."""
+    drawn = torch.randint(5, (len(volumes), 3), generator=chance) - 2
+    mirrored = torch.rand(len(volumes), generator=chance) < 0.5
+    return torch.stack([
+        moved(volume.flip(-1) if mirror else volume, shifts) for volume, shifts, mirror in zip(volumes, drawn.tolist(), mirrored)
+    ])
+
+
+def moved(volume, shifts):
+    """What comes in from outside is background."""
+    padded = functional.pad(volume, (2,) * 6)
+    for axis, shift in zip((1, 2, 3), shifts):
+        padded = padded.narrow(axis, 2 + shift, volume.shape[axis])
+    return padded

@@ -1,0 +1,378 @@
+#' id: eeg-aprender-diagnostico
+#' title: Aprender o diagnóstico a partir do EEG
+#' summary: Uma rede pré-treinada resume cada registro em números, um classificador aprende com
+#'   eles os diagnósticos, e um teste de permutação diz se o achado se sustenta.
+#' description: Cada participante é classificado por um modelo que não o viu: todos os registros de uma pessoa ficam na mesma dobra, e o teste de permutação refaz o treino com os diagnósticos embaralhados.
+#' Grave e prepare todos do mesmo modo. A rede percebe o amplificador, o filtro e a interferência da rede elétrica antes da doença; se eles mudam com o diagnóstico, é isso que o classificador aprende.
+#' O resultado vale para pessoas como as do estudo, e não é um exame.
+#' category: machine-learning
+#' optionalPackages: randomForest
+#' pythonPackages: torch, numpy
+#' models: cbramod-eeg, eegdino-eeg, labram-eeg, biot-eeg, eegpt-eeg
+#' inputs: table, eeg | 1 | 1 | O participants.tsv na raiz do conjunto de dados, ou um registro
+#'   dele. Os outros registros são procurados nas pastas
+#' param: grupo | Coluna do diagnóstico | column |  | required=true, help=Duas ou mais categorias.
+#'   Com mais de duas, cada uma é aprendida contra as outras. Quem não tem valor fica de fora.
+#' param: sujeito | Coluna do participante | column | participant_id | help=O valor dela é o nome
+#'   da pasta do participante, com ou sem “sub-”.
+#' param: extrator | Rede que lê o EEG | select | cbramod | options=cbramod:CBraMod (19 eletrodos), eegdino:EEG-DINO
+#'   (19 eletrodos), labram:LaBraM (19 eletrodos), biot:BIOT (18 derivações, com A1 e A2), eegpt:EEGPT
+#'   (62 eletrodos), help=Todas rodam no processador e nenhuma dá um diagnóstico. O modelo
+#'   escolhido precisa estar instalado em Modelos de IA. A EEGPT é de longe a mais lenta.
+#' param: filtro | Texto no nome do arquivo | string |  | help=Como task-repouso: só entram
+#'   registros com ele no nome. Vazio usa todos os registros de EEG de cada participante.
+#' param: unidade | O que é uma linha | select | sujeito | options=sujeito:Um participante: a média
+#'   dos seus registros, registro:Um registro, help=Com um registro por linha, os de uma pessoa
+#'   continuam na mesma dobra.
+#' param: max_minutos | Minutos de cada registro | number | 10 | min=0, help=Contados do início,
+#'   iguais para todos. 0 usa o registro inteiro.
+#' param: max_janelas | Janelas por registro | integer | 20 | min=1, max=1000, help=Trechos que a
+#'   rede lê, espalhados por esses minutos; o registro vale pela média deles. Uma janela dura de 4
+#'   a 30 s, conforme a rede.
+#' param: classificador | Classificador | select | ridge | options=ridge:Ridge (L2), lasso:Lasso
+#'   (L1), elastic_net:Elastic net (L1 + L2), floresta_aleatoria:Floresta aleatória, help=O ridge é
+#'   o recomendado: há muito mais números do que participantes, e encolher todos os pesos é mais
+#'   estável. Lasso e elastic net ficam com poucos números. A floresta usa o pacote randomForest;
+#'   sem ele o cartão usa o ridge e avisa.
+#' param: reducao | Redução dos números | select | nenhuma | options=nenhuma:Nenhuma, pca:PCA com
+#'   95% da variância, help=A análise de componentes principais (PCA) é ajustada só aos
+#'   participantes de treino de cada dobra.
+#' param: n_dobras | Dobras | integer | 5 | min=2, max=20, help=Partes em que os participantes são
+#'   divididos, cada uma com a mesma proporção de cada diagnóstico.
+#' param: n_permutacoes | Permutações | integer | 200 | min=0, max=20000, help=Quantas vezes os
+#'   diagnósticos são embaralhados e todo o treino é refeito. 200 distinguem um p de até 0,005;
+#'   menos de 100 são pouco para publicar. 0 desliga o teste.
+#' param: seed | Semente | integer | 1 | min=0, help=A mesma pasta com os mesmos parâmetros dá
+#'   sempre o mesmo resultado.
+#' tags: eeg, diagnóstico, IA
+#' estimatedTime: de minutos a horas
+#' tempoLimiteMin: 720
+#' references: Wang J, et al. CBraMod: a criss-cross brain foundation model for EEG decoding. ICLR, 2025.
+#' references: Jiang WB, Zhao LM, Lu BL. Large brain model for learning generic representations with tremendous EEG data in BCI. ICLR, 2024.
+#' references: Yang C, Westover MB, Sun J. BIOT: biosignal transformer for cross-data learning in the wild. NeurIPS, 2023.
+#' references: Wang G, et al. EEGPT: pretrained transformer for universal and reliable representation of EEG signals. NeurIPS, 2024.
+#' references: Ojala M, Garriga GC. Permutation tests for studying classifier performance. J Mach Learn Res. 2010;11:1833-1863.
+
+source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
+
+# What each network reads: which electrodes, at how many samples a second, how many seconds at a time, and how many µV count
+# as 1 for it (NA: each channel is its own measure). "unsure" marks a scale that no publication states for the weights.
+TEN_TWENTY <- c(
+  "Fp1", "Fp2", "F3", "F4", "C3", "C4", "P3", "P4", "O1", "O2", "F7", "F8", "T3", "T4", "T5", "T6", "Fz", "Cz", "Pz"
+)
+DERIVATIONS <- paste(
+  "Fp1-F7, F7-T7, T7-P7, P7-O1, Fp2-F8, F8-T8, T8-P8, P8-O2, Fp1-F3, F3-C3, C3-P3, P3-O1, Fp2-F4, F4-C4, C4-P4, P4-O2,",
+  "C3-A2, C4-A1"
+)
+SIXTY_TWO <- strsplit(paste(
+  "Fp1 Fpz Fp2 AF7 AF3 AF4 AF8 F7 F5 F3 F1 Fz F2 F4 F6 F8 FT7 FC5 FC3 FC1 FCz FC2 FC4 FC6 FT8 T7 C5 C3 C1 Cz C2 C4 C6 T8",
+  "TP7 CP5 CP3 CP1 CPz CP2 CP4 CP6 TP8 P7 P5 P3 P1 Pz P2 P4 P6 P8 PO7 PO5 PO3 POz PO4 PO6 PO8 O1 Oz O2"
+), " ")[[1]]
+NETWORKS <- list(
+  cbramod = list(name = "CBraMod", electrodes = TEN_TWENTY, rate = 200, seconds = 30, scale = 100),
+  eegdino = list(name = "EEG-DINO", electrodes = TEN_TWENTY, rate = 200, seconds = 5, scale = 100),
+  labram = list(name = "LaBraM", electrodes = TEN_TWENTY, rate = 200, seconds = 15, scale = 100),
+  biot = list(name = "BIOT", derivations = DERIVATIONS, rate = 200, seconds = 5, scale = NA),
+  eegpt = list(name = "EEGPT", electrodes = SIXTY_TWO, rate = 250, seconds = 4, scale = 1000, unsure = TRUE)
+)
+
+analysis <- function() {
+  network <- NETWORKS[[tv_param("extrator")]]
+  # A model that is named in full is fetched before the run, and this would ask for all five.
+  model <- paste0(tv_param("extrator"), "-eeg")
+  tv_modelo_arquivo(model, "model.safetensors")
+  people <- participants()
+  found <- recordings_of(people)
+  # Before the network works for an hour.
+  diagnoses_of(people, found$person)
+
+  opened <- lapply(seq_len(nrow(found)), function(i) {
+    tv_progress(2 + 3 * i / nrow(found), "Abrindo os registros")
+    tryCatch(open_recording(found$path[i], network), tv_failure = conditionMessage)
+  })
+  read <- read_by_network(opened, network, model)
+  found <- cbind(found, read$told)
+  left <- which(nzchar(found$problem))
+  if (length(left)) {
+    tv_warn(
+      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", basename(found$path[left[1]]), "”: ",
+      found$problem[left[1]]
+    )
+  }
+  used <- found[!nzchar(found$problem), ]
+  if (nrow(used) == 0) tv_fail("Nenhum registro pôde ser usado. ", found$problem[1])
+  learn(people, found, used, read$features, network, read$digest)
+}
+
+# --- Who and which recordings ---
+
+# The table of the participants: its folder (root), and a row for each with an identifier (id), the diagnosis and the site.
+participants <- function() {
+  path <- tv_file()
+  if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) {
+    path <- tryCatch(tv_participants_path(path), tv_failure = function(e) {
+      tv_fail("Não achei um participants.tsv nas pastas acima de “", basename(path), "”. Escolha a tabela dos participantes como entrada.")
+    })
+  }
+  data <- tv_read_table(path)
+  column <- tv_columns(data, "grupo")
+  id <- trimws(as.character(data[[tv_columns(data, "sujeito")]]))
+  group <- trimws(as.character(data[[column]]))
+  told <- !is.na(group) & nzchar(group)
+  if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
+  twice <- told & group != group[told][match(id, id[told])]
+  if (any(twice)) tv_fail("“", id[which(twice)[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
+  site <- tv_site_column(data)
+  kept <- which(told & !is.na(id))
+  kept <- kept[!duplicated(id[kept])]
+  list(root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = site)
+}
+
+# The participants' EEG recordings: a data frame of path and person, the number of the participant.
+recordings_of <- function(people) {
+  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"))
+  paths <- files$path[files$present & grepl("(\\.(edf|bdf|vhdr|set|fif)|^sinal\\.json|/sinal\\.json)$", files$path, ignore.case = TRUE)]
+  paths <- paths[tv_bids_entities(paths)$modality %in% c("eeg", NA)]
+  filter <- tv_param("filtro")
+  if (!is.null(filter)) paths <- paths[grepl(tolower(filter), tolower(basename(paths)), fixed = TRUE)]
+  person <- match(tv_whose(paths, people$id), people$id)
+  known <- !is.na(person)
+  if (!any(known)) {
+    tv_fail(
+      "Não achei registros de EEG dos participantes em “", basename(people$root), "”",
+      if (!is.null(filter)) paste0(" com “", filter, "” no nome"), ". Cada um precisa de uma pasta com o seu identificador, como sub-01."
+    )
+  }
+  without <- setdiff(seq_along(people$id), person)
+  if (length(without)) tv_warn("Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (", tv_listed(people$id[without], 5), ").")
+  found <- data.frame(path = file.path(people$root, paths), person = person)[known, ]
+  found[order(found$person, found$path), ]
+}
+
+diagnoses_of <- function(people, person) tv_diagnoses(people$data[sort(unique(person)), , drop = FALSE], people$column)
+
+# --- From signal to features ---
+
+# A recording, with what its windows need: the columns to read (and, for a derivation, to take away), the µV that one unit
+# has, and the first sample of each window.
+open_recording <- function(path, network) {
+  recording <- tv_open_signal(path)
+  labels <- recording$channels$label
+  if (is.null(network$derivations)) {
+    first <- tv_find_channels(network$electrodes, labels)
+    second <- NULL
+    lost <- network$electrodes[is.na(first)]
+  } else {
+    pairs <- tv_bipolar_pairs(network$derivations, labels)
+    first <- pairs$first
+    second <- pairs$second
+    lost <- pairs$name[is.na(first)]
+  }
+  if (length(lost)) tv_fail("Faltam canais que a rede ", network$name, " lê: ", tv_listed(lost), ".")
+  channels <- recording$channels[unique(c(first, second)), ]
+  rate <- channels$rate[1]
+  if (any(abs(channels$rate - rate) > 1e-6 * rate)) tv_fail("Os canais têm taxas de amostragem diferentes.")
+  recording$channels <- channels
+  recording$rate <- rate
+  size <- round(network$seconds * rate)
+  samples <- recording$samples <- channels$samples[1]
+  if (tv_param("max_minutos") > 0) samples <- min(samples, round(60 * tv_param("max_minutos") * rate))
+  if (samples < size) {
+    tv_fail("O trecho tem ", tv_number(samples / rate), " s, e a rede ", network$name, " lê janelas de ", network$seconds, " s.")
+  }
+  starts <- floor(seq(0, samples - size, length.out = min(tv_param("max_janelas"), samples %/% size)))
+  pauses <- sort(round(recording$breaks * rate))
+  starts <- starts[findInterval(starts, pauses) == findInterval(starts + size - 1, pauses)]
+  unit <- tv_voltage_unit(channels$unit, tv_active_amplitude(recording, seq_len(nrow(channels)), 0, samples), "auto")
+  if (is.na(unit$name)) tv_fail("O arquivo não diz a unidade dos canais, e a amplitude não é a de um EEG.")
+  place <- function(channel) match(channel, unique(c(first, second)))
+  list(
+    read = function(start) {
+      data <- recording$read(channels$column, start, size)
+      data <- sweep(data, 2, unit$factors, "*")
+      if (is.null(second)) data[, place(first)] else data[, place(first)] - data[, place(second)]
+    },
+    starts = starts, size = size, rate = rate, minutes = samples / rate / 60
+  )
+}
+
+# The features of each recording that can be used, a row for each, and what is told of all: a data frame of problem, rate,
+# minutes and windows.
+read_by_network <- function(opened, network, model) {
+  told <- data.frame(problem = rep("", length(opened)), rate = NA_real_, minutes = NA_real_, windows = 0)
+  usable <- !vapply(opened, is.character, NA)
+  told$problem[!usable] <- unlist(opened[!usable])
+  told$rate[usable] <- vapply(opened[usable], `[[`, 0, "rate")
+  told$minutes[usable] <- vapply(opened[usable], `[[`, 0, "minutes")
+  labels <- if (is.null(network$derivations)) network$electrodes else strsplit(network$derivations, ", *")[[1]]
+  sizes <- vapply(opened[usable], function(one) length(one$starts) * one$size * length(labels) * 4, 0)
+  # The signal goes through a file, which should not fill the disk.
+  groups <- split(which(usable), cumsum(sizes) %/% 5e8)
+  files <- intersect(c("model.safetensors", "config.json"), list.files(tv_modelo(model)))
+  records <- tv_modelo_procedencia(model)$arquivos
+  digests <- vapply(files, function(file) {
+    own <- Filter(function(record) identical(record$arquivo, file), records)
+    if (length(own) && !is.null(own[[1]]$sha256)) own[[1]]$sha256 else ""
+  }, "")
+  signals <- tempfile("sinal-")
+  answer <- tempfile("caracteristicas-")
+  on.exit(unlink(c(signals, answer)))
+  features <- list()
+  done <- 0
+  for (group in groups) {
+    tv_write_file(signals, function(put) {
+      for (i in group) {
+        windows <- tryCatch(read_windows(opened[[i]], labels), tv_failure = conditionMessage)
+        if (is.character(windows)) {
+          told$problem[i] <<- windows
+        } else {
+          told$windows[i] <<- length(windows)
+          for (window in windows) put(as.vector(window), 4)
+        }
+      }
+    })
+    group <- group[told$windows[group] > 0]
+    if (length(group) == 0) next
+    share <- 5 + 70 * c(done, done + length(group)) / sum(usable)
+    done <- done + length(group)
+    answered <- tv_python("eeg_features.features", list(
+      network = tv_param("extrator"), folder = tv_modelo(model), files = I(files), digests = I(unname(digests)), electrodes = labels,
+      signals = signals, recordings = data.frame(windows = told$windows[group], rate = told$rate[group]), rate = network$rate,
+      seconds = network$seconds, scale = network$scale, out = answer
+    ), share)
+    numbers <- readBin(answer, "numeric", file.size(answer) / 8, endian = "little")
+    features[[length(features) + 1]] <- matrix(numbers, length(group), byrow = TRUE)
+  }
+  list(features = do.call(rbind, features), told = told, digest = if (length(features)) answered$digest)
+}
+
+# The windows in which every channel has a signal.
+read_windows <- function(recording, labels) {
+  flat <- NULL
+  windows <- lapply(recording$starts, function(start) {
+    data <- recording$read(start)
+    spread <- apply(data, 2, stats::sd)
+    still <- !is.finite(spread) | spread < 1e-9 * pmax(1e-30, abs(data[1, ]))
+    if (!any(still)) return(data)
+    flat <<- c(flat, labels[still])
+    NULL
+  })
+  windows <- Filter(Negate(is.null), windows)
+  if (length(windows) == 0) {
+    tv_fail(if (is.null(flat)) "As pausas da gravação não deixam nenhuma janela inteira." else paste0("Canais sem sinal: ", tv_listed(unique(flat)), "."))
+  }
+  windows
+}
+
+# --- Learning ---
+
+learn <- function(people, found, used, features, network, digest) {
+  person <- used$person
+  name <- substring(used$path, nchar(people$root) + 2)
+  if (tv_param("unidade") == "sujeito") {
+    # A person's recordings count once, as their mean.
+    features <- rowsum(features, person) / as.vector(table(person))
+    person <- sort(unique(person))
+    name <- people$data[[tv_param("sujeito")]][person]
+  }
+  groups <- diagnoses_of(people, person)
+  class <- groups$class[match(person, sort(unique(person)))]
+  rows <- list(person = factor(name, unique(name)), class = class, names = groups$names)
+  fold <- tv_diagnosis_folds(class, tv_param("n_dobras"), person)
+  method <- list(
+    model = tv_available_learner(tv_param("classificador")), keep = 0, classes = length(groups$names),
+    pca = tv_param("reducao") == "pca", seed = tv_param("seed")
+  )
+  warn_of_devices(people, used, groups)
+  slow <- used$rate < network$rate * 0.999
+  if (any(slow)) {
+    tv_warn(
+      "Registros gravados a menos de ", network$rate, " Hz: ", sum(slow), " de ", length(slow), ". Faltam neles as frequências mais ",
+      "altas que a rede ", network$name, " conhece."
+    )
+  }
+
+  tv_progress(76, "Treinando e testando")
+  scores <- matrix(tv_cross_validate(matrix(class), features, fold, method), length(class))
+  measured <- tv_measure_predictions(scores, rows, person)
+  observed <- measured$accuracy
+  shuffled <- tv_shuffled_accuracies(
+    class, features, fold, method, tv_param("n_permutacoes"), tv_param("seed"),
+    told = function(share) tv_progress(77 + 18 * share, "Embaralhando os diagnósticos"), person = person
+  )
+  p <- tv_shuffled_p(observed, shuffled)
+  if (!is.null(p)) tv_metric("p do teste de permutação", p)
+  tv_metric("Participantes", length(unique(person)))
+  tv_metric("Registros", nrow(used))
+  tv_text("Resultado", c(
+    verdict(observed, shuffled, measured$predicted, rows, method, network),
+    "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
+    paste0(
+      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz. ",
+      if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
+        "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
+      )
+    ),
+    paste0("Pesos do modelo: model.safetensors, SHA-256 ", digest, ".")
+  ))
+
+  tv_progress(96, "Desenhando")
+  if (length(shuffled)) {
+    tv_plot(
+      "Acerto com os diagnósticos embaralhados",
+      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
+    )
+  }
+  if (method$classes == 2) {
+    tv_plot_groups(
+      "Escore dado a quem o modelo não viu", split(scores[, 2], factor(rows$names[class], rows$names)), paste("Escore de", rows$names[2]), 0
+    )
+  }
+  tv_list_predictions(scores, rows, fold, "Escore", "Registros")
+  tv_table("Registros usados", data.frame(
+    Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
+    Janelas = found$windows, `Ficou de fora` = found$problem, check.names = FALSE
+  ))
+  colnames(features) <- seq_len(ncol(features))
+  tv_table(
+    "Números da rede", data.frame(Participante = name, Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL),
+    rows = 20
+  )
+  tv_save_learning_record(c(
+    "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
+  ))
+}
+
+# A network sees the amplifier before the disease.
+warn_of_devices <- function(people, used, groups) {
+  person <- sort(unique(used$person))
+  first <- match(person, used$person)
+  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first], 5), "Hz"))
+  if (!is.null(people$site)) kinds[[people$site]] <- as.character(people$data[[people$site]][person])
+  class <- factor(groups$names[groups$class], groups$names)
+  for (kind in names(kinds)) {
+    counts <- table(kinds[[kind]], class)
+    shares <- t(t(counts) / as.vector(table(class)))
+    apart <- apply(shares, 1, function(share) diff(range(share)))
+    if (length(apart) == 0 || max(apart) < 0.2) next
+    most <- which.max(apart)
+    tv_warn(
+      "Os grupos foram gravados de modos diferentes (", kind, "): “", rownames(counts)[most], "” vale para ",
+      tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))),
+      ". A rede percebe o aparelho antes da doença, e o acerto pode vir dele."
+    )
+  }
+}
+
+verdict <- function(observed, shuffled, predicted, rows, method, network) {
+  right <- tapply(predicted == rows$class, rows$class, mean)
+  model <- c(ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", floresta_aleatoria = "floresta aleatória")[[method$model]]
+  paste0(
+    "Entre participantes que não viu, o modelo (", model, ") acertou ",
+    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", rows$names)), ": acurácia balanceada de ", tv_number(100 * observed, 2),
+    "%, quando o acaso dá ", tv_number(100 / length(rows$names)), "%. ",
+    tv_told_by_shuffles(observed, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos"))
+  )
+}
+
+tv_run(analysis())
