@@ -49,8 +49,8 @@ const trials: Trial[] = [
     mark: /^(W|N1|N2|N3|R)\b/,
   },
   {
-    model: 'cbramod-eeg',
-    title: 'EEG descriptors (CBraMod)',
+    model: 'labram-eeg',
+    title: 'EEG descriptors (LaBraM)',
     program: 'eeg-networks.py',
     weights: ['model.safetensors'],
     electrodes: SCALP,

@@ -303,7 +303,7 @@ learn <- function(people, found, used, features, network, digest) {
   colnames(features) <- seq_len(ncol(features))
   tv_table(
     "Números da rede", data.frame(Participante = name, Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL),
-    rows = 20
+    rows = 5
   )
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
