@@ -208,7 +208,7 @@ doubt_preparation <- function(names, grids) {
   if (length(skull)) {
     tv_warn(
       "Com crânio e couro cabeludo, ao que parece: ", tv_listed(skull, 5), ". O modelo foi treinado sem eles, e o resultado pode não valer ",
-      "nada. Escolha o preparo completo ou extraia o encéfalo antes."
+      "nada. Extraia o encéfalo antes, ou escolha o preparo completo com a remoção automática do crânio."
     )
   }
   elsewhere <- which("elsewhere")
