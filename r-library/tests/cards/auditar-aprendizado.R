@@ -110,7 +110,7 @@ visits <- data.frame(clean, centro = "A")
 visits$participant_id <- rep(1:40, 3)
 visits$centro[!case] <- rep(c("A", "B"), length.out = sum(!case))
 results <- audit(visits, sitio = "centro", recalibracao = "isotonica", n_embaralhamentos = 20)
-stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == 120)
+stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == nrow(unique(visits[c("participant_id", "grupo")])))
 one_group <- clean[!(case & people$sitio == "Sul"), ]
 sites <- table_named(audit(one_group, sitio = "sitio", n_embaralhamentos = 20), "Um sítio de fora")
 stopifnot(is.na(sites$AUC) == (sites[["Sítio"]] == "Sul"), sites[["Por que não foi medido"]][3] == "só tem controle")
