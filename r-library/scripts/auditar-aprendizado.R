@@ -146,6 +146,8 @@ read_study <- function(path) {
   list(
     columns = columns, names = groups$names, features = features[stats::complete.cases(features), , drop = FALSE],
     class = class[rows], person = person[rows], site = site[rows], path = path, size = dim(data),
+    # The card that harmonises says so in the table.
+    harmonised_whole = any(grepl("com vazamento", data[["harmonizacao"]])),
     all = list(features = features, class = class[told], person = person[told], site = site[told])
   )
 }
@@ -202,6 +204,11 @@ judge_marks <- function(study, steps) {
   marks <- tv_table_marks(all$features, all$class, all$person, all$site)
   # Who declared the steps has said whether predictors were selected.
   if (!is.null(steps)) marks <- marks[marks$sure, ]
+  if (study$harmonised_whole) {
+    marks[nrow(marks) + 1, ] <- list(
+      "harmonizacao", TRUE, "A coluna “harmonizacao” diz que os sítios foram harmonizados com todos os participantes, também os de teste."
+    )
+  }
   if (nrow(marks) == 0) return(verdict("marcas", "passou", "A tabela não traz marcas de preparo com todos os participantes."))
   verdict("marcas", if (any(marks$sure)) "acusou" else "em aberto", paste(marks$text, collapse = " "))
 }
@@ -466,7 +473,7 @@ show_numbers <- function(audit) {
   if (!is.null(audit$chance$p)) tv_metric("p com os grupos embaralhados", audit$chance$p)
   if (!is.null(audit$site$area)) tv_metric("AUC ao reconhecer o sítio", audit$site$area, description = "Idealmente a do acaso.")
   if (!is.null(audit$outside$area)) {
-    tv_metric("AUC com um sítio de fora", audit$outside$area[["estimate"]], description = tv_interval(audit$outside$area))
+    tv_metric("AUC com um sítio de fora", audit$outside$area[["estimate"]], description = tv_unseen_interval(audit$outside$area))
   }
   if (!is.null(trust)) {
     if (!anyNA(trust$slope)) {

@@ -53,7 +53,7 @@ tv_shuffle_people <- function(label, person, stratum, count, seed) {
     for (some in strata) giver[some] <- some[sample.int(length(some))]
     from <- giver[person]
     visit <- integer(length(person))
-    visit[order(person, stats::runif(length(person)))] <- sequence(rows) - 1L
+    visit[order(person + stats::runif(length(person)))] <- sequence(rows) - 1L
     label[by_person[start[from] + visit %% rows[from]]]
   }, label), length(person))
 }

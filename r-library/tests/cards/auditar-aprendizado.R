@@ -78,6 +78,11 @@ found <- abs(stats::cor(noise, case))
 marks("ruído que foi escolhido", noise[, order(-found)[1:20]])
 marks("confira se não repete", cbind(measures, 3 * case + stats::runif(120)))
 
+harmonised <- run_card(
+  "harmonizar-combat", as_csv(with_measures(scanner)), col_sitio = "sitio", col_efeito = "grupo", escopo_ajuste = "tabela_inteira"
+)
+accuses("Marcas na tabela", "diz que os sítios", table_named(harmonised, "Tabela harmonizada (com vazamento)"))
+
 # The record of another card's run tells the order.
 record <- file_named(
   run_card("classificacao-diagnostico", as_csv(clean), desfecho = "grupo", preditores = "X1", balancear = "pesos"), "Registro do aprendizado"
