@@ -1,10 +1,15 @@
 """What a program of this folder speaks with the run through. tv_python() of python.R starts this file, which calls the
 program's function. What that gives back is made of dictionaries, lists, texts and numbers; arrays do as well."""
-import importlib
+import importlib.util
 import json
 import math
+import os
 import sys
 import traceback
+
+# On a busy machine, threads that wait for work keep others from theirs: small networks take up to ten times as long. Heeded
+# only before the libraries are loaded that compute on several cores.
+os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
 
 
 def tv_progress(percent, message=None):
@@ -20,6 +25,12 @@ def tv_warn(text):
 def tv_fail(sentence):
     """Stops the run with a sentence that says what to do."""
     raise Failure(sentence)
+
+
+def require(packages):
+    for name in packages:
+        if importlib.util.find_spec(name) is None:
+            raise ModuleNotFoundError(name=name)
 
 
 class Failure(Exception):

@@ -95,6 +95,15 @@ export default textos({
     'Lesión de la sustancia blanca',
   ],
   'rotulos.wmh_synthseg.85': ['Quiasma óptico', 'Optic chiasm', 'Quiasma óptico'],
+  'rotulos.synthstroke.1': ['Substância cinzenta', 'Grey matter', 'Sustancia gris'],
+  'rotulos.synthstroke.2': ['Substância branca', 'White matter', 'Sustancia blanca'],
+  'rotulos.synthstroke.3': [
+    'Cinzenta e branca no mesmo voxel',
+    'Grey and white matter in one voxel',
+    'Gris y blanca en el mismo vóxel',
+  ],
+  'rotulos.synthstroke.4': ['Liquor', 'Cerebrospinal fluid', 'Líquido cefalorraquídeo'],
+  'rotulos.synthstroke.5': ['Lesão de AVC', 'Stroke lesion', 'Lesión de ictus'],
   'rotulos.aurora.0': ['Fundo', 'Background', 'Fondo'],
   'rotulos.aurora.1': [
     'Edema ao redor da metástase',
@@ -102,6 +111,7 @@ export default textos({
     'Edema alrededor de la metástasis',
   ],
   'rotulos.aurora.2': ['Metástase com realce', 'Enhancing metastasis', 'Metástasis con realce'],
+  'rotulos.synthstrip.1': ['Encéfalo', 'Brain', 'Encéfalo'],
   'rotulos.lst_ai.1': [
     'Lesão de esclerose múltipla',
     'Multiple sclerosis lesion',
