@@ -40,12 +40,13 @@ analysis <- function() {
   tv_require_python("torch", "numpy")
   pairs <- pairs_of(tv_files(), tv_file_names())
   size <- 4 * round(tv_param("tamanho") / 4)
+  side <- tv_learning_side(tv_files())
   folder <- tempfile("cortes-")
   dir.create(folder)
   on.exit(unlink(folder, recursive = TRUE))
   exams <- lapply(seq_along(pairs), function(i) {
     tv_progress(15 * (i - 1) / length(pairs), "Lendo os pares")
-    read_pair(pairs[[i]], size, file.path(folder, i))
+    read_pair(pairs[[i]], size, side, file.path(folder, i))
   })
   person <- people_of(exams)
   set.seed(tv_param("seed"))
@@ -58,7 +59,7 @@ analysis <- function() {
     exams = Map(function(exam, learned, watched, tested) {
       c(exam[c("pictures", "marks")], list(found = if (tested) exam$found, learned = I(learned - 1), watched = I(watched - 1)))
     }, exams, learned, watched, tested),
-    size = size, epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"),
+    size = size, side = side, epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"),
     seed = tv_param("seed"), out = network
   ), c(15, 85))
 
@@ -67,9 +68,8 @@ analysis <- function() {
     data.frame(exam = i, person = person[i], compare(tv_read_mask(exams[[i]]$mask), answer_of(exams[[i]])))
   }))
   names <- vapply(exams, `[[`, "", "name")
-  losses <- do.call(rbind, told$losses)
-  report(measured, names, lengths(learned), person[!tested], losses[, 2])
-  tv_plot("Erro da rede ao longo do treino", draw_losses(losses))
+  report(measured, names, lengths(learned), person[!tested], vapply(told$losses, `[`, 0, 2))
+  tv_plot("Erro ao longo do treino", tv_draw_losses(list(told$losses), "Erro"))
   typical <- order(measured$dice)[ceiling(sum(!is.na(measured$dice)) / 2)]
   draw_exam(exams[[measured$exam[typical]]], measured$dice[typical])
   tv_table("Medidas por exame", data.frame(
@@ -100,11 +100,11 @@ pairs_of <- function(files, names) {
 }
 
 # A pair's slices as the network sees them, in files that begin with "path", and what is needed to come back from them.
-read_pair <- function(pair, size, path) {
+read_pair <- function(pair, size, side, path) {
   volumes <- lapply(pair$files, tv_read_volume)
   mask <- which_is_mask(volumes, pair$names)
   tv_same_grid(volumes)
-  squares <- tv_learning_slices(volumes[[3 - mask]], size)
+  squares <- tv_learning_slices(volumes[[3 - mask]], size, side = side)
   marks <- volumes[[mask]]
   marks$data <- !is.na(marks$data) & round(marks$data) != 0
   marks <- tv_learning_marks(marks, squares)$data
@@ -260,13 +260,6 @@ report <- function(measured, names, slices, trained, losses) {
       ". ", if (ill >= 5) "Os intervalos contam o acaso de quem foi medido, e não o do treino. ", "Outra semente dá outra rede."
     )
   ))
-}
-
-draw_losses <- function(losses) {
-  colours <- tv_palette(2)
-  tv_legend(c("Treino", "Fora do treino"), colours, lty = 1)
-  tv_frame(c(1, nrow(losses)), c(0, max(losses)), "Época", "Erro")
-  for (i in 1:2) graphics::lines(losses[, i], col = colours[i], lwd = 2, type = if (nrow(losses) > 1) "l" else "p")
 }
 
 draw_exam <- function(exam, dice) {

@@ -54,14 +54,9 @@ analysis <- function() {
   size <- tv_param("tamanho")
   files <- tempfile(c("cortes-", "vistos-"))
   on.exit(unlink(files))
-  counts <- integer(length(people$files))
-  tv_write_file(files[1], function(put) {
-    for (i in seq_along(people$files)) {
-      tv_progress(20 * (i - 1) / length(people$files), "Lendo os volumes")
-      slices <- tv_learning_slices(tv_read_volume(people$files[i]), size, count = tv_param("n_cortes"))
-      counts[i] <<- slices$dim[3]
-      put(as.vector(slices$data), 4)
-    }
+  side <- tv_learning_side(people$files)
+  counts <- tv_write_learned(people$files, files[1], function(volume) {
+    tv_learning_slices(volume, size, count = tv_param("n_cortes"), side = side)
   })
 
   blocks <- if (tv_param("ajuste_fino")) tv_param("camadas_descongeladas") else 0
@@ -71,7 +66,7 @@ analysis <- function() {
     pictures = files[1], size = size, seen = files[2], shape = seen$shape, known = weights, blocks = blocks,
     person = rep(as.integer(people$person), counts) - 1, labels = people$class - 1, fold = fold, classes = people$names,
     compare = tv_param("comparar"), epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"),
-    seed = tv_param("seed"), out = network
+    seed = tv_param("seed"), side = side, out = network
   ), c(40, 95))
   found <- lapply(found, function(rows) do.call(rbind, rows))
   report(found, people, fold, weights, seen$digest)

@@ -6,10 +6,11 @@ from torch import nn
 from torch.nn import functional
 
 
-def learn(exams, size, epochs, batch, rate, seed, out):
+def learn(exams, size, side, epochs, batch, rate, seed, out):
     """Each exam names its files of slices ("pictures", "marks") and of the answers to write ("found"), and the slices to learn
     from ("learned") or to watch the training with ("watched"), from 0. Gives the losses of each epoch, and leaves in "found"
-    the probability of a lesion in each pixel of an exam that has such a file."""
+    the probability of a lesion in each pixel of an exam that has such a file. The network goes to "out", with the side of the
+    slices in pixels and in mm."""
     learned, watched = rows(exams, 'learned', size), rows(exams, 'watched', size)
     network = training.made(Network, seed)
 
@@ -17,7 +18,7 @@ def learn(exams, size, epochs, batch, rate, seed, out):
         return training.train(network, *learned, loss, epochs, batch, rate, seed, watched, told=told)
 
     losses = training.side_by_side(train, [None], epochs, 'Treinando a rede')[0]
-    training.save(out, network, ['lesão'], {'network': 'unet', 'size': size})
+    training.save(out, network, ['lesão'], {'network': 'unet', 'size': size, 'side': side})
     for exam in exams:
         if exam['found']:
             answers = training.apply(network, read(exam['pictures'], size), batch)
