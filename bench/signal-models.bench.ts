@@ -1,21 +1,9 @@
-import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { runCard } from '../tools/card-runner'
-import { readCards } from '../tools/cards.mjs'
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Benchmark } from './frame'
+import { makeModel, programs, python } from './own-model'
 
-const folder = mkdtempSync(join(tmpdir(), 'signal-models-bench-'))
-const programs = resolve('r-library/lib/python')
-const weights = join(folder, 'seizure-transformer', 'model.safetensors')
-mkdirSync(join(folder, 'seizure-transformer'))
-writeFileSync(join(folder, 'seizure-transformer', 'provenance.json'), '{}')
-const python = (words: string[], cwd = '.') =>
-  execFileSync('/usr/bin/python3', ['-B', ...words], { cwd, encoding: 'utf8' })
-python(['seizure.py', weights, programs, 'full'], 'r-library/tests')
-process.env.TV_MODELOS_DIR = folder
-process.env.TV_PYTHON = '/usr/bin/python3'
+const { folder, weights, run } = makeModel('seizure-transformer', 'seizure.py')
 
 /** An hour of the nineteen electrodes at 500 Hz, as the application keeps recordings. */
 const recording = join(folder, 'sinal.json')
@@ -41,18 +29,10 @@ with torch.inference_mode():
 print(1000 * (time.perf_counter() - start))
 `
 
-async function detect(): Promise<number> {
-  const card = readCards('r-library').find(({ id }) => id === 'crise-deteccao-modelo')!
-  const { seconds, exitCode, console, folder: job } = await runCard({ card, files: [recording] })
-  if (exitCode !== 0) throw new Error(console)
-  rmSync(job, { recursive: true })
-  return 1000 * seconds
-}
-
 const benchmarks: Benchmark[] = [
   {
     name: 'The card "crise-deteccao-modelo" on an hour of EEG',
-    ours: detect,
+    ours: () => run('crise-deteccao-modelo', recording),
     beside: 'the network alone, on ready windows',
     theirs: () => Number(python(['-c', NETWORK])),
     runs: 1,

@@ -75,15 +75,17 @@ analysis <- function() {
   tv_progress(85, "Medindo a calibração")
   trust <- if (method$classes == 2) calibrate(study, main, method)
 
-  exams <- rbind(
-    judge_order(steps), judge_marks(study, steps), chance$verdict, site$verdict, outside$verdict
+  audit <- list(
+    steps = steps, study = study, model = method$model, main = main, chance = chance, site = site, outside = outside,
+    trust = trust,
+    exams = rbind(judge_order(steps), judge_marks(study, steps), chance$verdict, site$verdict, outside$verdict)
   )
-  show_numbers(exams, study, main, chance, site, outside, trust)
-  tv_text("Resultado", report(exams, study, main, trust, method))
+  show_numbers(audit)
+  tv_text("Resultado", report(audit))
   tv_progress(90, "Desenhando")
-  show_areas(main, chance, site, outside)
-  show_tables(exams, steps, study, main, outside, trust)
-  write_sheets(exams, steps, study, main, chance, site, outside, trust, method)
+  show_areas(audit)
+  show_tables(audit)
+  write_sheets(audit)
 }
 
 # --- What came in ---
@@ -138,11 +140,13 @@ read_study <- function(path) {
     )
   }
   if (length(rows) == 0) tv_fail("Nenhuma linha tem todos os valores. Complete a tabela ou escolha menos preditores.")
+  # The classifiers take what varies a billion times less than the rest for constant, but here each measure has its own unit.
+  on_one_scale <- sweep(features, 2, apply(features, 2, stats::sd, na.rm = TRUE), "/")
   once <- rows[!duplicated(paste(person, label)[rows])]
   groups <- tv_diagnoses(data[once, , drop = FALSE], columns$outcome)
   class <- match(label, groups$names)
   list(
-    columns = columns, names = groups$names, features = features[stats::complete.cases(features), , drop = FALSE],
+    columns = columns, names = groups$names, features = on_one_scale[stats::complete.cases(features), , drop = FALSE],
     class = class[rows], person = person[rows], site = site[rows], path = path, size = dim(data),
     all = list(features = features, class = class[told], person = person[told], site = site[told])
   )
@@ -198,18 +202,17 @@ judge_order <- function(steps) {
 judge_marks <- function(study, steps) {
   all <- study$all
   marks <- tv_table_marks(all$features, all$class, all$person, all$site)
-  # Who says where the features were picked has answered the question.
-  if ("selecionar_atributos" %in% steps$operation) marks <- marks[marks$mark != "selecao", ]
+  # Who declared the steps has said whether predictors were selected.
+  if (!is.null(steps)) marks <- marks[marks$sure, ]
   if (nrow(marks) == 0) return(verdict("marcas", "passou", "A tabela não traz marcas de preparo com todos os participantes."))
   verdict("marcas", if (any(marks$sure)) "acusou" else "em aberto", paste(marks$text, collapse = " "))
 }
 
 # A label learnt in folds: the fold and the scores of each row, whom the rows count for, and the area under the ROC curve.
 learn <- function(study, method) {
-  once <- !duplicated(study$person)
-  folds <- min(tv_param("n_folds"), min(table(study$class[once])))
+  folds <- min(tv_param("n_folds"), tv_count_people(study$class, study$person))
   if (folds < tv_param("n_folds")) tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os grupos.")
-  fold <- tv_folds(study$class, folds, tv_param("seed"), study$person)
+  fold <- tv_people_folds(study$class, study$person, folds, tv_param("seed"))
   unit <- tv_counted_once(study$class, study$person)
   scores <- tv_cross_validate(matrix(study$class), study$features, fold, method)
   first <- which(!duplicated(unit))
@@ -257,7 +260,7 @@ CONFOUNDED <- 0.5
 tells_site <- function(study, method) {
   open <- function(...) list(verdict = verdict("sitio", "em aberto", ...))
   if (is.null(study$site)) return(open("Sem a coluna do sítio não se sabe se os preditores reconhecem o aparelho."))
-  people <- tapply(study$person, study$site, function(some) length(unique(some)))
+  people <- tv_count_people(study$site, study$person)
   sites <- names(people)[people >= LEAST_OF_SITE]
   if (length(sites) < 2) {
     return(open("São precisos dois sítios com ", LEAST_OF_SITE, " participantes cada para ver se os preditores os reconhecem."))
@@ -269,7 +272,7 @@ tells_site <- function(study, method) {
   features <- study$features[rows, , drop = FALSE]
   method$classes <- length(sites)
   folds <- min(tv_param("n_folds"), people[sites])
-  fold <- tv_folds(class, folds, tv_param("seed"), person)
+  fold <- tv_people_folds(class, person, folds, tv_param("seed"))
   unit <- tv_counted_once(class, person)
   area <- tv_held_out_areas(matrix(class), features, fold, method, unit)
   # Sites are shuffled among people of one outcome: where it differs between sites, recognising it is no fault.
@@ -283,12 +286,13 @@ tells_site <- function(study, method) {
   linked <- tv_confounding(study$site[rows], study$names[outcome])$share
   seen <- if (linked >= CONFOUNDED) {
     verdict(
-      "sitio", "acusou", "O sítio já diz o grupo de quase todos: o acerto pode vir inteiro do aparelho, e esta tabela não separa ",
-      "um do outro. Inclua participantes de todos os grupos em cada sítio."
+      "sitio", "acusou", "O sítio já diz o grupo de quase todos: o acerto pode vir inteiro do aparelho, e esta tabela não ",
+      "separa um do outro. Inclua participantes de todos os grupos em cada sítio."
     )
   } else if (told) {
     verdict(
-      "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). ",
+      "sitio", "acusou", "Os preditores reconhecem o sítio de quem o modelo não viu (", numbers, "). O que mais muda com ele é “",
+      colnames(features)[which.max(tv_share_between(tv_standard(features)(features), class))], "”. ",
       if (linked >= 0.05) "Como os grupos se dividem de outro modo em cada sítio, parte do acerto pode vir do aparelho. ",
       "Harmonize só com os participantes de treino."
     )
@@ -305,10 +309,15 @@ leave_sites_out <- function(study, main, method) {
   # Who was seen in several sites would train the model and test it.
   several <- names(which(tapply(study$site, study$person, function(all) length(unique(all)) > 1)))
   rows <- which(!is.na(study$site) & !study$person %in% several)
-  if (length(several)) tv_warn("Participantes vistos em mais de um sítio não entraram na validação com um sítio de fora: ", length(several), ".")
-  if (length(rows) == 0) return(open("Todos os participantes foram vistos em mais de um sítio, e assim nenhum pode ficar de fora."))
+  if (length(several)) {
+    tv_warn("Participantes vistos em mais de um sítio não entraram na validação com um sítio de fora: ", length(several), ".")
+  }
+  if (length(rows) == 0) {
+    return(open("Todos os participantes foram vistos em mais de um sítio, e assim nenhum pode ficar de fora."))
+  }
   class <- study$class[rows]
   names <- sort(unique(study$site[rows]))
+  if (length(names) < 2) return(open("Há um sítio só, e ele não pode ficar de fora."))
   site <- match(study$site[rows], names)
   unit <- match(main$unit[rows], unique(main$unit[rows]))
   first <- !duplicated(unit)
@@ -345,7 +354,12 @@ leave_sites_out <- function(study, main, method) {
     own <- people[people[, 2] %in% measured, , drop = FALSE]
     c(outside = outside, fall = area(own[, -seq_len(2 + method$classes), drop = FALSE], own[, 1]) - outside)
   }
-  found <- tv_bootstrap(compared, people, 500, tv_param("seed"))
+  # Plain limits: those of tv_bootstrap() leave out each person in turn, which takes a minute for thousands.
+  set.seed(tv_param("seed"))
+  drawn <- vapply(1:500, function(i) compared(people[sample.int(nrow(people), replace = TRUE), ]), c(outside = 0, fall = 0))
+  limits <- apply(drawn, 1, stats::quantile, c(0.025, 0.975), na.rm = TRUE)
+  if (all(reasons == "")) sites[["Por que não foi medido"]] <- NULL
+  found <- cbind(estimate = compared(people), low = limits[1, ], high = limits[2, ])
   fall <- found["fall", ]
   said <- paste0(
     "Em sítios que não treinaram o modelo a AUC é em média ", tv_number(found["outside", "estimate"]), "; com todos os sítios ",
@@ -363,7 +377,10 @@ calibrate <- function(study, main, method) {
   class <- study$class[main$first]
   case <- class == 2
   fold <- main$fold[main$first]
-  least <- min(vapply(unique(fold), function(k) min(tabulate(class[fold != k], 2)), 0))
+  least <- min(vapply(unique(main$fold), function(k) {
+    train <- main$fold != k
+    min(tv_count_people(factor(study$class[train], 1:2), study$person[train]))
+  }, 0))
   if (least < 3) {
     tv_warn("Com tão poucos participantes em um grupo a calibração não foi medida.")
     return(NULL)
@@ -374,7 +391,7 @@ calibrate <- function(study, main, method) {
   for (k in unique(fold)) {
     train <- main$fold != k
     own <- study$class[train]
-    inner <- tv_folds(own, min(5, least), tv_param("seed"), study$person[train])
+    inner <- tv_people_folds(own, study$person[train], min(5, least), tv_param("seed"))
     scores <- tv_cross_validate(matrix(own), study$features[train, , drop = FALSE], inner, method)
     unit <- match(main$unit[train], unique(main$unit[train]))
     curve <- tv_platt(tv_means_of((scores[, 1, 2] - scores[, 1, 1]) / 2, unit)[, 1], own[!duplicated(unit)] == 2)
@@ -382,7 +399,7 @@ calibrate <- function(study, main, method) {
   }
   probability <- pmin(pmax(probability, 1e-9), 1 - 1e-9)
   # With the seed of the folds, some would lie in one half.
-  half <- tv_folds(class, 2, tv_param("seed") + 1, study$person[main$first]) == 1
+  half <- tv_people_folds(class, study$person[main$first], 2, tv_param("seed") + 1) == 1
   curve <- tv_calibration_curve(probability, case, max(2, min(10, length(case) %/% 10)))
   c(
     list(
@@ -433,19 +450,27 @@ conformal <- function(probability, case, half) {
 
 # --- What is shown ---
 
-show_numbers <- function(exams, study, main, chance, site, outside, trust) {
+show_numbers <- function(audit) {
+  exams <- audit$exams
+  main <- audit$main
+  trust <- audit$trust
   accused <- exams$exam[exams$state == "acusou"]
   tv_metric(
     "Exames que acusaram problema", length(accused),
-    description = if (length(accused)) tv_enumeration(in_words("exame", accused)) else "De cinco exames."
+    description = paste0(
+      if (length(accused)) paste0(sentence_case(tv_enumeration(in_words("exame", accused))), ". "),
+      "Exames feitos: ", sum(exams$state != "em aberto"), " de ", nrow(exams), "."
+    )
   )
   interval <- tv_interval(main$area)
-  tv_metric("AUC", main$area[["estimate"]], description = if (!is.null(interval)) paste0(interval, ", sem contar o acaso do treino"))
-  tv_metric("Acurácia balanceada", 100 * main$accuracy, "%", paste0("O acaso dá ", tv_number(100 / length(study$names)), "%."))
-  if (!is.null(chance$p)) tv_metric("p com os grupos embaralhados", chance$p)
-  if (!is.null(site$area)) tv_metric("AUC ao reconhecer o sítio", site$area, description = "Idealmente a do acaso.")
-  if (!is.null(outside$area)) {
-    tv_metric("AUC com um sítio de fora", outside$area[["estimate"]], description = tv_interval(outside$area))
+  if (!is.null(interval)) interval <- paste0(interval, ", sem contar o acaso do treino")
+  tv_metric("AUC", main$area[["estimate"]], description = interval)
+  by_chance <- tv_number(100 / length(audit$study$names))
+  tv_metric("Acurácia balanceada", 100 * main$accuracy, "%", paste0("O acaso dá ", by_chance, "%."))
+  if (!is.null(audit$chance$p)) tv_metric("p com os grupos embaralhados", audit$chance$p)
+  if (!is.null(audit$site$area)) tv_metric("AUC ao reconhecer o sítio", audit$site$area, description = "Idealmente a do acaso.")
+  if (!is.null(audit$outside$area)) {
+    tv_metric("AUC com um sítio de fora", audit$outside$area[["estimate"]], description = tv_interval(audit$outside$area))
   }
   if (!is.null(trust)) {
     if (!anyNA(trust$slope)) {
@@ -458,14 +483,15 @@ show_numbers <- function(exams, study, main, chance, site, outside, trust) {
       )
     }
   }
-  tv_metric("Participantes", length(unique(study$person)))
+  tv_metric("Participantes", length(unique(audit$study$person)))
 }
 
-report <- function(exams, study, main, trust, method) {
+report <- function(audit) {
+  exams <- audit$exams
   accused <- exams[exams$state == "acusou", ]
   open <- exams[exams$state == "em aberto", ]
-  case <- study$names[2]
-  slope <- trust$slope
+  case <- audit$study$names[2]
+  slope <- audit$trust$slope
   c(
     if (nrow(accused)) {
       paste0("A auditoria acusou problema em ", tv_enumeration(in_words("exame", accused$exam)), ".")
@@ -474,8 +500,8 @@ report <- function(exams, study, main, trust, method) {
     },
     accused$seen,
     paste0(
-      "Entre participantes que não viu, o modelo (", in_words("modelo", method$model), ") tem AUC de ",
-      tv_number(main$area[["estimate"]]), " e acurácia balanceada de ", tv_number(100 * main$accuracy, 2), "%."
+      "Entre participantes que não viu, o modelo (", in_words("modelo", audit$model), ") tem AUC de ",
+      tv_number(audit$main$area[["estimate"]]), " e acurácia balanceada de ", tv_number(100 * audit$main$accuracy, 2), "%."
     ),
     if (isTRUE(slope[["low"]] > 1)) {
       paste0("As probabilidades de “", case, "” são tímidas: os extremos são mais certos do que elas dizem.")
@@ -486,42 +512,48 @@ report <- function(exams, study, main, trust, method) {
   )
 }
 
-show_areas <- function(main, chance, site, outside) {
-  spread <- function(areas) stats::quantile(areas, c(0.025, 0.975), names = FALSE)
+show_areas <- function(audit) {
+  row <- function(name, area) data.frame(name, t(area))
+  shuffled <- function(areas) {
+    c(estimate = mean(areas), stats::setNames(stats::quantile(areas, c(0.025, 0.975), names = FALSE), c("low", "high")))
+  }
+  site <- audit$site
   rows <- rbind(
-    data.frame(name = "Modelo", t(main$area)),
-    if (!is.null(outside$area)) data.frame(name = "Um sítio de fora", t(outside$area)),
-    if (!is.null(chance$areas)) {
-      data.frame(name = "Grupos embaralhados", estimate = mean(chance$areas), low = spread(chance$areas)[1], high = spread(chance$areas)[2])
-    },
-    if (!is.null(site$area)) data.frame(name = "Reconhecer o sítio", estimate = site$area, low = NA, high = NA),
-    if (!is.null(site$area)) {
-      data.frame(name = "Sítios embaralhados", estimate = mean(site$areas), low = spread(site$areas)[1], high = spread(site$areas)[2])
-    }
+    row("Modelo", audit$main$area),
+    if (!is.null(audit$outside$area)) row("Um sítio de fora", audit$outside$area),
+    if (!is.null(audit$chance$areas)) row("Grupos embaralhados", shuffled(audit$chance$areas)),
+    if (!is.null(site$area)) row("Reconhecer o sítio", c(estimate = site$area, low = NA, high = NA)),
+    if (!is.null(site$area)) row("Sítios embaralhados", shuffled(site$areas))
   )
   tv_plot(
-    "AUC em cada exame", tv_draw_intervals(rows$name, rows$estimate, rows$low, rows$high, "AUC", 0.5), height = 1.5 + 0.5 * nrow(rows),
-    "O tracejado é o acaso. Dos embaralhados, a linha contém 95%; dos outros, é o intervalo de confiança."
+    "AUC em cada exame", tv_draw_intervals(rows$name, rows$estimate, rows$low, rows$high, "AUC", 0.5),
+    "O tracejado é o acaso. Dos embaralhados, a linha contém 95%; dos outros, é o intervalo de confiança.",
+    height = 1.5 + 0.5 * nrow(rows)
   )
 }
 
-show_tables <- function(exams, steps, study, main, outside, trust) {
+show_tables <- function(audit) {
+  exams <- audit$exams
+  study <- audit$study
+  main <- audit$main
+  trust <- audit$trust
   tv_table("Auditoria", data.frame(
     Exame = sentence_case(in_words("exame", exams$exam)), Situação = exams$state, `O que se viu` = exams$seen, check.names = FALSE
   ))
-  if (!is.null(steps)) {
-    judged <- tv_judge_steps(steps)
+  if (!is.null(audit$steps)) {
+    judged <- tv_judge_steps(audit$steps)
     tv_table("Ordem das operações", data.frame(
       Operação = judged$operation, Escopo = ifelse(is.na(judged$scope), "", judged$scope), Situação = judged$state,
       Motivo = judged$reason
     ))
   }
-  if (!is.null(outside$sites)) tv_table("Um sítio de fora", outside$sites)
+  if (!is.null(audit$outside$sites)) tv_table("Um sítio de fora", audit$outside$sites)
   first <- main$first
   people <- data.frame(
     Participante = study$person[first], Desfecho = study$names[study$class[first]], Previsto = study$names[main$predicted],
-    Dobra = main$fold[first], Linhas = tabulate(main$unit), check.names = FALSE
+    Dobra = main$fold[first]
   )
+  if (max(main$unit) < length(main$unit)) people$Linhas <- tabulate(main$unit)
   people[paste("Escore de", study$names)] <- main$scores
   if (!is.null(trust)) {
     case <- study$names[2]
@@ -546,7 +578,10 @@ show_tables <- function(exams, steps, study, main, outside, trust) {
       ), "Ajustada em metade dos participantes e medida na outra.")
     }
   }
-  tv_table("Previsão por participante", people)
+  tv_table(
+    "Previsão por participante", people,
+    "Escores de um modelo que não viu o participante; quem tem várias linhas tem a média delas."
+  )
 }
 
 draw_calibration <- function(curve, case) {
@@ -567,16 +602,17 @@ sentence_case <- function(text) sub("^(.)", "\\U\\1", text, perl = TRUE)
 
 in_words <- function(family, keys, language = "pt") TEXTS[paste0(family, ".", keys), language]
 
-write_sheets <- function(exams, steps, study, main, chance, site, outside, trust, method) {
+write_sheets <- function(audit) {
   languages <- c(pt = "português", en = "inglês", es = "espanhol")
   asked <- tv_param("idiomas_relatorio")
   for (language in if (asked == "todos") names(languages) else asked) {
-    known <- facts(language, exams, steps, study, main, chance, site, outside, trust, method)
+    known <- facts(language, audit)
     open <- c(
       setdiff(sub("^falta\\.", "", grep("^falta\\.", rownames(TEXTS), value = TRUE)), CONDITIONAL),
-      if (is.null(steps)) "metodos.preparo_dos_dados", if (is.null(trust)) "resultados.curva_de_calibracao",
-      if (is.null(chance$p)) "resultados.controle_negativo.embaralhado",
-      if (is.null(site$area)) "resultados.controle_negativo.sitio", if (is.null(outside$area)) "resultados.um_sitio_de_fora"
+      if (is.null(audit$steps)) "metodos.preparo_dos_dados", if (is.null(audit$trust)) "resultados.curva_de_calibracao",
+      if (is.null(audit$chance$p)) "resultados.controle_negativo.embaralhado",
+      if (is.null(audit$site$area)) "resultados.controle_negativo.sitio",
+      if (is.null(audit$outside$area)) "resultados.um_sitio_de_fora"
     )
     file <- paste0("ficha-tripod-ai.", language, ".md")
     tv_write_file(file.path(tv_out_dir(), file), sheet(language, known, open))
@@ -612,7 +648,10 @@ sheet <- function(language, known, open) {
 }
 
 # The sentences on what the audit knows, by their keys.
-facts <- function(language, exams, steps, study, main, chance, site, outside, trust, method) {
+facts <- function(language, audit) {
+  study <- audit$study
+  main <- audit$main
+  trust <- audit$trust
   number <- function(value, digits = 3) {
     text <- tv_number(value, digits)
     if (language == "en") chartr(",", ".", text) else text
@@ -628,22 +667,21 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
     found[[key]] <<- text
   }
   people <- length(unique(study$person))
-  by_group <- tapply(study$person, study$class, function(some) length(unique(some)))
-  two <- if (method$classes == 2) "dois" else "varios"
+  by_group <- tv_count_people(study$class, study$person)
 
   say("introducao.objetivo", desfecho = study$columns$outcome)
   say("metodos.fonte_de_dados", arquivo = basename(study$path), linhas = study$size[1], colunas = study$size[2])
   if (!is.null(study$site)) say("metodos.fonte_de_dados.sitios", lista = listed(sort(unique(study$site))))
   say("metodos.participantes", n = people, linhas = length(study$person))
-  if (!is.null(steps)) {
-    scope <- ifelse(is.na(steps$scope), "", paste0(" (", words("escopo", steps$scope), ")"))
-    say("metodos.preparo_dos_dados", lista = paste0(words("operacao", steps$operation), scope, collapse = ", "))
+  if (!is.null(audit$steps)) {
+    scope <- ifelse(is.na(audit$steps$scope), "", paste0(" (", words("escopo", audit$steps$scope), ")"))
+    say("metodos.preparo_dos_dados", lista = paste0(words("operacao", audit$steps$operation), scope, collapse = ", "))
   }
   say("metodos.desfecho", coluna = study$columns$outcome, lista = listed(study$names))
   say("metodos.preditores", n = ncol(study$features), lista = listed(colnames(study$features)))
   say("metodos.dados_faltantes", n = study$size[1] - length(study$person), total = study$size[1])
   say("metodos.particao", dobras = main$folds)
-  say("metodos.metodos_analiticos", modelo = words("modelo", method$model))
+  say("metodos.metodos_analiticos", modelo = words("modelo", audit$model))
   say("metodos.desbalanceamento")
   say(paste0("metodos.saida_do_modelo.", if (is.null(trust)) "varios" else "dois"), grupo = study$names[2])
   say(paste0("metodos.medidas_de_desempenho.", if (is.null(trust)) "varios" else "dois"))
@@ -667,20 +705,21 @@ facts <- function(language, exams, steps, study, main, chance, site, outside, tr
       "resultados.curva_de_calibracao.conjuntos", cobertura = 100 * trust$coverage, pedida = 100 * (1 - tv_param("alfa_conforme"))
     )
   }
-  if (!is.null(chance$p)) {
-    p <- tv_p(chance$p)
+  if (!is.null(audit$chance$p)) {
+    p <- tv_p(audit$chance$p)
     say(
-      "resultados.controle_negativo.embaralhado", n = length(chance$areas), auc = mean(chance$areas),
+      "resultados.controle_negativo.embaralhado", n = length(audit$chance$areas), auc = mean(audit$chance$areas),
       p = if (language == "en") chartr(",", ".", p) else p
     )
   }
-  if (!is.null(site$area)) say("resultados.controle_negativo.sitio", auc = site$area, acaso = mean(site$areas))
-  if (!is.null(outside$area)) {
-    say("resultados.um_sitio_de_fora", auc = outside$area[["estimate"]], n = sum(!is.na(outside$sites$AUC)))
+  if (!is.null(audit$site$area)) say("resultados.controle_negativo.sitio", auc = audit$site$area, acaso = mean(audit$site$areas))
+  if (!is.null(audit$outside$area)) {
+    say("resultados.um_sitio_de_fora", auc = audit$outside$area[["estimate"]], n = sum(!is.na(audit$outside$sites$AUC)))
   }
-  in_state <- function(state) listed(words("exame", exams$exam[exams$state == state]))
-  if (any(exams$state == "acusou")) say("discussao.limitacoes.acusou", lista = in_state("acusou")) else say("discussao.limitacoes.passou")
-  if (any(exams$state == "em aberto")) say("discussao.limitacoes.aberto", lista = in_state("em aberto"))
+  in_state <- function(state) listed(words("exame", audit$exams$exam[audit$exams$state == state]))
+  said <- if (any(audit$exams$state == "acusou")) "acusou" else "passou"
+  say(paste0("discussao.limitacoes.", said), lista = in_state("acusou"))
+  if (any(audit$exams$state == "em aberto")) say("discussao.limitacoes.aberto", lista = in_state("em aberto"))
   say("ciencia_aberta.codigo", r = as.character(getRversion()), semente = as.character(tv_param("seed")))
   found
 }

@@ -34,3 +34,11 @@ each <- vapply(1:3, function(one) {
 stopifnot(
   each[3] == 1, abs(tv_held_out_areas(matrix(class), features, fold, method, unit) - mean(each)) < 1e-12
 )
+
+# With shuffled labels even telling features stay at chance.
+class <- rep(1:2, c(20, 40))
+features[, 2] <- features[, 2] + 2 * class
+method$classes <- 2
+fold <- tv_people_folds(class, person, 5, 1)
+areas <- tv_held_out_areas(tv_shuffle_people(class, person, fold, 500, 1), features, fold, method, tv_counted_once(class, person))
+stopifnot(tapply(fold, person, function(all) length(unique(all))) == 1, abs(mean(areas) - 0.5) < 0.05)

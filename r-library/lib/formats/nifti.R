@@ -59,8 +59,9 @@ tv_each_volume <- function(volume, work) {
   invisible()
 }
 
-# One 3-D volume for cards that need one: of a series, the mean over time.
-tv_read_volume <- function(path) {
+# One 3-D volume for cards that need one: of a series, the mean over time, or the one of this number (from 1).
+tv_read_volume <- function(path, number = NULL) {
+  if (!is.null(number)) return(tv_read_nifti(path, volume = if (tv_read_nifti(path, data = FALSE)$volumes > 1) number else 1))
   volume <- tv_read_nifti(path)
   if (volume$volumes > 1) {
     tv_warn(

@@ -22,3 +22,50 @@ tv_lesions <- function(mask, volume, smallest = 0, connectivity = 26) {
     )
   )
 }
+
+# The lesions that a network finds in a prepared head, on the grid of the volume "like". "name" and "arguments" say which
+# function of lib/python/ applies it; its own decision counts, or a "threshold" above 0 for the probability. Gives what
+# tv_lesions() does, without the lesions smaller than "smallest" mm³, "probability", and "tissues": the lesions as "label", and
+# around them the likeliest of what else the network knows.
+tv_model_lesions <- function(name, arguments, head, like, label, threshold, smallest, progress = c(20, 75)) {
+  files <- tempfile(c("cabeca-", "lesoes-"))
+  on.exit(unlink(files))
+  size <- dim(head$data)[1:3]
+  tv_write_file(files[1], function(put) put(as.vector(head$data), 4))
+  tv_python(name, c(arguments, list(volume = files[1], size = size, out = files[2])), progress)
+  answer <- file(files[2], "rb")
+  on.exit(close(answer), add = TRUE, after = FALSE)
+  returned <- function(type, bytes, method) {
+    head$data <- array(readBin(answer, type, prod(size), bytes, signed = bytes > 1, endian = "little"), size)
+    head$dim <- size
+    tv_resample(head, like, method = method)$data
+  }
+  tissues <- returned("integer", 1, "vizinho")
+  likelier <- returned("numeric", 4, "trilinear")
+  probability <- returned("numeric", 4, "trilinear")
+  lesions <- tv_lesions(if (threshold > 0) probability >= threshold else likelier > 0, like, smallest)
+  tissues[lesions$mask] <- as.integer(label)
+  if (!any(tissues > 0)) {
+    tv_fail("O modelo não encontrou um encéfalo em “", basename(like$path), "”. Confira se é um volume da cabeça.")
+  }
+  c(lesions, list(probability = probability, tissues = tissues))
+}
+
+# Saves what tv_model_lesions() found, under names by which the segmentation screen knows it, and draws the lesions. "what"
+# names the other labels in a title.
+tv_show_lesions <- function(found, volume, model, what) {
+  if (tv_param("salvar_mascara")) {
+    stem <- sub("\\.nii(\\.gz)?$", "", basename(volume$path), ignore.case = TRUE)
+    name <- function(ending) paste0(stem, "-", model, "-", ending, ".nii.gz")
+    tv_save_nifti("Lesões, máscara", found$mask, name("lesoes"), volume)
+    tv_save_nifti(paste(what, "e lesões"), found$tissues, name("segmentacao"), volume)
+    tv_save_nifti("Lesões, probabilidade", found$probability, name("probabilidade"), volume, type = "float32")
+  }
+  if (any(found$mask)) {
+    tv_plot("Lesões em cortes axiais", height = 6, {
+      tv_draw_slices(
+        volume, n = tv_param("n_cortes"), overlay = found$mask + 0L, outline = TRUE, colours = tv_palette(2)[2], marked = TRUE
+      )
+    })
+  }
+}

@@ -15,11 +15,15 @@ tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
 }
 
 # Volumes of one exam as a network's channels, on the grid of tv_model_grid(), cropped to the head with "margin" mm around it.
-# "scaled" brings each channel to the network's scale. Gives a volume whose data have the channels last.
-tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1)) {
+# "scaled" brings each channel to the network's scale, and "filled" says where it shows the head. Gives a volume whose data have
+# the channels last.
+tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1), filled = function(data) data != 0) {
   grid <- tv_model_grid(volumes[[1]], towards)
-  channels <- lapply(volumes, function(volume) tv_resample(volume, grid)$data)
-  tissue <- Reduce(`|`, lapply(channels, function(data) data != 0))
+  channels <- lapply(volumes, function(volume) {
+    if (!all(is.finite(volume$data))) volume$data[!is.finite(volume$data)] <- 0
+    tv_resample(volume, grid)$data
+  })
+  tissue <- Reduce(`|`, lapply(channels, filled))
   if (!any(tissue)) tv_fail("As imagens estão vazias: todos os voxels valem 0.")
   grid$data <- array(unlist(lapply(channels, scaled)), c(grid$dim, length(channels)))
   tv_crop(grid, tv_bounds(tissue, margin))
@@ -42,6 +46,12 @@ tv_model_probabilities <- function(model, channels, like, window, overlap, memor
     channels$dim <- size[1:3]
     tv_resample(channels, like)$data
   })
+}
+
+# Where an image shows a head, without the air around it, which scanners fill with noise.
+tv_model_head <- function(data) {
+  ends <- stats::quantile(data, c(0.02, 0.98), names = FALSE)
+  tv_components(data > ends[1] + 0.1 * diff(ends), 6) == 1L
 }
 
 # Each voxel by the mean and spread of what isn't background.

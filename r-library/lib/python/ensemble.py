@@ -33,7 +33,6 @@ def graph(path, head):
 
 
 def scripted(path, head):
-    os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
     import torch
 
     try:

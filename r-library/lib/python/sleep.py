@@ -63,11 +63,11 @@ def network(kind, path, unused='-'):
     weights = {name: tensor for name, tensor in read_weights(path).items() if not name.startswith(unused)}
     try:
         return fill(kind(weights), weights)
-    except (KeyError, ValueError, IndexError) as error:
-        tv_fail(
-            f'O modelo não pode rodar aqui: em “{os.path.basename(path)}” não há pesos chamados “{error.args[0]}”, e sim '
-            f'“{"”, “".join(list(weights)[:8])}”.'
-        )
+    except KeyError as error:
+        names = '”, “'.join(list(weights)[:8])
+        tv_fail(f'O modelo não pode rodar aqui: “{os.path.basename(path)}” não traz “{error.args[0]}”, e sim “{names}”…')
+    except (ValueError, AssertionError):
+        tv_fail(f'O modelo não pode rodar aqui: os pesos de “{os.path.basename(path)}” têm outra estrutura.')
 
 
 class Encoder(nn.Module):

@@ -3,8 +3,13 @@ program's function. What that gives back is made of dictionaries, lists, texts a
 import importlib.util
 import json
 import math
+import os
 import sys
 import traceback
+
+# On a busy machine, threads that wait for work keep others from theirs: small networks take up to ten times as long. Heeded
+# only before the libraries are loaded that compute on several cores.
+os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
 
 
 def tv_progress(percent, message=None):

@@ -8,12 +8,11 @@ def read_channels(path, channels, size):
 
 
 def write_lesions(posteriors, labels, lesion, out):
-    """What a network says that gives each voxel a probability for each label: the likeliest one but for the lesion, then whether
-    the lesion is likelier, a byte each, then its probability."""
+    """What a network says that gives each voxel a probability for each label: the likeliest one but for the lesion, a byte each,
+    by how much the lesion is likelier, and the lesion's probability."""
     probability = posteriors[lesion].copy()
     posteriors[lesion] = -1
     healthy = np.asarray(labels, 'u1')[posteriors.argmax(0)]
-    decided = probability > posteriors.max(0)
     with open(out, 'wb') as file:
-        for found, kind in ((healthy, 'u1'), (decided, 'u1'), (probability, '<f4')):
+        for found, kind in ((healthy, 'u1'), (probability - posteriors.max(0), '<f4'), (probability, '<f4')):
             file.write(found.transpose().astype(kind).tobytes())

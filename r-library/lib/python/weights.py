@@ -3,9 +3,6 @@ import json
 import os
 import pickle
 
-# On a busy machine, threads that wait for work keep others from theirs. Heeded only before torch is loaded.
-os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
-
 import torch
 from trevalion import tv_fail
 

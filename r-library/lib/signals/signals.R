@@ -106,7 +106,7 @@ tv_chosen_derivation <- function(channels, usual = which(tv_is_brain(channels))[
   labels <- channels$label
   first <- tv_param("canal_a")
   second <- tv_param("canal_b")
-  chosen <- if (is.null(first)) usual else tv_listed_channels(first, labels)
+  chosen <- if (!is.null(first)) tv_listed_channels(first, labels) else if (is.null(second)) usual else usual[1]
   if (anyNA(chosen)) {
     tv_fail(
       "Nenhum canal foi reconhecido como sinal cerebral. Escreva o nome do canal. Os canais são: ",

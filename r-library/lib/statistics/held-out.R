@@ -7,6 +7,15 @@ tv_counted_once <- function(label, person) {
   if (anyDuplicated(unique(cbind(person, match(label, unique(label))))[, 1])) seq_along(person) else person
 }
 
+# tv_folds() for people: each fold has its share of those with every label, and of those whose label changes.
+tv_people_folds <- function(label, person, k, seed) {
+  labels <- tapply(label, person, function(all) paste(sort(unique(all)), collapse = " "))
+  tv_folds(labels[as.character(person)], k, seed, person)
+}
+
+# How many people have each label, in the order of the labels.
+tv_count_people <- function(label, person) c(table(unique(data.frame(label, person))$label))
+
 # The mean of a matrix' rows for each of these.
 tv_means_of <- function(values, unit) rowsum(values, unit) / tabulate(unit)
 

@@ -127,17 +127,34 @@ telling <- function(features, class) {
   }
 }
 
-# Features that were picked for it all go with the outcome; but so may good ones.
+# Features that were picked because they go with the outcome. Those of noise betray it: below the largest, their p are spread
+# evenly, where real differences heap them near zero.
 chosen <- function(features, class) {
   n <- length(class)
+  count <- ncol(features)
   classes <- length(unique(class))
-  if (ncol(features) < 10 || n <= classes || classes < 2) return(NULL)
+  if (count < 10 || n <= classes || classes < 2) return(NULL)
   share <- tv_share_between(tv_standard(features)(features), class) * n / (n - 1)
-  f <- share / (classes - 1) / ((1 - share) / (n - classes))
-  if (all(stats::pf(f, classes - 1, n - classes, lower.tail = FALSE) < 0.05)) {
+  p <- stats::pf(share / (classes - 1) / ((1 - share) / (n - classes)), classes - 1, n - classes, lower.tail = FALSE)
+  evenly <- stats::pgamma(sum(log(max(p) / pmax(p, 1e-300))), count - 1)
+  if (max(p)^count < 1e-6 && evenly > 0.01 && evenly < 0.99 && unrelated(features, class)) {
+    return(mark(
+      "selecao", TRUE, "Os ", count, " preditores se associam ao desfecho como ruído que foi escolhido por isso: a seleção usou ",
+      "todos os participantes, também os de teste."
+    ))
+  }
+  if (max(p) < 0.05) {
     mark(
-      "selecao", FALSE, "Todos os ", ncol(features), " preditores se associam ao desfecho nesta tabela. Se foram escolhidos ",
-      "por isso, e com ela, o acerto sai inflado."
+      "selecao", FALSE, "Todos os ", count, " preditores se associam ao desfecho nesta tabela. Se foram escolhidos por isso, e ",
+      "com ela, o acerto sai inflado."
     )
   }
+}
+
+# Measures that go together have similar p for another reason. Some tell enough of thousands.
+unrelated <- function(features, class) {
+  some <- features[, seq_len(min(ncol(features), 200)), drop = FALSE]
+  means <- rowsum(some, class) / as.vector(table(class))
+  related <- suppressWarnings(abs(stats::cor(some - means[as.character(class), ])))
+  isTRUE(mean(related[upper.tri(related)], na.rm = TRUE) < 1 / sqrt(nrow(features)))
 }

@@ -73,6 +73,9 @@ marks("9 valores são iguais, e são a média", filled)
 twice <- clean[c(1:120, which(case)[1:15]), ]
 twice$participant_id <- seq_len(135)
 accuses("Marcas na tabela", "15 linhas repetem", twice)
+noise <- matrix(stats::rnorm(120 * 600), 120)
+found <- abs(stats::cor(noise, case))
+marks("ruído que foi escolhido", noise[, order(-found)[1:20]])
 marks("confira se não repete", cbind(measures, 3 * case + stats::runif(120)))
 
 # The record of another card's run tells the order.
@@ -96,6 +99,11 @@ stopifnot(
   length(pending[[1]]) > 10, !grepl("[{}]|\\bNA\\b", unlist(sheets))
 )
 
+# Measures of very different units count alike.
+units <- measures
+units[, 1:4] <- units[, 1:4] * 1e-12
+expect_near(audit(with_measures(measures), n_embaralhamentos = 0)$metrics$AUC, audit(data.frame(people, units), n_embaralhamentos = 0)$metrics$AUC, 1e-3)
+
 # Awkward tables: visits of one person whose group changes, sites with one group alone or with everybody, few people, more
 # columns than people, three groups.
 visits <- data.frame(clean, centro = "A")
@@ -103,6 +111,9 @@ visits$participant_id <- rep(1:40, 3)
 visits$centro[!case] <- rep(c("A", "B"), length.out = sum(!case))
 results <- audit(visits, sitio = "centro", recalibracao = "isotonica", n_embaralhamentos = 20)
 stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == 120)
+one_group <- clean[!(case & people$sitio == "Sul"), ]
+sites <- table_named(audit(one_group, sitio = "sitio", n_embaralhamentos = 20), "Um sítio de fora")
+stopifnot(is.na(sites$AUC) == (sites[["Sítio"]] == "Sul"), sites[["Por que não foi medido"]][3] == "só tem controle")
 results <- audit(data.frame(people[1:40, ], matrix(stats::rnorm(40 * 500), 40), constante = 1), n_embaralhamentos = 20)
 stopifnot(table_named(results, "Auditoria")[["Situação"]][2] == "passou")
 results <- audit(data.frame(people, clean[4:8])[c(which(case)[1:5], which(!case)[1:5]), ], n_embaralhamentos = 20)

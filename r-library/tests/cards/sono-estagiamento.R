@@ -2,6 +2,7 @@ source("support/run.R")
 
 # Small weights of our own run through the very same code.
 install_model("sleepfm-stager", "sleep.py", "model.safetensors")
+python <- warm_python("sleep")
 
 # Eleven minutes and a rest. Most channels of a night are no EEG, and C4 was recorded against a far electrode.
 set.seed(2)
@@ -13,9 +14,11 @@ data <- cbind(`EEG C4-Ref` = wave + rnorm(length(wave), sd = 5), `EEG M1-Ref` = 
 recording <- as_recording(data, rate)
 results <- run_card("sono-estagiamento", recording)
 marks <- tv_read_table(file_named(results, "Estágios do sono"))
-stages <- tv_sleep_stages(tv_read_events(file_named(results, "Estágios do sono")))
 stopifnot(nrow(marks) == 22, marks$onset == 30 * (0:21), marks$duration == 30, length(unique(marks$trial_type)) > 2)
 stopifnot(grepl("EEG C4-Ref − EEG M1-Ref", text_named(results)))
+# Other cards read them.
+read <- tv_sleep_stages(tv_read_events(file_named(results, "Estágios do sono")))
+stopifnot(tv_stage_at(read, marks$onset + 15) == marks$trial_type)
 
 # The same networks in torch's own layers.
 signal <- tempfile()
@@ -36,3 +39,6 @@ refused <- function(pattern, data, ...) expect_refusal(pattern, "sono-estagiamen
 refused("pelo menos 30 s", data[1:5000, ])
 refused("está plana", data, canal_a = "Airflow")
 refused("Nenhum canal foi reconhecido", data[, 3, drop = FALSE])
+# Weights of another network are named.
+stopifnot(file.copy(tv_modelo_arquivo("sleepfm-stager", "base.safetensors"), model, overwrite = TRUE))
+refused("não traz “lstm.weight_hh_l0”, e sim “patch_embedding", data)

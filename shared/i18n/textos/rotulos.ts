@@ -95,6 +95,15 @@ export default textos({
     'Lesión de la sustancia blanca',
   ],
   'rotulos.wmh_synthseg.85': ['Quiasma óptico', 'Optic chiasm', 'Quiasma óptico'],
+  'rotulos.synthstroke.1': ['Substância cinzenta', 'Grey matter', 'Sustancia gris'],
+  'rotulos.synthstroke.2': ['Substância branca', 'White matter', 'Sustancia blanca'],
+  'rotulos.synthstroke.3': [
+    'Cinzenta e branca no mesmo voxel',
+    'Grey and white matter in one voxel',
+    'Gris y blanca en el mismo vóxel',
+  ],
+  'rotulos.synthstroke.4': ['Liquor', 'Cerebrospinal fluid', 'Líquido cefalorraquídeo'],
+  'rotulos.synthstroke.5': ['Lesão de AVC', 'Stroke lesion', 'Lesión de ictus'],
   'rotulos.aurora.0': ['Fundo', 'Background', 'Fondo'],
   'rotulos.aurora.1': [
     'Edema ao redor da metástase',

@@ -150,9 +150,9 @@ export default textos({
     'Lee un solo canal: lo que solo aparece en los demás no se tiene en cuenta.',
   ],
   'modelos.sleepfm_stager.limites.3': [
-    'Um registro com outra taxa roda pelo Laboratório: o cartão o leva a 128 Hz.',
-    'A recording with another rate runs from the Lab: the card brings it to 128 Hz.',
-    'Un registro con otra frecuencia se ejecuta desde el Laboratorio: la tarjeta lo lleva a 128 Hz.',
+    'Precisa de 128 Hz ou mais: o cartão reduz uma taxa maior, mas não repõe o que falta numa menor.',
+    'It needs 128 Hz or more: the card lowers a higher rate, but cannot restore what a lower one lacks.',
+    'Necesita 128 Hz o más: la tarjeta reduce una frecuencia mayor, pero no repone lo que falta en una menor.',
   ],
   'modelos.sleepfm_stager.limites.4': comum['limite.validar'],
   'modelos.sleepfm_stager.evidencia.1': [
@@ -187,9 +187,9 @@ export default textos({
   ],
   'modelos.seizure_transformer.limites.2': comum['limite.montagem'],
   'modelos.seizure_transformer.limites.3': [
-    'Um registro com outra taxa roda pelo Laboratório: o cartão o leva a 256 Hz.',
-    'A recording with another rate runs from the Lab: the card brings it to 256 Hz.',
-    'Un registro con otra frecuencia se ejecuta desde el Laboratorio: la tarjeta lo lleva a 256 Hz.',
+    'Precisa de 256 Hz ou mais: o cartão reduz uma taxa maior, mas não repõe o que falta numa menor.',
+    'It needs 256 Hz or more: the card lowers a higher rate, but cannot restore what a lower one lacks.',
+    'Necesita 256 Hz o más: la tarjeta reduce una frecuencia mayor, pero no repone lo que falta en una menor.',
   ],
   'modelos.seizure_transformer.limites.4': [
     'Não diz o tipo da crise nem onde ela começou.',

@@ -55,6 +55,21 @@ const TABELA_WMH_LESOES: LabelTable = {
   itens: [{ valor: 1, chave: `rotulos.wmh_synthseg.${ROTULO_WMH}` }],
 }
 
+const TABELA_AVC: LabelTable = {
+  modelo: 'synthstroke',
+  sobrepostos: false,
+  rotuloPorLesao: 5,
+  itens: ([5, 1, 2, 3, 4] as const).map((valor) => ({ valor, chave: `rotulos.synthstroke.${valor}` })),
+}
+
+/** The same model's mask of lesions alone. */
+const TABELA_AVC_LESOES: LabelTable = {
+  modelo: 'synthstroke',
+  sobrepostos: false,
+  rotuloPorLesao: 1,
+  itens: [{ valor: 1, chave: 'rotulos.synthstroke.5' }],
+}
+
 /** The metastasis counts as the lesion, not the oedema around it. */
 const TABELA_AURORA: LabelTable = {
   modelo: 'aurora',
@@ -75,6 +90,8 @@ const RECONHECIMENTO: [name: RegExp, table: LabelTable][] = [
   [/(glioma|brats)[-_]?rotulos/i, TABELA_BRATS],
   [/wmh[-_]?segmenta/i, TABELA_WMH_SYNTHSEG],
   [/wmh[-_]?lesoes/i, TABELA_WMH_LESOES],
+  [/(^|[-_])avc[-_]segmentacao/i, TABELA_AVC],
+  [/(^|[-_])avc[-_]lesoes/i, TABELA_AVC_LESOES],
   [/aurora[-_]?rotulos/i, TABELA_AURORA],
   [/(^|[-_])em[-_]lesoes/i, TABELA_ESCLEROSE_MULTIPLA],
 ]

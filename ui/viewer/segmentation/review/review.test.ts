@@ -44,6 +44,8 @@ test('a file is known by its name, unless it holds something else', () => {
   expect(modelOf('/glioma-rotulos/BRATS_ROTULOS.nii', [0, 1, 4])).toBe('brats-glioma')
   expect(modelOf('C:\\d\\sub-01_wmh-segmentacao.nii.gz', [77])).toBe('wmh-synthseg')
   expect(modelOf('wmhlesoes.nii', [1])).toBe('wmh-synthseg')
+  expect(modelOf('sub-01_T1w-avc-segmentacao.nii.gz', [1, 5])).toBe('synthstroke')
+  expect(modelOf('sub-01_T1w-avc-lesoes.nii.gz', [1])).toBe('synthstroke')
   expect(modelOf('aurora-rotulos.nii.gz')).toBe('aurora')
   expect(modelOf('sub-01_FLAIR-em-lesoes.nii.gz', [1])).toBe('lst-ai')
   expect(modelOf('/glioma-rotulos/other.nii')).toBeUndefined()
