@@ -43,7 +43,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 METHODS <- c(gradcam = "Grad-CAM", saliencia = "Saliência por gradiente")
 
 # Without a model: pixels on a slice's side, and slices of each volume.
-QUICK <- list(size = 64, slices = 10)
+QUICK <- list(size = 64, count = 10)
 
 analysis <- function() {
   tv_require_python("torch", "numpy")
@@ -54,7 +54,7 @@ analysis <- function() {
   model <- if (quick) quick_model(files[3]) else model_file(tv_param("arquivo_modelo"))
   about <- tv_python("saliency.describe", list(model = model), c(60, 62))
   class <- chosen_class(unlist(about$classes))
-  slices <- tv_learning_slices(volume, about$size, count = about$slices)
+  slices <- tv_learning_slices(volume, about$size, count = about$count, side = about$side)
   tv_write_file(files[1], function(put) put(as.vector(slices$data), 4))
   told <- tv_python("saliency.explain", list(
     model = model, pictures = files[1], target = match(class, about$classes) - 1, smooth = tv_param("suavizar"), out = files[2]
@@ -123,9 +123,12 @@ quick_model <- function(out) {
   groups <- tv_diagnoses(data[told, , drop = FALSE], column)
   file <- tempfile("treino-")
   on.exit(unlink(file))
-  counts <- tv_write_learned(known$path[told], file, function(volume) tv_learning_slices(volume, QUICK$size, count = QUICK$slices))
+  side <- tv_learning_side(known$path[told])
+  counts <- tv_write_learned(known$path[told], file, function(volume) {
+    tv_learning_slices(volume, QUICK$size, count = QUICK$count, side = side)
+  })
   tv_python("saliency.teach", list(
-    pictures = file, size = QUICK$size, slices = QUICK$slices, labels = rep(groups$class, counts) - 1, classes = groups$names,
+    pictures = file, size = QUICK$size, side = side, count = QUICK$count, labels = rep(groups$class, counts) - 1, classes = groups$names,
     seed = tv_param("seed"), out = out
   ), c(20, 60))
   tv_warn("Sem um modelo treinado, o mapa é de uma rede rápida que ninguém validou. É só uma ilustração.")
@@ -163,15 +166,14 @@ report <- function(maps, slices, class, probability, cells, quick) {
     tv_metric(paste0("Ponto mais forte, ", METHODS[[method]]), peaks[[method]], "mm", "À direita, à frente e acima da origem do volume.")
   }
   if (length(probability)) tv_metric(paste("Probabilidade de", class), probability)
-  cell <- slices$dim[1] / cells
   tv_text("Resultado", c(
     if (quick) "Ilustração: a rede foi treinada agora, em poucos volumes, e ninguém sabe se ela acerta.",
     paste0(
       "Os mapas mostram o que, nesta imagem, falou a favor de “", class, "”",
       if (length(probability)) paste0(", a que a rede dá uma probabilidade de ", tv_number(100 * probability, 2), "%"), "."
     ),
-    if ("gradcam" %in% names(maps)) paste0(
-      "O Grad-CAM vê cada fatia em ", cells, " × ", cells, " células de ", tv_number(cell * slices$spacing[1]),
+    if ("gradcam" %in% names(maps) && cells < slices$dim[1]) paste0(
+      "O Grad-CAM vê cada fatia em ", cells, " × ", cells, " células de ", tv_number(slices$dim[1] / cells * slices$spacing[1]),
       " mm de lado. Ele não aponta nada menor do que uma célula."
     ),
     "O que pesou na conta da rede não é necessariamente a doença."
@@ -191,8 +193,10 @@ draw_maps <- function(maps, slices, places) {
     level <- array(0L, dim(map))
     shown <- map > cut
     level[shown] <- 1L + as.integer(99 * (map[shown] - cut) / (1 - cut))
-    tv_draw_slices(slices, overlay = level, colours = colours, places = places, window = c(0, 1), opacity = 0.6, scale = c(cut, 1))
-    tv_name_part(METHODS[[method]])
+    tv_draw_slices(
+      slices, overlay = level, colours = colours, legend = METHODS[[method]], window = c(0, 1), places = places, opacity = 0.6,
+      scale = c(cut, 1)
+    )
   }
 }
 

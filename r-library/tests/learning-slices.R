@@ -10,7 +10,8 @@ for (plane in c("axial", "coronal", "sagital")) {
     slices <- tv_learning_slices(volume, 48, plane, count)
     axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
     expected <- ramp(slices$affine, slices$dim)
-    inner <- slices$data > 0.1 & slices$data < 0.9
+    # The first corner lies outside the volume.
+    inner <- slices$data > 0.1 & slices$data < 0.9 & slices$data != slices$data[1]
     stopifnot(
       slices$dim[1:2] == 48, slices$spacing[1] == slices$spacing[2], sum(inner) > 1000,
       which(slices$affine[1:3, 3] != 0) == axis, is.null(count) || slices$dim[3] == 4,

@@ -8,18 +8,20 @@ AXES <- list(sagital = c(2, 3, 1), coronal = c(1, 3, 2), axial = c(1, 2, 3))
 # most so many around the centre of mass. With "side" the squares are so many mm wide, with the tissue in their middle:
 # so heads keep their size, whatever was in view.
 tv_learning_slices <- function(volume, size, plane = "axial", count = NULL, side = NULL) {
-  slices <- towards(plane, in_own_scale(volume))
+  through <- which.max(abs(volume$affine[AXES[[plane]][3], 1:3]) / volume$spacing)
+  pixel <- (if (is.null(side)) max((volume$dim * volume$spacing)[-through]) else side) / size
+  volume <- in_own_scale(volume, replace(pixel / volume$spacing, through, 1))
+  slices <- towards(plane, volume)
   if (!is.null(count)) slices <- central(slices, count)
-  pixel <- (if (is.null(side)) max((slices$dim * slices$spacing)[1:2]) else side) / size
   grid <- tv_grid(slices, c(pixel, pixel, slices$spacing[3]), c(size, size, slices$dim[3]))
   if (!is.null(side)) grid <- around_tissue(grid, slices, 1:2)
-  tv_resample(slices, grid, method = "media")
+  tv_resample(slices, grid, fill = volume$around)
 }
 
 # The same for a cube of "size" voxels that is "side" mm wide.
 tv_learning_cube <- function(volume, size, side) {
-  volume <- tv_to_ras(in_own_scale(volume))
-  tv_resample(volume, around_tissue(tv_grid(volume, side / size, size), volume, 1:3), method = "media")
+  volume <- tv_to_ras(in_own_scale(volume, side / size / volume$spacing))
+  tv_resample(volume, around_tissue(tv_grid(volume, side / size, size), volume, 1:3), fill = volume$around)
 }
 
 # How wide squares or cubes must be, in mm, for all of each volume.
@@ -51,11 +53,16 @@ tv_learning_marks <- function(mask, squares) {
   tv_resample(mask, squares, method = "media")
 }
 
-in_own_scale <- function(volume) {
+# With so many voxels of each axis as one, where they are more than one.
+in_own_scale <- function(volume, voxels) {
   values <- tv_finite(volume)
-  volume$data[!is.finite(volume$data)] <- min(values)
+  if (length(values) < length(volume$data)) volume$data[!is.finite(volume$data)] <- min(values)
   window <- tv_usual_window(values)
+  volume <- tv_coarser(volume, pmax(1, floor(voxels + 0.01)))
   volume$data <- (volume$data - window[1]) / diff(window)
+  # What lies around the volume looks like its faces: a network would notice an edge.
+  faces <- lapply(1:3, function(axis) volume$data[slice.index(volume$data, axis) %in% c(1, volume$dim[axis])])
+  volume$around <- stats::median(unlist(faces))
   volume
 }
 

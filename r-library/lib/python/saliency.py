@@ -12,7 +12,7 @@ from torch.nn import functional
 # How each network is made for so many classes, its last layer that still knows places, and how it takes slices.
 NETWORKS = {
     'resnet18': (resnet.Network, lambda network: network.layer4, transfer.coloured),
-    'unet': (lambda classes: segmentation.Network(), lambda network: network.down[-1], lambda slices: slices),
+    'unet': (lambda classes: segmentation.Network(), lambda network: network.up[-1], lambda slices: slices),
     'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-5], lambda slices: slices),
 }
 # Slices that go through the network at once.
@@ -26,9 +26,9 @@ def describe(model):
     return about
 
 
-def teach(pictures, size, slices, labels, classes, seed, out):
-    """Trains a small network on slices, for a first look. "slices" is how many a volume has, at most, and
-    "labels" has a number for each slice, from 0."""
+def teach(pictures, size, side, count, labels, classes, seed, out):
+    """Trains a small network on slices, for a first look. "labels" has a number for each, from 0. How the
+    slices were made, "side" in mm and "count" of a volume, is kept with the network."""
     inputs, labels = transfer.read(pictures, (1, size, size)), torch.tensor(labels)
     network = training.made(lambda: convolution.network(2, len(classes)), seed)
     loss = transfer.even_loss(labels, len(classes))
@@ -37,7 +37,7 @@ def teach(pictures, size, slices, labels, classes, seed, out):
         return training.train(network, inputs, labels, loss, 12, 16, 0.001, seed, told=told)
 
     training.side_by_side(train, [None], 12, 'Treinando uma rede rápida')
-    training.save(out, network, classes, {'network': 'convolution', 'size': size, 'slices': slices})
+    training.save(out, network, classes, {'network': 'convolution', 'size': size, 'side': side, 'count': count})
 
 
 def explain(model, pictures, target, smooth, out):
@@ -56,9 +56,13 @@ def explain(model, pictures, target, smooth, out):
         kept.clear()
         seen = taken(slices).requires_grad_()
         answer = network(seen)
-        to_layer, to_seen = torch.autograd.grad(score(answer, target).sum(), [kept[0], seen])
-        # Cell by cell: the layers that follow may ask where something was.
-        cells = (to_layer * kept[0]).sum(1, keepdim=True).clamp(min=0).detach()
+        scores = score(answer, target)
+        to_layer, to_seen = torch.autograd.grad(scores.sum(), [kept[0], seen])
+        # Cell by cell, since the layers that follow may ask where something was. What no cell explains, such as a constant in
+        # the last layer, is shared out, so that the cells add up to the score.
+        cells = (to_layer * kept[0]).sum(1, keepdim=True).detach()
+        cells += (scores.detach()[:, None, None, None] - cells.sum((2, 3), keepdim=True)) / cells[0].numel()
+        cells = cells.clamp(min=0)
         coarse = functional.interpolate(cells, size=(size, size), mode='bilinear', align_corners=False)
         fine = to_seen.abs().sum(1, keepdim=True)
         found.append(torch.stack([blurred(each) if smooth else each for each in (coarse, fine)]))
