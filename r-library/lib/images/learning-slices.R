@@ -14,14 +14,20 @@ tv_learning_slices <- function(volume, size, plane = "axial", count = NULL, side
   slices <- towards(plane, volume)
   if (!is.null(count)) slices <- central(slices, count)
   grid <- tv_grid(slices, c(pixel, pixel, slices$spacing[3]), c(size, size, slices$dim[3]))
-  if (!is.null(side)) grid <- around_tissue(grid, slices, 1:2)
+  if (!is.null(side)) {
+    aside <- (middle_of_tissue(slices) - (slices$dim - 1) / 2)[1:2]
+    grid$affine[1:3, 4] <- grid$affine[1:3, 4] + slices$affine[1:3, 1:2] %*% aside
+  }
   tv_resample(slices, grid, fill = volume$around)
 }
 
-# The same for a cube of "size" voxels that is "side" mm wide.
+# The same for a cube of "size" voxels that is "side" mm wide. It stands upright in the world, however the slices were tilted.
 tv_learning_cube <- function(volume, size, side) {
-  volume <- tv_to_ras(in_own_scale(volume, side / size / volume$spacing))
-  tv_resample(volume, around_tissue(tv_grid(volume, side / size, size), volume, 1:3), fill = volume$around)
+  spacing <- side / size
+  volume <- in_own_scale(volume, spacing / volume$spacing)
+  first <- (volume$affine %*% c(middle_of_tissue(volume), 1))[1:3] - spacing * (size - 1) / 2
+  cube <- list(affine = rbind(cbind(diag(spacing, 3), first), c(0, 0, 0, 1)), spacing = rep(spacing, 3), dim = rep(size, 3))
+  tv_resample(volume, cube, fill = volume$around)
 }
 
 # How wide squares or cubes must be, in mm, for all of each volume.
@@ -66,16 +72,13 @@ in_own_scale <- function(volume, voxels) {
   volume
 }
 
-# A grid whose middle lies where the volume's tissue has its own, along some axes.
-around_tissue <- function(grid, volume, axes) {
-  weight <- pmin(1, pmax(0, volume$data - 0.1))
-  dim(weight) <- volume$dim
-  middle <- vapply(axes, function(axis) {
+# Where the tissue has its middle, in voxels from 0.
+middle_of_tissue <- function(volume) {
+  weight <- array(pmin(1, pmax(0, volume$data - 0.1)), volume$dim)
+  vapply(1:3, function(axis) {
     along <- rowSums(aperm(weight, c(axis, setdiff(1:3, axis))))
-    sum(seq_along(along) * along) / sum(along) - (length(along) + 1) / 2
+    sum((seq_along(along) - 1) * along) / sum(along)
   }, 0)
-  grid$affine[1:3, 4] <- grid$affine[1:3, 4] + volume$affine[1:3, axes] %*% middle
-  grid
 }
 
 # The volume with its slices along the last axis.
