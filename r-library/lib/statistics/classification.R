@@ -193,15 +193,15 @@ tv_cross_validate <- function(labels, features, fold, method, tested = unique(fo
 # The directions that hold this share of the variance of standardised examples, a column for each.
 principal_components <- function(examples, share) {
   parts <- svd(examples, nu = 0)
-  held <- cumsum(parts$d^2) / sum(parts$d^2)
-  parts$v[, seq_len(which(held >= share - 1e-9)[1]), drop = FALSE]
+  held <- cumsum(parts$d^2)
+  parts$v[, seq_len(1 + sum(held < (share - 1e-9) * sum(parts$d^2))), drop = FALSE]
 }
 
 # Measured from the mean of the training labels, so that a rarer diagnosis has the same chance. The penalty equals the
 # features' variances together: their number, while each has the variance 1.
 ridge_scores <- function(train, test, labels, classes) {
   targets <- do.call(cbind, lapply(seq_len(classes), function(class) ifelse(labels == class, 1, -1)))
-  penalty <- sum(train^2) / (nrow(train) - 1)
+  penalty <- max(1, sum(train^2) / (nrow(train) - 1))
   sweep(tv_ridge_predict(tv_ridge(train, test), targets, penalty), 2, colMeans(targets))
 }
 

@@ -1,10 +1,7 @@
 source("support/run.R")
 folder <- tempfile("unet-")
 dir.create(folder)
-
-# torch takes longer to load than to do its work here.
-Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder, TV_LIB_DIR = normalizePath("../lib"))
-python <- pipe("exec /usr/bin/python3 support/warm_python segmentation", "w")
+python <- warm_python("segmentation")
 
 # Heads of several scanners with a ball in each, as bright as nothing else inside the skull. The eighth and the tenth have
 # none, the second lies on turned axes, and the third lacks numbers at its edge. Names put the mask first in every other pair.
@@ -23,7 +20,6 @@ files <- unlist(lapply(1:12, function(i) {
   write <- function(data, ending) {
     tv_write_nifti(array(data, grid[[1]]), file.path(folder, sprintf("sub-%02d_%s.nii.gz", i, ending)), affine = grid[[2]])
   }
-  while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
   c(write(head, "T1w"), write(lesion, if (i %% 2) "lesion" else "Zlesion"))
 }))
 files <- sort(files)

@@ -7,8 +7,7 @@ digest <- substr(system2("sha256sum", shQuote(weights), stdout = TRUE), 1, 64)
 
 folder <- tempfile("transferencia-")
 dir.create(folder)
-Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder, TV_LIB_DIR = normalizePath("../lib"))
-python <- pipe("exec /usr/bin/python3 support/warm_python transfer", "w")
+python <- warm_python("transfer")
 
 # Heads of many scanners, with a bright ball in those of one class; somebody has two.
 set.seed(1)
@@ -23,7 +22,6 @@ heads <- vapply(c(1:12, 1), function(i) {
 # Written by a program that doesn't know Unicode.
 lines <- c("participant_id;grupo", sprintf("sub-%02d;%s", 1:12, label))
 writeLines(iconv(lines, "UTF-8", "latin1"), file.path(folder, "participants.csv"), useBytes = TRUE)
-while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
 learn <- function(...) {
   run_card("cnn-transferencia", heads, arquivo_tabela = file.path(folder, "participants.csv"), tamanho = 32, n_folds = 3, ...)
 }
