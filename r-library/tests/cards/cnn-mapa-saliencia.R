@@ -1,8 +1,8 @@
 source("support/run.R")
+install_model("resnet18-imagenet", "cards/cnn-transferencia.py", "resnet18-f37072fd.pth")
+python <- warm_python("saliency")
 folder <- tempfile("mapas-")
 dir.create(folder)
-Sys.setenv(TV_LIB_DIR = normalizePath("../lib"), TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
-python <- pipe("exec /usr/bin/python3 support/warm_python saliency", "w")
 
 # Heads with a bright ball in every second one, and where it lies.
 set.seed(1)
@@ -21,7 +21,6 @@ pairs <- lapply(1:16, function(i) {
 })
 volumes <- vapply(pairs, `[`, "", 1)
 people <- data.frame(participant_id = sprintf("sub-%02d", 1:16), exame = volumes, grupo = rep(c("paciente", "controle"), 8))
-while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
 
 # How far a map's peak lies from the ball of a head, in mm along the axis where that is most.
 missed <- function(results, title, i) {
@@ -54,9 +53,6 @@ stopifnot(
 )
 expect_refusal("só conhece 1 \\(lesão\\)", "cnn-mapa-saliencia", volumes[6], arquivo_modelo = unet, classe_alvo = 2)
 
-weights <- Sys.getenv(c("TV_PYTHON", "TV_MODELOS_DIR"))
-install_model("resnet18-imagenet", "cards/cnn-transferencia.py", "resnet18-f37072fd.pth")
-Sys.setenv(TV_PYTHON = weights[["TV_PYTHON"]])
 resnet <- kept(run_card(
   "cnn-transferencia", volumes, arquivo_tabela = as_csv(people[-2]), coluna_rotulo = "grupo", tamanho = 64, n_cortes = 3, n_folds = 2,
   epocas = 5, comparar = FALSE
@@ -68,4 +64,3 @@ file.create(other <- file.path(folder, "modelo.rds"))
 expect_refusal("torch do R", "cnn-mapa-saliencia", volumes[6], arquivo_modelo = other)
 expect_refusal("Não encontrei o modelo", "cnn-mapa-saliencia", volumes[6], arquivo_modelo = "/nada.pt")
 expect_refusal("Não achei outros volumes", "cnn-mapa-saliencia", "cabeca-t1.nii.gz", arquivo_tabela = as_csv(people[-2]))
-close(python)
