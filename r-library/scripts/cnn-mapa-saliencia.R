@@ -59,18 +59,16 @@ analysis <- function() {
   told <- tv_python("saliency.explain", list(
     model = model, pictures = files[1], target = match(class, about$classes) - 1, smooth = tv_param("suavizar"), out = files[2]
   ), c(62, 90))
-  each <- prod(slices$dim)
-  maps <- lapply(0:1, function(i) {
-    con <- file(files[2], "rb")
-    on.exit(close(con))
-    seek(con, 4 * i * each)
-    array(readBin(con, "numeric", each, 4, endian = "little"), slices$dim)
-  })
-  names(maps) <- names(METHODS)
+  count <- prod(slices$dim)
+  found <- matrix(readBin(files[2], "numeric", 2 * count, 4, endian = "little"), count)
+  maps <- list(gradcam = array(found[, 1], slices$dim), saliencia = array(found[, 2], slices$dim))
   if (tv_param("metodo") != "ambos") maps <- maps[tv_param("metodo")]
   empty <- vapply(maps, max, 0) <= 0
   if (all(empty)) {
     tv_fail("Nada nesta imagem falou a favor de “", class, "”: o mapa está vazio. Explique outro diagnóstico, ou confira se a imagem é como as do treino.")
+  }
+  if (identical(told$marked, FALSE)) {
+    tv_warn("A rede não marcou nenhuma lesão nesta imagem. Os mapas mostram só o que chegou mais perto de uma.")
   }
   for (method in names(maps)[empty]) tv_warn("O mapa de ", METHODS[[method]], " está vazio: nada falou a favor de “", class, "”.")
   maps <- lapply(maps[!empty], function(map) map / max(map))

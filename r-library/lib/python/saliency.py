@@ -42,8 +42,8 @@ def teach(pictures, size, side, count, labels, classes, seed, out):
 
 def explain(model, pictures, target, smooth, out):
     """Writes two maps of each slice into "out", first all of Grad-CAM, then all of the gradient: how much each place spoke for
-    the class "target", from 0. Gives the probability of each class (none where the network marks places), and how many cells
-    Grad-CAM tells apart along a side."""
+    the class "target", from 0. Gives the probability of each class, or whether a network that marks places marked any, and how
+    many cells Grad-CAM tells apart along a side."""
     tensors, about = training.read(model)
     make, layer_of, taken = NETWORKS[about['network']]
     network = weights.fill(make(len(about['classes'])), tensors).requires_grad_(False)
@@ -70,7 +70,8 @@ def explain(model, pictures, target, smooth, out):
         training.tv_progress(100 * (number + 1) / len(parts), 'Procurando o que pesou')
     torch.cat(found, 1).numpy().astype('<f4').tofile(out)
     answers = torch.cat(answers)
-    return {'probability': answers.softmax(1).mean(0) if answers.dim() == 2 else None, 'cells': cells.shape[-1]}
+    told = {'marked': bool((answers > 0).any())} if answers.dim() == 4 else {'probability': answers.softmax(1).mean(0)}
+    return {**told, 'cells': cells.shape[-1]}
 
 
 def score(answers, target):

@@ -49,8 +49,10 @@ unet <- kept(run_card("cnn-segmentacao-unet", unlist(pairs), tamanho = 32, epoca
 results <- explain(6, arquivo_modelo = paste0('"', unet, '"'))
 stopifnot(
   missed(results, "Mapa de Grad-CAM", 6) < 17 + 6, missed(results, "Mapa de Saliência por gradiente", 6) < 17 + 6,
-  !grepl("Ilustração", text_named(results))
+  !grepl("Ilustração", text_named(results)), !any(grepl("não marcou", tv_warnings()))
 )
+invisible(explain(7, arquivo_modelo = unet))
+stopifnot(any(grepl("não marcou", tv_warnings())))
 expect_refusal("só conhece 1 \\(lesão\\)", "cnn-mapa-saliencia", volumes[6], arquivo_modelo = unet, classe_alvo = 2)
 
 resnet <- kept(run_card(
