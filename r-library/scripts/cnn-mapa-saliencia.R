@@ -15,7 +15,7 @@
 #'   segmentação só tem o 1, a lesão.
 #' param: metodo | Método | select | ambos | options=gradcam:Grad-CAM, saliencia:Saliência por
 #'   gradiente, ambos:Os dois, lado a lado, help=O Grad-CAM é grosseiro e estável. A saliência por
-#'   gradiente é fina e ruidosa.
+#'   gradiente é fina e ruidosa; por isso é a média de oito cópias da imagem com um pouco de ruído.
 #' param: n_fatias | Fatias mostradas | integer | 6 | min=1, max=60, help=As axiais em que o mapa
 #'   soma mais.
 #' param: percentil_corte | Percentil de corte | number | 95 | min=0, max=99.9, step=0.5, help=Só o
@@ -29,13 +29,14 @@
 #'   participants.tsv nesta pasta e em até três acima dela.
 #' param: coluna_rotulo | Coluna do diagnóstico | column |  | help=Só vale sem modelo. Vazio: a
 #'   primeira coluna da tabela com 2 a 6 categorias.
-#' param: seed | Semente | integer | 1 | min=0, help=Só vale sem modelo: fixa os primeiros pesos da
-#'   rede rápida e a ordem dos lotes.
+#' param: seed | Semente | integer | 1 | min=0, help=Fixa o ruído das cópias da saliência por
+#'   gradiente e, sem modelo, os primeiros pesos da rede rápida e a ordem dos lotes.
 #' tags: rede neural, explicabilidade, Grad-CAM, saliência, volume
 #' estimatedTime: de segundos a 5 minutos
 #' tempoLimiteMin: 240
 #' references: Selvaraju RR, Cogswell M, Das A, Vedantam R, Parikh D, Batra D. Grad-CAM: visual explanations from deep networks via gradient-based localization. Proc IEEE Int Conf Comput Vis. 2017:618-626.
 #' references: Simonyan K, Vedaldi A, Zisserman A. Deep inside convolutional networks: visualising image classification models and saliency maps. arXiv:1312.6034. 2013.
+#' references: Smilkov D, Thorat N, Kim B, Viégas F, Wattenberg M. SmoothGrad: removing noise by adding noise. arXiv:1706.03825. 2017.
 #' references: Adebayo J, Gilmer J, Muelly M, Goodfellow I, Hardt M, Kim B. Sanity checks for saliency maps. Adv Neural Inf Process Syst. 2018;31.
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
@@ -57,7 +58,8 @@ analysis <- function() {
   slices <- tv_learning_slices(volume, about$size, count = about$count, side = about$side)
   tv_write_file(files[1], function(put) put(as.vector(slices$data), 4))
   told <- tv_python("saliency.explain", list(
-    model = model, pictures = files[1], target = match(class, about$classes) - 1, smooth = tv_param("suavizar"), out = files[2]
+    model = model, pictures = files[1], target = match(class, about$classes) - 1, smooth = tv_param("suavizar"),
+    seed = tv_param("seed"), out = files[2]
   ), c(62, 90))
   count <- prod(slices$dim)
   found <- matrix(readBin(files[2], "numeric", 2 * count, 4, endian = "little"), count)

@@ -1,4 +1,6 @@
 """Shows which parts of a slice moved a network that the cards on learning trained."""
+import threading
+
 import convolution
 import numpy as np
 import resnet
@@ -17,6 +19,10 @@ NETWORKS = {
 }
 # Slices that go through the network at once.
 BATCH = 8
+# A gradient changes from pixel to pixel. What lasts is its mean over copies with a little noise, a part of the tissue's
+# brightness (SmoothGrad, Smilkov 2017).
+COPIES = 8
+NOISE = 0.2
 
 
 def describe(model):
@@ -40,38 +46,44 @@ def teach(pictures, size, side, count, labels, classes, seed, out):
     training.save(out, network, classes, {'network': 'convolution', 'size': size, 'side': side, 'count': count})
 
 
-def explain(model, pictures, target, smooth, out):
+def explain(model, pictures, target, smooth, seed, out):
     """Writes two maps of each slice into "out", first all of Grad-CAM, then all of the gradient: how much each place spoke for
     the class "target", from 0. Gives the probability of each class, or whether a network that marks places marked any, and how
     many cells Grad-CAM tells apart along a side."""
     tensors, about = training.read(model)
     make, layer_of, taken = NETWORKS[about['network']]
     network = weights.fill(make(len(about['classes'])), tensors).requires_grad_(False)
-    kept = []
-    layer_of(network).register_forward_hook(lambda layer, given, answer: kept.append(answer))
+    kept = {}
+    layer_of(network).register_forward_hook(lambda layer, given, answer: kept.update({threading.get_ident(): answer}))
     size = about['size']
-    found, answers = [], []
     parts = transfer.read(pictures, (1, size, size)).split(BATCH)
-    for number, slices in enumerate(parts):
-        kept.clear()
-        seen = taken(slices).requires_grad_()
+
+    def one(number, told):
+        slices = taken(parts[number])
+        seen = slices.clone().requires_grad_()
         answer = network(seen)
+        layer = kept[threading.get_ident()]
         scores = score(answer, target)
-        to_layer, to_seen = torch.autograd.grad(scores.sum(), [kept[0], seen])
+        to_layer = torch.autograd.grad(scores.sum(), layer)[0]
         # Cell by cell, since the layers that follow may ask where something was. What no cell explains, such as a constant in
         # the last layer, is shared out, so that the cells add up to the score.
-        cells = (to_layer * kept[0]).sum(1, keepdim=True).detach()
+        cells = (to_layer * layer).sum(1, keepdim=True).detach()
         cells += (scores.detach()[:, None, None, None] - cells.sum((2, 3), keepdim=True)) / cells[0].numel()
-        cells = cells.clamp(min=0)
-        coarse = functional.interpolate(cells, size=(size, size), mode='bilinear', align_corners=False)
-        fine = to_seen.abs().sum(1, keepdim=True)
-        found.append(torch.stack([blurred(each) if smooth else each for each in (coarse, fine)]))
-        answers.append(answer.detach())
-        training.tv_progress(100 * (number + 1) / len(parts), 'Procurando o que pesou')
-    torch.cat(found, 1).numpy().astype('<f4').tofile(out)
+        coarse = functional.interpolate(cells.clamp(min=0), size=(size, size), mode='bilinear', align_corners=False)
+        fine = torch.zeros_like(coarse)
+        chance = torch.Generator().manual_seed(seed + number)
+        for copy in range(COPIES):
+            noisy = (slices + NOISE * torch.randn(slices.shape, generator=chance)).requires_grad_()
+            fine += torch.autograd.grad(score(network(noisy), target).sum(), noisy)[0].abs().sum(1, keepdim=True)
+            told((copy + 1) / COPIES)
+        maps = torch.stack([blurred(each) if smooth else each for each in (coarse, fine)])
+        return maps, answer.detach(), cells.shape[-1]
+
+    maps, answers, cells = zip(*training.side_by_side(one, range(len(parts)), 1, 'Procurando o que pesou'))
+    torch.cat(maps, 1).numpy().astype('<f4').tofile(out)
     answers = torch.cat(answers)
     told = {'marked': bool((answers > 0).any())} if answers.dim() == 4 else {'probability': answers.softmax(1).mean(0)}
-    return {**told, 'cells': cells.shape[-1]}
+    return {**told, 'cells': cells[0]}
 
 
 def score(answers, target):

@@ -22,10 +22,15 @@ pairs <- lapply(1:16, function(i) {
 volumes <- vapply(pairs, `[`, "", 1)
 people <- data.frame(participant_id = sprintf("sub-%02d", 1:16), exame = volumes, grupo = rep(c("paciente", "controle"), 8))
 
-# How far a map's peak lies from the ball of a head, in mm along the axis where that is most.
-missed <- function(results, title, i) {
-  map <- tv_read_nifti(file_named(results, title))
-  max(abs((affine %*% c(arrayInd(which.max(map$data), size) - 1, 1))[1:3] - balls[, i]))
+# How far the peak of Grad-CAM lies from the ball of a head, in mm along the axis where that is most, and which part of the
+# gradient's map is stronger than the ball's centre.
+missed <- function(results, i) {
+  map <- tv_read_nifti(file_named(results, "Mapa de Grad-CAM"))$data
+  max(abs((affine %*% c(arrayInd(which.max(map), size) - 1, 1))[1:3] - balls[, i]))
+}
+above <- function(results, i) {
+  map <- tv_read_nifti(file_named(results, "Mapa de Saliência por gradiente"))$data
+  mean(map > map[t(round(solve(affine, c(balls[, i], 1))[1:3]) + 1)])
 }
 explain <- function(i, ...) run_card("cnn-mapa-saliencia", volumes[i], ...)
 
@@ -35,7 +40,7 @@ for (table in list(people[-1], people[-2])) {
   told <- text_named(results)
   stopifnot(
     results$metrics$`Probabilidade de controle` > 0.5, grepl("^Ilustração", told), grepl("8 × 8 células de 21 mm", told),
-    missed(results, "Mapa de Grad-CAM", 4) < 21 + 10, missed(results, "Mapa de Saliência por gradiente", 4) < 17 + 6
+    missed(results, 4) < 21, above(results, 4) < 0.05
   )
 }
 
@@ -48,7 +53,7 @@ kept <- function(results) {
 unet <- kept(run_card("cnn-segmentacao-unet", unlist(pairs), tamanho = 32, epocas = 10, lote = 4, taxa_aprendizado = 0.003))
 results <- explain(6, arquivo_modelo = paste0('"', unet, '"'))
 stopifnot(
-  missed(results, "Mapa de Grad-CAM", 6) < 17 + 6, missed(results, "Mapa de Saliência por gradiente", 6) < 17 + 6,
+  missed(results, 6) < 17, above(results, 6) < 0.05,
   !grepl("Ilustração", text_named(results)), !any(grepl("não marcou", tv_warnings()))
 )
 invisible(explain(7, arquivo_modelo = unet))
