@@ -272,7 +272,6 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, measured$predicted, rows, method, network),
-    "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz. ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
