@@ -272,7 +272,6 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, measured$predicted, rows, method, network),
-    "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
     paste0(
       network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz, sem a média e a deriva de cada ",
       "canal. ",

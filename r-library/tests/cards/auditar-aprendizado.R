@@ -78,6 +78,11 @@ found <- abs(stats::cor(noise, case))
 marks("ruído que foi escolhido", noise[, order(-found)[1:20]])
 marks("confira se não repete", cbind(measures, 3 * case + stats::runif(120)))
 
+harmonised <- run_card(
+  "harmonizar-combat", as_csv(with_measures(scanner)), col_sitio = "sitio", col_efeito = "grupo", escopo_ajuste = "tabela_inteira"
+)
+accuses("Marcas na tabela", "diz que os sítios", table_named(harmonised, "Tabela harmonizada (com vazamento)"))
+
 # The record of another card's run tells the order.
 record <- file_named(
   run_card("classificacao-diagnostico", as_csv(clean), desfecho = "grupo", preditores = "X1", balancear = "pesos"), "Registro do aprendizado"
@@ -110,7 +115,7 @@ visits <- data.frame(clean, centro = "A")
 visits$participant_id <- rep(1:40, 3)
 visits$centro[!case] <- rep(c("A", "B"), length.out = sum(!case))
 results <- audit(visits, sitio = "centro", recalibracao = "isotonica", n_embaralhamentos = 20)
-stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == 120)
+stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == nrow(unique(visits[c("participant_id", "grupo")])))
 one_group <- clean[!(case & people$sitio == "Sul"), ]
 sites <- table_named(audit(one_group, sitio = "sitio", n_embaralhamentos = 20), "Um sítio de fora")
 stopifnot(is.na(sites$AUC) == (sites[["Sítio"]] == "Sul"), sites[["Por que não foi medido"]][3] == "só tem controle")
