@@ -66,7 +66,7 @@ analysis <- function() {
     pictures = files[1], size = size, seen = files[2], shape = seen$shape, known = weights, blocks = blocks,
     person = rep(as.integer(people$person), counts) - 1, labels = people$class - 1, fold = fold, classes = people$names,
     compare = tv_param("comparar"), epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"),
-    seed = tv_param("seed"), side = side, out = network
+    seed = tv_param("seed"), side = side, count = tv_param("n_cortes"), out = network
   ), c(40, 95))
   found <- lapply(found, function(rows) do.call(rbind, rows))
   report(found, people, fold, weights, seen$digest)

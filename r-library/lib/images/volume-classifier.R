@@ -5,6 +5,7 @@
 # training changes the cubes a little in each pass. Gives the probability that each participant, unseen, is a case, with what
 # tv_show_volume_classifier() needs besides.
 tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
+  tv_require_python("torch", "numpy")
   people <- tv_diagnosed_files(tv_param("coluna_desfecho"), tv_param("coluna_id"))
   if (length(people$names) != 2) {
     tv_fail(
