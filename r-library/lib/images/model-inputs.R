@@ -1,5 +1,17 @@
 # Images as networks that were trained elsewhere know them, and the way back to the images' own grid.
 
+# The volumes of one exam, in the order of their files: on one grid, and 0 where a file holds no number.
+tv_read_exam <- function(files) {
+  volumes <- lapply(files, function(path) {
+    volume <- tv_read_volume(path)
+    tv_finite(volume)
+    if (!all(is.finite(volume$data))) volume$data[!is.finite(volume$data)] <- 0
+    volume
+  })
+  tv_same_grid(volumes)
+  volumes
+}
+
 # The grid on which a network sees a volume: voxels of 1 mm whose axes run to the right, the front and the top, or the other way
 # where "towards" is -1. The middles of coarser voxels lie on it, so that what is found in them comes back as it is.
 tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
