@@ -118,7 +118,7 @@ read_pair <- function(pair, size, side, path) {
   exam <- list(
     volume = pair$files[3 - mask], mask = pair$files[mask], name = pair$names[3 - mask], mask_name = pair$names[mask],
     pictures = paste0(path, "-volume"), marks = paste0(path, "-mascara"), found = paste0(path, "-rede"),
-    filled = colSums(squares$data > 0.1, dims = 2) > 0, marked = colSums(marks, dims = 2) > 0,
+    filled = colSums(squares$data > 0.1 | marks > 0, dims = 2) > 0, marked = colSums(marks, dims = 2) > 0,
     squares = replace(squares, "data", list(NULL))
   )
   tv_write_file(exam$pictures, function(put) put(as.vector(squares$data), 4))
