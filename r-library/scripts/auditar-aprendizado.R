@@ -345,34 +345,39 @@ leave_sites_out <- function(study, main, method) {
     class = class[first], site = site[first], outside = tv_means_of(matrix(scores, length(rows)), unit),
     inside = main$scores[unique(main$unit[rows]), ]
   )
-  # Within each site, because telling one site from another is no merit.
-  areas <- function(scores, drawn) {
-    vapply(measured, function(i) {
-      own <- drawn[people$site[drawn] == i]
-      tv_mean_area(people[[scores]][own, , drop = FALSE], people$class[own])
-    }, 0)
+  area <- function(scores, rows) tv_mean_area(people[[scores]][rows, , drop = FALSE], people$class[rows])
+  areas <- function(scores, drawn) vapply(measured, function(i) area(scores, drawn[people$site[drawn] == i]), 0)
+  compared <- function(drawn) {
+    size <- tabulate(people$site[drawn], length(names))[measured]
+    within <- function(scores) stats::weighted.mean(areas(scores, drawn), size, na.rm = TRUE)
+    outside <- within("outside")
+    all <- area("inside", drawn[people$site[drawn] %in% measured])
+    # What a model gains by telling one site from another is no merit.
+    c(outside = outside, all = all, fall = all - outside, by_site = all - within("inside"))
   }
   everybody <- seq_along(people$class)
   sites$AUC[measured] <- areas("outside", everybody)
-  compared <- function(drawn) {
-    size <- tabulate(people$site[drawn], length(names))[measured]
-    outside <- stats::weighted.mean(areas("outside", drawn), size, na.rm = TRUE)
-    c(outside = outside, fall = stats::weighted.mean(areas("inside", drawn), size, na.rm = TRUE) - outside)
-  }
   # Plain limits: those of tv_bootstrap() leave out each person in turn, which takes a minute for thousands.
   set.seed(tv_param("seed"))
-  drawn <- vapply(1:500, function(i) compared(sample(everybody, replace = TRUE)), c(outside = 0, fall = 0))
+  drawn <- vapply(1:500, function(i) compared(sample(everybody, replace = TRUE)), numeric(4))
   limits <- apply(drawn, 1, stats::quantile, c(0.025, 0.975), na.rm = TRUE)
   if (all(reasons == "")) sites[["Por que não foi medido"]] <- NULL
   found <- cbind(estimate = compared(everybody), low = limits[1, ], high = limits[2, ])
-  fall <- found["fall", ]
   said <- paste0(
-    "Em sítios que não treinaram o modelo a AUC é em média ", tv_number(found["outside", "estimate"]), "; dentro dos mesmos ",
-    "sítios, quando também treinam, é ", tv_number(sum(found[, "estimate"]))
+    "Em sítios que não treinaram o modelo a AUC é em média ", tv_number(found["outside", "estimate"]), "; com todos os sítios ",
+    "no treino é ", tv_number(found["all", "estimate"])
   )
-  fell <- isTRUE(fall[["low"]] > 0.05)
+  # A model that is no better than chance has nothing to lose.
+  fell <- isTRUE(found["fall", "low"] > 0.05 && found["all", "low"] > 0.5)
   list(sites = sites, area = found["outside", ], verdict = verdict(
-    "fora", if (fell) "acusou" else "passou", said, if (fell) ": o modelo perde acerto onde não foi treinado." else "."
+    "fora", if (fell) "acusou" else "passou", said,
+    if (!fell) {
+      "."
+    } else if (found["by_site", "estimate"] > found["fall", "estimate"] / 2) {
+      ": boa parte do acerto vem de reconhecer o sítio, e não o grupo."
+    } else {
+      ": o modelo perde acerto onde não foi treinado."
+    }
   ))
 }
 

@@ -52,6 +52,11 @@ opposite[, 1] <- opposite[, 1] + 30 * case * (people$sitio == "Sul")
 opposite[, 2] <- opposite[, 2] + 30 * case * (people$sitio == "Norte")
 opposite[, 3] <- opposite[, 3] + 30 * case * (people$sitio == "Leste")
 stopifnot(states(audit(with_measures(opposite), sitio = "sitio"))[["outside"]] == "acusou")
+# Measures that only know the site, where it has more or fewer cases.
+uneven <- data.frame(people, scale(matrix(stats::rnorm(120 * 5), 120) + 3 * (people$sitio == "Sul")))
+uneven$grupo <- ifelse(stats::runif(120) < ifelse(people$sitio == "Sul", 0.9, 0.2), "caso", "controle")
+found <- table_named(audit(uneven, sitio = "sitio"), "Auditoria")[5, ]
+stopifnot(found[["Situação"]] == "acusou", grepl("reconhecer o sítio, e não o grupo", found[["O que se viu"]]))
 
 # Leaks in the declared order, and the marks that each leaves in the table.
 accuses <- function(exam, pattern, data, ...) {
