@@ -47,8 +47,8 @@ analysis <- function() {
   recording <- tv_read_signal(opened, nineteen(opened$channels$label), data = FALSE)
   labels <- recording$channels$label
   if (length(labels) < length(ELECTRODES)) tv_fail("Os dezenove canais precisam ser diferentes e ter a mesma taxa de amostragem.")
-  tv_warn_of_slow(recording, RATE)
   span <- tv_chosen_span(recording, WINDOW_S)
+  tv_warn_of_unknown(recording, span, RATE)
   weights <- tv_modelo_arquivo("seizure-transformer")
 
   signals <- write_samples(recording, span)

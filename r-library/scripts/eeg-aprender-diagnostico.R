@@ -3,7 +3,7 @@
 #' summary: Uma rede pré-treinada resume cada registro em números, um classificador aprende com
 #'   eles os diagnósticos, e um teste de permutação diz se o achado se sustenta.
 #' description: Cada participante é classificado por um modelo que não o viu: todos os registros de uma pessoa ficam na mesma dobra, e o teste de permutação refaz o treino com os diagnósticos embaralhados.
-#' Grave e prepare todos do mesmo modo. A rede percebe o amplificador, o filtro e a interferência da rede elétrica antes da doença; se eles mudam com o diagnóstico, é isso que o classificador aprende.
+#' Grave e prepare todos do mesmo modo. A rede neural percebe o amplificador, o filtro e os 50 ou 60 Hz da tomada antes da doença; se eles mudam com o diagnóstico, é isso que o classificador aprende.
 #' O resultado vale para pessoas como as do estudo, e não é um exame.
 #' category: machine-learning
 #' optionalPackages: randomForest
@@ -55,14 +55,15 @@
 
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
-# What each network reads: which electrodes, at how many samples a second, how many seconds at a time, and how many µV count
-# as 1 for it (NA: each channel is its own measure). "unsure" marks a scale that no publication states for the weights.
+# What each network reads: which electrodes or derivations (in the order of the recordings it learned from), at how many
+# samples a second, how many seconds at a time, and how many µV count as 1 for it (NA: each channel is its own measure).
+# "unsure" marks a scale that no publication states for the weights.
 TEN_TWENTY <- c(
   "Fp1", "Fp2", "F3", "F4", "C3", "C4", "P3", "P4", "O1", "O2", "F7", "F8", "T3", "T4", "T5", "T6", "Fz", "Cz", "Pz"
 )
-DERIVATIONS <- paste(
-  "Fp1-F7, F7-T7, T7-P7, P7-O1, Fp2-F8, F8-T8, T8-P8, P8-O2, Fp1-F3, F3-C3, C3-P3, P3-O1, Fp2-F4, F4-C4, C4-P4, P4-O2,",
-  "C3-A2, C4-A1"
+DERIVATIONS <- c(
+  "Fp1-F7", "F7-T7", "T7-P7", "P7-O1", "Fp2-F8", "F8-T8", "T8-P8", "P8-O2", "Fp1-F3", "F3-C3", "C3-P3", "P3-O1", "Fp2-F4",
+  "F4-C4", "C4-P4", "P4-O2", "C3-A2", "C4-A1"
 )
 SIXTY_TWO <- strsplit(paste(
   "Fp1 Fpz Fp2 AF7 AF3 AF4 AF8 F7 F5 F3 F1 Fz F2 F4 F6 F8 FT7 FC5 FC3 FC1 FCz FC2 FC4 FC6 FT8 T7 C5 C3 C1 Cz C2 C4 C6 T8",
@@ -72,7 +73,7 @@ NETWORKS <- list(
   cbramod = list(name = "CBraMod", electrodes = TEN_TWENTY, rate = 200, seconds = 30, scale = 100),
   eegdino = list(name = "EEG-DINO", electrodes = TEN_TWENTY, rate = 200, seconds = 5, scale = 100),
   labram = list(name = "LaBraM", electrodes = TEN_TWENTY, rate = 200, seconds = 15, scale = 100),
-  biot = list(name = "BIOT", derivations = DERIVATIONS, rate = 200, seconds = 5, scale = NA),
+  biot = list(name = "BIOT", electrodes = DERIVATIONS, rate = 200, seconds = 5, scale = NA),
   eegpt = list(name = "EEGPT", electrodes = SIXTY_TWO, rate = 250, seconds = 4, scale = 1000, unsure = TRUE)
 )
 
@@ -86,16 +87,12 @@ analysis <- function() {
   # Before the network works for an hour.
   diagnoses_of(people, found$person)
 
-  opened <- lapply(seq_len(nrow(found)), function(i) {
-    tv_progress(2 + 3 * i / nrow(found), "Abrindo os registros")
-    tryCatch(open_recording(found$path[i], network), tv_failure = conditionMessage)
-  })
-  read <- read_by_network(opened, network, model)
+  read <- read_by_network(found$path, network, model)
   found <- cbind(found, read$told)
   left <- which(nzchar(found$problem))
   if (length(left)) {
     tv_warn(
-      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", basename(found$path[left[1]]), "”: ",
+      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", substring(found$path[left[1]], nchar(people$root) + 2), "”: ",
       found$problem[left[1]]
     )
   }
@@ -130,7 +127,7 @@ participants <- function() {
 
 # The participants' EEG recordings: a data frame of path and person, the number of the participant.
 recordings_of <- function(people) {
-  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"))
+  files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
   paths <- files$path[files$present & grepl("(\\.(edf|bdf|vhdr|set|fif)|^sinal\\.json|/sinal\\.json)$", files$path, ignore.case = TRUE)]
   paths <- paths[tv_bids_entities(paths)$modality %in% c("eeg", NA)]
   filter <- tv_param("filtro")
@@ -153,115 +150,84 @@ diagnoses_of <- function(people, person) tv_diagnoses(people$data[sort(unique(pe
 
 # --- From signal to features ---
 
-# A recording, with what its windows need: the columns to read (and, for a derivation, to take away), the µV that one unit
-# has, and the first sample of each window.
-open_recording <- function(path, network) {
-  recording <- tv_open_signal(path)
-  labels <- recording$channels$label
-  if (is.null(network$derivations)) {
-    first <- tv_find_channels(network$electrodes, labels)
-    second <- NULL
-    lost <- network$electrodes[is.na(first)]
-  } else {
-    pairs <- tv_bipolar_pairs(network$derivations, labels)
-    first <- pairs$first
-    second <- pairs$second
-    lost <- pairs$name[is.na(first)]
+# The features of each recording that can be used, a row for each; what is told of all: a data frame of problem, rate, minutes
+# and windows; and the digest of the weights.
+read_by_network <- function(paths, network, model) {
+  told <- data.frame(problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0)
+  waiting <- data.frame(file = character(0), rate = numeric(0))
+  answer <- tempfile("caracteristicas-")
+  on.exit(unlink(c(waiting$file, answer)))
+  features <- list()
+  digest <- NULL
+  done <- 0
+  for (i in seq_along(paths)) {
+    tv_progress(5 + 70 * done / length(paths), paste("Lendo o registro", i, "de", length(paths)))
+    read <- tryCatch(windows_of(paths[i], network), tv_failure = conditionMessage)
+    if (is.character(read)) {
+      told$problem[i] <- read
+    } else {
+      told[i, -1] <- list(read$rate, read$minutes, length(read$windows))
+      waiting[nrow(waiting) + 1, ] <- list(tempfile("sinal-"), read$rate)
+      tv_write_file(utils::tail(waiting$file, 1), function(put) for (window in read$windows) put(as.vector(window), 4))
+    }
+    # Python takes seconds to start, and the signals of all would fill the disk.
+    if (nrow(waiting) == 0 || (i < length(paths) && sum(file.size(waiting$file)) < 5e8)) next
+    digest <- tv_python("eeg_features.features", list(
+      network = tv_param("extrator"), folder = tv_modelo(model), installed = tv_modelo_procedencia(model)$arquivos,
+      electrodes = network$electrodes, recordings = waiting, rate = network$rate, seconds = network$seconds, scale = network$scale,
+      out = answer
+    ), 5 + 70 * c(done, i) / length(paths))$digest
+    numbers <- readBin(answer, "numeric", file.size(answer) / 8, endian = "little")
+    features[[length(features) + 1]] <- matrix(numbers, nrow(waiting), byrow = TRUE)
+    unlink(waiting$file)
+    waiting <- waiting[0, ]
+    done <- i
   }
+  list(features = do.call(rbind, features), told = told, digest = digest)
+}
+
+# The windows of a recording that the network reads, in µV (a column for each of its channels), the rate and the minutes over
+# which they are spread.
+windows_of <- function(path, network) {
+  recording <- tv_open_signal(path)
+  ends <- ends_of(network$electrodes, recording$channels$label)
+  lost <- network$electrodes[is.na(ends$first)]
   if (length(lost)) tv_fail("Faltam canais que a rede ", network$name, " lê: ", tv_listed(lost), ".")
-  channels <- recording$channels[unique(c(first, second)), ]
-  rate <- channels$rate[1]
-  if (any(abs(channels$rate - rate) > 1e-6 * rate)) tv_fail("Os canais têm taxas de amostragem diferentes.")
-  recording$channels <- channels
-  recording$rate <- rate
+  used <- unique(unlist(ends))
+  recording$channels <- recording$channels[used, ]
+  rate <- recording$rate <- recording$channels$rate[1]
+  if (any(abs(recording$channels$rate - rate) > 1e-6 * rate)) tv_fail("Os canais têm taxas de amostragem diferentes.")
+  recording$samples <- recording$channels$samples[1]
+  recording <- tv_first_seconds(recording, 60 * tv_param("max_minutos"))
+  samples <- recording$samples
   size <- round(network$seconds * rate)
-  samples <- recording$samples <- channels$samples[1]
-  if (tv_param("max_minutos") > 0) samples <- min(samples, round(60 * tv_param("max_minutos") * rate))
   if (samples < size) {
     tv_fail("O trecho tem ", tv_number(samples / rate), " s, e a rede ", network$name, " lê janelas de ", network$seconds, " s.")
   }
+  unit <- tv_voltage_unit(recording$channels$unit, tv_active_amplitude(recording, seq_along(used)), "auto")
+  if (is.na(unit$name)) tv_fail("O arquivo não diz a unidade dos canais, e a amplitude não é a de um EEG.")
+
   starts <- floor(seq(0, samples - size, length.out = min(tv_param("max_janelas"), samples %/% size)))
   pauses <- sort(round(recording$breaks * rate))
   starts <- starts[findInterval(starts, pauses) == findInterval(starts + size - 1, pauses)]
-  unit <- tv_voltage_unit(channels$unit, tv_active_amplitude(recording, seq_len(nrow(channels)), 0, samples), "auto")
-  if (is.na(unit$name)) tv_fail("O arquivo não diz a unidade dos canais, e a amplitude não é a de um EEG.")
-  place <- function(channel) match(channel, unique(c(first, second)))
-  list(
-    read = function(start) {
-      data <- recording$read(channels$column, start, size)
-      data <- sweep(data, 2, unit$factors, "*")
-      if (is.null(second)) data[, place(first)] else data[, place(first)] - data[, place(second)]
-    },
-    starts = starts, size = size, rate = rate, minutes = samples / rate / 60
-  )
-}
-
-# The features of each recording that can be used, a row for each, and what is told of all: a data frame of problem, rate,
-# minutes and windows.
-read_by_network <- function(opened, network, model) {
-  told <- data.frame(problem = rep("", length(opened)), rate = NA_real_, minutes = NA_real_, windows = 0)
-  usable <- !vapply(opened, is.character, NA)
-  told$problem[!usable] <- unlist(opened[!usable])
-  told$rate[usable] <- vapply(opened[usable], `[[`, 0, "rate")
-  told$minutes[usable] <- vapply(opened[usable], `[[`, 0, "minutes")
-  labels <- if (is.null(network$derivations)) network$electrodes else strsplit(network$derivations, ", *")[[1]]
-  sizes <- vapply(opened[usable], function(one) length(one$starts) * one$size * length(labels) * 4, 0)
-  # The signal goes through a file, which should not fill the disk.
-  groups <- split(which(usable), cumsum(sizes) %/% 5e8)
-  files <- intersect(c("model.safetensors", "config.json"), list.files(tv_modelo(model)))
-  records <- tv_modelo_procedencia(model)$arquivos
-  digests <- vapply(files, function(file) {
-    own <- Filter(function(record) identical(record$arquivo, file), records)
-    if (length(own) && !is.null(own[[1]]$sha256)) own[[1]]$sha256 else ""
-  }, "")
-  signals <- tempfile("sinal-")
-  answer <- tempfile("caracteristicas-")
-  on.exit(unlink(c(signals, answer)))
-  features <- list()
-  done <- 0
-  for (group in groups) {
-    tv_write_file(signals, function(put) {
-      for (i in group) {
-        windows <- tryCatch(read_windows(opened[[i]], labels), tv_failure = conditionMessage)
-        if (is.character(windows)) {
-          told$problem[i] <<- windows
-        } else {
-          told$windows[i] <<- length(windows)
-          for (window in windows) put(as.vector(window), 4)
-        }
-      }
-    })
-    group <- group[told$windows[group] > 0]
-    if (length(group) == 0) next
-    share <- 5 + 70 * c(done, done + length(group)) / sum(usable)
-    done <- done + length(group)
-    answered <- tv_python("eeg_features.features", list(
-      network = tv_param("extrator"), folder = tv_modelo(model), files = I(files), digests = I(unname(digests)), electrodes = labels,
-      signals = signals, recordings = data.frame(windows = told$windows[group], rate = told$rate[group]), rate = network$rate,
-      seconds = network$seconds, scale = network$scale, out = answer
-    ), share)
-    numbers <- readBin(answer, "numeric", file.size(answer) / 8, endian = "little")
-    features[[length(features) + 1]] <- matrix(numbers, length(group), byrow = TRUE)
-  }
-  list(features = do.call(rbind, features), told = told, digest = if (length(features)) answered$digest)
-}
-
-# The windows in which every channel has a signal.
-read_windows <- function(recording, labels) {
-  flat <- NULL
-  windows <- lapply(recording$starts, function(start) {
-    data <- recording$read(start)
-    spread <- apply(data, 2, stats::sd)
-    still <- !is.finite(spread) | spread < 1e-9 * pmax(1e-30, abs(data[1, ]))
-    if (!any(still)) return(data)
-    flat <<- c(flat, labels[still])
-    NULL
+  if (length(starts) == 0) tv_fail("As pausas da gravação não deixam nenhuma janela inteira.")
+  windows <- lapply(starts, function(start) {
+    data <- sweep(recording$read(recording$channels$column, start, size), 2, unit$factors, "*")
+    first <- data[, match(ends$first, used)]
+    if (is.null(ends$second)) first else first - data[, match(ends$second, used)]
   })
-  windows <- Filter(Negate(is.null), windows)
-  if (length(windows) == 0) {
-    tv_fail(if (is.null(flat)) "As pausas da gravação não deixam nenhuma janela inteira." else paste0("Canais sem sinal: ", tv_listed(unique(flat)), "."))
-  }
-  windows
+  # Where an electrode is silent, the rest says nothing of the person.
+  silent <- vapply(windows, function(data) {
+    !(apply(data, 2, stats::sd) > 1e-9 * abs(data[1, ])) %in% TRUE
+  }, logical(length(ends$first)))
+  if (all(colSums(silent) > 0)) tv_fail("Canais sem sinal: ", tv_listed(network$electrodes[rowSums(silent) > 0]), ".")
+  list(windows = windows[colSums(silent) == 0], rate = rate, minutes = samples / rate / 60)
+}
+
+# The numbers of the channels that the network reads, or of the two that each of its derivations lies between.
+ends_of <- function(electrodes, labels) {
+  if (!any(grepl("-", electrodes))) return(list(first = tv_find_channels(electrodes, labels)))
+  as.list(tv_bipolar_pairs(paste(electrodes, collapse = ","), labels)[c("first", "second")])
 }
 
 # --- Learning ---
@@ -306,13 +272,14 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, measured$predicted, rows, method, network),
-    "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
     paste0(
-      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz. ",
+      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz, sem a média e a deriva de cada ",
+      "canal. ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
         "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
       )
     ),
+    paste0("Canais, na ordem dada à rede: ", tv_listed(network$electrodes), "."),
     paste0("Pesos do modelo: model.safetensors, SHA-256 ", digest, ".")
   ))
 
@@ -329,14 +296,14 @@ learn <- function(people, found, used, features, network, digest) {
     )
   }
   tv_list_predictions(scores, rows, fold, "Escore", "Registros")
-  tv_table("Registros usados", data.frame(
+  tv_table("Registros encontrados", data.frame(
     Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
     Janelas = found$windows, `Ficou de fora` = found$problem, check.names = FALSE
   ))
   colnames(features) <- seq_len(ncol(features))
   tv_table(
     "Números da rede", data.frame(Participante = name, Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL),
-    rows = 20
+    rows = 5
   )
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"

@@ -45,7 +45,8 @@ analysis <- function() {
     tv_fail("O modelo não encontrou um encéfalo em “", basename(volume$path), "”. Confira se é um volume da cabeça.")
   }
   mask <- tv_fill_holes(tv_components(inside, 6) == 1L)
-  tv_save_brain(volume, mask, c(low = "aumente a borda", high = "diminua a borda"))
+  # The segmentation screen knows the model by this name.
+  tv_save_brain(volume, mask, c(low = "aumente a borda", high = "diminua a borda"), "synthstrip")
   tv_text("Modelo", c(
     tv_weights_told("synthstrip", weights),
     "A rede vê a cabeça com voxels de 1 mm, e a máscara volta à grade do volume."

@@ -56,9 +56,7 @@ analysis <- function() {
     tv_fail("Falta a sequência ", tv_sequence_label(missing[1]), ". O modelo precisa das quatro; diga nos parâmetros qual arquivo é cada uma.")
   }
   # In the order in which the network was trained.
-  volumes <- lapply(files[c("t1c", "t1", "t2", "flair")], tv_read_volume)
-  for (volume in volumes) tv_finite(volume)
-  tv_same_grid(volumes)
+  volumes <- tv_read_exam(files[c("t1c", "t1", "t2", "flair")])
   tv_warn_of_skull(volumes[[1]])
   model <- tv_modelo_arquivo("brats-glioma")
 

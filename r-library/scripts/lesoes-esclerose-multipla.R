@@ -67,14 +67,15 @@ analysis <- function() {
     tv_fail("Falta a sequência ", tv_sequence_label(missing[1]), ". O modelo precisa das duas; diga nos parâmetros qual arquivo é cada uma.")
   }
   # In the order in which the networks were trained.
-  volumes <- lapply(files[c("flair", "t1")], tv_read_volume)
-  for (volume in volumes) tv_finite(volume)
-  tv_same_grid(volumes)
+  volumes <- tv_read_exam(files[c("flair", "t1")])
   tv_warn_of_skull(volumes$t1)
   networks <- find_networks()
   atlas <- tv_read_volume(tv_modelo_arquivo("lst-ai", ATLAS))
   at_home <- on_grid(volumes$flair, atlas)
-  if (!at_home && tv_param("grade") == "recusar") refuse_grid(volumes$flair, atlas)
+  if (!at_home) {
+    if (tv_param("grade") == "recusar") refuse_grid(volumes$flair, atlas)
+    tv_warn("As imagens não estão na grade do atlas em que o modelo foi treinado: ele pode errar mais.")
+  }
 
   tv_progress(10, "Preparando as imagens")
   view <- field_of_view(volumes, atlas, at_home)
@@ -123,7 +124,7 @@ refuse_grid <- function(volume, atlas) {
   told <- function(each) paste0(paste(each$dim, collapse = " × "), " voxels de ", paste(tv_number(each$spacing), collapse = " × "), " mm")
   tv_fail(
     "As imagens (", told(volume), ") não estão na grade do atlas do modelo (", told(atlas), "). O cartão “Preparo de exames para modelos ",
-    "de tumor (BraTS)” leva o exame até lá: escolha nele, como molde, “", atlas$path, "”. Para seguir assim mesmo, mude o parâmetro ",
+    "de tumor (BraTS)” leva o exame até lá, com o molde “", atlas$path, "” e o nome de espaço MNI152. Para seguir assim mesmo, mude o parâmetro ",
     "sobre a grade."
   )
 }

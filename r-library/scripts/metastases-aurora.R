@@ -67,9 +67,7 @@ analysis <- function() {
   files <- tv_sequences()
   network <- names(Filter(function(sequences) setequal(sequences, names(files)), NETWORKS))
   if (!length(network)) refuse_combination(names(files))
-  volumes <- lapply(files[NETWORKS[[network]]], tv_read_volume)
-  for (volume in volumes) tv_finite(volume)
-  tv_same_grid(volumes)
+  volumes <- tv_read_exam(files[NETWORKS[[network]]])
   shown <- volumes[[intersect(c("t1c", "flair", "t1"), names(volumes))[1]]]
   warn(shown, names(volumes))
   model <- tv_modelo_arquivo("aurora", network)

@@ -37,8 +37,8 @@ analysis <- function() {
   }
   # In sleep recordings most channels are no EEG and have another rate: only these count.
   recording <- tv_read_signal(opened, opened$channels$label[derivation$channels], data = FALSE)
-  tv_warn_of_slow(recording, 128)
   span <- tv_chosen_span(recording, EPOCH_S)
+  tv_warn_of_unknown(recording, span, 128)
   weights <- tv_modelo_arquivo("sleepfm-stager", "model.safetensors")
   encoder <- tv_modelo_arquivo("sleepfm-stager", "base.safetensors")
 

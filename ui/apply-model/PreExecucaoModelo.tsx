@@ -1,7 +1,14 @@
 import { useState } from 'react'
 import type { Chave } from '../../shared/i18n'
 import type { CompatibilityKey, ModelCompatibilityInput } from '../../shared/models'
-import { FichaModelo, guardarDecisao, reconhecerManual, useModelStatus, useValidations } from '../models'
+import {
+  FichaModelo,
+  guardarDecisao,
+  parametrosDoModelo,
+  reconhecerManual,
+  useModelStatus,
+  useValidations,
+} from '../models'
 import { Alert, Button, t as inUse, Modal, useI18n, useStore } from '../shell'
 import { Demands } from './Demands'
 import { useDetails } from './details'
@@ -61,7 +68,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
       fichaPendente: true,
     })
     if (!cardId) return tellNoCard()
-    abrirCartao({ card: cardId, files }, named)
+    abrirCartao({ card: cardId, files, params: parametrosDoModelo(cardId, modelo.id) }, named)
     onRodar()
   }
 

@@ -15,7 +15,7 @@ export type NamedSequences = Record<string, string>
 export interface CardRequest {
   card: string
   files: string[]
-  params?: Record<string, string>
+  params?: Record<string, unknown>
 }
 
 /** Takes all sequences of an examination; most cards that prepare data take one. */
@@ -69,7 +69,7 @@ function sequenceNumbers(files: string[], named: NamedSequences): Record<string,
  * The card's own defaults beside what is given: what was said of other files must not pass over to these. A card that
  * takes none of it opens as it was left.
  */
-function parametersOf(meta: RScriptMeta | undefined, given: Record<string, string>) {
+function parametersOf(meta: RScriptMeta | undefined, given: Record<string, unknown>) {
   const params = meta?.params ?? []
   const takes = params.some(({ name }) => name in given || name.startsWith('mapa_'))
   if (!takes) return undefined

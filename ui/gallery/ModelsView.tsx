@@ -5,6 +5,7 @@ import {
   compatibilidade,
   ModalLicenca,
   type Modelos,
+  parametrosDoModelo,
   RemoverPeso,
   useModelos,
   useModelStatuses,
@@ -107,9 +108,13 @@ export function ModelsView() {
     local,
   )
 
-  function send({ entry: { cartoes = [] }, withFile }: CardChoice, card = cartoes[0]) {
+  function send({ entry: { id, cartoes = [] }, withFile }: CardChoice, card = cartoes[0]) {
     setDialog(null)
-    openLab({ card, files: withFile && document ? [document.path] : undefined })
+    openLab({
+      card,
+      files: withFile && document ? [document.path] : undefined,
+      params: parametrosDoModelo(card, id),
+    })
   }
 
   /** Straight to the only analysis, or to the choice among several. */

@@ -226,12 +226,16 @@ test.each([
   expect(useLab.getState().abaDireita).toBe(shown)
 })
 
-test('what was affirmed of files stays with the run of these files alone', () => {
-  const decision = { cardId: 'a', modelId: 'm', entradas: ['/t1.nii', '/flair.nii'] }
-  const run = (id: string, inputs: string[], { cardId }: { cardId?: string } = decision) =>
-    pertence({ ...decision, cardId }, { id, tags: ['m'] }, inputs)
+test('what was affirmed of files stays with the run of these files alone, by the same model', () => {
+  const decision = { cardId: 'a', modelId: 'm-eeg', entradas: ['/t1.nii', '/flair.nii'] }
+  const tags = ['m-eeg', 'n-eeg']
+  const options = ['m', 'n'].map((value) => ({ value, label: value }))
+  const params: RScriptMeta['params'] = [{ name: 'rede', label: 'Rede', type: 'select', options }]
+  const run = (id: string, inputs: string[], { cardId }: { cardId?: string } = decision, rede = 'm') =>
+    pertence({ ...decision, cardId }, { id, tags, params }, inputs, { rede })
   expect(run('a', ['/t1.nii', '/flair.nii'])).toBe(true)
   expect(run('a', ['/t1.nii'])).toBe(false)
+  expect(run('a', ['/t1.nii', '/flair.nii'], decision, 'n')).toBe(false)
   expect(run('b', ['/t1.nii', '/flair.nii'])).toBe(false)
   expect(run('b', ['/t1.nii', '/flair.nii'], {})).toBe(true)
 })

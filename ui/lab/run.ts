@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
-import { lerDecisaoGuardada, type PreRunDecision } from '../models'
+import { escolhaDoModelo, lerDecisaoGuardada, type PreRunDecision } from '../models'
 import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
@@ -43,7 +43,7 @@ export async function executar() {
       useJobs.setState({ activeJobId: job.id })
     }
     const decision = lerDecisaoGuardada()
-    if (decision && pertence(decision, meta, entradas)) gravarDecisao(decision, job)
+    if (decision && pertence(decision, meta, entradas, valores)) gravarDecisao(decision, job)
   } catch (error) {
     tellFailure('laboratorio.toast.execucao_erro', error)
   } finally {
@@ -146,13 +146,16 @@ export function camposEmFalta({ params }: RScriptMeta, valores: EstadoDoLab['val
   return params.filter((param) => param.required && estaVazio(param, valores[param.name]))
 }
 
-/** What was affirmed holds for those files only. */
+/** What was affirmed holds for those files only, and for the model that it was affirmed of. */
 export function pertence(
   { cardId, modelId, entradas }: Pick<PreRunDecision, 'cardId' | 'modelId' | 'entradas'>,
-  { id, tags }: Pick<RScriptMeta, 'id' | 'tags'>,
+  { id, tags, params }: Pick<RScriptMeta, 'id' | 'tags' | 'params'>,
   inputs: string[],
+  valores: EstadoDoLab['valores'],
 ): boolean {
   const isCard = cardId ? cardId === id : tags.some((tag) => tag.trim().toLowerCase() === modelId)
+  const choice = escolhaDoModelo({ tags, params }, modelId)
+  if (choice && valores[choice.name] !== choice.value) return false
   return isCard && inputs.join('\n') === entradas.join('\n')
 }
 

@@ -1,5 +1,6 @@
 export * from './AcoesDoPeso'
 export * from './CardModel'
+export * from './choice'
 export * from './decision'
 export * from './demands'
 export * from './FichaModelo'

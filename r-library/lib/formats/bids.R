@@ -43,8 +43,9 @@ tv_bids_name <- function(parts) {
 
 # The files of a dataset: a data frame of path (from the root), size in bytes and present (false for a link
 # whose content was not downloaded). Top folders in "without" are left out. Attributes tell whether the scan
-# stopped at "most" files ("cut") or left out folders below "depth" levels ("deep").
-tv_bids_files <- function(root, without = character(0), most = Inf, depth = Inf) {
+# stopped at "most" files ("cut") or left out folders below "depth" levels ("deep"). It takes the first "share" percent of the
+# run's progress.
+tv_bids_files <- function(root, without = character(0), most = Inf, depth = Inf, share = 80) {
   top <- list_folder(root, "")
   waiting <- top$folders[!tolower(top$folders) %in% without]
   found <- list(top$files)
@@ -62,7 +63,7 @@ tv_bids_files <- function(root, without = character(0), most = Inf, depth = Inf)
     }
     cut <- cut || (length(level) > 0 && count >= most)
     deep <- deep || (length(level) > 0 && count < most)
-    tv_progress(80 * i / length(waiting), "Lendo as pastas")
+    tv_progress(share * i / length(waiting), "Lendo as pastas")
   }
   structure(utils::head(do.call(rbind, found), most), cut = cut || count > most, deep = deep)
 }

@@ -107,6 +107,9 @@ plan_of <- function(scans) {
       )
     }
     template <- tv_to_ras(tv_read_volume(path))
+    if (!in_mni152(template)) {
+      tv_warn("“", basename(path), "” não tem o campo de visão do MNI152, em que o modelo foi treinado. Confira se é o molde certo: o resultado pode não valer nada.")
+    }
     if (tv_has_skull(template)) template$data[!tv_find_brain(template)] <- 0
     plan$template <- template
   }
@@ -159,7 +162,7 @@ prepare <- function(scan, plan) {
       brain <- tv_resample(volume, tv_grid(volume, size = SIDE))
       tv_write_file(scan$to, function(put) put(as.vector(tv_standard_scores(brain$data)), 4))
       brain["data"] <- list(NULL)
-      c(brain, skull = tv_has_skull(volume), elsewhere = !in_mni152(volume))
+      c(brain, skull = tv_has_skull(volume), elsewhere = plan$way != "completo" && !in_mni152(volume))
     },
     tv_failure = function(problem) list(problem = conditionMessage(problem))
   )
@@ -205,7 +208,7 @@ doubt_preparation <- function(names, grids) {
   if (length(skull)) {
     tv_warn(
       "Com crânio e couro cabeludo, ao que parece: ", tv_listed(skull, 5), ". O modelo foi treinado sem eles, e o resultado pode não valer ",
-      "nada. Escolha o preparo completo ou extraia o encéfalo antes."
+      "nada. Extraia o encéfalo antes, ou escolha o preparo completo com a remoção automática do crânio."
     )
   }
   elsewhere <- which("elsewhere")

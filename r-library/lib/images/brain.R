@@ -183,8 +183,9 @@ solid <- function(points, faces, size) {
 }
 
 # Leaves a brain that was found in a head: its size, the volume without the rest, the mask, and its outline on as many slices as
-# the parameter n_cortes says. "advice" tells what to do when it looks too small ("low") or too large ("high").
-tv_save_brain <- function(volume, mask, advice) {
+# the parameter n_cortes says. "advice" tells what to do when it looks too small ("low") or too large ("high"); "maker" is the
+# word by which the mask's name tells what drew it.
+tv_save_brain <- function(volume, mask, advice, maker = "encefalo") {
   millilitres <- sum(mask) * prod(volume$spacing) / 1000
   tv_metric("Volume do encéfalo", millilitres, "mL", "Com os ventrículos e o liquor dos sulcos.")
   if (millilitres < 700 || millilitres > 2200) {
@@ -198,7 +199,7 @@ tv_save_brain <- function(volume, mask, advice) {
   brain <- volume$data
   brain[!mask] <- 0L
   tv_save_nifti("Encéfalo", brain, tv_derived_name(volume$path, "encefalo"), volume, over = NA)
-  tv_save_nifti("Máscara do encéfalo", mask, tv_mask_name(volume$path, "encefalo"), volume)
+  tv_save_nifti("Máscara do encéfalo", mask, tv_mask_name(volume$path, maker), volume)
 
   tv_progress(80, "Desenhando")
   tv_plot("Contorno do encéfalo em cortes axiais", height = 6, {

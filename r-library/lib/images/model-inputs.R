@@ -1,5 +1,17 @@
 # Images as networks that were trained elsewhere know them, and the way back to the images' own grid.
 
+# The volumes of one exam, in the order of their files: on one grid, and 0 where a file holds no number.
+tv_read_exam <- function(files) {
+  volumes <- lapply(files, function(path) {
+    volume <- tv_read_volume(path)
+    tv_finite(volume)
+    if (!all(is.finite(volume$data))) volume$data[!is.finite(volume$data)] <- 0
+    volume
+  })
+  tv_same_grid(volumes)
+  volumes
+}
+
 # The grid on which a network sees a volume: voxels of 1 mm whose axes run to the right, the front and the top, or the other way
 # where "towards" is -1. The middles of coarser voxels lie on it, so that what is found in them comes back as it is.
 tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
@@ -48,10 +60,14 @@ tv_model_probabilities <- function(model, channels, like, window, overlap, memor
   })
 }
 
-# Where an image shows a head, without the air around it, which scanners fill with noise.
+# Where an image shows a head. Around it there is nothing, or the noise of the scanner.
 tv_model_head <- function(data) {
+  lowest <- min(data)
+  if (mean(data == lowest) > 0.1) return(data > lowest)
   ends <- stats::quantile(data, c(0.02, 0.98), names = FALSE)
-  tv_components(data > ends[1] + 0.1 * diff(ends), 6) == 1L
+  parts <- tv_components(data > ends[1] + 0.1 * diff(ends), 6)
+  voxels <- tabulate(parts, max(parts))
+  parts > 0L & parts <= sum(voxels > voxels[1] / 100)
 }
 
 # Each voxel by the mean and spread of what isn't background.

@@ -1,9 +1,9 @@
 """Applies networks to volumes, window by window."""
-import os
 import time
 
 import numpy as np
 import torch
+from networks import first_output, load_script
 from trevalion import tv_fail, tv_progress
 from volumes import read_channels
 
@@ -12,13 +12,10 @@ ARRAYS = 6
 
 
 def probabilities(model, volume, channels, size, window, overlap, multiple, memory, varied, out):
-    """Applies a network that was saved whole (TorchScript) to the channels in the file "volume" and writes its outputs into
-    "out". "memory" is the limit in GB. Windows that don't come in a "multiple" stay as large as asked for, and the edges of a
-    smaller head are repeated."""
-    try:
-        network = torch.jit.load(model, map_location='cpu').eval()
-    except (RuntimeError, ValueError) as error:
-        tv_fail(f'O arquivo do modelo “{os.path.basename(model)}” está danificado ou é de outro tipo ({str(error).split(chr(10))[0][:120]}).')
+    """Applies a network in TorchScript to the channels in the file "volume" and writes its outputs into "out". "memory" is the
+    limit in GB. Windows that don't come in a "multiple" stay as large as asked for, and the edges of a smaller head are
+    repeated."""
+    network = load_script(model)
     head = read_channels(volume, channels, size)
     if multiple:
         window = fitting(window, size, multiple)
@@ -51,10 +48,6 @@ def with_copies(network):
         return found / 13
 
     return answer
-
-
-def first_output(answer):
-    return answer[0] if isinstance(answer, (tuple, list)) else answer
 
 
 def slide(network, head, window, overlap, activation, edges='constant'):

@@ -92,13 +92,21 @@ tv_chosen_span <- function(recording, least) {
   list(first = first, samples = samples)
 }
 
-# Warns where a network knows faster recordings.
-tv_warn_of_slow <- function(recording, rate) {
-  if (recording$rate >= 0.999 * rate) return(invisible())
-  tv_warn(
-    "O registro foi gravado a ", tv_number(recording$rate, 5), " Hz, e o modelo foi treinado a ", rate, " Hz. Faltam nele as frequências ",
-    "mais altas que o modelo conhece."
-  )
+# Warns of what a network that was trained at a rate doesn't know: slower recordings, and pauses of the recorder.
+tv_warn_of_unknown <- function(recording, span, rate) {
+  if (recording$rate < 0.999 * rate) {
+    tv_warn(
+      "O registro foi gravado a ", tv_number(recording$rate, 5), " Hz, e o modelo foi treinado a ", rate, " Hz. Faltam nele as frequências ",
+      "mais altas que o modelo conhece."
+    )
+  }
+  pauses <- sum(findInterval(recording$breaks * recording$rate, span$first + c(1, span$samples)) == 1)
+  if (pauses > 0) {
+    tv_warn(
+      "O aparelho fez ", tv_counted(pauses, "pausa", "pausas"), " no trecho analisado. Os tempos contam só o que foi gravado, e perto de ",
+      "uma pausa o modelo pode errar."
+    )
+  }
 }
 
 # The samples of one channel, by its number, within such a part; a gap lies on a straight line.

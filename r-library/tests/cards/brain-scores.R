@@ -106,6 +106,7 @@ raw <- tv_write_nifti(head$data, at("bruta.nii.gz"), affine = moved, type = "flo
 results <- age_of(raw, preparo = "completo", template = template, salvar_preparados = TRUE)
 seen <- tv_read_nifti(file_named(results, "Volume preparado de bruta"))
 there <- tv_resample(replace(head, "data", list(inside * tv_read_nifti(template)$data)), seen)$data
+stopifnot(warned("“cabeca-t1.nii.gz” não tem o campo de visão do MNI152"), !warned("Escolha o preparo"))
 stopifnot(stats::cor(as.vector(seen$data != 0), as.vector(there > 0)) > 0.9, stats::cor(seen$data[there > 0], there[there > 0]) > 0.9)
 
 # The same network tells another card a probability.

@@ -45,7 +45,7 @@ stopifnot(results$metrics$`p do teste de permutação` > 0.05, nrow(folds) == 22
 # What the recordings lack is named.
 record(21, "curto", 20, seconds = 20)
 record(21, "poucos", 20, channels = setdiff(electrodes, "Cz"))
-used <- table_named(learn(grupo = "sorteio", n_permutacoes = 0), "Registros usados")
+used <- table_named(learn(grupo = "sorteio", n_permutacoes = 0), "Registros encontrados")
 reasons <- stats::setNames(used$`Ficou de fora`, basename(dirname(used$Registro)))
 stopifnot(grepl("janelas de 30 s", reasons["curto"]), grepl("lê: Cz", reasons["poucos"]), sum(nzchar(reasons)) == 2)
 refused("com “tarefa” no nome", filtro = "tarefa")

@@ -19,6 +19,6 @@ mask <- tv_read_nifti(file_named(results, "Máscara do encéfalo"))
 brain <- array(far < 40, size)
 stopifnot(
   identical(mask$dim[1:3], size + 0), 2 * sum(mask$data > 0 & brain) / (sum(mask$data > 0) + sum(brain)) > 0.97,
-  grepl("model.safetensors", text_named(results, "Modelo")[1])
+  grepl("synthstrip-mascara.nii.gz", file_named(results, "Máscara do encéfalo")), grepl("model.safetensors", text_named(results, "Modelo")[1])
 )
 expect_refusal("incompleto neste computador", "extrair-encefalo-synthstrip", path, variante = "bebe")

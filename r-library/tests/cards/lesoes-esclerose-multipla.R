@@ -42,11 +42,11 @@ for (letter in c("A", "B", "C")) {
 Sys.unsetenv("PYTHONPATH")
 turn <- 2 * matrix(c(0, -cos(0.2), -sin(0.2), -1, 0, 0, 0, -sin(0.2), cos(0.2)), 3)
 coarse <- brain_on(c(40, 34, 36), rbind(cbind(turn, -turn %*% c(22, 17, 15)), c(0, 0, 0, 1)))
-expect_refusal("como molde, “.*sub-mni152_space-mni_t1bet.nii.gz”", "lesoes-esclerose-multipla", coarse$files)
+expect_refusal("com o molde “.*sub-mni152_space-mni_t1bet.nii.gz”", "lesoes-esclerose-multipla", coarse$files)
 found <- run(coarse, grade = "seguir", tamanho_minimo_mm3 = 250)
 lesions <- tv_components(coarse$lesions)
 stopifnot(
-  identical(found$mask, lesions == 1L), nrow(table_named(found$results, "Lesões")) == 1,
+  grepl("grade do atlas", tv_warnings()), identical(found$mask, lesions == 1L), nrow(table_named(found$results, "Lesões")) == 1,
   grepl("fora da máscara e da contagem: 1", text_named(found$results)), grepl("mdlC.ts", text_named(found$results, "Pesos"))
 )
 

@@ -38,12 +38,12 @@ for (each in grids) {
 }
 
 # A network that finds metastases one voxel further along its axes shows what these are, and the mean with mirrored copies.
-# The head is cut below and above, where the window is filled with what lies there.
+# The head is cut below and above, where the window is filled with what lies there, and has no numbers around it.
 size <- c(44, 40, 25)
 place <- arrayInd(seq_len(prod(size)), size)
 set.seed(1)
 data <- array(ifelse((place[, 1] - 22)^2 + (place[, 2] - 20)^2 < 200, 200 + 100 * runif(prod(size)), 0), size)
-path <- tv_write_nifti(data, tempfile("T1 pos-contraste ", fileext = ".nii"), affine = diag(4), type = "float64")
+path <- tv_write_nifti(replace(data, data == 0, NaN), tempfile("T1 pos-contraste ", fileext = ".nii"), affine = diag(4), type = "float64")
 limits <- stats::quantile(data, c(0.005, 0.995))
 image <- array(pmin(1, (data - limits[1]) / diff(limits)), size)
 shifted <- function(x, y, z) {

@@ -111,6 +111,7 @@ export default textos({
     'Edema alrededor de la metástasis',
   ],
   'rotulos.aurora.2': ['Metástase com realce', 'Enhancing metastasis', 'Metástasis con realce'],
+  'rotulos.synthstrip.1': ['Encéfalo', 'Brain', 'Encéfalo'],
   'rotulos.lst_ai.1': [
     'Lesão de esclerose múltipla',
     'Multiple sclerosis lesion',

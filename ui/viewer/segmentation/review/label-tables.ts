@@ -85,6 +85,12 @@ const TABELA_ESCLEROSE_MULTIPLA: LabelTable = {
   itens: [{ valor: 1, chave: 'rotulos.lst_ai.1' }],
 }
 
+const TABELA_SYNTHSTRIP: LabelTable = {
+  modelo: 'synthstrip',
+  sobrepostos: false,
+  itens: [{ valor: 1, chave: 'rotulos.synthstrip.1' }],
+}
+
 /** The file names by which the outputs of the models' cards are known. */
 const RECONHECIMENTO: [name: RegExp, table: LabelTable][] = [
   [/(glioma|brats)[-_]?rotulos/i, TABELA_BRATS],
@@ -94,6 +100,7 @@ const RECONHECIMENTO: [name: RegExp, table: LabelTable][] = [
   [/(^|[-_])avc[-_]lesoes/i, TABELA_AVC_LESOES],
   [/aurora[-_]?rotulos/i, TABELA_AURORA],
   [/(^|[-_])em[-_]lesoes/i, TABELA_ESCLEROSE_MULTIPLA],
+  [/synthstrip[-_]mas[ck]/i, TABELA_SYNTHSTRIP],
 ]
 
 /** None when the file holds a value that the table of its name doesn't know. */

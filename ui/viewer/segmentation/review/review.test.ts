@@ -48,6 +48,7 @@ test('a file is known by its name, unless it holds something else', () => {
   expect(modelOf('sub-01_T1w-avc-lesoes.nii.gz', [1])).toBe('synthstroke')
   expect(modelOf('aurora-rotulos.nii.gz')).toBe('aurora')
   expect(modelOf('sub-01_FLAIR-em-lesoes.nii.gz', [1])).toBe('lst-ai')
+  expect(modelOf('sub-01_desc-synthstrip_mask.nii.gz', [1])).toBe('synthstrip')
   expect(modelOf('/glioma-rotulos/other.nii')).toBeUndefined()
   expect(modelOf('glioma-rotulos_aurora-rotulos.nii', [3])).toBeUndefined()
 })
