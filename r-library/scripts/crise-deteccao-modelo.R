@@ -95,10 +95,15 @@ nineteen <- function(labels) {
   names <- if (is.null(chosen)) labels else chosen
   found <- tv_find_channels(ELECTRODES, names)
   if (anyNA(found) && mean(grepl("^[A-Z]+[0-9Z]+-[A-Z]+[0-9Z]+$", tv_electrode(names), ignore.case = TRUE)) > 0.5) {
-    tv_fail("O registro está em montagem bipolar, e o modelo precisa de cada eletrodo sozinho. Exporte-o com uma referência comum e execute de novo.")
+    tv_fail(
+      "O registro está em montagem bipolar, e o modelo precisa de cada eletrodo sozinho. Exporte-o com uma referência comum e execute ",
+      "de novo."
+    )
   }
   if (is.null(chosen)) {
-    if (anyNA(found)) tv_fail("Faltam os eletrodos ", tv_listed(ELECTRODES[is.na(found)]), ". O modelo precisa dos dezenove do sistema 10-20.")
+    if (anyNA(found)) {
+      tv_fail("Eletrodos que faltam: ", tv_listed(ELECTRODES[is.na(found)]), ". O modelo precisa dos dezenove do sistema 10-20.")
+    }
     return(labels[found])
   }
   order <- paste0(" A ordem é: ", paste(ELECTRODES, collapse = ", "), ".")

@@ -13,7 +13,7 @@ results <- run_card("crise-deteccao-modelo", recording, limiar = 0.01)
 stopifnot(results$metrics$`Trecho analisado (min)` == 2.5, results$metrics$`Maior probabilidade` > 0, results$metrics$`Maior probabilidade` < 1)
 events <- tv_read_table(Filter(function(each) grepl("crises_events", each$path), Filter(function(each) each$type == "file", results$artifacts))[[1]]$path)
 stopifnot(events$duration >= 2, events$onset + events$duration <= 150)
-stopifnot(grepl("SHA-256 [0-9a-f]{64}", text_named(results)), grepl("100 Hz|Falta sinal", tv_warnings()))
+stopifnot(grepl("SHA-256 [0-9a-f]{64}", text_named(results)), length(tv_warnings()) == 2, grepl("100 Hz|Falta sinal", tv_warnings()))
 
 # Peaks go, gaps close, and what is short is left out.
 steps <- new.env(parent = globalenv())
@@ -32,7 +32,7 @@ whole <- given(0, 15000)
 stopifnot(identical(given(2000, 700), whole[2001:2700, ]), abs(colMeans(whole)) < 1e-6, abs(apply(whole, 2, sd) - 1) < 1e-3)
 
 refused <- function(pattern, data, ...) expect_refusal(pattern, "crise-deteccao-modelo", as_recording(data, 100), ...)
-refused("Faltam os eletrodos Cz", signal[, electrodes != "Cz"])
+refused("Eletrodos que faltam: Cz", signal[, electrodes != "Cz"])
 refused("pelo menos 60 s", signal[1:5000, ])
 refused("“Fz” está plano", replace(signal, cbind(seq_len(nrow(signal)), 9), 3))
 refused("montagem bipolar", matrix(signal[, 1:3], ncol = 3, dimnames = list(NULL, c("Fp1-F7", "F7-T7", "T7-P7"))))
