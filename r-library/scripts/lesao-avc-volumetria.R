@@ -72,10 +72,12 @@ analysis <- function() {
 # A CT that is taken for something else, and the other way round, gives a mask of nothing.
 check_kind <- function(values, ct) {
   air <- mean(values < -500) > 0.02
-  if (ct && !air && stats::median(values[values > 20]) > 80) {
+  # Scanners count from -1024, so where that was left out the brain lies just above 1024, and air may look like a brain.
+  shifted <- mean(values > 1024 & values < 1104) > 0.05
+  if (ct && !air && (shifted || !any(values > 20) || stats::median(values[values > 20]) > 80)) {
     tv_fail(
-      "A imagem não parece uma tomografia em unidades Hounsfield: quase todo o tecido fica acima de 80 HU. Converta-a de novo a ",
-      "partir do DICOM ou escolha o tipo “Ressonância magnética”."
+      "A imagem não parece uma tomografia em unidades Hounsfield, em que o encéfalo fica entre 0 e 80. Converta-a de novo a partir ",
+      "do DICOM ou escolha o tipo “Ressonância magnética”."
     )
   }
   if (!ct && air) {

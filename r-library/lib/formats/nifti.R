@@ -24,7 +24,7 @@ tv_read_nifti <- function(path, volume = NULL, data = TRUE) {
     data = NULL, affine = header_affine(header), spacing = NULL, dim = space, volumes = volumes,
     tr = repetition_time(header), path = path, header = header
   )
-  result$spacing <- sqrt(colSums(result$affine[1:3, 1:3]^2))
+  result$spacing <- tv_spacing(result$affine)
   if (!is.null(volume) && (volume < 1 || volume > volumes)) {
     tv_fail(
       "“", name, "” tem ", volumes, if (volumes == 1) " volume" else " volumes", "; não existe o de número ",
@@ -89,7 +89,7 @@ tv_first <- function(volume) {
 tv_write_nifti <- function(data, path, like = NULL, affine = like$affine, type = NULL, description = "",
                            scale = c(1, 0), sizes = dim(data)) {
   if (is.null(type)) type <- smallest_type(data)
-  spacing <- sqrt(colSums(affine[1:3, 1:3]^2))
+  spacing <- tv_spacing(affine)
   code <- WRITTEN[[type]]
   tr <- if (length(sizes) > 3 && !is.null(like$tr)) like$tr else 0
   header <- header_bytes(sizes, code, affine, spacing, tr, like$header, description, scale)
@@ -459,6 +459,15 @@ quaternion <- function(affine, spacing) {
   ) / (2 * sqrt(four[largest]))
   if (parts[1] < 0) parts <- -parts
   list(qfac = qfac, b = parts[2:4])
+}
+
+# The sides of a voxel in mm, whose product is its volume. A scanner that was tilted shifts its slices against each other: what
+# counts then is how far apart they are, not the longer way from one voxel to that above it.
+tv_spacing <- function(affine) {
+  spacing <- sqrt(colSums(affine[1:3, 1:3]^2))
+  upright <- abs(det(affine[1:3, 1:3])) / prod(spacing)
+  if (upright < 0.9999) spacing[3] <- spacing[3] * upright
+  spacing
 }
 
 # For each world axis the voxel axis that runs most nearly along it, each used once.

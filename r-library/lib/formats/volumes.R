@@ -6,7 +6,7 @@ tv_as_volume <- function(data, affine, path, tr = NULL) {
   volumes <- length(data) / prod(space)
   dim(data) <- if (volumes > 1) c(space, volumes) else space
   structure(class = "tv_nifti", list(
-    data = data, affine = affine, spacing = sqrt(colSums(affine[1:3, 1:3]^2)), dim = space, volumes = volumes,
+    data = data, affine = affine, spacing = tv_spacing(affine), dim = space, volumes = volumes,
     tr = tr, path = path, header = list(sform = 1, qform = 1)
   ))
 }

@@ -15,7 +15,7 @@ tv_read_exam <- function(files) {
 # The grid on which a network sees a volume: voxels of 1 mm whose axes run to the right, the front and the top, or the other way
 # where "towards" is -1. The middles of coarser voxels lie on it, so that what is found in them comes back as it is.
 tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
-  grid <- tv_to_ras(replace(volume, "data", list(NULL)), towards)
+  grid <- upright(tv_to_ras(replace(volume, "data", list(NULL)), towards))
   coarse <- grid$spacing > 0.999
   length <- (grid$dim - coarse) * grid$spacing
   size <- pmax(1, ceiling(length - 0.01) + coarse)
@@ -23,6 +23,16 @@ tv_model_grid <- function(volume, towards = c(1, 1, 1)) {
   grid$affine <- cbind(grid$affine[, 1:3] %*% diag(1 / grid$spacing), grid$affine %*% c(first, 1))
   grid$dim <- size
   grid$spacing <- c(1, 1, 1)
+  grid
+}
+
+# The same grid, or one around it where a tilted scanner has shifted the slices against each other: no network knows such heads.
+upright <- function(grid) {
+  axes <- tv_axes(grid$affine)
+  corners <- as.matrix(expand.grid(lapply(grid$dim - 1, function(last) c(0, last))))
+  ends <- apply(tv_move_points(corners, grid$affine) %*% axes, 2, range)
+  grid$affine <- rbind(cbind(axes %*% diag(grid$spacing), axes %*% ends[1, ]), c(0, 0, 0, 1))
+  grid$dim <- ceiling(diff(ends)[1, ] / grid$spacing - 0.01) + 1
   grid
 }
 
@@ -38,7 +48,7 @@ tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1), fil
   tissue <- Reduce(`|`, lapply(channels, filled))
   if (!any(tissue)) tv_fail("As imagens estão vazias: todos os voxels valem 0.")
   grid$data <- array(unlist(lapply(channels, scaled)), c(grid$dim, length(channels)))
-  tv_crop(grid, tv_bounds(tissue, margin))
+  tv_crop(grid, tv_bounds(tissue, ceiling(margin)))
 }
 
 # A network's outputs (TorchScript, see windows.py) on the grid of the volume "like", a list of arrays of probabilities.
