@@ -96,9 +96,8 @@ nineteen <- function(labels) {
   }
   found <- tv_find_channels(ELECTRODES, labels)
   if (anyNA(found)) {
-    bipolar <- mean(grepl("^(EEG )?[A-Z][a-z]?[0-9zZ]+-[A-Z][a-z]?[0-9zZ]+$", labels, ignore.case = TRUE)) > 0.5
     tv_fail(
-      if (bipolar) "O registro está em montagem bipolar, e o modelo foi treinado com eletrodos referenciais. " else "",
+      if (tv_is_bipolar(labels)) "O registro está em montagem bipolar, e o modelo foi treinado com eletrodos referenciais. ",
       "Faltam os eletrodos ", tv_listed(ELECTRODES[is.na(found)]), ". O modelo precisa dos dezenove do sistema 10-20."
     )
   }
