@@ -82,6 +82,7 @@ analysis <- function() {
   # A model that is named in full is fetched before the run, and this would ask for all five.
   model <- paste0(tv_param("extrator"), "-eeg")
   tv_modelo_arquivo(model, "model.safetensors")
+  tv_require_python("torch", "numpy")
   people <- participants()
   found <- recordings_of(people)
   # Before the network works for an hour.
@@ -205,12 +206,10 @@ windows_of <- function(path, network) {
   recording <- tv_open_signal(path)
   ends <- ends_of(network$electrodes, recording$channels$label)
   lost <- network$electrodes[is.na(ends$first)]
-  if (length(lost)) {
-    tv_fail(
-      if (tv_is_bipolar(recording$channels$label)) "O registro está em montagem bipolar, e a rede precisa de eletrodos com uma referência comum. ",
-      "Faltam canais que a rede ", network$name, " lê: ", tv_listed(lost), "."
-    )
+  if (length(lost) && tv_is_bipolar(recording$channels$label)) {
+    tv_fail("O registro está em montagem bipolar, e é preciso cada eletrodo sozinho. Exporte-o com uma referência comum.")
   }
+  if (length(lost)) tv_fail("Faltam canais que a rede ", network$name, " lê: ", tv_listed(lost), ".")
   used <- unique(unlist(ends))
   recording$channels <- recording$channels[used, ]
   rate <- recording$rate <- recording$channels$rate[1]

@@ -196,7 +196,7 @@ find_ends <- function(pair, labels) {
 
 # Whether most channels are differences between two electrodes, such as "EEG Fp1-F7".
 tv_is_bipolar <- function(labels) {
-  mean(grepl("^(EEG )?[A-Z][a-z]?[0-9zZ]+-[A-Z][a-z]?[0-9zZ]+$", labels, ignore.case = TRUE)) > 0.5
+  mean(grepl("^[A-Z]+[0-9Z]+-[A-Z]+[0-9Z]+$", tv_electrode(labels), ignore.case = TRUE)) > 0.5
 }
 
 # The numbers of the channels in a text such as "T7, O2". A name that isn't there stops the run.
