@@ -94,8 +94,8 @@ analysis <- function() {
   if (length(left) == nrow(found)) tv_fail("Nenhum registro pôde ser usado. ", found$problem[1])
   if (length(left)) {
     tv_warn(
-      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", substring(found$path[left[1]], nchar(people$root) + 2), "”: ",
-      found$problem[left[1]]
+      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “",
+      substring(found$path[left[1]], nchar(people$root) + 2), "”: ", found$problem[left[1]]
     )
   }
   learn(people, found, found[!nzchar(found$problem), ], read$features, network, read$digest)
@@ -114,7 +114,8 @@ participants <- function() {
   }
   data <- tv_read_table(path)
   column <- tv_columns(data, "grupo")
-  id <- trimws(as.character(data[[tv_columns(data, "sujeito")]]))
+  # A table may name the same person once with “sub-” and once without.
+  id <- sub("^sub-", "", trimws(as.character(data[[tv_columns(data, "sujeito")]])))
   group <- trimws(as.character(data[[column]]))
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
@@ -155,7 +156,11 @@ recordings_of <- function(people) {
     )
   }
   without <- setdiff(seq_along(people$id), person)
-  if (length(without)) tv_warn("Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (", tv_listed(people$id[without], 5), ").")
+  if (length(without)) {
+    tv_warn(
+      "Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (", tv_listed(people$id[without], 5), ")."
+    )
+  }
   found <- data.frame(path = file.path(people$root, paths), person = person)[known, ]
   found[order(found$person, found$path), ]
 }
@@ -259,7 +264,7 @@ learn <- function(people, found, used, features, network, digest) {
   row <- substring(used$path, nchar(people$root) + 2)
   if (tv_param("unidade") == "sujeito") {
     # A person's recordings count once, as their mean.
-    row <- people$id[person]
+    row <- people$data[[tv_param("sujeito")]][person]
     features <- rowsum(features, person) / as.vector(table(person))
     person <- sort(unique(person))
   }
@@ -294,10 +299,12 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, measured$predicted, rows, method, network),
-    if (apart && !isTRUE(p >= 0.05)) "Antes de acreditar nesse acerto, leia os avisos: os grupos podem ter sido gravados de modos diferentes.",
+    if (apart && !isTRUE(p >= 0.05)) {
+      "Antes de acreditar nesse acerto, leia os avisos: os grupos podem ter sido gravados de modos diferentes."
+    },
     paste0(
-      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz, sem a média e a deriva de cada ",
-      "canal. ",
+      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate,
+      " Hz, sem a média e a deriva de cada canal. ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
         "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
       )
@@ -307,27 +314,16 @@ learn <- function(people, found, used, features, network, digest) {
   ))
 
   tv_progress(96, "Desenhando")
-  if (length(shuffled)) {
-    tv_plot(
-      "Acerto com os diagnósticos embaralhados",
-      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
-    )
-  }
-  if (method$classes == 2) {
-    tv_plot_groups(
-      "Escore dado a quem o modelo não viu", split(scores[, 2], factor(rows$names[class], rows$names)), paste("Escore de", rows$names[2]), 0
-    )
-  }
+  tv_draw_predictions(scores, rows, observed, shuffled)
   tv_list_predictions(scores, rows, fold, "Escore", "Registros")
   tv_table("Registros encontrados", data.frame(
     Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
     Janelas = found$windows, `Amplitude (µV)` = found$amplitude, `Ficou de fora` = found$problem, check.names = FALSE
   ))
   colnames(features) <- seq_len(ncol(features))
-  tv_table(
-    "Números da rede", data.frame(Participante = levels(rows$person), Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL),
-    rows = 5
-  )
+  tv_table("Números da rede", data.frame(
+    Participante = levels(rows$person), Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL
+  ), rows = 5)
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
   ))
