@@ -39,9 +39,15 @@ ages_in <- function(data, asked, table) {
     tv_warn("As idades reais não entraram: “", table, "” não tem a coluna “", asked, "”. Escolha a coluna da idade em anos.")
     return(NA_real_)
   }
-  # Studies hide the oldest as "89+".
+  # Studies hide the oldest as "89+", and write numbers like 999 for what nobody knows.
   age <- suppressWarnings(as.numeric(data[[column]]))
-  if (anyNA(age)) tv_warn(tv_counted(sum(is.na(age)), "volume não tem", "volumes não têm"), " idade em “", names(data)[column], "”.")
+  age[which(age < 0 | age > 120)] <- NA
+  if (anyNA(age)) {
+    tv_warn(
+      tv_counted(sum(is.na(age)), "volume não tem", "volumes não têm"), " em “", names(data)[column], "” uma idade de 0 a 120 anos: ",
+      "a idade real não entrou para ", if (sum(is.na(age)) == 1) "ele." else "eles."
+    )
+  }
   age
 }
 
@@ -241,19 +247,22 @@ show_prepared <- function(scans, brains, grids) {
 }
 
 # How groups of people differ in a number that each scan has, compared with the group that is the control by its name. Several
-# scans of a person count once, as their mean.
+# scans of a person count once, as their mean. Gives a function that draws the groups, for after what answers first.
 tv_compare_people <- function(values, scans, title, unit) {
+  if (is.null(tv_param("coluna_grupo"))) return(function() NULL)
   known <- is.finite(values) & !is.na(scans$group)
   person <- paste(scans$person, scans$group)[known]
   first <- !duplicated(person)
   groups <- if (any(known)) {
     tv_split_groups(stats::ave(values[known], person)[first], scans$group[known][first], tv_param("coluna_grupo"))
   }
+  single <- names(groups)[lengths(groups) == 1]
   groups <- groups[lengths(groups) > 1]
   if (length(groups) < 2) {
     tv_warn("Não comparei grupos: faltam duas categorias de “", tv_param("coluna_grupo"), "” com pelo menos duas pessoas medidas em cada uma.")
-    return(invisible())
+    return(function() NULL)
   }
+  if (length(single)) tv_warn("Fora da comparação, por terem uma só pessoa medida: ", tv_listed(single), ".")
   reference <- tv_reference_level(names(groups))
   control <- groups[[reference]]
   numbers <- vapply(names(groups), function(name) {
@@ -270,16 +279,18 @@ tv_compare_people <- function(values, scans, title, unit) {
     tv_metric("Diferença entre os grupos", numbers[5, other], unit, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
     tv_metric("AUC entre os grupos", numbers[8, other], NULL, told(9:10, "“", other, "” contra “", reference, "”: 0,5 é o acaso, 1 separa todos"))
   }
-  tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
-  table <- data.frame(names(groups), t(numbers), row.names = NULL)
-  names(table) <- c(
-    "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", unit, ")"),
-    "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
-  )
-  tv_table(
-    paste(title, "em cada grupo"), table,
-    paste0("A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso.")
-  )
+  function() {
+    tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
+    table <- data.frame(names(groups), t(numbers), row.names = NULL)
+    names(table) <- c(
+      "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", unit, ")"),
+      "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
+    )
+    tv_table(
+      paste(title, "em cada grupo"), table,
+      paste0("A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso.")
+    )
+  }
 }
 
 # Welch's interval.
