@@ -1,4 +1,6 @@
+source("support/python.R")
 source("support/run.R")
+stopifnot(as.numeric(ask_python("cards/extrair-encefalo-synthstrip.py")) < 1e-5)
 
 # Weights of our own, for which everything above half the highest value is brain, run through the very same code.
 install_model("synthstrip", "strip.py", "model.safetensors")
