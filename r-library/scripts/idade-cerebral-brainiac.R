@@ -61,8 +61,8 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 LEAST_FOR_LINE <- 10
 
 analysis <- function() {
-  scans <- tv_people_scanned()
   wants_line <- tv_param("calibrar_na_coorte") || tv_param("corrigir_vies")
+  scans <- tv_people_scanned(needed = wants_line)
   if (wants_line && people_with_age(scans) < LEAST_FOR_LINE) {
     tv_fail(
       "A calibração e a correção do viés precisam de pelo menos ", LEAST_FOR_LINE, " pessoas com idade na tabela, e há ",

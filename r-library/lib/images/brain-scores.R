@@ -9,15 +9,16 @@ MOST_SHOWN <- 10
 MNI152 <- rbind(c(-91.5, -126.5, -72.5), c(90.5, 91.5, 109.5))
 
 # Whose the run's scans are: a row for each, with its "file", a "name" of its own and the "person", and with "age" and "group"
-# as far as a table of the participants tells them. Without a table there is no age, which is said where one was asked for.
-tv_people_scanned <- function() {
+# as far as a table of the participants tells them. Without a table there is no age, which is said where one was asked for, and
+# ends the run where ages are "needed".
+tv_people_scanned <- function(needed = FALSE) {
   files <- tv_files()
   name <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", tv_file_names(), ignore.case = TRUE)
   person <- tv_named_people(files)
   scans <- data.frame(file = files, name, person = ifelse(is.na(person), name, person), age = NA_real_, group = NA_character_)
   asked <- tv_param("coluna_idade")
   find <- function() tv_participants(files, tv_param("coluna_id"), shared = TRUE)
-  found <- if (is.null(tv_param("arquivo_tabela")) && is.null(tv_param("coluna_grupo"))) {
+  found <- if (!needed && is.null(tv_param("arquivo_tabela")) && is.null(tv_param("coluna_grupo"))) {
     tryCatch(find(), tv_failure = function(problem) {
       if (!is.null(asked)) tv_warn("As idades reais não entraram. ", conditionMessage(problem))
       NULL
@@ -272,18 +273,19 @@ tv_compare_people <- function(values, scans, title, unit) {
     )
     c(length(own), stats::median(own), mean(own), stats::sd(own), against)
   }, numeric(10))
+  apart <- if (unit == "%") "pontos percentuais" else unit
   if (length(groups) == 2) {
     other <- setdiff(names(groups), reference)
     interval <- function(rows) tv_interval(stats::setNames(numbers[rows, other], c("low", "high")))
     told <- function(rows, ...) paste(c(paste0(...), interval(rows)), collapse = "; ")
-    tv_metric("Diferença entre os grupos", numbers[5, other], unit, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
+    tv_metric("Diferença entre os grupos", numbers[5, other], apart, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
     tv_metric("AUC entre os grupos", numbers[8, other], NULL, told(9:10, "“", other, "” contra “", reference, "”: 0,5 é o acaso, 1 separa todos"))
   }
   function() {
     tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
     table <- data.frame(names(groups), t(numbers), row.names = NULL)
     names(table) <- c(
-      "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", unit, ")"),
+      "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", apart, ")"),
       "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
     )
     tv_table(
