@@ -160,7 +160,7 @@ def check_attention(network):
     """Both kinds beside plain sums, head by head."""
     x = torch.randn(1, 3, 4, 40)
     if isinstance(network, eeg_networks.CBraMod):
-        attention = network.encoder.layers[0].attn
+        attention = network.blocks[0].attn
         own, expected = x[0].numpy(), np.zeros((3, 4, 40))
         for layer, half, sequences in (
             (attention.s, 0, [(slice(None), second) for second in range(4)]), (attention.t, 20, [(channel, slice(None)) for channel in range(3)]),
@@ -174,7 +174,7 @@ def check_attention(network):
                 expected[(*place, slice(half, half + 20))] = mixed @ out.T + layer.out_proj.bias.detach().numpy()
         found = attention(x)[0]
     else:
-        attention = network.transformer.layers.layers[0].attn
+        attention = network.blocks[0].attn
         own = x[0, 0, :, :16].numpy()
         q, k, v = (own @ getattr(attention, f'to_{part}').weight.detach().numpy().T for part in 'qkv')
         mixed = np.hstack([

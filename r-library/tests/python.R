@@ -27,6 +27,8 @@ sentence_of <- function(...) {
   sentence
 }
 for (do in names(cases)) stopifnot(grepl(cases[[do]], sentence_of(do)))
+missing <- tryCatch(tv_require_python("json", "nobody_has"), error = conditionMessage)
+stopifnot(grepl("pacote nobody_has do Python, que não", missing))
 
 # The application interrupts the run together with all that it has started.
 mark <- file.path(folder, "mark")

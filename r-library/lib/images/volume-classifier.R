@@ -5,6 +5,7 @@
 # training changes the cubes a little in each pass. Gives the probability that each participant, unseen, is a case, with what
 # tv_show_volume_classifier() needs besides.
 tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
+  tv_require_python("torch", "numpy")
   people <- tv_diagnosed_files(tv_param("coluna_desfecho"), tv_param("coluna_id"))
   if (length(people$names) != 2) {
     tv_fail(
@@ -25,7 +26,8 @@ tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
     epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"), seed = tv_param("seed"),
     varied = varied
   ), c(20, 95))
-  probability <- rowsum(unlist(found$probability), person) / tabulate(person)
+  # On this scale a few telling slices count for more than many that say nothing.
+  probability <- stats::plogis(rowsum(unlist(found$odds), person) / tabulate(person))
   list(
     probability = probability, case = people$class == 2, fold = fold, losses = found$losses, people = people,
     outcome = list(no = people$names[1], yes = people$names[2])
@@ -35,17 +37,17 @@ tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
 # Leaves the results. "model" names the network, and "more" is what the text says besides.
 tv_show_volume_classifier <- function(found, model, more = NULL) {
   tv_show_classifier(found$probability, found$case, found$people$column, found$outcome, 0.5, model, more)
-  tv_plot("Erro ao longo do treino", draw_losses(found$losses), "Média das dobras. Quando o erro de quem não foi visto sobe, a rede decora.")
+  tv_plot("Erro ao longo do treino", tv_draw_losses(found$losses, "Erro (entropia cruzada)"), "Média das dobras. Quando o erro de quem não foi visto sobe, a rede decora.")
   tv_list_predictions(cbind(1 - found$probability, found$probability), found$people, found$fold, "Probabilidade", "Volumes")
   tv_save_learning_record(c("particionar", "treinar@dobra_de_treino", "avaliar"))
 }
 
 # "losses" has a fold in each element, and in it the error of those who train and of those who test in each epoch.
-draw_losses <- function(losses) {
+tv_draw_losses <- function(losses, ylab) {
   each <- vapply(losses, function(epochs) matrix(unlist(epochs), 2), matrix(0, 2, length(losses[[1]])))
   mean <- apply(each, 1:2, mean)
   colours <- tv_palette(2)
   tv_legend(c("Participantes de treino", "Participantes que a rede não viu"), colours, lty = 1)
-  tv_frame(c(1, ncol(mean)), c(0, max(mean)), "Época", "Erro (entropia cruzada)")
+  tv_frame(c(1, ncol(mean)), c(0, max(mean)), "Época", ylab)
   for (i in 1:2) graphics::lines(mean[i, ], col = colours[i], lwd = 2.5)
 }

@@ -12,26 +12,29 @@ from weights import count_of, fill
 # Samples in a second.
 SECOND = 200
 
-# Each publisher names the parts of a layer in another way.
+# Each publisher names the same parts in another way.
 NAMES = [
+    (r'^(patch_embedding|patch_embed)\.', ''),
+    (r'^(transformer\.layers\.layers|encoder\.layers|encoder_layers)\.', 'blocks.'),
+    (r'^(spectral_proj|positional_encoding|time_encoding|channel_embedding|proj_out)\.0\.', r'\1.'),
+    (r'^fc_norm\.', 'norm.'),
+    # Within a layer.
     (r'\.self_attn_([st])\.', r'.attn.\1.'),
-    (r'\.self_attn\.', '.attn.'),
+    (r'\.(self_attn|0\.fn)\.', '.attn.'),
+    (r'^(blocks\.\d+)\.(qkv|q_bias|v_bias|proj)\b', r'\1.attn.\2'),
+    (r'\.([01])\.norm\.', lambda found: f'.norm{int(found[1]) + 1}.'),
     (r'\.(mlp\.0|mlp\.fc1|1\.fn\.fn\.w1)\.', '.linear1.'),
     (r'\.(mlp\.[23]|mlp\.fc2|1\.fn\.fn\.w2)\.', '.linear2.'),
-    (r'\.0\.fn\.', '.attn.'),
-    (r'\.([01])\.norm\.', lambda found: f'.norm{int(found[1]) + 1}.'),
-    (r'^fc_norm\.', 'norm.'),
-    (r'^(encoder_layers\.\d+)\.(qkv|q_bias|v_bias|proj)\b', r'\1.attn.\2'),
-    (r'^(patch_embedding\.)?(channel_embedding|time_encoding)(\.0)?\.', r'patch_embedding.\2.'),
 ]
-# What only served the training.
-UNUSED = re.compile(r'(^|\.)(mask_encoding|mask_token|head|final_layer|classifier)\b')
+# What only served the training, or numbers the channels from 0.
+UNUSED = re.compile(r'(^|\.)(mask_encoding|mask_token|head|final_layer|classifier|index|chans_id)\b')
 
 
 def build(name, weights, settings, electrodes):
     """The network of this name, filled with its weights. “electrodes” are the channels' names, in their order."""
     kind = NETWORKS[name]
-    weights = {key[len(kind.part):]: tensor for key, tensor in weights.items() if key.startswith(kind.part)}
+    if any(key.startswith(kind.part) for key in weights):
+        weights = {key[len(kind.part):]: tensor for key, tensor in weights.items() if key.startswith(kind.part)}
     weights = {renamed(key): tensor for key, tensor in weights.items() if not UNUSED.search(key)}
     try:
         network = kind(weights, settings, electrodes)
@@ -60,10 +63,10 @@ def heads_of(settings, usual):
 class Block(nn.Module):
     """Attention and a feed-forward layer, each behind a norm and added to what came in."""
 
-    def __init__(self, weights, name, attention):
+    def __init__(self, weights, name, attention, heads):
         super().__init__()
         self.norm1, self.norm2 = norm(weights, f'{name}.norm1'), norm(weights, f'{name}.norm2')
-        self.attn = attention(weights, f'{name}.attn')
+        self.attn = attention(weights, f'{name}.attn', heads)
         self.linear1, self.linear2 = linear(weights, f'{name}.linear1'), linear(weights, f'{name}.linear2')
         self.gamma_1, self.gamma_2 = parameter(weights, f'{name}.gamma_1'), parameter(weights, f'{name}.gamma_2')
 
@@ -72,8 +75,8 @@ class Block(nn.Module):
         return x + scaled(self.linear2(functional.gelu(self.linear1(self.norm2(x)))), self.gamma_2)
 
 
-def blocks(weights, name, attention):
-    return nn.ModuleList(Block(weights, f'{name}.{i}', attention) for i in range(count_of(weights, name)))
+def blocks(weights, attention, heads):
+    return nn.Sequential(*(Block(weights, f'blocks.{i}', attention, heads) for i in range(count_of(weights, 'blocks'))))
 
 
 class Attention(nn.Module):
@@ -134,44 +137,35 @@ def scaled(x, factors):
 # --- CBraMod and EEG-DINO ---
 
 class Seconds(nn.Module):
-    """Each second of a channel as a token: what three convolutions see in it, and its spectrum."""
+    """Knows each second of a channel as a token: what three convolutions see in it, and its spectrum."""
+    part = ''
 
-    def __init__(self, weights, name):
+    def __init__(self, weights):
         super().__init__()
         layers = []
         for i, options in ((0, {'stride': (1, 25), 'padding': (0, 24)}), (3, {'padding': (0, 1)}), (6, {'padding': (0, 1)})):
-            layer = convolution(weights, f'{name}.proj_in.{i}', **options)
+            layer = convolution(weights, f'proj_in.{i}', **options)
             layers += [layer, nn.GroupNorm(5, layer.out_channels), nn.GELU()]
         self.proj_in = nn.Sequential(*layers)
-        self.spectral_proj = nn.Sequential(linear(weights, f'{name}.spectral_proj.0'))
+        self.spectral_proj = linear(weights, 'spectral_proj')
 
-    def forward(self, x):
-        """Gives window × channel × second × feature."""
+    def tokens(self, x):
+        """Window × channel × second × feature."""
         x = x.unflatten(-1, (-1, SECOND))
         seen = self.proj_in(x.flatten(1, 2)[:, None]).transpose(1, 2).flatten(2)
         return seen.reshape(*x.shape[:3], -1) + self.spectral_proj(torch.fft.rfft(x, norm='forward').abs())
 
 
-class CBraMod(nn.Module):
-    part = ''
-
+class CBraMod(Seconds):
     def __init__(self, weights, settings, electrodes):
-        super().__init__()
-        heads = heads_of(settings, 8)
-        self.patch_embedding = Seconds(weights, 'patch_embedding')
-        self.patch_embedding.positional_encoding = nn.Sequential(
-            depthwise(weights, 'patch_embedding.positional_encoding.0')
-        )
-        self.encoder = nn.Module()
-        self.encoder.layers = blocks(weights, 'encoder.layers', lambda *place: CrissCross(*place, heads // 2))
-        self.proj_out = nn.Sequential(linear(weights, 'proj_out.0'))
+        super().__init__(weights)
+        self.positional_encoding = depthwise(weights, 'positional_encoding')
+        self.blocks = blocks(weights, CrissCross, heads_of(settings, 8) // 2)
+        self.proj_out = linear(weights, 'proj_out')
 
     def forward(self, x):
-        x = self.patch_embedding(x)
-        x = x + features_last(self.patch_embedding.positional_encoding(features_first(x)))
-        for layer in self.encoder.layers:
-            x = layer(x)
-        return self.proj_out(x).mean((1, 2))
+        x = self.tokens(x)
+        return self.proj_out(self.blocks(x + over_tokens(self.positional_encoding, x))).mean((1, 2))
 
 
 class CrissCross(nn.Module):
@@ -194,28 +188,21 @@ def attended(attention, x):
     return attention(rows, rows, rows, need_weights=False)[0].reshape(x.shape)
 
 
-class Dino(nn.Module):
-    part = ''
-
+class Dino(Seconds):
     def __init__(self, weights, settings, electrodes):
-        super().__init__()
-        heads = heads_of(settings, 8)
-        self.patch_embedding = Seconds(weights, 'patch_embedding')
-        self.patch_embedding.channel_embedding = linear(weights, 'patch_embedding.channel_embedding')
-        self.patch_embedding.time_encoding = depthwise(weights, 'patch_embedding.time_encoding')
+        super().__init__(weights)
+        self.channel_embedding = linear(weights, 'channel_embedding')
+        self.time_encoding = depthwise(weights, 'time_encoding')
         self.global_tokens = parameter(weights, 'global_tokens')
-        self.encoder_layers = blocks(weights, 'encoder_layers', lambda *place: Attention(*place, heads))
+        self.blocks = blocks(weights, Attention, heads_of(settings, 8))
 
     def forward(self, x):
-        x = self.patch_embedding(x)
-        channels = self.patch_embedding.channel_embedding(torch.eye(x.shape[1]))
-        x = x + channels[:, None] + features_last(self.patch_embedding.time_encoding(features_first(x)))
-        first, *others = self.encoder_layers
+        x = self.tokens(x)
+        channels = self.channel_embedding(torch.eye(x.shape[1]))
+        x = x + channels[:, None] + over_tokens(self.time_encoding, x)
         tokens = self.global_tokens.reshape(-1, x.shape[-1])
-        x = torch.cat([tokens.expand(len(x), -1, -1), first(x.flatten(1, 2))], 1)
-        for layer in others:
-            x = layer(x)
-        return x[:, :len(tokens)].mean(1)
+        x = torch.cat([tokens.expand(len(x), -1, -1), self.blocks[0](x.flatten(1, 2))], 1)
+        return self.blocks[1:](x)[:, :len(tokens)].mean(1)
 
 
 def depthwise(weights, name):
@@ -223,12 +210,9 @@ def depthwise(weights, name):
     return convolution(weights, name, groups=features, padding=tuple(side // 2 for side in size))
 
 
-def features_first(x):
-    return x.permute(0, 3, 1, 2)
-
-
-def features_last(x):
-    return x.permute(0, 2, 3, 1)
+def over_tokens(layer, x):
+    """What a convolution over channels and seconds gives."""
+    return layer(x.permute(0, 3, 1, 2)).permute(0, 2, 3, 1)
 
 
 # --- LaBraM ---
@@ -243,25 +227,20 @@ class Labram(nn.Module):
 
     def __init__(self, weights, settings, electrodes):
         super().__init__()
-        heads = heads_of(settings, 10)
         self.rows = [self.ROWS[electrode] for electrode in electrodes]
-        self.patch_embed = nn.Module()
-        self.patch_embed.temporal_conv = Samples(weights, 'patch_embed.temporal_conv')
+        self.temporal_conv = Samples(weights, 'temporal_conv')
         self.cls_token = parameter(weights, 'cls_token')
         self.position_embedding = parameter(weights, 'position_embedding')
         self.temporal_embedding = parameter(weights, 'temporal_embedding')
-        self.blocks = blocks(weights, 'blocks', lambda *place: Attention(*place, heads))
+        self.blocks = blocks(weights, Attention, heads_of(settings, 10))
         self.norm = norm(weights, 'norm')
 
     def forward(self, x):
-        x = self.patch_embed.temporal_conv(x.unflatten(-1, (-1, SECOND)))
+        x = self.temporal_conv(x.unflatten(-1, (-1, SECOND)))
         where, when = self.position_embedding[0], self.temporal_embedding[0]
         x = x + where[self.rows][:, None] + when[:x.shape[2]]
         token = (self.cls_token + where[0]).expand(len(x), -1, -1)
-        x = torch.cat([token, x.flatten(1, 2)], 1)
-        for block in self.blocks:
-            x = block(x)
-        return self.norm(x[:, 0])
+        return self.norm(self.blocks(torch.cat([token, x.flatten(1, 2)], 1))[:, 0])
 
 
 class Samples(nn.Module):
@@ -287,29 +266,18 @@ class Biot(nn.Module):
 
     def __init__(self, weights, settings, electrodes):
         super().__init__()
-        heads = heads_of(settings, 8)
         self.step = setting(settings, ('hop_length',), 100)
-        self.patch_embedding = nn.Module()
-        self.patch_embedding.projection = linear(weights, 'patch_embedding.projection')
+        self.projection = linear(weights, 'projection')
         self.channel_tokens = nn.Embedding(*weights['channel_tokens.weight'].shape)
-        self.index = nn.Parameter(torch.zeros_like(weights['index']), requires_grad=False)
         self.positional_encoding = nn.Module()
         self.positional_encoding.pe = parameter(weights, 'positional_encoding.pe')
-        self.transformer = nn.Module()
-        self.transformer.layers = nn.Module()
-        self.transformer.layers.layers = blocks(
-            weights, 'transformer.layers.layers', lambda *place: LinearAttention(*place, heads)
-        )
+        self.blocks = blocks(weights, LinearAttention, heads_of(settings, 8))
 
     def forward(self, x):
-        points = 2 * (self.patch_embedding.projection.in_features - 1)
-        spectra = torch.fft.rfft(x.unfold(-1, points, self.step)).abs()
-        x = self.patch_embedding.projection(spectra) + self.channel_tokens(self.index)[:, None]
-        x = x + self.positional_encoding.pe.reshape(-1, x.shape[-1])[:x.shape[2]]
-        x = x.flatten(1, 2)
-        for layer in self.transformer.layers.layers:
-            x = layer(x)
-        return x.mean(1)
+        points = 2 * (self.projection.in_features - 1)
+        x = self.projection(torch.fft.rfft(x.unfold(-1, points, self.step)).abs())
+        moments = self.positional_encoding.pe.reshape(-1, x.shape[-1])[:x.shape[2]]
+        return self.blocks((x + self.channel_tokens.weight[:, None] + moments).flatten(1, 2)).mean(1)
 
 
 class LinearAttention(nn.Module):
@@ -333,22 +301,17 @@ class Eegpt(nn.Module):
 
     def __init__(self, weights, settings, electrodes):
         super().__init__()
-        heads = heads_of(settings, 8)
-        step = setting(settings, ('patch_stride',), 32)
-        self.patch_embed = nn.Module()
-        self.patch_embed.proj = convolution(weights, 'patch_embed.proj', stride=(1, step))
+        self.proj = convolution(weights, 'proj', stride=(1, setting(settings, ('patch_stride',), 32)))
         self.chan_embed = nn.Embedding(*weights['chan_embed.weight'].shape)
         self.summary_token = parameter(weights, 'summary_token')
-        self.blocks = blocks(weights, 'blocks', lambda *place: Attention(*place, heads))
+        self.blocks = blocks(weights, Attention, heads_of(settings, 8))
         self.norm = norm(weights, 'norm')
 
     def forward(self, x):
         windows = len(x)
-        x = self.patch_embed.proj(x[:, None]).permute(0, 3, 2, 1) + self.chan_embed.weight
-        x = x.flatten(0, 1)
-        x = torch.cat([x, self.summary_token.expand(len(x), -1, -1)], 1)
-        for block in self.blocks:
-            x = block(x)
+        # Each moment by itself: its channels, and the tokens that sum them up.
+        x = (self.proj(x[:, None]).permute(0, 3, 2, 1) + self.chan_embed.weight).flatten(0, 1)
+        x = self.blocks(torch.cat([x, self.summary_token.expand(len(x), -1, -1)], 1))
         summaries = self.norm(x[:, -self.summary_token.shape[1]:])
         return summaries.flatten(1).unflatten(0, (windows, -1)).mean(1)
 

@@ -16,20 +16,14 @@ class Network(nn.Module):
         self.fc = nn.Linear(512, classes)
 
     def forward(self, x):
-        return self.last(self.first(x, 0), 4)
+        return self.fc(self.first(x).mean((2, 3)))
 
-    def first(self, x, without):
-        """What the network makes of pictures before its last "without" blocks of layers, of which it has four."""
+    def first(self, x, without=0):
+        """What the network makes of pictures before it decides or, earlier, before its last "without" of four blocks."""
         x = functional.max_pool2d(functional.relu(self.bn1(self.conv1(x))), 3, 2, 1)
         for block in self.blocks()[:4 - without]:
             x = block(x)
         return x
-
-    def last(self, x, blocks):
-        """The rest of the way: the last blocks and the layer that decides."""
-        for block in self.blocks()[4 - blocks:]:
-            x = block(x)
-        return self.fc(x.mean((2, 3)))
 
     def blocks(self):
         return [self.layer1, self.layer2, self.layer3, self.layer4]

@@ -1,6 +1,6 @@
 """What a program of this folder speaks with the run through. tv_python() of python.R starts this file, which calls the
 program's function. What that gives back is made of dictionaries, lists, texts and numbers; arrays do as well."""
-import importlib
+import importlib.util
 import json
 import math
 import os
@@ -25,6 +25,12 @@ def tv_warn(text):
 def tv_fail(sentence):
     """Stops the run with a sentence that says what to do."""
     raise Failure(sentence)
+
+
+def require(packages):
+    for name in packages:
+        if importlib.util.find_spec(name) is None:
+            raise ModuleNotFoundError(name=name)
 
 
 class Failure(Exception):

@@ -45,5 +45,8 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   outcome$answer
 }
 
+# Stops when one of these packages is missing, so that nobody learns it after the long reading of what Python is to work on.
+tv_require_python <- function(...) invisible(tv_python("trevalion.require", list(packages = I(c(...)))))
+
 # Packages whose modules have another name.
 PACKAGES <- c(sklearn = "scikit-learn", skimage = "scikit-image", ants = "antspyx")

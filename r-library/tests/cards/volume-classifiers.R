@@ -1,12 +1,8 @@
 # The cards whose networks tell two diagnoses apart from volumes.
 source("support/run.R")
-
-# Torch is loaded once for all runs below.
+python <- warm_python("convolution")
 folder <- tempfile("redes-")
 dir.create(folder)
-Sys.setenv(TV_LIB_DIR = normalizePath("../lib"), TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
-python <- pipe("exec /usr/bin/python3 support/warm_python convolution", "w")
-while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
 
 # Heads in which cases have something bright, as scanners store them: with other axes, voxels, gains and fields of view. One
 # person was seen twice, and one volume has voxels without a number.
@@ -34,7 +30,7 @@ writeBin(iconv(paste0(paste(lines, collapse = "\r\n"), "\r\n"), "UTF-8", "window
 
 cards <- list(
   `cnn-2d-classificacao` = list(tamanho = 24, n_fatias = 4, epocas = 12, plano = "coronal"),
-  `cnn-3d-classificacao` = list(tamanho = 16, epocas = 15)
+  `cnn-3d-classificacao` = list(tamanho = 16, epocas = 30)
 )
 for (id in names(cards)) {
   learn <- function(files, ...) {
@@ -53,4 +49,3 @@ stopifnot(results$metrics[["Acerto acima do modelo nulo (pontos percentuais)"]] 
 refuses <- function(pattern, ...) expect_refusal(pattern, "cnn-3d-classificacao", ..., arquivo_tabela = table, coluna_id = "id")
 refuses("5 participantes cada", files[1:6], coluna_desfecho = "grupo")
 refuses("5 participantes cada", files[c(1, seq(2, 20, 2))], coluna_desfecho = "grupo")
-close(python)
