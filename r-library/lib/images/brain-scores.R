@@ -59,7 +59,7 @@ tv_with_brain_scores <- function(scans, weights, report) {
   tv_progress(2, "Preparando os volumes")
   plan <- plan_of(scans)
   # What keeps the network from running is told before minutes of preparation.
-  if (plan$way == "completo") tv_python("whole_brain.check", list(weights = weights), c(2, 2))
+  if (plan$way == "completo") tv_python("whole_brain.scores", list(weights = weights, brains = list()), c(2, 2))
   folder <- tempfile("encefalos-")
   dir.create(folder)
   # Each process holds some copies of a whole head.

@@ -3,8 +3,8 @@ import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail, tv_progress
-from weights import count_of, fill, read_weights
+from trevalion import tv_progress
+from weights import count_of, network_of, read_weights
 
 # Slices that the finest layers work on at a time, and neighbours beyond those that they see. The whole head at once took 7.7 GB
 # where this takes 4.7.
@@ -13,22 +13,13 @@ SLAB, REACH = 64, 8
 
 def distance(weights, volume, size, out):
     """Reads a head of 1 mm voxels, with values from 0 to 1, from the file "volume"; its first axis changes fastest."""
-    network = fill_network(weights)
+    network = network_of(Network, read_weights(weights), 'extrai o encéfalo')
     tv_progress(10, 'Procurando o encéfalo')
     # The network counts the last axis first.
     head = np.fromfile(volume, '<f4').reshape(size[::-1]).transpose().copy()
     with torch.inference_mode():
         found = network(torch.from_numpy(head)[None, None])[0, 0]
     found.numpy().transpose().astype('<f4').tofile(out)
-
-
-def fill_network(path):
-    weights = read_weights(path)
-    try:
-        network = Network(weights)
-    except (KeyError, ValueError):
-        tv_fail('O arquivo de pesos não é o da rede que extrai o encéfalo. Remova o modelo na tela Modelos de IA e instale-o de novo.')
-    return fill(network, weights)
 
 
 class Network(nn.Module):

@@ -7,6 +7,7 @@ sys.path.insert(0, os.path.join(os.environ['TV_LIB_DIR'], 'python'))
 import strip
 import torch
 from torch.nn import functional
+from weights import fill
 
 torch.manual_seed(1)
 sizes = {
@@ -33,5 +34,5 @@ with torch.inference_mode():
     x = layers(functional.max_pool3d(coarse, 2), 'decoder.0')
     x = layers(torch.cat([functional.interpolate(x, scale_factor=2), coarse], 1), 'decoder.1')
     x = layers(torch.cat([functional.interpolate(x, scale_factor=2), fine], 1), 'remaining')
-    found = strip.fill(strip.Network(weights), weights)(head)
+    found = fill(strip.Network(weights), weights)(head)
 print(float((found - x).abs().max() / x.std()))
