@@ -158,7 +158,8 @@ recordings_of <- function(people) {
   without <- setdiff(seq_along(people$id), person)
   if (length(without)) {
     tv_warn(
-      "Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (", tv_listed(people$id[without], 5), ")."
+      "Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (",
+      tv_listed(people$data[[tv_param("sujeito")]][without], 5), ")."
     )
   }
   found <- data.frame(path = file.path(people$root, paths), person = person)[known, ]
