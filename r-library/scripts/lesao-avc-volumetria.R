@@ -110,7 +110,7 @@ standard_scores <- function(data) (data - mean(data)) / stats::sd(data)
 
 report <- function(found, volume, weights) {
   size <- tabulate(found$tissues, length(TISSUES)) * prod(volume$spacing)
-  tv_metric("Volume da lesão", size[LESION], "mm³")
+  tv_metric("Volume da lesão", size[LESION] / 1000, "mL")
   for (tissue in c(1, 2, 4)) tv_metric(TISSUES[tissue], size[tissue] / 1000, "mL")
   count <- nrow(found$table)
   threshold <- tv_param("limiar_lesao")

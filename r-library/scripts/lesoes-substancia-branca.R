@@ -80,7 +80,7 @@ report <- function(found, volume, weights) {
     data.frame(label = SIDES$right, region = SIDES$region, side = "direito")
   )
   size <- tabulate(found$tissues, 85)[regions$label] * prod(volume$spacing)
-  tv_metric("Volume das lesões", size[1], "mm³")
+  tv_metric("Volume das lesões", size[1] / 1000, "mL")
   count <- nrow(found$table)
   tv_metric("Lesões", count)
   threshold <- tv_param("limiar_wmh")

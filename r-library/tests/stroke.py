@@ -74,6 +74,7 @@ def normed(x, slope):
 torch.manual_seed(1)
 tensors = weights()
 write_safetensors(sys.argv[1], tensors)
+assert stroke.named(tensors).keys() == stroke.named({name[len('unet.'):]: 0 for name in tensors}).keys() == tensors.keys()
 random = {name: torch.randn(tensor.shape) for name, tensor in tensors.items()}
 network = fill(stroke.Network(random), random)
 values = {name: tensor.numpy().astype(float) for name, tensor in random.items()}

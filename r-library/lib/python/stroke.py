@@ -13,10 +13,15 @@ LESION = 5
 
 def lesions(weights, volume, size, window, overlap, out):
     """Reads a prepared head of 1 mm voxels from the file "volume"."""
-    network = network_of(Network, read_weights(weights), 'contorna AVCs')
+    network = network_of(Network, named(read_weights(weights)), 'contorna AVCs')
     head = read_channels(volume, 1, size)
     found = slide(network, head, fitting([window] * 3, size, 32), overlap, lambda answer: torch.softmax(answer, 1))
     write_lesions(found, LABELS, LESION, out)
+
+
+def named(weights):
+    """Files differ in whether the names begin with what holds the network."""
+    return {f'unet.{name.removeprefix("unet.")}': tensor for name, tensor in weights.items()}
 
 
 class Network(nn.Module):

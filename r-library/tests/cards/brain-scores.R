@@ -7,8 +7,7 @@ dir.create(folder)
 at <- function(...) file.path(folder, ...)
 
 # Torch takes longer to load than to do its work here. The library's processes would too.
-Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
-python <- pipe("exec /usr/bin/python3 support/warm_python whole_brain", "w")
+python <- warm_python("whole_brain")
 options(mc.cores = 1)
 warned <- function(pattern) any(grepl(pattern, tv_warnings()))
 age_of <- function(files, ...) run_card("idade-cerebral-brainiac", files, ...)

@@ -8,7 +8,7 @@ python <- warm_python("stroke")
 found <- vapply(c(pictures(sign)[1:2], pictures(identity)[3]), function(picture) {
   results <- run_card("lesao-avc-volumetria", picture$path, margem_recorte = 50)
   labels <- tv_read_nifti(file_named(results, "Tecidos e lesões"))
-  expect_near(results$metrics$`Volume da lesão (mm³)`, sum(labels$data == 5) * prod(labels$spacing))
+  expect_near(results$metrics$`Volume da lesão (mL)`, sum(labels$data == 5) * prod(labels$spacing) / 1000)
   mean(labels$data == ifelse(picture$lesion, 5, 1))
 }, 0)
 stopifnot(found >= c(1, 1, 0.995))
@@ -23,4 +23,9 @@ for (kind in c("mr", "ct")) {
 }
 
 expect_refusal("parece uma tomografia", "lesao-avc-volumetria", "implante_ct.nii.gz")
-expect_refusal("acima de 80 HU", "lesao-avc-volumetria", "cabeca-t1.nii.gz", modalidade = "ct")
+# Another kind of image, one from 0 to 1, and a CT without the scanner's -1024.
+ct <- tv_read_volume(slab_of("implante_ct.nii.gz"))
+others <- lapply(list(ct$data > 0, ct$data + 1024), function(data) tv_write_nifti(data, tempfile("ct-", fileext = ".nii.gz"), ct))
+for (file in c("cabeca-t1.nii.gz", others)) {
+  expect_refusal("não parece uma tomografia", "lesao-avc-volumetria", file, modalidade = "ct")
+}

@@ -17,7 +17,7 @@ balls[5:20, 5:20, 5:20, 2] <- 1
 balls[25:26, 25:26, 25:26, 2] <- 1
 series <- tv_write_nifti(balls, tempfile("serie-", fileext = ".nii.gz"), affine = diag(4))
 results <- card(series, 0, volume_4d = 2, volume_minimo_lesao = 9, limiar_wmh = 0.5)
-expect_near(results$metrics, c(16^3, 1))
+expect_near(results$metrics, c(16^3 / 1000, 1))
 stopifnot(
   grepl("menores que 9 mm³ descartadas: 1", text_named(results)),
   tv_read_nifti(file_named(results, "Estruturas e lesões"))$data[25, 25, 25] == 24

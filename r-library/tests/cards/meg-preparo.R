@@ -5,10 +5,8 @@ dir.create(folder)
 at <- function(name) file.path(folder, name)
 
 # MNE takes longer to load than to do its work here.
-Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
-python <- pipe("exec /usr/bin/python3 support/warm_python maxwell", "w")
+python <- warm_python("maxwell")
 inside <- as.numeric(ask_python("support/helmet.py", folder))
-while (!file.exists(at("door"))) Sys.sleep(0.05)
 
 prepare <- function(files, ...) run_card("meg-preparo", files, ...)
 filter_only <- function(files, ...) prepare(files, detectar_canais_ruins = FALSE, prova_operador = "nenhuma", ...)

@@ -47,8 +47,12 @@ warm_python <- function(program) {
   folder <- tempfile("python-")
   dir.create(folder)
   Sys.setenv(TV_PYTHON = normalizePath("support/warm_python"), WARM_PYTHON = folder)
-  python <- pipe(paste("exec /usr/bin/python3 support/warm_python", program), "w")
-  while (!file.exists(file.path(folder, "door"))) Sys.sleep(0.05)
+  failed <- file.path(folder, "failed")
+  python <- pipe(paste("/usr/bin/python3 support/warm_python", program, "|| touch", shQuote(failed)), "w")
+  while (!file.exists(file.path(folder, "door"))) {
+    if (file.exists(failed)) stop("Python could not load ", dQuote(program, FALSE), ", as it says above", call. = FALSE)
+    Sys.sleep(0.05)
+  }
   python
 }
 
