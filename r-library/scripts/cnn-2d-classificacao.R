@@ -43,10 +43,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  found <- tv_validate_network(function(volume, size, side) {
-    tv_learning_slices(volume, size, tv_param("plano"), tv_param("n_fatias"), side)
-  }, 2)
-  tv_show_volume_classifier(found, "rede convolucional 2D")
+  tv_show_volume_classifier(tv_validate_network(2), "rede convolucional 2D")
 }
 
 tv_run(analysis())

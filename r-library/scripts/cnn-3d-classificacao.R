@@ -40,7 +40,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  found <- tv_validate_network(tv_learning_cube, 3, tv_param("aumento"))
+  found <- tv_validate_network(3, tv_param("aumento"))
   compared <- beside_null(found)
   gain <- compared$gain
   tv_metric("Acerto acima do modelo nulo", gain[["estimate"]], "pontos percentuais", tv_interval(gain))

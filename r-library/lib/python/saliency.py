@@ -15,7 +15,7 @@ from torch.nn import functional
 NETWORKS = {
     'resnet18': (resnet.Network, lambda network: network.layer4, transfer.coloured),
     'unet': (lambda classes: segmentation.Network(), lambda network: network.up[-1], lambda slices: slices),
-    'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-5], lambda slices: slices),
+    'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-4], lambda slices: slices),
 }
 # Slices that go through the network at once.
 BATCH = 8
