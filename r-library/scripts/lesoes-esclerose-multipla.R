@@ -68,7 +68,7 @@ analysis <- function() {
   }
   # In the order in which the networks were trained.
   volumes <- tv_read_exam(files[c("flair", "t1")])
-  tv_warn_of_skull(volumes$t1)
+  tv_warn_of_skull(volumes)
   networks <- find_networks()
   atlas <- tv_read_volume(tv_modelo_arquivo("lst-ai", ATLAS))
   at_home <- on_grid(volumes$flair, atlas)

@@ -1,14 +1,14 @@
 """Tells the brain's structures and the lesions of its white matter apart, in a head of any contrast."""
+import math
 import time
 
 import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail, tv_progress
+from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels, write_lesions
 from weights import count_of, fill, read_weights
-from windows import time_left
 
 # In the order of the network's outputs, of which the last ones are no labels: seven in the middle, then left and right.
 LABELS = [
@@ -30,7 +30,7 @@ def lesions(weights, volume, size, memory, out):
     needed = gigabytes(tensors, padded)
     if needed > memory:
         tv_fail(
-            f'A rede precisaria de uns {needed:.1f} GB para esta cabeça, acima do limite. Diminua a margem, recorte o pescoço '
+            f'A rede precisaria de uns {math.ceil(needed)} GB para esta cabeça, acima do limite. Diminua a margem, recorte o pescoço '
             'ou aumente o limite de memória.'
         )
     network = fill_network(tensors)
