@@ -2,7 +2,7 @@
 #' title: Glioma — núcleo, edema e realce
 #' summary: Separa um glioma em núcleo do tumor, edema em volta e área que realça, com o volume de
 #'   cada parte, por uma rede aplicada às quatro sequências do exame.
-#' description: As quatro sequências precisam estar alinhadas entre si e sem crânio; o cartão “Preparo de exames para modelos de tumor” faz isso.
+#' description: As quatro sequências precisam estar alinhadas entre si e sem crânio; o cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso.
 #' O resultado é uma proposta para revisar na tela de segmentação, não um laudo.
 #' category: imagem
 #' pythonPackages: torch, numpy
@@ -104,7 +104,7 @@ report <- function(masks, labels, volumes, model) {
     tv_plot("Proposta sobre a FLAIR", height = 6, {
       tv_draw_slices(
         volumes$flair, n = tv_param("n_cortes"), overlay = ifelse(labels == 4L, 3L, labels) + 0L, colours = tv_palette(3),
-        legend = c("Núcleo", "Edema", "Realce")
+        legend = c("Núcleo", "Edema", "Realce"), marked = TRUE
       )
     })
   }

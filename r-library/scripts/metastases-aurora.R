@@ -2,7 +2,7 @@
 #' title: Metástases cerebrais — contagem e volume
 #' summary: Conta as metástases de um exame, mede cada uma e o edema em volta, por uma rede própria
 #'   para as sequências que houver.
-#' description: As sequências precisam estar alinhadas entre si, sem crânio e no espaço do atlas SRI24; o cartão “Preparo de exames para modelos de tumor” faz isso. Há redes para sete combinações: as quatro sequências; T1 com contraste, T1 e FLAIR; T1 com contraste e FLAIR; T1 com contraste e T1; só T1 com contraste; só FLAIR; só T1.
+#' description: As sequências precisam estar alinhadas entre si, sem crânio e no espaço do atlas SRI24; o cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso. Há redes para sete combinações: as quatro sequências; T1 com contraste, T1 e FLAIR; T1 com contraste e FLAIR; T1 com contraste e T1; só T1 com contraste; só FLAIR; só T1.
 #' Serve para descrever uma coorte, não para laudar um exame. Compare só exames com a mesma combinação de sequências.
 #' category: imagem
 #' pythonPackages: torch, numpy
