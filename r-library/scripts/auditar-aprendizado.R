@@ -140,14 +140,14 @@ read_study <- function(path) {
     )
   }
   if (length(rows) == 0) tv_fail("Nenhuma linha tem todos os valores. Complete a tabela ou escolha menos preditores.")
-  # The classifiers take what varies a billion times less than the rest for constant, but here each measure has its own unit.
-  on_one_scale <- sweep(features, 2, apply(features, 2, stats::sd, na.rm = TRUE), "/")
   once <- rows[!duplicated(paste(person, label)[rows])]
   groups <- tv_diagnoses(data[once, , drop = FALSE], columns$outcome)
   class <- match(label, groups$names)
   list(
-    columns = columns, names = groups$names, features = on_one_scale[stats::complete.cases(features), , drop = FALSE],
+    columns = columns, names = groups$names, features = features[stats::complete.cases(features), , drop = FALSE],
     class = class[rows], person = person[rows], site = site[rows], path = path, size = dim(data),
+    # The card that harmonises says so in the table.
+    harmonised_whole = any(grepl("com vazamento", data[["harmonizacao"]])),
     all = list(features = features, class = class[told], person = person[told], site = site[told])
   )
 }
@@ -204,25 +204,28 @@ judge_marks <- function(study, steps) {
   marks <- tv_table_marks(all$features, all$class, all$person, all$site)
   # Who declared the steps has said whether predictors were selected.
   if (!is.null(steps)) marks <- marks[marks$sure, ]
+  if (study$harmonised_whole) {
+    marks[nrow(marks) + 1, ] <- list(
+      "harmonizacao", TRUE, "A coluna “harmonizacao” diz que os sítios foram harmonizados com todos os participantes, também os de teste."
+    )
+  }
   if (nrow(marks) == 0) return(verdict("marcas", "passou", "A tabela não traz marcas de preparo com todos os participantes."))
   verdict("marcas", if (any(marks$sure)) "acusou" else "em aberto", paste(marks$text, collapse = " "))
 }
 
 # A label learnt in folds: the fold and the scores of each row, whom the rows count for, and the area under the ROC curve.
 learn <- function(study, method) {
-  folds <- min(tv_param("n_folds"), tv_count_people(study$class, study$person))
-  if (folds < tv_param("n_folds")) tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os grupos.")
-  fold <- tv_people_folds(study$class, study$person, folds, tv_param("seed"))
+  fold <- tv_diagnosis_folds(study$class, person = study$person)
   unit <- tv_counted_once(study$class, study$person)
   scores <- tv_cross_validate(matrix(study$class), study$features, fold, method)
   first <- which(!duplicated(unit))
   means <- tv_means_of(matrix(scores, length(unit)), unit)
   predicted <- max.col(means, "first")
   class <- study$class[first]
-  area <- c(estimate = tv_areas(scores, matrix(study$class), unit), low = NA, high = NA)
+  area <- c(estimate = tv_mean_area(means, class), low = NA, high = NA)
   if (method$classes == 2) area <- tv_auc(means[, 2] - means[, 1], class == 2)
   list(
-    folds = folds, fold = fold, unit = unit, first = first, scores = means, predicted = predicted, area = area,
+    fold = fold, unit = unit, first = first, scores = means, predicted = predicted, area = area,
     accuracy = tv_balanced_accuracy(matrix(predicted), matrix(class))
   )
 }
@@ -237,14 +240,14 @@ against_chance <- function(study, main, method) {
   if (count < 20) tv_warn("Com menos de 20 embaralhamentos a média deles é instável, e nenhum resultado se distingue do acaso.")
   labels <- tv_shuffle_people(study$class, study$person, main$fold, count, tv_param("seed"))
   areas <- tv_many_labellings(
-    labels, method, tv_held_out_areas, study$features, main$fold, method, main$unit, told = function(share) {
+    labels, method, tv_held_out_areas, study$features, main$fold, method, study$person, told = function(share) {
       tv_progress(15 + 30 * share)
     }
   )
   p <- tv_shuffled_p(main$area[["estimate"]], areas)
   said <- paste0(
-    "Com os grupos embaralhados a AUC é em média ", tv_number(mean(areas)), ", e ",
-    if (p < 0.05) "quase nunca chega à do modelo" else "muitas vezes chega à do modelo", " (", tv_p(p), ")."
+    "Com os grupos embaralhados a AUC é em média ", tv_number(mean(areas)), ", e chega à do modelo em ",
+    sum(areas >= main$area[["estimate"]] - 1e-9), " de ", count, " vezes (", tv_p(p), ")."
   )
   state <- if (p < 0.05) "passou" else if (count < 20) "em aberto" else "acusou"
   list(areas = areas, p = p, verdict = verdict(
@@ -273,11 +276,10 @@ tells_site <- function(study, method) {
   method$classes <- length(sites)
   folds <- min(tv_param("n_folds"), people[sites])
   fold <- tv_people_folds(class, person, folds, tv_param("seed"))
-  unit <- tv_counted_once(class, person)
-  area <- tv_held_out_areas(matrix(class), features, fold, method, unit)
+  area <- tv_held_out_areas(matrix(class), features, fold, method, person)
   # Sites are shuffled among people of one outcome: where it differs between sites, recognising it is no fault.
   labels <- tv_shuffle_people(class, person, paste(fold, outcome), SITE_SHUFFLES, tv_param("seed"))
-  areas <- tv_many_labellings(labels, method, tv_held_out_areas, features, fold, method, unit, told = function(share) {
+  areas <- tv_many_labellings(labels, method, tv_held_out_areas, features, fold, method, person, told = function(share) {
     tv_progress(45 + 30 * share)
   })
   p <- tv_shuffled_p(area, areas)
@@ -296,6 +298,8 @@ tells_site <- function(study, method) {
       if (linked >= 0.05) "Como os grupos se dividem de outro modo em cada sítio, parte do acerto pode vir do aparelho. ",
       "Harmonize só com os participantes de treino."
     )
+  } else if (p < 0.05) {
+    verdict("sitio", "em aberto", "Talvez os preditores reconheçam o sítio (", numbers, "). Com mais participantes se saberia.")
   } else {
     verdict("sitio", "passou", "Os preditores não reconhecem o sítio (", numbers, ").")
   }
@@ -337,37 +341,43 @@ leave_sites_out <- function(study, main, method) {
     return(open("Nenhum sítio pode ficar de fora: cada um precisa ter mais de um grupo, e os outros, todos.", sites = sites))
   }
   scores <- tv_cross_validate(matrix(class), study$features[rows, , drop = FALSE], site, method, measured)
-  people <- cbind(
-    class[first], site[first], tv_means_of(matrix(scores, length(rows)), unit), main$scores[unique(main$unit[rows]), ]
+  people <- list(
+    class = class[first], site = site[first], outside = tv_means_of(matrix(scores, length(rows)), unit),
+    inside = main$scores[unique(main$unit[rows]), ]
   )
-  area <- function(scores, class) tv_areas(array(scores, c(nrow(scores), 1, ncol(scores))), matrix(class), seq_along(class))
-  inside <- function(people) {
-    vapply(measured, function(i) {
-      own <- people[people[, 2] == i, , drop = FALSE]
-      if (nrow(own) < 2) NaN else area(own[, 2 + seq_len(method$classes), drop = FALSE], own[, 1])
-    }, 0)
+  area <- function(scores, rows) tv_mean_area(people[[scores]][rows, , drop = FALSE], people$class[rows])
+  areas <- function(scores, drawn) vapply(measured, function(i) area(scores, drawn[people$site[drawn] == i]), 0)
+  compared <- function(drawn) {
+    size <- tabulate(people$site[drawn], length(names))[measured]
+    within <- function(scores) stats::weighted.mean(areas(scores, drawn), size, na.rm = TRUE)
+    outside <- within("outside")
+    all <- area("inside", drawn[people$site[drawn] %in% measured])
+    # What a model gains by telling one site from another is no merit.
+    c(outside = outside, all = all, fall = all - outside, by_site = all - within("inside"))
   }
-  sites$AUC[measured] <- inside(people)
-  compared <- function(people) {
-    size <- vapply(measured, function(i) sum(people[, 2] == i), 0)
-    outside <- stats::weighted.mean(inside(people), size)
-    own <- people[people[, 2] %in% measured, , drop = FALSE]
-    c(outside = outside, fall = area(own[, -seq_len(2 + method$classes), drop = FALSE], own[, 1]) - outside)
-  }
+  everybody <- seq_along(people$class)
+  sites$AUC[measured] <- areas("outside", everybody)
   # Plain limits: those of tv_bootstrap() leave out each person in turn, which takes a minute for thousands.
   set.seed(tv_param("seed"))
-  drawn <- vapply(1:500, function(i) compared(people[sample.int(nrow(people), replace = TRUE), ]), c(outside = 0, fall = 0))
+  drawn <- vapply(1:500, function(i) compared(sample(everybody, replace = TRUE)), numeric(4))
   limits <- apply(drawn, 1, stats::quantile, c(0.025, 0.975), na.rm = TRUE)
   if (all(reasons == "")) sites[["Por que não foi medido"]] <- NULL
-  found <- cbind(estimate = compared(people), low = limits[1, ], high = limits[2, ])
-  fall <- found["fall", ]
+  found <- cbind(estimate = compared(everybody), low = limits[1, ], high = limits[2, ])
   said <- paste0(
     "Em sítios que não treinaram o modelo a AUC é em média ", tv_number(found["outside", "estimate"]), "; com todos os sítios ",
-    "no treino é ", tv_number(sum(found[, "estimate"]))
+    "no treino é ", tv_number(found["all", "estimate"])
   )
-  fell <- isTRUE(fall[["low"]] > 0.05)
+  # A model that is no better than chance has nothing to lose.
+  fell <- isTRUE(found["fall", "low"] > 0.05 && found["all", "low"] > 0.5)
   list(sites = sites, area = found["outside", ], verdict = verdict(
-    "fora", if (fell) "acusou" else "passou", said, if (fell) ": o modelo perde acerto onde não foi treinado." else "."
+    "fora", if (fell) "acusou" else "passou", said,
+    if (!fell) {
+      "."
+    } else if (found["by_site", "estimate"] > found["fall", "estimate"] / 2) {
+      ": boa parte do acerto vem de reconhecer o sítio, e não o grupo."
+    } else {
+      ": o modelo perde acerto onde não foi treinado."
+    }
   ))
 }
 
@@ -462,15 +472,13 @@ show_numbers <- function(audit) {
       "Exames feitos: ", sum(exams$state != "em aberto"), " de ", nrow(exams), "."
     )
   )
-  interval <- tv_interval(main$area)
-  if (!is.null(interval)) interval <- paste0(interval, ", sem contar o acaso do treino")
-  tv_metric("AUC", main$area[["estimate"]], description = interval)
+  tv_metric("AUC", main$area[["estimate"]], description = tv_unseen_interval(main$area))
   by_chance <- tv_number(100 / length(audit$study$names))
   tv_metric("Acurácia balanceada", 100 * main$accuracy, "%", paste0("O acaso dá ", by_chance, "%."))
   if (!is.null(audit$chance$p)) tv_metric("p com os grupos embaralhados", audit$chance$p)
   if (!is.null(audit$site$area)) tv_metric("AUC ao reconhecer o sítio", audit$site$area, description = "Idealmente a do acaso.")
   if (!is.null(audit$outside$area)) {
-    tv_metric("AUC com um sítio de fora", audit$outside$area[["estimate"]], description = tv_interval(audit$outside$area))
+    tv_metric("AUC com um sítio de fora", audit$outside$area[["estimate"]], description = tv_unseen_interval(audit$outside$area))
   }
   if (!is.null(trust)) {
     if (!anyNA(trust$slope)) {
@@ -680,7 +688,7 @@ facts <- function(language, audit) {
   say("metodos.desfecho", coluna = study$columns$outcome, lista = listed(study$names))
   say("metodos.preditores", n = ncol(study$features), lista = listed(colnames(study$features)))
   say("metodos.dados_faltantes", n = study$size[1] - length(study$person), total = study$size[1])
-  say("metodos.particao", dobras = main$folds)
+  say("metodos.particao", dobras = max(main$fold))
   say("metodos.metodos_analiticos", modelo = words("modelo", audit$model))
   say("metodos.desbalanceamento")
   say(paste0("metodos.saida_do_modelo.", if (is.null(trust)) "varios" else "dois"), grupo = study$names[2])

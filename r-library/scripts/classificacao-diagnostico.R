@@ -151,14 +151,7 @@ fit <- function(model, predictors, case) {
     case <- case[kept]
     weights <- weights[kept]
   }
-  centre <- 0
-  spread <- 1
-  if (tv_param("padronizar")) {
-    centre <- colMeans(predictors)
-    spread <- apply(predictors, 2, stats::sd)
-    spread[spread == 0] <- 1
-  }
-  prepared <- function(predictors) t((t(predictors) - centre) / spread)
+  prepared <- if (tv_param("padronizar")) tv_standard(predictors) else identity
   learn <- switch(
     model, regressao_logistica = logistic, floresta_aleatoria = forest, svm = machine, penalised(model)
   )

@@ -3,7 +3,7 @@
 #' summary: Treina uma rede com as suas máscaras para marcar lesões em cortes axiais, e mede em
 #'   participantes que ela não viu quanto ela acerta: Dice, IoU, sensibilidade e valor preditivo
 #'   positivo.
-#' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa, e a tabela dos pares mostra o que foi entendido. Uma máscara vazia é um exame sem lesão.
+#' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa. Quando volumes e máscaras estão em duas pastas, escolha todos de uma e depois todos da outra: os nomes dizem quem é par de quem. A tabela dos pares mostra o que foi entendido. Uma máscara vazia é um exame sem lesão.
 #' Todos os exames de uma pessoa ficam do mesmo lado, treino ou teste. O cartão reconhece a pessoa por nomes como sub-01, no arquivo ou na pasta; sem eles, cada par conta como uma pessoa.
 #' As medidas são feitas na grade original da máscara. Quem não tem lesão não tem Dice: ali o cartão mede quanto a rede marca sem razão.
 #' A rede fica num arquivo .pt. O cartão “Explicabilidade” mostra para onde ela olha.
@@ -94,9 +94,16 @@ pairs_of <- function(files, names) {
   if (length(files) %% 2) {
     tv_fail("São ", length(files), " arquivos, e um ficou sem par. Escolha para cada exame o volume e a máscara, um depois do outro.")
   }
-  lapply(seq(1, length(files), 2), function(first) {
-    list(files = files[first + 0:1], names = names[first + 0:1])
-  })
+  alternating <- matrix(seq_along(files), ncol = 2, byrow = TRUE)
+  # From two folders come all volumes and then all masks, whose names tell that they belong together.
+  halves <- matrix(seq_along(files), ncol = 2)
+  person <- tv_named_people(files)
+  alike <- function(pairs) {
+    same <- function(values) values[pairs[, 1]] == values[pairs[, 2]]
+    all(same(basename(files)) | (same(person) %in% TRUE))
+  }
+  pairs <- if (alike(halves) && !alike(alternating)) halves else alternating
+  lapply(seq_len(nrow(pairs)), function(i) list(files = files[pairs[i, ]], names = names[pairs[i, ]]))
 }
 
 # A pair's slices as the network sees them, in files that begin with "path", and what is needed to come back from them.
@@ -111,7 +118,7 @@ read_pair <- function(pair, size, side, path) {
   exam <- list(
     volume = pair$files[3 - mask], mask = pair$files[mask], name = pair$names[3 - mask], mask_name = pair$names[mask],
     pictures = paste0(path, "-volume"), marks = paste0(path, "-mascara"), found = paste0(path, "-rede"),
-    filled = colSums(squares$data > 0.1, dims = 2) > 0, marked = colSums(marks, dims = 2) > 0,
+    filled = colSums(squares$data > 0.1 | marks > 0, dims = 2) > 0, marked = colSums(marks, dims = 2) > 0,
     squares = replace(squares, "data", list(NULL))
   )
   tv_write_file(exam$pictures, function(put) put(as.vector(squares$data), 4))
@@ -121,10 +128,13 @@ read_pair <- function(pair, size, side, path) {
 
 # Dialogs sort files by name, so either may come first.
 which_is_mask <- function(volumes, names) {
+  # How many labels each holds. No scan is empty, but one without noise may look like a few labels.
   values <- vapply(volumes, function(volume) {
     filled <- volume$data[which(volume$data != 0)]
-    if (length(filled) == 0 || all(filled == filled[1])) return(1)
-    if (tv_is_labelled(volume)) length(unique(filled)) else Inf
+    if (length(filled) == 0) return(0)
+    if (all(filled == filled[1])) return(1)
+    count <- if (tv_is_labelled(volume)) length(unique(filled)) else Inf
+    if (count <= 20) count else Inf
   }, 0)
   both <- paste0("“", names[1], "” e “", names[2], "”")
   if (all(values == Inf)) {
@@ -133,7 +143,7 @@ which_is_mask <- function(volumes, names) {
       "volume e a máscara, um depois do outro."
     )
   }
-  if (max(values) == 1 || values[1] == values[2]) {
+  if (values[1] == values[2]) {
     tv_fail("No par ", both, " os dois são máscaras. Escolha para cada exame o volume e a máscara, um depois do outro.")
   }
   which.min(values)

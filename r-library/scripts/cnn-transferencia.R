@@ -3,7 +3,8 @@
 #' summary: Classifica participantes por cortes das suas imagens com uma ResNet-18 que já aprendeu
 #'   a ver em fotografias, e a compara com uma rede que aprende a mesma tarefa do zero.
 #' description: Os pesos da ResNet-18 não vêm com o aplicativo, que também não os baixa. Quem os tem põe o arquivo publicado, resnet18-f37072fd.pth, na pasta “resnet18-imagenet” da pasta dos modelos; sem ele, o cartão diz onde ela fica. O resultado traz o SHA-256 do arquivo usado.
-#' Cada participante é classificado por redes que não o viram, com todos os seus cortes na mesma dobra. A probabilidade dele é a média das dos cortes. Cada volume entra na sua própria escala, para que a rede não aprenda o aparelho.
+#' Cada participante é classificado por redes que não o viram, com todos os seus cortes na mesma dobra. A probabilidade dele é a média das dos cortes.
+#' Cada volume entra na sua própria escala de intensidade. Isso não basta quando um grupo foi examinado num aparelho e o outro em outro: compare grupos dos mesmos aparelhos.
 #' A rede treinada com todos fica num arquivo .pt. O cartão “Explicabilidade” mostra para onde ela olha.
 #' category: aprendizado-profundo
 #' pythonPackages: torch, numpy
@@ -66,7 +67,7 @@ analysis <- function() {
     pictures = files[1], size = size, seen = files[2], shape = seen$shape, known = weights, blocks = blocks,
     person = rep(as.integer(people$person), counts) - 1, labels = people$class - 1, fold = fold, classes = people$names,
     compare = tv_param("comparar"), epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"),
-    seed = tv_param("seed"), side = side, out = network
+    seed = tv_param("seed"), side = side, count = tv_param("n_cortes"), out = network
   ), c(40, 95))
   found <- lapply(found, function(rows) do.call(rbind, rows))
   report(found, people, fold, weights, seen$digest)

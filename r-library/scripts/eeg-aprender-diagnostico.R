@@ -92,7 +92,7 @@ analysis <- function() {
   left <- which(nzchar(found$problem))
   if (length(left)) {
     tv_warn(
-      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", basename(found$path[left[1]]), "”: ",
+      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", substring(found$path[left[1]], nchar(people$root) + 2), "”: ",
       found$problem[left[1]]
     )
   }
@@ -272,9 +272,9 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, measured$predicted, rows, method, network),
-    "Os intervalos contam o acaso de quem foi testado, e não o do treino.",
     paste0(
-      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz. ",
+      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz, sem a média e a deriva de cada ",
+      "canal. ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
         "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
       )

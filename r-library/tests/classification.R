@@ -33,6 +33,10 @@ for (rows in c(1, 3)) {
   stopifnot(mean(p <= 0.05) > 0.02, mean(p <= 0.05) < 0.07)
 }
 
+# Every column counts, whatever its unit; equal values become 0, also where their mean is rounded.
+columns <- cbind(0.1, 1e-12 * 1:7, 1e9 + 1:7)
+stopifnot(abs(tv_standard(columns)(columns) - cbind(0, scale(1:7), scale(1:7))) < 1e-9)
+
 # Were the features chosen with the test participants, noise would be learned.
 method$keep <- 10
 accuracy <- vapply(1:40, function(seed) {

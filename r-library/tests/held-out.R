@@ -1,10 +1,7 @@
 source("../lib/trevalion.R", encoding = "UTF-8")
 
-# Whoever has one label counts once; where it changes, each row does.
-person <- c("b", "a", "b", "c")
-stopifnot(
-  tv_counted_once(c(1, 2, 1, 2), person) == c(1, 2, 1, 3), tv_counted_once(c(1, 2, 2, 2), person) == 1:4
-)
+# Everybody counts once for each of their labels.
+stopifnot(tv_counted_once(c(1, 2, 2, 1, 2), c("b", "a", "b", "b", "c")) == c(1, 2, 3, 1, 4))
 
 # Labels go from one person to another of the same stratum, together.
 person <- rep(1:40, rep(1:2, 20))
@@ -32,7 +29,7 @@ each <- vapply(1:3, function(one) {
   tv_auc(tv_means_of(scores[, 1, ], unit)[, one], class[!duplicated(unit)] == one)[["estimate"]]
 }, 0)
 stopifnot(
-  each[3] == 1, abs(tv_held_out_areas(matrix(class), features, fold, method, unit) - mean(each)) < 1e-12
+  each[3] == 1, abs(tv_held_out_areas(matrix(class), features, fold, method, person) - mean(each)) < 1e-12
 )
 
 # With shuffled labels even telling features stay at chance.
@@ -40,5 +37,5 @@ class <- rep(1:2, c(20, 40))
 features[, 2] <- features[, 2] + 2 * class
 method$classes <- 2
 fold <- tv_people_folds(class, person, 5, 1)
-areas <- tv_held_out_areas(tv_shuffle_people(class, person, fold, 500, 1), features, fold, method, tv_counted_once(class, person))
+areas <- tv_held_out_areas(tv_shuffle_people(class, person, fold, 500, 1), features, fold, method, person)
 stopifnot(tapply(fold, person, function(all) length(unique(all))) == 1, abs(mean(areas) - 0.5) < 0.05)

@@ -37,16 +37,6 @@ assert torch.equal(
     training.cross_validated(network, inputs, changed, fold, cross_entropy, 40, 16, 0.01, 3)[0][fold == 2], found[fold == 2]
 )
 
-# What can't be learned: training ends early, and the network is the one that did best on the watched rows.
-chance = torch.randint(2, (120,))
-learner = training.made(network, 1)
-watched = inputs[80:], chance[80:]
-losses = training.train(learner, inputs[:80], chance[:80], cross_entropy, 200, 16, 0.02, 1, watched, patience=5)
-best = min(loss for _, loss in losses)
-assert len(losses) < 200 and losses[-6][1] == best
-assert abs(cross_entropy(learner(watched[0]), watched[1]).item() - best) < 1e-6
-
-
 def refusal(work, *arguments):
     try:
         work(*arguments)
@@ -59,6 +49,7 @@ inputs[0] = float('inf')
 assert 'taxa de aprendizado menor' in refusal(validated, 3)
 
 path = os.path.join(sys.argv[1], 'rede.pt')
+learner = network()
 training.save(path, learner, ['avó', 'avô'], {'size': 96})
 tensors, about = training.read(path)
 assert about == {'size': 96, 'classes': ['avó', 'avô']} and tensors.keys() == learner.state_dict().keys()

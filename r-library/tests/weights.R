@@ -8,7 +8,8 @@ stopifnot(
   said[4] == "O modelo não pode rodar aqui, porque os pesos têm outra estrutura: falta “0.bias”.",
   said[5] ==
     "O modelo não pode rodar aqui, porque os pesos têm outra estrutura: “extra” não tem lugar; “0.weight” tem 3×2 em vez de 2×3.",
-  # A file that would run code, and one that was cut.
+  # A file that would run code, one that was cut, and one of another kind.
   startsWith(said[6], "O arquivo de pesos “code.pt” está danificado ou não traz só pesos"),
-  startsWith(said[7], "O arquivo de pesos “a.safetensors” está danificado")
+  startsWith(said[7], "O arquivo de pesos “a.safetensors” está danificado"),
+  startsWith(said[8], "O arquivo de pesos “page.pt” está danificado")
 )

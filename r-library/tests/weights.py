@@ -38,3 +38,6 @@ print(refusal(read_weights, path('code.pt')))
 with open(path('a.safetensors'), 'r+b') as file:
     file.truncate(60)
 print(refusal(read_weights, path('a.safetensors')))
+with open(path('page.pt'), 'wb') as file:
+    file.write(b'abc')
+print(refusal(read_weights, path('page.pt')))

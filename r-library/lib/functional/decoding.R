@@ -21,11 +21,13 @@ tv_decode <- function(patterns, labels, groups, classifier, normalise = FALSE) {
   predicted
 }
 
-# A function that gives patterns the mean 0 and the standard deviation 1 that the examples here would have.
+# A function that gives patterns the mean 0 and the standard deviation 1 that the examples here would have, and 0 where these
+# don't vary. Each column may have its own unit.
 tv_standard <- function(examples) {
   middle <- colMeans(examples)
   spread <- sqrt(colSums(sweep(examples, 2, middle)^2) / max(1, nrow(examples) - 1))
-  spread[spread < 1e-9 * max(spread, 1e-300)] <- Inf
+  # The mean of equal values may differ from them in its last digit.
+  spread[spread <= 1e-14 * abs(middle)] <- Inf
   function(patterns) sweep(sweep(patterns, 2, middle), 2, spread, "/")
 }
 

@@ -8,18 +8,26 @@ AXES <- list(sagital = c(2, 3, 1), coronal = c(1, 3, 2), axial = c(1, 2, 3))
 # most so many around the centre of mass. With "side" the squares are so many mm wide, with the tissue in their middle:
 # so heads keep their size, whatever was in view.
 tv_learning_slices <- function(volume, size, plane = "axial", count = NULL, side = NULL) {
-  slices <- towards(plane, in_own_scale(volume))
+  through <- which.max(abs(volume$affine[AXES[[plane]][3], 1:3]) / volume$spacing)
+  pixel <- (if (is.null(side)) max((volume$dim * volume$spacing)[-through]) else side) / size
+  volume <- in_own_scale(volume, replace(pixel / volume$spacing, through, 1))
+  slices <- towards(plane, volume)
   if (!is.null(count)) slices <- central(slices, count)
-  pixel <- (if (is.null(side)) max((slices$dim * slices$spacing)[1:2]) else side) / size
   grid <- tv_grid(slices, c(pixel, pixel, slices$spacing[3]), c(size, size, slices$dim[3]))
-  if (!is.null(side)) grid <- around_tissue(grid, slices, 1:2)
-  tv_resample(slices, grid, method = "media")
+  if (!is.null(side)) {
+    aside <- (middle_of_tissue(slices) - (slices$dim - 1) / 2)[1:2]
+    grid$affine[1:3, 4] <- grid$affine[1:3, 4] + slices$affine[1:3, 1:2] %*% aside
+  }
+  tv_resample(slices, grid, fill = volume$around)
 }
 
-# The same for a cube of "size" voxels that is "side" mm wide.
+# The same for a cube of "size" voxels that is "side" mm wide. It stands upright in the world, however the slices were tilted.
 tv_learning_cube <- function(volume, size, side) {
-  volume <- tv_to_ras(in_own_scale(volume))
-  tv_resample(volume, around_tissue(tv_grid(volume, side / size, size), volume, 1:3), method = "media")
+  spacing <- side / size
+  volume <- in_own_scale(volume, spacing / volume$spacing)
+  first <- (volume$affine %*% c(middle_of_tissue(volume), 1))[1:3] - spacing * (size - 1) / 2
+  cube <- list(affine = rbind(cbind(diag(spacing, 3), first), c(0, 0, 0, 1)), spacing = rep(spacing, 3), dim = rep(size, 3))
+  tv_resample(volume, cube, fill = volume$around)
 }
 
 # How wide squares or cubes must be, in mm, for all of each volume.
@@ -51,24 +59,28 @@ tv_learning_marks <- function(mask, squares) {
   tv_resample(mask, squares, method = "media")
 }
 
-in_own_scale <- function(volume) {
-  values <- tv_finite(volume)
-  volume$data[!is.finite(volume$data)] <- min(values)
-  window <- tv_usual_window(values)
+# With so many voxels of each axis as one, where they are more than one.
+in_own_scale <- function(volume, voxels) {
+  # Maps often have no number around the head.
+  known <- is.finite(volume$data)
+  if (any(known) && !all(known)) volume$data[!known] <- max(0, min(volume$data[known]))
+  window <- tv_usual_window(tv_finite(volume))
+  volume <- tv_coarser(volume, pmax(1, floor(voxels + 0.01)))
   volume$data <- (volume$data - window[1]) / diff(window)
+  # What lies around the volume looks like its faces: a network would notice an edge.
+  faces <- lapply(1:3, function(axis) volume$data[slice.index(volume$data, axis) %in% c(1, volume$dim[axis])])
+  volume$around <- stats::median(unlist(faces))
   volume
 }
 
-# A grid whose middle lies where the volume's tissue has its own, along some axes.
-around_tissue <- function(grid, volume, axes) {
-  weight <- pmin(1, pmax(0, volume$data - 0.1))
-  dim(weight) <- volume$dim
-  middle <- vapply(axes, function(axis) {
+# Where the tissue has its middle, in voxels from 0.
+middle_of_tissue <- function(volume) {
+  weight <- array(pmin(1, pmax(0, volume$data - 0.1)), volume$dim)
+  if (!any(weight > 0)) return((volume$dim - 1) / 2)
+  vapply(1:3, function(axis) {
     along <- rowSums(aperm(weight, c(axis, setdiff(1:3, axis))))
-    sum(seq_along(along) * along) / sum(along) - (length(along) + 1) / 2
+    sum((seq_along(along) - 1) * along) / sum(along)
   }, 0)
-  grid$affine[1:3, 4] <- grid$affine[1:3, 4] + volume$affine[1:3, axes] %*% middle
-  grid
 }
 
 # The volume with its slices along the last axis.
@@ -85,6 +97,7 @@ towards <- function(plane, volume) {
 # Slices spread evenly over the middle third of the tissue, or next to each other where that has fewer.
 central <- function(slices, count) {
   tissue <- colSums(slices$data > 0.1, dims = 2)
+  if (!any(tissue > 0)) tissue[] <- 1
   last <- slices$dim[3]
   count <- min(count, last)
   extent <- diff(findInterval(c(0.01, 0.99), cumsum(tissue) / sum(tissue)))

@@ -66,10 +66,14 @@ tv_model_probabilities <- function(names, model, channels, like, window, overlap
   }), names)
 }
 
-# Where an image shows a head, without the air around it, which scanners fill with noise.
+# Where an image shows a head. Around it there is nothing, or the noise of the scanner.
 tv_model_head <- function(data) {
+  lowest <- min(data)
+  if (mean(data == lowest) > 0.1) return(data > lowest)
   ends <- stats::quantile(data, c(0.02, 0.98), names = FALSE)
-  tv_components(data > ends[1] + 0.1 * diff(ends), 6) == 1L
+  parts <- tv_components(data > ends[1] + 0.1 * diff(ends), 6)
+  voxels <- tabulate(parts, max(parts))
+  parts > 0L & parts <= sum(voxels > voxels[1] / 100)
 }
 
 # Each voxel by the mean and spread of what isn't background.

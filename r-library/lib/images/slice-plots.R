@@ -158,6 +158,7 @@ draw_outlines <- function(labels, frame, colours) {
   x <- middles(frame[1], frame[3], nrow(upwards))
   y <- middles(frame[2], frame[4], ncol(upwards))
   for (label in setdiff(unique(as.vector(labels)), 0)) {
+    if (all(upwards == label)) next
     graphics::contour(
       x, y, (upwards == label) + 0, levels = 0.5, drawlabels = FALSE, add = TRUE, lwd = 2,
       col = colours[(label - 1) %% length(colours) + 1]

@@ -51,6 +51,8 @@ class Network(nn.Module):
         self.down = nn.ModuleList([layers(1, width), layers(width, 2 * width), layers(2 * width, 4 * width)])
         self.up = nn.ModuleList([layers(6 * width, 2 * width), layers(3 * width, width)])
         self.last = nn.Conv2d(width, 1, 1)
+        # Most of a slice is no lesion: what begins with that learns much sooner.
+        nn.init.constant_(self.last.bias, -5)
 
     def forward(self, x):
         x = first = self.down[0](x)

@@ -1,5 +1,4 @@
 """Trains small networks: each in one thread, several side by side, and always the same from one seed."""
-import copy
 import json
 import os
 import threading
@@ -39,17 +38,32 @@ class Dropout(nn.Module):
         return 2 * x * (torch.rand(x.shape, generator=self.chance) < 0.5) if self.training else x
 
 
-def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=None, patience=None, vary=None, told=lambda over: None):
+class Rows:
+    """Some rows of a tensor, copied only batch by batch: folds that learn side by side share the volumes."""
+
+    def __init__(self, tensor, chosen):
+        self.tensor, self.places = tensor, torch.nonzero(chosen)[:, 0]
+
+    def __len__(self):
+        return len(self.places)
+
+    def __getitem__(self, rows):
+        return self.tensor[self.places[rows]]
+
+    def split(self, batch):
+        return (self.tensor[places] for places in self.places.split(batch))
+
+
+def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=None, vary=None, told=lambda over: None):
     """Trains a network on rows of inputs and targets. "loss" takes the network's answers and the targets and gives their mean.
 
-    "watched" are other inputs and targets, whose loss is measured after each epoch. With "patience", training ends when it
-    hasn't fallen for so many epochs, and the network stays as it was at its best: the rows that test it must not be among
-    them. "vary" changes the inputs of a batch; it is given the source of chance besides. "told" hears how many epochs are
-    over, in broken numbers. Gives the losses of each epoch, of the watched rows too.
+    "watched" are other inputs and targets, whose loss is measured after each epoch and changes nothing. "vary" changes the
+    inputs of a batch; it is given the source of chance besides. "told" hears how many epochs are over, in broken numbers.
+    Gives the losses of each epoch, of the watched rows too.
     """
     chance = torch.Generator().manual_seed(seed)
     optimiser = torch.optim.Adam([weight for weight in network.parameters() if weight.requires_grad], rate)
-    losses, best, lowest, last = [], None, float('inf'), 0
+    losses = []
     for epoch in range(epochs):
         network.train()
         total = 0
@@ -66,16 +80,8 @@ def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=Non
         if not total < float('inf'):
             tv_fail('O treino divergiu: o erro da rede cresceu sem limite. Escolha uma taxa de aprendizado menor e execute de novo.')
         losses.append([total / len(inputs)])
-        if watched is None:
-            continue
-        losses[-1].append(loss_of(network, *watched, loss, batch))
-        if losses[-1][1] < lowest:
-            lowest, last = losses[-1][1], epoch
-            best = copy.deepcopy(network.state_dict()) if patience else None
-        elif patience and epoch - last >= patience:
-            break
-    if best:
-        network.load_state_dict(best)
+        if watched:
+            losses[-1].append(loss_of(network, *watched, loss, batch))
     network.eval()
     return losses
 
@@ -137,12 +143,11 @@ def cross_validated(network, inputs, targets, fold, loss, epochs, batch, rate, s
 
     def tested(number, told):
         test = fold == number
-        learner = made(network, seed + number)
+        learner, others = made(network, seed + number), Rows(inputs, test)
         losses = train(
-            learner, inputs[~test], targets[~test], loss, epochs, batch, rate, seed + number, (inputs[test], targets[test]),
-            vary=vary, told=told,
+            learner, Rows(inputs, ~test), targets[~test], loss, epochs, batch, rate, seed + number, (others, targets[test]), vary, told
         )
-        return apply(learner, inputs[test], batch), losses
+        return apply(learner, others, batch), losses
 
     numbers = sorted(set(fold.tolist()))
     found = side_by_side(tested, numbers, epochs, message)

@@ -34,11 +34,13 @@ def look(pictures, size, known, blocks, out):
         return {'shape': seen.shape[1:], 'digest': hashlib.sha256(file.read()).hexdigest()}
 
 
-def learn(pictures, size, seen, shape, known, blocks, person, labels, fold, classes, compare, epochs, batch, rate, seed, side, out):
+def learn(
+    pictures, size, seen, shape, known, blocks, person, labels, fold, classes, compare, epochs, batch, rate, seed, side, count, out,
+):
     """"seen" and its shape come from look(). "person" says whose each slice is; "labels" and "fold" have a number for each
     person, from 0 and from 1. Gives each person's probabilities from networks that had not seen them: "known", and with "compare"
     also "new" from a small network that began with nothing. The one that learned from everybody goes to the file "out",
-    with the side of the slices in pixels and in mm."""
+    with the side of the slices in pixels and in mm, and how many a volume gives."""
     person, labels, fold = torch.tensor(person), torch.tensor(labels), torch.tensor(fold)
     slices, seen = read(pictures, (1, size, size)), read(seen, shape)
     network = read_network(known)
@@ -50,8 +52,9 @@ def learn(pictures, size, seen, shape, known, blocks, person, labels, fold, clas
             trained, inputs, step = End(network, blocks, len(classes), seen, rows), torch.arange(len(seen)), rate
         else:
             trained, inputs, step = training.made(lambda: convolution.network(2, len(classes)), seed), slices, 0.001
+        targets = labels[person[rows]]
         training.train(
-            trained, inputs[rows], labels[person[rows]], even_loss(labels[person[rows]], len(classes)), epochs, batch, step, seed, told=told
+            trained, inputs[rows], targets, even_loss(targets, len(classes)), epochs, batch, step, seed, told=told
         )
         if number == 0:
             return trained
@@ -60,7 +63,7 @@ def learn(pictures, size, seen, shape, known, blocks, person, labels, fold, clas
 
     parts = [(kind, number) for kind in ['known', 'new'][:1 + compare] for number in fold.unique().tolist()]
     *answers, whole = training.side_by_side(one, [*parts, ('known', 0)], epochs, 'Treinando e testando')
-    training.save(out, whole.joined(network), classes, {'network': 'resnet18', 'size': size, 'side': side})
+    training.save(out, whole.joined(network), classes, {'network': 'resnet18', 'size': size, 'side': side, 'count': count})
     found = {kind: torch.zeros(len(labels), len(classes)) for kind, _ in parts}
     for (kind, _), (others, answer) in zip(parts, answers):
         found[kind].index_add_(0, person[others], answer)

@@ -21,7 +21,7 @@ def tv_progress(percent, message=None):
 def time_left(began, share):
     """What a message of progress ends with: an estimate from what the work has taken since "began" (time.monotonic())."""
     minutes = (time.monotonic() - began) * (1 - share) / share / 60
-    return f'; faltam uns {minutes:.0f} min' if minutes >= 1 else ''
+    return f'; termina em cerca de {minutes:.0f} min' if minutes >= 1 else ''
 
 
 def tv_warn(text):

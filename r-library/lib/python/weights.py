@@ -1,7 +1,6 @@
 """The weights of neural networks: files that hold tensors and nothing that could run, and networks that take every one."""
 import json
 import os
-import pickle
 
 import torch
 from trevalion import tv_fail
@@ -19,7 +18,11 @@ def read_weights(path):
             return read_safetensors(path)
         # Other files of this kind can run code.
         held = torch.load(path, map_location='cpu', weights_only=True)
-    except (OSError, RuntimeError, ValueError, KeyError, EOFError, pickle.UnpicklingError) as error:
+        if not isinstance(held, dict):
+            raise ValueError('os pesos não têm nomes')
+    except MemoryError:
+        raise
+    except Exception as error:  # any kind, in a file that is anything
         tv_fail(f'O arquivo de pesos “{os.path.basename(path)}” está danificado ou não traz só pesos ({reason(error)}).')
     # Training programs like to wrap them.
     for wrapper in ('state_dict', 'model_state_dict', 'model'):

@@ -58,13 +58,13 @@ def both_ways(network, head):
 
 
 def gigabytes(weights, size):
-    """What the finest level holds at once: its features twice, the coarser ones, and the probabilities twice."""
+    """What the finest level holds at once: its features twice, the coarser ones, a slab of both and the first pass's answer."""
     try:
         finest, coarser = (weights[f'encoders.{i}.basic_module.SingleConv2.conv.weight'].shape[0] for i in (0, 1))
     except KeyError:
         refuse()
     slab = 4 * (finest + coarser) * (SLAB + 2) / size[0]
-    return 4 * np.prod(size) * (2 * finest + coarser / 8 + 2 * len(LABELS) + slab) / 1e9
+    return 4 * np.prod(size) * (2 * finest + coarser / 8 + slab + len(LABELS)) / 1e9
 
 
 def refuse():

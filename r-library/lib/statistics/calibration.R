@@ -29,7 +29,7 @@ tv_calibration <- function(probability, case, level = 0.95) {
   fit <- function(x, offset) suppressWarnings(stats::glm.fit(x, case + 0, family = stats::binomial(), offset = offset))
   found <- fit(cbind(1, odds), rep(0, length(case)))
   # Classes that a threshold tells apart fully have no finite slope.
-  apart <- max(probability[!case]) < min(probability[case]) || max(probability[case]) < min(probability[!case])
+  apart <- max(probability[!case]) <= min(probability[case]) || max(probability[case]) <= min(probability[!case])
   slope <- if (apart || found$rank < 2) NA else found$coefficients[[2]]
   error <- if (is.na(slope)) NA else sqrt(chol2inv(found$qr$qr[1:2, 1:2])[2, 2])
   reach <- stats::qnorm((1 + level) / 2) * error

@@ -146,11 +146,11 @@ tv_diagnoses <- function(data, column) {
 # A fold for each participant: as many as were asked for and the rarest class allows. "person" tells whose each row is, where
 # somebody has several.
 tv_diagnosis_folds <- function(class, asked = tv_param("n_folds"), person = seq_along(class)) {
-  folds <- min(asked, tabulate(class[!duplicated(person)]))
+  folds <- min(asked, tv_count_people(class, person))
   if (folds < asked) {
     tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes de todos os diagnósticos.")
   }
-  tv_folds(class, folds, tv_param("seed"), person)
+  tv_people_folds(class, person, folds, tv_param("seed"))
 }
 
 # The classifier chosen, or the ridge when its package is missing.
@@ -248,14 +248,7 @@ tv_shuffled_accuracies <- function(class, features, fold, method, count, seed, t
     )
   }
   if (count == 0) return(numeric(0))
-  set.seed(seed)
-  first <- !duplicated(person)
-  shuffled <- matrix(class, length(class), count)
-  for (k in unique(fold)) {
-    rows <- which(fold == k & first)
-    shuffled[rows, ] <- vapply(seq_len(count), function(i) class[rows[sample.int(length(rows))]], numeric(length(rows)))
-  }
-  shuffled <- shuffled[match(person, person), , drop = FALSE]
+  shuffled <- tv_shuffle_people(class, person, fold, count, seed)
   tv_many_labellings(shuffled, method, tv_cross_validated_accuracy, features, fold, method, told = told)
 }
 
@@ -283,6 +276,12 @@ tv_accuracy_interval <- function(right, class, person = seq_along(class)) {
   c(estimate = mean(shares), low = mean(shares) - reach[[1]], high = mean(shares) + reach[[2]])
 }
 
+# tv_interval() for what models reached with people whom they hadn't seen.
+tv_unseen_interval <- function(estimate) {
+  interval <- tv_interval(estimate)
+  if (!is.null(interval)) paste0(interval, ", sem contar o acaso do treino")
+}
+
 # The class with the highest score, participant × labelling.
 tv_predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
@@ -295,11 +294,11 @@ tv_measure_predictions <- function(scores, people, person = seq_along(people$cla
   predicted <- max.col(scores, "first")
   accuracy <- tv_accuracy_interval(predicted == people$class, people$class, person)
   chance <- paste0("O acaso dá ", tv_number(100 / length(people$names)), "%. ")
-  tv_metric("Acurácia balanceada", 100 * accuracy[["estimate"]], "%", paste0(chance, tv_interval(100 * accuracy)))
+  tv_metric("Acurácia balanceada", 100 * accuracy[["estimate"]], "%", paste0(chance, tv_unseen_interval(100 * accuracy)))
   if (length(people$names) == 2) {
     # Several rows of a person are no independent cases.
     auc <- tv_auc(tapply(scores[, 2] - scores[, 1], person, mean), people$class[match(sort(unique(person)), person)] == 2)
-    tv_metric("AUC", auc[["estimate"]], NULL, tv_interval(auc))
+    tv_metric("AUC", auc[["estimate"]], NULL, tv_unseen_interval(auc))
   }
   list(accuracy = accuracy[["estimate"]], predicted = predicted)
 }

@@ -9,7 +9,7 @@ tv_show_classifier <- function(probability, case, column, outcome, threshold, mo
   if (auc$estimate > 0.99) {
     tv_warn("A separação é quase perfeita. Confira se algum preditor não repete ou já contém o diagnóstico.")
   }
-  tv_metric("AUC", auc$estimate, description = paste0(tv_interval(auc), ", sem contar o acaso do treino"))
+  tv_metric("AUC", auc$estimate, description = tv_unseen_interval(auc))
   for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {
     tv_metric(name, measured[name, "estimate"], description = tv_interval(measured[name, ]))
   }

@@ -1,10 +1,10 @@
 # How well a classifier tells a label in people whom it did not see, where a person may have several rows: they lie in one
-# fold, and whoever has the same label in all of them counts once, with the mean of the scores.
+# fold and count once for each label, with the mean of the scores.
 
-# Whom each row counts for, as a number from 1: its participant; or itself, when somebody's label changes between rows.
+# Whom each row counts for, as a number from 1: its participant, who counts once for each label that they have.
 tv_counted_once <- function(label, person) {
-  person <- match(person, unique(person))
-  if (anyDuplicated(unique(cbind(person, match(label, unique(label))))[, 1])) seq_along(person) else person
+  pair <- match(person, person) + match(label, label) / (1 + length(label))
+  match(pair, unique(pair))
 }
 
 # tv_folds() for people: each fold has its share of those with every label, and of those whose label changes.
@@ -19,24 +19,24 @@ tv_count_people <- function(label, person) c(table(unique(data.frame(label, pers
 # The mean of a matrix' rows for each of these.
 tv_means_of <- function(values, unit) rowsum(values, unit) / tabulate(unit)
 
-# The area under the ROC curve for each labelling (a column of "labels", classes 1, 2…): of more than two classes the mean of
-# each against the others.
-tv_held_out_areas <- function(labels, features, fold, method, unit) {
+# The area under the ROC curve for each labelling (a column of "labels", classes 1, 2…), as tv_mean_area() gives it.
+tv_held_out_areas <- function(labels, features, fold, method, person) {
   scores <- tv_cross_validate(labels, features, fold, method)
-  tv_areas(scores, labels, unit)
+  vapply(seq_len(ncol(labels)), function(i) {
+    unit <- tv_counted_once(labels[, i], person)
+    tv_mean_area(tv_means_of(matrix(scores[, i, ], length(unit)), unit), labels[!duplicated(unit), i])
+  }, 0)
 }
 
-# The same from the scores of tv_cross_validate(). Classes that no row has, or all, don't count.
-tv_areas <- function(scores, labels, unit) {
-  classes <- dim(scores)[3]
-  labels <- labels[!duplicated(unit), , drop = FALSE]
-  areas <- vapply(if (classes == 2) 2 else seq_len(classes), function(class) {
-    ranks <- apply(tv_means_of(matrix(scores[, , class], length(unit)), unit), 2, rank)
-    is <- labels == class
-    n <- colSums(is)
-    (colSums(ranks * is) - n * (n + 1) / 2) / n / (nrow(labels) - n)
-  }, numeric(ncol(labels)))
-  rowMeans(matrix(areas, ncol(labels)), na.rm = TRUE)
+# The same from scores with a column for each class: of more than two the mean of each against the others. Classes that nobody
+# has, or everybody, don't count.
+tv_mean_area <- function(scores, class) {
+  areas <- vapply(if (ncol(scores) == 2) 2 else seq_len(ncol(scores)), function(one) {
+    is <- class == one
+    n <- as.numeric(sum(is))
+    (sum(rank(scores[, one])[is]) - n * (n + 1) / 2) / n / (length(is) - n)
+  }, 0)
+  mean(areas, na.rm = TRUE)
 }
 
 # So many shuffles of the rows' labels, a column each: people of one stratum, such as a fold, hand theirs to each other, in any
@@ -53,7 +53,7 @@ tv_shuffle_people <- function(label, person, stratum, count, seed) {
     for (some in strata) giver[some] <- some[sample.int(length(some))]
     from <- giver[person]
     visit <- integer(length(person))
-    visit[order(person, stats::runif(length(person)))] <- sequence(rows) - 1L
+    visit[order(person + stats::runif(length(person)))] <- sequence(rows) - 1L
     label[by_person[start[from] + visit %% rows[from]]]
   }, label), length(person))
 }

@@ -86,7 +86,7 @@ as_steps <- function(steps) {
   steps <- gsub("_*@_*", "@", steps[steps != ""])
   if (length(steps) == 0) tv_fail("A ordem das operações está vazia. Escreva ao menos um passo, como particionar.")
   operation <- sub("@.*", "", steps)
-  scope <- ifelse(grepl("@", steps, fixed = TRUE), sub("^[^@]*@", "", steps), NA)
+  scope <- ifelse(grepl("@.", steps), sub("^[^@]*@", "", steps), NA)
   unknown <- c(setdiff(operation, OPERATIONS), setdiff(scope, c(SCOPES, NA)))
   if (length(unknown)) {
     tv_fail(

@@ -52,6 +52,11 @@ opposite[, 1] <- opposite[, 1] + 30 * case * (people$sitio == "Sul")
 opposite[, 2] <- opposite[, 2] + 30 * case * (people$sitio == "Norte")
 opposite[, 3] <- opposite[, 3] + 30 * case * (people$sitio == "Leste")
 stopifnot(states(audit(with_measures(opposite), sitio = "sitio"))[["outside"]] == "acusou")
+# Measures that only know the site, where it has more or fewer cases.
+uneven <- data.frame(people, scale(matrix(stats::rnorm(120 * 5), 120) + 3 * (people$sitio == "Sul")))
+uneven$grupo <- ifelse(stats::runif(120) < ifelse(people$sitio == "Sul", 0.9, 0.2), "caso", "controle")
+found <- table_named(audit(uneven, sitio = "sitio"), "Auditoria")[5, ]
+stopifnot(found[["Situação"]] == "acusou", grepl("reconhecer o sítio, e não o grupo", found[["O que se viu"]]))
 
 # Leaks in the declared order, and the marks that each leaves in the table.
 accuses <- function(exam, pattern, data, ...) {
@@ -77,6 +82,11 @@ noise <- matrix(stats::rnorm(120 * 600), 120)
 found <- abs(stats::cor(noise, case))
 marks("ruído que foi escolhido", noise[, order(-found)[1:20]])
 marks("confira se não repete", cbind(measures, 3 * case + stats::runif(120)))
+
+harmonised <- run_card(
+  "harmonizar-combat", as_csv(with_measures(scanner)), col_sitio = "sitio", col_efeito = "grupo", escopo_ajuste = "tabela_inteira"
+)
+accuses("Marcas na tabela", "diz que os sítios", table_named(harmonised, "Tabela harmonizada (com vazamento)"))
 
 # The record of another card's run tells the order.
 record <- file_named(
@@ -110,7 +120,7 @@ visits <- data.frame(clean, centro = "A")
 visits$participant_id <- rep(1:40, 3)
 visits$centro[!case] <- rep(c("A", "B"), length.out = sum(!case))
 results <- audit(visits, sitio = "centro", recalibracao = "isotonica", n_embaralhamentos = 20)
-stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == 120)
+stopifnot(results$metrics$Participantes == 40, nrow(table_named(results, "Previsão por participante")) == nrow(unique(visits[c("participant_id", "grupo")])))
 one_group <- clean[!(case & people$sitio == "Sul"), ]
 sites <- table_named(audit(one_group, sitio = "sitio", n_embaralhamentos = 20), "Um sítio de fora")
 stopifnot(is.na(sites$AUC) == (sites[["Sítio"]] == "Sul"), sites[["Por que não foi medido"]][3] == "só tem controle")

@@ -38,9 +38,8 @@ visits <- sub("sub-02", "sub-01_ses-2", files)
 invisible(file.copy(files, visits))
 again <- function() train(visits, epocas = 2, fracao_validacao = 0.5)
 first <- again()
-stopifnot(
-  identical(first$metrics, again()$metrics), all(tapply(table_named(first, "Pares")$Uso, table_named(first, "Pares")$Participante, function(use) length(unique(use))) == 1)
-)
+pairs <- table_named(first, "Pares")
+stopifnot(identical(first$metrics, again()$metrics), rowSums(table(pairs$Participante, pairs$Uso) > 0) == 1)
 
 # What the network marked, measured voxel by voxel.
 steps <- new.env(parent = globalenv())
@@ -48,6 +47,22 @@ code <- parse("../scripts/cnn-segmentacao-unet.R", encoding = "UTF-8", keep.sour
 eval(code[-c(1, length(code))], steps)
 mask <- list(data = rep(c(TRUE, FALSE), c(30, 70)), spacing = c(10, 10, 10))
 expect_near(steps$compare(mask, seq_len(100) %in% 11:50), c(40 / 70, 20 / 50, 20 / 30, 20 / 40, 30, 40, 20))
+
+# All volumes and then all masks, as they come from two folders.
+paired <- function(...) vapply(steps$pairs_of(c(...), c(...)), function(pair) toString(pair$names), "")
+stopifnot(
+  paired("a/1.nii", "a/2.nii", "b/1.nii", "b/2.nii") == c("a/1.nii, b/1.nii", "a/2.nii, b/2.nii"),
+  paired("sub-1_T1w.nii", "sub-2_T1w.nii", "d/sub-1_m.nii", "d/sub-2_m.nii")[2] == "sub-2_T1w.nii, d/sub-2_m.nii",
+  paired("1.nii", "1m.nii", "2.nii", "2m.nii")[2] == "2.nii, 2m.nii"
+)
+# Scans without noise hold few values too, and a healthy one as many as a mask.
+mask_of <- function(...) {
+  volumes <- lapply(list(...), function(values) list(data = rep(values, each = 9), dim = c(9, length(values), 1)))
+  steps$which_is_mask(volumes, c("a", "b"))
+}
+stopifnot(
+  mask_of(c(0, 100, 130), c(0, 0, 1)) == 2, mask_of(c(0, 0, 0), c(0, 100, 0)) == 1, mask_of(c(0, 1, 2), 1:200 / 7) == 1
+)
 
 refused <- function(pattern, files) expect_refusal(pattern, "cnn-segmentacao-unet", files)
 refused("um ficou sem par", files[1:5])

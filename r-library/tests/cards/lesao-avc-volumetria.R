@@ -18,7 +18,7 @@ steps <- new.env(parent = globalenv())
 code <- parse("../scripts/lesao-avc-volumetria.R", encoding = "UTF-8", keep.source = FALSE)
 eval(code[-c(1, length(code))], steps)
 for (kind in c("mr", "ct")) {
-  file <- file.path("../../examples", c(mr = "cabeca-t2.nii.gz", ct = "implante_ct.nii.gz")[[kind]])
+  file <- slab_of(c(mr = "cabeca-t2.nii.gz", ct = "implante_ct.nii.gz")[[kind]])
   expect_prepared(steps$prepared(tv_read_volume(file), kind == "ct"), file, kind)
 }
 

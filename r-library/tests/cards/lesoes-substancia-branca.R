@@ -3,7 +3,7 @@ source("support/python.R")
 source("support/pictures.R")
 install_model("wmh-synthseg", "white_matter.py", "model.safetensors")
 python <- warm_python("white_matter")
-card <- function(file, ...) run_card("lesoes-substancia-branca", file, margem_recorte = 50, ...)
+card <- function(file, margin = 50, ...) run_card("lesoes-substancia-branca", file, margem_recorte = margin, ...)
 
 found <- vapply(pictures(), function(picture) {
   labels <- tv_read_nifti(file_named(card(picture$path), "Estruturas e lesões"))
@@ -16,7 +16,7 @@ balls <- array(0, c(32, 32, 32, 2))
 balls[5:20, 5:20, 5:20, 2] <- 1
 balls[25:26, 25:26, 25:26, 2] <- 1
 series <- tv_write_nifti(balls, tempfile("serie-", fileext = ".nii.gz"), affine = diag(4))
-results <- card(series, volume_4d = 2, volume_minimo_lesao = 9, limiar_wmh = 0.5)
+results <- card(series, 0, volume_4d = 2, volume_minimo_lesao = 9, limiar_wmh = 0.5)
 expect_near(results$metrics, c(16^3, 1))
 stopifnot(
   grepl("menores que 9 mm³ descartadas: 1", text_named(results)),
@@ -26,5 +26,5 @@ stopifnot(
 steps <- new.env(parent = globalenv())
 code <- parse("../scripts/lesoes-substancia-branca.R", encoding = "UTF-8", keep.source = FALSE)
 eval(code[-c(1, length(code))], steps)
-head <- tv_read_volume("../../examples/cabeca-t2.nii.gz")
+head <- tv_read_volume(slab_of("cabeca-t2.nii.gz"))
 expect_prepared(steps$prepared(head, tv_finite(head)), head$path, "white")
