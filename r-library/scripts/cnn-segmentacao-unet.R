@@ -94,15 +94,15 @@ pairs_of <- function(files, names) {
   if (length(files) %% 2) {
     tv_fail("São ", length(files), " arquivos, e um ficou sem par. Escolha para cada exame o volume e a máscara, um depois do outro.")
   }
-  alternating <- matrix(seq_along(files), ncol = 2, byrow = TRUE)
+  pairs <- matrix(seq_along(files), ncol = 2, byrow = TRUE)
   # From two folders come all volumes and then all masks, whose names tell that they belong together.
   halves <- matrix(seq_along(files), ncol = 2)
   person <- tv_named_people(files)
-  alike <- function(pairs) {
-    same <- function(values) values[pairs[, 1]] == values[pairs[, 2]]
-    all(same(basename(files)) | (same(person) %in% TRUE))
+  same <- function(values) values[halves[, 1]] == values[halves[, 2]]
+  if (all(same(basename(files)) | (same(person) %in% TRUE))) {
+    scans <- vapply(files[1:2], function(file) count_labels(tv_read_volume(file)) == Inf, NA)
+    if (scans[1] == scans[2]) pairs <- halves
   }
-  pairs <- if (alike(halves) && !alike(alternating)) halves else alternating
   lapply(seq_len(nrow(pairs)), function(i) list(files = files[pairs[i, ]], names = names[pairs[i, ]]))
 }
 
@@ -126,16 +126,18 @@ read_pair <- function(pair, size, side, path) {
   exam
 }
 
+# How many labels a mask holds; infinitely many are a scan. No scan is empty, but one without noise may look like a few labels.
+count_labels <- function(volume) {
+  filled <- volume$data[which(volume$data != 0)]
+  if (length(filled) == 0) return(0)
+  if (all(filled == filled[1])) return(1)
+  count <- if (tv_is_labelled(volume)) length(unique(filled)) else Inf
+  if (count <= 20) count else Inf
+}
+
 # Dialogs sort files by name, so either may come first.
 which_is_mask <- function(volumes, names) {
-  # How many labels each holds. No scan is empty, but one without noise may look like a few labels.
-  values <- vapply(volumes, function(volume) {
-    filled <- volume$data[which(volume$data != 0)]
-    if (length(filled) == 0) return(0)
-    if (all(filled == filled[1])) return(1)
-    count <- if (tv_is_labelled(volume)) length(unique(filled)) else Inf
-    if (count <= 20) count else Inf
-  }, 0)
+  values <- vapply(volumes, count_labels, 0)
   both <- paste0("“", names[1], "” e “", names[2], "”")
   if (all(values == Inf)) {
     tv_fail(
