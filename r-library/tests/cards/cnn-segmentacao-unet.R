@@ -22,6 +22,9 @@ files <- unlist(lapply(1:12, function(i) {
   }
   c(write(head, "T1w"), write(lesion, if (i %% 2) "lesion" else "Zlesion"))
 }))
+# Saved by a program with axes of its own.
+mirrored <- tv_to_ras(tv_read_volume(files[10]), c(-1, 1, 1))
+tv_write_nifti(mirrored$data, files[10], affine = mirrored$affine)
 files <- sort(files)
 train <- function(files, ...) run_card("cnn-segmentacao-unet", files, tamanho = 32, lote = 4, taxa_aprendizado = 0.003, ...)
 
@@ -47,6 +50,13 @@ code <- parse("../scripts/cnn-segmentacao-unet.R", encoding = "UTF-8", keep.sour
 eval(code[-c(1, length(code))], steps)
 mask <- list(data = rep(c(TRUE, FALSE), c(30, 70)), spacing = c(10, 10, 10))
 expect_near(steps$compare(mask, seq_len(100) %in% 11:50), c(40 / 70, 20 / 50, 20 / 30, 20 / 40, 30, 40, 20))
+
+# One bad epoch at the end is no turn.
+told <- function(losses) paste0("", steps$told_by_losses(losses))
+stopifnot(
+  grepl("mais épocas", told(c(30:2, 4))), grepl("mais épocas", told(1)), grepl("depois da época 12:", told(c(12:1, 2:19))),
+  told(c(30:16, rep(15, 15))) == ""
+)
 
 # Pairs from a folder for each person, and all volumes and then all masks, from two folders.
 paired <- function(...) {
