@@ -59,10 +59,10 @@ const trials: Trial[] = [
   },
 ]
 
-/** Two minutes and a half whose rhythm changes every half minute, and a slow channel that is no EEG. */
+/** Two minutes and a half whose rhythm changes every half minute, and even more slow channels that are no EEG. */
 function recording({ electrodes, rateHz }: Trial, height = 9000): Buffer {
   const signals = electrodes.map((name) => ({ label: `EEG ${name}-Ref`, perRecord: rateHz }))
-  signals.push({ label: 'Thorax', perRecord: 10 })
+  for (const _ of [...electrodes, '']) signals.push({ label: 'Thorax', perRecord: 10 })
   const records = Array.from({ length: 150 }, (_, second) => {
     const hertz = [2, 10, 5, 14, 1][Math.floor(second / 30)]!
     const wave = (channel: number, perRecord: number) =>

@@ -2,7 +2,7 @@
 #' title: Classificação por CNN 2D em fatias
 #' summary: Treina uma rede convolucional 2D em fatias centrais dos volumes e mede, por validação
 #'   cruzada, se ela distingue dois diagnósticos em participantes que não viu.
-#' description: Todas as fatias de um participante ficam na mesma dobra. A probabilidade dele é a média das de suas fatias, e cada participante conta uma vez nos resultados.
+#' description: Todas as fatias de um participante ficam na mesma dobra. A probabilidade dele é a média das de suas fatias, na escala logística, e cada participante conta uma vez nos resultados.
 #' Cada volume entra na sua própria escala de intensidade, para que a rede não aprenda a reconhecer o aparelho. Isso não basta quando um grupo foi examinado num aparelho e o outro em outro: compare grupos dos mesmos aparelhos.
 #' Uma rede treinada com poucas dezenas de pessoas serve para ver se há algo a aprender, e não para diagnosticar.
 #' category: aprendizado-profundo

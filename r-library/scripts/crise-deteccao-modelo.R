@@ -42,18 +42,21 @@ RATE <- 256
 WINDOW_S <- 60
 
 analysis <- function() {
-  recording <- tv_chosen_signal()
-  channels <- nineteen(recording$channels$label)
-  labels <- recording$channels$label[channels]
+  declared <- tv_param("taxa_amostragem")
+  opened <- tv_open_signal(tv_file(), rate = if (declared > 0) declared)
+  recording <- tv_read_signal(opened, nineteen(opened$channels$label), data = FALSE)
+  labels <- recording$channels$label
+  if (length(labels) < length(ELECTRODES)) tv_fail("Os dezenove canais precisam ser diferentes e ter a mesma taxa de amostragem.")
   span <- tv_chosen_span(recording, WINDOW_S)
+  tv_warn_of_unknown(recording, span, RATE)
   weights <- tv_modelo_arquivo("seizure-transformer")
 
-  signals <- write_samples(recording, channels, span)
+  signals <- write_samples(recording, span)
   answer <- tempfile("probabilidades-")
   on.exit(unlink(c(signals, answer)))
   tv_python(
     "seizure.probabilities",
-    list(weights = weights, signals = signals, labels = I(labels), rate = recording$rate, out = answer), c(10, 85)
+    list(weights = weights, signals = signals, rate = recording$rate, out = answer), c(10, 85)
   )
   probability <- readBin(answer, "numeric", file.size(answer) / 4, 4, endian = "little")
   start <- span$first / recording$rate
@@ -62,7 +65,7 @@ analysis <- function() {
   tv_progress(88, "Desenhando")
   hours <- length(probability) / RATE / 3600
   tv_metric("Trechos propostos", nrow(events))
-  tv_metric("Tempo em crise", sum(events$duration), "s")
+  tv_metric("Tempo marcado", sum(events$duration), "s")
   tv_metric("Trecho analisado", hours * 60, "min")
   tv_metric("Maior probabilidade", max(probability))
   tv_text("Resultado", c(
@@ -83,44 +86,68 @@ analysis <- function() {
     ))
   }
   draw_probability(probability, start, events)
-  draw_channel(recording, channels, span, events)
+  draw_channel(opened, labels[1], span, recording$rate, events)
 }
 
-# The numbers of the electrodes that the network was trained with, in its order.
+# The names of the electrodes that the network was trained with, in its order.
 nineteen <- function(labels) {
-  if (!is.null(tv_param("canais"))) {
-    if (length(labels) != length(ELECTRODES)) {
-      tv_fail("O modelo pede dezenove canais, e foram escolhidos ", length(labels), ". A ordem é: ", paste(ELECTRODES, collapse = ", "), ".")
-    }
-    return(seq_along(labels))
-  }
-  found <- tv_find_channels(ELECTRODES, labels)
-  if (anyNA(found)) {
-    bipolar <- mean(grepl("^(EEG )?[A-Z][a-z]?[0-9zZ]+-[A-Z][a-z]?[0-9zZ]+$", labels, ignore.case = TRUE)) > 0.5
+  chosen <- tv_param("canais")
+  names <- if (is.null(chosen)) labels else chosen
+  found <- tv_find_channels(ELECTRODES, names)
+  if (anyNA(found) && tv_is_bipolar(names)) {
     tv_fail(
-      if (bipolar) "O registro está em montagem bipolar, e o modelo foi treinado com eletrodos referenciais. " else "",
-      "Faltam os eletrodos ", tv_listed(ELECTRODES[is.na(found)]), ". O modelo precisa dos dezenove do sistema 10-20."
+      "O registro está em montagem bipolar, e o modelo precisa de cada eletrodo sozinho. Exporte-o com uma referência comum e execute ",
+      "de novo."
     )
   }
-  found
+  if (is.null(chosen)) {
+    if (anyNA(found)) {
+      tv_fail("Eletrodos que faltam: ", tv_listed(ELECTRODES[is.na(found)]), ". O modelo precisa dos dezenove do sistema 10-20.")
+    }
+    return(labels[found])
+  }
+  order <- paste0(" A ordem é: ", paste(ELECTRODES, collapse = ", "), ".")
+  if (length(chosen) != length(ELECTRODES)) tv_fail("O modelo pede dezenove canais, e foram escolhidos ", length(chosen), ".", order)
+  if (any(found != seq_along(found), na.rm = TRUE)) {
+    tv_fail("Os canais foram escolhidos em outra ordem que a do modelo. Deixe o campo vazio, e o cartão os põe em ordem.", order)
+  }
+  chosen
 }
 
-# The samples of each channel, one channel after the other, in a file.
-write_samples <- function(recording, channels, span) {
+# The samples of each channel, one channel after the other, in a file. They are scaled by the whole recording, as in training: so
+# a seizure is as strong in a stretch of it.
+write_samples <- function(recording, span) {
+  scales <- channel_scales(recording)
   path <- tempfile("sinal-")
   tv_write_file(path, function(put) {
-    for (i in seq_along(channels)) {
-      put(tv_gapless_samples(recording, channels[i], span), 4)
-      tv_progress(2 + 8 * i / length(channels), "Lendo o sinal")
+    for (i in seq_along(ELECTRODES)) {
+      values <- tv_gapless_samples(recording, i, span)
+      if (min(values) == max(values)) {
+        tv_fail("O canal “", recording$channels$label[i], "” está plano no trecho analisado. O modelo precisa dos dezenove com sinal.")
+      }
+      put((values - scales$mean[i]) / scales$spread[i], 4)
+      tv_progress(5 + 5 * i / length(ELECTRODES), "Lendo o sinal")
     }
   })
   path
 }
 
+# The mean and the standard deviation of each channel.
+channel_scales <- function(recording) {
+  size <- ceiling(recording$rate)
+  sums <- Reduce(`+`, tv_read_segments(
+    recording, 0, recording$samples %/% size, size, size,
+    function(data) rbind(colSums(!is.na(data)), colSums(data, na.rm = TRUE), colSums(data^2, na.rm = TRUE)),
+    function(share) tv_progress(5 * share, "Lendo o sinal")
+  ))
+  mean <- sums[2, ] / sums[1, ]
+  list(mean = mean, spread = sqrt(sums[3, ] / sums[1, ] - mean^2))
+}
+
 # Stretches above the threshold, without isolated peaks and with short gaps closed.
 find_events <- function(probability, start) {
   least <- tv_param("suavizacao")
-  above <- probability > tv_param("limiar")
+  above <- probability >= tv_param("limiar")
   above <- without_short(above, TRUE, least)
   above <- without_short(above, FALSE, least)
   runs <- rle(above)
@@ -156,32 +183,33 @@ draw_probability <- function(probability, start, events) {
   }, "A linha tracejada é o limiar.")
 }
 
+# The border shows what is narrower than a pixel, too.
 shade <- function(events) {
   if (nrow(events) == 0) return()
   range <- graphics::par("usr")
-  graphics::rect(events$onset / 60, range[3], (events$onset + events$duration) / 60, range[4], col = "#e0487a40", border = NA)
+  graphics::rect(events$onset / 60, range[3], (events$onset + events$duration) / 60, range[4], col = "#e0487a40", border = "#e0487a")
 }
 
-draw_channel <- function(recording, channels, span, events) {
+draw_channel <- function(opened, label, span, rate, events) {
   chosen <- tv_param("canal_grafico")
-  label <- if (is.null(chosen)) recording$channels$label[channels[1]] else recording$channels$label[tv_find_channels(chosen, recording$channels$label)]
-  if (is.na(label)) {
-    tv_warn("O registro não tem o canal “", chosen, "” do gráfico. Ficou o primeiro dado ao modelo.")
-    label <- recording$channels$label[channels[1]]
-  }
-  rate <- recording$rate
-  values <- tv_read_signal(recording, label, from = span$first / rate, to = (span$first + span$samples) / rate)$data[, 1]
+  found <- if (!is.null(chosen)) tv_find_channels(chosen, opened$channels$label)
+  if (anyNA(found)) tv_warn("O registro não tem o canal “", chosen, "” do gráfico. Ficou o primeiro dado ao modelo.")
+  else if (!is.null(found)) label <- opened$channels$label[found]
+  drawn <- tv_read_signal(opened, label, from = span$first / rate, to = (span$first + span$samples) / rate)
+  values <- drawn$data[, 1]
   size <- max(1, ceiling(length(values) / 2000))
   groups <- split(values, (seq_along(values) - 1) %/% size)
-  low <- vapply(groups, min, 0, na.rm = TRUE)
-  high <- vapply(groups, max, 0, na.rm = TRUE)
-  minutes <- (span$first + (seq_along(low) - 0.5) * size) / rate / 60
+  low <- vapply(groups, min, 0, Inf, na.rm = TRUE)
+  high <- vapply(groups, max, 0, -Inf, na.rm = TRUE)
+  minutes <- (drawn$start + (seq_along(low) - 0.5) * size / drawn$rate) / 60
+  known <- low <= high
   # One artefact would flatten all the rest.
-  limits <- stats::quantile(c(low, high), c(0.01, 0.99))
+  limits <- stats::quantile(c(low[known], high[known]), c(0.01, 0.99))
+  unit <- drawn$units[[1]]
   tv_plot(paste("Canal", label, "com os trechos encontrados"), {
-    plot(range(minutes), limits, type = "n", xlab = "Tempo (min)", ylab = "Amplitude")
+    plot(range(minutes), limits, type = "n", xlab = "Tempo (min)", ylab = if (nzchar(unit)) paste0("Amplitude (", unit, ")") else "Amplitude")
+    graphics::segments(minutes[known], low[known], minutes[known], high[known], col = "grey60")
     shade(events)
-    graphics::segments(minutes, low, minutes, high, col = "grey35")
   })
 }
 

@@ -27,7 +27,7 @@
 #' param: n_cortes | Número de cortes | integer | 12 | min=1, max=60, help=Quantos cortes axiais
 #'   entram em cada mosaico.
 #' tags: substância branca, hiperintensidades, lesão, volumetria, segmentação, IA
-#' estimatedTime: alguns minutos
+#' estimatedTime: 5 a 20 minutos
 #' tempoLimiteMin: 180
 #' references: Laso P, et al. Quantifying white matter hyperintensity and brain volumes in heterogeneous clinical and low-field portable MRI. IEEE ISBI, 2024.
 

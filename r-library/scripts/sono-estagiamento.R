@@ -38,6 +38,7 @@ analysis <- function() {
   # In sleep recordings most channels are no EEG and have another rate: only these count.
   recording <- tv_read_signal(opened, opened$channels$label[derivation$channels], data = FALSE)
   span <- tv_chosen_span(recording, EPOCH_S)
+  tv_warn_of_unknown(recording, span, 128)
   weights <- tv_modelo_arquivo("sleepfm-stager", "model.safetensors")
   encoder <- tv_modelo_arquivo("sleepfm-stager", "base.safetensors")
 
@@ -69,7 +70,7 @@ analysis <- function() {
     "Os estágios são propostas de um modelo de IA. Confira-os sobre o traçado: eles não são um laudo do sono.",
     paste0("Derivação dada ao modelo: ", derivation$name, "."),
     tv_weights_told("sleepfm-stager", weights), tv_weights_told("sleepfm-stager", encoder),
-    paste0("Os pesos não dizem em quantas partes a rede divide a atenção; a análise usou ", told$heads, ".")
+    paste0("Cabeças de atenção da rede: ", told$heads, ". O arquivo de pesos não diz quantas são.")
   ))
   draw_hypnogram(epochs)
   tv_table("Estágios", data.frame(
@@ -90,9 +91,9 @@ usual_derivation <- function(channels) {
   for (name in names(opposite)) {
     found <- tv_find_channels(name, channels$label)
     if (is.na(found)) next
-    if (grepl("[-:/ _][AM][12]$", trimws(channels$label[found]), ignore.case = TRUE)) return(found)
-    mastoid <- tv_find_channels(opposite[[name]], channels$label)
-    return(c(found, mastoid[!is.na(mastoid)][1][any(!is.na(mastoid))]))
+    if (grepl("[-/ _][AM][12]$", trimws(channels$label[found]), ignore.case = TRUE)) return(found)
+    mastoid <- stats::na.omit(tv_find_channels(opposite[[name]], channels$label))
+    return(c(found, utils::head(mastoid, 1)))
   }
   which(tv_types_of(channels) == "EEG")[1]
 }

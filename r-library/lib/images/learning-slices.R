@@ -61,9 +61,10 @@ tv_learning_marks <- function(mask, squares) {
 
 # With so many voxels of each axis as one, where they are more than one.
 in_own_scale <- function(volume, voxels) {
-  values <- tv_finite(volume)
-  if (length(values) < length(volume$data)) volume$data[!is.finite(volume$data)] <- min(values)
-  window <- tv_usual_window(values)
+  # Maps often have no number around the head.
+  known <- is.finite(volume$data)
+  if (any(known) && !all(known)) volume$data[!known] <- max(0, min(volume$data[known]))
+  window <- tv_usual_window(tv_finite(volume))
   volume <- tv_coarser(volume, pmax(1, floor(voxels + 0.01)))
   volume$data <- (volume$data - window[1]) / diff(window)
   # What lies around the volume looks like its faces: a network would notice an edge.
@@ -75,6 +76,7 @@ in_own_scale <- function(volume, voxels) {
 # Where the tissue has its middle, in voxels from 0.
 middle_of_tissue <- function(volume) {
   weight <- array(pmin(1, pmax(0, volume$data - 0.1)), volume$dim)
+  if (!any(weight > 0)) return((volume$dim - 1) / 2)
   vapply(1:3, function(axis) {
     along <- rowSums(aperm(weight, c(axis, setdiff(1:3, axis))))
     sum((seq_along(along) - 1) * along) / sum(along)
@@ -95,6 +97,7 @@ towards <- function(plane, volume) {
 # Slices spread evenly over the middle third of the tissue, or next to each other where that has fewer.
 central <- function(slices, count) {
   tissue <- colSums(slices$data > 0.1, dims = 2)
+  if (!any(tissue > 0)) tissue[] <- 1
   last <- slices$dim[3]
   count <- min(count, last)
   extent <- diff(findInterval(c(0.01, 0.99), cumsum(tissue) / sum(tissue)))

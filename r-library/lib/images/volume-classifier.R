@@ -26,7 +26,8 @@ tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
     epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"), seed = tv_param("seed"),
     varied = varied
   ), c(20, 95))
-  probability <- rowsum(unlist(found$probability), person) / tabulate(person)
+  # On this scale a few telling slices count for more than many that say nothing.
+  probability <- stats::plogis(rowsum(unlist(found$odds), person) / tabulate(person))
   list(
     probability = probability, case = people$class == 2, fold = fold, losses = found$losses, people = people,
     outcome = list(no = people$names[1], yes = people$names[2])

@@ -12,13 +12,14 @@ CELLS = 4
 
 def validate(pictures, size, case, fold, epochs, batch, rate, seed, varied):
     """Reads slices or volumes of this size, one after the other, and trains a network for each fold on all others. "case" and
-    "fold" have a number for each. Gives the probability of being a case, and each fold's losses."""
+    "fold" have a number for each. Gives the logarithm of the odds of being a case, and each fold's
+    losses."""
     inputs = torch.from_numpy(np.fromfile(pictures, '<f4').reshape(len(case), 1, *size))
     answers, losses = training.cross_validated(
         lambda: network(len(size), 2), inputs, torch.tensor(case), torch.tensor(fold), functional.cross_entropy, epochs, batch, rate,
         seed, vary if varied else None, 'Treinando e testando',
     )
-    return {'probability': answers.softmax(1)[:, 1], 'losses': losses}
+    return {'odds': answers[:, 1] - answers[:, 0], 'losses': losses}
 
 
 def network(dimensions, classes):

@@ -7,29 +7,27 @@ from torch.nn import functional
 from trevalion import tv_fail, tv_progress
 from weights import count_of, fill, read_weights
 
+CHANNELS = 19
 RATE = 256
 WINDOW = 60 * RATE
 # Windows that go through the network at once.
 BATCH = 8
 
 
-def probabilities(weights, signals, labels, rate, out):
-    """Reads the channels one after the other from the file "signals" and writes the probabilities, 256 a second, into "out"."""
+def probabilities(weights, signals, rate, out):
+    """Reads the scaled channels one after the other from the file "signals" and writes the probabilities, 256 a second, into
+    "out"."""
     network = fill_network(weights)
     tv_progress(5, 'Preparando o sinal')
-    raw = np.memmap(signals, '<f4', 'r').reshape(len(labels), -1)
+    raw = np.memmap(signals, '<f4', 'r').reshape(CHANNELS, -1)
     count = round(raw.shape[1] * RATE / rate)
-    ready = np.zeros((len(labels), -(-count // WINDOW) * WINDOW), 'f4')
-    for channel, label in enumerate(labels):
-        values = np.asarray(raw[channel], float)
-        spread = values.std()
-        if not spread > 1e-9 * max(1e-30, abs(values).max()):
-            tv_fail(f'O canal “{label}” está plano no trecho analisado. O modelo precisa dos dezenove com sinal.')
-        ready[channel, :count] = resample((values - values.mean()) / spread, count)
-        tv_progress(5 + 25 * (channel + 1) / len(labels), 'Preparando o sinal')
+    ready = np.zeros((CHANNELS, -(-count // WINDOW) * WINDOW), 'f4')
+    for channel, values in enumerate(raw):
+        ready[channel, :count] = resample(values.astype(float), count)
+        tv_progress(5 + 25 * (channel + 1) / CHANNELS, 'Preparando o sinal')
 
     response = filters_response()
-    windows = ready.reshape(len(labels), -1, WINDOW).swapaxes(0, 1)
+    windows = ready.reshape(CHANNELS, -1, WINDOW).swapaxes(0, 1)
     found = []
     for first in range(0, len(windows), BATCH):
         some = filtered(windows[first:first + BATCH], response)

@@ -59,6 +59,15 @@ def count_of(weights, name):
     return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))
 
 
+def network_of(kind, weights, task):
+    """A network made to the measure of its weights, ready to be applied. "task" is what it does, in words that go on with “que”."""
+    try:
+        network = kind(weights)
+    except (KeyError, ValueError):
+        tv_fail(f'O arquivo de pesos não é o da rede que {task}. Remova o modelo na tela Modelos de IA e instale-o de novo.')
+    return fill(network, weights)
+
+
 def fill(network, weights):
     """Gives a network its weights, ready to be applied. Each tensor must find its place, and each place its tensor: a
     network that is filled in part answers something all the same."""

@@ -78,7 +78,7 @@ def slide(network, head, window, overlap, activation, edges='constant'):
 def time_left(began, share):
     """From what the work has taken so far."""
     minutes = (time.monotonic() - began) * (1 - share) / share / 60
-    return f'; faltam uns {minutes:.0f} min' if minutes >= 1 else ''
+    return f'; termina em cerca de {minutes:.0f} min' if minutes >= 1 else ''
 
 
 def features(network):

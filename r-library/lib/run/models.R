@@ -45,10 +45,11 @@ tv_modelo_procedencia <- function(id) {
 
 # Which weights ran, as a sentence for the result. "path" is the file that tv_modelo_arquivo() gave.
 tv_weights_told <- function(id, path) {
-  for (file in tv_modelo_procedencia(id)$arquivos) {
-    if (identical(file$arquivo, basename(path))) return(paste0("Pesos do modelo: ", file$arquivo, ", SHA-256 ", file$sha256, "."))
-  }
-  paste0("Pesos do modelo: ", basename(path), ", sem registro de origem.")
+  recorded <- Filter(function(file) identical(file$arquivo, basename(path)), tv_modelo_procedencia(id)$arquivos)
+  digest <- if (length(recorded)) recorded[[1]]$sha256
+  # Who put the files there by hand may have recorded none.
+  if (is.null(digest)) digest <- tv_python("digest.sha256", list(path = path))
+  paste0("Pesos do modelo: ", basename(path), ", SHA-256 ", digest, ".")
 }
 
 # The digest of the weights with which a model made these files, as the records in the folders of their runs tell it. NULL

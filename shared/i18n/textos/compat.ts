@@ -218,9 +218,9 @@ export default textos({
     'No todos los volúmenes indican en qué espacio están. Confírmelo antes de continuar.',
   ],
   'compat.motivo.canais': [
-    '{arquivo} precisa ter {exigido} canais, mas tem {detectado}. Escolha os canais que o modelo lê.',
-    '{arquivo} needs {exigido} channels but has {detectado}. Select the channels that the model reads.',
-    '{arquivo} necesita {exigido} canales, pero tiene {detectado}. Elija los canales que lee el modelo.',
+    '{arquivo}: o modelo lê {exigido}, e o registro tem {detectado}. O cartão acha os canais pelo nome, se estiverem lá.',
+    '{arquivo}: the model reads {exigido}, and the recording has {detectado}. The card finds the channels by their names if they are there.',
+    '{arquivo}: el modelo lee {exigido}, y el registro tiene {detectado}. La tarjeta encuentra los canales por su nombre, si están.',
   ],
   'compat.motivo.montagem': [
     'O arquivo não diz como os eletrodos foram montados. Compare a montagem com a que o modelo espera.',
