@@ -32,7 +32,9 @@ def read_weights(path):
 
 
 def reason(error):
-    return ' '.join(str(error).split())[:200].rstrip('.')
+    # Before this, torch recommends to load the file in a way that could run code.
+    told = str(error).split('WeightsUnpickler error:')[-1]
+    return ' '.join(told.split())[:200].rstrip('.')
 
 
 def read_safetensors(path):
