@@ -55,7 +55,7 @@ analysis <- function() {
 
 report <- function(scans, weights) {
   percent <- 100 * stats::plogis(scans$score)
-
+  draw_groups <- tv_compare_people(percent, scans, "Probabilidade dada pelo modelo", "%")
   if (nrow(scans) == 1) {
     tv_metric("Probabilidade dada pelo modelo", percent, "%")
   } else {
@@ -75,13 +75,13 @@ report <- function(scans, weights) {
     "Não é um diagnóstico: o modelo vê só a imagem, e quanto ele acerta em pessoas como estas só uma coorte sua diz.",
     tv_weights_told("brainiac-mci", weights)
   ))
+  draw_groups()
   if (nrow(scans) > 1) {
     tv_plot_groups("Probabilidade na coorte", list(Coorte = percent), "Probabilidade dada pelo modelo (%)")
   }
   tv_table("Probabilidade de cada volume", data.frame(
     Participante = scans$person, Volume = scans$name, `Probabilidade dada pelo modelo (%)` = percent, check.names = FALSE
   ))
-  if (!is.null(tv_param("coluna_grupo"))) tv_compare_people(percent, scans, "Probabilidade dada pelo modelo", "%")
 }
 
 tv_run(analysis())

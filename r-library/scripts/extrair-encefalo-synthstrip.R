@@ -56,16 +56,13 @@ analysis <- function() {
 # The head as the network knows it: voxels of 1 mm that count to the left, down and to the front, sides that can be halved six
 # times, and values from 0 to 1.
 as_trained <- function(volume) {
-  content <- tv_crop(volume, tv_bounds(volume$data > min(volume$data)))
-  corners <- as.matrix(expand.grid(lapply(content$dim[1:3], function(n) c(0, n - 1))))
-  ends <- apply((cbind(corners, 1) %*% t(content$affine))[, 1:3], 2, range)
-  axes <- rbind(c(-1, 0, 0), c(0, 0, 1), c(0, -1, 0))
-  length <- as.vector(abs(t(axes)) %*% (ends[2, ] - ends[1, ])) + 1
-  size <- pmin(320, pmax(192, 64 * ceiling(length / 64)))
-  affine <- diag(4)
-  affine[1:3, 1:3] <- axes
-  affine[1:3, 4] <- colMeans(ends) - axes %*% ((size - 1) / 2)
-  head <- tv_resample(volume, list(affine = affine, spacing = c(1, 1, 1), dim = size), fill = min(volume$data))
+  grid <- tv_model_grid(tv_crop(volume, tv_bounds(volume$data > min(volume$data))), c(-1, 1, -1))
+  size <- pmin(320, pmax(192, 64 * ceiling(grid$dim / 64)))
+  # By whole voxels, so that the head's own stay on the grid.
+  grid$affine[, 4] <- grid$affine %*% c((grid$dim - size) %/% 2, 1)
+  grid$affine <- grid$affine[, c(1, 3, 2, 4)]
+  grid$dim <- size[c(1, 3, 2)]
+  head <- tv_resample(volume, grid, fill = min(volume$data))
   head$data <- head$data - min(head$data)
   highest <- stats::quantile(head$data, 0.99)
   if (highest <= 0) tv_fail("O volume “", basename(volume$path), "” não tem imagem.")

@@ -61,8 +61,8 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 LEAST_FOR_LINE <- 10
 
 analysis <- function() {
-  scans <- tv_people_scanned()
   wants_line <- tv_param("calibrar_na_coorte") || tv_param("corrigir_vies")
+  scans <- tv_people_scanned(needed = wants_line)
   if (wants_line && people_with_age(scans) < LEAST_FOR_LINE) {
     tv_fail(
       "A calibração e a correção do viés precisam de pelo menos ", LEAST_FOR_LINE, " pessoas com idade na tabela, e há ",
@@ -81,10 +81,13 @@ compare_with_age <- function(scans, wants_line, weights) {
   corrected <- enough && tv_param("corrigir_vies")
 
   unit <- unit_of(scans)
+  if (!calibrated && tv_param("unidade_saida") == "automatica") doubt_unit(scans, unit$name)
   scans <- with_gap(scans, unit$a_year, calibrated, corrected)
   gap <- paste0("Diferença de idade", if (corrected) " corrigida")
-  report(scans, gap, unit, calibrated, weights)
-  if (!is.null(tv_param("coluna_grupo"))) tv_compare_people(scans$gap, scans, gap, "anos")
+  meaning <- paste0("A idade cerebral menos a real", if (corrected) ", sem a parte que a idade real explica", ".")
+  draw_groups <- tv_compare_people(scans$gap, scans, gap, "anos")
+  report(scans, gap, meaning, unit, calibrated, weights)
+  draw_groups()
 }
 
 people_with_age <- function(scans) length(unique(scans$person[is.finite(scans$age)]))
@@ -101,12 +104,19 @@ unit_of <- function(scans) {
   } else {
     "porque nenhuma nota passa de 120"
   }
-  # Scores of children up to ten are below 120 in either unit.
-  away <- function(a_year) mean(abs(scans$score / a_year - scans$age), na.rm = TRUE)
-  if (chosen == "automatica" && !months && any(is.finite(scans$age)) && max(scans$age, na.rm = TRUE) <= 10 && away(12) < away(1)) {
-    tv_warn("As notas ficariam mais perto das idades destas crianças se fossem meses. Se for o caso, escolha “Meses” em “Unidade da nota do modelo”.")
-  }
   list(a_year = if (months) 12 else 1, name = if (months) "meses" else "anos", why = why)
+}
+
+# The scores' range can mislead: in months those of small children are low too, and in years one bad scan's may be high.
+doubt_unit <- function(scans, unit) {
+  times <- stats::median(scans$score / scans$age, na.rm = TRUE)
+  # In months they are about 12 times the age, in years about once.
+  likely <- if (isTRUE(times > sqrt(12))) "meses" else "anos"
+  if (is.na(times) || likely == unit) return(invisible())
+  tv_warn(
+    "Pelas idades reais, as notas do modelo parecem estar em ", likely, ", não em ", unit, ". Se for o caso, escolha “",
+    c(meses = "Meses", anos = "Anos")[[likely]], "” em “Unidade da nota do modelo”."
+  )
 }
 
 # The brain's age and how far it lies from the real one ("gap"). What the cohort tells for a person comes from the others.
@@ -128,7 +138,7 @@ line_through <- function(x, y) {
   function(new) mean(y) + slope * (new - mean(x))
 }
 
-report <- function(scans, gap, unit, calibrated, weights) {
+report <- function(scans, gap, meaning, unit, calibrated, weights) {
   read_as <- if (calibrated) "reta ajustada nesta coorte" else paste0(unit$name, ", ", unit$why)
   how <- if (calibrated) {
     "Cada idade cerebral vem da reta que leva a nota do modelo à idade real nas outras pessoas da coorte."
@@ -138,10 +148,10 @@ report <- function(scans, gap, unit, calibrated, weights) {
   known <- is.finite(scans$gap)
   if (nrow(scans) == 1) {
     tv_metric("Idade cerebral", scans$brain, "anos", how)
-    if (known) tv_metric(gap, scans$gap, "anos", "A idade cerebral menos a real.")
+    if (known) tv_metric(gap, scans$gap, "anos", meaning)
   } else {
     if (any(known)) {
-      tv_metric(paste(gap, "(mediana)"), stats::median(scans$gap[known]), "anos", "A idade cerebral menos a real.")
+      tv_metric(paste(gap, "(mediana)"), stats::median(scans$gap[known]), "anos", meaning)
       tv_metric("Erro absoluto médio", mean(abs(scans$brain - scans$age)[known]), "anos", "Quanto a idade cerebral erra a real, sem o sinal.")
       tv_tell_age_trend(scans$score, scans, "A nota do modelo")
     }
@@ -157,7 +167,7 @@ report <- function(scans, gap, unit, calibrated, weights) {
         "O modelo dá a este encéfalo ", tv_number(scans$brain), " anos",
         if (known) paste0(", e a pessoa tem ", tv_number(scans$age)), "."
       )
-    } else if (any(known)) {
+    } else if (sum(known) > 3) {
       paste0("Metade das pessoas tem uma diferença entre ", paste(tv_number(stats::quantile(scans$gap[known], c(0.25, 0.75))), collapse = " e "), " anos.")
     },
     how, "É a estimativa de um modelo, não um diagnóstico.", tv_weights_told("brainiac-brainage", weights)

@@ -13,6 +13,13 @@ stopifnot(
   !Sys.getpid() %in% ids(answers), all.equal(heard, 1:9 / 9)
 )
 
+# What a process warns of first is kept too.
+warned <- tv_parallel(list(1, 2), function(part) {
+  tv_warn("parte ", part)
+  tv_warnings()
+})
+stopifnot(identical(warned, list("parte 1", "parte 2")))
+
 # Failures come through as they are, and the other processes end at once with their files.
 failure <- function(work) tryCatch(tv_parallel(list(1, 2, 3), work), error = identity)
 refused <- failure(function(part) if (part == 1) tv_fail("Falta um canal.") else Sys.sleep(600))

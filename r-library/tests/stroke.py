@@ -9,6 +9,7 @@ import torch
 sys.path.insert(0, sys.argv[2])
 import stroke
 from support.safetensors import write_safetensors
+from weights import fill
 
 OFFSETS = list(itertools.product((0, 1), repeat=3))
 
@@ -74,7 +75,7 @@ torch.manual_seed(1)
 tensors = weights()
 write_safetensors(sys.argv[1], tensors)
 random = {name: torch.randn(tensor.shape) for name, tensor in tensors.items()}
-network = stroke.fill(stroke.Network(random), random)
+network = fill(stroke.Network(random), random)
 values = {name: tensor.numpy().astype(float) for name, tensor in random.items()}
 x = torch.randn(1, 1, 6, 8, 4)
 with torch.inference_mode():

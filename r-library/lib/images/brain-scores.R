@@ -9,15 +9,16 @@ MOST_SHOWN <- 10
 MNI152 <- rbind(c(-91.5, -126.5, -72.5), c(90.5, 91.5, 109.5))
 
 # Whose the run's scans are: a row for each, with its "file", a "name" of its own and the "person", and with "age" and "group"
-# as far as a table of the participants tells them. Without a table there is no age, which is said where one was asked for.
-tv_people_scanned <- function() {
+# as far as a table of the participants tells them. Without a table there is no age, which is said where one was asked for, and
+# ends the run where ages are "needed".
+tv_people_scanned <- function(needed = FALSE) {
   files <- tv_files()
   name <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", tv_file_names(), ignore.case = TRUE)
   person <- tv_named_people(files)
   scans <- data.frame(file = files, name, person = ifelse(is.na(person), name, person), age = NA_real_, group = NA_character_)
   asked <- tv_param("coluna_idade")
   find <- function() tv_participants(files, tv_param("coluna_id"), shared = TRUE)
-  found <- if (is.null(tv_param("arquivo_tabela")) && is.null(tv_param("coluna_grupo"))) {
+  found <- if (!needed && is.null(tv_param("arquivo_tabela")) && is.null(tv_param("coluna_grupo"))) {
     tryCatch(find(), tv_failure = function(problem) {
       if (!is.null(asked)) tv_warn("As idades reais não entraram. ", conditionMessage(problem))
       NULL
@@ -39,9 +40,15 @@ ages_in <- function(data, asked, table) {
     tv_warn("As idades reais não entraram: “", table, "” não tem a coluna “", asked, "”. Escolha a coluna da idade em anos.")
     return(NA_real_)
   }
-  # Studies hide the oldest as "89+".
+  # Studies hide the oldest as "89+", and write numbers like 999 for what nobody knows.
   age <- suppressWarnings(as.numeric(data[[column]]))
-  if (anyNA(age)) tv_warn(tv_counted(sum(is.na(age)), "volume não tem", "volumes não têm"), " idade em “", names(data)[column], "”.")
+  age[which(age < 0 | age > 120)] <- NA
+  if (anyNA(age)) {
+    tv_warn(
+      tv_counted(sum(is.na(age)), "volume não tem", "volumes não têm"), " em “", names(data)[column], "” uma idade de 0 a 120 anos: ",
+      "a idade real não entrou para ", if (sum(is.na(age)) == 1) "ele." else "eles."
+    )
+  }
   age
 }
 
@@ -52,7 +59,7 @@ tv_with_brain_scores <- function(scans, weights, report) {
   tv_progress(2, "Preparando os volumes")
   plan <- plan_of(scans)
   # What keeps the network from running is told before minutes of preparation.
-  if (plan$way == "completo") tv_python("whole_brain.check", list(weights = weights), c(2, 2))
+  if (plan$way == "completo") tv_python("whole_brain.scores", list(weights = weights, brains = list()), c(2, 2))
   folder <- tempfile("encefalos-")
   dir.create(folder)
   # Each process holds some copies of a whole head.
@@ -174,6 +181,7 @@ stripped <- function(volume, mask, plan) {
   brain <- if (!is.na(mask)) {
     mask <- tv_read_mask(mask)
     tv_same_grid(list(volume, mask))
+    if (!any(mask$data & volume$data != 0)) tv_fail("A máscara “", basename(mask$path), "” não cobre nada de “", basename(volume$path), "”.")
     mask$data
   } else if (plan$way == "completo" && plan$skull == "automatica") {
     tv_find_brain(volume)
@@ -241,19 +249,22 @@ show_prepared <- function(scans, brains, grids) {
 }
 
 # How groups of people differ in a number that each scan has, compared with the group that is the control by its name. Several
-# scans of a person count once, as their mean.
+# scans of a person count once, as their mean. Gives a function that draws the groups, for after what answers first.
 tv_compare_people <- function(values, scans, title, unit) {
+  if (is.null(tv_param("coluna_grupo"))) return(function() NULL)
   known <- is.finite(values) & !is.na(scans$group)
   person <- paste(scans$person, scans$group)[known]
   first <- !duplicated(person)
   groups <- if (any(known)) {
     tv_split_groups(stats::ave(values[known], person)[first], scans$group[known][first], tv_param("coluna_grupo"))
   }
+  single <- names(groups)[lengths(groups) == 1]
   groups <- groups[lengths(groups) > 1]
   if (length(groups) < 2) {
     tv_warn("Não comparei grupos: faltam duas categorias de “", tv_param("coluna_grupo"), "” com pelo menos duas pessoas medidas em cada uma.")
-    return(invisible())
+    return(function() NULL)
   }
+  if (length(single)) tv_warn("Fora da comparação, por terem uma só pessoa medida: ", tv_listed(single), ".")
   reference <- tv_reference_level(names(groups))
   control <- groups[[reference]]
   numbers <- vapply(names(groups), function(name) {
@@ -263,23 +274,26 @@ tv_compare_people <- function(values, scans, title, unit) {
     )
     c(length(own), stats::median(own), mean(own), stats::sd(own), against)
   }, numeric(10))
+  apart <- if (unit == "%") "pontos percentuais" else unit
   if (length(groups) == 2) {
     other <- setdiff(names(groups), reference)
     interval <- function(rows) tv_interval(stats::setNames(numbers[rows, other], c("low", "high")))
     told <- function(rows, ...) paste(c(paste0(...), interval(rows)), collapse = "; ")
-    tv_metric("Diferença entre os grupos", numbers[5, other], unit, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
+    tv_metric("Diferença entre os grupos", numbers[5, other], apart, told(6:7, "Média de “", other, "” menos a de “", reference, "”"))
     tv_metric("AUC entre os grupos", numbers[8, other], NULL, told(9:10, "“", other, "” contra “", reference, "”: 0,5 é o acaso, 1 separa todos"))
   }
-  tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
-  table <- data.frame(names(groups), t(numbers), row.names = NULL)
-  names(table) <- c(
-    "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", unit, ")"),
-    "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
-  )
-  tv_table(
-    paste(title, "em cada grupo"), table,
-    paste0("A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso.")
-  )
+  function() {
+    tv_plot_groups(paste(title, "por grupo"), groups, paste0(title, " (", unit, ")"))
+    table <- data.frame(names(groups), t(numbers), row.names = NULL)
+    names(table) <- c(
+      "Grupo", "Pessoas", paste0(c("Mediana", "Média", "Desvio-padrão"), " (", unit, ")"), paste0("Diferença para ", reference, " (", apart, ")"),
+      "IC 95% de", "IC 95% até", "AUC", "IC 95% da AUC de", "IC 95% da AUC até"
+    )
+    tv_table(
+      paste(title, "em cada grupo"), table,
+      paste0("A AUC diz com que frequência uma pessoa do grupo tem um valor maior que uma de “", reference, "”: 0,5 é o acaso.")
+    )
+  }
 }
 
 # Welch's interval.

@@ -2,9 +2,8 @@
 import numpy as np
 import torch
 from torch import nn
-from trevalion import tv_fail
 from volumes import read_channels, write_lesions
-from weights import fill, read_weights
+from weights import network_of, read_weights
 from windows import fitting, slide
 
 # Background, grey matter, white matter, both in one voxel, fluid, lesion.
@@ -14,21 +13,10 @@ LESION = 5
 
 def lesions(weights, volume, size, window, overlap, out):
     """Reads a prepared head of 1 mm voxels from the file "volume"."""
-    network = fill_network(weights)
+    network = network_of(Network, read_weights(weights), 'contorna AVCs')
     head = read_channels(volume, 1, size)
     found = slide(network, head, fitting([window] * 3, size, 32), overlap)
     write_lesions(torch.softmax(found, 0).numpy(), LABELS, LESION, out)
-
-
-def fill_network(path):
-    weights = read_weights(path)
-    try:
-        network = Network(weights)
-        if network.outputs != len(LABELS):
-            raise ValueError
-    except (KeyError, ValueError):
-        tv_fail('O arquivo de pesos não é o da rede que contorna AVCs. Remova o modelo na tela Modelos de IA e instale-o de novo.')
-    return fill(network, weights)
 
 
 class Network(nn.Module):
@@ -38,7 +26,8 @@ class Network(nn.Module):
         super().__init__()
         self.unet = nn.Module()
         self.unet.model = level(weights, 'unet.model', top=True)
-        self.outputs = weights['unet.model.2.1.conv.unit0.conv.weight'].shape[0]
+        if len(weights['unet.model.2.1.conv.unit0.conv.weight']) != len(LABELS):
+            raise ValueError
 
     def forward(self, x):
         return self.unet.model(x)

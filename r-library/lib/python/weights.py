@@ -32,7 +32,9 @@ def read_weights(path):
 
 
 def reason(error):
-    return ' '.join(str(error).split())[:200].rstrip('.')
+    # Before this, torch recommends to load the file in a way that could run code.
+    told = str(error).split('WeightsUnpickler error:')[-1]
+    return ' '.join(told.split())[:200].rstrip('.')
 
 
 def read_safetensors(path):
@@ -55,6 +57,15 @@ def read_safetensors(path):
 def count_of(weights, name):
     """How many layers have weights under this name: “name.0.…”, “name.1.…” and so on."""
     return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))
+
+
+def network_of(kind, weights, task):
+    """A network made to the measure of its weights, ready to be applied. "task" is what it does, in words that go on with “que”."""
+    try:
+        network = kind(weights)
+    except (KeyError, ValueError):
+        tv_fail(f'O arquivo de pesos não é o da rede que {task}. Remova o modelo na tela Modelos de IA e instale-o de novo.')
+    return fill(network, weights)
 
 
 def fill(network, weights):

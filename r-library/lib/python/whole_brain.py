@@ -3,22 +3,17 @@ import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail, tv_progress
-from weights import count_of, fill, read_weights
+from trevalion import tv_progress
+from weights import count_of, network_of, read_weights
 
 # Voxels along each side of what the network sees.
 SIDE = 96
 HEADS = 12
 
 
-def check(weights):
-    """Ends the run when the network can't work."""
-    fill_network(weights)
-
-
 def scores(weights, brains):
     """Reads each brain from a file of its own, where the first axis changes fastest."""
-    network = fill_network(weights)
+    network = network_of(Network, read_weights(weights), 'lê o encéfalo inteiro')
     found = []
     for brain in brains:
         tv_progress(100 * len(found) / len(brains), f'Aplicando o modelo: {len(found) + 1} de {len(brains)}')
@@ -27,15 +22,6 @@ def scores(weights, brains):
         with torch.inference_mode():
             found.append(network(torch.from_numpy(volume)[None, None]).item())
     return {'scores': found}
-
-
-def fill_network(path):
-    weights = read_weights(path)
-    try:
-        network = Network(weights)
-    except (KeyError, ValueError):
-        tv_fail('O arquivo de pesos não é o da rede que lê o encéfalo inteiro. Remova o modelo na tela Modelos de IA e instale-o de novo.')
-    return fill(network, weights)
 
 
 class Network(nn.Module):

@@ -62,9 +62,9 @@ tv_fail <- function(...) {
 
 # Something the person should know about the result. Shown at once, and again among the results.
 tv_warn <- function(...) {
-  text <- paste0(...)
+  # Before the log, there may be no job yet to keep it in.
+  text <- tv_log(..., level = "warn")
   job$warnings <- c(job$warnings, text)
-  tv_log(text, level = "warn")
 }
 
 # What the run has warned of so far.
@@ -115,8 +115,8 @@ tv_results <- function() {
 
 # Tells the application of one output and keeps it for results.json. For the modules that make outputs.
 tv_announce <- function(artifact) {
-  job$artifacts <- c(job$artifacts, list(artifact))
   if (in_job()) marker("ARTIFACT", artifact)
+  job$artifacts <- c(job$artifacts, list(artifact))
   invisible(artifact$path)
 }
 

@@ -27,7 +27,9 @@ tv_theme <- function() {
 # carry their units. "at" and "labels" name the places of a categorical axis.
 tv_frame <- function(xlim, ylim, xlab = "", ylab = "", at = NULL, labels = NULL) {
   # All in one place: nothing else to put on the axis.
-  if (diff(range(xlim)) == 0) xlim <- xlim[1] + c(-0.5, 0.5)
+  apart <- function(ends) if (diff(range(ends)) == 0) ends[1] + c(-0.5, 0.5) else ends
+  xlim <- apart(xlim)
+  ylim <- apart(ylim)
   marks <- pretty(ylim)
   marks <- marks[marks >= min(ylim) & marks <= max(ylim)]
   heights <- decimal_comma(marks)

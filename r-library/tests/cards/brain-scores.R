@@ -47,7 +47,7 @@ expect_near(young$`Idade cerebral (anos)`, min(score))
 # What is told of a person comes from the others: here a second scan of the last one must not help.
 age <- round(40 + 0.5 * (score - 100) + 6 * sin(1:12), 1)
 utils::write.table(
-  data.frame(participant_id = people, idade = replace(age, 3, "89+"), grupo = rep(c("controle", "paciente"), 6)), at("participants.tsv"),
+  data.frame(participant_id = people, idade = replace(age, 3, 999), grupo = rep(c("controle", "paciente"), 6)), at("participants.tsv"),
   sep = "\t", quote = FALSE, row.names = FALSE
 )
 again <- at("sub-12_run-2_T1w.nii.gz")
@@ -68,9 +68,11 @@ groups <- table_named(results, "Diferença de idade corrigida em cada grupo")
 of <- function(rows) expected[rows, 2]
 welch <- stats::t.test(of(c(2, 4, 6, 8, 10, 12)), of(c(1, 5, 7, 9, 11)))
 expect_near(unlist(groups[2, 6:8]), c(-diff(welch$estimate), welch$conf.int), 1e-5)
-stopifnot(warned("1 volume não tem idade em “idade”"), groups$Pessoas == c(5, 6))
-invisible(age_of(files[1:2], coluna_idade = "anos", coluna_grupo = "grupo"))
-stopifnot(!warned("não tem a coluna"), warned("Não comparei grupos"))
+stopifnot(warned("1 volume não tem em “idade” uma idade"), !warned("parecem estar"), groups$Pessoas == c(5, 6))
+# One high score makes all of them months, which the people's ages contradict.
+invisible(age_of(files[order(-score)[1:2]], coluna_idade = "anos", coluna_grupo = "grupo"))
+stopifnot(!warned("não tem a coluna"), warned("Não comparei grupos"), warned("parecem estar em anos"))
+
 refused <- function(pattern, files, ...) expect_refusal(pattern, "idade-cerebral-brainiac", files, ...)
 refused("pelo menos 10 pessoas com idade na tabela, e há 9", files[1:10], corrigir_vies = TRUE)
 
