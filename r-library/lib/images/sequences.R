@@ -39,7 +39,19 @@ tv_sequences <- function(files = tv_files()) {
       ". Diga nos parâmetros qual arquivo é cada sequência e execute de novo."
     )
   }
+  warn_of_others(files)
   unlist(found)[intersect(names(LABELS), names(found))]
+}
+
+# Prepared exams share a grid: only the names tell when files of two are mixed.
+warn_of_others <- function(files) {
+  differ <- vapply(tv_bids_entities(files)[c("sub", "ses")], function(ids) length(unique(stats::na.omit(ids))) > 1, NA)
+  if (any(differ)) {
+    tv_warn(
+      "Pelo nome, os arquivos são de ", if (differ[["sub"]]) "pessoas" else "visitas", " diferentes: ",
+      paste0("“", basename(files), "”", collapse = ", "), ". Confira se são do mesmo exame."
+    )
+  }
 }
 
 # A sequence's name as people say it.

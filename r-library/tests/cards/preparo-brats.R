@@ -19,6 +19,10 @@ for (case in cases) {
   found <- do.call(recognised, case[-1])
   if (found != case[[1]]) stop("expected ", case[[1]], ", found ", found)
 }
+recognised(c("sub-1_T1w.nii", "sub-1_FLAIR.nii"))
+stopifnot(!length(tv_warnings()))
+recognised(c("sub-1_T1w.nii", "sub-10_FLAIR.nii"))
+stopifnot(grepl("pessoas diferentes", tv_warnings()))
 # A card that reads two of them.
 card <- tempfile(fileext = ".R")
 writeLines(paste0("#' param: mapa_", c("t1", "flair"), " | Arquivo | select | auto | options=auto:Pelo nome, 1:Primeiro, 2:Segundo"), card)
