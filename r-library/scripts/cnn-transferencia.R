@@ -138,10 +138,10 @@ report <- function(found, people, fold, weights, digest) {
 # How much more the first network gets right, in percent, with the chance of who was tested.
 compare <- function(found, people) {
   right <- function(scores) max.col(scores, "first") == people$class
-  data <- data.frame(class = people$class, known = right(found$known), new = right(found$new))
-  accuracy <- function(data, column) 100 * mean(tapply(data[[column]], data$class, mean))
-  both <- tv_bootstrap(function(some) c(accuracy(some, "known") - accuracy(some, "new")), data, 2000, tv_param("seed"))
-  c(both[1, ], new = accuracy(data, "new"))
+  data <- data.frame(class = people$class, new = right(found$new), more = right(found$known) - right(found$new))
+  share <- function(some, column) 100 * mean(tapply(some[[column]], some$class, mean))
+  both <- tv_bootstrap(function(some) share(some, "more"), data, 2000, tv_param("seed"))
+  c(both[1, ], new = share(data, "new"))
 }
 
 tv_run(analysis())

@@ -94,7 +94,7 @@ nineteen <- function(labels) {
   chosen <- tv_param("canais")
   names <- if (is.null(chosen)) labels else chosen
   found <- tv_find_channels(ELECTRODES, names)
-  if (anyNA(found) && mean(grepl("^[A-Z]+[0-9Z]+-[A-Z]+[0-9Z]+$", tv_electrode(names), ignore.case = TRUE)) > 0.5) {
+  if (anyNA(found) && tv_is_bipolar(names)) {
     tv_fail(
       "O registro está em montagem bipolar, e o modelo precisa de cada eletrodo sozinho. Exporte-o com uma referência comum e execute ",
       "de novo."

@@ -82,6 +82,7 @@ analysis <- function() {
   # A model that is named in full is fetched before the run, and this would ask for all five.
   model <- paste0(tv_param("extrator"), "-eeg")
   tv_modelo_arquivo(model, "model.safetensors")
+  tv_require_python("torch", "numpy")
   people <- participants()
   found <- recordings_of(people)
   # Before the network works for an hour.
@@ -90,20 +91,20 @@ analysis <- function() {
   read <- read_by_network(found$path, network, model)
   found <- cbind(found, read$told)
   left <- which(nzchar(found$problem))
+  if (length(left) == nrow(found)) tv_fail("Nenhum registro pôde ser usado. ", found$problem[1])
   if (length(left)) {
     tv_warn(
-      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “", substring(found$path[left[1]], nchar(people$root) + 2), "”: ",
-      found$problem[left[1]]
+      tv_counted(length(left), "registro ficou", "registros ficaram"), " de fora. O primeiro foi “",
+      substring(found$path[left[1]], nchar(people$root) + 2), "”: ", found$problem[left[1]]
     )
   }
-  used <- found[!nzchar(found$problem), ]
-  if (nrow(used) == 0) tv_fail("Nenhum registro pôde ser usado. ", found$problem[1])
-  learn(people, found, used, read$features, network, read$digest)
+  learn(people, found, found[!nzchar(found$problem), ], read$features, network, read$digest)
 }
 
 # --- Who and which recordings ---
 
-# The table of the participants: its folder (root), and a row for each with an identifier (id), the diagnosis and the site.
+# The table of the participants: its folder (root), a row for each who has a diagnosis, with their identifier (id), the
+# columns of the diagnosis and the site, and the identifiers of everybody.
 participants <- function() {
   path <- tv_file()
   if (!tolower(tools::file_ext(path)) %in% c("tsv", "csv", "txt")) {
@@ -113,7 +114,8 @@ participants <- function() {
   }
   data <- tv_read_table(path)
   column <- tv_columns(data, "grupo")
-  id <- trimws(as.character(data[[tv_columns(data, "sujeito")]]))
+  # A table may name the same person once with “sub-” and once without.
+  id <- sub("^sub-", "", trimws(as.character(data[[tv_columns(data, "sujeito")]])))
   group <- trimws(as.character(data[[column]]))
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
@@ -122,17 +124,30 @@ participants <- function() {
   site <- tv_site_column(data)
   kept <- which(told & !is.na(id))
   kept <- kept[!duplicated(id[kept])]
-  list(root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = site)
+  list(
+    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = site,
+    everybody = unique(id[!is.na(id)])
+  )
 }
 
 # The participants' EEG recordings: a data frame of path and person, the number of the participant.
 recordings_of <- function(people) {
   files <- tv_bids_files(people$root, without = c("derivatives", "sourcedata", "code", "stimuli"), share = 5)
-  paths <- files$path[files$present & grepl("(\\.(edf|bdf|vhdr|set|fif)|^sinal\\.json|/sinal\\.json)$", files$path, ignore.case = TRUE)]
-  paths <- paths[tv_bids_entities(paths)$modality %in% c("eeg", NA)]
+  files <- files[grepl("(\\.(edf|bdf|vhdr|set|fif)|(^|/)sinal\\.json)$", files$path, ignore.case = TRUE), ]
+  files <- files[tv_bids_entities(files$path)$modality %in% c("eeg", NA), ]
   filter <- tv_param("filtro")
-  if (!is.null(filter)) paths <- paths[grepl(tolower(filter), tolower(basename(paths)), fixed = TRUE)]
-  person <- match(tv_whose(paths, people$id), people$id)
+  if (!is.null(filter)) {
+    # A converted recording has its name from the folder.
+    name <- basename(sub("/sinal\\.json$", "", files$path))
+    files <- files[grepl(tolower(filter), tolower(name), fixed = TRUE), ]
+  }
+  absent <- sum(!files$present)
+  if (absent) {
+    tell <- if (absent == nrow(files)) tv_fail else tv_warn
+    tell("Registros cujo conteúdo ainda não foi baixado: ", absent, " de ", nrow(files), ". Baixe-os para que entrem na análise.")
+  }
+  paths <- files$path[files$present]
+  person <- match(tv_whose(paths, people$everybody), people$id)
   known <- !is.na(person)
   if (!any(known)) {
     tv_fail(
@@ -141,7 +156,12 @@ recordings_of <- function(people) {
     )
   }
   without <- setdiff(seq_along(people$id), person)
-  if (length(without)) tv_warn("Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (", tv_listed(people$id[without], 5), ").")
+  if (length(without)) {
+    tv_warn(
+      "Participantes sem registro de EEG: ", length(without), " de ", length(people$id), " (",
+      tv_listed(people$data[[tv_param("sujeito")]][without], 5), ")."
+    )
+  }
   found <- data.frame(path = file.path(people$root, paths), person = person)[known, ]
   found[order(found$person, found$path), ]
 }
@@ -150,10 +170,10 @@ diagnoses_of <- function(people, person) tv_diagnoses(people$data[sort(unique(pe
 
 # --- From signal to features ---
 
-# The features of each recording that can be used, a row for each; what is told of all: a data frame of problem, rate, minutes
-# and windows; and the digest of the weights.
+# The features of each recording that can be used, a row for each; what is told of all: a data frame of problem, rate, minutes,
+# windows and amplitude; and the digest of the weights.
 read_by_network <- function(paths, network, model) {
-  told <- data.frame(problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0)
+  told <- data.frame(problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0, amplitude = NA_real_)
   waiting <- data.frame(file = character(0), rate = numeric(0))
   answer <- tempfile("caracteristicas-")
   on.exit(unlink(c(waiting$file, answer)))
@@ -166,7 +186,7 @@ read_by_network <- function(paths, network, model) {
     if (is.character(read)) {
       told$problem[i] <- read
     } else {
-      told[i, -1] <- list(read$rate, read$minutes, length(read$windows))
+      told[i, -1] <- list(read$rate, read$minutes, length(read$windows), read$amplitude)
       waiting[nrow(waiting) + 1, ] <- list(tempfile("sinal-"), read$rate)
       tv_write_file(utils::tail(waiting$file, 1), function(put) for (window in read$windows) put(as.vector(window), 4))
     }
@@ -186,12 +206,15 @@ read_by_network <- function(paths, network, model) {
   list(features = do.call(rbind, features), told = told, digest = digest)
 }
 
-# The windows of a recording that the network reads, in µV (a column for each of its channels), the rate and the minutes over
-# which they are spread.
+# The windows of a recording that the network reads, in µV (a column for each of its channels), the rate, the minutes over
+# which they are spread, and the amplitude, which is the standard deviation of a usual channel.
 windows_of <- function(path, network) {
   recording <- tv_open_signal(path)
   ends <- ends_of(network$electrodes, recording$channels$label)
   lost <- network$electrodes[is.na(ends$first)]
+  if (length(lost) && tv_is_bipolar(recording$channels$label)) {
+    tv_fail("O registro está em montagem bipolar, e é preciso cada eletrodo sozinho. Exporte-o com uma referência comum.")
+  }
   if (length(lost)) tv_fail("Faltam canais que a rede ", network$name, " lê: ", tv_listed(lost), ".")
   used <- unique(unlist(ends))
   recording$channels <- recording$channels[used, ]
@@ -217,11 +240,16 @@ windows_of <- function(path, network) {
     if (is.null(ends$second)) first else first - data[, match(ends$second, used)]
   })
   # Where an electrode is silent, the rest says nothing of the person.
-  silent <- vapply(windows, function(data) {
-    !(apply(data, 2, stats::sd) > 1e-9 * abs(data[1, ])) %in% TRUE
-  }, logical(length(ends$first)))
-  if (all(colSums(silent) > 0)) tv_fail("Canais sem sinal: ", tv_listed(network$electrodes[rowSums(silent) > 0]), ".")
-  list(windows = windows[colSums(silent) == 0], rate = rate, minutes = samples / rate / 60)
+  spread <- vapply(windows, function(data) apply(data, 2, stats::sd), numeric(length(ends$first)))
+  silent <- !(spread > 1e-9 * abs(vapply(windows, function(data) data[1, ], spread[, 1]))) %in% TRUE
+  dim(silent) <- dim(spread)
+  whole <- colSums(silent) == 0
+  if (!any(whole)) tv_fail("Canais sem sinal: ", tv_listed(network$electrodes[rowSums(silent) > 0]), ".")
+  amplitude <- stats::median(spread[, whole])
+  if (amplitude < 0.5 || amplitude > 5000) {
+    tv_fail("A amplitude é de ", tv_number(amplitude), " µV, que não é a de um EEG. Corrija a unidade que o arquivo declara.")
+  }
+  list(windows = windows[whole], rate = rate, minutes = samples / rate / 60, amplitude = amplitude)
 }
 
 # The numbers of the channels that the network reads, or of the two that each of its derivations lies between.
@@ -234,22 +262,22 @@ ends_of <- function(electrodes, labels) {
 
 learn <- function(people, found, used, features, network, digest) {
   person <- used$person
-  name <- substring(used$path, nchar(people$root) + 2)
+  row <- substring(used$path, nchar(people$root) + 2)
   if (tv_param("unidade") == "sujeito") {
     # A person's recordings count once, as their mean.
+    row <- people$data[[tv_param("sujeito")]][person]
     features <- rowsum(features, person) / as.vector(table(person))
     person <- sort(unique(person))
-    name <- people$data[[tv_param("sujeito")]][person]
   }
   groups <- diagnoses_of(people, person)
   class <- groups$class[match(person, sort(unique(person)))]
-  rows <- list(person = factor(name, unique(name)), class = class, names = groups$names)
+  rows <- list(person = factor(row, unique(row)), class = class, names = groups$names)
   fold <- tv_diagnosis_folds(class, tv_param("n_dobras"), person)
   method <- list(
     model = tv_available_learner(tv_param("classificador")), keep = 0, classes = length(groups$names),
     pca = tv_param("reducao") == "pca", seed = tv_param("seed")
   )
-  warn_of_devices(people, used, groups)
+  apart <- warn_of_devices(people, used, groups, network)
   slow <- used$rate < network$rate * 0.999
   if (any(slow)) {
     tv_warn(
@@ -272,9 +300,12 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
     verdict(observed, shuffled, measured$predicted, rows, method, network),
+    if (apart && !isTRUE(p >= 0.05)) {
+      "Antes de acreditar nesse acerto, leia os avisos: os grupos podem ter sido gravados de modos diferentes."
+    },
     paste0(
-      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate, " Hz, sem a média e a deriva de cada ",
-      "canal. ",
+      network$name, ": ", ncol(features), " números por registro, de janelas de ", network$seconds, " s a ", network$rate,
+      " Hz, sem a média e a deriva de cada canal. ",
       if (is.na(network$scale)) "Cada canal é dividido pelo percentil 95 dos seus valores absolutos." else paste0(
         "Para a rede, 1 são ", network$scale, " µV", if (isTRUE(network$unsure)) ", escala que falta confirmar para estes pesos", "."
       )
@@ -284,51 +315,54 @@ learn <- function(people, found, used, features, network, digest) {
   ))
 
   tv_progress(96, "Desenhando")
-  if (length(shuffled)) {
-    tv_plot(
-      "Acerto com os diagnósticos embaralhados",
-      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
-    )
-  }
-  if (method$classes == 2) {
-    tv_plot_groups(
-      "Escore dado a quem o modelo não viu", split(scores[, 2], factor(rows$names[class], rows$names)), paste("Escore de", rows$names[2]), 0
-    )
-  }
+  tv_draw_predictions(scores, rows, observed, shuffled)
   tv_list_predictions(scores, rows, fold, "Escore", "Registros")
   tv_table("Registros encontrados", data.frame(
     Registro = substring(found$path, nchar(people$root) + 2), `Taxa (Hz)` = found$rate, `Trecho (min)` = found$minutes,
-    Janelas = found$windows, `Ficou de fora` = found$problem, check.names = FALSE
+    Janelas = found$windows, `Amplitude (µV)` = found$amplitude, `Ficou de fora` = found$problem, check.names = FALSE
   ))
   colnames(features) <- seq_len(ncol(features))
-  tv_table(
-    "Números da rede", data.frame(Participante = name, Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL),
-    rows = 5
-  )
+  tv_table("Números da rede", data.frame(
+    Participante = levels(rows$person), Diagnóstico = rows$names[class], features, check.names = FALSE, row.names = NULL
+  ), rows = 5)
   tv_save_learning_record(c(
     "particionar", "normalizar@dobra_de_treino", if (method$pca) "reduzir_dimensao@dobra_de_treino", "treinar@dobra_de_treino", "avaliar"
   ))
 }
 
-# A network sees the amplifier before the disease.
-warn_of_devices <- function(people, used, groups) {
+# A network sees the amplifier before the disease. Gives whether something told the groups' recordings apart.
+warn_of_devices <- function(people, used, groups, network) {
   person <- sort(unique(used$person))
   first <- match(person, used$person)
-  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first], 5), "Hz"))
+  # A clock may give 512.0013 Hz.
+  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first]), "Hz"))
   if (!is.null(people$site)) kinds[[people$site]] <- as.character(people$data[[people$site]][person])
   class <- factor(groups$names[groups$class], groups$names)
+  apart <- FALSE
   for (kind in names(kinds)) {
     counts <- table(kinds[[kind]], class)
+    # A site that everybody shares tells nothing, nor one of each person's own.
+    if (nrow(counts) < 2 || nrow(counts) == sum(counts) || tv_confounding(kinds[[kind]], class)$share < 0.05) next
+    apart <- TRUE
     shares <- t(t(counts) / as.vector(table(class)))
-    apart <- apply(shares, 1, function(share) diff(range(share)))
-    if (length(apart) == 0 || max(apart) < 0.2) next
-    most <- which.max(apart)
+    most <- which.max(apply(shares, 1, function(share) diff(range(share))))
     tv_warn(
       "Os grupos foram gravados de modos diferentes (", kind, "): “", rownames(counts)[most], "” vale para ",
       tv_enumeration(paste(counts[most, ], "de", table(class), "em", levels(class))),
       ". A rede percebe o aparelho antes da doença, e o acerto pode vir dele."
     )
   }
+  amplitude <- tapply(used$amplitude, used$person, mean)
+  # Where each channel is its own measure, the network doesn't see how large it is.
+  if (!is.na(network$scale) && stats::kruskal.test(amplitude, class)$p.value < 0.05) {
+    apart <- TRUE
+    tv_warn(
+      "Os grupos já diferem no tamanho do sinal: a amplitude mediana é de ",
+      tv_enumeration(paste(tv_number(tapply(amplitude, class, stats::median)), "µV em", levels(class))),
+      ". Um amplificador com outro ganho ou outro filtro faria o mesmo, e o acerto pode vir dele."
+    )
+  }
+  apart
 }
 
 verdict <- function(observed, shuffled, predicted, rows, method, network) {

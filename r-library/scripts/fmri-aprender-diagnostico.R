@@ -96,18 +96,7 @@ analysis <- function() {
   tv_text("Resultado", verdict(observed, shuffled, found$predicted, class, people$names, method, regions))
 
   tv_progress(95, "Desenhando")
-  if (length(shuffled)) {
-    tv_plot(
-      "Acerto com os diagnósticos embaralhados",
-      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
-    )
-  }
-  if (method$classes == 2) {
-    tv_plot_groups(
-      "Escore dado a quem o modelo não viu", split((scores[, 2] - scores[, 1]) / 2, factor(people$names[class], people$names)),
-      paste("Escore de", people$names[2]), 0
-    )
-  }
+  tv_draw_predictions(scores, people, observed, shuffled)
   pairs <- which(upper.tri(diag(nrow(regions$table))), arr.ind = TRUE)
   strongest <- most_associated(connections, class, people$names)
   top <- utils::head(strongest$order, 40)

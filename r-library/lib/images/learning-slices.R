@@ -80,8 +80,8 @@ in_own_scale <- function(volume, voxels) {
   volume <- tv_coarser(volume, pmax(1, floor(voxels + 0.01)))
   volume$data <- (volume$data - window[1]) / diff(window)
   # What lies around the volume looks like its faces: a network would notice an edge.
-  faces <- lapply(1:3, function(axis) volume$data[slice.index(volume$data, axis) %in% c(1, volume$dim[axis])])
-  volume$around <- stats::median(unlist(faces))
+  ends <- lapply(volume$dim, function(count) unique(c(1, count)))
+  volume$around <- stats::median(c(volume$data[ends[[1]], , ], volume$data[, ends[[2]], ], volume$data[, , ends[[3]]]))
   volume
 }
 

@@ -4,8 +4,8 @@ import os
 import threading
 from concurrent.futures import ThreadPoolExecutor
 
-import weights  # before torch, which heeds what this says of threads only then
 import torch
+import weights
 from torch import nn
 from trevalion import tv_fail, tv_progress
 

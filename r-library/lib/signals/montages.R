@@ -194,6 +194,11 @@ find_ends <- function(pair, labels) {
   c(NA_integer_, NA_integer_)
 }
 
+# Whether most channels are differences between two electrodes, such as "EEG Fp1-F7".
+tv_is_bipolar <- function(labels) {
+  mean(grepl("^[A-Z]+[0-9Z]+-[A-Z]+[0-9Z]+$", tv_electrode(labels), ignore.case = TRUE)) > 0.5
+}
+
 # The numbers of the channels in a text such as "T7, O2". A name that isn't there stops the run.
 tv_listed_channels <- function(text, labels) {
   names <- trimws(strsplit(text, "[,;]")[[1]])

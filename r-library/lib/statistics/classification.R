@@ -303,7 +303,23 @@ tv_measure_predictions <- function(scores, people, person = seq_along(people$cla
   list(accuracy = accuracy[["estimate"]], predicted = predicted)
 }
 
-# The same as tables. "score" and "files" are what people call them.
+# The accuracy among those of shuffled diagnoses, and the scores of each of two classes.
+tv_draw_predictions <- function(scores, people, observed, shuffled) {
+  if (length(shuffled)) {
+    tv_plot(
+      "Acerto com os diagnósticos embaralhados",
+      tv_draw_histogram(100 * shuffled, "Acurácia balanceada (%)", 15, c(observada = 100 * observed), "Permutações")
+    )
+  }
+  if (length(people$names) == 2) {
+    tv_plot_groups(
+      "Escore dado a quem o modelo não viu", split((scores[, 2] - scores[, 1]) / 2, factor(people$names[people$class], people$names)),
+      paste("Escore de", people$names[2]), 0
+    )
+  }
+}
+
+# Tables of what was predicted. "score" and "files" are what people call them.
 tv_list_predictions <- function(scores, people, fold, score, files) {
   predicted <- max.col(scores, "first")
   tv_table("Previsão por participante", data.frame(

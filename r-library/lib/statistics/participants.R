@@ -25,15 +25,7 @@ tv_participants <- function(files = tv_files(), column = NULL, shared = FALSE, b
     )
   }
   identifier <- trimws(as.character(data[[column]]))
-  known <- sub("^sub (.)", "\\1", words_of(identifier))
-  alike <- tapply(identifier, known, function(some) length(unique(some)) > 1)
-  if (any(alike)) {
-    some <- unique(identifier[known %in% names(alike)[alike][1]])
-    tv_fail(
-      "Na coluna “", column, "”, “", some[1], "” e “", some[2], "” são parecidos demais para achar os arquivos de cada ",
-      "um. Dê a cada participante um identificador próprio."
-    )
-  }
+  known <- words_of_people(identifier)
 
   found <- find_people(files, unique(known[!is.na(identifier) & nzchar(known)]))
   if (by_order && all(is.na(found$person)) && !any(found$named)) {
@@ -94,8 +86,22 @@ tv_named_people <- function(files) {
 
 # Which of some people each file belongs to, by its name or else its folders'; NA where they tell of none.
 tv_whose <- function(files, people) {
-  known <- sub("^sub (.)", "\\1", words_of(people))
+  known <- words_of_people(people)
   people[match(find_people(files, known)$person, known)]
+}
+
+# Identifiers as words, without "sub-". Two people's must not be the same ones: one would get the other's files.
+words_of_people <- function(identifier) {
+  known <- sub("^sub (.)", "\\1", words_of(identifier))
+  alike <- tapply(identifier, known, function(some) length(unique(some)) > 1)
+  if (any(alike)) {
+    some <- unique(identifier[known %in% names(alike)[alike][1]])
+    tv_fail(
+      "“", some[1], "” e “", some[2], "” são parecidos demais para achar os arquivos de cada um. Dê a cada participante um ",
+      "identificador próprio."
+    )
+  }
+  known
 }
 
 # The table of the participants: the one that the parameter "arquivo_tabela" names, or the nearest above the first file.

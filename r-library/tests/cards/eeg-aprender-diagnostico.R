@@ -34,7 +34,10 @@ results <- learn()
 stopifnot(
   results$metrics$`Acurácia balanceada (%)` >= 80, results$metrics$`p do teste de permutação` < 0.05,
   results$metrics$Participantes == 20, results$metrics$Registros == 21,
-  any(grepl("modos diferentes (site): “Norte” vale para 10 de 10 em controle e 0 de 10 em paciente", tv_warnings(), fixed = TRUE))
+  any(grepl("modos diferentes (site): “Norte” vale para 10 de 10 em controle e 0 de 10 em paciente", tv_warnings(), fixed = TRUE)),
+  # A weaker rhythm is a smaller signal, as another gain would make it.
+  any(grepl("diferem no tamanho do sinal", tv_warnings())), grepl("leia os avisos", text_named(results)),
+  sum(table_named(results, "Previsão por participante")$Registros) == 21
 )
 # Groups without a difference are not told apart, also from a recording on; a person's stay in one fold.
 results <- learn(last, grupo = "sorteio", unidade = "registro")
@@ -45,9 +48,13 @@ stopifnot(results$metrics$`p do teste de permutação` > 0.05, nrow(folds) == 22
 # What the recordings lack is named.
 record(21, "curto", 20, seconds = 20)
 record(21, "poucos", 20, channels = setdiff(electrodes, "Cz"))
+record(21, "nanovolts", 20000)
 used <- table_named(learn(grupo = "sorteio", n_permutacoes = 0), "Registros encontrados")
 reasons <- stats::setNames(used$`Ficou de fora`, basename(dirname(used$Registro)))
-stopifnot(grepl("janelas de 30 s", reasons["curto"]), grepl("lê: Cz", reasons["poucos"]), sum(nzchar(reasons)) == 2)
+stopifnot(
+  grepl("janelas de 30 s", reasons["curto"]), grepl("lê: Cz", reasons["poucos"]), grepl("Corrija a unidade", reasons["nanovolts"]),
+  sum(nzchar(reasons)) == 3
+)
 refused("com “tarefa” no nome", filtro = "tarefa")
 
 # Weights that changed since they were installed.
