@@ -11,6 +11,9 @@ import transfer
 import weights
 from torch.nn import functional
 
+# As training.py has it, and not as the training of the U-Net: slices go through side by side here.
+torch.set_num_threads(1)
+
 # How each network is made for so many classes, its last layer that still knows places, and how it takes slices.
 NETWORKS = {
     'resnet18': (resnet.Network, lambda network: network.layer4, transfer.coloured),

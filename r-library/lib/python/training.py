@@ -6,7 +6,6 @@ from concurrent.futures import ThreadPoolExecutor
 
 import torch
 import weights
-from torch import nn
 from trevalion import tv_fail, tv_progress
 
 # A small network trains faster in one thread than in several, on a busy machine many times.
