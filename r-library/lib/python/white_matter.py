@@ -1,14 +1,14 @@
 """Tells the brain's structures and the lesions of its white matter apart, in a head of any contrast."""
+import math
 import time
 
 import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail, tv_progress
+from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels, write_lesions
-from weights import count_of, fill, read_weights
-from windows import time_left
+from weights import count_of, network_of, read_weights
 
 # In the order of the network's outputs, of which the last ones are no labels: seven in the middle, then left and right.
 LABELS = [
@@ -27,13 +27,13 @@ def lesions(weights, volume, size, memory, out):
     """Reads a prepared head of 1 mm voxels from the file "volume". "memory" is the limit in GB."""
     padded = [-(-length // 32) * 32 for length in size]
     tensors = read_weights(weights)
+    network = network_of(Network, tensors, 'marca lesões da substância branca')
     needed = gigabytes(tensors, padded)
     if needed > memory:
         tv_fail(
-            f'A rede precisaria de uns {needed:.1f} GB para esta cabeça, acima do limite. Diminua a margem, recorte o pescoço '
+            f'A rede precisaria de uns {math.ceil(needed)} GB para esta cabeça, acima do limite. Diminua a margem, recorte o pescoço '
             'ou aumente o limite de memória.'
         )
-    network = fill_network(tensors)
     before = [(more - length) // 2 for more, length in zip(padded, size)]
     place = tuple(slice(first, first + length) for first, length in zip(before, size))
     head = np.zeros(padded, 'f4')
@@ -59,29 +59,9 @@ def both_ways(network, head):
 
 def gigabytes(weights, size):
     """What the finest level holds at once: its features twice, the coarser ones, a slab of both and the first pass's answer."""
-    try:
-        finest, coarser = (weights[f'encoders.{i}.basic_module.SingleConv2.conv.weight'].shape[0] for i in (0, 1))
-    except KeyError:
-        refuse()
+    finest, coarser = (weights[f'encoders.{i}.basic_module.SingleConv2.conv.weight'].shape[0] for i in (0, 1))
     slab = 4 * (finest + coarser) * (SLAB + 2) / size[0]
     return 4 * np.prod(size) * (2 * finest + coarser / 8 + slab + len(LABELS)) / 1e9
-
-
-def refuse():
-    tv_fail(
-        'O arquivo de pesos não é o da rede que marca lesões da substância branca. Remova o modelo na tela Modelos de IA e '
-        'instale-o de novo.'
-    )
-
-
-def fill_network(weights):
-    try:
-        network = Network(weights)
-    except (KeyError, ValueError):
-        refuse()
-    if network.final_conv.out_channels < len(LABELS):
-        refuse()
-    return fill(network, weights)
 
 
 class Network(nn.Module):
@@ -92,6 +72,8 @@ class Network(nn.Module):
         self.encoders = nn.ModuleList(Level(weights, f'encoders.{i}') for i in range(count_of(weights, 'encoders')))
         self.decoders = nn.ModuleList(Level(weights, f'decoders.{i}') for i in range(count_of(weights, 'decoders')))
         outer, inner = weights['final_conv.weight'].shape[:2]
+        if outer < len(LABELS):
+            raise ValueError('other labels')
         self.final_conv = nn.Conv3d(inner, outer, 1)
 
     def forward(self, x, told):
