@@ -94,21 +94,22 @@ pairs_of <- function(files, names) {
   if (length(files) %% 2) {
     tv_fail("São ", length(files), " arquivos, e um ficou sem par. Escolha para cada exame o volume e a máscara, um depois do outro.")
   }
-  alternating <- matrix(seq_along(files), ncol = 2, byrow = TRUE)
+  pairs <- matrix(seq_along(files), ncol = 2, byrow = TRUE)
   # From two folders come all volumes and then all masks, whose names tell that they belong together.
   halves <- matrix(seq_along(files), ncol = 2)
   person <- tv_named_people(files)
-  alike <- function(pairs) {
-    same <- function(values) values[pairs[, 1]] == values[pairs[, 2]]
-    all(same(basename(files)) | (same(person) %in% TRUE))
+  same <- function(values) values[halves[, 1]] == values[halves[, 2]]
+  if (all(same(basename(files)) | (same(person) %in% TRUE))) {
+    scans <- vapply(files[1:2], function(file) count_labels(tv_read_volume(file)) == Inf, NA)
+    if (scans[1] == scans[2]) pairs <- halves
   }
-  pairs <- if (alike(halves) && !alike(alternating)) halves else alternating
   lapply(seq_len(nrow(pairs)), function(i) list(files = files[pairs[i, ]], names = names[pairs[i, ]]))
 }
 
 # A pair's slices as the network sees them, in files that begin with "path", and what is needed to come back from them.
 read_pair <- function(pair, size, side, path) {
-  volumes <- lapply(pair$files, tv_read_volume)
+  # Some programs save a mask on other axes than its volume's.
+  volumes <- lapply(pair$files, function(file) tv_to_ras(tv_read_volume(file)))
   mask <- which_is_mask(volumes, pair$names)
   tv_same_grid(volumes)
   squares <- tv_learning_slices(volumes[[3 - mask]], size, side = side)
@@ -126,16 +127,18 @@ read_pair <- function(pair, size, side, path) {
   exam
 }
 
+# How many labels a mask holds; infinitely many are a scan. No scan is empty, but one without noise may look like a few labels.
+count_labels <- function(volume) {
+  filled <- volume$data[which(volume$data != 0)]
+  if (length(filled) == 0) return(0)
+  if (all(filled == filled[1])) return(1)
+  count <- if (tv_is_labelled(volume)) length(unique(filled)) else Inf
+  if (count <= 20) count else Inf
+}
+
 # Dialogs sort files by name, so either may come first.
 which_is_mask <- function(volumes, names) {
-  # How many labels each holds. No scan is empty, but one without noise may look like a few labels.
-  values <- vapply(volumes, function(volume) {
-    filled <- volume$data[which(volume$data != 0)]
-    if (length(filled) == 0) return(0)
-    if (all(filled == filled[1])) return(1)
-    count <- if (tv_is_labelled(volume)) length(unique(filled)) else Inf
-    if (count <= 20) count else Inf
-  }, 0)
+  values <- vapply(volumes, count_labels, 0)
   both <- paste0("“", names[1], "” e “", names[2], "”")
   if (all(values == Inf)) {
     tv_fail(
@@ -260,11 +263,7 @@ report <- function(measured, names, slices, trained, losses) {
         " mL em média."
       )
     },
-    if (which.min(losses) == length(losses)) {
-      "O erro fora do treino ainda caía na última época: mais épocas podem ajudar."
-    } else if (losses[length(losses)] > 1.1 * min(losses)) {
-      paste0("O erro fora do treino voltou a subir depois da época ", which.min(losses), ": a rede já decora, e menos épocas bastam.")
-    },
+    told_by_losses(losses),
     paste0(
       "A rede treinou com ", sum(slices), " cortes de ", tv_counted(length(unique(trained)), "participante", "participantes"),
       ". ", if (ill >= 5) "Os intervalos contam o acaso de quem foi medido, e não o do treino. ", "Outra semente dá outra rede."
@@ -272,17 +271,30 @@ report <- function(measured, names, slices, trained, losses) {
   ))
 }
 
+# Whether more epochs would help, or fewer. Single ones go up and down: the medians of five parts tell where the loss goes.
+told_by_losses <- function(losses) {
+  part <- ceiling(5 * seq_along(losses) / length(losses))
+  course <- tapply(losses, part, stats::median)
+  last <- length(course)
+  if (course[last] < 0.95 * c(Inf, course)[last]) return("O erro fora do treino ainda caía no fim: mais épocas podem ajudar.")
+  if (course[last] > 1.1 * min(course)) {
+    best <- max(which(part == names(which.min(course))))
+    paste0("O erro fora do treino voltou a subir depois da época ", best, ": a rede já decora, e menos épocas bastam.")
+  }
+}
+
 draw_exam <- function(exam, dice) {
-  volume <- tv_read_volume(exam$volume)
-  mask <- tv_read_mask(exam$mask)$data
+  mask <- tv_read_mask(exam$mask)
   answer <- answer_of(exam)
-  overlay <- array(0, dim(mask))
-  overlay[mask & answer] <- 1
-  overlay[answer & !mask] <- 2
-  overlay[mask & !answer] <- 3
-  filled <- which(colSums(tv_to_ras(replace(volume, "data", list(overlay)))$data > 0, dims = 2) > 0)
+  overlay <- array(0, mask$dim)
+  overlay[mask$data & answer] <- 1
+  overlay[answer & !mask$data] <- 2
+  overlay[mask$data & !answer] <- 3
+  overlay <- tv_to_ras(replace(mask, "data", list(overlay)))$data
+  filled <- which(colSums(overlay > 0, dims = 2) > 0)
+  places <- filled[unique(round(seq(1, length(filled), length.out = 12)))]
   tv_plot("Um exame fora do treino", height = 6, tv_draw_slices(
-    volume, overlay = overlay, places = filled[unique(round(seq(1, length(filled), length.out = 12)))], colours = tv_palette(3),
+    tv_to_ras(tv_read_volume(exam$volume)), overlay = overlay, places = places, colours = tv_palette(3),
     legend = c("Lesão achada", "Marcado sem razão", "Lesão perdida")
   ), description = paste0("“", exam$name, "”, de Dice mediano: ", tv_number(dice), "."))
 }

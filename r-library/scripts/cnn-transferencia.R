@@ -56,9 +56,7 @@ analysis <- function() {
   files <- tempfile(c("cortes-", "vistos-"))
   on.exit(unlink(files))
   side <- tv_learning_side(people$files)
-  counts <- tv_write_learned(people$files, files[1], function(volume) {
-    tv_learning_slices(volume, size, count = tv_param("n_cortes"), side = side)
-  })
+  counts <- tv_write_learned(people$files, files[1], "tv_learning_slices", size, count = tv_param("n_cortes"), side = side)
 
   blocks <- if (tv_param("ajuste_fino")) tv_param("camadas_descongeladas") else 0
   seen <- tv_python("transfer.look", list(pictures = files[1], size = size, known = weights, blocks = blocks, out = files[2]), c(20, 40))
@@ -140,10 +138,10 @@ report <- function(found, people, fold, weights, digest) {
 # How much more the first network gets right, in percent, with the chance of who was tested.
 compare <- function(found, people) {
   right <- function(scores) max.col(scores, "first") == people$class
-  data <- data.frame(class = people$class, known = right(found$known), new = right(found$new))
-  accuracy <- function(data, column) 100 * mean(tapply(data[[column]], data$class, mean))
-  both <- tv_bootstrap(function(some) c(accuracy(some, "known") - accuracy(some, "new")), data, 2000, tv_param("seed"))
-  c(both[1, ], new = accuracy(data, "new"))
+  data <- data.frame(class = people$class, new = right(found$new), more = right(found$known) - right(found$new))
+  share <- function(some, column) 100 * mean(tapply(some[[column]], some$class, mean))
+  both <- tv_bootstrap(function(some) share(some, "more"), data, 2000, tv_param("seed"))
+  c(both[1, ], new = share(data, "new"))
 }
 
 tv_run(analysis())

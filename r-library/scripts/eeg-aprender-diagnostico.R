@@ -334,13 +334,15 @@ learn <- function(people, found, used, features, network, digest) {
 warn_of_devices <- function(people, used, groups, network) {
   person <- sort(unique(used$person))
   first <- match(person, used$person)
-  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first], 5), "Hz"))
+  # A clock may give 512.0013 Hz.
+  kinds <- list(`taxa de amostragem` = paste(tv_number(used$rate[first]), "Hz"))
   if (!is.null(people$site)) kinds[[people$site]] <- as.character(people$data[[people$site]][person])
   class <- factor(groups$names[groups$class], groups$names)
   apart <- FALSE
   for (kind in names(kinds)) {
     counts <- table(kinds[[kind]], class)
-    if (nrow(counts) < 2 || tv_confounding(kinds[[kind]], class)$share < 0.05) next
+    # A site that everybody shares tells nothing, nor one of each person's own.
+    if (nrow(counts) < 2 || nrow(counts) == sum(counts) || tv_confounding(kinds[[kind]], class)$share < 0.05) next
     apart <- TRUE
     shares <- t(t(counts) / as.vector(table(class)))
     most <- which.max(apply(shares, 1, function(share) diff(range(share))))

@@ -2,7 +2,7 @@
 #' title: Glioma — núcleo, edema e realce
 #' summary: Separa um glioma em núcleo do tumor, edema em volta e área que realça, com o volume de
 #'   cada parte, por uma rede aplicada às quatro sequências do exame.
-#' description: As quatro sequências precisam estar alinhadas entre si e sem crânio; o cartão “Preparo de exames para modelos de tumor” faz isso.
+#' description: As quatro sequências precisam estar alinhadas entre si e sem crânio; o cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso.
 #' O resultado é uma proposta para revisar na tela de segmentação, não um laudo.
 #' category: imagem
 #' pythonPackages: torch, numpy
@@ -57,16 +57,19 @@ analysis <- function() {
   }
   # In the order in which the network was trained.
   volumes <- tv_read_exam(files[c("t1c", "t1", "t2", "flair")])
-  tv_warn_of_skull(volumes[[1]])
+  tv_warn_of_skull(volumes)
   model <- tv_modelo_arquivo("brats-glioma")
 
   tv_progress(10, "Preparando as imagens")
   channels <- tv_model_channels(volumes, tv_param("margem_recorte"), tv_standard_scores)
   window <- switch(tv_param("tamanho_janela"), modelo = c(240, 240, 160), rep(as.numeric(tv_param("tamanho_janela")), 3))
-  found <- tv_model_probabilities(model, channels, volumes[[1]], window, tv_param("sobreposicao"), tv_param("limite_memoria_gb"))
-  if (length(found) != 3) tv_fail("O modelo devolveu ", length(found), " mapas, e não três. Remova-o na tela Modelos de IA e instale-o de novo.")
-  names(found) <- names(REGIONS)
+  found <- tv_model_probabilities(
+    names(REGIONS), model, channels, volumes[[1]], window, tv_param("sobreposicao"), tv_param("limite_memoria_gb")
+  )
   masks <- lapply(found, function(map) map >= tv_param("limiar"))
+  # Each region holds the next one, as their names say, also where the network's answers don't.
+  masks$nucleo <- masks$nucleo | masks$realce
+  masks$`tumor-inteiro` <- masks$`tumor-inteiro` | masks$nucleo
   labels <- array(0L, volumes[[1]]$dim)
   labels[masks$`tumor-inteiro`] <- 2L
   labels[masks$nucleo] <- 1L
@@ -101,7 +104,7 @@ report <- function(masks, labels, volumes, model) {
     tv_plot("Proposta sobre a FLAIR", height = 6, {
       tv_draw_slices(
         volumes$flair, n = tv_param("n_cortes"), overlay = ifelse(labels == 4L, 3L, labels) + 0L, colours = tv_palette(3),
-        legend = c("Núcleo", "Edema", "Realce")
+        legend = c("Núcleo", "Edema", "Realce"), marked = TRUE
       )
     })
   }

@@ -2,7 +2,7 @@
 #' title: Lesões de esclerose múltipla (LST-AI)
 #' summary: Marca as lesões de esclerose múltipla na FLAIR e na T1 de um exame, com o volume de
 #'   cada uma, pela média de três redes.
-#' description: A FLAIR e a T1 precisam estar alinhadas entre si, sem crânio e na grade do atlas MNI que vem com o modelo. O cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso com o atlas como molde; se faltar, este cartão diz onde o atlas está.
+#' description: A FLAIR e a T1 precisam estar alinhadas entre si, sem crânio e na grade do atlas MNI que vem com o modelo. O cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso com o atlas como molde. Se a grade for outra, este cartão diz onde o atlas está.
 #' O resultado é uma proposta para revisar na tela de segmentação, não um laudo.
 #' category: imagem
 #' pythonPackages: numpy, onnxruntime
@@ -68,7 +68,7 @@ analysis <- function() {
   }
   # In the order in which the networks were trained.
   volumes <- tv_read_exam(files[c("flair", "t1")])
-  tv_warn_of_skull(volumes$t1)
+  tv_warn_of_skull(volumes)
   networks <- find_networks()
   atlas <- tv_read_volume(tv_modelo_arquivo("lst-ai", ATLAS))
   at_home <- on_grid(volumes$flair, atlas)

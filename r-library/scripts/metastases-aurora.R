@@ -2,7 +2,7 @@
 #' title: Metástases cerebrais — contagem e volume
 #' summary: Conta as metástases de um exame, mede cada uma e o edema em volta, por uma rede própria
 #'   para as sequências que houver.
-#' description: As sequências precisam estar alinhadas entre si, sem crânio e no espaço do atlas SRI24; o cartão “Preparo de exames para modelos de tumor” faz isso. Há redes para sete combinações: as quatro sequências; T1 com contraste, T1 e FLAIR; T1 com contraste e FLAIR; T1 com contraste e T1; só T1 com contraste; só FLAIR; só T1.
+#' description: As sequências precisam estar alinhadas entre si, sem crânio e no espaço do atlas SRI24; o cartão “Preparo de exames para modelos de tumor (BraTS)” faz isso. Há redes para sete combinações: as quatro sequências; T1 com contraste, T1 e FLAIR; T1 com contraste e FLAIR; T1 com contraste e T1; só T1 com contraste; só FLAIR; só T1.
 #' Serve para descrever uma coorte, não para laudar um exame. Compare só exames com a mesma combinação de sequências.
 #' category: imagem
 #' pythonPackages: torch, numpy
@@ -69,17 +69,16 @@ analysis <- function() {
   if (!length(network)) refuse_combination(names(files))
   volumes <- tv_read_exam(files[NETWORKS[[network]]])
   shown <- volumes[[intersect(c("t1c", "flair", "t1"), names(volumes))[1]]]
-  warn(shown, names(volumes))
+  warn(volumes)
   model <- tv_modelo_arquivo("aurora", network)
 
   tv_progress(10, "Preparando as imagens")
   channels <- tv_model_channels(volumes, MARGIN, scaled, SRI24_AXES)
   window <- c(rep(if (tv_param("tamanho_janela") == "modelo") 192 else as.numeric(tv_param("tamanho_janela")), 2), 32)
   found <- tv_model_probabilities(
-    model, channels, shown, window, tv_param("sobreposicao"), tv_param("limite_memoria_gb"), multiple = NULL, varied = tv_param("tta")
+    c("tumour", "metastasis"), model, channels, shown, window, tv_param("sobreposicao"), tv_param("limite_memoria_gb"),
+    multiple = NULL, varied = tv_param("tta")
   )
-  if (length(found) != 2) tv_fail("O modelo devolveu ", length(found), " mapas, e não dois. Remova-o na tela Modelos de IA e instale-o de novo.")
-  names(found) <- c("tumour", "metastasis")
 
   tv_progress(80, "Medindo as metástases")
   metastases <- tv_lesions(
@@ -100,15 +99,16 @@ refuse_combination <- function(sequences) {
   )
 }
 
-warn <- function(volume, sequences) {
-  tv_warn_of_skull(volume)
+warn <- function(volumes) {
+  tv_warn_of_skull(volumes)
+  volume <- volumes[[1]]
   if (any(tv_to_ras(replace(volume, "data", list(NULL)))$dim != SRI24_SIZE) || any(abs(volume$spacing - 1) > 1e-3)) {
     tv_warn(
       "As imagens não têm a grade do SRI24 (240 × 240 × 155 voxels de 1 mm), em que o modelo foi treinado: ele pode errar mais. O cartão ",
       "“Preparo de exames para modelos de tumor (BraTS)” leva o exame até lá."
     )
   }
-  if (!"t1c" %in% sequences) {
+  if (!"t1c" %in% names(volumes)) {
     tv_warn("Sem a T1 com contraste não se vê o realce das metástases: a rede o adivinha. Não use a contagem como resultado.")
   }
 }
@@ -117,7 +117,7 @@ warn <- function(volume, sequences) {
 scaled <- function(data) {
   limits <- stats::quantile(data, c(0.005, 0.995), names = FALSE)
   if (limits[1] == limits[2]) tv_fail("Uma das sequências não tem imagem: quase todos os seus valores são iguais.")
-  pmin(1, pmax(0, (data - limits[1]) / diff(limits)))
+  pmin(pmax((data - limits[1]) / diff(limits), 0), 1)
 }
 
 report <- function(metastases, labels, volume, sequences, model) {
@@ -153,7 +153,10 @@ report <- function(metastases, labels, volume, sequences, model) {
   if (count) tv_table("Metástases", table)
   tv_text("Modelo", c(
     paste0("Sequências usadas: ", paste(tv_sequence_label(sequences), collapse = ", "), ". Compare só exames com a mesma combinação."),
-    "A rede recebe os voxels na ordem dos arquivos do SRI24: para a esquerda, para trás e para cima.",
+    "A rede recebe cada imagem de 0 a 1, entre os percentis 0,5 e 99,5, e os voxels na ordem dos arquivos do SRI24: para a esquerda, para trás e para cima.",
+    if (tv_param("tta")) {
+      "O resultado é a média de 13 aplicações: à imagem e a quatro cópias com ruído de desvio padrão 0,001, cada cópia também espelhada em dois eixos."
+    },
     tv_weights_told("aurora", model)
   ))
 }

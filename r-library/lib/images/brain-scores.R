@@ -181,6 +181,7 @@ stripped <- function(volume, mask, plan) {
   brain <- if (!is.na(mask)) {
     mask <- tv_read_mask(mask)
     tv_same_grid(list(volume, mask))
+    if (!any(mask$data & volume$data != 0)) tv_fail("A máscara “", basename(mask$path), "” não cobre nada de “", basename(volume$path), "”.")
     mask$data
   } else if (plan$way == "completo" && plan$skull == "automatica") {
     tv_find_brain(volume)

@@ -47,12 +47,15 @@ tv_model_channels <- function(volumes, margin, scaled, towards = c(1, 1, 1), fil
   })
   tissue <- Reduce(`|`, lapply(channels, filled))
   if (!any(tissue)) tv_fail("As imagens estão vazias: todos os voxels valem 0.")
-  grid$data <- array(unlist(lapply(channels, scaled)), c(grid$dim, length(channels)))
-  tv_crop(grid, tv_bounds(tissue, ceiling(margin)))
+  bounds <- tv_bounds(tissue, ceiling(margin))
+  heads <- lapply(channels, function(data) tv_crop(replace(grid, "data", list(scaled(data))), bounds))
+  grid <- heads[[1]]
+  grid$data <- array(unlist(lapply(heads, `[[`, "data"), use.names = FALSE), c(grid$dim, length(heads)))
+  grid
 }
 
-# A network's outputs (TorchScript, see windows.py) on the grid of the volume "like", a list of arrays of probabilities.
-tv_model_probabilities <- function(model, channels, like, window, overlap, memory, multiple = 8, varied = FALSE, progress = c(20, 75)) {
+# A network's outputs (TorchScript, see windows.py) on the grid of the volume "like", an array of probabilities for each of "names".
+tv_model_probabilities <- function(names, model, channels, like, window, overlap, memory, multiple = 8, varied = FALSE) {
   files <- tempfile(c("canais-", "probabilidades-"))
   on.exit(unlink(files))
   size <- dim(channels$data)
@@ -60,14 +63,17 @@ tv_model_probabilities <- function(model, channels, like, window, overlap, memor
   told <- tv_python("windows.probabilities", list(
     model = model, volume = files[1], channels = size[4], size = size[1:3], window = window, overlap = overlap, multiple = multiple,
     memory = memory, varied = varied, out = files[2]
-  ), progress)
+  ), c(20, 75))
+  if (told$outputs != length(names)) {
+    tv_fail("O modelo devolveu ", told$outputs, " mapas, e não ", length(names), ". Remova-o na tela Modelos de IA e instale-o de novo.")
+  }
   found <- readBin(files[2], "numeric", prod(size[1:3]) * told$outputs, 4, endian = "little")
   each <- prod(size[1:3])
-  lapply(seq_len(told$outputs), function(i) {
+  stats::setNames(lapply(seq_along(names), function(i) {
     channels$data <- array(found[(i - 1) * each + seq_len(each)], size[1:3])
     channels$dim <- size[1:3]
     tv_resample(channels, like)$data
-  })
+  }), names)
 }
 
 # Where an image shows a head. Around it there is nothing, or the noise of the scanner.
@@ -84,7 +90,7 @@ tv_model_head <- function(data) {
 tv_standard_scores <- function(data) {
   inside <- data != 0
   values <- data[inside]
-  if (length(values) < 2 || stats::sd(values) == 0) tv_fail("Uma das imagens está vazia ou tem um só valor.")
+  if (length(values) < 2 || stats::sd(values) == 0) tv_fail("Uma das imagens está vazia ou tem um só valor: confira se nenhuma é uma máscara.")
   data[inside] <- (values - mean(values)) / stats::sd(values)
   data
 }
@@ -92,10 +98,12 @@ tv_standard_scores <- function(data) {
 # Whether a volume seems to hold skull and scalp: no brain is that large.
 tv_has_skull <- function(volume) sum(volume$data > 0) * prod(volume$spacing) >= 2.3e6
 
-tv_warn_of_skull <- function(volume) {
-  if (!tv_has_skull(volume)) return(invisible())
+# Warns of those volumes of an exam.
+tv_warn_of_skull <- function(volumes) {
+  found <- Filter(tv_has_skull, volumes)
+  if (!length(found)) return(invisible())
   tv_warn(
-    "“", basename(volume$path), "” parece ter crânio e couro cabeludo, e o modelo foi treinado sem eles. Extraia o encéfalo antes: ",
-    "o resultado pode não valer nada."
+    paste0("“", basename(vapply(found, `[[`, "", "path")), "”", collapse = ", "), if (length(found) == 1) " parece" else " parecem",
+    " ter crânio e couro cabeludo, e o modelo foi treinado sem eles. Extraia o encéfalo antes: o resultado pode não valer nada."
   )
 }

@@ -20,7 +20,7 @@ tv_sequences <- function(files = tv_files()) {
   for (sequence in names(PATTERNS)) {
     if (!identical(chosen[[sequence]], "auto")) next
     left <- setdiff(files, unlist(found))
-    named <- left[grepl(PATTERNS[[sequence]], basename(left), ignore.case = TRUE, perl = TRUE)]
+    named <- left[grepl(PATTERNS[[sequence]], sub(PERSON_AND_VISIT, "", basename(left)), ignore.case = TRUE, perl = TRUE)]
     if (length(named) > 1) {
       tv_fail(
         "Mais de um arquivo parece ser ", LABELS[[sequence]], ": ", paste0("“", basename(named), "”", collapse = ", "),
@@ -39,14 +39,29 @@ tv_sequences <- function(files = tv_files()) {
       ". Diga nos parâmetros qual arquivo é cada sequência e execute de novo."
     )
   }
+  warn_of_others(files)
   unlist(found)[intersect(names(LABELS), names(found))]
+}
+
+# Prepared exams share a grid: only the names tell when files of two are mixed.
+warn_of_others <- function(files) {
+  differ <- vapply(tv_bids_entities(files)[c("sub", "ses")], function(ids) length(unique(stats::na.omit(ids))) > 1, NA)
+  if (any(differ)) {
+    tv_warn(
+      "Pelo nome, os arquivos são de ", if (differ[["sub"]]) "pessoas" else "visitas", " diferentes: ",
+      paste0("“", basename(files), "”", collapse = ", "), ". Confira se são do mesmo exame."
+    )
+  }
 }
 
 # A sequence's name as people say it.
 tv_sequence_label <- function(sequence) unname(LABELS[sequence])
 
+# What they are called says nothing of the sequence: sub-cat2_ses-T1.
+PERSON_AND_VISIT <- "^(sub-[^_]+_)?(ses-[^_]+_)?"
+
 PATTERNS <- list(
-  flair = "flair", t1c = "t1-?_?(ce|c|gd|gad|post|pos)(?![a-z])|(^|_)ce-[a-z0-9]+.*t1|pos-contraste",
+  flair = "flair", t1c = "t1[-_ ]?(ce|c|gd|gad|post|pos)(?![a-z])|(^|_)ce-[a-z0-9]+.*t1|ce-gad(?!.*t2)|p.{1,2}s[-_ ]contraste",
   t2 = "t2(?!star|-?_?flair|\\*)", t1 = "t1"
 )
 

@@ -170,6 +170,8 @@ tv_coarser <- function(volume, factor) {
 resample <- function(data, lead, size, method, fill, told) {
   from <- dim(data)
   if (method == "vizinho" && is.integer(data) && fill == trunc(fill)) fill <- as.integer(fill)
+  aligned <- reordered(data, lead, size, fill)
+  if (!is.null(aligned)) return(aligned)
   result <- rep(fill, prod(size))
 
   # Many rows at a time, but no more than the processor's cache holds.
@@ -202,5 +204,20 @@ resample <- function(data, lead, size, method, fill, told) {
     told((slice + 1) / size[3])
   }
   dim(result) <- size
+  result
+}
+
+# What resample() gives where the new grid holds the volume's own voxels, in another order at most; NULL elsewhere.
+reordered <- function(data, lead, size, fill) {
+  steps <- round(lead[1:3, ])
+  turn <- abs(steps[, 1:3])
+  if (any(c(rowSums(turn), colSums(turn)) != 1) || any(abs(lead[1:3, ] - steps) %*% c(size, 1) > 1e-3)) return(NULL)
+  # For each new axis, the volume's.
+  axes <- max.col(t(turn))
+  places <- lapply(1:3, function(k) steps[axes[k], k] * (seq_len(size[k]) - 1) + steps[axes[k], 4] + 1)
+  inside <- lapply(1:3, function(k) which(places[[k]] >= 1 & places[[k]] <= dim(data)[axes[k]]))
+  taken <- Map(`[`, places, inside)[order(axes)]
+  result <- array(fill, size)
+  result[inside[[1]], inside[[2]], inside[[3]]] <- aperm(data[taken[[1]], taken[[2]], taken[[3]], drop = FALSE], axes)
   result
 }

@@ -6,8 +6,7 @@ import re
 import torch
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail
-from weights import count_of, fill
+from weights import count_of, network_of
 
 # Samples in a second.
 SECOND = 200
@@ -36,11 +35,7 @@ def build(name, weights, settings, electrodes):
     if any(key.startswith(kind.part) for key in weights):
         weights = {key[len(kind.part):]: tensor for key, tensor in weights.items() if key.startswith(kind.part)}
     weights = {renamed(key): tensor for key, tensor in weights.items() if not UNUSED.search(key)}
-    try:
-        network = kind(weights, settings, electrodes)
-    except (KeyError, IndexError, ValueError, AssertionError):
-        tv_fail('O arquivo de pesos não é o deste extrator. Remova o modelo na tela Modelos de IA e instale-o de novo.')
-    return fill(network, weights)
+    return network_of(lambda weights: kind(weights, settings, electrodes), weights, 'descreve o EEG')
 
 
 def renamed(key):

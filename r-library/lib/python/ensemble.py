@@ -1,9 +1,10 @@
 """Applies several networks to one volume and averages what they find."""
 import os
+import time
 
 import numpy as np
 from networks import first_output, load_graph, load_script
-from trevalion import tv_fail, tv_progress
+from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels
 
 
@@ -11,8 +12,10 @@ def mean_probability(networks, volume, channels, size, out):
     """Applies the networks, which take the channels last and whose first output counts, to those in the file "volume"."""
     head = np.moveaxis(read_channels(volume, channels, size), 0, -1)[None].copy()
     total = np.zeros(size, 'f4')
+    began = time.monotonic()
     for number, path in enumerate(networks):
-        tv_progress(100 * number / len(networks), f'Aplicando a rede {number + 1} de {len(networks)}')
+        share = number / len(networks)
+        tv_progress(100 * share, f'Aplicando a rede {number + 1} de {len(networks)}{time_left(began, share) if share else ""}')
         found = np.squeeze(apply_script(path, head) if path.endswith('.ts') else first_output(load_graph(path)(head)))
         if found.shape != total.shape:
             tv_fail(

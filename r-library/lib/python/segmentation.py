@@ -5,6 +5,10 @@ import torch
 from torch import nn
 from torch.nn import functional
 
+# One network whose steps are long: four threads make it three times as fast, more don't help. As many on every machine, since
+# the last digits depend on it.
+torch.set_num_threads(4)
+
 
 def learn(exams, size, side, epochs, batch, rate, seed, out):
     """Each exam names its files of slices ("pictures", "marks") and of the answers to write ("found"), and the slices to learn

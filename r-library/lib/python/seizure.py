@@ -4,8 +4,8 @@ import torch
 from resampling import resample
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail, tv_progress
-from weights import count_of, fill, read_weights
+from trevalion import tv_progress
+from weights import count_of, network_of, read_weights
 
 CHANNELS = 19
 RATE = 256
@@ -17,7 +17,7 @@ BATCH = 8
 def probabilities(weights, signals, rate, out):
     """Reads the scaled channels one after the other from the file "signals" and writes the probabilities, 256 a second, into
     "out"."""
-    network = fill_network(weights)
+    network = network_of(Network, read_weights(weights), 'detecta crises', unused='transformer_encoder_layer.')
     tv_progress(5, 'Preparando o sinal')
     raw = np.memmap(signals, '<f4', 'r').reshape(CHANNELS, -1)
     count = round(raw.shape[1] * RATE / rate)
@@ -81,16 +81,6 @@ def recursive(numerator, denominator, values):
         state[-1] = numerator[-1] * value - denominator[-1] * answer
         out[i] = answer
     return out
-
-
-def fill_network(path):
-    # The file also holds a layer that the network never uses.
-    weights = {name: tensor for name, tensor in read_weights(path).items() if not name.startswith('transformer_encoder_layer.')}
-    try:
-        network = Network(weights)
-    except (KeyError, IndexError, ValueError, AssertionError):
-        tv_fail('O arquivo de pesos não é o da rede que detecta crises. Remova o modelo na tela Modelos de IA e instale-o de novo.')
-    return fill(network, weights)
 
 
 class Network(nn.Module):

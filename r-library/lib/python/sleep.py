@@ -1,12 +1,10 @@
 """Stages of sleep from one EEG derivation: a first network describes each 5 s, a second one reads the whole night so."""
-import os
-
 import numpy as np
 import torch
 from resampling import resample
 from torch import nn
 from trevalion import tv_fail, tv_progress
-from weights import count_of, fill, read_weights
+from weights import count_of, network_of, read_weights
 
 RATE = 128
 TOKEN = 5 * RATE
@@ -21,8 +19,8 @@ HEADS = 8
 def stages(encoder, head, signal, name, rate, out):
     """Reads one derivation from the file "signal" and writes into "out" the probabilities of W, N1, N2, N3 and R in each epoch."""
     # The file also holds what sums five minutes up in one description.
-    encoder = network(Encoder, encoder, unused='temporal_pooling.')
-    head = network(Head, head)
+    encoder = network_of(Encoder, read_weights(encoder), 'descreve o sinal', unused='temporal_pooling.')
+    head = network_of(Head, read_weights(head), 'reconhece os estágios')
     tv_progress(5, 'Preparando o sinal')
     tokens = prepared(np.fromfile(signal, '<f4').astype(float), name, rate)
     longest = rows(head.positional_encoding).shape[0]
@@ -57,17 +55,6 @@ def describe(encoder, tokens):
         tv_progress(10 + 75 * len(described) / len(starts), 'Descrevendo o sinal')
     known = size * (len(starts) - 1)
     return torch.cat([*described[:-1], described[-1][known - starts[-1]:]])
-
-
-def network(kind, path, unused='-'):
-    weights = {name: tensor for name, tensor in read_weights(path).items() if not name.startswith(unused)}
-    try:
-        return fill(kind(weights), weights)
-    except KeyError as error:
-        names = '”, “'.join(list(weights)[:8])
-        tv_fail(f'O modelo não pode rodar aqui: “{os.path.basename(path)}” não traz “{error.args[0]}”, e sim “{names}”…')
-    except (ValueError, AssertionError):
-        tv_fail(f'O modelo não pode rodar aqui: os pesos de “{os.path.basename(path)}” têm outra estrutura.')
 
 
 class Encoder(nn.Module):

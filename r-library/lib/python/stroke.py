@@ -15,8 +15,8 @@ def lesions(weights, volume, size, window, overlap, out):
     """Reads a prepared head of 1 mm voxels from the file "volume"."""
     network = network_of(Network, named(read_weights(weights)), 'contorna AVCs')
     head = read_channels(volume, 1, size)
-    found = slide(network, head, fitting([window] * 3, size, 32), overlap, lambda answer: torch.softmax(answer, 1))
-    write_lesions(found, LABELS, LESION, out)
+    found = slide(network, head, fitting([window] * 3, size, 32), overlap)
+    write_lesions(torch.softmax(found, 0).numpy(), LABELS, LESION, out)
 
 
 def named(weights):

@@ -5,6 +5,7 @@ import json
 import math
 import os
 import sys
+import time
 import traceback
 
 # On a busy machine, threads that wait for work keep others from theirs: small networks take up to ten times as long. Heeded
@@ -15,6 +16,12 @@ os.environ.setdefault('OMP_WAIT_POLICY', 'passive')
 def tv_progress(percent, message=None):
     """How far the program is, from 0 to 100, and what it is doing."""
     say(progress=percent, message=message)
+
+
+def time_left(began, share):
+    """What a message of progress ends with: an estimate from what the work has taken since "began" (time.monotonic())."""
+    minutes = (time.monotonic() - began) * (1 - share) / share / 60
+    return f'; termina em cerca de {minutes:.0f} min' if minutes >= 1 else ''
 
 
 def tv_warn(text):

@@ -32,7 +32,9 @@ def read_weights(path):
 
 
 def reason(error):
-    return ' '.join(str(error).split())[:200].rstrip('.')
+    # Before this, torch recommends to load the file in a way that could run code.
+    told = str(error).split('WeightsUnpickler error:')[-1]
+    return ' '.join(told.split())[:200].rstrip('.')
 
 
 def read_safetensors(path):
@@ -57,12 +59,16 @@ def count_of(weights, name):
     return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))
 
 
-def network_of(kind, weights, task):
-    """A network made to the measure of its weights, ready to be applied. "task" is what it does, in words that go on with “que”."""
+def network_of(kind, weights, task, unused='-'):
+    """A network made to the measure of its weights, ready to be applied. "task" is what it does, in words that go on with “que”.
+    Some files also hold layers that the network never uses; their names begin with "unused"."""
+    weights = {name: tensor for name, tensor in weights.items() if not name.startswith(unused)}
     try:
         network = kind(weights)
-    except (KeyError, ValueError):
-        tv_fail(f'O arquivo de pesos não é o da rede que {task}. Remova o modelo na tela Modelos de IA e instale-o de novo.')
+    except (KeyError, IndexError, ValueError, AssertionError) as error:
+        some = '”, “'.join(list(weights)[:8])
+        missing = f' Falta “{error.args[0]}”; o arquivo traz “{some}”…' if isinstance(error, KeyError) else ''
+        tv_fail(f'O modelo não pode rodar aqui: os pesos não são os da rede que {task}.{missing}')
     return fill(network, weights)
 
 

@@ -1,14 +1,14 @@
 """Tells the brain's structures and the lesions of its white matter apart, in a head of any contrast."""
+import math
 import time
 
 import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
-from trevalion import tv_fail, tv_progress
+from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels, write_lesions
 from weights import count_of, network_of, read_weights
-from windows import time_left
 
 # In the order of the network's outputs, of which the last ones are no labels: seven in the middle, then left and right.
 LABELS = [
@@ -30,7 +30,7 @@ def lesions(weights, volume, size, memory, out):
     needed = gigabytes(network, padded)
     if needed > memory:
         tv_fail(
-            f'A rede precisaria de uns {needed:.1f} GB para esta cabeça, acima do limite. Diminua a margem, recorte o pescoço '
+            f'A rede precisaria de uns {math.ceil(needed)} GB para esta cabeça, acima do limite. Diminua a margem, recorte o pescoço '
             'ou aumente o limite de memória.'
         )
     before = [(more - length) // 2 for more, length in zip(padded, size)]
@@ -73,7 +73,7 @@ class Network(nn.Module):
         self.decoders = nn.ModuleList(Level(weights, f'decoders.{i}') for i in range(count_of(weights, 'decoders')))
         outer, inner = weights['final_conv.weight'].shape[:2]
         if outer < len(LABELS):
-            raise ValueError
+            raise ValueError('other labels')
         self.final_conv = nn.Conv3d(inner, outer, 1)
 
     def forward(self, x, told):

@@ -1,10 +1,11 @@
 """Applies networks to volumes, window by window."""
+import math
 import time
 
 import numpy as np
 import torch
 from networks import first_output, load_script
-from trevalion import tv_fail, tv_progress
+from trevalion import time_left, tv_fail, tv_progress
 from volumes import read_channels
 
 # Of the first layer's size, how many arrays a network holds at once.
@@ -22,11 +23,11 @@ def probabilities(model, volume, channels, size, window, overlap, multiple, memo
     needed = features(network) * np.prod(window) * 4 * ARRAYS / 1e9
     if needed > memory:
         tv_fail(
-            f'A rede precisaria de uns {needed:.1f} GB para janelas de {" × ".join(map(str, window))} voxels, acima do limite. '
+            f'A rede precisaria de uns {math.ceil(needed)} GB para janelas de {" × ".join(map(str, window))} voxels, acima do limite. '
             'Escolha janelas menores ou aumente o limite de memória.'
         )
-    found = slide(with_copies(network) if varied else network, head, window, overlap, torch.sigmoid, 'constant' if multiple else 'edge')
-    found.transpose(0, 3, 2, 1).astype('<f4').tofile(out)
+    found = slide(with_copies(network) if varied else network, head, window, overlap, 'constant' if multiple else 'edge')
+    torch.sigmoid(found).numpy().transpose(0, 3, 2, 1).astype('<f4').tofile(out)
     return {'outputs': len(found)}
 
 
@@ -50,8 +51,9 @@ def with_copies(network):
     return answer
 
 
-def slide(network, head, window, overlap, activation, edges='constant'):
-    """The network's outputs for the whole head, channels first. "edges" says how numpy fills a window that is larger."""
+def slide(network, head, window, overlap, edges='constant'):
+    """The network's outputs for the whole head, channels first: where windows meet, their mean, before it becomes a probability.
+    "edges" says how numpy fills a window that is larger."""
     size = head.shape[1:]
     missing = [max(0, side - length) for side, length in zip(window, size)]
     padded = np.pad(head, [(0, 0)] + [(more // 2, more - more // 2) for more in missing], edges)
@@ -63,8 +65,7 @@ def slide(network, head, window, overlap, activation, edges='constant'):
     for number, place in enumerate(places, 1):
         part = tuple(slice(begin, begin + side) for begin, side in zip(place, window))
         with torch.inference_mode():
-            answer = network(torch.from_numpy(padded[(slice(None), *part)].copy())[None])
-            found = activation(first_output(answer))[0].numpy()
+            found = first_output(network(torch.from_numpy(padded[(slice(None), *part)].copy())[None]))[0].numpy()
         if isinstance(total, int):
             total = np.zeros((len(found), *padded.shape[1:]), 'f4')
         total[(slice(None), *part)] += found * weight
@@ -72,13 +73,7 @@ def slide(network, head, window, overlap, activation, edges='constant'):
         share = number / len(places)
         tv_progress(100 * share, f'Janela {number} de {len(places)}{time_left(began, share)}')
     total /= weights
-    return total[(slice(None), *(slice(more // 2, more // 2 + length) for more, length in zip(missing, size)))]
-
-
-def time_left(began, share):
-    """From what the work has taken so far."""
-    minutes = (time.monotonic() - began) * (1 - share) / share / 60
-    return f'; termina em cerca de {minutes:.0f} min' if minutes >= 1 else ''
+    return torch.from_numpy(total[(slice(None), *(slice(more // 2, more // 2 + length) for more, length in zip(missing, size)))])
 
 
 def features(network):

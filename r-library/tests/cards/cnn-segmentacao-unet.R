@@ -22,6 +22,9 @@ files <- unlist(lapply(1:12, function(i) {
   }
   c(write(head, "T1w"), write(lesion, if (i %% 2) "lesion" else "Zlesion"))
 }))
+# Saved by a program with axes of its own.
+mirrored <- tv_to_ras(tv_read_volume(files[10]), c(-1, 1, 1))
+tv_write_nifti(mirrored$data, files[10], affine = mirrored$affine)
 files <- sort(files)
 train <- function(files, ...) run_card("cnn-segmentacao-unet", files, tamanho = 32, lote = 4, taxa_aprendizado = 0.003, ...)
 
@@ -48,12 +51,27 @@ eval(code[-c(1, length(code))], steps)
 mask <- list(data = rep(c(TRUE, FALSE), c(30, 70)), spacing = c(10, 10, 10))
 expect_near(steps$compare(mask, seq_len(100) %in% 11:50), c(40 / 70, 20 / 50, 20 / 30, 20 / 40, 30, 40, 20))
 
-# All volumes and then all masks, as they come from two folders.
-paired <- function(...) vapply(steps$pairs_of(c(...), c(...)), function(pair) toString(pair$names), "")
+# One bad epoch at the end is no turn.
+told <- function(losses) paste0("", steps$told_by_losses(losses))
 stopifnot(
-  paired("a/1.nii", "a/2.nii", "b/1.nii", "b/2.nii") == c("a/1.nii, b/1.nii", "a/2.nii, b/2.nii"),
-  paired("sub-1_T1w.nii", "sub-2_T1w.nii", "d/sub-1_m.nii", "d/sub-2_m.nii")[2] == "sub-2_T1w.nii, d/sub-2_m.nii",
-  paired("1.nii", "1m.nii", "2.nii", "2m.nii")[2] == "2.nii, 2m.nii"
+  grepl("mais épocas", told(c(30:2, 4))), grepl("mais épocas", told(1)), grepl("depois da época 12:", told(c(12:1, 2:19))),
+  told(c(30:16, rep(15, 15))) == ""
+)
+
+# Pairs from a folder for each person, and all volumes and then all masks, from two folders.
+paired <- function(...) {
+  paths <- file.path(tempfile("pares-", folder), c(...))
+  for (path in paths) {
+    dir.create(dirname(path), FALSE, TRUE)
+    tv_write_nifti(array(if (grepl("mask", path)) rep(0:1, each = 32) else rnorm(64), c(4, 4, 4)), path, affine = diag(4))
+  }
+  vapply(steps$pairs_of(paths, c(...)), function(pair) toString(pair$names), "")
+}
+stopifnot(
+  paired("a/1.nii", "a/2.nii", "mask/1.nii", "mask/2.nii") == c("a/1.nii, mask/1.nii", "a/2.nii, mask/2.nii"),
+  paired("sub-1_ses-1.nii", "sub-1_ses-2.nii", "d/sub-1_mask1.nii", "d/sub-1_mask2.nii")[2] == "sub-1_ses-2.nii, d/sub-1_mask2.nii",
+  paired("Ana/mask.nii", "Ana/t1.nii", "Ivo/mask.nii", "Ivo/t1.nii")[2] == "Ivo/mask.nii, Ivo/t1.nii",
+  paired("1.nii", "1mask.nii", "2.nii", "2mask.nii")[2] == "2.nii, 2mask.nii"
 )
 # Scans without noise hold few values too, and a healthy one as many as a mask.
 mask_of <- function(...) {

@@ -9,7 +9,7 @@ affine <- rbind(c(0, -1, 0, 25), c(-1, 0, 0, 30), c(0, 0, -1, 20), c(0, 0, 0, 1)
 place <- (cbind(arrayInd(seq_len(prod(size)), size) - 1, 1) %*% t(affine))[, 1:3]
 ball <- function(middle, radius) array(sqrt(colSums((t(place) - middle)^2)) < radius, size)
 head <- ball(c(0, 0, 0), 19)
-parts <- list(t1c = ball(c(6, 4, -3), 5), t1 = ball(c(6, 4, -3), 2.5), t2 = ball(c(6, 4, -3), 0), flair = ball(c(6, 4, -3), 9))
+parts <- list(t1c = ball(c(6, 4, -3), 5), t1 = ball(c(6, 4, -3), 2.5), t2 = ball(c(-6, 4, -3), 3), flair = ball(c(6, 4, -3), 9))
 folder <- tempfile("glioma-")
 dir.create(folder)
 files <- vapply(names(parts), function(name) {

@@ -10,7 +10,8 @@ recognised <- function(files, ...) {
 cases <- list(
   list("t1c 4 t1 3 t2 2 flair 1", c("p_T2-FLAIR.nii", "p_t2w.nii", "p_t1w.nii", "p_t1ce.nii")),
   list("t1c 1 t1 2 flair 3", c("sub-1_ce-gad_T1w.nii", "sub-1_T1w.nii", "sub-1_ce-gad_FLAIR.nii")),
-  list("t1c 2 t1 1", c("T1.nii", "T1 pos-contraste.nii")),
+  list("t1c 2 t1 1", c("T1.nii", "Exame pós-contraste.nii")),
+  list("t1c 3 t1 2 flair 1", paste0("sub-cat2_ses-T2_", c("FLAIR", "T1w", "ce-gad_T1w"), ".nii")),
   list("t1 2 t2 1", c("a.nii", "b.nii"), mapa_t1 = "2", mapa_t2 = "1"),
   list("t1c 2 t1 1", c("t1.nii", "t1-b.nii"), mapa_t1c = "2")
 )
@@ -18,6 +19,10 @@ for (case in cases) {
   found <- do.call(recognised, case[-1])
   if (found != case[[1]]) stop("expected ", case[[1]], ", found ", found)
 }
+recognised(c("sub-1_T1w.nii", "sub-1_FLAIR.nii"))
+stopifnot(!length(tv_warnings()))
+recognised(c("sub-1_T1w.nii", "sub-10_FLAIR.nii"))
+stopifnot(grepl("pessoas diferentes", tv_warnings()))
 # A card that reads two of them.
 card <- tempfile(fileext = ".R")
 writeLines(paste0("#' param: mapa_", c("t1", "flair"), " | Arquivo | select | auto | options=auto:Pelo nome, 1:Primeiro, 2:Segundo"), card)

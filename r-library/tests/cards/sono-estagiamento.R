@@ -41,4 +41,4 @@ refused("está plana", data, canal_a = "Airflow")
 refused("Nenhum canal foi reconhecido", data[, 3, drop = FALSE])
 # Weights of another network are named.
 stopifnot(file.copy(tv_modelo_arquivo("sleepfm-stager", "base.safetensors"), model, overwrite = TRUE))
-refused("não traz “lstm.weight_hh_l0”, e sim “patch_embedding", data)
+refused("Falta “lstm.weight_hh_l0”; o arquivo traz “patch_embedding", data)
