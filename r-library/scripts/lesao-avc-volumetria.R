@@ -45,6 +45,7 @@ TISSUES <- c(
 LESION <- 5
 
 analysis <- function() {
+  tv_require_python("torch", "numpy")
   tv_progress(2, "Lendo")
   volume <- tv_read_volume(tv_file(), tv_param("volume_4d"))
   ct <- tv_param("modalidade") == "ct"

@@ -48,6 +48,7 @@ SIDES <- data.frame(
 LESION <- 77
 
 analysis <- function() {
+  tv_require_python("torch", "numpy")
   tv_progress(2, "Lendo")
   volume <- tv_read_volume(tv_file(), tv_param("volume_4d"))
   values <- tv_finite(volume)

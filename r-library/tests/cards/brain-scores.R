@@ -29,7 +29,6 @@ files <- vapply(1:12, function(i) tv_write_nifti(brain_of(i), at(paste0(people[i
 turned <- affine %*% rbind(c(0, -1, 0, size[1] - 1), c(0, 0, -1, size[2] - 1), c(-1, 0, 0, size[3] - 1), c(0, 0, 0, 1))
 stored <- aperm(brain_of(1), c(3, 1, 2))[size[3]:1, size[1]:1, size[2]:1]
 other <- tv_write_nifti(stored, at("virado.nii.gz"), affine = turned, type = "float32")
-while (!file.exists(at("door"))) Sys.sleep(0.05)
 found <- each(age_of(c(other, files)))
 stopifnot(warned("Não achei um participants.tsv"), !warned("MNI152|crânio"))
 expect_near(found$`Nota do modelo`, as.numeric(ask_python("cards/brain-scores.py", weights, other, files)), 1e-4)
