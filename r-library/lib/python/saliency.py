@@ -11,11 +11,14 @@ import transfer
 import weights
 from torch.nn import functional
 
+# As training.py has it, and not as the training of the U-Net: slices go through side by side here.
+torch.set_num_threads(1)
+
 # How each network is made for so many classes, its last layer that still knows places, and how it takes slices.
 NETWORKS = {
     'resnet18': (resnet.Network, lambda network: network.layer4, transfer.coloured),
     'unet': (lambda classes: segmentation.Network(), lambda network: network.up[-1], lambda slices: slices),
-    'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-5], lambda slices: slices),
+    'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-4], lambda slices: slices),
 }
 # Slices that go through the network at once.
 BATCH = 8

@@ -95,7 +95,8 @@ class End(nn.Module):
     def __init__(self, network, blocks, classes, seen, rows):
         super().__init__()
         self.blocks = nn.Sequential(*copy.deepcopy(network.blocks()[4 - blocks:])).requires_grad_(True)
-        self.decides = nn.Linear(512, classes)
+        # Without first weights of its own, which would come from the source of chance that all threads share.
+        self.decides = nn.utils.skip_init(nn.Linear, 512, classes)
         nn.init.zeros_(self.decides.weight)
         nn.init.zeros_(self.decides.bias)
         self.seen = seen
