@@ -30,8 +30,8 @@
 #' param: lote | Fatias por passo | integer | 16 | min=1, max=256, help=Quantas fatias a rede vê
 #'   antes de cada ajuste.
 #' param: taxa_aprendizado | Taxa de aprendizado | number | 0.001 | min=0.000001, max=0.1, help=O
-#'   passo do otimizador Adam. Acima de 0,01 o treino costuma divergir; abaixo de 0,0001 é lento
-#'   demais.
+#'   passo do otimizador Adam, que diminui no último terço das épocas. Acima de 0,01 o treino
+#'   costuma divergir; abaixo de 0,0001 é lento demais.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa os primeiros pesos da rede, a ordem dos
 #'   lotes e as dobras: os mesmos volumes dão sempre o mesmo resultado.
 #' tags: classificação, diagnóstico, rede neural, CNN, volume
@@ -43,10 +43,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  found <- tv_validate_network(function(volume, size, side) {
-    tv_learning_slices(volume, size, tv_param("plano"), tv_param("n_fatias"), side)
-  }, 2)
-  tv_show_volume_classifier(found, "rede convolucional 2D")
+  tv_show_volume_classifier(tv_validate_network(2), "rede convolucional 2D")
 }
 
 tv_run(analysis())

@@ -28,7 +28,8 @@
 #' param: lote | Volumes por passo | integer | 4 | min=1, max=64, help=Quantos volumes a rede vê
 #'   antes de cada ajuste. São poucos porque volumes ocupam muita memória.
 #' param: taxa_aprendizado | Taxa de aprendizado | number | 0.001 | min=0.000001, max=0.1, help=O
-#'   passo do otimizador Adam. Redes 3D costumam pedir passos menores do que as 2D.
+#'   passo do otimizador Adam, que diminui no último terço das épocas. Redes 3D costumam pedir
+#'   passos menores do que as 2D.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa os primeiros pesos da rede, a ordem dos
 #'   lotes, a variação dos volumes e as dobras: os mesmos volumes dão sempre o mesmo resultado.
 #' tags: classificação, diagnóstico, rede neural, CNN, volume
@@ -40,7 +41,7 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  found <- tv_validate_network(tv_learning_cube, 3, tv_param("aumento"))
+  found <- tv_validate_network(3, tv_param("aumento"))
   compared <- beside_null(found)
   gain <- compared$gain
   tv_metric("Acerto acima do modelo nulo", gain[["estimate"]], "pontos percentuais", tv_interval(gain))

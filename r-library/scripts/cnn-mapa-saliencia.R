@@ -124,9 +124,7 @@ quick_model <- function(out) {
   file <- tempfile("treino-")
   on.exit(unlink(file))
   side <- tv_learning_side(known$path[told])
-  counts <- tv_write_learned(known$path[told], file, function(volume) {
-    tv_learning_slices(volume, QUICK$size, count = QUICK$count, side = side)
-  })
+  counts <- tv_write_learned(known$path[told], file, "tv_learning_slices", QUICK$size, count = QUICK$count, side = side)
   tv_python("saliency.teach", list(
     pictures = file, size = QUICK$size, side = side, count = QUICK$count, labels = rep(groups$class, counts) - 1, classes = groups$names,
     seed = tv_param("seed"), out = out

@@ -3,7 +3,7 @@
 #' summary: Treina uma rede com as suas máscaras para marcar lesões em cortes axiais, e mede em
 #'   participantes que ela não viu quanto ela acerta: Dice, IoU, sensibilidade e valor preditivo
 #'   positivo.
-#' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa. Quando volumes e máscaras estão em duas pastas, escolha todos de uma e depois todos da outra: os nomes dizem quem é par de quem. A tabela dos pares mostra o que foi entendido. Uma máscara vazia é um exame sem lesão.
+#' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa. Quando volumes e máscaras estão em duas pastas, escolha todos de uma e depois todos da outra: os nomes dizem quem é par de quem. A tabela dos pares mostra o que foi entendido. Tudo o que não é 0 na máscara conta como lesão; uma máscara vazia é um exame sem lesão.
 #' Todos os exames de uma pessoa ficam do mesmo lado, treino ou teste. O cartão reconhece a pessoa por nomes como sub-01, no arquivo ou na pasta; sem eles, cada par conta como uma pessoa.
 #' As medidas são feitas na grade original da máscara. Quem não tem lesão não tem Dice: ali o cartão mede quanto a rede marca sem razão.
 #' A rede fica num arquivo .pt. O cartão “Explicabilidade” mostra para onde ela olha.

@@ -32,7 +32,8 @@
 #' param: lote | Cortes por passo | integer | 16 | min=1, max=256, help=Quantos cortes a rede vê
 #'   antes de cada ajuste.
 #' param: taxa_aprendizado | Taxa de aprendizado | number | 0.0003 | min=0.000001, max=0.1, help=O
-#'   passo do otimizador Adam. É baixa para não destruir o que a rede já sabe.
+#'   passo do otimizador Adam, que diminui no último terço das épocas. É baixa para não destruir o
+#'   que a rede já sabe.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa as dobras, o início das redes e a ordem
 #'   dos cortes: os mesmos volumes dão sempre o mesmo resultado.
 #' tags: classificação, diagnóstico, rede neural, transferência, ResNet
@@ -56,9 +57,7 @@ analysis <- function() {
   files <- tempfile(c("cortes-", "vistos-"))
   on.exit(unlink(files))
   side <- tv_learning_side(people$files)
-  counts <- tv_write_learned(people$files, files[1], function(volume) {
-    tv_learning_slices(volume, size, count = tv_param("n_cortes"), side = side)
-  })
+  counts <- tv_write_learned(people$files, files[1], "tv_learning_slices", size, count = tv_param("n_cortes"), side = side)
 
   blocks <- if (tv_param("ajuste_fino")) tv_param("camadas_descongeladas") else 0
   seen <- tv_python("transfer.look", list(pictures = files[1], size = size, known = weights, blocks = blocks, out = files[2]), c(20, 40))

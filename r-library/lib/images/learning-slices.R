@@ -38,19 +38,31 @@ tv_learning_side <- function(files) {
   }, 0))
 }
 
-# Puts what "prepared" makes of each volume into a file of 32-bit numbers, one after the other, and gives how many slices each
-# has there.
-tv_write_learned <- function(files, path, prepared, progress = c(0, 20)) {
-  counts <- integer(length(files))
-  tv_write_file(path, function(put) {
-    for (i in seq_along(files)) {
-      tv_progress(progress[1] + diff(progress) * (i - 1) / length(files), "Lendo os volumes")
-      one <- prepared(tv_read_volume(files[i]))
-      counts[i] <<- one$dim[3]
-      put(as.vector(one$data), 4)
-    }
+# Puts what tv_learning_slices(volume, ...) makes of each volume, or tv_learning_cube(), whose name "prepare" is, into a file
+# of 32-bit numbers, one after the other, and gives how many slices each has there.
+tv_write_learned <- function(files, path, prepare, ..., progress = c(0, 20)) {
+  voxels <- vapply(files, function(file) with(tv_read_nifti(file, data = FALSE), prod(dim) * volumes), 0)
+  # Each process holds some copies of a whole volume, and a few small volumes are read sooner than it has started.
+  most <- if (sum(voxels) < 3e7) 1 else max(1, 4e9 %/% (60 * max(voxels)))
+  before <- options(mc.cores = min(getOption("mc.cores", most), most))
+  on.exit(options(before))
+  parts <- lapply(seq_along(files), function(i) list(file = files[i], to = paste0(path, "-", i)))
+  on.exit(unlink(paste0(path, "-", seq_along(files))), add = TRUE)
+  tv_progress(progress[1], "Lendo os volumes")
+  found <- tv_parallel(parts, write_one, prepare, list(...), told = function(share) {
+    tv_progress(progress[1] + diff(progress) * share, "Lendo os volumes")
   })
-  counts
+  for (warning in setdiff(unlist(lapply(found, `[[`, "warnings")), tv_warnings())) tv_warn(warning)
+  tv_write_file(path, function(put) {
+    for (part in parts) put(readBin(part$to, "raw", file.size(part$to)))
+  })
+  vapply(found, `[[`, 0, "count")
+}
+
+write_one <- function(part, prepare, given) {
+  one <- do.call(prepare, c(list(tv_read_volume(part$file)), given))
+  tv_write_file(part$to, function(put) put(as.vector(one$data), 4))
+  list(count = one$dim[3], warnings = tv_warnings())
 }
 
 # A mask on such squares: which share of each pixel it covers.

@@ -1,10 +1,9 @@
 # Small convolutional networks that learn to tell two diagnoses apart from the participants' volumes.
 
-# Cross-validates such a network with the parameters that its cards share. "prepared" makes of a volume what the network sees: a
-# volume of slices (2 dimensions) or a cube (3), "size" on each side; it is also given how many mm that must be. With "varied"
-# training changes the cubes a little in each pass. Gives the probability that each participant, unseen, is a case, with what
-# tv_show_volume_classifier() needs besides.
-tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
+# Cross-validates such a network with the parameters that its cards share. It sees slices of the volumes (2 dimensions) or cubes
+# (3); with "varied" training changes the cubes a little in each pass. Gives the probability that each participant, unseen, is a
+# case, with what tv_show_volume_classifier() needs besides.
+tv_validate_network <- function(dimensions, varied = FALSE) {
   tv_require_python("torch", "numpy")
   people <- tv_diagnosed_files(tv_param("coluna_desfecho"), tv_param("coluna_id"))
   if (length(people$names) != 2) {
@@ -18,9 +17,13 @@ tv_validate_network <- function(prepared, dimensions, varied = FALSE) {
   side <- tv_learning_side(people$files)
   file <- tempfile("volumes-")
   on.exit(unlink(file))
-  slices <- tv_write_learned(people$files, file, function(volume) prepared(volume, size, side))
   person <- as.integer(people$person)
-  person <- if (dimensions == 2) rep(person, slices) else person
+  if (dimensions == 2) {
+    slices <- tv_write_learned(people$files, file, "tv_learning_slices", size, tv_param("plano"), tv_param("n_fatias"), side)
+    person <- rep(person, slices)
+  } else {
+    tv_write_learned(people$files, file, "tv_learning_cube", size, side)
+  }
   found <- tv_python("convolution.validate", list(
     pictures = file, size = rep(size, dimensions), case = people$class[person] - 1, fold = fold[person],
     epochs = tv_param("epocas"), batch = tv_param("lote"), rate = tv_param("taxa_aprendizado"), seed = tv_param("seed"),

@@ -26,10 +26,11 @@ def network(dimensions, classes):
     convolution, pool, cells = LAYERS[dimensions]
     layers, inner = [], 1
     for outer in (8, 16, 32):
-        # What follows the pool has less to do.
-        layers += [convolution(inner, outer, 3, padding=1), pool(2), nn.GroupNorm(4, outer), nn.ReLU()]
+        # What follows the pool has less to do. Each channel in its own scale: heads differ by little of what they show, and
+        # that is found many times sooner so.
+        layers += [convolution(inner, outer, 3, padding=1), pool(2), nn.GroupNorm(outer, outer), nn.ReLU()]
         inner = outer
-    return nn.Sequential(*layers, cells(CELLS), nn.Flatten(), training.Dropout(), nn.Linear(inner * CELLS ** dimensions, classes))
+    return nn.Sequential(*layers, cells(CELLS), nn.Flatten(), nn.Linear(inner * CELLS ** dimensions, classes))
 
 
 def vary(volumes, chance):

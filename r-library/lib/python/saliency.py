@@ -11,11 +11,14 @@ import transfer
 import weights
 from torch.nn import functional
 
+# As training.py has it, and not as the training of the U-Net: slices go through side by side here.
+torch.set_num_threads(1)
+
 # How each network is made for so many classes, its last layer that still knows places, and how it takes slices.
 NETWORKS = {
     'resnet18': (resnet.Network, lambda network: network.layer4, transfer.coloured),
     'unet': (lambda classes: segmentation.Network(), lambda network: network.up[-1], lambda slices: slices),
-    'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-5], lambda slices: slices),
+    'convolution': (lambda classes: convolution.network(2, classes), lambda network: network[-4], lambda slices: slices),
 }
 # Slices that go through the network at once.
 BATCH = 8
@@ -63,7 +66,8 @@ def explain(model, pictures, target, smooth, seed, out):
         seen = slices.clone().requires_grad_()
         answer = network(seen)
         layer = kept[threading.get_ident()]
-        scores = score(answer, target)
+        plain = answer.detach()
+        scores = score(answer, target, plain)
         to_layer = torch.autograd.grad(scores.sum(), layer)[0]
         # Cell by cell, since the layers that follow may ask where something was. What no cell explains, such as a constant in
         # the last layer, is shared out, so that the cells add up to the score.
@@ -74,10 +78,10 @@ def explain(model, pictures, target, smooth, seed, out):
         chance = torch.Generator().manual_seed(seed + number)
         for copy in range(COPIES):
             noisy = (slices + NOISE * torch.randn(slices.shape, generator=chance)).requires_grad_()
-            fine += torch.autograd.grad(score(network(noisy), target).sum(), noisy)[0].abs().sum(1, keepdim=True)
+            fine += torch.autograd.grad(score(network(noisy), target, plain).sum(), noisy)[0].abs().sum(1, keepdim=True)
             told((copy + 1) / COPIES)
         maps = torch.stack([blurred(each) if smooth else each for each in (coarse, fine)])
-        return maps, answer.detach(), cells.shape[-1]
+        return maps, plain, cells.shape[-1]
 
     maps, answers, cells = zip(*training.side_by_side(one, range(len(parts)), 1, 'Procurando o que pesou'))
     torch.cat(maps, 1).numpy().astype('<f4').tofile(out)
@@ -86,10 +90,11 @@ def explain(model, pictures, target, smooth, seed, out):
     return {**told, 'cells': cells[0]}
 
 
-def score(answers, target):
-    """How far the network prefers a class to the others; where it marks places, how surely it marks them."""
+def score(answers, target, plain):
+    """How far the network prefers a class to the others. Where it marks places, how surely it marks those that it marks in the
+    slices as they are ("plain"): noise makes it mark others."""
     if answers.dim() == 4:
-        return (torch.sigmoid(answers).detach() * answers)[:, target].sum((1, 2))
+        return (torch.sigmoid(plain) * answers)[:, target].sum((1, 2))
     return answers[:, target] - (answers.sum(1) - answers[:, target]) / (answers.shape[1] - 1)
 
 

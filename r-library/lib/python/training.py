@@ -6,7 +6,6 @@ from concurrent.futures import ThreadPoolExecutor
 
 import torch
 import weights
-from torch import nn
 from trevalion import tv_fail, tv_progress
 
 # A small network trains faster in one thread than in several, on a busy machine many times.
@@ -24,18 +23,6 @@ def made(network, seed):
     with drawing:
         torch.manual_seed(seed)
         return network()
-
-
-class Dropout(nn.Module):
-    """Leaves out half of the features at each step of the training, so that a network doesn't learn its few rows by heart.
-    torch's own draws from the source of chance that all threads share."""
-
-    def __init__(self):
-        super().__init__()
-        self.chance = torch.Generator().manual_seed(torch.randint(2 ** 31, ()).item())
-
-    def forward(self, x):
-        return 2 * x * (torch.rand(x.shape, generator=self.chance) < 0.5) if self.training else x
 
 
 class Rows:
@@ -70,6 +57,8 @@ def train(network, inputs, targets, loss, epochs, batch, rate, seed, watched=Non
         # Of even size: some layers can't learn from a single row left over.
         batches = torch.randperm(len(inputs), generator=chance).tensor_split(-(-len(inputs) // batch))
         for number, rows in enumerate(batches):
+            # The steps shrink over the last third: else the last few decide where the network draws the line.
+            optimiser.param_groups[0]['lr'] = rate * min(1, 3 * (1 - (epoch + number / len(batches)) / epochs))
             some = inputs[rows] if vary is None else vary(inputs[rows], chance)
             optimiser.zero_grad()
             found = loss(network(some), targets[rows])

@@ -1,8 +1,8 @@
 """Teaches a network that knows pictures (see resnet.py) to tell participants apart by slices of their volumes."""
 import copy
-import hashlib
 
 import convolution
+import digest
 import numpy as np
 import resnet
 import training
@@ -30,8 +30,7 @@ def look(pictures, size, known, blocks, out):
     parts = torch.arange(len(slices)).split(16)
     seen = torch.cat(training.side_by_side(pass_through, parts, 1, 'Passando os cortes pela rede'))
     seen.numpy().astype('<f4').tofile(out)
-    with open(known, 'rb') as file:
-        return {'shape': seen.shape[1:], 'digest': hashlib.sha256(file.read()).hexdigest()}
+    return {'shape': seen.shape[1:], 'digest': digest.sha256(known)}
 
 
 def learn(
@@ -96,7 +95,8 @@ class End(nn.Module):
     def __init__(self, network, blocks, classes, seen, rows):
         super().__init__()
         self.blocks = nn.Sequential(*copy.deepcopy(network.blocks()[4 - blocks:])).requires_grad_(True)
-        self.decides = nn.Linear(512, classes)
+        # Without first weights of its own, which would come from the source of chance that all threads share.
+        self.decides = nn.utils.skip_init(nn.Linear, 512, classes)
         nn.init.zeros_(self.decides.weight)
         nn.init.zeros_(self.decides.bias)
         self.seen = seen

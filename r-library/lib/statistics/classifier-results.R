@@ -7,7 +7,7 @@ tv_show_classifier <- function(probability, case, column, outcome, threshold, mo
   measured <- performance(probability, case, threshold)
   auc <- measured["AUC", ]
   if (auc$estimate > 0.99) {
-    tv_warn("A separação é quase perfeita. Confira se algum preditor não repete ou já contém o diagnóstico.")
+    tv_warn("A separação é quase perfeita. Confira se o que o modelo viu não traz já o diagnóstico, ou o aparelho em que cada grupo foi examinado.")
   }
   tv_metric("AUC", auc$estimate, description = tv_unseen_interval(auc))
   for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {

@@ -56,6 +56,9 @@ stopifnot(
   missed(results, 6) < 17, above(results, 6) < 0.05,
   !grepl("Ilustração", text_named(results)), !any(grepl("não marcou", tv_warnings()))
 )
+# Slices in which it marked nothing have no say.
+map <- tv_read_nifti(file_named(results, "Mapa de Saliência por gradiente"))$data
+stopifnot(max(map[abs(place[3, ] - balls[3, 6]) > 25]) < 0.02)
 invisible(explain(7, arquivo_modelo = unet))
 stopifnot(any(grepl("não marcou", tv_warnings())))
 expect_refusal("só conhece 1 \\(lesão\\)", "cnn-mapa-saliencia", volumes[6], arquivo_modelo = unet, classe_alvo = 2)

@@ -30,7 +30,7 @@ writeBin(iconv(paste0(paste(lines, collapse = "\r\n"), "\r\n"), "UTF-8", "window
 
 cards <- list(
   `cnn-2d-classificacao` = list(tamanho = 24, n_fatias = 4, epocas = 12, plano = "coronal"),
-  `cnn-3d-classificacao` = list(tamanho = 16, epocas = 30)
+  `cnn-3d-classificacao` = list(tamanho = 16, epocas = 15)
 )
 for (id in names(cards)) {
   learn <- function(files, ...) {
