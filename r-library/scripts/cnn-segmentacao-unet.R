@@ -24,8 +24,8 @@
 #' param: lote | Cortes por passo | integer | 8 | min=1, max=256, help=Quantos cortes a rede vê
 #'   antes de cada ajuste. Menos cortes usam menos memória.
 #' param: taxa_aprendizado | Taxa de aprendizado | number | 0.001 | min=0.000001, max=0.1, help=O
-#'   passo do otimizador Adam. Use 0,0003 se o erro oscila sem cair, e 0,003 se ele cai devagar
-#'   demais.
+#'   passo do otimizador Adam, que diminui no último terço das épocas. Use 0,0003 se o erro oscila
+#'   sem cair, e 0,003 se ele cai devagar demais.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa a divisão dos participantes, o início da
 #'   rede e a ordem dos cortes: os mesmos pares dão sempre o mesmo resultado.
 #' tags: segmentação, lesão, U-Net, rede neural, Dice
