@@ -77,8 +77,7 @@ test('from the dashboard and the palette to a model, which is measured on refere
     await page.keyboard.press('ArrowRight')
     await page.keyboard.press('ArrowLeft')
     expect(await focused()).toBe(`modelo-cartao-${MODEL}`)
-    await page.keyboard.press('Tab')
-    await page.keyboard.press('Enter')
+    await page.locator(`#modelo-cartao-${MODEL}`).getByRole('button', { name: 'Validate' }).press('Enter')
     await dialog.waitFor()
     expect(await seriousFaults(page)).toEqual([])
 

@@ -3,7 +3,7 @@
 #' summary: Treina uma rede com as suas máscaras para marcar lesões em cortes axiais, e mede em
 #'   participantes que ela não viu quanto ela acerta: Dice, IoU, sensibilidade e valor preditivo
 #'   positivo.
-#' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa. Quando volumes e máscaras estão em duas pastas, escolha todos de uma e depois todos da outra: os nomes dizem quem é par de quem. A tabela dos pares mostra o que foi entendido. Uma máscara vazia é um exame sem lesão.
+#' description: Escolha para cada exame o volume e a máscara da lesão, na mesma grade. A ordem dentro do par não importa. Quando volumes e máscaras estão em duas pastas, escolha todos de uma e depois todos da outra: os nomes dizem quem é par de quem. A tabela dos pares mostra o que foi entendido. Tudo o que não é 0 na máscara conta como lesão; uma máscara vazia é um exame sem lesão.
 #' Todos os exames de uma pessoa ficam do mesmo lado, treino ou teste. O cartão reconhece a pessoa por nomes como sub-01, no arquivo ou na pasta; sem eles, cada par conta como uma pessoa.
 #' As medidas são feitas na grade original da máscara. Quem não tem lesão não tem Dice: ali o cartão mede quanto a rede marca sem razão.
 #' A rede fica num arquivo .pt. O cartão “Explicabilidade” mostra para onde ela olha.
@@ -24,8 +24,8 @@
 #' param: lote | Cortes por passo | integer | 8 | min=1, max=256, help=Quantos cortes a rede vê
 #'   antes de cada ajuste. Menos cortes usam menos memória.
 #' param: taxa_aprendizado | Taxa de aprendizado | number | 0.001 | min=0.000001, max=0.1, help=O
-#'   passo do otimizador Adam. Use 0,0003 se o erro oscila sem cair, e 0,003 se ele cai devagar
-#'   demais.
+#'   passo do otimizador Adam, que diminui no último terço das épocas. Use 0,0003 se o erro oscila
+#'   sem cair, e 0,003 se ele cai devagar demais.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa a divisão dos participantes, o início da
 #'   rede e a ordem dos cortes: os mesmos pares dão sempre o mesmo resultado.
 #' tags: segmentação, lesão, U-Net, rede neural, Dice

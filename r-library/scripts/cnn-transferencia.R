@@ -32,7 +32,8 @@
 #' param: lote | Cortes por passo | integer | 16 | min=1, max=256, help=Quantos cortes a rede vê
 #'   antes de cada ajuste.
 #' param: taxa_aprendizado | Taxa de aprendizado | number | 0.0003 | min=0.000001, max=0.1, help=O
-#'   passo do otimizador Adam. É baixa para não destruir o que a rede já sabe.
+#'   passo do otimizador Adam, que diminui no último terço das épocas. A taxa é baixa para não
+#'   destruir o que a rede já sabe.
 #' param: seed | Semente | integer | 1 | min=0, help=Fixa as dobras, o início das redes e a ordem
 #'   dos cortes: os mesmos volumes dão sempre o mesmo resultado.
 #' tags: classificação, diagnóstico, rede neural, transferência, ResNet

@@ -5,16 +5,15 @@ import torch
 from torch import nn
 from torch.nn import functional
 
-# One network whose steps are long: four threads make it three times as fast, more don't help. As many on every machine, since
-# the last digits depend on it.
-torch.set_num_threads(4)
-
 
 def learn(exams, size, side, epochs, batch, rate, seed, out):
     """Each exam names its files of slices ("pictures", "marks") and of the answers to write ("found"), and the slices to learn
     from ("learned") or to watch the training with ("watched"), from 0. Gives the losses of each epoch, and leaves in "found"
     the probability of a lesion in each pixel of an exam that has such a file. The network goes to "out", with the side of the
     slices in pixels and in mm."""
+    # One network whose steps are long: four threads make it three times as fast, more don't help. As many on every machine,
+    # since the last digits depend on it.
+    torch.set_num_threads(4)
     learned, watched = rows(exams, 'learned', size), rows(exams, 'watched', size)
     network = training.made(Network, seed)
 
