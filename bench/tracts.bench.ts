@@ -33,11 +33,9 @@ TrkFile(load(folder + '/arcos.tck').tractogram, header).save(folder + '/arcos.tr
 `
 
 const folder = mkdtempSync(join(tmpdir(), 'tracts-'))
-const [tracts, mask, kept] = ['arcos.tck', 'region.mif', 'kept.tck'].map((name) => join(folder, name)) as [
-  string,
-  string,
-  string,
-]
+const [tracts, few, mask, kept] = ['arcos.tck', 'few.tck', 'region.mif', 'kept.tck'].map((name) =>
+  join(folder, name),
+) as [string, string, string, string]
 const { places, offsets } = makeArches()
 const DIMS = [90, 110, 90] as const
 const TO_WORLD: Affine = [
@@ -47,14 +45,18 @@ const TO_WORLD: Affine = [
   [0, 0, 0, 1],
 ]
 const labels = makeRegion()
-writeFileSync(
-  tracts,
-  montarTck(
-    places,
-    offsets,
-    Uint32Array.from({ length: LINES }, (_, i) => i),
-  ),
-)
+for (const [path, length] of [
+  [tracts, LINES],
+  [few, 10],
+] as const)
+  writeFileSync(
+    path,
+    montarTck(
+      places,
+      offsets,
+      Uint32Array.from({ length }, (_, i) => i),
+    ),
+  )
 writeFileSync(mask, maskFile())
 execFileSync('/usr/bin/python3', ['-c', PLACED, folder])
 
@@ -108,12 +110,28 @@ async function openOverSlices(app: App) {
   await page.getByText('pieces in').first().waitFor()
 }
 
-const { picturesPerSecond, turnApp, close } = turning({
+let firstPicture = 0
+const { niivueOpened, picturesPerSecond, turnApp, close } = turning({
   width: 900,
   height: 600,
   async show({ page }) {
-    await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'`)
-    return '.scene'
+    // NiiVue's program is loaded too before its time counts.
+    await page.evaluate(`location.hash = '#/visualizador?path=${encodeURIComponent(few)}'`)
+    await isWhole(page)
+    await page.evaluate("location.hash = '#/painel'")
+    await page.locator('.scene').waitFor({ state: 'hidden' })
+    firstPicture = await page.evaluate<number>(`new Promise((drawn) => {
+      const begun = performance.now()
+      new MutationObserver((_, observer) => {
+        const gl = document.querySelector('.scene[aria-busy="true"] canvas')?.getContext('webgl2')
+        if (!gl) return
+        observer.disconnect()
+        gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4)) // waits for the picture
+        drawn(performance.now() - begun)
+      }).observe(document, { subtree: true, attributeFilter: ['aria-busy'] })
+      location.hash = '#/visualizador?path=${encodeURIComponent(tracts)}'
+    })`)
+    return '.scene:visible'
   },
   isWhole,
   file: tracts,
@@ -121,7 +139,7 @@ const { picturesPerSecond, turnApp, close } = turning({
 })
 
 async function isWhole(page: Page) {
-  await page.locator('.scene[aria-busy="false"]').waitFor()
+  await page.locator('.scene[aria-busy="false"]:visible').waitFor()
 }
 
 export default [
@@ -150,6 +168,16 @@ export default [
     theirs: () => execFileSync('tckedit', ['-quiet', '-force', tracts, kept, '-include', mask]),
   },
   {
+    name: 'The first picture of 1.5 million points',
+    async ours() {
+      await picturesPerSecond('app')
+      return firstPicture
+    },
+    beside: 'NiiVue, which has its bytes already',
+    theirs: niivueOpened,
+    runs: 1,
+  },
+  {
     name: 'Turning 1.5 million points',
     ours: () => picturesPerSecond('app'),
     beside: 'NiiVue; four times as many are promised',
@@ -162,7 +190,7 @@ export default [
     async ours() {
       const page = await turnApp()
       const begun = performance.now()
-      await page.locator('.scene[aria-busy="true"]').waitFor()
+      await page.locator('.scene[aria-busy="true"]:visible').waitFor()
       await isWhole(page)
       return performance.now() - begun
     },

@@ -20,6 +20,8 @@ interface Turned {
 }
 
 export interface Turning {
+  /** Milliseconds that NiiVue took from the file's bytes to its first picture. */
+  niivueOpened(): Promise<number>
   picturesPerSecond(which: 'app' | 'niivue'): Promise<number>
   /** Turns it a bit, and answers the window at the last movement. */
   turnApp(): Promise<Page>
@@ -29,11 +31,12 @@ export interface Turning {
 /** The same object in the application and in NiiVue, turned by the same gesture. */
 export function turning(turned: Turned): Turning {
   let opened: Promise<{ app: App; niivue: OtherWindow }> | undefined
+  let niivueTook = 0
   const openBoth = async () => {
     const [app, niivue] = await Promise.all([openApp(), openOtherWindow()])
     await sizeScene(app.page, await turned.show(app), turned)
     await turned.isWhole(app.page)
-    await openNiivue(niivue.page, turned)
+    niivueTook = await openNiivue(niivue.page, turned)
     return { app, niivue }
   }
   const pageOf = async (which: 'app' | 'niivue') => {
@@ -41,6 +44,10 @@ export function turning(turned: Turned): Turning {
     return (await opened)[which].page
   }
   return {
+    async niivueOpened() {
+      await pageOf('niivue')
+      return niivueTook
+    },
     async picturesPerSecond(which) {
       const page = await pageOf(which)
       const frames = await framesDuring(page, () => turn(page))
@@ -75,26 +82,29 @@ export async function sizeScene(
 
 /** NiiVue draws every single movement, so the gesture is short. */
 async function turn(page: Page) {
-  const { x, y } = (await page.locator('canvas').first().boundingBox())!
+  const { x, y } = (await page.locator('canvas:visible').first().boundingBox())!
   await page.mouse.move(x + 400, y + 300)
   await page.mouse.down()
   for (let i = 1; i <= MOVES; i++) await page.mouse.move(x + 400 + 8 * i, y + 300 + 3 * i)
   await page.mouse.up()
 }
 
-async function openNiivue(page: Page, { width, height, file, add }: Turned) {
+async function openNiivue(page: Page, { width, height, file, add }: Turned): Promise<number> {
   await page.setViewportSize({ width, height })
   await page.setContent(`<canvas id="c" style="width: ${width}px; height: ${height}px"></canvas>`)
   await page.addScriptTag({ path: 'node_modules/@niivue/niivue/dist/niivue.umd.js' })
-  await page.evaluate(`(async () => {
+  return page.evaluate<number>(`(async () => {
     const nv = new niivue.Niivue({ isResizeCanvas: false })
     const canvas = document.querySelector('canvas')
     canvas.width = ${width}
     canvas.height = ${height}
     await nv.attachToCanvas(canvas)
     const bytes = Uint8Array.from(atob(${JSON.stringify(readFileSync(file).toString('base64'))}), (one) => one.charCodeAt(0))
+    const begun = performance.now()
     ${add}
     nv.setSliceType(nv.sliceTypeRender)
+    nv.gl.readPixels(0, 0, 1, 1, nv.gl.RGBA, nv.gl.UNSIGNED_BYTE, new Uint8Array(4)) // waits for the picture
     globalThis.nv = nv
+    return performance.now() - begun
   })()`)
 }

@@ -1,6 +1,11 @@
 import { createPace, escreverMapaCor, gpuAbilities } from '../gpu'
 import { pixelRatio, resizeCanvas } from '../kit'
-import { particionarIndices, type StreamlineBuffers, type TractSelection } from '../streamlines'
+import {
+  montarBuffers,
+  particionarIndices,
+  type StreamlineBuffers,
+  type TractSelection,
+} from '../streamlines'
 import { beginFrame, beginPass, COR_FUNDO, clearFrame, type TractDrawParams } from './frame'
 import {
   criarGeometria,
@@ -18,6 +23,8 @@ const SLOW_MS = 60
 /** Of a picture that is drawn while something moves. */
 const SAMPLE_MS = 25
 const PIECE_MS = 30
+/** Of the streamlines that stand for all of a large file until the card has been given them. */
+const SKETCH_POINTS = 60_000
 /** Before anything was drawn. */
 const MS_PER_INDEX = { card: 0, software: 1e-4 }
 
@@ -26,6 +33,8 @@ interface Scene {
   isMoving(): boolean
   /** Some streamlines are still missing in the picture. */
   onBusy(busy: boolean): void
+  /** Asks for another picture. */
+  request(): void
 }
 
 /** A part of a list of indices. */
@@ -49,6 +58,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
   let whole: Strip[] = []
   let sample: { strips: Strip[]; step: number } = { strips: [], step: 0 }
   let spare: Uint32Array | null = null
+  let sketched: StreamlineBuffers | null = null
   let last: TractDrawParams | null = null
   let lastStrips: Strip[] | null = null
   /** What the picture still lacks. Another array with each picture, so that pieces of an older one end. */
@@ -85,6 +95,15 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       sample = { strips: [], step: 0 }
     }
     given = { mapaCor, places: lines.posicoes, scalars: lines.escalares, selection }
+  }
+
+  /** All streamlines, or at first some of them: giving the card a large file takes it a while. */
+  const linesNow = ({ buffers, tracto, selecao, escalarNome }: TractState): StreamlineBuffers | null => {
+    const points = tracto?.offsets.at(-1) ?? 0
+    const isLarge = points > 4 * SKETCH_POINTS
+    if (!isLarge || selecao || sketched === buffers || given.places === buffers?.posicoes) return buffers
+    sketched = buffers
+    return montarBuffers(tracto!, { passo: Math.ceil(points / SKETCH_POINTS), escalar: escalarNome })
   }
 
   /** What is to be drawn of the streamlines that the card now has. */
@@ -142,9 +161,10 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
     resources,
     draw() {
       const state = view.getState()
-      const lines = state.buffers
       const params = paramsOf(view)
-      if (!lines || !params) return
+      const lines = params && linesNow(state)
+      if (!lines) return
+      const isSketch = lines !== state.buffers
       const strips = stripsNow(state, lines)
       const isSame = last !== null && sameParams(last, params) && sameStrips(lastStrips, strips)
       last = params
@@ -158,11 +178,11 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       beginFrame(resources, params, ratio)
       clearFrame(resources, params)
       const total = strips.reduce((sum, { count }) => sum + count, 0)
-      if (total <= pace.within(SLOW_MS)) {
+      if (isSketch || total <= pace.within(SLOW_MS)) {
         missing = []
         paint(params, geometry!.whole, strips)
-        pace.follow(total)
-        scene.onBusy(false)
+        pace.follow(total, isSketch ? scene.request : undefined)
+        scene.onBusy(isSketch)
         return
       }
       // A few chosen streamlines among many others would be gone from a sample.

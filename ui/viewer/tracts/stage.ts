@@ -24,6 +24,7 @@ export function mountStage(view: TractView, element: HTMLElement, displayed: boo
       const drawing = createTractDrawing(gl, view, {
         isMoving: () => hands.isMoving(),
         onBusy: (busy) => element.setAttribute('aria-busy', String(busy)),
+        request: () => surface.request(),
       })
       const { motor } = drawing.resources
       view.drawing = drawing
