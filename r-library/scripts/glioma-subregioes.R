@@ -111,8 +111,7 @@ report <- function(masks, labels, volumes, model) {
 }
 
 save_maps <- function(found, masks, labels, like) {
-  stem <- sub("\\.nii(\\.gz)?$", "", basename(like$path), ignore.case = TRUE)
-  name <- function(ending) paste0(stem, "-glioma-", ending, ".nii.gz")
+  name <- function(what) tv_proposal_name(like$path, "glioma", what)
   tv_save_nifti("Rótulos do glioma", labels, name("rotulos"), like)
   for (region in names(REGIONS)) {
     tv_save_nifti(paste0(REGIONS[[region]], ", máscara"), masks[[region]], name(paste0("mascara-", region)), like)

@@ -101,7 +101,6 @@ parenchyma <- function(data) pmin(pmax(data, 0), 80)
 equalised <- function(data) {
   ends <- range(data)
   width <- diff(ends) / 256
-  if (width == 0) tv_fail("A imagem está vazia: todos os seus voxels têm o mesmo valor.")
   counts <- tabulate(pmin(256L, 1L + as.integer((data - ends[1]) / width)), 256)
   middles <- ends[1] + (seq_len(256) - 0.5) * width
   array(stats::approx(middles, cumsum(counts) / length(data), data, rule = 2)$y, dim(data))
@@ -118,8 +117,8 @@ report <- function(found, volume, weights) {
   tv_text("Resultado", c(
     if (count > 0) {
       paste0(
-        "O modelo encontrou ", tv_number(size[LESION] / 1000), " mL de lesão, em ", count,
-        if (count == 1) " parte" else " partes", if (threshold > 0) paste0(", com limiar de ", tv_number(threshold)), "."
+        "O modelo encontrou ", tv_number(size[LESION] / 1000), " mL de lesão, em ", tv_counted(count, "parte", "partes"),
+        if (threshold > 0) paste0(", com limiar de ", tv_number(threshold)), "."
       )
     } else {
       "O modelo não encontrou lesão nesta imagem."

@@ -90,10 +90,11 @@ analysis <- function() {
   probability <- tv_resample(view, volumes$flair)$data
 
   tv_progress(85, "Medindo as lesões")
-  smallest <- tv_param("tamanho_minimo_mm3")
-  found <- tv_lesions(probability >= tv_param("limiar"), volumes$flair, smallest, as.numeric(tv_param("conectividade")))
+  found <- tv_lesions(
+    probability >= tv_param("limiar"), volumes$flair, tv_param("tamanho_minimo_mm3"), as.numeric(tv_param("conectividade"))
+  )
   report(found, volumes$flair, networks, at_home)
-  name <- function(ending) paste0(sub("\\.nii(\\.gz)?$", "", basename(files[["flair"]]), ignore.case = TRUE), "-em-", ending, ".nii.gz")
+  name <- function(what) tv_proposal_name(files[["flair"]], "em", what)
   if (tv_param("salvar_mascara")) tv_save_nifti("Lesões, máscara", found$mask, name("lesoes"), volumes$flair)
   if (tv_param("salvar_probabilidade")) {
     tv_save_nifti("Lesões, probabilidade", probability, name("probabilidade"), volumes$flair, type = "float32")
@@ -157,21 +158,12 @@ scaled <- function(data, path) {
 report <- function(found, flair, networks, at_home) {
   lesions <- found$table
   count <- nrow(lesions)
-  total <- sum(lesions$`Volume (mm³)`)
   smallest <- tv_param("tamanho_minimo_mm3")
-  tv_metric("Volume das lesões", total, "mm³")
+  tv_metric("Volume das lesões", sum(lesions$`Volume (mm³)`), "mm³")
   tv_metric("Número de lesões", count)
   if (count) tv_metric("Volume da maior lesão", lesions$`Volume (mm³)`[1], "mm³")
   tv_text("Resultado", c(
-    if (count) {
-      paste0(
-        "O modelo marcou ", count, if (count == 1) " lesão" else " lesões", ", ", tv_number(total / 1000), " mL ao todo, com limiar de ",
-        tv_number(tv_param("limiar")), " e vizinhança de ", tv_param("conectividade"), "."
-      )
-    } else {
-      "O modelo não marcou nenhuma lesão nestas imagens."
-    },
-    if (found$removed) paste0("Lesões menores que ", tv_number(smallest), " mm³, fora da máscara e da contagem: ", found$removed, "."),
+    tv_lesions_told(found, "lesão", "lesões", smallest),
     "É uma proposta: revise-a na tela de segmentação. Lesões de outras doenças podem ser marcadas também."
   ))
   if (count) {

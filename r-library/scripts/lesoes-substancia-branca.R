@@ -88,7 +88,7 @@ report <- function(found, volume, weights) {
   tv_text("Resultado", c(
     if (count > 0) {
       paste0(
-        "O modelo marcou ", count, if (count == 1) " lesão" else " lesões", " de substância branca, com ",
+        "O modelo marcou ", tv_counted(count, "lesão", "lesões"), " de substância branca, com ",
         tv_number(size[1] / 1000), " mL", if (threshold > 0) paste0(" e limiar de ", tv_number(threshold)), "."
       )
     } else {

@@ -123,24 +123,12 @@ scaled <- function(data) {
 report <- function(metastases, labels, volume, sequences, model) {
   table <- metastases$table
   count <- nrow(table)
-  size <- sum(table$`Volume (mm³)`)
-  oedema <- sum(labels == 1L) * prod(volume$spacing)
   tv_metric("Número de metástases", count)
-  tv_metric("Volume das metástases", size, "mm³")
+  tv_metric("Volume das metástases", sum(table$`Volume (mm³)`), "mm³")
   if (count) tv_metric("Volume da maior metástase", table$`Volume (mm³)`[1], "mm³")
-  tv_metric("Volume do edema", oedema, "mm³")
+  tv_metric("Volume do edema", sum(labels == 1L) * prod(volume$spacing), "mm³")
   tv_text("Resultado", c(
-    if (count) {
-      paste0(
-        "O modelo encontrou ", count, if (count == 1) " metástase" else " metástases", ", ", tv_number(size / 1000), " mL ao todo, com limiar de ",
-        tv_number(tv_param("limiar")), " e vizinhança de ", tv_param("conectividade"), "."
-      )
-    } else {
-      "O modelo não encontrou metástases nestas imagens."
-    },
-    if (metastases$removed) {
-      paste0("Metástases menores que ", tv_number(tv_param("volume_minimo_mm3")), " mm³, fora da contagem e da máscara: ", metastases$removed, ".")
-    },
+    tv_lesions_told(metastases, "metástase", "metástases", tv_param("volume_minimo_mm3")),
     "Serve para descrever uma coorte, não para laudar um exame. Revise a proposta na tela de segmentação."
   ))
   if (any(labels > 0)) {
@@ -162,8 +150,7 @@ report <- function(metastases, labels, volume, sequences, model) {
 }
 
 save_maps <- function(found, labels, like) {
-  stem <- sub("\\.nii(\\.gz)?$", "", basename(like$path), ignore.case = TRUE)
-  save <- function(title, data, ending, ...) tv_save_nifti(title, data, paste0(stem, "-aurora-", ending, ".nii.gz"), like, ...)
+  save <- function(title, data, what, ...) tv_save_nifti(title, data, tv_proposal_name(like$path, "aurora", what), like, ...)
   save("Rótulos das metástases", labels, "rotulos")
   save("Metástases, máscara", labels == 2L, "mascara-metastases")
   save("Tumor com edema, máscara", labels > 0L, "mascara-tumor-inteiro")

@@ -30,6 +30,11 @@ tv_mask_name <- function(path, word) {
   }
 }
 
+# The name of what a model proposes for a volume, by which the segmentation screen knows it: cabeca-glioma-rotulos.nii.gz.
+tv_proposal_name <- function(path, model, what) {
+  paste0(sub("\\.nii(\\.gz)?$", "", basename(path), ignore.case = TRUE), "-", model, "-", what, ".nii.gz")
+}
+
 # The template space that a name declares, also a template's own name.
 space_of <- function(path) {
   found <- regmatches(basename(path), regexec("(^|_)(space|tpl)-([A-Za-z0-9]+)", basename(path)))[[1]]

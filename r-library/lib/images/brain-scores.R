@@ -173,7 +173,7 @@ prepare <- function(scan, plan) {
     },
     tv_failure = function(problem) list(problem = conditionMessage(problem))
   )
-  c(unclass(grid), list(warnings = setdiff(tv_warnings(), before)))
+  c(grid, list(warnings = setdiff(tv_warnings(), before)))
 }
 
 # The brain alone, and evenly bright where the whole preparation was asked for.

@@ -39,8 +39,8 @@ tv_learning_side <- function(files) {
 }
 
 # Puts what tv_learning_slices(volume, ...) makes of each volume, or tv_learning_cube(), whose name "prepare" is, into a file
-# of 32-bit numbers, one after the other, and gives how many slices each has there.
-tv_write_learned <- function(files, path, prepare, ..., progress = c(0, 20)) {
+# of 32-bit numbers, one after the other, and gives how many slices each has there. It takes the first 20% of the run's progress.
+tv_write_learned <- function(files, path, prepare, ...) {
   voxels <- vapply(files, function(file) with(tv_read_nifti(file, data = FALSE), prod(dim) * volumes), 0)
   # Each process holds some copies of a whole volume, and a few small volumes are read sooner than it has started.
   most <- if (sum(voxels) < 3e7) 1 else max(1, 4e9 %/% (60 * max(voxels)))
@@ -48,10 +48,8 @@ tv_write_learned <- function(files, path, prepare, ..., progress = c(0, 20)) {
   on.exit(options(before))
   parts <- lapply(seq_along(files), function(i) list(file = files[i], to = paste0(path, "-", i)))
   on.exit(unlink(paste0(path, "-", seq_along(files))), add = TRUE)
-  tv_progress(progress[1], "Lendo os volumes")
-  found <- tv_parallel(parts, write_one, prepare, list(...), told = function(share) {
-    tv_progress(progress[1] + diff(progress) * share, "Lendo os volumes")
-  })
+  tv_progress(0, "Lendo os volumes")
+  found <- tv_parallel(parts, write_one, prepare, list(...), told = function(share) tv_progress(20 * share, "Lendo os volumes"))
   for (warning in setdiff(unlist(lapply(found, `[[`, "warnings")), tv_warnings())) tv_warn(warning)
   tv_write_file(path, function(put) {
     for (part in parts) put(readBin(part$to, "raw", file.size(part$to)))

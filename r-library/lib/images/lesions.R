@@ -1,7 +1,7 @@
 # Lesions that a model proposes: the parts of a mask that don't touch each other.
 
-# Gives the mask without the lesions smaller than "smallest" mm³; "table", a row for each that stays, the largest first;
-# "labels", their numbers in it; and "removed", how many went. "volume" has the mask's grid.
+# Gives the mask without the lesions smaller than "smallest" mm³; "table", a row for each that stays, the largest first; and
+# "removed", how many went. "volume" has the mask's grid.
 tv_lesions <- function(mask, volume, smallest = 0, connectivity = 26) {
   labels <- tv_components(mask, connectivity)
   voxel <- prod(volume$spacing)
@@ -15,7 +15,7 @@ tv_lesions <- function(mask, volume, smallest = 0, connectivity = 26) {
   centre <- rowsum(arrayInd(inside, dim(labels)) - 1, labels[inside]) / voxels
   world <- tv_move_points(centre, volume$affine)
   list(
-    mask = labels > 0L, labels = labels, removed = removed,
+    mask = labels > 0L, removed = removed,
     table = data.frame(
       Lesão = seq_len(count), `Volume (mm³)` = voxels * voxel, Voxels = voxels, `Centro x (mm)` = world[, 1],
       `Centro y (mm)` = world[, 2], `Centro z (mm)` = world[, 3], check.names = FALSE, row.names = NULL
@@ -23,16 +23,35 @@ tv_lesions <- function(mask, volume, smallest = 0, connectivity = 26) {
   )
 }
 
+# What tv_lesions() found, in sentences for the cards whose parameters "limiar" and "conectividade" decided on it. "one" and "many"
+# are what the lesions are called.
+tv_lesions_told <- function(found, one, many, smallest) {
+  size <- found$table$`Volume (mm³)`
+  c(
+    if (length(size)) {
+      paste0(
+        "O modelo marcou ", tv_counted(length(size), one, many), ", ", tv_number(sum(size) / 1000), " mL ao todo, com limiar de ",
+        tv_number(tv_param("limiar")), " e vizinhança de ", tv_param("conectividade"), "."
+      )
+    } else {
+      paste0("O modelo não marcou ", many, " nestas imagens.")
+    },
+    if (found$removed) {
+      paste0("Menores que ", tv_number(smallest), " mm³, fora da máscara e da contagem: ", tv_counted(found$removed, one, many), ".")
+    }
+  )
+}
+
 # The lesions that a network finds in a prepared head, on the grid of the volume "like". "name" and "arguments" say which
 # function of lib/python/ applies it; its own decision counts, or a "threshold" above 0 for the probability. Gives what
 # tv_lesions() does, without the lesions smaller than "smallest" mm³, "probability", and "tissues": the lesions as "label", and
 # around them the likeliest of what else the network knows.
-tv_model_lesions <- function(name, arguments, head, like, label, threshold, smallest, progress = c(20, 75)) {
+tv_model_lesions <- function(name, arguments, head, like, label, threshold, smallest) {
   files <- tempfile(c("cabeca-", "lesoes-"))
   on.exit(unlink(files))
   size <- dim(head$data)[1:3]
   tv_write_file(files[1], function(put) put(as.vector(head$data), 4))
-  tv_python(name, c(arguments, list(volume = files[1], size = size, out = files[2])), progress)
+  tv_python(name, c(arguments, list(volume = files[1], size = size, out = files[2])), c(20, 75))
   answer <- file(files[2], "rb")
   on.exit(close(answer), add = TRUE, after = FALSE)
   returned <- function(type, bytes, method) {
@@ -51,14 +70,12 @@ tv_model_lesions <- function(name, arguments, head, like, label, threshold, smal
   c(lesions, list(probability = probability, tissues = tissues))
 }
 
-# Saves what tv_model_lesions() found, under names by which the segmentation screen knows it, and draws the lesions. "what"
-# names the other labels in a title.
-tv_show_lesions <- function(found, volume, model, what) {
+# Saves what tv_model_lesions() found and draws the lesions. "others" names the other labels in a title.
+tv_show_lesions <- function(found, volume, model, others) {
   if (tv_param("salvar_mascara")) {
-    stem <- sub("\\.nii(\\.gz)?$", "", basename(volume$path), ignore.case = TRUE)
-    name <- function(ending) paste0(stem, "-", model, "-", ending, ".nii.gz")
+    name <- function(what) tv_proposal_name(volume$path, model, what)
     tv_save_nifti("Lesões, máscara", found$mask, name("lesoes"), volume)
-    tv_save_nifti(paste(what, "e lesões"), found$tissues, name("segmentacao"), volume)
+    tv_save_nifti(paste(others, "e lesões"), found$tissues, name("segmentacao"), volume)
     tv_save_nifti("Lesões, probabilidade", found$probability, name("probabilidade"), volume, type = "float32")
   }
   if (any(found$mask)) {

@@ -1,9 +1,9 @@
 """Finds the brain in a head: a network that gives each voxel its distance to the brain's border, in mm and negative inside."""
-import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
 from trevalion import tv_progress
+from volumes import read_channels
 from weights import count_of, network_of, read_weights
 
 # Slices that the finest layers work on at a time, and neighbours beyond those that they see. The whole head at once took 7.7 GB
@@ -12,13 +12,12 @@ SLAB, REACH = 64, 8
 
 
 def distance(weights, volume, size, out):
-    """Reads a head of 1 mm voxels, with values from 0 to 1, from the file "volume"; its first axis changes fastest."""
+    """Reads a head of 1 mm voxels, with values from 0 to 1, from the file "volume"."""
     network = network_of(Network, read_weights(weights), 'extrai o encéfalo')
     tv_progress(10, 'Procurando o encéfalo')
-    # The network counts the last axis first.
-    head = np.fromfile(volume, '<f4').reshape(size[::-1]).transpose().copy()
+    head = read_channels(volume, 1, size).copy()
     with torch.inference_mode():
-        found = network(torch.from_numpy(head)[None, None])[0, 0]
+        found = network(torch.from_numpy(head)[None])[0, 0]
     found.numpy().transpose().astype('<f4').tofile(out)
 
 

@@ -1,9 +1,9 @@
 """Gives each brain one number: a vision transformer that sees all of it at once."""
-import numpy as np
 import torch
 from torch import nn
 from torch.nn import functional
 from trevalion import tv_progress
+from volumes import read_channels
 from weights import count_of, network_of, read_weights
 
 # Voxels along each side of what the network sees.
@@ -12,15 +12,14 @@ HEADS = 12
 
 
 def scores(weights, brains):
-    """Reads each brain from a file of its own, where the first axis changes fastest."""
+    """Reads each brain from a file of its own."""
     network = network_of(Network, read_weights(weights), 'lê o encéfalo inteiro')
     found = []
     for brain in brains:
         tv_progress(100 * len(found) / len(brains), f'Aplicando o modelo: {len(found) + 1} de {len(brains)}')
-        # The network counts the last axis first.
-        volume = np.fromfile(brain, '<f4').reshape(SIDE, SIDE, SIDE).transpose().copy()
+        volume = read_channels(brain, 1, [SIDE] * 3).copy()
         with torch.inference_mode():
-            found.append(network(torch.from_numpy(volume)[None, None]).item())
+            found.append(network(torch.from_numpy(volume)[None]).item())
     return {'scores': found}
 
 
