@@ -94,6 +94,7 @@ names <- list( # volume, on the grid of, name
   c("Exame 7.nii", "ref.nii", "Exame 7-x.nii.gz")
 )
 for (case in names) stopifnot(tv_derived_name(case[1], "x", case[2]) == case[3])
+stopifnot(tv_proposal_name("exames/Exame 7.HDR", "em", "lesoes") == "Exame 7-em-lesoes.nii.gz")
 
 apply <- function(pattern, ...) expect_refusal(pattern, "aplicar-transformacao", "cabeca-t2.nii.gz", ...)
 apply("Escreva o caminho")

@@ -4,7 +4,7 @@
 
 # "word" says what was done. "like" is the volume on whose grid the new one lies: its space passes over.
 tv_derived_name <- function(path, word, like = path) {
-  stem <- sub("\\.(nii|hdr|img)(\\.gz)?$", "", basename(path), ignore.case = TRUE)
+  stem <- stem_of(path)
   terms <- strsplit(stem, "_")[[1]]
   last <- terms[length(terms)]
   bids <- length(terms) > 1 && !grepl("-", last) && grepl("^[A-Za-z]+-.", terms[1])
@@ -32,8 +32,10 @@ tv_mask_name <- function(path, word) {
 
 # The name of what a model proposes for a volume, by which the segmentation screen knows it: cabeca-glioma-rotulos.nii.gz.
 tv_proposal_name <- function(path, model, what) {
-  paste0(sub("\\.nii(\\.gz)?$", "", basename(path), ignore.case = TRUE), "-", model, "-", what, ".nii.gz")
+  paste0(stem_of(path), "-", model, "-", what, ".nii.gz")
 }
+
+stem_of <- function(path) sub("\\.(nii|hdr|img)(\\.gz)?$", "", basename(path), ignore.case = TRUE)
 
 # The template space that a name declares, also a template's own name.
 space_of <- function(path) {

@@ -56,7 +56,6 @@ tv_model_lesions <- function(name, arguments, head, like, label, threshold, smal
   on.exit(close(answer), add = TRUE, after = FALSE)
   returned <- function(type, bytes, method) {
     head$data <- array(readBin(answer, type, prod(size), bytes, signed = bytes > 1, endian = "little"), size)
-    head$dim <- size
     tv_resample(head, like, method = method)$data
   }
   tissues <- returned("integer", 1, "vizinho")

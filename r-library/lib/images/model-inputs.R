@@ -67,11 +67,10 @@ tv_model_probabilities <- function(names, model, channels, like, window, overlap
   if (told$outputs != length(names)) {
     tv_fail("O modelo devolveu ", told$outputs, " mapas, e não ", length(names), ". Remova-o na tela Modelos de IA e instale-o de novo.")
   }
-  found <- readBin(files[2], "numeric", prod(size[1:3]) * told$outputs, 4, endian = "little")
   each <- prod(size[1:3])
+  found <- readBin(files[2], "numeric", each * length(names), 4, endian = "little")
   stats::setNames(lapply(seq_along(names), function(i) {
     channels$data <- array(found[(i - 1) * each + seq_len(each)], size[1:3])
-    channels$dim <- size[1:3]
     tv_resample(channels, like)$data
   }), names)
 }
