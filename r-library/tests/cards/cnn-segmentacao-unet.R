@@ -45,9 +45,7 @@ pairs <- table_named(first, "Pares")
 stopifnot(identical(first$metrics, again()$metrics), rowSums(table(pairs$Participante, pairs$Uso) > 0) == 1)
 
 # What the network marked, measured voxel by voxel.
-steps <- new.env(parent = globalenv())
-code <- parse("../scripts/cnn-segmentacao-unet.R", encoding = "UTF-8", keep.source = FALSE)
-eval(code[-c(1, length(code))], steps)
+steps <- functions_of("cnn-segmentacao-unet")
 mask <- list(data = rep(c(TRUE, FALSE), c(30, 70)), spacing = c(10, 10, 10))
 expect_near(steps$compare(mask, seq_len(100) %in% 11:50), c(40 / 70, 20 / 50, 20 / 30, 20 / 40, 30, 40, 20))
 

@@ -16,9 +16,7 @@ stopifnot(events$duration >= 2, events$onset + events$duration <= 150)
 stopifnot(grepl("SHA-256 [0-9a-f]{64}", text_named(results)), length(tv_warnings()) == 2, grepl("100 Hz|Falta sinal", tv_warnings()))
 
 # Peaks go, gaps close, and what is short is left out.
-steps <- new.env(parent = globalenv())
-code <- parse("../scripts/crise-deteccao-modelo.R", encoding = "UTF-8", keep.source = FALSE)
-eval(code[-c(1, length(code))], steps)
+steps <- functions_of("crise-deteccao-modelo")
 above <- rep(c(0, 1, 0, 1, 0, 1, 0, 1), c(100, 3, 97, 600, 4, 300, 500, 200))
 found <- steps$find_events(above, 10)
 expect_near(found[c("onset", "duration")], c(10 + 200 / 256, 904 / 256))

@@ -31,9 +31,7 @@ drifts <- table_named(fit(spectrum("drifting.txt")), "Transientes")
 expect_near(drifts$`Frequência (Hz)`[-1], -0.8 * 1:15, 0.01)
 
 # The scatter of many draws of noise is what each of them tells.
-code <- parse("../scripts/espectroscopia-voxel-unico.R", encoding = "UTF-8", keep.source = FALSE)
-card <- new.env(parent = globalenv())
-eval(code[-c(1, length(code))], card)
+card <- functions_of("espectroscopia-voxel-unico")
 tv_init(list(
   inputs = spectrum("clean.txt"), params = list(sentido_eixo = "direto"), script = "../scripts/espectroscopia-voxel-unico.R"
 ))

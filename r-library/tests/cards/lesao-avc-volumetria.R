@@ -14,9 +14,7 @@ found <- vapply(c(pictures(sign)[1:2], pictures(identity)[3]), function(picture)
 stopifnot(found >= c(1, 1, 0.995))
 
 # What the network is given, beside what other programs make of the same images.
-steps <- new.env(parent = globalenv())
-code <- parse("../scripts/lesao-avc-volumetria.R", encoding = "UTF-8", keep.source = FALSE)
-eval(code[-c(1, length(code))], steps)
+steps <- functions_of("lesao-avc-volumetria")
 for (kind in c("mr", "ct")) {
   file <- slab_of(c(mr = "cabeca-t2.nii.gz", ct = "implante_ct.nii.gz")[[kind]])
   expect_prepared(steps$prepared(tv_read_volume(file), kind == "ct"), file, kind)

@@ -23,8 +23,6 @@ stopifnot(
   tv_read_nifti(file_named(results, "Estruturas e lesões"))$data[25, 25, 25] == 24
 )
 
-steps <- new.env(parent = globalenv())
-code <- parse("../scripts/lesoes-substancia-branca.R", encoding = "UTF-8", keep.source = FALSE)
-eval(code[-c(1, length(code))], steps)
+steps <- functions_of("lesoes-substancia-branca")
 head <- tv_read_volume(slab_of("cabeca-t2.nii.gz"))
 expect_prepared(steps$prepared(head, tv_finite(head)), head$path, "white")

@@ -44,9 +44,7 @@ for (classifier in c("media_proxima", "correlacao")) {
 }
 
 # The functions of the card itself: without any effect, and with classes of unequal size, 5 % of the data sets pass at 5 %.
-card <- new.env(parent = globalenv())
-code <- parse("../scripts/mvpa-decodificacao.R", encoding = "UTF-8", keep.source = FALSE)
-for (part in code[-c(1, length(code))]) eval(part, card)
+card <- functions_of("mvpa-decodificacao")
 run <- rep(1:4, each = 9)
 class <- rep(c(1, 2, 1, 1, 2, 1, 2, 1, 1), 4)
 found <- vapply(1:500, function(seed) {

@@ -17,6 +17,14 @@ run_card <- function(id, files, ...) {
   tv_results()
 }
 
+# The functions of a card itself, without running it.
+functions_of <- function(id) {
+  functions <- new.env(parent = globalenv())
+  code <- parse(file.path("..", "scripts", paste0(id, ".R")), encoding = "UTF-8", keep.source = FALSE)
+  eval(code[-c(1, length(code))], functions)
+  functions
+}
+
 # Stops unless the card ends with a sentence that matches.
 expect_refusal <- function(pattern, id, files, ...) {
   sentence <- tryCatch(
