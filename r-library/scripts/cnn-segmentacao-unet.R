@@ -112,7 +112,7 @@ read_pair <- function(pair, size, side, path) {
   volumes <- lapply(pair$files, function(file) tv_to_ras(tv_read_volume(file)))
   mask <- which_is_mask(volumes, pair$names)
   tv_same_grid(volumes)
-  squares <- tv_learning_slices(volumes[[3 - mask]], size, side = side)
+  squares <- tv_learning_slices(volumes[[3 - mask]], size, side)
   marks <- volumes[[mask]]
   marks$data <- !is.na(marks$data) & round(marks$data) != 0
   marks <- tv_learning_marks(marks, squares)$data
