@@ -134,9 +134,9 @@ quick_model <- function(out) {
 }
 
 # The volumes that a table tells of, with their rows: by a column of paths, or by names of files beside the one to explain.
-volumes_of <- function(data, table) {
+volumes_of <- function(data, table_path) {
   for (values in Filter(is.character, data)) {
-    for (folder in c("", paste0(c(dirname(table), dirname(tv_file())), "/"))) {
+    for (folder in c("", paste0(c(dirname(table_path), dirname(tv_file())), "/"))) {
       paths <- paste0(folder, values)
       there <- !is.na(values) & file.exists(paths) & !dir.exists(paths)
       if (any(there)) return(data.frame(path = paths[there], row = which(there)))

@@ -126,8 +126,7 @@ report <- function(found, people, fold, weights, digest) {
       if (published) " (ResNet-18 treinada no ImageNet)." else ", de origem que o cartão não conhece."
     )
   ))
-  two <- length(people$names) == 2
-  if (two) {
+  if (length(people$names) == 2) {
     tv_plot_groups(
       "Probabilidade dada a quem a rede não viu", split(found$known[, 2], factor(people$names[people$class], people$names)),
       paste("Probabilidade de", people$names[2]), 0.5

@@ -35,9 +35,9 @@ tv_learning_side <- function(files) {
   }, 0))
 }
 
-# Puts what tv_learning_slices(volume, ...) makes of each volume, or tv_learning_cube(), whose name "prepare" is, into a file
-# of 32-bit numbers, one after the other, and gives how many slices each has there.
-tv_write_learned <- function(files, path, prepare, ..., progress = c(0, 20)) {
+# Puts what a network sees of each volume into a file of 32-bit numbers, one after the other, and gives how many slices each has
+# there. "prepare" is the name of the function that makes it, tv_learning_slices or tv_learning_cube, and its arguments follow.
+tv_write_learned <- function(files, path, prepare, ...) {
   voxels <- vapply(files, function(file) with(tv_read_nifti(file, data = FALSE), prod(dim) * volumes), 0)
   # Each process holds some copies of a whole volume, and a few small volumes are read sooner than it has started.
   most <- if (sum(voxels) < 3e7) 1 else max(1, 4e9 %/% (60 * max(voxels)))
@@ -45,10 +45,8 @@ tv_write_learned <- function(files, path, prepare, ..., progress = c(0, 20)) {
   on.exit(options(before))
   parts <- lapply(seq_along(files), function(i) list(file = files[i], to = paste0(path, "-", i)))
   on.exit(unlink(paste0(path, "-", seq_along(files))), add = TRUE)
-  tv_progress(progress[1], "Lendo os volumes")
-  found <- tv_parallel(parts, write_one, prepare, list(...), told = function(share) {
-    tv_progress(progress[1] + diff(progress) * share, "Lendo os volumes")
-  })
+  tv_progress(0, "Lendo os volumes")
+  found <- tv_parallel(parts, write_one, prepare, list(...), told = function(share) tv_progress(20 * share, "Lendo os volumes"))
   for (warning in setdiff(unlist(lapply(found, `[[`, "warnings")), tv_warnings())) tv_warn(warning)
   tv_write_file(path, function(put) {
     for (part in parts) put(readBin(part$to, "raw", file.size(part$to)))
@@ -60,12 +58,6 @@ write_one <- function(part, prepare, given) {
   one <- do.call(prepare, c(list(tv_read_volume(part$file)), given))
   tv_write_file(part$to, function(put) put(as.vector(one$data), 4))
   list(count = one$dim[3], warnings = tv_warnings())
-}
-
-# A mask on such squares: which share of each pixel it covers.
-tv_learning_marks <- function(mask, squares) {
-  mask$data <- mask$data + 0
-  tv_resample(mask, squares, method = "media")
 }
 
 # With so many voxels of each axis as one, where they are more than one.
