@@ -58,9 +58,9 @@ analysis <- function() {
 beside_null <- function(found) {
   case <- found$case
   right <- (found$probability >= 0.5) == case
-  common <- case == (mean(case) >= 0.5)
-  gain <- tv_bootstrap(function(people) 100 * mean(people[, 1] - people[, 2]), cbind(right, common), 2000, tv_param("seed"))
   share <- mean(case)
+  common <- case == (share >= 0.5)
+  gain <- tv_bootstrap(function(people) 100 * mean(people[, 1] - people[, 2]), cbind(right, common), 2000, tv_param("seed"))
   list(gain = gain[1, ], table = data.frame(
     Medida = c("Acurácia", "Acurácia balanceada", "AUC", "Escore de Brier"),
     Rede = c(

@@ -55,7 +55,7 @@ analysis <- function() {
   model <- if (quick) quick_model(files[3]) else model_file(tv_param("arquivo_modelo"))
   about <- tv_python("saliency.describe", list(model = model), c(60, 62))
   class <- chosen_class(unlist(about$classes))
-  slices <- tv_learning_slices(volume, about$size, count = about$count, side = about$side)
+  slices <- tv_learning_slices(volume, about$size, about$side, count = about$count)
   tv_write_file(files[1], function(put) put(as.vector(slices$data), 4))
   told <- tv_python("saliency.explain", list(
     model = model, pictures = files[1], target = match(class, about$classes) - 1, smooth = tv_param("suavizar"),
@@ -124,7 +124,7 @@ quick_model <- function(out) {
   file <- tempfile("treino-")
   on.exit(unlink(file))
   side <- tv_learning_side(known$path[told])
-  counts <- tv_write_learned(known$path[told], file, "tv_learning_slices", QUICK$size, count = QUICK$count, side = side)
+  counts <- tv_write_learned(known$path[told], file, "tv_learning_slices", QUICK$size, side, count = QUICK$count)
   tv_python("saliency.teach", list(
     pictures = file, size = QUICK$size, side = side, count = QUICK$count, labels = rep(groups$class, counts) - 1, classes = groups$names,
     seed = tv_param("seed"), out = out
@@ -134,9 +134,9 @@ quick_model <- function(out) {
 }
 
 # The volumes that a table tells of, with their rows: by a column of paths, or by names of files beside the one to explain.
-volumes_of <- function(data, table) {
+volumes_of <- function(data, table_path) {
   for (values in Filter(is.character, data)) {
-    for (folder in c("", paste0(c(dirname(table), dirname(tv_file())), "/"))) {
+    for (folder in c("", paste0(c(dirname(table_path), dirname(tv_file())), "/"))) {
       paths <- paste0(folder, values)
       there <- !is.na(values) & file.exists(paths) & !dir.exists(paths)
       if (any(there)) return(data.frame(path = paths[there], row = which(there)))

@@ -112,10 +112,11 @@ read_pair <- function(pair, size, side, path) {
   volumes <- lapply(pair$files, function(file) tv_to_ras(tv_read_volume(file)))
   mask <- which_is_mask(volumes, pair$names)
   tv_same_grid(volumes)
-  squares <- tv_learning_slices(volumes[[3 - mask]], size, side = side)
+  squares <- tv_learning_slices(volumes[[3 - mask]], size, side)
   marks <- volumes[[mask]]
-  marks$data <- !is.na(marks$data) & round(marks$data) != 0
-  marks <- tv_learning_marks(marks, squares)$data
+  marks$data <- (!is.na(marks$data) & round(marks$data) != 0) + 0
+  # Which share of each pixel the mask covers.
+  marks <- tv_resample(marks, squares, method = "media")$data
   exam <- list(
     volume = pair$files[3 - mask], mask = pair$files[mask], name = pair$names[3 - mask], mask_name = pair$names[mask],
     pictures = paste0(path, "-volume"), marks = paste0(path, "-mascara"), found = paste0(path, "-rede"),

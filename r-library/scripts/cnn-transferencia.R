@@ -57,7 +57,7 @@ analysis <- function() {
   files <- tempfile(c("cortes-", "vistos-"))
   on.exit(unlink(files))
   side <- tv_learning_side(people$files)
-  counts <- tv_write_learned(people$files, files[1], "tv_learning_slices", size, count = tv_param("n_cortes"), side = side)
+  counts <- tv_write_learned(people$files, files[1], "tv_learning_slices", size, side, count = tv_param("n_cortes"))
 
   blocks <- if (tv_param("ajuste_fino")) tv_param("camadas_descongeladas") else 0
   seen <- tv_python("transfer.look", list(pictures = files[1], size = size, known = weights, blocks = blocks, out = files[2]), c(20, 40))
@@ -126,8 +126,7 @@ report <- function(found, people, fold, weights, digest) {
       if (published) " (ResNet-18 treinada no ImageNet)." else ", de origem que o cartão não conhece."
     )
   ))
-  two <- length(people$names) == 2
-  if (two) {
+  if (length(people$names) == 2) {
     tv_plot_groups(
       "Probabilidade dada a quem a rede não viu", split(found$known[, 2], factor(people$names[people$class], people$names)),
       paste("Probabilidade de", people$names[2]), 0.5

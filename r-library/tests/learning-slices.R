@@ -7,13 +7,13 @@ ramp <- function(affine, size) array(200 + (cbind(arrayInd(seq_len(prod(size)), 
 volume <- tv_as_volume(ramp(affine, size), affine, "head.nii")
 for (plane in c("axial", "coronal", "sagital")) {
   for (count in list(NULL, 4)) {
-    slices <- tv_learning_slices(volume, 48, plane, count)
+    slices <- tv_learning_slices(volume, 80, 80, plane, count)
     axis <- c(sagital = 1, coronal = 2, axial = 3)[[plane]]
     expected <- ramp(slices$affine, slices$dim)
     # The first corner lies outside the volume.
     inner <- slices$data > 0.1 & slices$data < 0.9 & slices$data != slices$data[1]
     stopifnot(
-      slices$dim[1:2] == 48, slices$spacing[1] == slices$spacing[2], sum(inner) > 1000,
+      slices$dim[1:2] == 80, slices$spacing[1] == slices$spacing[2], sum(inner) > 1000,
       which(slices$affine[1:3, 3] != 0) == axis, is.null(count) || slices$dim[3] == 4,
       # At the edge of the field of view, half a voxel repeats the last one.
       stats::mad(stats::lm.fit(cbind(1, expected[inner]), slices$data[inner])$residuals) < 1e-3
@@ -22,7 +22,7 @@ for (plane in c("axial", "coronal", "sagital")) {
 }
 # A scanner's gain and offset change nothing.
 louder <- replace(volume, "data", list(7 * volume$data + 100))
-stopifnot(all.equal(tv_learning_slices(louder, 48)$data, tv_learning_slices(volume, 48)$data))
+stopifnot(all.equal(tv_learning_slices(louder, 48, 48)$data, tv_learning_slices(volume, 48, 48)$data))
 
 # A ball in a head fills the same place in the cube, whatever scanner tilted, shifted and cropped its view.
 seen <- lapply(c(0, 0.4), function(tilt) {

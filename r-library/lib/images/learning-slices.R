@@ -3,21 +3,18 @@
 
 AXES <- list(sagital = c(2, 3, 1), coronal = c(1, 3, 2), axial = c(1, 2, 3))
 
-# A volume's slices as squares of "size" pixels that cover the whole field of view without distorting it. 0 is the
-# background and 1 the brightest tissue. Gives a volume whose last axis counts the slices: all of them or, with "count", at
-# most so many around the centre of mass. With "side" the squares are so many mm wide, with the tissue in their middle:
-# so heads keep their size, whatever was in view.
-tv_learning_slices <- function(volume, size, plane = "axial", count = NULL, side = NULL) {
+# A volume's slices as squares of "size" pixels that are "side" mm wide, with the tissue in their middle: so heads keep their
+# size, whatever was in view. 0 is the background and 1 the brightest tissue. Gives a volume whose last axis counts the slices:
+# all of them or, with "count", at most so many around the centre of mass.
+tv_learning_slices <- function(volume, size, side, plane = "axial", count = NULL) {
   through <- which.max(abs(volume$affine[AXES[[plane]][3], 1:3]) / volume$spacing)
-  pixel <- (if (is.null(side)) max((volume$dim * volume$spacing)[-through]) else side) / size
+  pixel <- side / size
   volume <- in_own_scale(volume, replace(pixel / volume$spacing, through, 1))
   slices <- towards(plane, volume)
   if (!is.null(count)) slices <- central(slices, count)
   grid <- tv_grid(slices, c(pixel, pixel, slices$spacing[3]), c(size, size, slices$dim[3]))
-  if (!is.null(side)) {
-    aside <- (middle_of_tissue(slices) - (slices$dim - 1) / 2)[1:2]
-    grid$affine[1:3, 4] <- grid$affine[1:3, 4] + slices$affine[1:3, 1:2] %*% aside
-  }
+  aside <- (middle_of_tissue(slices) - (slices$dim - 1) / 2)[1:2]
+  grid$affine[1:3, 4] <- grid$affine[1:3, 4] + slices$affine[1:3, 1:2] %*% aside
   tv_resample(slices, grid, fill = volume$around)
 }
 
@@ -38,8 +35,9 @@ tv_learning_side <- function(files) {
   }, 0))
 }
 
-# Puts what tv_learning_slices(volume, ...) makes of each volume, or tv_learning_cube(), whose name "prepare" is, into a file
-# of 32-bit numbers, one after the other, and gives how many slices each has there. It takes the first 20% of the run's progress.
+# Puts what a network sees of each volume into a file of 32-bit numbers, one after the other, and gives how many slices each has
+# there. "prepare" is the name of the function that makes it, tv_learning_slices or tv_learning_cube, and its arguments
+# follow. It takes the first 20% of the run's progress.
 tv_write_learned <- function(files, path, prepare, ...) {
   voxels <- vapply(files, function(file) with(tv_read_nifti(file, data = FALSE), prod(dim) * volumes), 0)
   # Each process holds some copies of a whole volume, and a few small volumes are read sooner than it has started.
@@ -61,12 +59,6 @@ write_one <- function(part, prepare, given) {
   one <- do.call(prepare, c(list(tv_read_volume(part$file)), given))
   tv_write_file(part$to, function(put) put(as.vector(one$data), 4))
   list(count = one$dim[3], warnings = tv_warnings())
-}
-
-# A mask on such squares: which share of each pixel it covers.
-tv_learning_marks <- function(mask, squares) {
-  mask$data <- mask$data + 0
-  tv_resample(mask, squares, method = "media")
 }
 
 # With so many voxels of each axis as one, where they are more than one.

@@ -19,7 +19,7 @@ tv_validate_network <- function(dimensions, varied = FALSE) {
   on.exit(unlink(file))
   person <- as.integer(people$person)
   if (dimensions == 2) {
-    slices <- tv_write_learned(people$files, file, "tv_learning_slices", size, tv_param("plano"), tv_param("n_fatias"), side)
+    slices <- tv_write_learned(people$files, file, "tv_learning_slices", size, side, tv_param("plano"), tv_param("n_fatias"))
     person <- rep(person, slices)
   } else {
     tv_write_learned(people$files, file, "tv_learning_cube", size, side)

@@ -1,5 +1,4 @@
 """Small convolutional networks that tell two diagnoses apart, by slices or by whole volumes."""
-import numpy as np
 import torch
 import training
 from torch import nn
@@ -12,12 +11,11 @@ CELLS = 4
 
 def validate(pictures, size, case, fold, epochs, batch, rate, seed, varied):
     """Reads slices or volumes of this size, one after the other, and trains a network for each fold on all others. "case" and
-    "fold" have a number for each. Gives the logarithm of the odds of being a case, and each fold's
-    losses."""
-    inputs = torch.from_numpy(np.fromfile(pictures, '<f4').reshape(len(case), 1, *size))
+    "fold" have a number for each. Gives the logarithm of the odds of being a case, and each fold's losses."""
+    inputs = training.read_rows(pictures, 1, *size)
     answers, losses = training.cross_validated(
         lambda: network(len(size), 2), inputs, torch.tensor(case), torch.tensor(fold), functional.cross_entropy, epochs, batch, rate,
-        seed, vary if varied else None, 'Treinando e testando',
+        seed, vary if varied else None,
     )
     return {'odds': answers[:, 1] - answers[:, 0], 'losses': losses}
 

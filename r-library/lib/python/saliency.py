@@ -2,7 +2,6 @@
 import threading
 
 import convolution
-import numpy as np
 import resnet
 import segmentation
 import torch
@@ -10,9 +9,7 @@ import training
 import transfer
 import weights
 from torch.nn import functional
-
-# As training.py has it, and not as the training of the U-Net: slices go through side by side here.
-torch.set_num_threads(1)
+from trevalion import tv_fail
 
 # How each network is made for so many classes, its last layer that still knows places, and how it takes slices.
 NETWORKS = {
@@ -31,14 +28,14 @@ NOISE = 0.2
 def describe(model):
     about = training.read(model)[1]
     if about.get('network') not in NETWORKS:
-        training.tv_fail('Este modelo é de uma rede que o cartão não conhece. Escolha um .pt dos cartões de transferência ou de segmentação.')
+        tv_fail('Este modelo é de uma rede que o cartão não conhece. Escolha um .pt dos cartões de transferência ou de segmentação.')
     return about
 
 
 def teach(pictures, size, side, count, labels, classes, seed, out):
-    """Trains a small network on slices, for a first look. "labels" has a number for each, from 0. How the
-    slices were made, "side" in mm and "count" of a volume, is kept with the network."""
-    inputs, labels = transfer.read(pictures, (1, size, size)), torch.tensor(labels)
+    """Trains a small network on slices, for a first look. "labels" has a number for each, from 0. How the slices were
+    made, "side" in mm and "count" of a volume, is kept with the network."""
+    inputs, labels = training.read_rows(pictures, 1, size, size), torch.tensor(labels)
     network = training.made(lambda: convolution.network(2, len(classes)), seed)
     loss = transfer.even_loss(labels, len(classes))
 
@@ -59,7 +56,7 @@ def explain(model, pictures, target, smooth, seed, out):
     kept = {}
     layer_of(network).register_forward_hook(lambda layer, given, answer: kept.update({threading.get_ident(): answer}))
     size = about['size']
-    parts = transfer.read(pictures, (1, size, size)).split(BATCH)
+    parts = training.read_rows(pictures, 1, size, size).split(BATCH)
 
     def one(number, told):
         slices = taken(parts[number])

@@ -1,5 +1,4 @@
 """A U-Net that learns from slices and their masks to mark lesions."""
-import numpy as np
 import training
 import torch
 from torch import nn
@@ -24,19 +23,15 @@ def learn(exams, size, side, epochs, batch, rate, seed, out):
     training.save(out, network, ['lesão'], {'network': 'unet', 'size': size, 'side': side})
     for exam in exams:
         if exam['found']:
-            answers = training.apply(network, read(exam['pictures'], size), batch)
+            answers = training.apply(network, training.read_rows(exam['pictures'], 1, size, size), batch)
             torch.sigmoid(answers).numpy().astype('<f4').tofile(exam['found'])
     return {'losses': losses}
-
-
-def read(path, size):
-    return torch.from_numpy(np.fromfile(path, '<f4').reshape(-1, 1, size, size))
 
 
 def rows(exams, which, size):
     """The slices that the exams name under "which", and their masks."""
     some = [exam for exam in exams if exam[which]]
-    return [torch.cat([read(exam[name], size)[exam[which]] for exam in some]) for name in ('pictures', 'marks')]
+    return [torch.cat([training.read_rows(exam[name], 1, size, size)[exam[which]] for exam in some]) for name in ('pictures', 'marks')]
 
 
 def loss(answers, marks):
@@ -49,8 +44,9 @@ def loss(answers, marks):
 class Network(nn.Module):
     """Looks at a slice in three sizes, each half of the one before."""
 
-    def __init__(self, width=16):
+    def __init__(self):
         super().__init__()
+        width = 16
         self.down = nn.ModuleList([layers(1, width), layers(width, 2 * width), layers(2 * width, 4 * width)])
         self.up = nn.ModuleList([layers(6 * width, 2 * width), layers(3 * width, width)])
         self.last = nn.Conv2d(width, 1, 1)

@@ -4,6 +4,7 @@ import os
 import threading
 from concurrent.futures import ThreadPoolExecutor
 
+import numpy as np
 import torch
 import weights
 from trevalion import tv_fail, tv_progress
@@ -15,6 +16,11 @@ drawing = threading.Lock()
 
 # The tensor that describes a saved network.
 ABOUT = 'sobre'
+
+
+def read_rows(path, *shape):
+    """What a card left in a file of 32-bit numbers: things of this shape, one after the other."""
+    return torch.from_numpy(np.fromfile(path, '<f4').reshape(-1, *shape))
 
 
 def made(network, seed):
@@ -126,7 +132,7 @@ def side_by_side(work, parts, epochs, message):
             raise
 
 
-def cross_validated(network, inputs, targets, fold, loss, epochs, batch, rate, seed, vary=None, message='Treinando'):
+def cross_validated(network, inputs, targets, fold, loss, epochs, batch, rate, seed, vary=None):
     """What networks answer to rows that they didn't learn from: each fold's rows go to one that was trained on all others.
     Gives the answers and each fold's losses."""
 
@@ -139,7 +145,7 @@ def cross_validated(network, inputs, targets, fold, loss, epochs, batch, rate, s
         return apply(learner, others, batch), losses
 
     numbers = sorted(set(fold.tolist()))
-    found = side_by_side(tested, numbers, epochs, message)
+    found = side_by_side(tested, numbers, epochs, 'Treinando e testando')
     answers = torch.empty(len(inputs), *found[0][0].shape[1:])
     for number, (some, _) in zip(numbers, found):
         answers[fold == number] = some

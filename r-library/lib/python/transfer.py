@@ -3,7 +3,6 @@ import copy
 
 import convolution
 import digest
-import numpy as np
 import resnet
 import training
 import torch
@@ -20,7 +19,7 @@ def look(pictures, size, known, blocks, out):
     """Passes slices through the network in the file "known" as far as its last "blocks" blocks, which are to learn, and leaves
     in "out" what they become there: so the rest of the way is all that training has to repeat. Gives the file's digest."""
     network = read_network(known)
-    slices = read(pictures, (1, size, size))
+    slices = training.read_rows(pictures, 1, size, size)
 
     def pass_through(rows, told):
         with torch.inference_mode():
@@ -41,7 +40,7 @@ def learn(
     also "new" from a small network that began with nothing. The one that learned from everybody goes to the file "out",
     with the side of the slices in pixels and in mm, and how many a volume gives."""
     person, labels, fold = torch.tensor(person), torch.tensor(labels), torch.tensor(fold)
-    slices, seen = read(pictures, (1, size, size)), read(seen, shape)
+    slices, seen = training.read_rows(pictures, 1, size, size), training.read_rows(seen, *shape)
     network = read_network(known)
 
     def one(part, told):
@@ -67,10 +66,6 @@ def learn(
     for (kind, _), (others, answer) in zip(parts, answers):
         found[kind].index_add_(0, person[others], answer)
     return {kind: sums / torch.bincount(person)[:, None] for kind, sums in found.items()}
-
-
-def read(path, shape):
-    return torch.from_numpy(np.fromfile(path, '<f4').reshape(-1, *shape))
 
 
 def read_network(path):

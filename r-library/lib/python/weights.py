@@ -59,7 +59,7 @@ def count_of(weights, name):
     return 1 + max(int(key[len(name) + 1:].split('.')[0]) for key in weights if key.startswith(f'{name}.'))
 
 
-def network_of(kind, weights, task, unused='-'):
+def network_of(kind, weights, task, unused=()):
     """A network made to the measure of its weights, ready to be applied. "task" is what it does, in words that go on with “que”.
     Some files also hold layers that the network never uses; their names begin with "unused"."""
     weights = {name: tensor for name, tensor in weights.items() if not name.startswith(unused)}

@@ -17,10 +17,10 @@ tv_python <- function(name, arguments = list(), progress = c(0, 100)) {
   answered <- file.path(folder, "answer.json")
   tv_write_file(asked, tv_to_json(arguments))
   start <- file.path(Sys.getenv("TV_LIB_DIR"), "python", "trevalion.py")
-  # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
   # What networks let go of at each step they take again at the next. Kept meanwhile, where the system heeds this (glibc), it
   # makes their training twice as fast.
   Sys.setenv(MALLOC_ARENA_MAX = 1, MALLOC_MMAP_THRESHOLD_ = 2^25, MALLOC_TRIM_THRESHOLD_ = 2^40)
+  # -B: nothing is written beside the programs, which may lie in a folder that belongs to the system.
   lines <- pipe(tv_shell_command(c(python, "-B", "-X", "utf8", start, name, asked, answered)), "r")
   # Closing waits for the program: it is over, or has been interrupted together with this run.
   on.exit({

@@ -7,7 +7,7 @@ dir.create(folder)
 # Heads in which cases have something bright, as scanners store them: with other axes, voxels, gains and fields of view. One
 # person was seen twice, and one volume has voxels without a number.
 set.seed(1)
-people <- data.frame(id = sprintf("p%02d", 1:20), grupo = rep(c("avô", "avó"), 10), acaso = rep(c("a", "b"), each = 10))
+people <- data.frame(id = sprintf("p%02d", 1:20), grupo = rep(c("avô", "avó"), 10))
 scanners <- list(
   list(size = c(24, 24, 24), affine = rbind(c(8, 0, 0, -92), c(0, 8, 0, -92), c(0, 0, 8, -92), c(0, 0, 0, 1))),
   list(size = c(30, 40, 26), affine = rbind(c(0, -6, 0, 120), c(0, 0, 8, -96), c(-7, 0, 0, 100), c(0, 0, 0, 1)))
@@ -25,7 +25,7 @@ head_of <- function(i, visit = 1) {
 files <- c(vapply(1:20, head_of, ""), head_of(5, 2))
 # As Excel saves it in Brazil.
 table <- file.path(folder, "pessoas.csv")
-lines <- c("id;grupo;acaso", do.call(paste, c(people, sep = ";")))
+lines <- c("id;grupo", do.call(paste, c(people, sep = ";")))
 writeBin(iconv(paste0(paste(lines, collapse = "\r\n"), "\r\n"), "UTF-8", "windows-1252", toRaw = TRUE)[[1]], table)
 
 cards <- list(
