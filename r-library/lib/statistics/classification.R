@@ -337,8 +337,22 @@ tv_shuffled_p <- function(observed, shuffled) {
   if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))
 }
 
-# The sentences on what shuffled diagnoses say. "nothing" ends the one for a finding that chance explains.
-tv_told_by_shuffles <- function(observed, shuffled, nothing) {
+# The sentences on what tv_measure_predictions() found for a classifier, and on what shuffled diagnoses say of it. "nothing"
+# ends the one for a finding that chance explains.
+tv_told_predictions <- function(found, people, model, shuffled, nothing) {
+  right <- tapply(found$predicted == people$class, people$class, mean)
+  name <- c(
+    ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear", floresta_aleatoria = "floresta aleatória"
+  )[[model]]
+  paste0(
+    "Entre participantes que não viu, o modelo (", name, ") acertou ",
+    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", people$names)), ": acurácia balanceada de ",
+    tv_number(100 * found$accuracy, 2), "%, quando o acaso dá ", tv_number(100 / length(people$names)), "%. ",
+    told_by_shuffles(found$accuracy, shuffled, nothing)
+  )
+}
+
+told_by_shuffles <- function(observed, shuffled, nothing) {
   if (!length(shuffled)) return("Sem o teste de permutação não se sabe se isso passa do acaso.")
   p <- tv_shuffled_p(observed, shuffled)
   paste0(
