@@ -119,13 +119,12 @@ participants <- function() {
   group <- trimws(as.character(data[[column]]))
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
-  twice <- told & group != group[told][match(id, id[told])]
-  if (any(twice)) tv_fail("“", id[which(twice)[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
-  site <- tv_site_column(data)
   kept <- which(told & !is.na(id))
+  twice <- kept[group[kept] != group[kept][match(id[kept], id[kept])]]
+  if (length(twice)) tv_fail("“", id[twice[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
   kept <- kept[!duplicated(id[kept])]
   list(
-    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = site,
+    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = tv_site_column(data),
     everybody = unique(id[!is.na(id)])
   )
 }
