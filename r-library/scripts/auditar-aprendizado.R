@@ -206,7 +206,7 @@ judge_marks <- function(study, steps) {
   if (!is.null(steps)) marks <- marks[marks$sure, ]
   if (study$harmonised_whole) {
     marks[nrow(marks) + 1, ] <- list(
-      "harmonizacao", TRUE, "A coluna “harmonizacao” diz que os sítios foram harmonizados com todos os participantes, também os de teste."
+      TRUE, "A coluna “harmonizacao” diz que os sítios foram harmonizados com todos os participantes, também os de teste."
     )
   }
   if (nrow(marks) == 0) return(verdict("marcas", "passou", "A tabela não traz marcas de preparo com todos os participantes."))

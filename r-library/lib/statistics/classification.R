@@ -264,12 +264,12 @@ tv_many_labellings <- function(labels, method, work, ..., told) {
 in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
 
 tv_cross_validated_accuracy <- function(labels, features, fold, method) {
-  tv_balanced_accuracy(tv_predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
+  tv_balanced_accuracy(predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
 }
 
 # The mean of the classes' shares of right answers (TRUE in "right"), with the interval that those of the shares give
 # together (Newcombe 1998). Whoever has several rows counts as one person.
-tv_accuracy_interval <- function(right, class, person = seq_along(class)) {
+accuracy_interval <- function(right, class, person = seq_along(class)) {
   shares <- tapply(right, class, mean)
   people <- tapply(person, class, function(some) length(unique(some)))
   reach <- sqrt(colSums((tv_share_limits(as.vector(shares), as.vector(people)) - as.vector(shares))^2)) / length(shares)
@@ -283,7 +283,7 @@ tv_unseen_interval <- function(estimate) {
 }
 
 # The class with the highest score, participant × labelling.
-tv_predicted_classes <- function(scores) {
+predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
 }
 
@@ -292,7 +292,7 @@ tv_predicted_classes <- function(scores) {
 # has several.
 tv_measure_predictions <- function(scores, people, person = seq_along(people$class)) {
   predicted <- max.col(scores, "first")
-  accuracy <- tv_accuracy_interval(predicted == people$class, people$class, person)
+  accuracy <- accuracy_interval(predicted == people$class, people$class, person)
   chance <- paste0("O acaso dá ", tv_number(100 / length(people$names)), "%. ")
   tv_metric("Acurácia balanceada", 100 * accuracy[["estimate"]], "%", paste0(chance, tv_unseen_interval(100 * accuracy)))
   if (length(people$names) == 2) {
