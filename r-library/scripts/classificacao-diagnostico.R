@@ -86,7 +86,7 @@ analysis <- function() {
     probability, case, column, outcome, tv_param("limiar"), NAMES[[model]],
     "Com preditores que são puro ruído, o intervalo de 95% da AUC só contém 0,5 umas 80 vezes em 100."
   )
-  tv_table("Classificação média por repetição", tv_confusion(probability, case, column, outcome, tv_param("limiar")))
+  tv_table("Classificação média por repetição", confusion(probability, case, column, outcome))
   weights <- weights_of(fit(model, predictors, case), model)
   if (!is.null(weights)) {
     tv_table("Peso dos preditores", weights, description = "Do modelo treinado com todos os participantes.")
@@ -208,6 +208,16 @@ machine <- function(predictors, case, weights) {
   list(
     predict = function(new) attr(stats::predict(found, new, probability = TRUE), "probabilities")[, "TRUE"]
   )
+}
+
+confusion <- function(probability, case, column, outcome) {
+  positive <- probability >= tv_param("limiar")
+  labels <- c(outcome$yes, outcome$no)
+  table <- data.frame(
+    labels, c(mean(colSums(positive & case)), mean(colSums(positive & !case))),
+    c(mean(colSums(!positive & case)), mean(colSums(!positive & !case)))
+  )
+  stats::setNames(table, c(column, paste("Classificado como", labels)))
 }
 
 weights_of <- function(trained, model) {

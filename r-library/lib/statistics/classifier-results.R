@@ -27,17 +27,6 @@ tv_show_classifier <- function(probability, case, column, outcome, threshold, mo
   ))
 }
 
-# How many of each diagnosis were classified as what, on average of the repetitions.
-tv_confusion <- function(probability, case, column, outcome, threshold) {
-  positive <- probability >= threshold
-  labels <- c(outcome$yes, outcome$no)
-  table <- data.frame(
-    labels, c(mean(colSums(positive & case)), mean(colSums(positive & !case))),
-    c(mean(colSums(!positive & case)), mean(colSums(!positive & !case)))
-  )
-  stats::setNames(table, c(column, paste("Classificado como", labels)))
-}
-
 # Each measure is the mean of the repetitions. The intervals (DeLong's for the AUC, Wilson's for proportions)
 # count the chance of who was tested and not that of who trained the model.
 performance <- function(probability, case, threshold) {
