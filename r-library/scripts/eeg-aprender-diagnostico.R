@@ -258,7 +258,7 @@ ends_of <- function(electrodes, labels) {
 
 # --- Learning ---
 
-learn <- function(people, found, used, features, network, weights) {
+learn <- function(people, found, used, features, network, provenance) {
   person <- used$person
   row <- substring(used$path, nchar(people$root) + 2)
   if (tv_param("unidade") == "sujeito") {
@@ -311,7 +311,7 @@ learn <- function(people, found, used, features, network, weights) {
       )
     ),
     paste0("Canais, na ordem dada à rede: ", tv_listed(network$electrodes), "."),
-    weights
+    provenance
   ))
 
   tv_progress(96, "Desenhando")
