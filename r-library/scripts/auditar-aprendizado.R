@@ -206,7 +206,7 @@ judge_marks <- function(study, steps) {
   if (!is.null(steps)) marks <- marks[marks$sure, ]
   if (study$harmonised_whole) {
     marks[nrow(marks) + 1, ] <- list(
-      "harmonizacao", TRUE, "A coluna “harmonizacao” diz que os sítios foram harmonizados com todos os participantes, também os de teste."
+      TRUE, "A coluna “harmonizacao” diz que os sítios foram harmonizados com todos os participantes, também os de teste."
     )
   }
   if (nrow(marks) == 0) return(verdict("marcas", "passou", "A tabela não traz marcas de preparo com todos os participantes."))
@@ -613,26 +613,19 @@ in_words <- function(family, keys, language = "pt") TEXTS[paste0(family, ".", ke
 write_sheets <- function(audit) {
   languages <- c(pt = "português", en = "inglês", es = "espanhol")
   asked <- tv_param("idiomas_relatorio")
+  # What authors have to add only where the audit couldn't tell it.
+  told <- c(
+    metodos.preparo_dos_dados = !is.null(audit$steps), resultados.curva_de_calibracao = !is.null(audit$trust),
+    resultados.controle_negativo.embaralhado = !is.null(audit$chance$p),
+    resultados.controle_negativo.sitio = !is.null(audit$site$area), resultados.um_sitio_de_fora = !is.null(audit$outside$area)
+  )
+  open <- setdiff(sub("^falta\\.", "", grep("^falta\\.", rownames(TEXTS), value = TRUE)), names(told)[told])
   for (language in if (asked == "todos") names(languages) else asked) {
-    known <- facts(language, audit)
-    open <- c(
-      setdiff(sub("^falta\\.", "", grep("^falta\\.", rownames(TEXTS), value = TRUE)), CONDITIONAL),
-      if (is.null(audit$steps)) "metodos.preparo_dos_dados", if (is.null(audit$trust)) "resultados.curva_de_calibracao",
-      if (is.null(audit$chance$p)) "resultados.controle_negativo.embaralhado",
-      if (is.null(audit$site$area)) "resultados.controle_negativo.sitio",
-      if (is.null(audit$outside$area)) "resultados.um_sitio_de_fora"
-    )
     file <- paste0("ficha-tripod-ai.", language, ".md")
-    tv_write_file(file.path(tv_out_dir(), file), sheet(language, known, open))
+    tv_write_file(file.path(tv_out_dir(), file), sheet(language, facts(language, audit), open))
     tv_save_file(paste0("Ficha TRIPOD+AI (", languages[[language]], ")"), file, over = NA)
   }
 }
-
-# What authors have to add only where the audit couldn't tell it.
-CONDITIONAL <- c(
-  "metodos.preparo_dos_dados", "resultados.curva_de_calibracao", "resultados.controle_negativo.embaralhado",
-  "resultados.controle_negativo.sitio", "resultados.um_sitio_de_fora"
-)
 
 sheet <- function(language, known, open) {
   words <- stats::setNames(TEXTS[[language]], rownames(TEXTS))

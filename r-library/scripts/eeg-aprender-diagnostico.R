@@ -81,7 +81,7 @@ analysis <- function() {
   network <- NETWORKS[[tv_param("extrator")]]
   # A model that is named in full is fetched before the run, and this would ask for all five.
   model <- paste0(tv_param("extrator"), "-eeg")
-  tv_modelo_arquivo(model, "model.safetensors")
+  weights <- tv_modelo_arquivo(model, "model.safetensors")
   tv_require_python("torch", "numpy")
   people <- participants()
   found <- recordings_of(people)
@@ -98,7 +98,7 @@ analysis <- function() {
       substring(found$path[left[1]], nchar(people$root) + 2), "”: ", found$problem[left[1]]
     )
   }
-  learn(people, found, found[!nzchar(found$problem), ], read$features, network, read$digest)
+  learn(people, found, found[!nzchar(found$problem), ], read$features, network, tv_weights_told(model, weights))
 }
 
 # --- Who and which recordings ---
@@ -119,13 +119,12 @@ participants <- function() {
   group <- trimws(as.character(data[[column]]))
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
-  twice <- told & group != group[told][match(id, id[told])]
-  if (any(twice)) tv_fail("“", id[which(twice)[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
-  site <- tv_site_column(data)
   kept <- which(told & !is.na(id))
+  twice <- kept[group[kept] != group[kept][match(id[kept], id[kept])]]
+  if (length(twice)) tv_fail("“", id[twice[1]], "” tem mais de um diagnóstico em “", basename(path), "”. Corrija a tabela.")
   kept <- kept[!duplicated(id[kept])]
   list(
-    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = site,
+    root = dirname(path), column = column, data = data[kept, , drop = FALSE], id = id[kept], site = tv_site_column(data),
     everybody = unique(id[!is.na(id)])
   )
 }
@@ -170,15 +169,14 @@ diagnoses_of <- function(people, person) tv_diagnoses(people$data[sort(unique(pe
 
 # --- From signal to features ---
 
-# The features of each recording that can be used, a row for each; what is told of all: a data frame of problem, rate, minutes,
-# windows and amplitude; and the digest of the weights.
+# The features of each recording that can be used, a row for each, and what is told of all: a data frame of problem, rate,
+# minutes, windows and amplitude.
 read_by_network <- function(paths, network, model) {
   told <- data.frame(problem = rep("", length(paths)), rate = NA_real_, minutes = NA_real_, windows = 0, amplitude = NA_real_)
   waiting <- data.frame(file = character(0), rate = numeric(0))
   answer <- tempfile("caracteristicas-")
   on.exit(unlink(c(waiting$file, answer)))
   features <- list()
-  digest <- NULL
   done <- 0
   for (i in seq_along(paths)) {
     tv_progress(5 + 70 * done / length(paths), paste("Lendo o registro", i, "de", length(paths)))
@@ -192,18 +190,18 @@ read_by_network <- function(paths, network, model) {
     }
     # Python takes seconds to start, and the signals of all would fill the disk.
     if (nrow(waiting) == 0 || (i < length(paths) && sum(file.size(waiting$file)) < 5e8)) next
-    digest <- tv_python("eeg_features.features", list(
+    tv_python("eeg_features.features", list(
       network = tv_param("extrator"), folder = tv_modelo(model), installed = tv_modelo_procedencia(model)$arquivos,
       electrodes = network$electrodes, recordings = waiting, rate = network$rate, seconds = network$seconds, scale = network$scale,
       out = answer
-    ), 5 + 70 * c(done, i) / length(paths))$digest
+    ), 5 + 70 * c(done, i) / length(paths))
     numbers <- readBin(answer, "numeric", file.size(answer) / 8, endian = "little")
     features[[length(features) + 1]] <- matrix(numbers, nrow(waiting), byrow = TRUE)
     unlink(waiting$file)
     waiting <- waiting[0, ]
     done <- i
   }
-  list(features = do.call(rbind, features), told = told, digest = digest)
+  list(features = do.call(rbind, features), told = told)
 }
 
 # The windows of a recording that the network reads, in µV (a column for each of its channels), the rate, the minutes over
@@ -260,7 +258,7 @@ ends_of <- function(electrodes, labels) {
 
 # --- Learning ---
 
-learn <- function(people, found, used, features, network, digest) {
+learn <- function(people, found, used, features, network, provenance) {
   person <- used$person
   row <- substring(used$path, nchar(people$root) + 2)
   if (tv_param("unidade") == "sujeito") {
@@ -299,7 +297,9 @@ learn <- function(people, found, used, features, network, digest) {
   tv_metric("Participantes", length(unique(person)))
   tv_metric("Registros", nrow(used))
   tv_text("Resultado", c(
-    verdict(observed, shuffled, measured$predicted, rows, method, network),
+    tv_told_predictions(
+      measured, rows, method$model, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos")
+    ),
     if (apart && !isTRUE(p >= 0.05)) {
       "Antes de acreditar nesse acerto, leia os avisos: os grupos podem ter sido gravados de modos diferentes."
     },
@@ -311,7 +311,7 @@ learn <- function(people, found, used, features, network, digest) {
       )
     ),
     paste0("Canais, na ordem dada à rede: ", tv_listed(network$electrodes), "."),
-    paste0("Pesos do modelo: model.safetensors, SHA-256 ", digest, ".")
+    provenance
   ))
 
   tv_progress(96, "Desenhando")
@@ -363,17 +363,6 @@ warn_of_devices <- function(people, used, groups, network) {
     )
   }
   apart
-}
-
-verdict <- function(observed, shuffled, predicted, rows, method, network) {
-  right <- tapply(predicted == rows$class, rows$class, mean)
-  model <- c(ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", floresta_aleatoria = "floresta aleatória")[[method$model]]
-  paste0(
-    "Entre participantes que não viu, o modelo (", model, ") acertou ",
-    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", rows$names)), ": acurácia balanceada de ", tv_number(100 * observed, 2),
-    "%, quando o acaso dá ", tv_number(100 / length(rows$names)), "%. ",
-    tv_told_by_shuffles(observed, shuffled, paste0("o que a rede ", network$name, " tira destes registros não separa os diagnósticos"))
-  )
 }
 
 tv_run(analysis())

@@ -93,7 +93,7 @@ analysis <- function() {
   if (!is.null(p)) tv_metric("p do teste de permutação", p)
   tv_metric("Participantes", length(class))
   tv_metric("Conexões", ncol(connections))
-  tv_text("Resultado", verdict(observed, shuffled, found$predicted, class, people$names, method, regions))
+  tv_text("Resultado", verdict(found, people, method, shuffled, regions))
 
   tv_progress(95, "Desenhando")
   tv_draw_predictions(scores, people, observed, shuffled)
@@ -240,15 +240,12 @@ most_associated <- function(connections, class, names) {
   list(effect = effect, order = order(-abs(effect)), table = table)
 }
 
-verdict <- function(observed, shuffled, predicted, class, names, method, regions) {
-  right <- tapply(predicted == class, class, mean)
-  model <- c(ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear")[[method$model]]
+verdict <- function(found, people, method, shuffled, regions) {
   paste0(
-    "Entre participantes que não viu, o modelo (", model, ") acertou ",
-    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", names)), ": acurácia balanceada de ", tv_number(100 * observed, 2),
-    "%, quando o acaso dá ", tv_number(100 / length(names)), "%. ",
-    tv_told_by_shuffles(observed, shuffled, "estas séries não mostram que a conectividade separa os diagnósticos"), " ",
-    "A conectividade entre ", nrow(regions$table), " regiões foi calculada em R",
+    tv_told_predictions(
+      found, people, method$model, shuffled, "estas séries não mostram que a conectividade separa os diagnósticos"
+    ),
+    " A conectividade entre ", nrow(regions$table), " regiões foi calculada em R",
     if (tv_param("tipo") == "parcial") ", por correlação parcial com Ledoit-Wolf" else ", por correlação de Pearson",
     if (method$keep > 0) paste0("; em cada dobra entraram as ", method$keep, " conexões mais associadas ao diagnóstico no treino"), "."
   )

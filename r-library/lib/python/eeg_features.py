@@ -1,10 +1,10 @@
 """Features of EEG recordings: a network reads windows of each, and their mean stands for the recording."""
-import hashlib
 import json
 import os
 
 import numpy as np
 import torch
+from digest import sha256
 from eeg_networks import build
 from resampling import resample
 from trevalion import tv_fail, tv_progress
@@ -18,7 +18,7 @@ def features(network, folder, installed, electrodes, recordings, rate, seconds, 
     of its files."""
     digests = {file['arquivo']: file.get('sha256') for file in installed or []}
     weights, config = (os.path.join(folder, name) for name in ('model.safetensors', 'config.json'))
-    digest = check(weights, digests)
+    check(weights, digests)
     settings = {}
     if os.path.exists(config):
         check(config, digests)
@@ -36,19 +36,15 @@ def features(network, folder, installed, electrodes, recordings, rate, seconds, 
             tv_progress(100 * (done + len(found) / len(windows)) / len(recordings))
         rows.append(np.mean(found, 0, dtype=float))
     np.array(rows).astype('<f8').tofile(out)
-    return {'digest': digest}
 
 
 def check(path, digests):
-    """A file that changed since it was installed would give other features without a word. Gives its digest."""
+    """A file that changed since it was installed would give other features without a word."""
     name = os.path.basename(path)
-    with open(path, 'rb') as file:
-        found = hashlib.sha256(file.read()).hexdigest()
-    if digests.get(name) not in (None, found):
+    if digests.get(name) not in (None, sha256(path)):
         tv_fail(
             f'O arquivo “{name}” do modelo mudou desde que foi instalado. Remova o modelo na tela Modelos de IA e instale-o de novo.'
         )
-    return found
 
 
 def prepared(window, count, scale):

@@ -35,7 +35,6 @@ def probabilities(weights, signals, rate, out):
             found.append(network(torch.from_numpy(some.astype('f4'))).numpy())
         tv_progress(30 + 70 * min(1, (first + BATCH) / len(windows)), 'Procurando crises')
     np.concatenate(found).reshape(-1)[:count].astype('<f4').tofile(out)
-    return {'count': count}
 
 
 def filters_response():

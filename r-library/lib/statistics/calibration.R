@@ -24,7 +24,7 @@ tv_isotonic <- function(score, case) {
 
 # The slope of the cases' log odds over those that the probabilities give, with its interval, and the intercept, which is
 # what these lack on average. Ideally they are 1 and 0. Probabilities must lie between 0 and 1.
-tv_calibration <- function(probability, case, level = 0.95) {
+tv_calibration <- function(probability, case) {
   odds <- stats::qlogis(probability)
   fit <- function(x, offset) suppressWarnings(stats::glm.fit(x, case + 0, family = stats::binomial(), offset = offset))
   found <- fit(cbind(1, odds), rep(0, length(case)))
@@ -32,7 +32,7 @@ tv_calibration <- function(probability, case, level = 0.95) {
   apart <- max(probability[!case]) <= min(probability[case]) || max(probability[case]) <= min(probability[!case])
   slope <- if (apart || found$rank < 2) NA else found$coefficients[[2]]
   error <- if (is.na(slope)) NA else sqrt(chol2inv(found$qr$qr[1:2, 1:2])[2, 2])
-  reach <- stats::qnorm((1 + level) / 2) * error
+  reach <- stats::qnorm(0.975) * error
   list(
     slope = c(estimate = slope, low = slope - reach, high = slope + reach),
     intercept = fit(cbind(rep(1, length(case))), odds)$coefficients[[1]]
@@ -52,9 +52,9 @@ tv_calibration_curve <- function(probability, case, groups) {
 # How far the groups of such a curve lie from where they should, on average over people.
 tv_calibration_error <- function(curve) sum(curve$n * abs(curve$observed - curve$predicted)) / sum(curve$n)
 
-# Wilson's limits of shares among n people.
-tv_share_limits <- function(share, n, level = 0.95) {
-  z <- stats::qnorm((1 + level) / 2)
+# Wilson's 95% limits of shares among n people.
+tv_share_limits <- function(share, n) {
+  z <- stats::qnorm(0.975)
   centre <- (share + z^2 / 2 / n) / (1 + z^2 / n)
   reach <- z / (1 + z^2 / n) * sqrt(share * (1 - share) / n + z^2 / 4 / n^2)
   data.frame(low = centre - reach, high = centre + reach)

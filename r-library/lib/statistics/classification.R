@@ -264,12 +264,12 @@ tv_many_labellings <- function(labels, method, work, ..., told) {
 in_this_process <- function(parts, work, ..., told) lapply(parts, work, ...)
 
 tv_cross_validated_accuracy <- function(labels, features, fold, method) {
-  tv_balanced_accuracy(tv_predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
+  tv_balanced_accuracy(predicted_classes(tv_cross_validate(labels, features, fold, method)), labels)
 }
 
 # The mean of the classes' shares of right answers (TRUE in "right"), with the interval that those of the shares give
 # together (Newcombe 1998). Whoever has several rows counts as one person.
-tv_accuracy_interval <- function(right, class, person = seq_along(class)) {
+accuracy_interval <- function(right, class, person = seq_along(class)) {
   shares <- tapply(right, class, mean)
   people <- tapply(person, class, function(some) length(unique(some)))
   reach <- sqrt(colSums((tv_share_limits(as.vector(shares), as.vector(people)) - as.vector(shares))^2)) / length(shares)
@@ -283,7 +283,7 @@ tv_unseen_interval <- function(estimate) {
 }
 
 # The class with the highest score, participant × labelling.
-tv_predicted_classes <- function(scores) {
+predicted_classes <- function(scores) {
   matrix(max.col(matrix(scores, ncol = dim(scores)[3]), "first"), nrow(scores))
 }
 
@@ -292,7 +292,7 @@ tv_predicted_classes <- function(scores) {
 # has several.
 tv_measure_predictions <- function(scores, people, person = seq_along(people$class)) {
   predicted <- max.col(scores, "first")
-  accuracy <- tv_accuracy_interval(predicted == people$class, people$class, person)
+  accuracy <- accuracy_interval(predicted == people$class, people$class, person)
   chance <- paste0("O acaso dá ", tv_number(100 / length(people$names)), "%. ")
   tv_metric("Acurácia balanceada", 100 * accuracy[["estimate"]], "%", paste0(chance, tv_unseen_interval(100 * accuracy)))
   if (length(people$names) == 2) {
@@ -337,8 +337,22 @@ tv_shuffled_p <- function(observed, shuffled) {
   if (length(shuffled)) (1 + sum(shuffled >= observed - 1e-9)) / (1 + length(shuffled))
 }
 
-# The sentences on what shuffled diagnoses say. "nothing" ends the one for a finding that chance explains.
-tv_told_by_shuffles <- function(observed, shuffled, nothing) {
+# The sentences on what tv_measure_predictions() found for a classifier, and on what shuffled diagnoses say of it. "nothing"
+# ends the one for a finding that chance explains.
+tv_told_predictions <- function(found, people, model, shuffled, nothing) {
+  right <- tapply(found$predicted == people$class, people$class, mean)
+  name <- c(
+    ridge = "ridge", lasso = "lasso", elastic_net = "elastic net", svm_linear = "SVM linear", floresta_aleatoria = "floresta aleatória"
+  )[[model]]
+  paste0(
+    "Entre participantes que não viu, o modelo (", name, ") acertou ",
+    tv_enumeration(paste0(tv_number(100 * right, 2), "% de ", people$names)), ": acurácia balanceada de ",
+    tv_number(100 * found$accuracy, 2), "%, quando o acaso dá ", tv_number(100 / length(people$names)), "%. ",
+    told_by_shuffles(found$accuracy, shuffled, nothing)
+  )
+}
+
+told_by_shuffles <- function(observed, shuffled, nothing) {
   if (!length(shuffled)) return("Sem o teste de permutação não se sabe se isso passa do acaso.")
   p <- tv_shuffled_p(observed, shuffled)
   paste0(

@@ -166,8 +166,8 @@ INK <- "#16202e"
 
 # The column that tells where or with which device each row was measured, by its name; NULL when none does.
 tv_site_column <- function(data) {
-  found <- match(SITE_NAMES, plain(names(data)))
-  if (!all(is.na(found))) names(data)[found[!is.na(found)][1]]
+  found <- tv_known_column(names(data), SITE_NAMES)
+  if (!is.na(found)) names(data)[found]
 }
 
 recognised_site <- function(data) {

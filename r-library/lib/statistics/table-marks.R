@@ -2,7 +2,7 @@
 # divided them into those who train a model and those who test it.
 
 # The marks in a matrix of features, in which cells may be missing, with each row's class (1, 2…) and participant, and its
-# site if known: a data frame of "mark", "sure" (FALSE where only the researcher can tell) and "text", in Portuguese.
+# site if known: a data frame of "sure" (FALSE where only the researcher can tell) and "text", in Portuguese.
 tv_table_marks <- function(features, class, person, site = NULL) {
   fine <- apply(features, 2, is_fine)
   measures <- features[, fine, drop = FALSE]
@@ -16,10 +16,10 @@ tv_table_marks <- function(features, class, person, site = NULL) {
     if (sum(fine) > 1) repeated(features, person), telling(features[once, , drop = FALSE], class[once]),
     chosen(features[once, , drop = FALSE], class[once])
   ))
-  do.call(rbind, c(list(data.frame(mark = character(0), sure = logical(0), text = character(0))), found))
+  do.call(rbind, c(list(data.frame(sure = logical(0), text = character(0))), found))
 }
 
-mark <- function(name, sure, ...) data.frame(mark = name, sure, text = paste0(...))
+mark <- function(sure, ...) data.frame(sure, text = paste0(...))
 
 # Measures with so many decimals that chance hardly makes two of them equal.
 is_fine <- function(values) {
@@ -42,7 +42,7 @@ most <- function(marked) length(marked) >= 3 && mean(marked) > 0.5
 scaled <- function(features) {
   told <- function(marked, how) {
     mark(
-      "normalizacao", TRUE, sum(marked), " de ", length(marked), " preditores contínuos ", how, " na tabela inteira: foram ",
+      TRUE, sum(marked), " de ", length(marked), " preditores contínuos ", how, " na tabela inteira: foram ",
       "normalizados com todos os participantes, também os de teste."
     )
   }
@@ -66,7 +66,7 @@ harmonised <- function(features, site) {
   for (some in rows) same <- same & near(features[some, , drop = FALSE], middle) %in% TRUE
   if (most(same)) {
     mark(
-      "harmonizacao", TRUE, sum(same), " de ", length(same), " preditores contínuos têm a mesma média em todos os sítios: ",
+      TRUE, sum(same), " de ", length(same), " preditores contínuos têm a mesma média em todos os sítios: ",
       "foram harmonizados com todos os participantes, também os de teste."
     )
   }
@@ -89,7 +89,7 @@ filled <- function(features) {
   if (is.null(by_column)) return(NULL)
   first <- by_column[which.max(by_column$count), ]
   mark(
-    "imputacao", TRUE, "Em “", first$name, "”, ", first$count, " valores são iguais, e são ", first$kind, " dos outros",
+    TRUE, "Em “", first$name, "”, ", first$count, " valores são iguais, e são ", first$kind, " dos outros",
     if (nrow(by_column) > 1) paste0(" (o mesmo em mais ", tv_counted(nrow(by_column) - 1, "preditor", "preditores"), ")"),
     ": o que faltava foi preenchido com todos os participantes, também os de teste."
   )
@@ -101,7 +101,7 @@ repeated <- function(features, person) {
   copies <- person != person[match(key, key)]
   if (any(copies)) {
     mark(
-      "repeticao", TRUE, tv_counted(sum(copies), "linha repete", "linhas repetem"), " todos os preditores de outro ",
+      TRUE, tv_counted(sum(copies), "linha repete", "linhas repetem"), " todos os preditores de outro ",
       "participante, como quando se balanceiam os grupos antes da partição: o modelo é testado com quem já viu."
     )
   }
@@ -120,7 +120,7 @@ telling <- function(features, class) {
   names <- colnames(features)[best > 0.99]
   if (length(names)) {
     mark(
-      "desfecho", TRUE, "Sozinho, “", names[1], "” separa um grupo quase sem erro",
+      TRUE, "Sozinho, “", names[1], "” separa um grupo quase sem erro",
       if (length(names) > 1) paste0(" (e mais ", tv_counted(length(names) - 1, "preditor", "preditores"), ")"),
       ": confira se não repete nem já contém o desfecho."
     )
@@ -139,13 +139,13 @@ chosen <- function(features, class) {
   evenly <- stats::pgamma(sum(log(max(p) / pmax(p, 1e-300))), count - 1)
   if (max(p)^count < 1e-6 && evenly > 0.01 && evenly < 0.99 && unrelated(features, class)) {
     return(mark(
-      "selecao", TRUE, "Os ", count, " preditores se associam ao desfecho como ruído que foi escolhido por isso: a seleção usou ",
+      TRUE, "Os ", count, " preditores se associam ao desfecho como ruído que foi escolhido por isso: a seleção usou ",
       "todos os participantes, também os de teste."
     ))
   }
   if (max(p) < 0.05) {
     mark(
-      "selecao", FALSE, "Todos os ", count, " preditores se associam ao desfecho nesta tabela. Se foram escolhidos por isso, e ",
+      FALSE, "Todos os ", count, " preditores se associam ao desfecho nesta tabela. Se foram escolhidos por isso, e ",
       "com ela, o acerto sai inflado."
     )
   }

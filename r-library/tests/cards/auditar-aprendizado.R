@@ -48,7 +48,7 @@ stopifnot(states(audit(with_measures(scanner), sitio = "sitio", ordem = honest))
 
 # Groups that go with a measure in one direction here and the other there: the model is worth nothing elsewhere.
 opposite <- matrix(stats::rnorm(120 * 3, 50, 8), 120)
-opposite[, 1] <- opposite[, 1] + 30 * case * (people$sitio == "Sul") 
+opposite[, 1] <- opposite[, 1] + 30 * case * (people$sitio == "Sul")
 opposite[, 2] <- opposite[, 2] + 30 * case * (people$sitio == "Norte")
 opposite[, 3] <- opposite[, 3] + 30 * case * (people$sitio == "Leste")
 stopifnot(states(audit(with_measures(opposite), sitio = "sitio"))[["outside"]] == "acusou")

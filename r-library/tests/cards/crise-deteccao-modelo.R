@@ -11,7 +11,7 @@ signal <- matrix(rnorm(19 * 150 * 100), ncol = 19, dimnames = list(NULL, electro
 recording <- as_recording(replace(signal, cbind(rep(4001:6000, 19), rep(1:19, each = 2000)), NA)[, sample(19)], 100)
 results <- run_card("crise-deteccao-modelo", recording, limiar = 0.01)
 stopifnot(results$metrics$`Trecho analisado (min)` == 2.5, results$metrics$`Maior probabilidade` > 0, results$metrics$`Maior probabilidade` < 1)
-events <- tv_read_table(Filter(function(each) grepl("crises_events", each$path), Filter(function(each) each$type == "file", results$artifacts))[[1]]$path)
+events <- tv_read_table(file_named(results, "Crises propostas"))
 stopifnot(events$duration >= 2, events$onset + events$duration <= 150)
 stopifnot(grepl("SHA-256 [0-9a-f]{64}", text_named(results)), length(tv_warnings()) == 2, grepl("100 Hz|Falta sinal", tv_warnings()))
 

@@ -23,7 +23,9 @@ set.seed(1)
 for (person in 1:21) last <- record(person, "repouso", if (person %% 2) 20 else 12)
 record(1, "tarde", 20)
 table <- file.path(root, "participants.tsv")
-utils::write.table(people, table, sep = "\t", quote = FALSE, row.names = FALSE, na = "n/a")
+# Rows that name nobody are no person with two diagnoses.
+nameless <- replace(people[1:2, ], "participant_id", NA)
+utils::write.table(rbind(people, nameless), table, sep = "\t", quote = FALSE, row.names = FALSE, na = "n/a")
 learn <- function(file = table, ..., grupo = "diagnostico") run_card("eeg-aprender-diagnostico", file, grupo = grupo, ...)
 refused <- function(pattern, ...) expect_refusal(pattern, "eeg-aprender-diagnostico", table, grupo = "diagnostico", ...)
 
