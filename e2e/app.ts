@@ -19,16 +19,14 @@ export interface App extends Launched {
 interface AppOptions {
   signedIn?: boolean
   environment?: Record<string, string>
-  /** A copy of the application to start in place of this one. */
-  folder?: string
 }
 
 /**
  * Starts the built application on a throw-away profile, signed in unless told otherwise. `close` it at the
  * end.
  */
-export async function openApp({ signedIn = true, environment, folder }: AppOptions = {}): Promise<App> {
-  const launched = await launch(environment, undefined, folder)
+export async function openApp({ signedIn = true, environment }: AppOptions = {}): Promise<App> {
+  const launched = await launch(environment)
   let browser: Browser | undefined
   const close = async () => {
     await browser?.close()

@@ -6,7 +6,7 @@ import { gunzipSync, gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { volume } from '../main/imaging/nifti/fixture'
 import { seriousFaults } from './accessibility'
-import { openApp } from './app'
+import { openWithModels } from './models'
 import { startStandIn } from './stand-in'
 import { publishFiles } from './stand-in/weights'
 
@@ -32,15 +32,7 @@ test('four open scans are named, prepared and given to a model, and its mask is 
   execFileSync('/usr/bin/python3', ['r-library/tests/glioma.py', network])
   const models = publishFiles(standIn, MODEL, [network])
   const { sha256 } = models[MODEL]!.arquivos[0]!
-  const data = join(folder, 'models.json')
-  writeFileSync(data, JSON.stringify(models))
-  const app = await openApp({
-    environment: {
-      LUMACREST_STAND_IN: standIn.address,
-      LUMACREST_MODELS_DATA: data,
-      TV_PYTHON: '/usr/bin/python3',
-    },
-  })
+  const app = await openWithModels(standIn, models)
   try {
     const { page } = app
     const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click()

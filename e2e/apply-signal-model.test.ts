@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { test } from 'vitest'
 import { edfFile, int16 } from '../main/signals/fixture'
-import { openApp } from './app'
+import { openWithModels } from './models'
 import { startStandIn } from './stand-in'
 import { publishFiles } from './stand-in/weights'
 
@@ -98,15 +98,7 @@ test('models read open recordings, and their marks are reviewed over the trace',
     return publishFiles(standIn, model, paths)
   })
   const folder = mkdtempSync(join(tmpdir(), 'apply-signal-model-'))
-  const data = join(folder, 'models.json')
-  writeFileSync(data, JSON.stringify(Object.assign({}, ...models)))
-  const app = await openApp({
-    environment: {
-      LUMACREST_STAND_IN: standIn.address,
-      LUMACREST_MODELS_DATA: data,
-      TV_PYTHON: '/usr/bin/python3',
-    },
-  })
+  const app = await openWithModels(standIn, Object.assign({}, ...models))
   try {
     const { page } = app
     for (const [i, trial] of trials.entries()) {

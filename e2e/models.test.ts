@@ -1,10 +1,7 @@
 import { createHash } from 'node:crypto'
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { seriousFaults } from './accessibility'
-import { openApp } from './app'
+import { openWithModels } from './models'
 import { madeUpBytes, startStandIn } from './stand-in'
 
 const BYTES = 5000
@@ -21,11 +18,8 @@ test('from a card that names a model to the terms, the weights and the run that 
   standIn.answer('https://huggingface.co/made-up/weights/resolve/main/a.bin', { content: BYTES })
   const sha256 = createHash('sha256').update(madeUpBytes(BYTES)).digest('hex')
   const arquivos = [{ path: 'a.bin', bytes: BYTES, sha256 }]
-  const data = join(mkdtempSync(join(tmpdir(), 'models-')), 'models.json')
-  writeFileSync(data, JSON.stringify({ 'sleepfm-stager': { repo: 'made-up/weights', arquivos } }))
-  const app = await openApp({
-    environment: { LUMACREST_STAND_IN: standIn.address, LUMACREST_MODELS_DATA: data },
-  })
+  const models = { 'sleepfm-stager': { repo: 'made-up/weights', arquivos } }
+  const app = await openWithModels(standIn, models)
   try {
     const { page } = app
     const card = await page.evaluate((code) => lumacrest.scripts.create({ code }), CARD)

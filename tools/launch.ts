@@ -27,12 +27,10 @@ export interface Launched {
  * Starts the built application without a window, on a throw-away profile with a portal of its own, and
  * with the port through which its page can be steered.
  * @param fill Puts into the profile what the application is to find there.
- * @param folder Where the built application lies; else in this repository.
  */
 export async function launch(
   environment: Record<string, string> = {},
   fill: (profile: string) => void = () => {},
-  folder?: string,
 ): Promise<Launched> {
   // With a blank, as the real profile's folder has one.
   const profile = mkdtempSync(join(tmpdir(), 'Trevalion Lumacrest '))
@@ -54,7 +52,6 @@ export async function launch(
 
   const startedAt = Date.now()
   const child = spawn(process.execPath, ['--import', './tools/end-with-parent.mjs', 'dist/main/start.js'], {
-    cwd: folder,
     env: {
       UV_THREADPOOL_SIZE: '16',
       ...process.env,

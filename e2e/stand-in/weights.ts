@@ -29,9 +29,7 @@ export function publishWeights(standIn: StandIn): unknown {
   return Object.fromEntries(models)
 }
 
-/**
- * Publishes files as a model's weights. Answers the model's entry for what LUMACREST_MODELS_DATA has to hold.
- */
+/** Publishes files as a model's weights. Answers its entry in what LUMACREST_MODELS_DATA has to hold. */
 export function publishFiles(standIn: StandIn, id: string, paths: string[]) {
   const arquivos = paths.map((path) => {
     const content = readFileSync(path)

@@ -209,7 +209,7 @@ class BatchRun {
     emitirLote(this.lote, 'fim')
     const { ok, erro, reaproveitados } = counts
     log.info(
-      `[lote] Lote ${id} terminou: ${last.estado}, ${ok} ok, ${erro} com erro, ${reaproveitados} reaproveitado(s).`,
+      `[lote] Lote ${id} terminou: ${this.lote.estado}, ${ok} ok, ${erro} com erro, ${reaproveitados} reaproveitado(s).`,
     )
   }
 }

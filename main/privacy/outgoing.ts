@@ -35,7 +35,7 @@ interface Scan {
   literais: ForbiddenTexts
 }
 
-export const MAX_ACHADOS = 12
+const MAX_ACHADOS = 12
 const MAX_NIVEL = 12
 const MAX_VALORES = 200_000
 const MIN_CANARIO = 6
@@ -155,7 +155,7 @@ export function varrerTexto(texto: unknown, campo: string, literais = literaisPr
 }
 
 /** Whether eleven digits are a Brazilian taxpayer number: its last two follow from the others. */
-export function cpfValido(digits: string): boolean {
+function cpfValido(digits: string): boolean {
   if (!/^\d{11}$/.test(digits) || /^(\d)\1*$/.test(digits)) return false
   return [9, 10].every((k) => {
     let sum = 0
@@ -165,7 +165,7 @@ export function cpfValido(digits: string): boolean {
 }
 
 /** Enough to find the place again, too little to tell who it is: "Ma••• Si•••". */
-export function mascarar(trecho: string): string {
+function mascarar(trecho: string): string {
   const short = trecho.replace(/\s+/g, ' ').trim().slice(0, MAX_TRECHO)
   return short.replace(/[\p{L}\p{N}]{2,}/gu, (run) => {
     const letters = [...run]

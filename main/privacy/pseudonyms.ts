@@ -106,7 +106,7 @@ function estudoNoMapa(estudo: string): StudyEntry {
   return entry
 }
 
-export function gravarParticipante(estudo: string, chave: string, link: PseudonymLink): void {
+function gravarParticipante(estudo: string, chave: string, link: PseudonymLink): void {
   const { estudos } = lerMapa()
   if (!Object.hasOwn(estudos, estudo)) return
   const { semente, participantes } = estudos[estudo]!
@@ -122,11 +122,11 @@ function gravarEstudo(estudo: string, entry: StudyEntry): void {
 }
 
 /** At most 32 of them, which only the seed can tell from chance. */
-export function simbolos(semente: string, text: string, count: number): string {
+function simbolos(semente: string, text: string, count: number): string {
   return [...hmac(semente, text).subarray(0, count)].map((byte) => ALFABETO[byte % ALFABETO.length]).join('')
 }
 
-export function deslocamentoDerivado(semente: string, chave: string): number {
+function deslocamentoDerivado(semente: string, chave: string): number {
   const number = hmac(semente, `deslocamento:${chave}`).readUInt32BE(0)
   return -(DESLOCAMENTO_MIN + (number % DESLOCAMENTO_MAX))
 }

@@ -118,7 +118,7 @@ function motivoAgora(): string | null {
   return motivoBloqueio(t, tn, state, rInfo?.available === true, job)
 }
 
-export function motivoBloqueio(
+function motivoBloqueio(
   t: Traduzir,
   tn: TraduzirPlural,
   { meta, iniciando, entradas, valores }: Pick<EstadoDoLab, 'meta' | 'iniciando' | 'entradas' | 'valores'>,

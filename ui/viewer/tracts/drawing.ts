@@ -58,7 +58,8 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
   let whole: Strip[] = []
   let sample: { strips: Strip[]; step: number } = { strips: [], step: 0 }
   let spare: Uint32Array | null = null
-  let sketched: StreamlineBuffers | null = null
+  /** The places of the streamlines that were asked for last. */
+  let begun: Float32Array | null = null
   let last: TractDrawParams | null = null
   let lastStrips: Strip[] | null = null
   /** What the picture still lacks. Another array with each picture, so that pieces of an older one end. */
@@ -97,13 +98,13 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
     given = { mapaCor, places: lines.posicoes, scalars: lines.escalares, selection }
   }
 
-  /** All streamlines, or at first some of them: giving the card a large file takes it a while. */
-  const linesNow = ({ buffers, tracto, selecao, escalarNome }: TractState): StreamlineBuffers | null => {
-    const points = tracto?.offsets.at(-1) ?? 0
-    const isLarge = points > 4 * SKETCH_POINTS
-    if (!isLarge || selecao || sketched === buffers || given.places === buffers?.posicoes) return buffers
-    sketched = buffers
-    return montarBuffers(tracto!, { passo: Math.ceil(points / SKETCH_POINTS), escalar: escalarNome })
+  /** All streamlines, but for the first picture of a large file some of them: giving the card all takes a while. */
+  const linesNow = ({ buffers, tracto, selecao, escalarNome }: TractState): StreamlineBuffers => {
+    const { posicoes, nPontos } = buffers!
+    const isFirst = begun !== posicoes
+    begun = posicoes
+    if (!isFirst || selecao || nPontos <= 4 * SKETCH_POINTS) return buffers!
+    return montarBuffers(tracto!, { tetoPontos: SKETCH_POINTS, escalar: escalarNome })
   }
 
   /** What is to be drawn of the streamlines that the card now has. */
@@ -142,7 +143,7 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
       const strip = left[0]
       if (left !== missing || scene.isMoving() || !strip) {
         if (completed === left) completed = null
-        if (!strip) scene.onBusy(false)
+        if (left === missing && !strip) scene.onBusy(false)
         return
       }
       const count = Math.min(strip.count, pace.within(PIECE_MS))
@@ -162,8 +163,8 @@ export function createTractDrawing(gl: WebGL2RenderingContext, view: TractView, 
     draw() {
       const state = view.getState()
       const params = paramsOf(view)
-      const lines = params && linesNow(state)
-      if (!lines) return
+      if (!params) return
+      const lines = linesNow(state)
       const isSketch = lines !== state.buffers
       const strips = stripsNow(state, lines)
       const isSame = last !== null && sameParams(last, params) && sameStrips(lastStrips, strips)
