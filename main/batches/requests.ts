@@ -25,13 +25,13 @@ const CANAIS_PROTOCOLO = {
   run: 'protocol:run',
 } as const
 
-const INVALIDA = 'entrada-invalida'
+const INVALID_INPUT = 'entrada-invalida'
 
 export function registrarLote(): void {
   handToJobs({ isBatchRunning, reusedJobs })
   const exigirId = (id: unknown) => exigir(id, 'erro.lote.requisicao_invalida')
   registrarResult(CHANNELS.batchRun, ([pedido]) => rodarLote(normalizarPedido(pedido)))
-  registrarResult(CHANNELS.batchList, ([limite]) => success(listarLotes(inteiro(limite))))
+  registrarResult(CHANNELS.batchList, ([limite]) => success(listarLotes(wholeNumber(limite))))
   registrarResult(CHANNELS.batchGet, ([valor]) => {
     const id = exigirId(valor)
     return success(obterLote(id) ?? recusar('erro.lote.lote_desconhecido', { id }, 'LOTE_DESCONHECIDO'))
@@ -46,12 +46,12 @@ export function registrarProtocolo(): void {
   registrarResult(CANAIS_PROTOCOLO.list, () => success(listarProtocolos()))
   registrarResult(CANAIS_PROTOCOLO.get, ([valor, versao]) => {
     const id = exigirId(valor)
-    const known = obterProtocolo(id, inteiro(versao))
+    const known = obterProtocolo(id, wholeNumber(versao))
     return success(known ?? recusar('erro.lote.protocolo_desconhecido', { id }, 'PROTOCOLO_DESCONHECIDO'))
   })
   registrarResult(CANAIS_PROTOCOLO.remove, ([id]) => removerProtocolo(exigirId(id)))
   registrarResult(CANAIS_PROTOCOLO.run, ([id, coorte, versao]) =>
-    rodarProtocolo(exigirId(id), exigirId(coorte), inteiro(versao)),
+    rodarProtocolo(exigirId(id), exigirId(coorte), wholeNumber(versao)),
   )
 }
 
@@ -62,7 +62,7 @@ function normalizarPedido(valor: unknown): BatchRequest {
     ([papel, entrada]) => [textoOuNada(papel) ?? '', textoOuNada(entrada) ?? ''] as const,
   )
   const mapeamento = Object.fromEntries(roles.filter(([papel, entrada]) => papel && entrada))
-  const paralelismo = inteiro(given.paralelismo)
+  const paralelismo = wholeNumber(given.paralelismo)
   const retomarDe = textoOuNada(given.retomarDe)
   const pedido: BatchRequest = {
     cohortId: exigir(given.cohortId, 'erro.lote.requisicao_invalida'),
@@ -72,14 +72,14 @@ function normalizarPedido(valor: unknown): BatchRequest {
     ...(paralelismo !== undefined && { paralelismo: Math.min(Math.max(paralelismo, 1), 4) }),
     ...(retomarDe && { retomarDe }),
   }
-  if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALIDA)
+  if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALID_INPUT)
   return pedido
 }
 
 function exigir(valor: unknown, motivo: Chave): string {
-  return textoOuNada(valor) ?? recusar(motivo, undefined, INVALIDA)
+  return textoOuNada(valor) ?? recusar(motivo, undefined, INVALID_INPUT)
 }
 
-function inteiro(valor: unknown): number | undefined {
+function wholeNumber(valor: unknown): number | undefined {
   return typeof valor === 'number' && Number.isFinite(valor) ? Math.floor(valor) : undefined
 }
