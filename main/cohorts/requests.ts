@@ -8,7 +8,7 @@ import { packCohort } from './pack'
 export function registrarCanaisDeCoorte(): void {
   registrarResult(CHANNELS.cohortList, async ([projeto]) => success(await listar(textoOuNada(projeto))))
   registrarResult(CHANNELS.cohortGet, async ([id]) => {
-    return success((await obterComTabelas(exigirCoorte(id))) ?? naoEncontrada('ENOENT'))
+    return success((await obterComTabelas(requireCohort(id))) ?? refuseUnknown('ENOENT'))
   })
   registrarResult(CHANNELS.cohortBuild, async ([projeto, opcoes]) => {
     const projectId = textoOuNada(projeto) ?? recusar('erro.coorte.projeto_ausente', undefined, 'EINVAL')
@@ -23,14 +23,14 @@ export function registrarCanaisDeCoorte(): void {
   })
   registrarResult(CHANNELS.cohortSave, ([coorte]) => salvar(coorte))
   registrarResult(CHANNELS.cohortDelete, async ([id]) => {
-    return success((await remover(exigirCoorte(id))) ? null : naoEncontrada('ENOENT'))
+    return success((await remover(requireCohort(id))) ? null : refuseUnknown('ENOENT'))
   })
 }
 
-function exigirCoorte(id: unknown): string {
-  return textoOuNada(id) ?? naoEncontrada('EINVAL')
+function requireCohort(id: unknown): string {
+  return textoOuNada(id) ?? refuseUnknown('EINVAL')
 }
 
-function naoEncontrada(code: string): never {
+function refuseUnknown(code: string): never {
   return recusar('erro.coorte.nao_encontrada', undefined, code)
 }
