@@ -158,7 +158,7 @@ async function requireFrozenWeights(
   projectId: JobRequest['projectId'],
 ): Promise<void> {
   for (const id of Object.keys(models)) {
-    const check = await neighbours.conferirPesosDaAnalise(id, inputs, projectId)
+    const check = await neighbours.checkAnalysisWeights(id, inputs, projectId)
     if (!check.ok || check.data.ok) continue
     log.warn(`[R] Execução recusada — peso divergente do congelado (${id}).`)
     const { projeto, arquivo, esperado, encontrado } = check.data

@@ -88,7 +88,7 @@ function iniciar(task: JobTask): void {
 }
 
 async function acompanhar(job: ActiveJob): Promise<void> {
-  const registrar = neighbours.acompanharExecucao(job.registro, job.task.modelos ?? [])
+  const registrar = neighbours.followRun(job.registro, job.task.modelos ?? [])
   const cancelTimeLimit = after(job.task.tempoLimiteMs, () => {
     job.expirou = true
     const limite = descreverLimite(job.task.tempoLimiteMs)

@@ -56,7 +56,7 @@ export async function baixarModelo(definition: ModelDefinition, signal: AbortSig
 async function fetchAll(definition: ModelDefinition, signal: AbortSignal, progress: Progress): Promise<void> {
   const { id } = definition
   // An older installation stays whole until the new one is, and so does what a project relies on.
-  const isInUse = (await lerProcedencia(id)) || neighbours.resumosCongelados(id).length > 0
+  const isInUse = (await lerProcedencia(id)) || neighbours.frozenDigests(id).length > 0
   const folder = insideModels(isInUse ? besideDir(id) : modelDir(id))
   await mkdir(folder, { recursive: true })
   const commit = await revisaoDoRepositorio(definition, signal)
@@ -151,7 +151,7 @@ async function linkOrCopy(source: string, destination: string): Promise<void> {
 }
 
 async function descartarPasta(id: string): Promise<void> {
-  const isFrozen = neighbours.resumosCongelados(id).length > 0
+  const isFrozen = neighbours.frozenDigests(id).length > 0
   for (const folder of isFrozen ? [besideDir(id)] : [besideDir(id), modelDir(id)]) {
     await removeFolder(folder).catch((error) =>
       log.warn(`[modelos] restou material de ${id} em ${folder}:`, error),

@@ -7,33 +7,33 @@ import { handToJobs } from '../jobs'
 import { entrada, handToModels } from '../models'
 import {
   bloqueioDeRemocao,
+  checkAnalysisWeights,
   conferirCongelamento,
-  conferirPesosDaAnalise,
   congelarPeso,
-  exigirModelo,
+  frozenDigests,
   limparCongelamento,
   listarCongelados,
-  resumosCongelados,
+  requireModel,
 } from './frozen'
 import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
-import { acompanharExecucao } from './run-record'
+import { followRun } from './run-record'
 import { gravarValidacao, listarValidacoes } from './validations'
-import { contarPastasDosProjetos, dentroDasPastas } from './values'
+import { dentroDasPastas, listProjectFoldersWith } from './values'
 
 const MAX_TEXTO = 2000
 const MAX_CANDIDATOS = 200
 
-export function registrarRigor(pastasDosProjetos: () => string[]): void {
-  contarPastasDosProjetos(pastasDosProjetos)
-  handToJobs({ conferirPesosDaAnalise, acompanharExecucao })
-  handToModels({ bloqueioDeRemocao, resumosCongelados })
+export function registrarRigor(projectFolders: () => string[]): void {
+  listProjectFoldersWith(projectFolders)
+  handToJobs({ checkAnalysisWeights, followRun })
+  handToModels({ bloqueioDeRemocao, frozenDigests })
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {
-    const modelo = entrada(exigirModelo(texto(id, 'campo.modelo')))
-    return { ok: true, data: avaliar(modelo, candidatosDe(candidatos), t) }
+    const modelo = entrada(requireModel(texto(id, 'campo.modelo')))
+    return { ok: true, data: avaliar(modelo, candidatesIn(candidatos), t) }
   })
   registrarResult(CHANNELS.modelsFicha, ([id, pasta]) =>
     gravarFicha(texto(id, 'campo.modelo'), caminhoPermitido(pasta, 'campo.pasta')),
@@ -49,13 +49,13 @@ export function registrarRigor(pastasDosProjetos: () => string[]): void {
     congelarPeso(texto(projeto, 'campo.projeto'), texto(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.freezeClear, ([projeto, modelo]) =>
-    limparCongelamento(texto(projeto, 'campo.projeto'), textoOuNada(modelo, 'campo.modelo')),
+    limparCongelamento(texto(projeto, 'campo.projeto'), optionalText(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.freezeCheck, ([projeto, modelo]) =>
     conferirCongelamento(texto(projeto, 'campo.projeto'), texto(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.validationList, ([modelo]) =>
-    listarValidacoes(textoOuNada(modelo, 'campo.modelo')),
+    listarValidacoes(optionalText(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.validationSave, ([registro]) =>
     gravarValidacao(objeto(registro, 'campo.validacao')),
@@ -67,15 +67,15 @@ export function registrarRigor(pastasDosProjetos: () => string[]): void {
 }
 
 function texto(valor: unknown, campo: Campo): string {
-  return comoEntrada(() => exigirTexto(valor, campo, MAX_TEXTO))
+  return asInput(() => exigirTexto(valor, campo, MAX_TEXTO))
 }
 
-function textoOuNada(valor: unknown, campo: Campo): string | undefined {
+function optionalText(valor: unknown, campo: Campo): string | undefined {
   return valor === undefined || valor === null ? undefined : texto(valor, campo)
 }
 
 function objeto(valor: unknown, campo: Campo): Record<string, unknown> {
-  return comoEntrada(() => exigirObjeto(valor, campo))
+  return asInput(() => exigirObjeto(valor, campo))
 }
 
 function caminhoPermitido(valor: unknown, campo: Campo): string {
@@ -84,7 +84,7 @@ function caminhoPermitido(valor: unknown, campo: Campo): string {
   return caminho
 }
 
-function candidatosDe(valor: unknown): ModelCompatibilityInput[] {
+function candidatesIn(valor: unknown): ModelCompatibilityInput[] {
   if (valor === undefined || valor === null) return []
   if (!Array.isArray(valor)) {
     recusar('erro.ipc.esperada_lista', { campo: t('campo.entradas') }, 'entrada-invalida')
@@ -98,7 +98,7 @@ function candidatosDe(valor: unknown): ModelCompatibilityInput[] {
 }
 
 /** Whatever is wrong with an argument, these requests answer one code. */
-function comoEntrada<T>(validar: () => T): T {
+function asInput<T>(validar: () => T): T {
   try {
     return validar()
   } catch (error) {

@@ -16,7 +16,7 @@ import {
   textoOpcional,
 } from '../app'
 import { handToJobs } from '../jobs'
-import { apresentarProjetos } from '../rigor'
+import { findProjectsWith } from '../rigor'
 import {
   createProject,
   gravarArquivo,
@@ -32,7 +32,7 @@ import {
 import { findProject, projectHolding } from './projects'
 
 export function registrarWorkspace(): void {
-  apresentarProjetos(findProject)
+  findProjectsWith(findProject)
   handToJobs({ projectHolding })
 
   registrarValor(CHANNELS.projectsList, readProjects, (erro) => {
