@@ -9,7 +9,7 @@ import type {
 } from '../../shared/assistant'
 import { IMAGE_KINDS } from '../../shared/files'
 import { isRecord } from '../../shared/values'
-import { MAX_CAMINHO, presentes, recusar } from '../app'
+import { MAX_CAMINHO, recusar, withoutUndefined } from '../app'
 
 const MAX_ARQUIVOS = 400
 const MAX_TABELAS = 100
@@ -35,7 +35,7 @@ export function validarContextoDoAssistente(valor: unknown): AssistantContext {
   const folderPath = textoDoContexto(contexto.folderPath, MAX_CAMINHO) ?? refuseMalformed()
   const nivel = contexto.nivel === 'completo' ? 'completo' : 'estrutura'
   const files = lista(contexto.files, MAX_ARQUIVOS).map((arquivo) => parseFile(arquivo, nivel))
-  return presentes({
+  return withoutUndefined({
     nivel,
     folderPath,
     files,
@@ -51,7 +51,7 @@ export function validarContextoDoAssistente(valor: unknown): AssistantContext {
 
 function parseFile(valor: unknown, nivel: ContextLevel): AssistantContextFile {
   const { relPath, kind, sizeBytes, resumo } = objeto(valor)
-  return presentes({
+  return withoutUndefined({
     relPath: caminhoRelativo(relPath),
     kind: FILE_KINDS.find((tipo) => tipo === kind) ?? refuseMalformed(),
     sizeBytes: contagem(sizeBytes) ?? refuseMalformed(),
@@ -82,7 +82,7 @@ function parseColumns(valor: Record<string, unknown>): Record<string, string[]> 
 
 function parseTable(valor: unknown, nivel: ContextLevel): AssistantContextTable {
   const { relPath, linhas, colunas, amostra } = objeto(valor)
-  return presentes({
+  return withoutUndefined({
     relPath: caminhoRelativo(relPath),
     linhas: contagem(linhas) ?? null,
     colunas: lista(colunas, MAX_COLUNAS).map((coluna) => parseColumn(coluna, nivel)),
@@ -102,7 +102,7 @@ function parseColumn(valor: unknown, nivel: ContextLevel): AssistantContextColum
     coluna.niveis = unlessEmpty(texts(optionalList(niveis, MAX_NIVEIS), MAX_LEVEL))
     coluna.faixa = ausente(faixa) ? undefined : parseRange(objeto(faixa))
   }
-  return presentes(coluna)
+  return withoutUndefined(coluna)
 }
 
 function parseRange({ min, max }: Record<string, unknown>): AssistantContextColumn['faixa'] {

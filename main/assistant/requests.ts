@@ -2,7 +2,7 @@ import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
 import type { AssistantRequest } from '../../shared/assistant'
 import { isRecord, textoDe } from '../../shared/values'
-import { MAX_CAMINHO, presentes, recusar, registrarResult } from '../app'
+import { MAX_CAMINHO, recusar, registrarResult, withoutUndefined } from '../app'
 import { generate, scanFolder, status } from '.'
 import { validarContextoDoAssistente } from './context-rules'
 
@@ -29,7 +29,7 @@ function exigirPastaDoAssistente(valor: unknown): string {
 function validarPedidoDoAssistente(valor: unknown): AssistantRequest {
   if (!isRecord(valor)) recusar('erro.assistente.pedido_invalido')
   const { prompt, destino, contexto, codigoAtual } = valor
-  return presentes({
+  return withoutUndefined({
     prompt: parsePrompt(prompt),
     destino:
       DESTINOS_ASSISTENTE.find((conhecido) => conhecido === destino) ??

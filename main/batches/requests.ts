@@ -3,7 +3,7 @@ import type { BatchRequest } from '../../shared/batches'
 import type { Chave } from '../../shared/i18n'
 import { success } from '../../shared/result'
 import { isRecord } from '../../shared/values'
-import { recusar, registrarResult, textoOuNada } from '../app'
+import { recusar, registrarResult, textOrUndefined } from '../app'
 import { handToJobs } from '../jobs'
 import { cancelarLote, retomarLote, rodarLote } from './batches'
 import {
@@ -59,11 +59,11 @@ function normalizarPedido(valor: unknown): BatchRequest {
   const given = isRecord(valor) ? valor : {}
   const members = Object.entries(isRecord(given.mapeamento) ? given.mapeamento : {})
   const roles = members.map(
-    ([papel, entrada]) => [textoOuNada(papel) ?? '', textoOuNada(entrada) ?? ''] as const,
+    ([papel, entrada]) => [textOrUndefined(papel) ?? '', textOrUndefined(entrada) ?? ''] as const,
   )
   const mapeamento = Object.fromEntries(roles.filter(([papel, entrada]) => papel && entrada))
   const paralelismo = wholeNumber(given.paralelismo)
-  const retomarDe = textoOuNada(given.retomarDe)
+  const retomarDe = textOrUndefined(given.retomarDe)
   const pedido: BatchRequest = {
     cohortId: exigir(given.cohortId, 'erro.lote.requisicao_invalida'),
     scriptId: exigir(given.scriptId, 'erro.lote.requisicao_invalida'),
@@ -77,7 +77,7 @@ function normalizarPedido(valor: unknown): BatchRequest {
 }
 
 function exigir(valor: unknown, motivo: Chave): string {
-  return textoOuNada(valor) ?? recusar(motivo, undefined, INVALID_INPUT)
+  return textOrUndefined(valor) ?? recusar(motivo, undefined, INVALID_INPUT)
 }
 
 function wholeNumber(valor: unknown): number | undefined {

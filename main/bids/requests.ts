@@ -1,5 +1,5 @@
 import { isRecord } from '../../shared/values'
-import { recusar, registrarResult, textoOuNada } from '../app'
+import { recusar, registrarResult, textOrUndefined } from '../app'
 import { conferir, escrever, planejar } from '.'
 
 /** No screen asks for these yet: `npm run request -- bids:plan '"/folder"'` does. */
@@ -8,8 +8,8 @@ const CANAIS_DICOM_BIDS = { planejar: 'bids:plan', conferir: 'bids:check', escre
 export function registrarDicomParaBids(): void {
   registrarResult(CANAIS_DICOM_BIDS.planejar, ([pasta, estudo]) =>
     planejar(
-      textoOuNada(pasta) ?? recusar('erro.dicombids.pasta_invalida', undefined, 'EINVAL'),
-      textoOuNada(estudo),
+      textOrUndefined(pasta) ?? recusar('erro.dicombids.pasta_invalida', undefined, 'EINVAL'),
+      textOrUndefined(estudo),
     ),
   )
   registrarResult(CANAIS_DICOM_BIDS.conferir, ([pedido]) => conferir(exigirPedido(pedido)))

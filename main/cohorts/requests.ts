@@ -1,24 +1,24 @@
 import { CHANNELS } from '../../bridge/channels'
 import { success } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
-import { exigirCaminho, presentes, recusar, registrarResult, textoOuNada } from '../app'
+import { exigirCaminho, recusar, registrarResult, textOrUndefined, withoutUndefined } from '../app'
 import { build, listar, obterComTabelas, remover, salvar } from '.'
 import { packCohort } from './pack'
 
 export function registrarCanaisDeCoorte(): void {
-  registrarResult(CHANNELS.cohortList, async ([projeto]) => success(await listar(textoOuNada(projeto))))
+  registrarResult(CHANNELS.cohortList, async ([projeto]) => success(await listar(textOrUndefined(projeto))))
   registrarResult(CHANNELS.cohortGet, async ([id]) => {
     return success((await obterComTabelas(requireCohort(id))) ?? refuseUnknown('ENOENT'))
   })
   registrarResult(CHANNELS.cohortBuild, async ([projeto, opcoes]) => {
-    const projectId = textoOuNada(projeto) ?? recusar('erro.coorte.projeto_ausente', undefined, 'EINVAL')
+    const projectId = textOrUndefined(projeto) ?? recusar('erro.coorte.projeto_ausente', undefined, 'EINVAL')
     const { tabelaClinica, colunaSitio, nome } = isRecord(opcoes) ? opcoes : {}
     const options = {
       tabelaClinica: trimmed(tabelaClinica) ? exigirCaminho(tabelaClinica, 'campo.arquivo') : undefined,
-      colunaSitio: textoOuNada(colunaSitio),
-      nome: textoOuNada(nome),
+      colunaSitio: textOrUndefined(colunaSitio),
+      nome: textOrUndefined(nome),
     }
-    const built = await build(projectId, presentes(options))
+    const built = await build(projectId, withoutUndefined(options))
     return built.ok ? success(await packCohort(built.data)) : built
   })
   registrarResult(CHANNELS.cohortSave, ([coorte]) => salvar(coorte))
@@ -28,7 +28,7 @@ export function registrarCanaisDeCoorte(): void {
 }
 
 function requireCohort(id: unknown): string {
-  return textoOuNada(id) ?? refuseUnknown('EINVAL')
+  return textOrUndefined(id) ?? refuseUnknown('EINVAL')
 }
 
 function refuseUnknown(code: string): never {

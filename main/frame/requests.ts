@@ -1,7 +1,7 @@
 import { CHANNELS } from '../../bridge/channels'
 import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
-import { usarEstadoDaConta } from '../app/requests/register'
+import { useAccountStatus } from '../app/requests/register'
 import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarLote, registrarProtocolo } from '../batches/requests'
@@ -35,7 +35,7 @@ import { registrarSettings } from './settings-requests'
 
 /** Registers every request of the bridge, then starts what goes on beside them. */
 export function registerIpc(): void {
-  usarEstadoDaConta(getStatus)
+  useAccountStatus(getStatus)
   useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
 
   registrarApp()

@@ -6,16 +6,16 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  inteiroOpcional,
   listaDeTextos,
   MAX_CAMINHO,
   MAX_CODIGO_R,
-  presentes,
+  optionalWholeNumber,
   recusar,
-  registrarAcao,
+  registerAction,
   registrarResult,
   registrarValor,
   textoOpcional,
+  withoutUndefined,
 } from '../app'
 import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
 
@@ -28,7 +28,7 @@ export function registrarJobs(): void {
   registrarResult(CHANNELS.rRunConsole, ([codigo]) =>
     runRawR(exigirTexto(codigo, 'campo.codigo_r', MAX_CODIGO_R), 'Console R'),
   )
-  registrarAcao(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'campo.execucao')))
+  registerAction(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'campo.execucao')))
   registrarValor(CHANNELS.jobStorage, jobsStorageUsage, () => ({
     totalBytes: 0,
     jobCount: 0,
@@ -38,20 +38,20 @@ export function registrarJobs(): void {
   }))
   registrarValor(
     CHANNELS.jobList,
-    ([limite]) => listJobs(inteiroOpcional(limite, 'campo.limite', 1, 2000)),
+    ([limite]) => listJobs(optionalWholeNumber(limite, 'campo.limite', 1, 2000)),
     () => [],
   )
   registrarResult(CHANNELS.jobGet, async ([id]) => {
     const job = getJob(exigirId(id, 'campo.execucao'))
     return success(job ?? recusar('erro.ipc.execucao_nao_encontrada', undefined, 'not-found'))
   })
-  registrarAcao(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
+  registerAction(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
   registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'campo.execucao')))
 }
 
 function validarPedidoDeJob(valor: unknown): JobRequest {
   const { scriptId, inputFiles, params, code, projectId, label } = exigirObjeto(valor, 'campo.execucao')
-  return presentes({
+  return withoutUndefined({
     scriptId: exigirId(scriptId, 'campo.script'),
     inputFiles: validarEntradas(inputFiles ?? []),
     params: validarParametros(params ?? {}),

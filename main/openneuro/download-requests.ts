@@ -12,12 +12,12 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  inteiroOpcional,
   MAX_CAMINHO,
-  presentes,
+  optionalWholeNumber,
   registrarResult,
   registrarValor,
   textoOpcional,
+  withoutUndefined,
 } from '../app'
 import {
   cancelDownload,
@@ -51,7 +51,7 @@ export function registrarDownloads(): void {
 
 function validarDownloadDeArquivo(valor: unknown): DownloadFileRequest {
   const { datasetId, datasetName, destDir, file, tag } = exigirObjeto(valor, 'campo.download')
-  return presentes({
+  return withoutUndefined({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     datasetName: textoOpcional(datasetName, 'campo.nome_dataset', 400),
     destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
@@ -72,11 +72,11 @@ function validarArquivoBaixado(valor: unknown): DownloadedFileRequest {
 
 function validarDownloadDeDataset(valor: unknown): DownloadDatasetRequest {
   const { datasetId, tag, destDir, maxFiles } = exigirObjeto(valor, 'campo.download')
-  return presentes({
+  return withoutUndefined({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     tag: exigirTexto(tag, 'campo.versao', 128),
     destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
-    maxFiles: inteiroOpcional(maxFiles, 'campo.limite_arquivos', 1, 100_000),
+    maxFiles: optionalWholeNumber(maxFiles, 'campo.limite_arquivos', 1, 100_000),
   })
 }
 

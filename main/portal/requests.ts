@@ -1,6 +1,14 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { AuthStatus, LoginRequest } from '../../shared/account'
-import { exigirObjeto, exigirTexto, recusar, registrarAcao, registrarResult, registrarValor, t } from '../app'
+import {
+  exigirObjeto,
+  exigirTexto,
+  recusar,
+  registerAction,
+  registrarResult,
+  registrarValor,
+  t,
+} from '../app'
 import { checkPortal, getStatus, login, logout, refresh } from '.'
 
 const MAX_SENHA = 512
@@ -17,7 +25,7 @@ export function registrarAuth(): void {
     },
     publico,
   )
-  registrarAcao(CHANNELS.authLogout, logout, publico)
+  registerAction(CHANNELS.authLogout, logout, publico)
   registrarValor(CHANNELS.authRefresh, refresh, getStatus, publico)
   registrarResult(
     CHANNELS.authCheckPortal,

@@ -2,7 +2,7 @@ import { CHANNELS } from '../../bridge/channels'
 import { avaliar } from '../../shared/compat'
 import { IMAGE_KINDS, type ImageKind } from '../../shared/files'
 import type { ModelCompatibilityInput } from '../../shared/models'
-import { type Campo, exigirObjeto, exigirTexto, Refusal, recusar, registrarResult, t } from '../app'
+import { exigirObjeto, exigirTexto, type Field, Refusal, recusar, registrarResult, t } from '../app'
 import { handToJobs } from '../jobs'
 import { entrada, handToModels } from '../models'
 import {
@@ -66,19 +66,19 @@ export function registrarRigor(projectFolders: () => string[]): void {
   registrarResult(CHANNELS.provRerun, ([id]) => compararReexecucao(texto(id, 'campo.execucao')))
 }
 
-function texto(valor: unknown, campo: Campo): string {
+function texto(valor: unknown, campo: Field): string {
   return asInput(() => exigirTexto(valor, campo, MAX_TEXTO))
 }
 
-function optionalText(valor: unknown, campo: Campo): string | undefined {
+function optionalText(valor: unknown, campo: Field): string | undefined {
   return valor === undefined || valor === null ? undefined : texto(valor, campo)
 }
 
-function objeto(valor: unknown, campo: Campo): Record<string, unknown> {
+function objeto(valor: unknown, campo: Field): Record<string, unknown> {
   return asInput(() => exigirObjeto(valor, campo))
 }
 
-function caminhoPermitido(valor: unknown, campo: Campo): string {
+function caminhoPermitido(valor: unknown, campo: Field): string {
   const caminho = texto(valor, campo)
   if (!dentroDasPastas(caminho)) recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
   return caminho

@@ -2,7 +2,7 @@ import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
 import { isRecord, lista, numeroOuNulo, textoDe } from '../../shared/values'
-import { envelope, log, presentes, Refusal, readJson, t } from '../app'
+import { envelope, log, Refusal, readJson, t, withoutUndefined } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
 import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, writeFailed } from './values'
 
@@ -90,7 +90,7 @@ async function proposalDigest(proposta: string): Promise<Pick<MaskReviewRecord, 
 
 function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRecord, 'hashRevisada'> {
   const duracaoS = Number(revisao.duracaoS)
-  return presentes({
+  return withoutUndefined({
     modelId: textoDe(revisao.modelId),
     modelTitulo: textoDe(revisao.modelTitulo),
     quando: new Date().toISOString(),
@@ -112,7 +112,7 @@ function normalizarSegmento(dado: unknown): SegmentReview[] {
   const decisao = DECISOES.find((each) => each === textoDe(dado.decisao))
   if (!Number.isInteger(id) || id < 1 || id > 255 || !decisao) return []
   return [
-    presentes({
+    withoutUndefined({
       id,
       valor: inteiroNaoNegativo(dado.valor) || undefined,
       nome: textoDe(dado.nome),
@@ -129,5 +129,5 @@ function normalizeReviewer(valor: unknown): MaskReviewRecord['revisor'] {
   if (!isRecord(valor)) return undefined
   const nome = textoDe(valor.nome) || undefined
   const email = textoDe(valor.email) || undefined
-  return nome || email ? presentes({ nome, email }) : undefined
+  return nome || email ? withoutUndefined({ nome, email }) : undefined
 }

@@ -7,7 +7,7 @@ import {
   TIPOS_VALIDACAO,
 } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { createStore, envelope, presentes, Refusal, type Store, t } from '../app'
+import { createStore, envelope, Refusal, type Store, t, withoutUndefined } from '../app'
 import { definicoes } from '../models'
 import { requireModel } from './frozen'
 import { writeFailed } from './values'
@@ -52,7 +52,7 @@ function normalizeValidation(valor: Record<string, unknown>): LocalValidationRec
   if (n === undefined || n < 0) throw new Refusal('n-invalido', t('erro.rigor.n_invalido'))
   const aviso =
     textoDe(valor.aviso) || (referencia === 'revisada' ? t('rigor.validacao.aviso_revisada') : undefined)
-  return presentes({
+  return withoutUndefined({
     modelId,
     tipo,
     n: Math.floor(n),
@@ -69,7 +69,7 @@ function normalizeValidation(valor: Record<string, unknown>): LocalValidationRec
 function normalizarMetricas(valor: unknown): Record<string, LocalMetric> {
   const metrics = Object.entries(isRecord(valor) ? valor : {}).flatMap(([nome, given]) => {
     if (!nome || !isRecord(given)) return []
-    const metric = presentes({
+    const metric = withoutUndefined({
       mediana: medida(given.mediana),
       media: medida(given.media),
       iqr: intervalo(given.iqr),
