@@ -3,7 +3,7 @@ import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, isPathInside, t } from '../app'
 import { comparavel, lerMapa, varrerSaida } from '../privacy'
-import { caminhoRelativo, ehDatatipo, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
+import { caminhoRelativo, isDatatype, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
 import type { CheckEntry, DicomBidsCheck, DicomBidsRequest, RequestedSeries } from './records'
 import { normalizarPedido } from './request'
 import { compressionOf, MAX_ARQUIVOS, rotuloDaSerie, scanSeries } from './series'
@@ -131,7 +131,7 @@ function checkRow(
     erro('serie-vazia', t('dicombids.erro.serie_vazia'))
     return null
   }
-  if (!ehDatatipo(datatipo)) {
+  if (!isDatatype(datatipo)) {
     erro('datatipo-invalido', t('dicombids.erro.datatipo_invalido', { datatipo: datatipo || '—' }))
     return null
   }
