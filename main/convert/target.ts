@@ -18,7 +18,7 @@ export interface Target {
   mtimeMs: number
   assinatura: Signature | ''
   /** State of other files that hold part of the data; a change of them makes old results stale. */
-  companheiro?: string
+  companions?: string
 }
 
 export async function resolverAlvo(path: unknown): Promise<Target> {
@@ -56,7 +56,7 @@ export async function resolverAlvo(path: unknown): Promise<Target> {
     tamanho: status.size,
     mtimeMs: status.mtimeMs,
     assinatura: await lerAssinatura(caminho),
-    companheiro: await companionState(caminho, ext),
+    companions: await companionState(caminho, ext),
   }
 }
 

@@ -7,7 +7,7 @@ import { registrarAssistente } from '../assistant/requests'
 import { registrarLote, registrarProtocolo } from '../batches/requests'
 import { registrarDicomParaBids } from '../bids/requests'
 import { registrarCanaisDeCoorte } from '../cohorts/requests'
-import { registrarConversao } from '../convert/requests'
+import { registerConversion } from '../convert/requests'
 import { registrarRascunhos } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
@@ -46,7 +46,7 @@ export function registerIpc(): void {
   registrarWorkspace()
   registrarImagens()
   registrarSinais()
-  registrarConversao()
+  registerConversion()
   registrarRascunhos()
   registrarPreparo()
   registrarR()
