@@ -5,7 +5,7 @@ import { exigirId, exigirObjeto, recusar, registrarResult, requireTextWithBlanks
 import { handToJobs } from '../jobs'
 import { dropDraft, keepDraft, listDrafts, readDraft, volumesWithDrafts } from '.'
 
-export function registrarRascunhos(): void {
+export function registerDrafts(): void {
   handToJobs({ volumesWithUnsavedWork: volumesWithDrafts })
   // The work on a volume is kept also while its disk can't be reached.
   const opcoes = { namesOnly: true }

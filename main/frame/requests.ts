@@ -8,7 +8,7 @@ import { registrarLote, registrarProtocolo } from '../batches/requests'
 import { registrarDicomParaBids } from '../bids/requests'
 import { registrarCanaisDeCoorte } from '../cohorts/requests'
 import { registerConversion } from '../convert/requests'
-import { registrarRascunhos } from '../drafts/requests'
+import { registerDrafts } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -47,7 +47,7 @@ export function registerIpc(): void {
   registrarImagens()
   registrarSinais()
   registerConversion()
-  registrarRascunhos()
+  registerDrafts()
   registrarPreparo()
   registrarR()
   registrarSessaoR()
