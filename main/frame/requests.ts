@@ -62,9 +62,9 @@ export function registerIpc(): void {
   registrarJobs()
   log.info(`[ipc] ${Object.keys(CHANNELS).length} canais registrados.`)
 
-  iniciarRevalidacao()
+  startRevalidation()
   void procurarR()
-  void procurarPython()
+  void lookForPython()
 }
 
 /** Requests about a study: who is in it, what is run over all, how its images become a dataset, and its plans. */
@@ -79,7 +79,7 @@ function registrarCoorte(): void {
   )
 }
 
-function iniciarRevalidacao(): void {
+function startRevalidation(): void {
   try {
     startPeriodicRevalidation()
   } catch (erro) {
@@ -100,7 +100,7 @@ async function procurarR(): Promise<void> {
   }
 }
 
-async function procurarPython(): Promise<void> {
+async function lookForPython(): Promise<void> {
   try {
     const python = await detectPython()
     const versao = python.version ?? 'versão desconhecida'
