@@ -21,7 +21,7 @@ import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob,
 
 const MAX_ARQUIVOS_ENTRADA = 500
 const MAX_PARAMETROS = 200
-const MAX_NOME_PARAMETRO = 120
+const MAX_PARAMETER_NAME = 120
 
 export function registrarJobs(): void {
   registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
@@ -54,8 +54,8 @@ function validarPedidoDeJob(valor: unknown): JobRequest {
   return withoutUndefined({
     scriptId: exigirId(scriptId, 'campo.script'),
     inputFiles: validarEntradas(inputFiles ?? []),
-    params: validarParametros(params ?? {}),
-    code: validarCodigo(code),
+    params: parseParameters(params ?? {}),
+    code: parseCode(code),
     projectId: textoOpcional(projectId, 'campo.projeto', 128),
     label: textoOpcional(label, 'campo.rotulo', 200),
   })
@@ -69,13 +69,13 @@ function validarEntradas(valor: unknown): string[] {
   return caminhos.map((caminho) => normalize(caminho))
 }
 
-function validarParametros(valor: unknown): Record<string, unknown> {
+function parseParameters(valor: unknown): Record<string, unknown> {
   const parametros = Object.entries(exigirObjeto(valor, 'campo.parametros'))
   if (parametros.length > MAX_PARAMETROS) recusar('erro.ipc.parametros_demais')
-  return Object.fromEntries(parametros.filter(([nome]) => nome.length <= MAX_NOME_PARAMETRO))
+  return Object.fromEntries(parametros.filter(([nome]) => nome.length <= MAX_PARAMETER_NAME))
 }
 
-function validarCodigo(valor: unknown): string | undefined {
+function parseCode(valor: unknown): string | undefined {
   if (typeof valor !== 'string') return undefined
   if (valor.length > MAX_CODIGO_R) recusar('erro.ipc.codigo_enviado_longo')
   return valor
