@@ -2,7 +2,7 @@ import { basename } from 'node:path'
 import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, isPathInside, t } from '../app'
-import { comparavel, lerMapa, varrerSaida } from '../privacy'
+import { comparavel, readMap, varrerSaida } from '../privacy'
 import { caminhoRelativo, isDatatype, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
 import type { CheckEntry, DicomBidsCheck, DicomBidsRequest, RequestedSeries } from './records'
 import { normalizarPedido } from './request'
@@ -93,7 +93,7 @@ async function checkIdentifiers(
   for (const [i, author] of autores.entries()) if (identifiers.areIn(author)) found(`autores[${i}]`)
   // Made at random, and so they can hold a short number that is somebody's id.
   const pseudonyms = new Set(
-    Object.values(lerMapa().estudos).flatMap(({ participantes }) =>
+    Object.values(readMap().estudos).flatMap(({ participantes }) =>
       Object.values(participantes).map(({ pseudonimo }) => comparavel(pseudonimo)),
     ),
   )

@@ -2,7 +2,7 @@ import type { JobRequest } from '../../shared/jobs'
 import { parametroSecreto } from '../../shared/scripts'
 import { textoDe } from '../../shared/values'
 import { Refusal, t } from '../app'
-import { sementeDoEstudo } from '../privacy'
+import { studySeed } from '../privacy'
 import { parseScriptHeader } from '../scripts'
 import { neighbours } from './neighbours'
 import { normalizarParametros, type ResolvedCode } from './preparation'
@@ -38,11 +38,11 @@ export async function separateSecret(
 function findSecret(typed: string, projectId: string | null): { origem: string; secret: string } {
   if (typed === TYPED) throw new Refusal('SEGREDO_DIGITADO', t('erro.execucao_r.segredo_digitado'))
   if (typed.startsWith(STUDY)) {
-    const secret = sementeDoEstudo(typed.slice(STUDY.length))
+    const secret = studySeed(typed.slice(STUDY.length))
     if (!secret) throw new Refusal('SEGREDO_PERDIDO', t('erro.execucao_r.segredo_perdido'))
     return { origem: typed, secret }
   }
   if (typed) return { origem: TYPED, secret: typed }
   if (!projectId) return { origem: '', secret: '' }
-  return { origem: STUDY + projectId, secret: sementeDoEstudo(projectId, 'criar')! }
+  return { origem: STUDY + projectId, secret: studySeed(projectId, 'criar')! }
 }
