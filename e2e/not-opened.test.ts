@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { cpSync, renameSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { seriousFaults } from './accessibility'
@@ -7,6 +7,10 @@ import { writeBall } from './ball'
 
 test('files whose folder is away say so in every viewer, and open by the keyboard once it is back', async () => {
   const { page, profile, close } = await openApp()
+  // What an analysis wrote is known by its folder.
+  const folder = join(profile, 'cabeca-eletrodos')
+  writeBall(folder, 16, 9)
+  writeFileSync(join(folder, 'contatos-electrodes.tsv'), 'name\tx\ty\tz\nLA1\t0\t0\t0\nLA2\t3\t0\t0\n')
   const samples = [
     { sample: 'formatos/LEIA-ME.md', shows: page.getByText('Uma cabeça, vários formatos') },
     { sample: 'clinica.tsv', shows: page.getByText('diagnostico') },
@@ -15,34 +19,31 @@ test('files whose folder is away say so in every viewer, and open by the keyboar
     { sample: 'formatos/corte.dcm', shows: page.getByRole('group', { name: /^Pane A/ }) },
     { sample: 'formatos/corpo-caloso.tck', shows: page.getByText('All 60 streamlines') },
     { sample: 'cabeca-t1.nii.gz', shows: page.getByRole('application', { name: /^Axial plane/ }) },
-  ]
-  // Made here: their viewers go by a file's name or folder.
-  const head = 'cabeca-eletrodos/malha.json'
-  const made = [
-    { name: 'mapa-de-fonte.white', shows: page.getByText('Source bench') },
-    { name: 'contatos-electrodes.tsv', shows: page.getByRole('heading', { name: 'Intracranial contacts' }) },
-    { name: head, shows: page.getByRole('img', { name: 'The electrodes' }) },
-  ]
-  const folder = join(profile, 'disk')
+    {
+      sample: 'formatos/lh.white',
+      name: 'lh.orig',
+      shows: page.getByText('Point at the surface'),
+    },
+    {
+      sample: 'formatos/lh.white',
+      name: 'mapa-de-fonte.white',
+      shows: page.getByText(/vertices · 1 instants/),
+    },
+    { name: 'contatos-electrodes.tsv', shows: page.getByRole('img', { name: 'Map of the contacts' }) },
+    { name: 'malha.json', shows: page.getByText(/vertices · 0 positions/) },
+  ].map(({ sample, name = basename(sample!), shows }) => ({ sample, name, shows }))
   const away = join(profile, 'elsewhere')
-  mkdirSync(folder)
-  for (const { sample } of samples) cpSync(join('examples', sample), join(folder, basename(sample)))
-  cpSync('examples/formatos/lh.white', join(folder, 'mapa-de-fonte.white'))
-  writeFileSync(join(folder, 'contatos-electrodes.tsv'), 'name\tx\ty\tz\nA1\t1\t2\t3\n')
-  writeBall(join(folder, 'cabeca-eletrodos'), 8, 5)
+  for (const { sample, name } of samples) if (sample) cpSync(join('examples', sample), join(folder, name))
   await page.evaluate((rootPath) => lumacrest.projects.create({ name: 'Pilot', rootPath }), folder)
   await page.evaluate(`location.hash = '#/meus-dados'`)
   await page.getByRole('treeitem', { name: /^clinica\.tsv/ }).waitFor()
-  await page.getByRole('treeitem', { name: /^cabeca-eletrodos/ }).press('ArrowRight')
-  await page.getByRole('treeitem', { name: /^malha\.json/ }).waitFor()
   renameSync(folder, away)
   await page.getByRole('button', { name: 'Select the visible files' }).click()
   await page.getByRole('button', { name: 'Open in the viewer' }).click()
 
   const card = page.locator('.panel:not([hidden]) .not-opened')
-  const copied = samples.map(({ sample, shows }) => ({ name: basename(sample), shows }))
-  for (const { name, shows } of [...copied, ...made]) {
-    await page.getByRole('tab', { name: basename(name) }).click()
+  for (const { name, shows } of samples) {
+    await page.getByRole('tab', { name }).click()
     await card.getByText(join(folder, name), { exact: true }).waitFor()
     expect(await seriousFaults(page), name).toEqual([])
     const again = card.getByRole('button', { name: 'Try again' })
