@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
-import { Button, baseName, Group, IconButton, number, Tag, useI18n, useOneAtATime } from '../../shell'
+import { Button, baseName, number, Tag, useI18n, useOneAtATime } from '../../shell'
 import { VISTAS } from '../gpu'
-import { Choice } from '../kit'
+import { BodyTools } from '../kit'
 import { ELETRODOS_MINIMOS } from '../sources/warnings'
 import { ANGLES } from './camera'
 import { gravarFigura } from './figure'
@@ -32,20 +32,22 @@ export function Toolbar({ bench }: { bench: Electrodes }) {
         <FigureButton bench={bench} />
       </div>
       <div className="wrap">
-        <Group label={t('eletrodos.vista')}>
-          {VISTAS.map((vista) => (
-            <Choice key={vista} chosen={angles === ANGLES[vista]} onClick={() => aplicarVista(bench, vista)}>
-              {t(`eletrodos.vista.${vista}`)}
-            </Choice>
-          ))}
-        </Group>
-        <span className="divider" />
-        <IconButton size="sm" title={t('eletrodos.acao.reduzir')} onClick={() => zoomBy(bench, 1 / 1.15)}>
-          −
-        </IconButton>
-        <IconButton size="sm" title={t('eletrodos.acao.ampliar')} onClick={() => zoomBy(bench, 1.15)}>
-          +
-        </IconButton>
+        <BodyTools
+          views={{
+            label: t('eletrodos.vista'),
+            all: VISTAS.map((id) => ({
+              ...{ id, text: t(`eletrodos.vista.${id}`), name: t(`eletrodos.vista.${id}`) },
+            })),
+            chosen: VISTAS.find((id) => angles === ANGLES[id]) ?? null,
+            onChoose: (id) => aplicarVista(bench, id),
+          }}
+          zoom={{
+            reduce: t('eletrodos.acao.reduzir'),
+            enlarge: t('eletrodos.acao.ampliar'),
+            onReduce: () => zoomBy(bench, 1 / 1.15),
+            onEnlarge: () => zoomBy(bench, 1.15),
+          }}
+        />
       </div>
     </div>
   )

@@ -3,12 +3,12 @@ import { api, baseName, errorMessage, number, t, tellFailure, unwrap, useStore }
 import { assinarMascaras, type LiveMaskEntry, type Segment } from '../kit'
 import {
   construirIndice,
+  followRegions,
   geometriaDoVolume,
   montarTck,
   type Papel,
+  type RegionChoice,
   rotulosDeVolume,
-  SelecionadorDeTratos,
-  type StreamlineBuffers,
   type TractRegion,
   type VolumeGeometry,
 } from '../streamlines'
@@ -62,62 +62,48 @@ export function isFiltered({ selecao }: TractState): boolean {
   return selecao !== null && !selecao.semRegioes
 }
 
-/** Keeps the selection up to date with the masks, also while they are painted. */
-export function followRegions(view: TractView): () => void {
-  let frame = 0
-  let built: { places?: Float32Array; grid: string } = { grid: '' }
-  let selected: unknown[] = []
-
-  const build = (buffers: StreamlineBuffers, geometry: VolumeGeometry) => {
-    try {
-      const index = construirIndice(buffers.posicoes, buffers.offsets, geometry)
-      view.selector = new SelecionadorDeTratos(index)
-      const { voxelsUnicos, bytes, msConstrucao: ms, foraDoVolume } = index
-      view.setState({ indice: { voxels: voxelsUnicos.length, bytes, ms, foraDoVolume } })
-    } catch (error) {
-      view.setState({ erroRegioes: errorMessage(error) })
-    }
-    view.setState({ construindoIndice: false })
-  }
-
-  const follow = (state: TractState) => {
-    const mask = maskOf(state)
-    const { buffers } = state
-    const geometry = geometryOf(mask)
-    const grid = mask && geometry ? JSON.stringify([mask.chave, mask.dims, mask.afim]) : ''
-    if (buffers?.posicoes !== built.places || grid !== built.grid) {
-      cancelAnimationFrame(frame)
-      view.selector = null
-      selected = []
-      built = { places: buffers?.posicoes, grid }
-      const building = Boolean(buffers && geometry)
-      view.setState({ indice: null, selecao: null, construindoIndice: building })
-      if (building) view.setState({ erroRegioes: null })
-      // The page first shows that it is at work.
-      if (buffers && geometry) {
-        frame = requestAnimationFrame(() => {
-          frame = requestAnimationFrame(() => build(buffers, geometry))
-        })
-      }
-      return
-    }
-    const wanted = [view.selector, mask?.rotulos, mask?.versao, state.papeis]
-    if (!view.selector || wanted.every((part, i) => part === selected[i])) return
-    selected = wanted
-    // A brush changes more often than the picture can follow.
-    cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(() => {
-      const latest = view.getState()
-      view.selector?.definirRegioes(regionsOf(latest))
-      view.setState({ selecao: view.selector?.atualizar(maskOf(latest)?.rotulos ?? null) ?? null })
-    })
-  }
-
+/** Keeps the selection up to date with the masks. Answers how to stop. */
+export function followMasks(view: TractView): () => void {
+  const { follow, end } = followRegions(() => choiceOf(view.getState()), {
+    onLookUp(lookUp) {
+      const { indice } = lookUp.state === 'done' ? lookUp.selector : {}
+      view.selector = lookUp.state === 'done' ? lookUp.selector : null
+      view.setState({
+        selecao: null,
+        construindoIndice: lookUp.state === 'running',
+        indice: indice
+          ? {
+              voxels: indice.voxelsUnicos.length,
+              bytes: indice.bytes,
+              ms: indice.msConstrucao,
+              foraDoVolume: indice.foraDoVolume,
+            }
+          : null,
+        ...(lookUp.state === 'running' && { erroRegioes: null }),
+        ...(lookUp.state === 'failed' && { erroRegioes: lookUp.reason }),
+      })
+    },
+    onSelection: (selecao) => view.setState({ selecao }),
+  })
   const stops = [view.subscribe(follow), assinarMascaras((mascarasVivas) => view.setState({ mascarasVivas }))]
   return () => {
     for (const stop of stops) stop()
-    cancelAnimationFrame(frame)
+    end()
     view.selector = null
+  }
+}
+
+function choiceOf(state: TractState): RegionChoice | null {
+  const { buffers, papeis } = state
+  const mask = maskOf(state)
+  const geometry = geometryOf(mask)
+  if (!buffers || !mask || !geometry) return null
+  return {
+    key: [buffers.posicoes, JSON.stringify([mask.chave, mask.dims, mask.afim])],
+    lookUp: () => construirIndice(buffers.posicoes, buffers.offsets, geometry),
+    labels: mask.rotulos,
+    changes: [mask.versao, papeis],
+    regions: () => regionsOf(state),
   }
 }
 
