@@ -1,16 +1,6 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { TableData } from '../../../shared/workspace'
-import {
-  api,
-  armazem,
-  baseName,
-  errorMessage,
-  siblingPath,
-  t,
-  tellFailure,
-  unwrap,
-  useStore,
-} from '../../shell'
+import { api, armazem, baseName, siblingPath, t, tellFailure, unwrap, useStore } from '../../shell'
 import {
   type ContactDecision,
   csvDaRevisao,
@@ -35,7 +25,8 @@ export type Aba = 'mapa' | 'fila' | 'bipolar'
 
 interface ContactsState {
   caminho: string
-  reading: { state: 'reading' } | { state: 'failed'; reason: string } | { state: 'read'; table: ReadTable }
+  /** Another one each time that the person opens a table: the same one is read again, too. */
+  vez: number
   /** Electrodes and numbers come from the contacts' names. */
   derivarGrupo: boolean
   tolerancia: number
@@ -50,8 +41,6 @@ interface ContactsState {
   /** The decisions lie on this computer. */
   guardado: boolean
   paresTexto: string
-  /** The map of the contacts that the analysis wrote beside the table. */
-  mapaSugerido: string | null
   tcEscolhida: string | null
 }
 
@@ -60,6 +49,8 @@ export interface ReadTable {
   mmPerUnit: number
   /** The places are voxels of a picture: no distance holds. */
   inPixels: boolean
+  /** The map of the contacts that the analysis wrote beside the table. */
+  mapaSugerido: string | null
 }
 
 export interface Contacts extends StoreApi<ContactsState> {
@@ -75,7 +66,7 @@ export interface Contacts extends StoreApi<ContactsState> {
 export function createContacts(path: string): Contacts {
   const store = createStore<ContactsState>(() => ({
     caminho: path,
-    reading: { state: 'reading' },
+    vez: 0,
     derivarGrupo: false,
     tolerancia: 1.5,
     aba: 'mapa',
@@ -87,31 +78,18 @@ export function createContacts(path: string): Contacts {
     rascunhoRecuperado: false,
     guardado: true,
     paresTexto: '',
-    mapaSugerido: null,
     tcEscolhida: null,
   }))
   return { ...store, path, before: null, timer: 0, unsigned: {} }
 }
 
-/** Reads the table, and looks for what lies beside it. What was decided stays. */
-export async function carregar(contacts: Contacts): Promise<void> {
-  const { caminho } = contacts.getState()
-  const reading = { state: 'reading' } as const
-  contacts.setState({ reading, selecionado: null, derivarGrupo: false, mapaSugerido: null })
-  const finish = (change: Partial<ContactsState>) => {
-    // Another table, or another attempt, has taken its place.
-    if (contacts.getState().reading === reading) contacts.setState(change)
-  }
-  try {
-    const data = unwrap(await api.fs.readTable(caminho, MAX_LINHAS))
-    const unit = await unitOf(caminho)
-    const map = siblingPath(caminho, MAPA)
-    const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
-    const table = { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels' }
-    finish({ reading: { state: 'read', table }, mapaSugerido })
-  } catch (error) {
-    finish({ reading: { state: 'failed', reason: errorMessage(error) } })
-  }
+/** Reads the table, and looks for what lies beside it. */
+export async function readContacts(path: string): Promise<ReadTable> {
+  const data = unwrap(await api.fs.readTable(path, MAX_LINHAS))
+  const unit = await unitOf(path)
+  const map = siblingPath(path, MAPA)
+  const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
+  return { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels', mapaSugerido }
 }
 
 /** BIDS tells it in a file beside the table; otherwise they are millimetres. */
@@ -147,7 +125,7 @@ export async function abrirOutra(contacts: Contacts): Promise<void> {
         guardado: true,
       })
     }
-    await carregar(contacts)
+    contacts.setState(({ vez }) => ({ vez: vez + 1, selecionado: null, derivarGrupo: false }))
   } catch (error) {
     tellFailure('ieeg.erro.abrir', error)
   }

@@ -1,5 +1,6 @@
 import { api, baseName, number, sci, t, tellFailure, unwrap, useStore } from '../../shell'
 import { comporVista, type FigureOptions, pixelRatio, saveProvenance } from '../kit'
+import { desenharMapa, scaleOf } from './drawing'
 import type { RegularizationInfo } from './manifest'
 import {
   type BenchTheme,
@@ -10,7 +11,7 @@ import {
   TEMA_PALCO,
 } from './panels'
 import { limitesDeCor } from './series'
-import { dataOf, desenharMapa, type Sources, type SourcesState, scaleOf } from './state'
+import type { Sources, SourcesState } from './state'
 
 const TETO_LADO = 16_384
 const GAP = 6
@@ -48,7 +49,7 @@ export async function gravarFigura(sources: Sources): Promise<void> {
 
 function panelOf(sources: Sources) {
   const state = sources.getState()
-  const data = dataOf(state)
+  const { data } = sources
   const { tema } = PAPER[state.capFundo]
   const isMap = state.capEscopo === 'cerebro'
   const [sensors, map, curves] = [...sources.stage!.querySelectorAll('canvas')]
@@ -97,7 +98,7 @@ function panelOf(sources: Sources) {
     context.restore()
     top += own + GAP
   }
-  const mmPorPixel = isMap ? 1 / (scaleOf(data, state.zoom, width, height) * ratio) : undefined
+  const mmPorPixel = isMap ? 1 / (scaleOf(sources, state.zoom, width, height) * ratio) : undefined
   const rotulo = t(isMap ? 'bancada.painel.mapa' : 'bancada.figura.montagem')
   return { panel: { canvas, density: ampliacao, rotulo, mmPorPixel }, ampliacao }
 }
@@ -105,7 +106,7 @@ function panelOf(sources: Sources) {
 /** What a map of sources is worth nothing without. */
 function legendaDeFiguraDeFonte(sources: Sources): string {
   const state = sources.getState()
-  const { serie, meta, regularizacao, emIndice } = dataOf(state)
+  const { serie, meta, regularizacao, emIndice } = sources.data
   const { instante, modoEscala, limiar, mapaCor, capLegenda } = state
   const [min, max] = limitesDeCor(serie, modoEscala, instante)
   const seconds = serie.tempos[instante]!.toFixed(4)
