@@ -45,7 +45,7 @@ export async function saveFigure(
 }
 
 /** Writes where a saved picture comes from beside it, for one that doesn't say so itself. */
-export async function saveProvenance(image: string, titulo: Chave, legenda: string): Promise<void> {
+async function saveProvenance(image: string, titulo: Chave, legenda: string): Promise<void> {
   const path = caminhoDaProcedencia(image)
   const note = textoDeProcedencia(t(titulo), itensDaLegenda(legenda), baseName(image))
   unwrap(await api.fs.writeFile(path, note))
