@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand'
+import { withoutEnding } from '../../../shared/files'
 import type { TableData } from '../../../shared/workspace'
-import { api, armazem, baseName, siblingPath, t, tellFailure, unwrap, useStore } from '../../shell'
+import { api, armazem, baseName, saveFile, siblingPath, t, tellFailure, unwrap, useStore } from '../../shell'
 import {
   type ContactDecision,
   csvDaRevisao,
@@ -213,20 +214,16 @@ export async function gravarRevisao(
     const message = t('ieeg.gravar.sem_motivo.texto', { contato: silent.nome })
     return toast({ kind: 'warning', title: t('ieeg.gravar.sem_motivo.titulo'), message })
   }
-  try {
-    // No system takes much longer names.
-    const stem = baseName(caminho)
-      .replace(/(?<=.)\.[^.]*$/, '')
-      .slice(0, 180)
-    const filter = { name: t('ieeg.filtro.csv'), extensions: ['csv'] }
-    const path = await api.fs.saveDialog(`revisao-de-contatos-${stem}.csv`, [filter])
-    if (!path) return
-    unwrap(await api.fs.writeFile(path, csvDaRevisao(contatos, registros, revisor, caminho, derivado)))
-    const message = t('ieeg.gravar.ok.texto', { n: decided.length, arquivo: baseName(path) })
-    toast({ kind: 'success', title: t('ieeg.gravar.ok.titulo'), message })
-  } catch (error) {
-    tellFailure('ieeg.erro.gravar', error)
-  }
+  // No system takes much longer names.
+  const name = `revisao-de-contatos-${withoutEnding(baseName(caminho)).slice(0, 180)}.csv`
+  await saveFile(name, () => csvDaRevisao(contatos, registros, revisor, caminho, derivado), {
+    kind: t('ieeg.filtro.csv'),
+    failed: 'ieeg.erro.gravar',
+    saved: (path) => ({
+      title: t('ieeg.gravar.ok.titulo'),
+      message: t('ieeg.gravar.ok.texto', { n: decided.length, arquivo: baseName(path) }),
+    }),
+  })
 }
 
 export async function escolherTc(contacts: Contacts): Promise<void> {

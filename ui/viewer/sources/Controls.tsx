@@ -2,7 +2,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { Chave } from '../../../shared/i18n'
 import { Button, Field, getColormap, Select, Switch, sci, useI18n, useOneAtATime } from '../../shell'
-import { Colorbar, ColormapSelect, Slider } from '../kit'
+import { Colorbar, ColormapSelect, FigureForm, PaperField, Slider } from '../kit'
 import { gravarFigura } from './figure'
 import { type SourcesProps, type SourcesState, useLimits } from './state'
 import { avisosDeFonte } from './warnings'
@@ -57,7 +57,7 @@ export function Controls({ sources }: SourcesProps) {
           <li>{t('bancada.limite.projecao')}</li>
         </ul>
       </section>
-      <FigureForm sources={sources} />
+      <FigureSection sources={sources} />
     </>
   )
 }
@@ -67,7 +67,7 @@ const SWITCHES = [
   ['capProcedencia', 'figura.procedencia.modo'],
 ] as const satisfies (readonly [keyof SourcesState, Chave])[]
 
-function FigureForm({ sources }: SourcesProps) {
+function FigureSection({ sources }: SourcesProps) {
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
   const state = useStore(
@@ -77,38 +77,44 @@ function FigureForm({ sources }: SourcesProps) {
     })),
   )
   return (
-    <section>
-      <h3>{t('bancada.captura.titulo')}</h3>
-      <Field label={t('bancada.captura.escopo')}>
-        <Select
-          title={t('bancada.captura.escopo_dica')}
-          value={state.capEscopo}
-          options={(['cerebro', 'montagem'] as const).map((each) => [
-            each,
-            t(`bancada.captura.escopo_${each}`),
-          ])}
-          onChange={(capEscopo) => sources.setState({ capEscopo })}
-        />
-      </Field>
-      <div className="two">
-        <Field label={t('bancada.captura.fundo')}>
+    <FigureForm
+      texts="bancada.captura"
+      settings={state}
+      onChange={sources.setState}
+      intro={
+        <Field label={t('bancada.captura.escopo')}>
           <Select
-            value={state.capFundo}
-            options={(['branco', 'transparente', 'tela'] as const).map((each) => [
+            title={t('bancada.captura.escopo_dica')}
+            value={state.capEscopo}
+            options={(['cerebro', 'montagem'] as const).map((each) => [
               each,
-              t(`bancada.captura.fundo_${each}`),
+              t(`bancada.captura.escopo_${each}`),
             ])}
-            onChange={(capFundo) => sources.setState({ capFundo })}
+            onChange={(capEscopo) => sources.setState({ capEscopo })}
           />
         </Field>
-        <Field label={t('bancada.captura.ampliacao')}>
-          <Select
-            value={state.capAmpliacao}
-            options={[1, 2, 3, 4].map((times) => [times, `${times}×`])}
-            onChange={(capAmpliacao) => sources.setState({ capAmpliacao })}
-          />
-        </Field>
-      </div>
+      }
+      beside={
+        <PaperField
+          texts="bancada.captura"
+          value={state.capFundo}
+          onChange={(capFundo) => sources.setState({ capFundo })}
+        />
+      }
+      end={
+        <>
+          <p className="faint">{t('bancada.captura.procedencia')}</p>
+          <Button
+            icon="📷"
+            title={t('bancada.captura.dica')}
+            loading={busy}
+            onClick={() => run(() => gravarFigura(sources))}
+          >
+            {t('bancada.captura.salvar')}
+          </Button>
+        </>
+      }
+    >
       {SWITCHES.map(([name, key]) => (
         <Switch
           key={name}
@@ -119,23 +125,6 @@ function FigureForm({ sources }: SourcesProps) {
         />
       ))}
       <p className="faint">{t('figura.procedencia.dica')}</p>
-      <Field label={t('bancada.captura.legenda')}>
-        <input
-          className="input"
-          placeholder={t('bancada.captura.legenda_espaco')}
-          value={state.capLegenda}
-          onChange={({ target }) => sources.setState({ capLegenda: target.value })}
-        />
-      </Field>
-      <p className="faint">{t('bancada.captura.procedencia')}</p>
-      <Button
-        icon="📷"
-        title={t('bancada.captura.dica')}
-        loading={busy}
-        onClick={() => run(() => gravarFigura(sources))}
-      >
-        {t('bancada.captura.salvar')}
-      </Button>
-    </section>
+    </FigureForm>
   )
 }

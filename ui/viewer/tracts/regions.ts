@@ -1,5 +1,6 @@
+import { withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
-import { api, baseName, errorMessage, number, t, tellFailure, unwrap, useStore } from '../../shell'
+import { api, baseName, errorMessage, number, saveFile, t, unwrap, useStore } from '../../shell'
 import { assinarMascaras, type LiveMaskEntry, type Segment } from '../kit'
 import {
   construirIndice,
@@ -166,22 +167,14 @@ export async function exportarSelecao(view: TractView): Promise<void> {
     ],
     ['lumacrest_amostragem', decimado ? sample : 'arquivo inteiro'],
   ] as const
-  try {
-    const filter = { name: t('tratos.regioes.filtro_tck'), extensions: ['tck'] }
-    const path = await api.fs.saveDialog(`${stemOf(name)}-selecao.tck`, [filter])
-    if (!path) return
-    unwrap(await api.fs.writeFile(path, montarTck(buffers.posicoes, buffers.offsets, chosen, origin)))
-    const feixes = number(chosen.length)
-    const message = decimado
-      ? t('tratos.regioes.exportado_amostra', { feixes, passo: number(passo) })
-      : t('tratos.regioes.exportado_texto', { feixes })
-    toast({ kind: 'success', title: t('tratos.regioes.exportado'), message })
-  } catch (error) {
-    tellFailure('tratos.regioes.exportar_erro', error)
-  }
-}
-
-/** "arco.trk" gives "arco". */
-export function stemOf(name: string): string {
-  return name.replace(/\.(trk|tck)$/i, '')
+  const feixes = number(chosen.length)
+  const message = decimado
+    ? t('tratos.regioes.exportado_amostra', { feixes, passo: number(passo) })
+    : t('tratos.regioes.exportado_texto', { feixes })
+  const content = () => montarTck(buffers.posicoes, buffers.offsets, chosen, origin)
+  await saveFile(`${withoutEnding(name)}-selecao.tck`, content, {
+    kind: t('tratos.regioes.filtro_tck'),
+    failed: 'tratos.regioes.exportar_erro',
+    saved: () => ({ title: t('tratos.regioes.exportado'), message }),
+  })
 }
