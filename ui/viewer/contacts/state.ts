@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand'
+import { ENDINGS } from '../../../shared/files'
 import type { TableData } from '../../../shared/workspace'
 import {
   api,
@@ -132,7 +133,7 @@ async function unitOf(table: string): Promise<string> {
 /** Lets the person choose another table. What was decided on this one stays in its draft. */
 export async function abrirOutra(contacts: Contacts): Promise<void> {
   try {
-    const filter = { name: t('ieeg.filtro.tabela'), extensions: ['tsv', 'csv', 'txt'] }
+    const filter = { name: t('ieeg.filtro.tabela'), extensions: ENDINGS.tableDialog }
     const [caminho] = await api.fs.pickFiles([filter])
     if (!caminho) return
     takeName(contacts)
@@ -253,7 +254,7 @@ export async function gravarRevisao(
 
 export async function escolherTc(contacts: Contacts): Promise<void> {
   try {
-    const filter = { name: t('ieeg.filtro.volume'), extensions: ['nii', 'gz'] }
+    const filter = { name: t('ieeg.filtro.volume'), extensions: ENDINGS.niftiDialog }
     const [tcEscolhida] = await api.fs.pickFiles([filter])
     if (tcEscolhida) contacts.setState({ tcEscolhida })
   } catch (error) {
