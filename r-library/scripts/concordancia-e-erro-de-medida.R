@@ -97,12 +97,16 @@ read_ratings <- function(data) {
       "Escolha a coluna do avaliador, ou diga que cada unidade teve avaliadores próprios, e execute de novo."
     )
   }
+  data <- tv_without_codes(data, value)
   complete <- stats::complete.cases(data[c(unit, rater, session, value)])
   if (!all(complete)) {
     tv_warn("Linhas que ficaram de fora por falta de algum dado: ", sum(!complete), " de ", nrow(data), ".")
   }
   data <- data[complete, ]
-  participant <- trimws(as.character(data[[unit]]))
+  if (!is.null(rater)) data[[rater]] <- tv_labels(data[[rater]])
+  participant <- trimws(tv_as_text(data[[unit]]))
+  # Each rater may write a person in another way.
+  if (unit %in% tv_person_column(data)) participant <- participant[match(tv_people(data, unit), tv_people(data, unit))]
   occasion <- if (is.null(session)) participant else paste0(participant, ", ", session, " ", data[[session]])
   if (!is.null(rater)) refuse_repeated(occasion, data[[rater]], session)
 

@@ -68,7 +68,8 @@ analysis <- function() {
 
 measures_of <- function(data) {
   chosen <- unique(tv_columns(data, "variaveis", numeric = TRUE))
-  if (length(chosen) == 0) chosen <- tv_numeric_cols(data)
+  if (length(chosen) == 0) chosen <- tv_measures(data)
+  data <- tv_without_codes(data, chosen)
   varies <- vapply(data[chosen], function(values) isTRUE(stats::sd(values, na.rm = TRUE) > 0), NA)
   if (!all(varies)) {
     tv_warn("Ficaram de fora as colunas que não variam: ", paste(chosen[!varies], collapse = ", "), ".")
@@ -79,7 +80,9 @@ measures_of <- function(data) {
       ". Escolha outras colunas ou complete a tabela."
     )
   }
-  data[chosen[varies]]
+  measures <- data[chosen[varies]]
+  tv_warn_repeated(data, rowSums(!is.na(measures)) > 1)
+  measures
 }
 
 # Every pair with its coefficient, 95% interval (Bonett and Wright), number of participants and p.

@@ -73,7 +73,14 @@ analysis <- function() {
   by_fold <- tv_param("escopo_ajuste") == "dobra"
   time <- tv_columns(data, "col_tempo")
   fold_column <- tv_columns(data, "col_dobra")
-  study <- tv_site_study(data, if (method == "longcombat") time, if (by_fold) fold_column)
+  study <- tv_site_study(
+    data, if (method == "longcombat") time, if (by_fold) fold_column,
+    if (method != "longcombat") {
+      paste0(
+        ", e o ", NAMES[[method]], " trata cada linha como uma pessoa. Para várias visitas, o longComBat é o método adequado."
+      )
+    }
+  )
   study$measures <- study$measures[, setdiff(colnames(study$measures), c(time, fold_column)), drop = FALSE]
   confounding <- check_confounding(study)
   if (!is.null(files$record)) check_record(files, study)
@@ -196,12 +203,6 @@ ready_for <- function(method, study) {
       )
       study <- only(study, whole)
     }
-  }
-  if (method != "longcombat" && anyDuplicated(study$person)) {
-    tv_warn(
-      "Há participantes com várias linhas, que o ", NAMES[[method]], " trata como pessoas diferentes. Para várias ",
-      "visitas, o longComBat é o método adequado."
-    )
   }
   if (method == "longcombat") {
     if (is.null(study$person)) tv_fail("O longComBat precisa da coluna do participante. Escolha-a ou use o ComBat.")

@@ -97,8 +97,10 @@ read_study <- function(data, logistic) {
       "novo."
     )
   }
+  data <- tv_with_categories(tv_without_codes(data, columns), c(predictors, helpers))
+  tv_warn_repeated(data, rowSums(!is.na(data[columns])) > 0)
   data <- data[columns]
-  data[] <- lapply(data, function(values) if (is.character(values)) trimws(values) else values)
+  data[] <- lapply(data, function(values) if (is.character(values)) tv_labels(values) else values)
   empty <- rowSums(!is.na(data)) == 0
   if (any(empty)) tv_warn("Linhas que ficaram de fora por não terem nenhum dos dados: ", sum(empty), ".")
   data <- data[!empty, , drop = FALSE]

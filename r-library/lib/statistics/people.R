@@ -10,7 +10,7 @@ tv_person_column <- function(data) {
   # Of two values a column called "paciente" tells who is one.
   found <- names(data)[unique(found[vapply(data[found], function(values) length(unique(values)) != 2 || nrow(data) < 5, NA)])]
   count <- vapply(data[found], tv_counts_rows, NA)
-  c(found[!count], found)[1][length(found) > 0]
+  if (length(found)) c(found[!count], found)[1]
 }
 
 PEOPLE <- c(
@@ -42,9 +42,9 @@ tv_people <- function(data, column = tv_person_column(data)) {
   match(key, unique(key))
 }
 
-# For a card that takes one row a person: says how many people the used rows (numbers, or TRUE and FALSE) are of and what to
-# do, where somebody has several. The result begins with it. Gives the sentence, or NULL. "advice" is what to do.
-tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), advice = ONE_ROW) {
+# For a card that takes one row a person: where somebody has several of the used rows (numbers, or TRUE and FALSE), the result
+# begins with how many people they are of, and with "then": what follows from it and what to do. Gives the sentence, or NULL.
+tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_person_column(data), then = ONE_ROW) {
   if (is.null(column)) return(invisible())
   data <- data[used, , drop = FALSE]
   person <- tv_people(data, column)
@@ -56,8 +56,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
     tv_as_text(data[[column]])[match(places$person[duplicated(places$person)][1], person)]
   }
   tv_warn_first(
-    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (coluna “", column, "”), e esta análise conta cada ",
-    "linha como uma pessoa: o acaso passa por achado bem mais que nos 5% prometidos. ", advice,
+    nrow(data), " linhas são de ", tv_counted(people, "pessoa", "pessoas"), " (coluna “", column, "”)", then,
     if (length(several) && !is.na(several)) {
       paste0(
         " “", several, "” tem linhas de mais de um lugar (coluna “", site, "”): se cada lugar numera as suas pessoas, são mais ",
@@ -68,6 +67,7 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
 }
 
 ONE_ROW <- paste(
+  ", e esta análise conta cada linha como uma pessoa: o acaso passa por achado bem mais vezes do que ela promete.",
   "Deixe uma linha por pessoa, como a da primeira visita ou a média delas, ou use o cartão “Modelo para medidas repetidas”."
 )
 

@@ -9,8 +9,8 @@ SITE_NAMES <- c(
 # further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
 # (columns), the rows that miss none of them (rows) of all (total), and for those: site (a factor), effect, person,
 # measures (a matrix), covariates and wanted (numeric matrices, the latter of the effect of interest). "note" is a
-# sentence on measures that nobody chose.
-tv_site_study <- function(data, also = NULL, beside = NULL) {
+# sentence on measures that nobody chose. "repeated" is what tv_warn_repeated() has to say where people have several rows.
+tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
   site <- tv_columns(data, "col_sitio")
   if (is.null(site)) site <- recognised_site(data)
   effect <- tv_columns(data, "col_efeito")
@@ -24,6 +24,10 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
     )
   }
 
+  chosen <- unique(tv_columns(data, "medidas", numeric = TRUE))
+  candidates <- if (is.null(chosen)) tv_numeric_cols(data) else chosen
+  data <- tv_without_codes(data, setdiff(c(candidates, parts), c(person, tv_person_column(data), also, beside)))
+  data <- tv_with_categories(data, c(covariates, effect))
   complete <- stats::complete.cases(data[parts])
   if (!any(complete)) {
     tv_fail(
@@ -54,16 +58,24 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
     )
   }
   measures <- measures_of(data, parts)
+  identifier <- c(person, tv_person_column(data))[1]
+  if (!is.null(repeated)) tv_warn_repeated(data, column = identifier, then = repeated)
   study <- list(
     columns = list(site = site, effect = effect, person = person, covariates = c(covariates, also)), rows = rows,
     total = total,
     site = factor(rep(names(places), lengths(places))[order(unlist(places))], names(places)),
-    effect = if (!is.null(effect)) data[[effect]], person = if (!is.null(person)) data[[person]],
+    effect = if (!is.null(effect)) data[[effect]], person = people_of(data, identifier, !is.null(person)),
     measures = measures, note = if (is.null(tv_param("medidas"))) note_of(colnames(measures)),
     covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
   )
   check_design(study)
   study
+}
+
+# A number for the person of each row, where somebody chose their column or has several rows.
+people_of <- function(data, column, chosen) {
+  person <- tv_people(data, column)
+  if (chosen || anyDuplicated(person)) person
 }
 
 # What stands beside a table of results: the model, and how many rows are in it and aren't.
@@ -249,8 +261,6 @@ check_design <- function(study) {
     )
   }
 }
-
-plain <- function(names) tolower(iconv(names, "UTF-8", "ASCII//TRANSLIT", sub = ""))
 
 few <- function(names) {
   tv_enumeration(c(paste0("“", utils::head(names, 8), "”"), if (length(names) > 8) paste("mais", length(names) - 8)))
