@@ -1,6 +1,9 @@
 # Tables of several sites: the columns that the cards on site effects ask for, and how they show sites.
 
-SITE_NAMES <- c("site", "sitio", "centro", "center", "scanner", "tomografo", "manufacturer", "lote", "batch")
+SITE_NAMES <- c(
+  "site", "sitio", "centro", "center", "centre", "scanner", "tomografo", "manufacturer", "fabricante", "equipamento", "aparelho",
+  "device", "hospital", "lote", "batch"
+)
 
 # What the parameters col_sitio, col_efeito, col_participante, covariaveis and medidas choose in a table. "also" names
 # further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
@@ -166,9 +169,13 @@ INK <- "#16202e"
 
 # The column that tells where or with which device each row was measured, by its name; NULL when none does.
 tv_site_column <- function(data) {
-  found <- tv_known_column(names(data), SITE_NAMES)
-  if (!is.na(found)) names(data)[found]
+  found <- c(tv_known_column(names(data), SITE_NAMES), which(tv_names_site(names(data))))
+  found <- found[!is.na(found)]
+  if (length(found)) names(data)[found[1]]
 }
+
+# Whether each column is called like one that tells a site or a device: "Centro", "site_id" or "Código do scanner".
+tv_names_site <- function(names) tv_called(names, SITE_NAMES)
 
 recognised_site <- function(data) {
   found <- tv_site_column(data)
@@ -188,13 +195,13 @@ measures_of <- function(data, parts) {
   if (length(twice)) {
     tv_fail("“", twice[1], "” não pode ser medida e parte do modelo ao mesmo tempo. Tire-a das medidas.")
   }
-  candidates <- if (is.null(chosen)) setdiff(tv_numeric_cols(data), parts) else chosen
-  measures <- as.matrix(data[candidates])
   if (is.null(chosen)) {
-    codes <- vapply(candidates, function(name) is_code(measures[, name], name), NA)
-    if (any(codes)) tv_log("Não entraram por parecerem códigos: ", few(candidates[codes]), ".")
-    measures <- measures[, !codes, drop = FALSE]
+    chosen <- tv_measures(data, parts)
+    two <- vapply(data[chosen], function(values) length(unique(values[!is.na(values)])) == 2, NA)
+    if (any(two)) tv_log("Não entraram por terem só dois valores: ", few(chosen[two]), ".")
+    chosen <- chosen[!two]
   }
+  measures <- as.matrix(data[chosen])
   vary <- apply(measures, 2, function(values) isTRUE(stats::sd(values, na.rm = TRUE) > 0))
   if (ncol(measures) == 0 || !any(vary)) {
     tv_fail(
@@ -211,13 +218,6 @@ note_of <- function(names) {
     "Nenhuma medida foi escolhida, e entraram as colunas numéricas: ", few(names), ". Confira se todas são medidas, e ",
     "não idade ou escolaridade."
   )
-}
-
-NAMES_PEOPLE <- "(^|[^a-z])(id|ids|subject|sujeito|participant|participante|paciente|patient|prontuario)([^a-z]|$)"
-
-# Two values are a code such as 0 and 1.
-is_code <- function(values, name) {
-  grepl(NAMES_PEOPLE, plain(name)) || length(unique(values[!is.na(values)])) == 2 || tv_counts_rows(values)
 }
 
 # Numbers as they are; an indicator for each category but the first.
