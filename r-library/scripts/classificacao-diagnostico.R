@@ -94,7 +94,8 @@ analysis <- function() {
 
   tv_show_classifier(
     probability, case, column, outcome, tv_param("limiar"), NAMES[[model]],
-    "Com preditores que são puro ruído, o intervalo de 95% da AUC só contém 0,5 umas 80 vezes em 100."
+    "Com preditores que são puro ruído, o intervalo de 95% da AUC só contém 0,5 umas 80 vezes em 100.",
+    length(unique(tv_people(data)))
   )
   tv_table("Classificação média por repetição", confusion(probability, case, column, outcome))
   weights <- weights_of(trained, model)

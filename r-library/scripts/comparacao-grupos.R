@@ -119,8 +119,8 @@ warn_of_order <- function(data, variable, rows) {
   }, NA)
   if (any(sorted)) {
     tv_warn_first(
-      "Os pares estão trocados: nenhuma coluna diz de quem é cada linha, e a tabela está na ordem de “", variable, "”. Ordene-a ",
-      "pelos participantes, ou junte uma coluna “participant_id”, e execute de novo."
+      "Os pares estão trocados: eles seguem a ordem das linhas, e a tabela está na ordem de “", variable, "”. Deixe cada ",
+      "participante uma vez em cada grupo, com a coluna “participant_id”, ou ordene a tabela por eles, e execute de novo."
     )
   } else if (!is.null(tv_person_column(data))) {
     tv_warn_first(

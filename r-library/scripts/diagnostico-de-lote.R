@@ -78,7 +78,8 @@ analysis <- function() {
   )
   answer <- if (confounding$blocked) "recusada" else if (found$any) "indicada" else "não indicada"
 
-  tv_metric("Harmonização", answer)
+  left_out <- tv_out_of(length(study$rows), study$total)
+  tv_metric("Harmonização", answer, description = if (!is.null(left_out)) paste(length(study$rows), left_out, "linhas"))
   tv_metric(
     "Medidas que mudam com o sítio", found$any,
     description = paste0("de ", found$measures, "; no nível ", found$level, ", na dispersão ", found$spread)

@@ -300,7 +300,7 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
   )
   tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   tv_metric("Medidas harmonizadas", length(names))
-  tv_metric("Linhas harmonizadas", length(study$rows))
+  tv_metric("Linhas harmonizadas", length(study$rows), description = tv_out_of(length(study$rows), study$total))
   tv_text("Resultado", report(study, confounding, median(tests), median(left), by_fold))
   tv_text("Para a seção de métodos", methods(study, confounding, by_fold, shrink))
 

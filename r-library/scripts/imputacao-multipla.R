@@ -65,7 +65,9 @@ analysis <- function() {
   )
   tv_metric("Valor de p", first$p, description = first$term)
   tv_metric("Imputações", tv_param("m"), description = paste("semente", tv_param("semente")))
-  tv_metric("Participantes", nrow(study$data), description = paste("com algum dado ausente:", study$incomplete))
+  tv_metric("Participantes", nrow(study$data), description = paste(
+    c(tv_out_of(nrow(study$data), study$all), paste("com algum dado ausente:", study$incomplete)), collapse = "; "
+  ))
   tv_text("Resultado", report(pooled, study, logistic))
   if (length(filled$trace)) {
     plot_convergence(filled$trace, study)
@@ -131,7 +133,7 @@ read_study <- function(data, logistic) {
   how[categories == 0] <- names[[method]]
   list(
     data = data, outcome = outcome, predictors = predictors, helpers = helpers, method = method, classes = classes,
-    incomplete = incomplete,
+    incomplete = incomplete, all = length(empty),
     shift = if (shift != 0) stats::setNames(shift * stats::sd(data[[outcome]], na.rm = TRUE), outcome),
     columns = data.frame(
       Coluna = columns, Papel = rep(c("desfecho", "preditor", "auxiliar"), c(1, length(predictors), length(helpers))),

@@ -8,10 +8,10 @@ tv_with_categories <- function(data, columns) {
     values <- data[[name]]
     count <- length(unique(values[!is.na(values)]))
     # Two values say the same as categories.
-    if (count < 3) next
+    if (count < 3 || count > nrow(data) / 2 || any(values != trunc(values), na.rm = TRUE)) next
     if (tv_names_site(name) || tv_called(name, GROUP_NAMES)) {
       data[[name]] <- tv_as_text(values)
-    } else if (count <= 10 && all(values == trunc(values), na.rm = TRUE)) {
+    } else if (count <= 10) {
       few <- c(few, name)
     }
   }

@@ -20,6 +20,7 @@ PEOPLE <- c(
 RECORDS <- c("record_id", "ids", "nome")
 
 looks_like_people <- function(values) {
+  if (is.numeric(values)) return(FALSE)
   values <- values[!is.na(values)]
   length(values) > 0 && mean(grepl("^sub-[a-z0-9]+$", values, ignore.case = TRUE)) >= 0.9
 }

@@ -37,13 +37,11 @@ table <- paste(c("medida,momento", before, after), collapse = "\n")
 paired <- compare(table, variavel = "medida", grupo = "momento", pareado = TRUE, teste = "t_student")
 expect_near(paired$metrics[c("Valor de p", "Diferença de médias", "Participantes")], c(0.1039371134, 0.9, 4))
 
-# Mere numbers are named with their column; a column of names tells that the rows are in another order.
+# Mere numbers are named with their column; a column of names joins the pairs, whatever the order of the rows.
 swapped <- "id;x;fase\nana;1;1\nbia;3;1\ncid;2;1\nana;2;2\ncid;4;2\nbia;7;2\n"
 paired <- compare(swapped, variavel = "x", grupo = "fase", pareado = TRUE, teste = "t_student")
-stopifnot(
-  table_named(paired, "Resumo por grupo")$Grupo == c("fase = 1", "fase = 2"),
-  grepl("o par 2 junta “bia” com “cid” da coluna “id”", tv_warnings())
-)
+stopifnot(table_named(paired, "Resumo por grupo")$Grupo == c("fase = 1", "fase = 2"))
+expect_near(paired$metrics$`Valor de p`, stats::t.test(c(1, 3, 2) - c(2, 7, 4))$p.value)
 
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "comparacao-grupos", table, ...)
 refuses("não tem a coluna “idade”.*idade \\(anos\\)", "clinica.tsv", variavel = "idade", grupo = "sexo")

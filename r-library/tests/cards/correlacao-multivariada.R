@@ -21,4 +21,4 @@ stopifnot(nrow(found) == 3, sum(!is.na(found$p)) == 1, found$p[1] == found$`p co
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "correlacao-multivariada", table, ...)
 refuses("duas colunas numéricas que variem, e há 1", "a,b,c\n1,x,2\n5,y,2\n3,z,2\n")
 refuses("precisa ter só números", "clinica.tsv", variaveis = c("sexo", "idade (anos)"))
-refuses("Nenhum par de colunas", "a,b\n1,\n2,\n3,\n,1\n,2\n,4\n")
+refuses("Nenhum par de colunas", "a,b\n1,\n5,\n3,\n,1\n,2\n,4\n")
