@@ -16,7 +16,8 @@
 #'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%. Em um estudo
 #'   confirmatório, escolha o teste antes de ver os dados.
 #' param: pareado | Amostras pareadas | boolean | false | help=Ligue só quando os dois grupos são
-#'   medidas repetidas dos mesmos participantes, na mesma ordem de linhas.
+#'   medidas repetidas dos mesmos participantes. A coluna do participante junta os pares; sem ela,
+#'   as linhas precisam estar na mesma ordem.
 #' param: correcao | Correção das comparações entre pares | select | holm | options=holm:Holm, bonferroni:Bonferroni, bh:Benjamini-Hochberg
 #'   (FDR), nenhuma:Nenhuma, help=Usada quando há três ou mais grupos. Holm controla a chance de
 #'   qualquer falso positivo; Benjamini-Hochberg, a proporção deles.

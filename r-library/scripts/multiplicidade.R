@@ -9,9 +9,9 @@
 #' inputs: table | 0 | 1 | Opcional: tabela CSV ou TSV com uma coluna de p-valores
 #' param: fonte | Origem dos p-valores | select | coluna | options=coluna:Coluna da tabela, lista:Lista
 #'   digitada, help=Uma coluna da tabela de entrada ou uma lista digitada.
-#' param: coluna_p | Coluna dos p-valores | column |  | help=Coluna numérica com valores entre 0 e
-#'   1. Linhas sem valor ou com valor fora dessa faixa são descartadas, e o resultado diz quantas
-#'   foram.
+#' param: coluna_p | Coluna dos p-valores | column |  | help=Coluna com valores entre 0 e 1;
+#'   “<0,001” conta como 0,001. Linhas sem valor ou com valor fora dessa faixa são descartadas, e o
+#'   resultado diz quantas foram.
 #' param: coluna_rotulo | Coluna com o nome de cada teste | column |  | help=Opcional: região,
 #'   desfecho ou contraste. Sem ela os testes são numerados na ordem da tabela.
 #' param: lista_p | Lista de p-valores | string |  | help=Usada só quando a origem é a lista
