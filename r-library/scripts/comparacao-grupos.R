@@ -41,7 +41,7 @@ analysis <- function() {
     )
   }
 
-  if (!paired) tv_warn_repeated(data, stats::complete.cases(data[c(variable, group)]))
+  if (!paired) warn_of_people(data, variable, group)
 
   chosen <- tv_param("teste")
   choice <- if (chosen == "automatico") suitable_test(groups, paired) else list(test = chosen)
@@ -72,6 +72,16 @@ analysis <- function() {
   }
 }
 
+warn_of_people <- function(data, variable, group) {
+  used <- stats::complete.cases(data[c(variable, group)])
+  rows <- tv_split_groups(which(used), data[[group]][used], group)
+  if (length(rows) == 2 && !is.null(pairs_by_person(data, tv_person_column(data), rows))) {
+    tv_warn_repeated(data, used, then = ", que estão nos dois grupos. Ligue “Amostras pareadas” e execute de novo.")
+  } else {
+    tv_warn_repeated(data, used)
+  }
+}
+
 # Repeated measures: a person's in one group belongs to that in the other. Where no column tells the people, the n-th row of one
 # group belongs to the n-th of the other.
 pairs_of <- function(data, variable, group) {
@@ -97,6 +107,7 @@ pairs_of <- function(data, variable, group) {
 # The rows of both groups in one order of the people, NA where somebody lacks one, or NULL where no column tells them: it has
 # nobody twice in a group, and most people in both. Where ids begin anew at each site, these tell the people together.
 pairs_by_person <- function(data, columns, rows) {
+  if (length(columns) == 0) return(NULL)
   person <- tv_person_column(data[columns])
   site <- setdiff(tv_site_column(data), person)
   texts <- setdiff(columns[!vapply(data[columns], is.numeric, NA)], person)

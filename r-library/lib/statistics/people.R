@@ -68,7 +68,8 @@ tv_warn_repeated <- function(data, used = seq_len(nrow(data)), column = tv_perso
 }
 
 ONE_ROW <- paste(
-  ", e esta análise conta cada linha como uma pessoa: o acaso passa por achado bem mais vezes do que ela promete.",
+  ", e esta análise conta cada linha como uma pessoa: os intervalos saem estreitos demais, e o acaso passa por achado bem mais",
+  "vezes do que ela promete.",
   "Deixe uma linha por pessoa, como a da primeira visita ou a média delas, ou use o cartão “Modelo para medidas repetidas”."
 )
 
