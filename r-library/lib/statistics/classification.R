@@ -142,7 +142,7 @@ tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
   }
   person <- factor(people$person[told], unique(people$person[told]))
   first <- match(levels(person), person)
-  label <- trimws(as.character(people$data[[column]][told]))
+  label <- tv_labels(people$data[[column]][told])
   changed <- person[label != label[first][person]]
   if (length(changed)) {
     tv_fail(
@@ -155,7 +155,7 @@ tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
 
 # The diagnosis of each participant as a number, and the names. Of two, the patients come second.
 tv_diagnoses <- function(data, column) {
-  label <- trimws(as.character(data[[column]]))
+  label <- tv_labels(data[[column]])
   names <- sort(unique(label))
   if (length(names) == 2) {
     two <- tv_two_classes(data, column)
