@@ -9,7 +9,7 @@ import type { CsvOptions } from './csv'
 import { CsvDialog, RDialog } from './dialogs'
 import { Header } from './Header'
 import { Hints } from './Hints'
-import { listenToKeys } from './keys'
+import { followKeys } from './keys'
 import { type OpeningStep, openRecording } from './opening'
 import { Plot } from './Plot'
 import { carregarMarcacoes, followWindows } from './readings'
@@ -87,7 +87,7 @@ function Recording({ attachment, inUse }: Pick<ViewerProps, 'attachment' | 'inUs
   const [csvOptions, setCsvOptions] = useState<CsvOptions>({ decimalVirgula: false, incluirTempo: true })
   const hasSpectrum = useSignalState((state) => state.mostrarEspectro)
   useEffect(() => followWindows(view), [view])
-  useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
+  useEffect(() => (inUse ? followKeys(view) : undefined), [view, inUse])
   useEffect(() => {
     // Another request brings the markers back that somebody took off, though it names the same table.
     if (attachment?.annotations) carregarMarcacoes(view, attachment.annotations)

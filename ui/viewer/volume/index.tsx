@@ -29,7 +29,7 @@ import { followSettings } from '../settings'
 import { DraftOffers } from './drafts/Offers'
 import { leaveDrafts } from './drafts/state'
 import { InfoPanel } from './InfoPanel'
-import { listenToKeys } from './keys'
+import { followKeys } from './keys'
 import { OverlayAlerts } from './overlay/OverlayAlerts'
 import { Pane } from './Pane'
 import { SOLID } from './places'
@@ -173,7 +173,7 @@ function Volume({
     [view],
   )
   useEffect(() => (displayed ? linkCrosshair(view) : undefined), [view, displayed])
-  useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
+  useEffect(() => (inUse ? followKeys(view) : undefined), [view, inUse])
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)
   useEffect(
