@@ -33,8 +33,11 @@ stopifnot(
 
 sum_of <- function(name) {
   result <- convert("converter-dicom", image_in(name))
-  checksum(tv_read_nifti(file.path(result$folder, result$files$principal))$data)
+  volume <- tv_read_nifti(file.path(result$folder, result$files$principal))
+  c(checksum(volume$data), volume$affine, if (!is.null(result$files$bvec)) tv_read_gradients(volume)$b)
 }
+expect_numbers("older-mosaic", sum_of("older-mosaic"), sum_of("mosaic"))
+expect_numbers("camera", sum_of("camera"), sum_of("oblique"))
 for (name in list.files(folder, "^encoded")) expect_numbers(name, sum_of(name), sum_of("oblique"))
 
 # Each volume holds images of its own moment, which are brighter by ten than those of another.

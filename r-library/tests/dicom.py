@@ -134,6 +134,45 @@ for path in sorted(glob.glob(f'{folder}/*')):
     judge(os.path.basename(path))
 
 
+def as_older(header):
+    """A Siemens header as scanners wrote it before: without its mark, and with lengths that are too high."""
+    count, excess = (int.from_bytes(header[at:at + 4], 'little') for at in (8, 92))
+    written, at = header[8:16], 16
+    for _ in range(count):
+        values = int.from_bytes(header[at + 76:at + 80], 'little')
+        written += header[at:at + 84]
+        at += 84
+        for _ in range(values):
+            length = int.from_bytes(header[at + 4:at + 8], 'little')
+            end = at + 16 + -(-length // 4) * 4
+            written += np.array([length + excess, length, 77, length], '<i4').tobytes() + header[at + 16:end]
+            at = end
+    return written
+
+
+mosaic[0x29, 0x1010].value = as_older(mosaic[0x29, 0x1010].value)
+for element in mosaic.group_dataset(0x19):
+    del mosaic[element.tag]
+os.mkdir(f'{folder}/older-mosaic')
+mosaic.save_as(f'{folder}/older-mosaic/IM0000')
+
+
+def camera(image, slice, volume):
+    """All slices of SPECT are in one file, and the first detector tells where they lie."""
+    place = pydicom.Dataset()
+    place.ImagePositionPatient, place.ImageOrientationPatient = image.ImagePositionPatient, image.ImageOrientationPatient
+    del image.ImagePositionPatient, image.ImageOrientationPatient
+    image.DetectorInformationSequence = [place]
+    image.NumberOfFrames = voxels.shape[2]
+    image.SliceVector = list(range(1, voxels.shape[2] + 1))
+    image.SpacingBetweenSlices = 3
+    image.PixelData = voxels.T.tobytes()
+    return slice == 0
+
+
+series('camera', change=camera, Modality='NM', RescaleSlope=1, RescaleIntercept=-1024)
+
+
 def encoded(name, encode=lambda pixels: pixels.astype('<u2'), finish=lambda image: None, **common):
     """The oblique series once more, written in another way."""
     def change(image, slice, volume):

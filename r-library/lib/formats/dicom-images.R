@@ -137,6 +137,13 @@ diffusion_of <- function(set, maker) {
 
 OF_MAKERS <- list(
   SIEMENS = function(set) {
+    if (!any(set$tags %/% 65536 == 0x19)) {
+      # Older scanners tell it in their own header only.
+      return(list(
+        b = as.numeric(tv_dicom_csa(set, "B_value")),
+        direction = as.numeric(tv_dicom_csa(set, "DiffusionGradientDirection"))
+      ))
+    }
     list(
       b = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0c", "number"),
       direction = tv_dicom_private(set, "SIEMENS MR HEADER", "0019:0e", "float64")

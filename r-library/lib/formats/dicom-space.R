@@ -91,7 +91,10 @@ volumes_of <- function(images, along, distance) {
   }
   images$level <- level
   order <- stack(c(KINDS, moments, GRADIENTS))
-  if (!alike_within(images, order)) {
+  if (alike_within(images, order)) {
+    check_moments(images$temporalPosition, order)
+    check_moments(images$time, order)
+  } else {
     order <- stack(c(KINDS, GRADIENTS, moments))
     in_time <- order(do.call("order", unname(images[c(KINDS, moments)])))
     order <- order[, order(colMeans(matrix(in_time[order], nrow(order)))), drop = FALSE]
@@ -103,8 +106,6 @@ volumes_of <- function(images, along, distance) {
       "dizem o tempo; senão, separe as imagens de cada volume em uma pasta e converta uma de cada vez."
     )
   }
-  check_moments(images$temporalPosition, order)
-  check_moments(images$time, order)
   order
 }
 

@@ -20,6 +20,12 @@ tv_read_dicom <- function(path) {
   set$path <- path
   if (!is.na(at)) set$pixels <- 2 * (set$from[at] - 1)
   set$frames <- functional_groups(set)
+  detector <- match(DETECTORS, set$tags)
+  if (!is.na(detector) && TAGS[["frameSlices"]] %in% set$tags) {
+    # The slices of a gamma camera lie where its first detector says.
+    own <- items_of(set, detector)[1]
+    for (part in c("tags", "from", "size")) set[[part]] <- c(set[[part]], own[[1]][[part]])
+  }
   set$words <- NULL
   set
 }
@@ -106,17 +112,21 @@ tv_dicom_csa <- function(set, field) {
 }
 
 csa_texts <- function(bytes, field, name) {
-  if (is.null(bytes) || !identical(bytes[1:4], charToRaw("SV10"))) return(NULL)
+  newer <- identical(bytes[1:4], charToRaw("SV10"))
+  # The older kind begins with the number of its fields.
+  if (length(bytes) < 92 || !newer && !identical(bytes[5:8], as.raw(c(77, 0, 0, 0)))) return(NULL)
   at <- grepRaw(c(charToRaw(field), as.raw(0)), bytes, fixed = TRUE, all = TRUE)
   # "Columns" also ends "DataPointColumns".
   at <- at[!bytes[at - 1] %in% charToRaw(paste(c(letters, LETTERS), collapse = ""))][1]
   if (is.na(at)) return(NULL)
   number <- tv_numbers_in(bytes, name, "little")
   count <- number(at + 75, "int32")
+  # In the older kind lengths are too high, by how many texts the first field has.
+  excess <- if (newer) 0 else number(84, "int32")
   at <- at + 83
   texts <- character(0)
   for (i in seq_len(count)) {
-    size <- number(at + 4, "int32")
+    size <- number(if (newer) at + 4 else at, "int32") - excess
     value <- bytes[at + 16 + seq_len(size)]
     texts <- c(texts, trimws(rawToChar(value[cumsum(value == 0) == 0])))
     at <- at + 16 + 4 * ceiling(size / 4)
@@ -203,6 +213,7 @@ TYPES <- stats::setNames(ELEMENTS$type, ELEMENTS$name)
 PIXELS <- 0x7fe00010
 SHARED_GROUPS <- 0x52009229
 FRAME_GROUPS <- 0x52009230
+DETECTORS <- 0x00540022
 UNDEFINED <- 2^32 - 1
 
 # The sequences in which files of many images keep what ELEMENTS lists.
