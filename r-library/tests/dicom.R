@@ -59,7 +59,7 @@ for (name in list.files(folder, "^told")) {
 }
 
 faults <- c(
-  twins = "nem o tempo, nem o valor b",
+  twins = "nem o tempo, nem o valor b", moments = "em 1 de 8 cortes faltam outros momentos",
   missing = "Falta 1 corte.*depois do corte 5", interrupted = "8 cortes, 3 têm menos",
   uneven = "distâncias diferentes", sizes = "tamanhos diferentes", directions = "direções diferentes", colours = "cores", compression = "4.100"
 )

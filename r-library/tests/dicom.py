@@ -270,6 +270,14 @@ faulty('interrupted', lambda image, slice, volume: volume == 0 or slice < 5, vol
 faulty('uneven', with_value('ImagePositionPatient', [-90, -100, 30]), plane='axial')
 faulty('sizes', with_value('Rows', 13))
 faulty('directions', with_value('ImageOrientationPatient', [0, 1, 0, 0, 0, -1]))
+
+
+def lacking_others(image, slice, volume):
+    image.TemporalPositionIdentifier = volume + 1
+    return volume != (1 if slice == 3 else 2)
+
+
+faulty('moments', lacking_others, volumes=3)
 faulty('twins', lambda image, slice, volume: setattr(image, 'InstanceNumber', slice), volumes=2)
 series('faulty-colours', PhotometricInterpretation='RGB')
 series('faulty-compression', syntax=UID('1.2.840.10008.1.2.4.100'), PixelData=encapsulate([b'film']))

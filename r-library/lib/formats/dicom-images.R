@@ -41,8 +41,8 @@ tv_settle <- function(numbers, share = 1e-3, absolute = 0) {
 }
 
 # How many numbers there are of each. Behind them come acquired (the time of day), kind (a place in tv_dicom_kinds, or
-# 0), b, x, y, z (the weighting by diffusion and its direction) and slices, which is above 1 for a mosaic: that shows a
-# whole volume.
+# 0), b, x, y, z, turn (the weighting by diffusion and its direction) and slices, which is above 1 for a mosaic: that
+# shows a whole volume.
 NUMBERS <- c(
   rows = 1, columns = 1, position = 3, orientation = 6, spacing = 2, thickness = 1, gap = 1, slope = 1,
   intercept = 1, instance = 1, temporalPosition = 1, time = 1, dimension = 8, acquisition = 1, triggerTime = 1,
@@ -58,11 +58,11 @@ numbers_of_images <- function(set) {
   numbers <- if (is.null(set$frames)) {
     count <- max(1, tv_dicom_value(set, "frames"), na.rm = TRUE)
     if (count > 1e5) tv_damaged(basename(set$path))
-    matrix(numbers_of(set), count, length(COLUMNS) + 6, byrow = TRUE)
+    matrix(numbers_of(set), count, length(COLUMNS) + 7, byrow = TRUE)
   } else {
     do.call(rbind, lapply(set$frames, numbers_of))
   }
-  colnames(numbers) <- c(COLUMNS, "acquired", "kind", "b", "x", "y", "z")
+  colnames(numbers) <- c(COLUMNS, "acquired", "kind", "b", "x", "y", "z", "turn")
   # Older files of many images place the first and tell how far the others lie from it.
   offsets <- tv_dicom_value(set, "frameOffsets")
   if (is.null(offsets)) offsets <- (tv_dicom_value(set, "frameSlices") - 1) * numbers[1, "gap"]
@@ -119,8 +119,9 @@ slices_of <- function(set) {
 }
 
 # The b value and the direction: 0 0 0 where there is none, NA where it cannot be known. From the standard elements,
-# else the makers' own.
+# else the makers' own. Behind them a number that differs between directions, even those that cannot be known.
 diffusion_of <- function(set, maker) {
+  found <- NULL
   b <- tv_dicom_value(set, "b")
   direction <- tv_dicom_value(set, "direction")
   if (is.null(b) || is.null(direction)) {
@@ -131,8 +132,9 @@ diffusion_of <- function(set, maker) {
       direction <- found$direction
     }
   }
-  if (length(b) == 0) return(rep(NA, 4))
-  c(b[1], if (length(direction) == 3 && isTRUE(b[1] > 0)) direction else c(0, 0, 0))
+  if (length(b) == 0) return(rep(NA, 5))
+  turn <- if (length(found$along) == 3) sum(found$along * c(1, 10, 100)) else 0
+  c(b[1], if (length(direction) == 3 && isTRUE(b[1] > 0)) direction else c(0, 0, 0), turn)
 }
 
 OF_MAKERS <- list(
@@ -156,13 +158,13 @@ OF_MAKERS <- list(
     list(b = tv_dicom_private(set, "Philips Imaging DD 001", "2001:03", "float32"), direction = unlist(direction))
   },
   GE = function(set) {
-    along <- lapply(c("0019:bb", "0019:bc", "0019:bd"), function(tag) {
+    along <- unlist(lapply(c("0019:bb", "0019:bc", "0019:bd"), function(tag) {
       tv_dicom_private(set, "GEMS_ACQU_01", tag, "number")
-    })
+    }))
     # Some versions add a billion to the b value.
     list(
       b = tv_dicom_private(set, "GEMS_PARM_01", "0043:39", "number")[1] %% 1e9,
-      direction = if (length(unlist(along)) == 3) from_ge(set, unlist(along))
+      direction = if (length(along) == 3) from_ge(set, along), along = along
     )
   }
 )

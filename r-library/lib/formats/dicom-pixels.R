@@ -97,7 +97,8 @@ PLAIN <- c("", "1.2.840.10008.1.2", "1.2.840.10008.1.2.1", "1.2.840.10008.1.2.2"
 DEFLATED <- "1.2.840.10008.1.2.1.99"
 RUNS <- "1.2.840.10008.1.2.5"
 
-# The file, or a temporary one with the same pixels that is not compressed. Each image has "count" pixels of "width" bytes.
+# The file, or a temporary one with the same pixels that is not compressed. Each image has "count" pixels of "width"
+# bytes.
 unpacked <- function(file, count, width) {
   if (file$syntax %in% PLAIN) return(file)
   file$temporary <- TRUE

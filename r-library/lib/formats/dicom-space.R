@@ -52,7 +52,7 @@ tv_place_dicom <- function(images, towards = NULL) {
     }
     dim <- c(first$columns, first$rows, slices)
   }
-  tell_volumes(images[order[1, ], ])
+  tell_volumes(images, order)
   affine <- rbind(cbind(axes %*% diag(spacing), step, origin), c(0, 0, 0, 1))
   list(order = order, dim = dim, affine = unname(diag(c(-1, -1, 1, 1)) %*% affine))
 }
@@ -62,9 +62,9 @@ ORIENTATION <- paste0("orientation", c("", 1:5))
 
 # What tells images at one place apart, the most trustworthy first. Numbers of images come last: several makers give
 # them in an order that has nothing to do with time.
-KINDS <- c("kind", "echoTime")
+SETS <- c("kind", "echoTime")
 MOMENTS <- c("temporalPosition", "time", paste0("dimension", c("", 1:7)), "acquisition", "acquired", "triggerTime")
-GRADIENTS <- c("b", "x", "y", "z")
+GRADIENTS <- c("b", "x", "y", "z", "turn")
 
 # The images' rows: a row for each place, from the lowest "along" the slices up, and a column for each volume.
 volumes_of <- function(images, along, distance) {
@@ -79,7 +79,15 @@ volumes_of <- function(images, along, distance) {
       "interrompida, retire as imagens do último volume."
     )
   }
-  if (max(counts) == 1) return(matrix(upwards))
+  if (max(counts) == 1) {
+    if (length(setdiff(images$kind, 0)) > 1) {
+      tv_fail(
+        "Faltam imagens na série: de alguns cortes há só ", tv_dicom_kinds[min(setdiff(images$kind, 0))],
+        ", de outros só ", tv_dicom_kinds[max(images$kind)], ". Copie a série inteira da origem e converta de novo."
+      )
+    }
+    return(matrix(upwards))
+  }
 
   for (column in GRADIENTS) images[[column]] <- tv_settle(images[[column]], absolute = 1e-3)
   images$acquired <- past_midnight(images$acquired)
@@ -90,23 +98,23 @@ volumes_of <- function(images, along, distance) {
     t(matrix(in_order, max(counts)))
   }
   images$level <- level
-  order <- stack(c(KINDS, moments, GRADIENTS))
-  if (alike_within(images, order)) {
-    check_moments(images$temporalPosition, order)
-    check_moments(images$time, order)
-  } else {
-    order <- stack(c(KINDS, GRADIENTS, moments))
-    in_time <- order(do.call("order", unname(images[c(KINDS, moments)])))
-    order <- order[, order(colMeans(matrix(in_time[order], nrow(order)))), drop = FALSE]
-  }
-  if (!alike_within(images, order) || any_twins(images, t(order), c("level", KINDS, moments, GRADIENTS))) {
+  order <- stack(c(SETS, moments, GRADIENTS))
+  by_moment <- alike_within(images, order)
+  if (!by_moment) order <- stack(c(SETS, GRADIENTS, moments))
+  if (!alike_within(images, order) || any_twins(images, t(order), c("level", SETS, moments, GRADIENTS))) {
     tv_fail(
       "Não dá para saber a que volume cada imagem da série pertence: nem o tempo, nem o valor b e a direção da ",
       "difusão, nem a numeração as distinguem. Se os arquivos foram anonimizados, converta os originais, que ainda ",
       "dizem o tempo; senão, separe as imagens de cada volume em uma pasta e converta uma de cada vez."
     )
   }
-  order
+  if (by_moment) {
+    check_moments(images$temporalPosition, order)
+    check_moments(images$time, order)
+    return(order)
+  }
+  in_time <- order(do.call("order", unname(images[c(SETS, moments)])))
+  order[, order(colMeans(matrix(in_time[order], nrow(order)))), drop = FALSE]
 }
 
 # Times of day, of which those after midnight follow the others.
@@ -117,7 +125,7 @@ past_midnight <- function(times) {
 
 # Whether the images of each volume are of one kind, echo and weighting.
 alike_within <- function(images, order) {
-  all(vapply(c(KINDS, GRADIENTS), function(column) {
+  all(vapply(c(SETS, GRADIENTS), function(column) {
     values <- matrix(images[[column]][order], nrow(order))
     all(values == rep(values[1, ], each = nrow(values)), na.rm = TRUE)
   }, NA))
@@ -144,11 +152,11 @@ check_moments <- function(moments, order) {
   }
 }
 
-tell_volumes <- function(volumes) {
-  if (length(unique(volumes$echoTime)) > 1) {
+tell_volumes <- function(images, order) {
+  if (length(unique(images$echoTime)) > 1) {
     tv_warn("A série tem vários tempos de eco; as imagens de cada um vêm em volumes seguidos.")
   }
-  kinds <- rle(volumes$kind)
+  kinds <- rle(images$kind[order[1, ]])
   if (length(kinds$values) > 1) {
     last <- cumsum(kinds$lengths)
     first <- last - kinds$lengths + 1
