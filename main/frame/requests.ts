@@ -24,7 +24,7 @@ import { registrarRigor } from '../rigor/requests'
 import { detectPython } from '../runtimes'
 import { registrarPacotes } from '../runtimes/package-requests'
 import { registrarPython } from '../runtimes/python-requests'
-import { registrarPreparo } from '../runtimes/setup-requests'
+import { registerSetup } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
 import { registrarSinais } from '../signals/requests'
@@ -48,7 +48,7 @@ export function registerIpc(): void {
   registrarSinais()
   registerConversion()
   registerDrafts()
-  registrarPreparo()
+  registerSetup()
   registrarR()
   registrarSessaoR()
   registrarPython()
