@@ -12,10 +12,10 @@ const NOME_OBJETO_VALIDO = /^[A-Za-z][A-Za-z0-9._]{0,63}$/
 /** Volumes and tables that are read with a word on what came. */
 const EXT_VOLUME = new Set(['nii', 'nii.gz', 'hdr', 'img', 'hdr.gz', 'img.gz'])
 const EXT_TABELA = new Set(['tsv', 'csv', 'txt'])
-const EXT_GRAVACAO = new Set(['edf', 'bdf', 'vhdr', 'vmrk', 'eeg'])
+const RECORDING_EXTENSIONS = new Set(['edf', 'bdf', 'vhdr', 'vmrk', 'eeg'])
 /** Of the foreign formats, those that no reader makes a volume, a recording or a surface of. */
-const EXT_SEM_LEITOR = new Set(['cnt', 'nwb', 'tif', 'tiff'])
-const MANIFESTOS = ['sinal.json', 'conversao.json', 'malha.json']
+const UNREADABLE_EXTENSIONS = new Set(['cnt', 'nwb', 'tif', 'tiff'])
+const MANIFESTS = ['sinal.json', 'conversao.json', 'malha.json']
 
 /** Reads a file, or the folder of a converted one, into an object of the session. */
 export async function loadImageIntoSession({
@@ -40,13 +40,13 @@ async function codeToLoad(target: string, name: string): Promise<string> {
   const file = basename(target).toLowerCase()
   if (found.isDirectory()) {
     const names = await readdir(target)
-    const manifest = MANIFESTOS.find((manifest) => names.includes(manifest))
+    const manifest = MANIFESTS.find((manifest) => names.includes(manifest))
     if (!manifest && needsConversion(target)) return reading('pg_ler', target, name)
     if (!manifest) throw new Refusal('ENOCONV', t('erro.sessao_r.pasta_sem_conversao'))
     return reading(manifest === 'sinal.json' ? 'pg_ler_sinal' : 'pg_ler', target, name)
   }
   if (file === 'sinal.json') return reading('pg_ler_sinal', dirname(target), name)
-  if (MANIFESTOS.includes(file)) return reading('pg_ler', target, name)
+  if (MANIFESTS.includes(file)) return reading('pg_ler', target, name)
 
   const extension = detectExt(file)
   if (EXT_VOLUME.has(extension)) {
@@ -59,8 +59,8 @@ pg_resumo(${name})`
 cat(sprintf("Tabela carregada no objeto '${name}': %d linha(s) x %d coluna(s).\\n", nrow(${name}), ncol(${name})))
 utils::head(${name}, 10)`
   }
-  const foreign = needsConversion(target) && !EXT_SEM_LEITOR.has(extension)
-  if (foreign || EXT_GRAVACAO.has(extension)) return reading('pg_ler', target, name)
+  const foreign = needsConversion(target) && !UNREADABLE_EXTENSIONS.has(extension)
+  if (foreign || RECORDING_EXTENSIONS.has(extension)) return reading('pg_ler', target, name)
   throw refusalOf(extension)
 }
 
