@@ -27,7 +27,7 @@ import { registrarPython } from '../runtimes/python-requests'
 import { registerSetup } from '../runtimes/setup-requests'
 import { registrarScripts } from '../scripts/requests'
 import { registrarSessaoR } from '../session/requests'
-import { registrarSinais } from '../signals/requests'
+import { registerSignals } from '../signals/requests'
 import { listProjects } from '../workspace'
 import { registrarWorkspace } from '../workspace/requests'
 import { registrarApp } from './app-requests'
@@ -45,7 +45,7 @@ export function registerIpc(): void {
   registrarDownloads()
   registrarWorkspace()
   registrarImagens()
-  registrarSinais()
+  registerSignals()
   registerConversion()
   registerDrafts()
   registerSetup()
