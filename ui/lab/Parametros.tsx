@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { parametroSecreto, type RScriptMeta } from '../../shared/scripts'
+import { type RScriptMeta, secretParameter } from '../../shared/scripts'
 import { Button, traduzirParam, useI18n } from '../shell'
 import { CampoParametro } from './CampoParametro'
 import { mudarValor, restaurarParametros } from './cards'
@@ -42,7 +42,7 @@ export function Parametros({ meta }: { meta: RScriptMeta }) {
               key={param.name}
               param={param}
               valor={valores[param.name] ?? valorInicial(param)}
-              secreto={param.name === parametroSecreto(meta)}
+              secreto={param.name === secretParameter(meta)}
               erro={errors[param.name]}
               colunas={colunas.nomes}
               colunasCarregando={colunas.carregando}
