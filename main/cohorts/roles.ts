@@ -1,10 +1,11 @@
 import { basename } from 'node:path'
+import { ENDINGS } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { log } from '../app'
 import { parseBidsEntities } from '../workspace'
 
-const EXT_AQUISICAO = new Set('nii nii.gz mgz mgh gii edf bdf vhdr set fif snirf cnt eeg trk tck'.split(' '))
-const EXT_ACOMPANHANTE = new Set(['bval', 'bvec', 'tsv'])
+const EXT_AQUISICAO = new Set(ENDINGS.cohort)
+const EXT_ACOMPANHANTE = new Set(ENDINGS.cohortCompanion)
 const SUFIXOS_METADADOS = new Set(['sessions', 'scans'])
 
 interface FileRole {

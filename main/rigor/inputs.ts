@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { ENDINGS } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
@@ -46,16 +47,6 @@ function gravar(job: JobRecord, registro: InputsRecord): InputsRecord {
   return registro
 }
 
-/** What analyses read by themselves beside a file of the same name. */
-const BESIDE: [file: RegExp, endings: string[]][] = [
-  [/\.nii(\.gz)?$/i, ['.json', '.tsv', '.bval', '.bvec']],
-  [/\.vhdr$/i, ['.eeg', '.dat', '.seg', '.avg', '.vmrk']],
-  [/\.eeg$/i, ['.vhdr', '.vmrk']],
-  [/\.hdr$/i, ['.img']],
-  [/\.img$/i, ['.hdr']],
-  [/\.set$/i, ['.fdt']],
-]
-
 /** The state of each file that a run reads: its inputs, what lies beside them, and what its parameters name. */
 export async function inputMarks({
   inputFiles,
@@ -71,8 +62,11 @@ export async function inputMarks({
 }
 
 function besideOf(path: string): string[] {
-  const [file, endings] = BESIDE.find(([pattern]) => pattern.test(path)) ?? []
-  return file && endings ? endings.map((ending) => path.replace(file, ending)) : []
+  const name = path.toLowerCase()
+  for (const [ending, others] of Object.entries(ENDINGS.readAlong)) {
+    if (name.endsWith(`.${ending}`)) return others.map((other) => path.slice(0, -ending.length) + other)
+  }
+  return []
 }
 
 export function requireRun(id: unknown) {
