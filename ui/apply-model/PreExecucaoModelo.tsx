@@ -12,8 +12,8 @@ import {
 import { Alert, Button, t as inUse, Modal, useI18n, useStore } from '../shell'
 import { Demands } from './Demands'
 import { useDetails } from './details'
-import { abrirCartao, type NamedSequences, ordemDeEntrega } from './handover'
-import { QuemEQuem } from './QuemEQuem'
+import { abrirCartao, deliveryOrder, type NamedSequences } from './handover'
+import { WhoIsWho } from './QuemEQuem'
 import { conferir, escolher, type ModelRankItem } from './ranking'
 import { WeightsSection } from './WeightsSection'
 import { weightsOf } from './weights'
@@ -42,7 +42,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
   const { details, reading } = useDetails(chosen)
   const measured = chosen.map((entrada) => ({ ...entrada, ...details.get(entrada.path) }))
   const relatorio = conferir(modelo, measured, t)
-  const files = ordemDeEntrega(relatorio, chosen)
+  const files = deliveryOrder(relatorio, chosen)
   const open = relatorio.verificacoes.filter(({ estado }) => estado === 'indeterminado')
 
   const obstacle = obstacleOf({
@@ -107,7 +107,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
           reading={reading}
           onPrepare={(request) => abrirCartao(request, named)}
         />
-        <QuemEQuem modelo={modelo} entradas={entradas} named={named} onName={setNamed} />
+        <WhoIsWho modelo={modelo} entradas={entradas} named={named} onName={setNamed} />
         {open.length > 0 && !reading && (
           <section>
             <h3>{t('aplicar_ia.pre.confirmar_titulo')}</h3>
