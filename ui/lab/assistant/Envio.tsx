@@ -1,12 +1,6 @@
 import type { AssistantContext, AssistantContextTable, ContextLevel } from '../../../shared/assistant'
 import type { ImageKind } from '../../../shared/files'
-import {
-  contarPorTipo,
-  detalheDaColuna,
-  nivelDoEnvio,
-  rotuloDoTipo,
-  tabelasDoContexto,
-} from '../../assistant'
+import { contarPorTipo, contextTables, detalheDaColuna, nivelDoEnvio, rotuloDoTipo } from '../../assistant'
 import {
   Alert,
   Button,
@@ -31,7 +25,7 @@ export function Envio({ contexto }: { contexto: AssistantContext }) {
   const preferred = useStore(({ settings }) => settings?.assistantContextLevel)
   const nivel = nivelDoEnvio(contexto, preferred)
   const kinds = contarPorTipo(contexto.files)
-  const tables = tabelasDoContexto(contexto)
+  const tables = contextTables(contexto)
   const { bids } = contexto
   return (
     <section>

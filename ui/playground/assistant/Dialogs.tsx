@@ -1,6 +1,6 @@
 import type { AssistantContext, AssistantReply } from '../../../shared/assistant'
 import type { ImageKind } from '../../../shared/files'
-import { detalheDaColuna, nivelDoEnvio, rotuloDoTipo, tabelasDoContexto } from '../../assistant'
+import { contextTables, detalheDaColuna, nivelDoEnvio, rotuloDoTipo } from '../../assistant'
 import {
   Alert,
   Button,
@@ -62,7 +62,7 @@ export function AssistantDialogs() {
 function ResumoDoEnvio({ contexto }: { contexto: AssistantContext }) {
   const { t, tn } = useI18n()
   const { folderPath, files, amostrado } = contexto
-  const tables = tabelasDoContexto(contexto)
+  const tables = contextTables(contexto)
   const sampled = tables.filter(({ amostra }) => amostra?.length)
   const nivel = nivelDoEnvio(contexto, undefined)
   return (
