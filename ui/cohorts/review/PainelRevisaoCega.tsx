@@ -50,7 +50,7 @@ export function PainelRevisaoCega({ filas }: PainelRevisaoCegaProps) {
   return (
     <FilaDeRevisao
       caminhoInicial={path}
-      aoAbrir={(other) => {
+      onOpen={(other) => {
         if (!paths.includes(other)) setOpened([...opened, other])
         setChosen(other)
       }}
