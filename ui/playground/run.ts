@@ -1,4 +1,4 @@
-import { inserirEmLinhas, inserirNoCursor, selecaoDoEditor, substituirNoEditor } from '../editor'
+import { inserirNoCursor, insertInLines, selecaoDoEditor, substituirNoEditor } from '../editor'
 import { api, t } from '../shell'
 import { guardarComando } from './history'
 import { append, ecoDoComando, say } from './lines'
@@ -40,7 +40,7 @@ export function inserir(name: string) {
 
 /** Lines of code; false when they went behind what was written. */
 export function porNoCursor(code: string): boolean {
-  if (inserirEmLinhas(editorArea.current, code)) return true
+  if (insertInLines(editorArea.current, code)) return true
   acrescentar(code)
   return false
 }
