@@ -33,17 +33,17 @@ import { CartaoDoModelo, idDoCartao } from './CartaoDoModelo'
 import {
   agruparPorFamilia,
   type FamilyGroup,
-  familiasDe,
+  familiesOf,
+  familyIcon,
   filtersOf,
   filtrarModelos,
-  iconeDaFamilia,
   NO_FILTERS,
   termosDoModelo,
 } from './catalog'
 import { EscolhaDeCartao } from './EscolhaDeCartao'
 import { Filters } from './Filters'
 import './gallery.css'
-import { rotuloDaFamilia } from './texts'
+import { familyLabel } from './texts'
 
 /** What lies over the page. */
 type Dialog = { validate: ModelCatalogEntry } | { choose: CardChoice } | null
@@ -63,7 +63,7 @@ export function ModelsView() {
   const document = useStore(
     ({ openDocs, activeDocPath }) => openDocs.find(({ path }) => path === activeDocPath) ?? openDocs[0],
   )
-  const prontos = useModelStatuses((estadoDe) =>
+  const ready = useModelStatuses((estadoDe) =>
     catalogo.filter((entry) => estadoDe(entry).state === 'pronto').map(({ id }) => id),
   )
   const [validacoes, setValidacoes] = useValidations(catalogo)
@@ -87,12 +87,12 @@ export function ModelsView() {
     return () => cancelAnimationFrame(frame)
   }, [route, loaded])
 
-  const idiomas = useLoadedLanguages()
+  const languages = useLoadedLanguages()
   const termos = useMemo(
-    () => new Map(catalogo.map((entry) => [entry.id, termosDoModelo(entry, idiomas)])),
-    [catalogo, idiomas],
+    () => new Map(catalogo.map((entry) => [entry.id, termosDoModelo(entry, languages)])),
+    [catalogo, languages],
   )
-  const held = familiasDe(catalogo)
+  const held = familiesOf(catalogo)
   const filters = {
     ...chosen,
     familias: chosen.familias.filter((familia) => held.includes(familia)),
@@ -102,7 +102,7 @@ export function ModelsView() {
   const groups = agruparPorFamilia(
     filtrarModelos(catalogo, filters, {
       termos,
-      prontos,
+      ready,
       serve: (entry) => verdictOf(entry).estado !== 'incompativel',
     }),
     local,
@@ -128,7 +128,7 @@ export function ModelsView() {
       <div className="page" onKeyDown={moveThroughCards}>
         <PageHead
           title={t('galeria.titulo')}
-          subtitle={<Counts modelos={modelos} ready={prontos.length} document={document} />}
+          subtitle={<Counts modelos={modelos} ready={ready.length} document={document} />}
           actions={
             <Button
               variant="subtle"
@@ -247,11 +247,11 @@ function Group({ group: { familia, modelos }, children }: GroupProps) {
   return (
     <section>
       <div className="section-head">
-        <Icon>{iconeDaFamilia(familia)}</Icon>
+        <Icon>{familyIcon(familia)}</Icon>
         <h2>
-          {rotuloDaFamilia(familia, t)} <span>({tn('galeria.grupo.contagem', modelos.length)})</span>
+          {familyLabel(familia, t)} <span>({tn('galeria.grupo.contagem', modelos.length)})</span>
         </h2>
-        <span className="dim small cut">{rotuloDaFamilia(familia, t, '.dica')}</span>
+        <span className="dim small cut">{familyLabel(familia, t, '.dica')}</span>
       </div>
       {modelos.map(children)}
     </section>
