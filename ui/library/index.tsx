@@ -64,8 +64,8 @@ export function LibraryView() {
   const [filters, setFilters] = useState(NO_FILTERS)
   const [dialog, setDialog] = useState<Dialog>(null)
 
-  const idiomas = useLoadedLanguages()
-  const catalog = useMemo(() => catalogOf(t, scripts, idiomas), [t, scripts, idiomas])
+  const languages = useLoadedLanguages()
+  const catalog = useMemo(() => catalogOf(t, scripts, languages), [t, scripts, languages])
   const cards = useMemo(() => catalog.map(({ card }) => card), [catalog])
   const groups = useMemo(
     () => groupCards(filterCards(catalog, filters, installed)),
