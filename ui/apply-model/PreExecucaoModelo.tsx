@@ -4,7 +4,7 @@ import type { CompatibilityKey, ModelCompatibilityInput } from '../../shared/mod
 import {
   FichaModelo,
   guardarDecisao,
-  parametrosDoModelo,
+  modelParameters,
   reconhecerManual,
   useModelStatus,
   useValidations,
@@ -68,7 +68,7 @@ export function PreExecucaoModelo({ item, origem, onCancelar, onRodar }: PreExec
       fichaPendente: true,
     })
     if (!cardId) return tellNoCard()
-    abrirCartao({ card: cardId, files, params: parametrosDoModelo(cardId, modelo.id) }, named)
+    abrirCartao({ card: cardId, files, params: modelParameters(cardId, modelo.id) }, named)
     onRodar()
   }
 

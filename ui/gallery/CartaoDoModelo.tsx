@@ -4,9 +4,9 @@ import {
   AcoesDoPeso,
   FichaModelo,
   type ModelFitVerdict,
-  type Pesos,
   SeloDeCompatibilidade,
   useModelStatus,
+  type Weights,
 } from '../models'
 import { Button, Icon, type OpenDocument, tituloDoScript, useI18n, useStore } from '../shell'
 import { arnesDoModelo } from '../validation'
@@ -19,7 +19,7 @@ interface CartaoDoModeloProps {
   /** How the model gets on with the open document. */
   verdict: ModelFitVerdict
   validacoes?: LocalValidationRecord[]
-  pesos: Pesos
+  pesos: Weights
   onOpen: (withFile: boolean) => void
   onValidate: () => void
   onRemove: () => void
@@ -56,7 +56,7 @@ export function CartaoDoModelo({ entry, verdict, validacoes, pesos, ...props }: 
               onBaixar={() => pesos.baixar(id)}
               onInstalarLocal={() => pesos.instalar(id)}
               onCancelar={() => pesos.cancelar(id)}
-              onLerLicenca={() => pesos.lerTermos(id)}
+              onLerLicenca={() => pesos.readTerms(id)}
               onRemover={props.onRemove}
             />
           </>

@@ -4,12 +4,12 @@ import type { LocalValidationRecord } from '../../shared/rigor'
 import {
   compatibilidade,
   ModalLicenca,
-  type Modelos,
-  parametrosDoModelo,
-  RemoverPeso,
+  type Models,
+  modelParameters,
+  RemoveWeights,
   useModelos,
   useModelStatuses,
-  usePesos,
+  useWeights,
 } from '../models'
 import {
   Alert,
@@ -59,7 +59,7 @@ export function ModelsView() {
   const { t, tn, local } = useI18n()
   const modelos = useModelos()
   const { catalogo, carregando, erro, recarregar } = modelos
-  const pesos = usePesos(modelos)
+  const pesos = useWeights(modelos)
   const document = useStore(
     ({ openDocs, activeDocPath }) => openDocs.find(({ path }) => path === activeDocPath) ?? openDocs[0],
   )
@@ -113,7 +113,7 @@ export function ModelsView() {
     openLab({
       card,
       files: withFile && document ? [document.path] : undefined,
-      params: parametrosDoModelo(card, id),
+      params: modelParameters(card, id),
     })
   }
 
@@ -178,12 +178,12 @@ export function ModelsView() {
           onClose={() => setDialog(null)}
         />
       )}
-      <RemoverPeso modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
+      <RemoveWeights modelos={modelos} id={removing} onClose={() => setRemoving(null)} />
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.aceitando}
-        onFechar={pesos.fecharTermos}
-        onAceitar={pesos.aceitarTermos}
+        ocupado={pesos.accepting}
+        onFechar={pesos.closeTerms}
+        onAceitar={pesos.acceptTerms}
         onAbrirTexto={(address) => openExternal(address, 'galeria.toast.link_erro')}
       />
     </div>
@@ -191,7 +191,7 @@ export function ModelsView() {
 }
 
 interface CountsProps {
-  modelos: Modelos
+  modelos: Models
   ready: number
   document: OpenDocument | undefined
 }
@@ -208,7 +208,7 @@ function Counts({ modelos: { catalogo, carregando }, ready, document }: CountsPr
   return `${parts.filter(Boolean).join(' · ')}.`
 }
 
-function Nothing({ modelos, onClear }: { modelos: Modelos; onClear: () => void }) {
+function Nothing({ modelos, onClear }: { modelos: Models; onClear: () => void }) {
   const { t } = useI18n()
   const { catalogo, carregando, recarregar } = modelos
   if (catalogo.length > 0)

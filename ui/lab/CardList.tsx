@@ -1,6 +1,6 @@
 import { memo, useLayoutEffect, useRef } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
-import { type Modelos, useModelStatuses } from '../models'
+import { type Models, useModelStatuses } from '../models'
 import {
   Button,
   Dot,
@@ -21,7 +21,7 @@ import { useLab } from './state'
 
 const SEM_FILTROS = { busca: '', categoria: '', somenteComIa: false }
 
-export function CardList({ modelos }: { modelos: Modelos }) {
+export function CardList({ modelos }: { modelos: Models }) {
   const { t } = useI18n()
   const total = useStore((state) => state.scripts.length)
   const busca = useLab((state) => state.busca)

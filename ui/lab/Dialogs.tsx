@@ -1,11 +1,11 @@
-import { ModalLicenca, type Pesos } from '../models'
+import { ModalLicenca, type Weights } from '../models'
 import { descricaoVisivel } from '../runs'
 import { Button, ConfirmDialog, Modal, urlDeArquivo, useI18n } from '../shell'
 import { restaurarOriginal } from './cards'
 import { abrirNoNavegador, mostrarNaPasta } from './paths'
 import { useLab } from './state'
 
-export function Dialogs({ pesos }: { pesos: Pesos }) {
+export function Dialogs({ pesos }: { pesos: Weights }) {
   const { t } = useI18n()
   const confirmandoRestaurar = useLab((state) => state.confirmandoRestaurar)
   return (
@@ -22,9 +22,9 @@ export function Dialogs({ pesos }: { pesos: Pesos }) {
       />
       <ModalLicenca
         entry={pesos.termos}
-        ocupado={pesos.aceitando}
-        onFechar={pesos.fecharTermos}
-        onAceitar={pesos.aceitarTermos}
+        ocupado={pesos.accepting}
+        onFechar={pesos.closeTerms}
+        onAceitar={pesos.acceptTerms}
         onAbrirTexto={abrirNoNavegador}
       />
     </>

@@ -1,7 +1,7 @@
 import type { ModelCatalogEntry } from '../../shared/models'
 import type { RPackageStatus } from '../../shared/runtimes'
 import type { RScriptMeta } from '../../shared/scripts'
-import { CardModel, type Pesos } from '../models'
+import { CardModel, type Weights } from '../models'
 import {
   Alert,
   ajudaDaEntrada,
@@ -43,7 +43,7 @@ export interface PacotesProps {
 export interface ModelosProps {
   modelosDoCartao: ModelCatalogEntry[]
   /** The actions on the models' weights. */
-  pesos: Pesos
+  pesos: Weights
 }
 
 /** What the chosen card does, needs and rests on. */

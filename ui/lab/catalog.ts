@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { SCRIPT_CATEGORIES } from '../../shared/constants'
 import type { ModelCatalogEntry, ModelStatus } from '../../shared/models'
 import type { RScriptMeta } from '../../shared/scripts'
-import { type Modelos, modelosDeEtiquetas } from '../models'
+import { type Models, modelosDeEtiquetas } from '../models'
 import { type Traduzir, traduzirMeta, useI18n, useStore } from '../shell'
 import { type EstadoDoLab, useLab } from './state'
 
@@ -15,7 +15,7 @@ export interface ItemDoCatalogo {
 }
 
 /** The cards that pass the filters, by title. */
-export function useCatalogo({ porId }: Modelos): ItemDoCatalogo[] {
+export function useCatalogo({ porId }: Models): ItemDoCatalogo[] {
   const { t } = useI18n()
   const scripts = useStore((state) => state.scripts)
   const busca = useLab((state) => state.busca)
@@ -29,7 +29,7 @@ export function useCatalogo({ porId }: Modelos): ItemDoCatalogo[] {
 }
 
 /** The sorted cards with their search texts: worked out once, not at each letter of a search. */
-export function catalogo(t: Traduzir, scripts: RScriptMeta[], porId: Modelos['porId']): ItemDoCatalogo[] {
+export function catalogo(t: Traduzir, scripts: RScriptMeta[], porId: Models['porId']): ItemDoCatalogo[] {
   const { compare } = new Intl.Collator('pt-BR')
   return scripts
     .map((script) => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { modelosDeEtiquetas, type Pesos, useModelos, usePesos } from '../models'
+import { modelosDeEtiquetas, useModelos, useWeights, type Weights } from '../models'
 import { checkPackages, usePackages } from '../packages'
 import { useWatched, useWholeRun } from '../runs'
 import {
@@ -42,7 +42,7 @@ const COLUMNS = {
 /** Where an analysis is chosen, given its files and parameters, read, run and watched. */
 export function LabView() {
   const modelos = useModelos()
-  const pesos = usePesos(modelos)
+  const pesos = useWeights(modelos)
   const box = useRef<HTMLDivElement>(null)
   const { left, right, dragLeft, dragRight } = useColumns(box, COLUMNS)
   useChegada()
@@ -159,7 +159,7 @@ function Cartao({ aba }: { aba: AbaCentro }) {
 
 interface DireitaProps {
   modelos: ReturnType<typeof useModelos>
-  pesos: Pesos
+  pesos: Weights
 }
 
 function Direita({ modelos, pesos }: DireitaProps) {

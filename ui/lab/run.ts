@@ -1,6 +1,6 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { RScriptMeta } from '../../shared/scripts'
-import { escolhaDoModelo, lerDecisaoGuardada, type PreRunDecision } from '../models'
+import { choiceOf, lerDecisaoGuardada, type PreRunDecision } from '../models'
 import { isInProgress, reloadJobs, useJobs } from '../runs'
 import {
   api,
@@ -154,7 +154,7 @@ export function pertence(
   valores: EstadoDoLab['valores'],
 ): boolean {
   const isCard = cardId ? cardId === id : tags.some((tag) => tag.trim().toLowerCase() === modelId)
-  const choice = escolhaDoModelo({ tags, params }, modelId)
+  const choice = choiceOf({ tags, params }, modelId)
   if (choice && valores[choice.name] !== choice.value) return false
   return isCard && inputs.join('\n') === entradas.join('\n')
 }

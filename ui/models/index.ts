@@ -15,7 +15,7 @@ export {
 } from './marks'
 export * from './metrics'
 export * from './progress'
-export { RemoverPeso } from './RemoverPeso'
+export { RemoveWeights } from './RemoverPeso'
 export * from './sequence'
 export * from './suggestions'
 export * from './terms'
