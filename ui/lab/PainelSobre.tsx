@@ -14,8 +14,8 @@ import {
   number,
   rotuloDaEntrada,
   Scroll,
+  scriptTime,
   Tag,
-  tempoDoScript,
   tituloDoScript,
   useI18n,
 } from '../shell'
@@ -74,7 +74,7 @@ export function PainelSobre({ meta, ...props }: PainelSobreProps) {
           )}
           {meta.estimatedTime && (
             <Tag title={t('laboratorio.sobre.tempo_estimado')}>
-              <Icon>⏱</Icon> {tempoDoScript(t, meta)}
+              <Icon>⏱</Icon> {scriptTime(t, meta)}
             </Tag>
           )}
           {meta.updatedAt && (
