@@ -19,14 +19,14 @@ const N_MINIMO_IC = 5
 
 /** What the person has chosen: files of both kinds, or one table with a column of each. */
 export interface ChosenCases {
-  predicoes: string[]
-  referencias: string[]
+  predictions: string[]
+  references: string[]
   tabela: { path: string; columns: string[]; rows: number } | null
   colunas: { referencia: string; predicao: string }
 }
 
 const NO_COLUMNS = { referencia: '', predicao: '' }
-export const NO_CASES: ChosenCases = { predicoes: [], referencias: [], tabela: null, colunas: NO_COLUMNS }
+export const NO_CASES: ChosenCases = { predictions: [], references: [], tabela: null, colunas: NO_COLUMNS }
 
 interface CasesProps {
   entrada: ValidationHarness['entrada']
@@ -143,7 +143,7 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
         <Button
           size="sm"
           variant="ghost"
-          disabled={disabled || cases.predicoes.length + cases.referencias.length === 0}
+          disabled={disabled || cases.predictions.length + cases.references.length === 0}
           onClick={() => onChange(NO_CASES)}
         >
           {t('validar.exames.limpar')}
