@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button, useI18n } from '../shell'
 import './applyModel.css'
-import { ModelChoice } from './EscolhaDeModelo'
+import { ModelChoice } from './ModelChoice'
 import { PreExecucaoModelo } from './PreExecucaoModelo'
 import type { ApplyAiDocument } from './participants'
 import type { ModelRankItem } from './ranking'

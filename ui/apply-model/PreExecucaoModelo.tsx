@@ -13,9 +13,9 @@ import { Alert, Button, t as inUse, Modal, useI18n, useStore } from '../shell'
 import { Demands } from './Demands'
 import { useDetails } from './details'
 import { abrirCartao, deliveryOrder, type NamedSequences } from './handover'
-import { WhoIsWho } from './QuemEQuem'
 import { conferir, escolher, type ModelRankItem } from './ranking'
 import { WeightsSection } from './WeightsSection'
+import { WhoIsWho } from './WhoIsWho'
 import { weightsOf } from './weights'
 
 interface PreExecucaoModeloProps {

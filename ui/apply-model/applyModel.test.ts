@@ -9,7 +9,7 @@ import { type ApplyAiDocument, conjuntoDoParticipante } from './participants'
 import { byPreference, classificar, conferir, entradaDe } from './ranking'
 
 /** Named as the Viewer knows it: by the entities of its name. */
-function one(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
+function documentAt(path: string, kind: ApplyAiDocument['kind'] = 'nifti'): ApplyAiDocument {
   const sub = /sub-(\w+?)_[^/]*$/.exec(path)?.[1]
   return { path, kind, bids: sub ? { sub } : null }
 }
@@ -33,13 +33,13 @@ test.each<[active: string, other: string, isSame: boolean]>([
   ['/jobs/3/out/mean.nii', '/jobs/3/out/difference.nii', false],
   ['/desk/T1w.nii', '/desk/FLAIR.nii', false],
 ])('whether %s and %s are of one participant', (active, other, isSame) => {
-  const documents = [one(other), one(active)]
+  const documents = [documentAt(other), documentAt(active)]
   const { conjunto } = conjuntoDoParticipante(documents, documents[1]!, RUNS)
   expect(conjunto).toEqual(isSame ? documents : [documents[1]])
 })
 
 test('recordings of one participant belong together, whatever they recorded', () => {
-  const documents = (['eeg', 'meg', 'nifti'] as const).map((kind) => one(`/sub-01_${kind}.x`, kind))
+  const documents = (['eeg', 'meg', 'nifti'] as const).map((kind) => documentAt(`/sub-01_${kind}.x`, kind))
   const { conjunto } = conjuntoDoParticipante(documents, documents[0]!, [])
   expect(conjunto.map(({ kind }) => kind)).toEqual(['eeg', 'meg'])
 })
@@ -73,7 +73,7 @@ test.each<[string, ModelCatalogEntry, open: string[], group: string, given: stri
   ['another kind of file', model({}, ['eeg']), ['T1w', 'FLAIR'], 'outros', ['T1w']],
 ])('which files a model gets: %s', (_, modelo, open, group, given) => {
   const pathOf = (name: string) => `/sub-01_${name}.nii`
-  const documents = open.map((name) => one(pathOf(name)))
+  const documents = open.map((name) => documentAt(pathOf(name)))
   const offered = byPreference(documents, documents[0]!).map(entradaDe)
   const ranking = classificar([modelo], offered[0]!, offered, t)
   const [item] = ranking[group as keyof typeof ranking]
@@ -81,7 +81,7 @@ test.each<[string, ModelCatalogEntry, open: string[], group: string, given: stri
 })
 
 test('a DICOM series can become a volume', () => {
-  const series = entradaDe(one('/sub-01_T1w.dcm', 'dicom'))
+  const series = entradaDe(documentAt('/sub-01_T1w.dcm', 'dicom'))
   const { preparo } = classificar([model({})], series, [series], t)
   expect(preparo[0]!.faltas).toEqual([expect.stringContaining('a converter em NIfTI')])
 })

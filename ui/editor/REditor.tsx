@@ -4,8 +4,8 @@ import { Loading } from '../shell'
 import './editor.css'
 import { LANGUAGE_ID } from './language'
 import { carregarEditor, FONT_FAMILY, type Monaco } from './load'
+import { LABEL, PlainText } from './PlainText'
 import type { Appearance, REditorProps } from './props'
-import { LABEL, PlainText } from './TextoSimples'
 import { THEME_ID } from './theme'
 
 /** An editor of R code; a plain text area where the widget can't be loaded. */

@@ -2,8 +2,8 @@ import type { ModelCatalogEntry } from '../../shared/models'
 import { AcoesDoPeso } from './AcoesDoPeso'
 import { FichaModelo } from './FichaModelo'
 import { useModelStatus } from './useModelos'
-import type { Weights } from './usePesos'
 import { useValidations } from './useValidations'
+import type { Weights } from './useWeights'
 
 /** A model that an analysis card uses: all that is known of it, and the way to its weights. */
 export function CardModel({ entry, pesos }: { entry: ModelCatalogEntry; pesos: Weights }) {

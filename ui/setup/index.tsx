@@ -1,5 +1,5 @@
 import { MenuBar } from '../shell'
-import { Setup } from './Preparo'
+import { Setup } from './Setup'
 import './setup.css'
 
 /** The set-up among the other screens, for those who come back to it. */

@@ -117,7 +117,7 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
   const byOrder = pares.filter(({ porNome }) => !porNome).length
   const doubtful = !events && byOrder > 0
 
-  async function choose(kind: 'predicoes' | 'referencias') {
+  async function choose(kind: 'predictions' | 'references') {
     const paths = await pick()
     if (paths.length > 0) onChange({ ...cases, [kind]: paths })
   }
@@ -134,10 +134,10 @@ function Pairs({ entrada, cases, pairing, disabled, onChange }: CasesProps) {
           </span>
         )}
         <span className="spacer" />
-        <Button size="sm" disabled={disabled} onClick={() => choose('predicoes')}>
+        <Button size="sm" disabled={disabled} onClick={() => choose('predictions')}>
           {t(events ? 'validar.exames.escolher_predicao_eventos' : 'validar.exames.escolher_predicoes')}
         </Button>
-        <Button size="sm" disabled={disabled} onClick={() => choose('referencias')}>
+        <Button size="sm" disabled={disabled} onClick={() => choose('references')}>
           {t(events ? 'validar.exames.escolher_referencia_eventos' : 'validar.exames.escolher_referencias')}
         </Button>
         <Button

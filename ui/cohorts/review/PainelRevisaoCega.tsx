@@ -18,7 +18,7 @@ import { FilaDeRevisao } from './FilaDeRevisao'
 import { CARTAO_DA_FILA, type ReviewQueueRef } from './queue'
 
 interface PainelRevisaoCegaProps {
-  /** As `useFilas` gives them. */
+  /** As `useQueues` gives them. */
   filas: readonly ReviewQueueRef[]
 }
 

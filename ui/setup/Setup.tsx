@@ -16,11 +16,11 @@ import {
   useI18n,
   useStore,
 } from '../shell'
-import { Progress } from './Andamento'
+import { Consequences } from './Consequences'
 import { EtapaDoPreparo, type ManualDownload } from './EtapaDoPreparo'
-import { Consequences } from './OQueEspera'
 import { overviewOf, pastaDoRegistro } from './overview'
 import { PainelDeInformacoes } from './PainelDeInformacoes'
+import { Progress } from './Progress'
 import { useSetup } from './useSetup'
 
 /** Pages from which people install by hand; null for what comes with another step. */
