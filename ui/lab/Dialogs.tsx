@@ -7,18 +7,18 @@ import { useLab } from './state'
 
 export function Dialogs({ pesos }: { pesos: Weights }) {
   const { t } = useI18n()
-  const confirmandoRestaurar = useLab((state) => state.confirmandoRestaurar)
+  const confirmingRestore = useLab((state) => state.confirmingRestore)
   return (
     <>
-      <Ampliado />
+      <Enlarged />
       <ConfirmDialog
-        open={confirmandoRestaurar}
+        open={confirmingRestore}
         danger
         title={t('laboratorio.restaurar.titulo')}
         message={t('laboratorio.restaurar.mensagem')}
         confirmLabel={t('laboratorio.restaurar.confirmar')}
         onConfirm={restaurarOriginal}
-        onCancel={() => useLab.setState({ confirmandoRestaurar: false })}
+        onCancel={() => useLab.setState({ confirmingRestore: false })}
       />
       <ModalLicenca
         entry={pesos.termos}
@@ -31,14 +31,14 @@ export function Dialogs({ pesos }: { pesos: Weights }) {
   )
 }
 
-function Ampliado() {
+function Enlarged() {
   const { t } = useI18n()
-  const artefato = useLab((state) => state.ampliado)
+  const artefato = useLab((state) => state.enlarged)
   if (!artefato) return null
   const { path } = artefato
   const description = descricaoVisivel(artefato.description)
   const title = artefato.title || t('laboratorio.grafico.titulo')
-  const close = () => useLab.setState({ ampliado: null })
+  const close = () => useLab.setState({ enlarged: null })
   return (
     <Modal
       open
