@@ -13,7 +13,7 @@ import {
   Scroll,
   useI18n,
 } from '../../shell'
-import { Codigo, Pormenores } from './PainelAssistente'
+import { Code, Details } from './PainelAssistente'
 import { salvarCartao, useAssistente } from './state'
 
 /** What a request carries, and a card that came back: both want room to be read. */
@@ -125,7 +125,7 @@ function ResumoDoEnvio({ contexto }: { contexto: AssistantContext }) {
           {sampled.map(({ relPath, amostra }) => (
             <div key={relPath}>
               <p className="path">{relPath}</p>
-              <Codigo text={amostra!.join('\n')} />
+              <Code text={amostra!.join('\n')} />
             </div>
           ))}
         </div>
@@ -146,10 +146,10 @@ function CartaoProposto({ cartao }: { cartao: AssistantReply }) {
         <dt>{t('playground.assistente.card.campo_resumo')}</dt>
         <dd>{cartao.resumo ?? '—'}</dd>
       </dl>
-      <Pormenores resposta={cartao} />
+      <Details resposta={cartao} />
       <div>
         <h3>{t('playground.assistente.card.campo_codigo')}</h3>
-        <Codigo text={cartao.code} />
+        <Code text={cartao.code} />
       </div>
     </div>
   )
