@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { ScriptParam } from '../../shared/scripts'
 import { Field, Spinner, Switch, useI18n } from '../shell'
-import { TickBoxes } from './Marcas'
 import { defaultText, estaVazio, type FormValue } from './params'
+import { TickBoxes } from './TickBoxes'
 
 export interface CampoParametroProps {
   /** In the screen's language. */

@@ -15,8 +15,8 @@ import {
 } from '../../shell'
 import { mostrarNaPasta } from '../paths'
 import './assistant.css'
-import { Outgoing } from './Envio'
-import { Proposal } from './Proposta'
+import { Outgoing } from './Outgoing'
+import { Proposal } from './Proposal'
 import {
   consultarAssistente,
   escolherPastaIA,
