@@ -188,7 +188,7 @@ export function isNamedText(name: string): boolean {
 
 /** What a path's name says of the kind of file. */
 export function tipoDoCaminho(path: string): ImageKind {
-  if (ehSinalConvertido(path)) return 'eeg'
+  if (isConvertedSignal(path)) return 'eeg'
   const name = nameOf(path).toLowerCase()
   if (isNamedText(name)) return 'text'
   if (name.lastIndexOf('.') <= 0) return 'unknown'
@@ -198,7 +198,7 @@ export function tipoDoCaminho(path: string): ImageKind {
 }
 
 /** The header of a recording as conversions and analyses write it. */
-export function ehSinalConvertido(path: string): boolean {
+export function isConvertedSignal(path: string): boolean {
   return nameOf(path) === 'sinal.json'
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { BatchRecord, BatchRequest } from '../../shared/batches'
 import type { IpcResult } from '../../shared/result'
-import { parametroSecreto, type ScriptCode } from '../../shared/scripts'
+import { type ScriptCode, secretParameter } from '../../shared/scripts'
 import { isRecord, textoDe } from '../../shared/values'
 import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
 import { readScript } from '../scripts'
@@ -130,7 +130,7 @@ async function requireCard(id: string): Promise<ScriptCode> {
   const card = await readScript(id)
   if (!card.ok) throw new Refusal(card.code ?? 'CARTAO_DESCONHECIDO', card.error)
   // A batch keeps its parameters, and writes them into its results.
-  if (parametroSecreto(card.data.meta)) {
+  if (secretParameter(card.data.meta)) {
     recusar('erro.lote.cartao_com_segredo', { cartao: card.data.meta.title }, 'CARTAO_COM_SEGREDO')
   }
   return dataOf(card)

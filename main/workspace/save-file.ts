@@ -23,7 +23,7 @@ const MAX_BYTES = 512 * MIB
 export function gravarArquivo(path: unknown, content: unknown): Promise<IpcResult<WrittenFile>> {
   return envelope(async () => {
     const chosen = conferirDestino(path)
-    return { path: chosen, bytes: await gravar(lugarDe(chosen), content) }
+    return { path: chosen, bytes: await gravar(placeOf(chosen), content) }
   })
 }
 
@@ -55,7 +55,7 @@ function conferirDestino(path: unknown): string {
 }
 
 /** A link stays one: what it leads to is written. */
-function lugarDe(target: string): string {
+function placeOf(target: string): string {
   const place = realPlace(target) ?? target
   if (pastasProibidas().some((folder) => isPathInside(place, folder))) {
     throw new Refusal('forbidden', t('erro.gravar.pasta_do_programa'))

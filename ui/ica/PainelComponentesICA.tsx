@@ -29,17 +29,17 @@ import { pedidoDeSegundaPassada, solucaoIcaDaExecucao } from './run'
 import { SignalHistory } from './SignalHistory'
 import { ErroDeTabela } from './table'
 
-interface PainelProps {
+interface ReviewProps {
   tabela: string
   job: JobRecord
   rotulador: string | null
   /** A second pass is being started. */
   starting: boolean
-  onSegundaPassada: (request: JobRequest) => void
+  onSecondPass: (request: JobRequest) => void
 }
 
 /** The review of one table of components. A new one is made for each table. */
-export function PainelComponentesICA(props: PainelProps) {
+export function PainelComponentesICA(props: ReviewProps) {
   const { t } = useI18n()
   const [reviewing] = useState(() => reviewingOf(props.tabela))
   const review = useZustand(reviewing.store)
@@ -59,12 +59,12 @@ export function PainelComponentesICA(props: PainelProps) {
   return <Panel {...props} reviewing={reviewing} review={review} />
 }
 
-interface PanelProps extends PainelProps {
+interface PanelProps extends ReviewProps {
   reviewing: Reviewing
   review: OpenReview
 }
 
-function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, review }: PanelProps) {
+function Panel({ tabela, job, rotulador, starting, onSecondPass, reviewing, review }: PanelProps) {
   const { t } = useI18n()
   const { table, votes, refusal, error } = review
   const decisions = aplicarDecisoes(table.linhas, votes)
@@ -95,7 +95,7 @@ function Panel({ tabela, job, rotulador, starting, onSegundaPassada, reviewing, 
         onExport={async () => reviewing.tellExport(await exportDecisions(tabela, decisions))}
         onSecondPass={
           input
-            ? () => onSegundaPassada(pedidoDeSegundaPassada(input, solucaoIcaDaExecucao(job), decisions, job))
+            ? () => onSecondPass(pedidoDeSegundaPassada(input, solucaoIcaDaExecucao(job), decisions, job))
             : null
         }
       />

@@ -31,7 +31,7 @@ export interface FilaDeRevisaoProps {
   /** Called with the path of the decisions once they are written. */
   aoGravar: (path: string) => void
   /** Called with the path of another queue that the person chose. */
-  aoAbrir: (path: string) => void
+  onOpen: (path: string) => void
   /** Stands above the case. */
   mensagem?: ReactNode
   /** Stands above the reviewer's name. */
@@ -44,7 +44,7 @@ export interface FilaDeRevisaoProps {
 export function FilaDeRevisao({
   caminhoInicial: path,
   aoGravar,
-  aoAbrir,
+  onOpen,
   mensagem,
   escolha,
   nota,
@@ -112,7 +112,7 @@ export function FilaDeRevisao({
             onGoTo={goTo}
             onSaved={aoGravar}
           />
-          <Origin path={path} onOpen={aoAbrir} />
+          <Origin path={path} onOpen={onOpen} />
         </div>
       </aside>
       <NewcomerQuestion review={review} />
