@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import { Refusal, readRegularFile, t } from '../app'
 import { exists } from './files'
 
+export const PARTICIPANTS = 'participants.tsv'
 const ID_COLUMN = 'participant_id'
 
 /**
@@ -31,4 +32,12 @@ export async function tabelaMescladaDeParticipantes(path: string, labels: string
   const added = newIds.map((id) => [id, ...header!.slice(1).map(() => 'n/a')].join('\t') + lineEnd)
   const gap = /[\r\n]$/.test(text) ? '' : lineEnd
   return Buffer.concat([before, Buffer.from(gap + added.join(''))])
+}
+
+/** Whether the table has a row for a subject. */
+export async function tableNames(path: string, label: string): Promise<boolean> {
+  const table = await readRegularFile(path).catch(() => null)
+  const id = `sub-${label}`.toLowerCase()
+  const lines = table?.toString('latin1').split(/\r\n|\n|\r/) ?? []
+  return lines.some((line) => line.split('\t')[0]!.trim().toLowerCase() === id)
 }

@@ -3,7 +3,9 @@ import type { ConversionResult } from '../../shared/convert'
 import type { DicomSeries } from '../../shared/imaging'
 import { type FileDigest, Refusal, t } from '../app'
 import { convertFile, stateOf } from '../convert'
+import type { SourcedSeries } from '../imaging'
 import { copiar, exists, gravarTexto, jsonOf } from './files'
+import type { Recogniser } from './identifying-texts'
 import type { DicomBidsRequest, RequestedSeries, WrittenEntry } from './records'
 import { rotuloDaSerie } from './series'
 import { montarSidecar } from './sidecar'
@@ -11,7 +13,7 @@ import { montarSidecar } from './sidecar'
 /** A series and its place in the dataset. */
 export interface Task {
   row: RequestedSeries
-  series: DicomSeries
+  series: SourcedSeries
   /** From the dataset's root. */
   volume: string
 }
@@ -22,8 +24,7 @@ export interface Writing {
   arquivos: WrittenEntry[]
   pendencias: Set<string>
   notasDaConversao: string[]
-  /** Whether a text says who was in the scanner. */
-  identifies: (text: string) => boolean
+  recogniser: Recogniser
 }
 
 /** The path of a file beside a series' volume. */
@@ -33,7 +34,7 @@ export function besideVolume(volume: string, extension: string): string {
 
 /** Converts a series, and writes its volume, its gradients and what is known of its acquisition. */
 export async function writeSeries({ row, series, volume }: Task, writing: Writing): Promise<void> {
-  const { pedido, arquivos, pendencias, notasDaConversao, identifies } = writing
+  const { pedido, arquivos, pendencias, notasDaConversao, recogniser } = writing
   const { destino, sobrescrever } = pedido
   const converted = await convertSeries(series)
   notasDaConversao.push(...converted.notes.map((note) => `${rotuloDaSerie(series)}: ${note}`))
@@ -52,7 +53,7 @@ export async function writeSeries({ row, series, volume }: Task, writing: Writin
       add(name, papel, await copiar(source, join(destino, name), sobrescrever))
     } else pendencias.add(t('dicombids.pendencia.gradiente_ausente', { arquivo: name }))
   }
-  const { sidecar, pendencias: notes } = montarSidecar(converted.meta, row, identifies)
+  const { sidecar, pendencias: notes } = montarSidecar(converted.meta, row, recogniser.forSeries(series))
   for (const note of notes) pendencias.add(note)
   const name = besideVolume(volume, '.json')
   add(name, 'sidecar', await gravarTexto(join(destino, name), jsonOf(sidecar), sobrescrever))
