@@ -41,7 +41,8 @@ export function wordsOfName(name: string): string[] {
 }
 
 export function writingsOf(name: string): { family: string[]; given: string[] }[] {
-  return name.split(/[=\\]/).map((writing) => {
+  return name.split(/[=\\]/).map((text) => {
+    const writing = isPlaceholder(text) ? '' : text
     const [family = [], ...given] = writing.split('^').slice(0, 3).map(wordsOfPart)
     return { family, given: given.flat() }
   })
@@ -56,7 +57,8 @@ function wordsOfPart(part: string): string[] {
 
 const UNSPACED_WORD = new RegExp(`^${UNSPACED}+$`, 'u')
 
+/** Alone, "NA" says that there is no name; "Li^Na" is one. */
 function isName(word: string): boolean {
   if (UNSPACED_WORD.test(word)) return true
-  return word.length > 1 && !TITLES.has(word.toLowerCase()) && !isPlaceholder(word)
+  return word.length > 1 && !TITLES.has(word.toLowerCase()) && !(word.length > 3 && isPlaceholder(word))
 }

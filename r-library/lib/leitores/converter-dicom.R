@@ -105,7 +105,7 @@ tv_reader("conversor de DICOM", function(path, options) {
     scale = if (one) scales[1, ] else c(1, 0), sizes = c(place$dim, if (nrow(volumes) > 1) nrow(volumes))
   )
   list(
-    kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used),
+    kind = "nifti", file = file, format = "DICOM", meta = c(acquisition, nImagens = found$used, volumes = nrow(volumes)),
     files = write_gradients(volumes, place$affine, sub("\\.nii\\.gz$", "", file), tv_dicom_value(first, "imageType"))
   )
 })

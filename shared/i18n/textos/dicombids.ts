@@ -177,6 +177,16 @@ export default textos({
     'The file "{arquivo}" was there already and was not changed. See whether it still describes the dataset.',
     'El archivo "{arquivo}" ya existía y no se modificó. Vea si todavía describe el conjunto.',
   ],
+  'dicombids.pendencia.campos_ausentes': [
+    'Em "{arquivo}" falta o que o BIDS exige: {campos}. Preencha com o protocolo da aquisição.',
+    '"{arquivo}" lacks what BIDS requires: {campos}. Fill it in from the acquisition protocol.',
+    'En "{arquivo}" falta lo que BIDS exige: {campos}. Rellénelo con el protocolo de adquisición.',
+  ],
+  'dicombids.pendencia.entidade_ausente': [
+    'No nome de "{arquivo}" falta a entidade "{entidade}", que o BIDS exige. Converta a série de novo com ela.',
+    'The name of "{arquivo}" lacks the entity "{entidade}", which BIDS requires. Convert the series again with it.',
+    'En el nombre de "{arquivo}" falta la entidad "{entidade}", que BIDS exige. Convierta la serie de nuevo con ella.',
+  ],
   'dicombids.pendencia.gradiente_ausente': [
     'A série não trouxe os gradientes de difusão. Acrescente o arquivo "{arquivo}".',
     'The series came without its diffusion gradients. Add the file "{arquivo}".',
@@ -192,6 +202,11 @@ export default textos({
     'The table participants.tsv received identifiers only. Complete it with the variables of the study, such as age and sex.',
     'La tabla participants.tsv solo recibió los identificadores. Complétela con las variables del estudio, como edad y sexo.',
   ],
+  'dicombids.pendencia.sufixo_sem_lugar': [
+    'O BIDS não tem lugar para "{sufixo}". Ponha "{arquivo}" no arquivo .bidsignore, ou converta a série com outro sufixo.',
+    'BIDS has no place for "{sufixo}". Put "{arquivo}" into the file .bidsignore, or convert the series with another suffix.',
+    'BIDS no tiene lugar para "{sufixo}". Ponga "{arquivo}" en el archivo .bidsignore, o convierta la serie con otro sufijo.',
+  ],
   'dicombids.pendencia.texto_identificador': [
     'O campo {campo} ficou fora de arquivos .json, porque o texto parece identificar uma pessoa. Se ele importa, escreva-o sem isso.',
     'The field {campo} was left out of .json files, because its text seems to identify a person. If it matters, write it without that.',
@@ -201,5 +216,15 @@ export default textos({
     'O campo {campo} não foi escrito, porque a unidade de "{atributo}" não foi conferida. Preencha-o em segundos, se a análise precisar dele.',
     'The field {campo} was not written, because the unit of "{atributo}" was not verified. Fill it in, in seconds, if the analysis needs it.',
     'El campo {campo} no se escribió, porque no se comprobó la unidad de "{atributo}". Rellénelo en segundos si el análisis lo necesita.',
+  ],
+  'dicombids.pendencia.volume_unico': [
+    '"{arquivo}" tem um volume só, e o BIDS quer uma série no tempo. Se é uma imagem de referência, converta-a com o sufixo "sbref".',
+    '"{arquivo}" has a single volume, and BIDS wants a series over time. If it is a reference image, convert it with the suffix "sbref".',
+    '"{arquivo}" tiene un solo volumen, y BIDS quiere una serie en el tiempo. Si es una imagen de referencia, conviértala con el sufijo "sbref".',
+  ],
+  'dicombids.pendencia.volumes_demais': [
+    '"{arquivo}" tem {n} volumes, como os ecos de uma série, e o BIDS quer um em cada arquivo. Ponha as imagens DICOM de cada um em uma pasta própria e converta uma pasta de cada vez, com nomes diferentes.',
+    '"{arquivo}" has {n} volumes, such as the echoes of one series, and BIDS wants one in each file. Put the DICOM images of each into a folder of their own and convert one folder at a time, under different names.',
+    '"{arquivo}" tiene {n} volúmenes, como los ecos de una serie, y BIDS quiere uno en cada archivo. Ponga las imágenes DICOM de cada uno en una carpeta propia y convierta una carpeta cada vez, con nombres diferentes.',
   ],
 })
