@@ -34,20 +34,21 @@ export function findDownloaded(request: DownloadedFileRequest): Promise<IpcResul
     const alone = join(paths.downloadsDir(), dataset)
     const folders = isVersionTag(request.tag) ? [versionFolder(dataset, request.tag), alone] : [alone]
     await requireAnswers(folders)
-    const copies: (DownloadedFile & { isCurrent: boolean })[] = []
+    const copies: DownloadedFile[] = []
     for (const folder of path ? folders : []) {
       const place = resolveInside(resolve(folder), path!)
       if (!place || !(await stat(place).catch(() => null))?.isFile()) continue
       const origin = folder === alone ? originOf(place) : { tag: request.tag, url: '' }
       const isCurrent = origin?.tag === request.tag || (request.urls ?? []).includes(origin?.url ?? '')
-      copies.push({ path: place, isCurrent, ...(!isCurrent && { otherVersion: origin?.tag ?? '' }) })
+      copies.push({ path: place, ...(!isCurrent && { otherVersion: origin?.tag ?? '' }) })
     }
-    const answer = ({ isCurrent, ...copy }: (typeof copies)[0]): DownloadedFile => copy
-    if (copies.length === 1 && copies[0]!.isCurrent) return answer(copies[0]!)
-    for (const copy of copies) {
-      if (await holdsOwnWork(copy.path, registeredDigest(copy.path))) return answer(copy)
+    const current = copies.find(({ otherVersion }) => otherVersion === undefined)
+    // Whoever has the shown version, too, wants to see that.
+    const possible = current ? copies.filter(({ otherVersion }) => !otherVersion) : copies
+    if (current && possible.length === 1) return current
+    for (const copy of possible) {
+      if (await holdsOwnWork(copy.path, registeredDigest(copy.path))) return copy
     }
-    const current = copies.find(({ isCurrent }) => isCurrent)
-    return current ? answer(current) : null
+    return current ?? null
   })
 }
