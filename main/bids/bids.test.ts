@@ -152,6 +152,14 @@ describe('a plan', () => {
     expect(dataOf(await conferir(given)).erros.map(({ regra }) => regra)).toEqual(['rotulo-de-outra-pessoa'])
   })
 
+  test('gives no label to a series of two people', async () => {
+    series(1)
+    put(join(pasta, 'x.dcm'), dicomFile({ ...PATIENT, x00100010: 'Prado^Rui', x0020000e: '1.2.3.1' }))
+    const { participantes, avisos } = dataOf(await planejar(pasta, 'lobo'))
+    expect(participantes).toMatchObject([{ chave: 'serie:1.2.3.1', rotuloSugerido: '' }])
+    expect(avisos.join()).toContain('mais de uma pessoa')
+  })
+
   test.each([
     ['relative', 'EINVAL'],
     ['/nowhere/at/all', 'ENOENT'],

@@ -4,7 +4,7 @@ import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, fileReasonOf, log, pause, Refusal, t } from '../app'
 import type { SourcedSeries } from '../imaging'
-import { areOne, numberedId, type Person, pseudonimoDe } from '../privacy'
+import { areOne, combined, numberedId, type Person, pseudonimoDe } from '../privacy'
 import { normalizarRotulo } from './naming'
 import type { DicomBidsPlan, PlannedParticipant, PlannedSeries } from './records'
 import { MAX_SERIES, textOf } from './request'
@@ -74,7 +74,8 @@ interface Participant {
   /** As the files tell it; two hospitals may have given it to two people. */
   id: string
   chave: string
-  person: Person
+  /** Null for a series that joins several. */
+  person: Person | null
   own: SourcedSeries[]
 }
 
@@ -82,12 +83,19 @@ interface Participant {
 function peopleIn(series: SourcedSeries[]): Participant[] {
   const people: Participant[] = []
   for (const one of series) {
+    if (isOfTwoPeople(one)) {
+      const key = `serie:${one.seriesInstanceUid}`
+      people.push({ id: key, chave: key, person: null, own: [one] })
+      continue
+    }
     const person = personIn(one)
     const key = chaveDoParticipante(one)
     const namesakes = people.filter(({ id }) => id.toLowerCase() === key.toLowerCase())
-    const known = namesakes.find((other) => areOne(other.person, person))
-    if (known) known.own.push(one)
-    else {
+    const known = namesakes.find((other) => other.person && areOne(other.person, person))
+    if (known) {
+      known.own.push(one)
+      known.person = combined(known.person!, person)
+    } else {
       const id = namesakes[0]?.id ?? key
       people.push({ id, chave: numberedId(id, namesakes.length + 1), person, own: [one] })
     }
@@ -101,7 +109,7 @@ function planParticipant(
   avisos: string[],
 ): PlannedParticipant {
   let rotuloSugerido = ''
-  if (study) {
+  if (study && person) {
     try {
       rotuloSugerido = normalizarRotulo(pseudonimoDe(study, id, '', person).pseudonimo).rotulo
     } catch (error) {

@@ -9,7 +9,7 @@ export {
   varrerSaida,
   varrerTexto,
 } from './outgoing'
-export { areOne, differ, disguise, haveOtherNames, type Person, personOf } from './people'
+export { areOne, combined, differ, disguise, haveOtherNames, type Person, personOf } from './people'
 export { comparavel, isPlaceholder } from './placeholders'
 export { PERFIL } from './profile'
 export { numberedId, type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

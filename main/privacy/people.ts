@@ -40,6 +40,15 @@ export function areOne(one: Person, other: Person): boolean {
   return !differ(one.birthDate, other.birthDate) && isSamePerson(one, other)
 }
 
+/** What two files tell of one person. */
+export function combined(one: Person, other: Person): Person {
+  return {
+    number: one.number || other.number,
+    birthDate: one.birthDate || other.birthDate,
+    names: [...new Set([...one.names, ...other.names])],
+  }
+}
+
 export function haveOtherNames(one: Person, other: Person): boolean {
   const both = one.names.length > 0 && other.names.length > 0
   return both && !one.names.some((word) => other.names.includes(word))

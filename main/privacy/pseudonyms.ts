@@ -1,6 +1,7 @@
 import { createHmac, randomBytes } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { createStore, diskReason, log, Refusal, t } from '../app'
-import { areOne, disguise, type Person } from './people'
+import { areOne, combined, disguise, type Person } from './people'
 
 /** A person of a study, under the name that the study uses in public. */
 export interface PseudonymLink {
@@ -68,11 +69,11 @@ export function pseudonimoDe(studyId: string, sourceId: string, session = '', wh
   const origem = originOf(id, participantes, person)
   const chave = origem.toLowerCase()
   const known = Object.hasOwn(participantes, chave) ? participantes[chave]! : null
-  const isNewSession = sessao !== '' && !known?.sessoes.includes(sessao)
-  if (known && !isNewSession && (known.person || !person)) return known
   if (known) {
-    const sessoes = isNewSession ? [...known.sessoes, sessao] : known.sessoes
-    const link = { ...known, sessoes, ...(person && { person: known.person ?? person }) }
+    const sessoes = !sessao || known.sessoes.includes(sessao) ? known.sessoes : [...known.sessoes, sessao]
+    const told = person && known.person ? combined(known.person, person) : (known.person ?? person)
+    const link = { ...known, sessoes, ...(told && { person: told }) }
+    if (isDeepStrictEqual(link, known)) return known
     gravarParticipante(study, chave, link)
     return link
   }
