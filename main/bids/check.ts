@@ -79,7 +79,7 @@ async function checkIdentifiers(
   findings: Findings,
 ): Promise<void> {
   const identifiers = new SourceIdentifiers(series)
-  const recogniser = new Recogniser(series)
+  const recogniser = await Recogniser.of(series)
   const found = (campo: string) =>
     findings.erro('identificador-do-paciente', t('dicombids.erro.identificador_no_nome', { campo }))
 

@@ -102,7 +102,7 @@ test.each(CASES)('%s', async (_, elements, named, free) => {
   const folder = mkdtempSync(join(tmpdir(), 'textos-'))
   writeFileSync(join(folder, 'im.dcm'), dicomFile({ x0020000e: '1.2.3', ...elements }))
   const series = await scanSeries(folder)
-  const identifies = new Recogniser(series).forSeries(series[0]!)
+  const identifies = (await Recogniser.of(series)).forSeries(series[0]!)
   const found = [...named, ...free].filter((text) => identifies('SeriesDescription', text))
   expect(found).toEqual(named)
   expect(identifies('Manufacturer', 'Acme')).toBe(false)

@@ -1,3 +1,4 @@
+import { pause } from '../app'
 import type { DicomText, SourcedSeries, WantedText } from '../imaging'
 import {
   isPlaceholder,
@@ -14,6 +15,7 @@ import { ORDINARY_WORDS } from './ordinary-words'
 const LONG = 5
 /** Of so many parts is the longest number that people write: "+55 (11) 91234-5678" has five. */
 const MAX_RUN = 6
+
 const keyOf = (etiqueta: string) => `x${etiqueta.replace(/\W/g, '').toLowerCase()}`
 const PROFILE = new Map(PERFIL.map((entry) => [keyOf(entry.etiqueta), entry]))
 
@@ -47,26 +49,30 @@ const TYPED: Record<string, string> = {
 
 /** Recognises the people of a DICOM folder in what its dataset would say. */
 export class Recogniser {
-  private readonly device: Set<string>
-  private readonly everybody: IdentifyingTexts
   private readonly forbidden = literaisProibidos()
 
-  constructor(all: SourcedSeries[]) {
+  private constructor(
+    private readonly device: Set<string>,
+    private readonly everybody: IdentifyingTexts,
+  ) {}
+
+  static async of(all: SourcedSeries[]): Promise<Recogniser> {
     const told = all.flatMap(({ tags }) => tags.filter(({ tag }) => DEVICE.has(tag)))
-    this.device = new Set(told.flatMap(({ value }) => lettersIn(value).map(firstSpelling)))
-    this.everybody = new IdentifyingTexts(
-      all.flatMap(({ source }) => source.texts),
-      this.device,
-    )
+    const device = new Set(told.flatMap(({ value }) => lettersIn(value).map(firstSpelling)))
+    const everybody = new IdentifyingTexts(device)
+    for (const { source } of all) {
+      for (const text of source.texts) {
+        everybody.add(text)
+        await pause.ifDue()
+      }
+    }
+    return new Recogniser(device, everybody)
   }
 
   /** For the fields of a series' sidecar. */
   forSeries({ source, tags }: SourcedSeries): (field: string, text: string) => boolean {
-    const own = new IdentifyingTexts(
-      source.texts.filter(({ tag }) => OWN_TEXTS.has(tag)),
-      this.device,
-      true,
-    )
+    const own = new IdentifyingTexts(this.device, true)
+    for (const text of source.texts) if (OWN_TEXTS.has(text.tag)) own.add(text)
     return (field, text) => {
       const typedAt = TYPED[field]
       if (varrerTexto(text, '', this.forbidden).length > 0) return true
@@ -86,31 +92,35 @@ export class Recogniser {
 /** Finds in what people typed at a scanner who was in it, where and when. */
 class IdentifyingTexts {
   private readonly words = new Set<string>()
-  private readonly longWords = new Set<string>()
+  /** By their first letters. */
+  private readonly longWords = new Map<string, Set<string>>()
   /** Of scripts without blanks between words. */
   private readonly unspaced = new Set<string>()
   /** Letters and digits in turn: "hc|0048213". */
   private readonly numbers = new Set<string>()
   private readonly dates = new Set<string>()
+  private readonly seen = new Set<string>()
 
   /**
    * `device` are words that the device says of itself. With `own`, the texts are about the person in the image: initials
    * and numbers of two digits count, too, which are everywhere in a folder of many people.
    */
   constructor(
-    texts: DicomText[],
     private readonly device: Set<string>,
     private readonly own = false,
-  ) {
-    for (const { tag, vr, text } of texts) {
-      const type = PROFILE.get(tag)?.vr ?? vr
-      for (const part of text.split('\\')) {
-        if (type === 'PN') this.addName(part, tag.startsWith('x0010'))
-        else if (type === 'DA' || type === 'DT') this.addDate(part)
-        else if (type === 'TM') this.addNumber(part.replace(/\D/g, '').slice(0, 6), 6)
-        else this.addText(part, type === 'SH' || type === 'LO' ? 3 : 4)
-        if (PLACES.has(tag)) this.addPlace(part)
-      }
+  ) {}
+
+  add({ tag, vr, text }: DicomText): void {
+    // Most series of a folder say the same.
+    if (this.seen.has(tag + text)) return
+    this.seen.add(tag + text)
+    const type = PROFILE.get(tag)?.vr ?? vr
+    for (const part of text.split('\\')) {
+      if (type === 'PN') this.addName(part, tag.startsWith('x0010'))
+      else if (type === 'DA' || type === 'DT') this.addDate(part)
+      else if (type === 'TM') this.addNumber(part.replace(/\D/g, '').slice(0, 6), 6)
+      else this.addText(part, type === 'SH' || type === 'LO' ? 3 : 4)
+      if (PLACES.has(tag)) this.addPlace(part)
     }
   }
 
@@ -144,13 +154,21 @@ class IdentifyingTexts {
   }
 
   private holdsLongWord(text: string, except?: Set<string>): boolean {
-    return [...this.longWords].some((word) => text.includes(word) && !except?.has(word))
+    for (let i = 0; i + LONG <= text.length; i++) {
+      for (const word of this.longWords.get(text.slice(i, i + LONG)) ?? []) {
+        if (text.startsWith(word, i) && !except?.has(word)) return true
+      }
+    }
+    return false
   }
 
   private addName(name: string, isPatient: boolean): void {
     for (const { family, given } of writingsOf(name)) {
-      // An operator may be called as the maker of the device.
-      for (const word of [...family, ...given]) if (isPatient || !this.isOfDevice(word)) this.addWord(word)
+      for (const word of [...family, ...given]) {
+        // An operator may be called as the maker of the device, or "AP" for short.
+        const isCommon = this.isOfDevice(word) || (word.length < 3 && this.isOrdinary(word))
+        if (isPatient || !isCommon) this.addWord(word)
+      }
       const [last = '', ...others] = family.map(firstSpelling).reverse()
       const [first = '', ...middle] = given.map(firstSpelling)
       if (!last || !first) continue
@@ -207,8 +225,12 @@ class IdentifyingTexts {
   private addWord(word: string): void {
     for (const spelling of spellingsOf(word)) {
       if (UNSPACED_TEXT.test(spelling)) this.unspaced.add(spelling)
-      else if (spelling.length >= LONG) this.longWords.add(spelling)
-      else this.words.add(spelling)
+      else if (spelling.length < LONG) this.words.add(spelling)
+      else {
+        const start = spelling.slice(0, LONG)
+        const alike = this.longWords.get(start) ?? new Set()
+        this.longWords.set(start, alike.add(spelling))
+      }
     }
   }
 
@@ -307,7 +329,6 @@ function datesIn(text: string): string[] {
   return runsOf(parts, 3).flatMap((run) => {
     if (run.includes(null)) return []
     const digits = run.map((part) => part!.digits).join('')
-    // "1.25 mm" is no day of January.
     if (run.length === 2 && run[0]!.named) return [digits, NAMED + digits]
     // "1.25 mm" is no day of January.
     if (run.length === 2 && digits.length === 4 && !run[1]!.named && !text.includes('/')) return []

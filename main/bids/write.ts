@@ -53,7 +53,7 @@ async function write(pedido: DicomBidsRequest): Promise<DicomBidsResult> {
     arquivos: [],
     pendencias: new Set(),
     notasDaConversao: [],
-    recogniser: new Recogniser(scanned),
+    recogniser: await Recogniser.of(scanned),
   }
   for (const task of tasks) await writeSeries(task, writing)
   new PeopleOfDataset(destino).remember(
