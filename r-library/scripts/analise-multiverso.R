@@ -127,7 +127,7 @@ read_study <- function(data) {
   list(
     case = classes$is[grouped] + 0, groups = names, outcomes = data[outcomes], part = label,
     covariates = sapply(covariates, function(name) scale(tv_design(data, name), scale = FALSE), simplify = FALSE),
-    people = nrow(data), table = data, group = group
+    people = nrow(data), rows = length(grouped), table = data, group = group
   )
 }
 
@@ -393,7 +393,9 @@ tell <- function(study, axes, choices, found, shuffled, confirmatory, plan) {
     "Especificações: ", nrow(choices), "; falharam: ", sum(!done), "; participantes: ", study$people
   )
 
-  tv_metric("Efeito mediano", middle, description = paste0(contrast, "; ", unit))
+  tv_metric("Efeito mediano", middle, description = paste(c(
+    contrast, unit, if (study$people < study$rows) paste(study$people, "de", study$rows, "participantes")
+  ), collapse = "; "))
   if (!is.null(p)) tv_metric("Valor de p da curva", p, description = paste(length(shuffled$t), "permutações"))
   counted <- paste("especificações calculadas:", sum(done))
   tv_metric("Mesmo sinal (%)", 100 * same, description = counted)

@@ -24,11 +24,13 @@ shape_of <- function(values) {
   sorted <- sort(values)
   n <- length(sorted)
   ends <- sorted[c(1, n)]
-  step <- min(diff(unique(sorted)))
-  as_measured <- function(x) pmin(pmax(ends[1] + round((x - ends[1]) / step) * step, ends[1]), ends[2])
   # Many at the end of a scale would have gone on beyond it.
-  inside <- !sorted %in% ends[c(sum(sorted == ends[1]), sum(sorted == ends[2])) >= max(3, n / 50)]
+  cut <- c(sum(sorted == ends[1]), sum(sorted == ends[2])) >= max(3, n / 50)
+  inside <- !sorted %in% ends[cut]
   if (sum(inside) < 10) inside[] <- TRUE
+  limits <- ifelse(cut, ends, c(-Inf, Inf))
+  step <- min(diff(unique(sorted)))
+  as_measured <- function(x) pmin(pmax(ends[1] + round((x - ends[1]) / step) * step, limits[1]), limits[2])
   if (all(inside) && is_flat(sorted)) return(function(z) as_measured(ends[1] + stats::pnorm(z) * diff(ends)))
 
   score <- stats::qnorm((seq_len(n) - 0.5) / n)
