@@ -108,9 +108,7 @@ read_visits <- function(data) {
   people <- length(unique(tv_people(data, subject)[!is.na(data[[subject]])]))
   data <- data[complete, ]
   if (nrow(data) == 0) tv_fail("Nenhuma linha tem valor em todas estas colunas: ", tv_enumeration(chosen), ".")
-  # Each person as their first row writes them.
-  person <- tv_people(data, subject)
-  found <- data.frame(value = data[[outcome]], subject = tv_as_text(data[[subject]])[match(person, person)])
+  found <- data.frame(value = data[[outcome]], subject = tv_one_spelling(data[[subject]]))
   found$time <- if (is.numeric(data[[time]])) data[[time]] else ordered_times(data[[time]], time)
   if (!is.null(group)) found$group <- group_of(data[[group]], found$subject, group)
   visits <- list(
