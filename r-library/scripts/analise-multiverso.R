@@ -296,16 +296,17 @@ curve_medians <- function(study, choices, sets, done, groups, told) {
 }
 
 # The effect of each column of "groups" on each outcome of a set, with a standard error that holds where the groups vary
-# differently (HC2; for two groups that of Welch): without it few people who vary more would pass for an effect.
+# differently (HC0; shuffled curves are too narrow by as much): without it few people who vary more would pass for an effect.
 robust_effects <- function(set, groups) {
   own <- groups - set$basis %*% crossprod(set$basis, groups)
-  left <- left_of(set, groups)
-  coefficient <- crossprod(set$rest, own) / rep(left, each = ncol(set$rest))
-  free <- 1 - rowSums(set$basis^2) - own^2 / rep(left, each = nrow(own))
-  weight <- own^2 / pmax(free, 1e-9)
-  squares <- crossprod(set$rest^2, weight) - 2 * coefficient * crossprod(set$rest, weight * own) +
-    coefficient^2 * rep(colSums(weight * own^2), each = ncol(set$rest))
-  list(coefficient = coefficient, error = sqrt(pmax(squares, 0)) / rep(left, each = ncol(set$rest)))
+  squared <- own * own
+  left <- colSums(squared)
+  left <- rep(replace(left, left < 1e-9 * nrow(own), NA), each = ncol(set$rest))
+  coefficient <- crossprod(set$rest, own) / left
+  # The sum of own² · (rest − coefficient · own)².
+  squares <- crossprod(set$rest^2, squared) - 2 * coefficient * crossprod(set$rest, squared * own) +
+    coefficient^2 * rep(colSums(squared * squared), each = ncol(set$rest))
+  list(coefficient = coefficient, error = sqrt(pmax(squares, 0)) / left)
 }
 
 # --- The confirmatory specification ---
@@ -542,7 +543,7 @@ methods_text <- function(study, axes, choices, done, shuffled) {
     if (any(!done)) paste0(sum(!done), " não puderam ser calculadas. "),
     if (!is.null(shuffled)) {
       paste0(
-        "A mediana dos efeitos, cada um dividido por seu erro-padrão (HC2), foi comparada com a de ", length(shuffled$t), " curvas recalculadas com os grupos ",
+        "A mediana dos efeitos, cada um dividido por seu erro-padrão robusto (HC0), foi comparada com a de ", length(shuffled$t), " curvas recalculadas com os grupos ",
         "embaralhados entre os participantes", if (length(axes$subamostra) > 1) " de cada subamostra",
         if (any(axes$ajuste != "nenhum")) ", sem mudar o que as covariáveis dizem deles",
         " (semente ", tv_param("seed"), ")."
