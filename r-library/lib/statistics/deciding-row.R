@@ -54,6 +54,33 @@ tv_tell_deciding_value <- function(data, variable, group, groups) {
   }
 }
 
+# The same for a regression whose every fit takes time: says first which row decides how a predictor counts. "fit" gives
+# coefficients and variance of the model on some rows of the predictors "x", whose columns are called like those of "data" where
+# they are numbers. "outcome" names the outcome's columns, "effect" and "scale" tell how people read a coefficient.
+tv_tell_deciding_case <- function(data, x, outcome, fit, effect, scale = identity) {
+  suspects <- function(distance) if (max(distance) > 0.1 * sum(distance)) which.max(distance)
+  numbers <- Filter(function(name) is.numeric(data[[name]]) && length(unique(data[[name]])) > 2, c(colnames(x), outcome))
+  far <- unlist(lapply(intersect(outcome, numbers), function(name) suspects((data[[name]] - mean(data[[name]]))^2)))
+  all <- NULL
+  for (name in intersect(colnames(x), numbers)) {
+    own <- qr.resid(qr(cbind(1, x[, colnames(x) != name])), x[, name])
+    for (row in unique(c(suspects(own^2), far))) {
+      if (is.null(all)) all <- fit(seq_len(nrow(x)))
+      # Without this row the model may have no end.
+      rest <- tryCatch(fit(-row), error = function(e) NULL)
+      if (is.null(rest)) next
+      place <- match(name, colnames(x))
+      found <- c(all$coefficients[[place]], rest$coefficients[[place]])
+      moved <- abs(diff(found)) / max(stats::qnorm(0.975) * sqrt(diag(as.matrix(rest$variance))[place]), max(abs(found)) / 3)
+      if (!isTRUE(moved > 1)) next
+      told <- tv_number(scale(found))
+      return(tv_tell_deciding_row(data, row, c(intersect(colnames(x), numbers), outcome), paste0(
+        effect, " de “", name, "” seria de ", told[2], ", e não de ", told[1]
+      )))
+    }
+  }
+}
+
 # Says so first, by the row's number in the table: "data" are the rows in use, "columns" those whose values may be mistyped,
 # and "changed" is what would be otherwise, as in "a correlação seria de 0,77, e não de 0,19".
 tv_tell_deciding_row <- function(data, row, columns, changed) {

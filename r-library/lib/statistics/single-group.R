@@ -59,6 +59,6 @@ is_flat <- function(sorted) {
   spread <- function(distance) stats::var(distance) / mean(distance)^2
   low <- sorted[fifth + 1] - utils::head(sorted, fifth)
   high <- utils::tail(sorted, fifth) - sorted[length(sorted) - fifth]
-  # A third when flat, two thirds when normal.
-  isTRUE(spread(low) + spread(high) < 0.8)
+  # A third each when flat, two thirds when normal, which more people tell apart more surely.
+  isTRUE(spread(low) + spread(high) < if (length(sorted) < 100) 0.8 else 0.9)
 }
