@@ -316,20 +316,20 @@ structure_found <- function(silhouette) {
 }
 
 report <- function(subtype, silhouette, chance, validation, outside) {
+  name <- if (chance$more) "subtipos" else "grupos formados"
   c(
     paste0(
-      max(subtype), " subtipos, com ", tv_enumeration(tabulate(subtype)), " participantes; silhueta média de ",
+      max(subtype), " ", name, ", com ", tv_enumeration(tabulate(subtype)), " participantes; silhueta média de ",
       tv_number(silhouette), if (chance$more) paste0(" (", structure_found(silhouette), ")"), "."
     ),
     if (chance$more) paste0("Em dados com um grupo só ela seria de cerca de ", tv_number(chance$expected), "."),
     if (is.null(validation)) {
-      "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
+      if (chance$more) "Sem variável de validação não se sabe se os subtipos têm sentido clínico."
     } else {
       paste0(
         "“", outside, "”, que não entrou no agrupamento, ",
-        if (validation$p < 0.05) "difere entre os subtipos" else "não mostra diferença entre os subtipos",
-        " (", validation$name, ", ", tv_p(validation$p), "; ", validation$effect_name, " = ",
-        tv_number(validation$effect), ")."
+        if (validation$p < 0.05) "difere entre os " else "não mostra diferença entre os ", name, " (", validation$name, ", ",
+        tv_p(validation$p), "; ", validation$effect_name, " = ", tv_number(validation$effect), ")."
       )
     }
   )

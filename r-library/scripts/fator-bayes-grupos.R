@@ -40,8 +40,9 @@ analysis <- function() {
   if (isTRUE(tv_equal_variances(groups) < 0.05)) {
     tv_warn_first(
       "O fator de Bayes supõe variâncias iguais, e aqui elas diferem (desvio-padrão: ",
-      paste0(names(groups), ": ", tv_number(spread), collapse = "; "), "). Ele pode apontar uma diferença que não existe, ainda ",
-      "mais se o grupo menor varia mais. Confira com o teste de Welch, no cartão “Comparação entre grupos”."
+      paste0(names(groups), ": ", tv_number(spread), collapse = "; "), "). ",
+      if (diff(spread) * diff(lengths(groups)) < 0) "Como varia mais o grupo menor, ele aponta diferenças que não existem. ",
+      "Confira com o teste de Welch, no cartão “Comparação entre grupos”."
     )
   }
   tv_tell_deciding_value(data, variable, group, groups)
