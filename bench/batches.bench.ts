@@ -9,7 +9,7 @@ import { aguardarLote } from '../main/batches/run'
 import { obterLote } from '../main/batches/store'
 import { build } from '../main/cohorts'
 import { jobDirFor } from '../main/jobs'
-import { montarComando } from '../main/jobs/command'
+import { buildCommand } from '../main/jobs/command'
 import { detectR } from '../main/r'
 import { createProject } from '../main/workspace'
 import type { BatchItem } from '../shared/batches'
@@ -75,7 +75,7 @@ async function runJobs(): Promise<void> {
 
 /** The same commands, two at a time. */
 async function runCommands(): Promise<void> {
-  const { rscript, ambiente } = await montarComando((await detectR()).rscriptPath!, '', true)
+  const { rscript, ambiente } = await buildCommand((await detectR()).rscriptPath!, '', true)
   const call = `TV_INPUT="$0/input.R" exec "${rscript}" --no-save --no-restore "$0/script.R" "$0/input.R"`
   const input = jobs.map(({ jobId }) => jobDirFor(jobId!)).join('\0')
   execFileSync('xargs', ['-0', '-P', '2', '-n', '1', 'sh', '-c', call], { input, env: ambiente })

@@ -8,7 +8,7 @@ import { Wire } from '../host/wire'
 import { paths, useHost } from '../main/app'
 import { obter, obterComTabelas, serializarTabela, tabelaAnalitica } from '../main/cohorts'
 import { montarDicionario } from '../main/cohorts/dictionary'
-import { criarJornal } from '../main/cohorts/journal'
+import { createJournal } from '../main/cohorts/journal'
 import { tabelaLonga } from '../shared/cohort-tables'
 import type { CohortParticipant } from '../shared/cohorts'
 import { launch } from '../tools/launch'
@@ -59,7 +59,7 @@ const consulta = {
   incluirExcluidos: false,
 }
 const estrutura = { papeis: Object.keys(ROLES), colunas: MEASURES, colunaSitio: null }
-await criarJornal('modelo', [
+await createJournal('modelo', [
   { tipo: 'estudo-criado', dados: { coorteId: 'modelo', nome: 'Estudo', sal: 'ab'.repeat(24) } },
   { tipo: 'estrutura-definida', dados: { participantes: [], ...estrutura } },
   ...Array.from({ length: 10 }, (_, part) => ({

@@ -16,35 +16,142 @@ export const IMAGE_KINDS = [
 ] as const
 export type ImageKind = (typeof IMAGE_KINDS)[number]
 
-const EXTENSIONS_BY_KIND: Partial<Record<ImageKind, string>> = {
-  nifti: 'nii nii.gz hdr img gz mgh mgz nrrd nhdr mnc',
-  dicom: 'dcm dicom ima',
-  eeg: 'edf bdf vhdr eeg vmrk set fdt cnt bdfz nwb mefd',
-  meg: 'fif ds res4 meg4 sqd con',
-  fnirs: 'snirf nirs wl1 wl2',
-  surface: 'gii surf pial white inflated sphere curv annot',
-  tract: 'trk tck',
-  raster: 'png jpg jpeg gif bmp webp tif tiff svg',
-  table: 'tsv csv',
-  json: 'json ipynb',
-  text: 'txt md rst log bval bvec par yml yaml cff r rmd qmd py m jl sh bat',
-  archive: 'zip tar xz',
-}
+const words = (text: string) => text.split(' ')
+
+/**
+ * The endings of files, each list by its use: in lower case, without the dot. They differ where the uses do, so none is
+ * made from another: whoever adds a format goes through them all.
+ */
+export const ENDINGS = {
+  /** The kind of a file: which viewer shows it, and which analyses take it. */
+  kind: {
+    nifti: words('nii nii.gz hdr img gz mgh mgz nrrd nhdr mnc'),
+    dicom: words('dcm dicom ima'),
+    eeg: words('edf bdf vhdr eeg vmrk set fdt cnt bdfz nwb mefd'),
+    meg: words('fif ds res4 meg4 sqd con'),
+    fnirs: words('snirf nirs wl1 wl2'),
+    surface: words('gii surf pial white inflated sphere curv annot'),
+    tract: words('trk tck'),
+    raster: words('png jpg jpeg gif bmp webp tif tiff svg'),
+    table: words('tsv csv'),
+    json: words('json ipynb'),
+    text: words('txt md rst log bval bvec par yml yaml cff r rmd qmd py m jl sh bat'),
+    archive: words('zip tar xz'),
+  } satisfies Partial<Record<ImageKind, string[]>>,
+
+  /** Recordings that the application reads itself. Those of BDF may have more letters behind theirs. */
+  recording: {
+    edf: words('edf rec'),
+    bdf: words('bdf'),
+    brainvision: words('vhdr vmrk eeg dat seg avg'),
+    snirf: words('snirf'),
+  },
+  /** Recordings that it doesn't. */
+  recordingToConvert: ['set', 'fdt', 'fif', 'cnt', 'mff', 'gdf', 'nwb', 'mat', 'bdfz'],
+
+  /** Pictures that the window shows as they are. */
+  picture: {
+    png: words('png'),
+    jpeg: words('jpg jpeg jpe jfif'),
+    gif: words('gif'),
+    bmp: words('bmp dib'),
+    webp: words('webp'),
+    svg: words('svg'),
+  },
+  /** Pictures that it doesn't. */
+  pictureToConvert: ['tif', 'tiff', 'heic', 'heif', 'avif', 'psd'],
+
+  /** Only a reader in R opens them. */
+  needsR: words(
+    'set fdt cnt nwb fif ds res4 meg4 sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere ' +
+      'curv annot mgh mgz nrrd nhdr mnc tif tiff',
+  ),
+  /** What each reader in R converts. It knows DICOM by what the file holds. */
+  readerInR: {
+    eeglab: words('set fdt'),
+    fif: words('fif'),
+    ctf: words('ds res4 meg4'),
+    kit: words('sqd con'),
+    snirf: words('snirf nirs wl1 wl2'),
+    surface: words('gii surf pial white smoothwm orig inflated sphere curv sulc thickness area annot label'),
+    volume: words('mgh mgz nrrd nhdr mnc'),
+    raster: words('tif tiff'),
+    dicom: [],
+  },
+  /** Nothing reads them yet. */
+  withoutReader: ['cnt', 'nwb', 'mefd', 'bdfz', 'mff', 'gdf'],
+
+  /** The other half of a recording that is kept in two files. */
+  otherHalf: { set: 'fdt', fdt: 'set', wl1: 'wl2', wl2: 'wl1', res4: 'meg4', meg4: 'res4' },
+  /** What analyses read by themselves beside a file of the same name. */
+  readAlong: {
+    nii: words('json tsv bval bvec'),
+    'nii.gz': words('json tsv bval bvec'),
+    vhdr: words('eeg dat seg avg vmrk'),
+    eeg: words('vhdr vmrk'),
+    hdr: words('img'),
+    img: words('hdr'),
+    set: words('fdt'),
+  },
+  /** Volumes that stay volumes when they are compressed. */
+  volumeInside: words('nii hdr img'),
+  /** A search for DICOM doesn't open them. */
+  neverDicom: words(
+    'nii gz bz2 xz zip tar 7z rar json tsv csv txt md log xml yml yaml png jpg jpeg gif bmp webp tif tiff svg pdf ' +
+      'html htm css js ts py r rmd edf bdf vhdr vmrk set fdt fif cnt snirf mat npy nrrd mgz mgh gii exe dll so dylib',
+  ),
+
+  /** Files of a study's sessions that an analysis can be run on, and what belongs to them. */
+  cohort: words('nii nii.gz mgz mgh gii edf bdf vhdr set fif snirf cnt eeg trk tck'),
+  cohortCompanion: words('bval bvec tsv'),
+  /** What becomes an object of the R session; what needs a reader in R does, too, but for the last list. */
+  session: {
+    volume: words('nii nii.gz hdr img hdr.gz img.gz'),
+    table: words('tsv csv txt'),
+    recording: words('edf bdf vhdr vmrk eeg'),
+    never: words('cnt nwb tif tiff'),
+  },
+  /** Files of a published dataset that the Viewer shows as they were downloaded. */
+  published: words('nii nii.gz dcm edf bdf vhdr png jpg jpeg tsv csv json txt'),
+
+  /** File dialogs, which know only endings of one part: "gz" stands for "nii.gz". */
+  dialog: {
+    nifti: words('nii gz hdr img'),
+    dicom: words('dcm dicom ima'),
+    sinais: words('edf bdf vhdr vmrk eeg set fdt fif cnt snirf'),
+    raster: words('png jpg jpeg gif bmp webp tif tiff svg'),
+    tabelas: words('tsv csv'),
+    metadados: words('json txt md log bval bvec'),
+  },
+  viewerDialog: {
+    nifti: words('nii gz hdr img'),
+    volumes_outros: words('mgh mgz nrrd nhdr mnc'),
+    dicom: words('dcm dicom ima'),
+    sinais: words('edf bdf vhdr eeg set fif cnt snirf'),
+    meg: words('fif ds res4 meg4 sqd con'),
+    fnirs: words('snirf nirs wl1 wl2'),
+    superficies: words('gii surf pial white inflated sphere curv annot'),
+    tractogramas: words('trk tck'),
+    imagens: words('png jpg jpeg gif bmp webp tif tiff svg'),
+    tabelas: words('tsv csv'),
+    json_texto: words('json txt md rst log bval bvec yml yaml cff r rmd qmd py ipynb m jl sh bat'),
+  },
+  /** The Viewer opens them, too, though no list of its dialog names them. */
+  viewerDialogBesides: words('vmrk fdt nwb'),
+  volumeDialog: words('nii gz hdr img mgz mgh nrrd nhdr mnc'),
+  surfaceDialog: words('gii surf pial white inflated sphere'),
+  surfaceMapDialog: words('gii curv annot label mgh mgz shape func thickness sulc txt asc'),
+} as const
 
 /** From a lower-case extension without its dot to the kind of file. */
 export const EXT_KIND: ReadonlyMap<string, ImageKind> = new Map(
-  Object.entries(EXTENSIONS_BY_KIND).flatMap(([kind, extensions]) =>
-    extensions.split(' ').map((extension): [string, ImageKind] => [extension, kind as ImageKind]),
+  Object.entries(ENDINGS.kind).flatMap(([kind, endings]) =>
+    endings.map((ending): [string, ImageKind] => [ending, kind as ImageKind]),
   ),
 )
 
 /** Formats that only an R reader can open. */
-export const EXT_NEEDS_R_CONVERSION: ReadonlySet<string> = new Set(
-  (
-    'set fdt cnt nwb fif ds res4 meg4 sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere ' +
-    'curv annot mgh mgz nrrd nhdr mnc tif tiff'
-  ).split(' '),
-)
+export const EXT_NEEDS_R_CONVERSION: ReadonlySet<string> = new Set(ENDINGS.needsR)
 
 /** Recordings. */
 export const TIPOS_DE_SINAL: ReadonlySet<ImageKind> = new Set<ImageKind>(['eeg', 'meg', 'fnirs'])

@@ -1,3 +1,5 @@
+import type { ENDINGS } from './files'
+
 /** Rows of a 4 × 4 voxel-to-world matrix. */
 export type Affine = [Row4, Row4, Row4, Row4]
 export type Row4 = [number, number, number, number]
@@ -179,7 +181,7 @@ export interface RasterPicture {
   width: number
   height: number
   dataUrl: string
-  format: 'png' | 'jpeg' | 'gif' | 'bmp' | 'webp' | 'svg'
+  format: keyof typeof ENDINGS.picture
 }
 
 export interface SurfaceLabel {

@@ -1,3 +1,5 @@
+import type { ENDINGS } from './files'
+
 export interface SignalChannel {
   label: string
   unit: string
@@ -14,9 +16,13 @@ export interface SignalAnnotation {
   label: string
 }
 
+/** Of recordings that the application reads itself. */
+export type RecordingFormat = keyof typeof ENDINGS.recording
+
 export interface SignalRecording {
   filePath: string
-  format: 'edf' | 'bdf' | 'brainvision' | 'snirf' | 'canonico'
+  /** "canonico" is what a conversion or an analysis wrote. */
+  format: RecordingFormat | 'canonico'
   patient: string
   recording: string
   startDateTime: string | null

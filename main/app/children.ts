@@ -10,10 +10,10 @@ import { isSilent } from './mounts'
 import { forgetFamily, killFamily, signalFamily, watchFamily } from './process-family'
 import {
   degrausDeParada,
-  ENCERRAR_E_FORCAR,
   executarEscadaDeParada,
   type StopStep,
   type StopStepName,
+  TERMINATE_AND_KILL,
 } from './stop-ladder'
 import { t } from './translation'
 import { withUtf8Locale } from './utf8-locale'
@@ -151,7 +151,7 @@ class RunningChild implements Child {
   stop(steps = degrausDeParada(), beforeStep?: (step: StopStep, index: number) => void): void {
     this.stopping = true
     executarEscadaDeParada({
-      degraus: steps,
+      steps: steps,
       terminou: () => this.ended,
       aplicar: (step, index) => {
         beforeStep?.(step, index)
@@ -266,7 +266,7 @@ export async function captureChild(
     })
     const timer = setTimeout(() => {
       timedOut = true
-      child.stop(ENCERRAR_E_FORCAR)
+      child.stop(TERMINATE_AND_KILL)
     }, timeoutMs)
     timer.unref()
     end = await child.end

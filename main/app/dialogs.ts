@@ -1,17 +1,10 @@
 import { isAbsolute, normalize } from 'node:path'
 import type { Win } from '../../host/host'
-import type { FileFilter } from '../../shared/files'
+import { ENDINGS, type FileFilter } from '../../shared/files'
 import { log } from './logger'
 import { getMainWindow } from './main-window'
 import { currentHost } from './platform'
 import { t } from './translation'
-
-const NIFTI_EXT = ['nii', 'gz', 'hdr', 'img']
-const DICOM_EXT = ['dcm', 'dicom', 'ima']
-const EEG_EXT = ['edf', 'bdf', 'vhdr', 'vmrk', 'eeg', 'set', 'fdt', 'fif', 'cnt', 'snirf']
-const RASTER_EXT = ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp', 'tif', 'tiff', 'svg']
-const TABLE_EXT = ['tsv', 'csv']
-const META_EXT = ['json', 'txt', 'md', 'log', 'bval', 'bvec']
 
 const MAX_TITLE = 300
 const MAX_FILTER_NAME = 120
@@ -93,14 +86,10 @@ function filtersAll(): FileFilter[] {
 }
 
 function filtersImaging(): FileFilter[] {
-  const groups = [
-    { name: t('dialogo.filtro.nifti'), extensions: NIFTI_EXT },
-    { name: t('dialogo.filtro.dicom'), extensions: DICOM_EXT },
-    { name: t('dialogo.filtro.sinais'), extensions: EEG_EXT },
-    { name: t('dialogo.filtro.raster'), extensions: RASTER_EXT },
-    { name: t('dialogo.filtro.tabelas'), extensions: TABLE_EXT },
-    { name: t('dialogo.filtro.metadados'), extensions: META_EXT },
-  ]
+  const groups = Object.entries(ENDINGS.dialog).map(([group, extensions]) => ({
+    name: t(`dialogo.filtro.${group as keyof typeof ENDINGS.dialog}`),
+    extensions,
+  }))
   const supported = groups.flatMap((group) => group.extensions)
   // The system's dialogs can't be told to show names without an ending, which scanners write.
   return [{ name: t('dialogo.filtro.suportados'), extensions: supported }, ...filtersAll(), ...groups]

@@ -28,11 +28,11 @@ export { readRegularFile } from './read-regular-file'
 export { encodeRecords } from './record-list'
 export { codeOf, dataOf, envelope, Refusal } from './refusal'
 export { replaceFile } from './replace-file'
-export { registrarAcao, registrarResult, registrarValor } from './requests/register'
+export { registerAction, registrarResult, registrarValor } from './requests/register'
 export * from './requests/validators'
 export { getSettings, onSettingsChanged, updateSettings } from './settings'
 export { requireAnswers } from './shares'
-export { ENCERRAR_E_FORCAR } from './stop-ladder'
+export { TERMINATE_AND_KILL } from './stop-ladder'
 export { createStore, type Store } from './store'
 export {
   discardPart,

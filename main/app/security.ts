@@ -13,8 +13,8 @@ export function configurarSeguranca(): void {
       openExternalUrl(address)
       return false
     })
-    page.onNavigate(permitirNavegacao)
-    page.onRedirect(permitirNavegacao)
+    page.onNavigate(allowNavigation)
+    page.onRedirect(allowNavigation)
     page.onAttachGuest(() => {
       log.warn('Tentativa de anexar <webview> bloqueada.')
       return false
@@ -38,14 +38,14 @@ export function configurarPoliticaDeConteudo(): void {
 }
 
 export function configurarPermissoes(): void {
-  const liberada = (name: string) => PERMISSOES_LIBERADAS.has(name)
+  const isGranted = (name: string) => PERMISSOES_LIBERADAS.has(name)
   currentHost().onPermission((name) => {
-    if (!liberada(name)) log.warn('Permissão do navegador recusada:', name)
-    return liberada(name)
-  }, liberada)
+    if (!isGranted(name)) log.warn('Permissão do navegador recusada:', name)
+    return isGranted(name)
+  }, isGranted)
 }
 
-function permitirNavegacao(address: string): boolean {
+function allowNavigation(address: string): boolean {
   if (urlEhInterna(address)) return true
   log.warn('Navegação para fora do aplicativo bloqueada:', address)
   openExternalUrl(address)

@@ -9,7 +9,7 @@ import type {
 } from '../../shared/assistant'
 import { IMAGE_KINDS } from '../../shared/files'
 import { isRecord } from '../../shared/values'
-import { MAX_CAMINHO, presentes, recusar } from '../app'
+import { MAX_CAMINHO, recusar, withoutUndefined } from '../app'
 
 const MAX_ARQUIVOS = 400
 const MAX_TABELAS = 100
@@ -17,14 +17,14 @@ const MAX_COLUNAS = 60
 const MAX_NOME_COLUNA = 200
 const MAX_RESUMO: Record<ContextLevel, number> = { estrutura: 300, completo: 1200 }
 const MAX_NIVEIS = 40
-const MAX_NIVEL = 80
-const MAX_AMOSTRA = 12
-const MAX_LINHA_DA_AMOSTRA = 600
-const MAX_MODALIDADES = 40
-const MAX_MODALIDADE = 40
+const MAX_LEVEL = 80
+const MAX_SAMPLE = 12
+const MAX_SAMPLE_ROW = 600
+const MAX_MODALITIES = 40
+const MAX_MODALITY = 40
 
-const TIPOS_DE_COLUNA = ['numero', 'texto', 'fator', 'logico', 'data'] as const
-const TIPOS_DE_ARQUIVO = [...IMAGE_KINDS, 'other'] as const
+const COLUMN_TYPES = ['numero', 'texto', 'fator', 'logico', 'data'] as const
+const FILE_KINDS = [...IMAGE_KINDS, 'other'] as const
 
 /**
  * The description of a data folder, as it comes back from the page. It is rebuilt within the limits
@@ -32,93 +32,91 @@ const TIPOS_DE_ARQUIVO = [...IMAGE_KINDS, 'other'] as const
  */
 export function validarContextoDoAssistente(valor: unknown): AssistantContext {
   const contexto = objeto(valor)
-  const folderPath = textoDoContexto(contexto.folderPath, MAX_CAMINHO) ?? malformado()
+  const folderPath = textoDoContexto(contexto.folderPath, MAX_CAMINHO) ?? refuseMalformed()
   const nivel = contexto.nivel === 'completo' ? 'completo' : 'estrutura'
-  const files = lista(contexto.files, MAX_ARQUIVOS).map((arquivo) => validarArquivo(arquivo, nivel))
-  return presentes({
+  const files = lista(contexto.files, MAX_ARQUIVOS).map((arquivo) => parseFile(arquivo, nivel))
+  return withoutUndefined({
     nivel,
     folderPath,
     files,
     fileCount: contagem(contexto.fileCount) ?? files.length,
-    bids: ausente(contexto.bids) ? null : validarBids(objeto(contexto.bids)),
+    bids: ausente(contexto.bids) ? null : parseBids(objeto(contexto.bids)),
     amostrado: contexto.amostrado === true,
-    colunas: ausente(contexto.colunas) ? undefined : validarColunas(objeto(contexto.colunas)),
-    tabelas: seHouver(
-      listaOpcional(contexto.tabelas, MAX_TABELAS).map((tabela) => validarTabela(tabela, nivel)),
+    colunas: ausente(contexto.colunas) ? undefined : parseColumns(objeto(contexto.colunas)),
+    tabelas: unlessEmpty(
+      optionalList(contexto.tabelas, MAX_TABELAS).map((tabela) => parseTable(tabela, nivel)),
     ),
   })
 }
 
-function validarArquivo(valor: unknown, nivel: ContextLevel): AssistantContextFile {
+function parseFile(valor: unknown, nivel: ContextLevel): AssistantContextFile {
   const { relPath, kind, sizeBytes, resumo } = objeto(valor)
-  return presentes({
+  return withoutUndefined({
     relPath: caminhoRelativo(relPath),
-    kind: TIPOS_DE_ARQUIVO.find((tipo) => tipo === kind) ?? malformado(),
-    sizeBytes: contagem(sizeBytes) ?? malformado(),
+    kind: FILE_KINDS.find((tipo) => tipo === kind) ?? refuseMalformed(),
+    sizeBytes: contagem(sizeBytes) ?? refuseMalformed(),
     resumo: textoDoContexto(resumo, MAX_RESUMO[nivel]),
   })
 }
 
-function validarBids({ subjects, sessions, modalities }: Record<string, unknown>): AssistantBidsSummary {
+function parseBids({ subjects, sessions, modalities }: Record<string, unknown>): AssistantBidsSummary {
   return {
     subjects: contagem(subjects) ?? 0,
     sessions: contagem(sessions) ?? 0,
-    modalities: Array.isArray(modalities) ? textos(modalities.slice(0, MAX_MODALIDADES), MAX_MODALIDADE) : [],
+    modalities: Array.isArray(modalities) ? texts(modalities.slice(0, MAX_MODALITIES), MAX_MODALITY) : [],
   }
 }
 
 /** From a table's path to the names of its columns. */
-function validarColunas(valor: Record<string, unknown>): Record<string, string[]> | undefined {
+function parseColumns(valor: Record<string, unknown>): Record<string, string[]> | undefined {
   const tabelas = Object.entries(valor)
-  if (tabelas.length > MAX_TABELAS) grandeDemais()
+  if (tabelas.length > MAX_TABELAS) refuseTooLarge()
   const colunas = tabelas
     .map(([tabela, nomes]) => [
       textoDoContexto(tabela, MAX_CAMINHO),
-      textos(lista(nomes, MAX_COLUNAS), MAX_NOME_COLUNA),
+      texts(lista(nomes, MAX_COLUNAS), MAX_NOME_COLUNA),
     ])
     .filter(([tabela, nomes]) => tabela && nomes?.length)
   return colunas.length ? Object.fromEntries(colunas) : undefined
 }
 
-function validarTabela(valor: unknown, nivel: ContextLevel): AssistantContextTable {
+function parseTable(valor: unknown, nivel: ContextLevel): AssistantContextTable {
   const { relPath, linhas, colunas, amostra } = objeto(valor)
-  return presentes({
+  return withoutUndefined({
     relPath: caminhoRelativo(relPath),
     linhas: contagem(linhas) ?? null,
-    colunas: lista(colunas, MAX_COLUNAS).map((coluna) => validarColuna(coluna, nivel)),
-    amostra: nivel === 'completo' ? validarAmostra(amostra) : undefined,
+    colunas: lista(colunas, MAX_COLUNAS).map((coluna) => parseColumn(coluna, nivel)),
+    amostra: nivel === 'completo' ? parseSample(amostra) : undefined,
   })
 }
 
-function validarColuna(valor: unknown, nivel: ContextLevel): AssistantContextColumn {
+function parseColumn(valor: unknown, nivel: ContextLevel): AssistantContextColumn {
   const { nome, tipo, ausentes, niveis, faixa } = objeto(valor)
   const coluna: AssistantContextColumn = {
-    nome: textoDoContexto(nome, MAX_NOME_COLUNA) ?? malformado(),
-    tipo: TIPOS_DE_COLUNA.find((conhecido) => conhecido === tipo) ?? '',
+    nome: textoDoContexto(nome, MAX_NOME_COLUNA) ?? refuseMalformed(),
+    tipo: COLUMN_TYPES.find((conhecido) => conhecido === tipo) ?? '',
     ausentes: contagem(ausentes),
   }
   // Values of the data themselves, which the other level keeps on this machine.
   if (nivel === 'completo') {
-    coluna.niveis = seHouver(textos(listaOpcional(niveis, MAX_NIVEIS), MAX_NIVEL))
-    coluna.faixa = ausente(faixa) ? undefined : validarFaixa(objeto(faixa))
+    coluna.niveis = unlessEmpty(texts(optionalList(niveis, MAX_NIVEIS), MAX_LEVEL))
+    coluna.faixa = ausente(faixa) ? undefined : parseRange(objeto(faixa))
   }
-  return presentes(coluna)
+  return withoutUndefined(coluna)
 }
 
-function validarFaixa({ min, max }: Record<string, unknown>): AssistantContextColumn['faixa'] {
-  return finito(min) && finito(max) ? { min, max } : undefined
+function parseRange({ min, max }: Record<string, unknown>): AssistantContextColumn['faixa'] {
+  return isFiniteNumber(min) && isFiniteNumber(max) ? { min, max } : undefined
 }
 
-function validarAmostra(valor: unknown): string[] | undefined {
-  const linhas = listaOpcional(valor, MAX_AMOSTRA).map((linha) =>
-    linhaDoContexto(linha, MAX_LINHA_DA_AMOSTRA),
-  )
-  return seHouver(linhas.filter((linha) => linha !== undefined))
+function parseSample(valor: unknown): string[] | undefined {
+  const linhas = optionalList(valor, MAX_SAMPLE).map((linha) => linhaDoContexto(linha, MAX_SAMPLE_ROW))
+  return unlessEmpty(linhas.filter((linha) => linha !== undefined))
 }
 
 function caminhoRelativo(valor: unknown): string {
-  const caminho = textoDoContexto(valor, MAX_CAMINHO) ?? malformado()
-  return isAbsolute(caminho) || caminho.includes('..') ? malformado() : caminho
+  const caminho = textoDoContexto(valor, MAX_CAMINHO) ?? refuseMalformed()
+  return isAbsolute(caminho) || caminho.includes('..') ? refuseMalformed() : caminho
 }
 
 /** On one line, with single blanks; nothing when no text is left. */
@@ -141,15 +139,15 @@ function linhaDoContexto(valor: unknown, maximo: number): string | undefined {
   return linha.slice(0, maximo) || undefined
 }
 
-function textos(valores: unknown[], maximo: number): string[] {
+function texts(valores: unknown[], maximo: number): string[] {
   return valores.map((valor) => textoDoContexto(valor, maximo)).filter((texto) => texto !== undefined)
 }
 
 function contagem(valor: unknown): number | undefined {
-  return finito(valor) && valor >= 0 ? Math.trunc(valor) : undefined
+  return isFiniteNumber(valor) && valor >= 0 ? Math.trunc(valor) : undefined
 }
 
-function finito(valor: unknown): valor is number {
+function isFiniteNumber(valor: unknown): valor is number {
   return typeof valor === 'number' && Number.isFinite(valor)
 }
 
@@ -157,27 +155,27 @@ function ausente(valor: unknown): valor is null | undefined {
   return valor === null || valor === undefined
 }
 
-function seHouver<T>(itens: T[]): T[] | undefined {
+function unlessEmpty<T>(itens: T[]): T[] | undefined {
   return itens.length ? itens : undefined
 }
 
 function objeto(valor: unknown): Record<string, unknown> {
-  return isRecord(valor) ? valor : malformado()
+  return isRecord(valor) ? valor : refuseMalformed()
 }
 
 function lista(valor: unknown, maximo: number): unknown[] {
-  if (!Array.isArray(valor)) malformado()
-  return valor.length > maximo ? grandeDemais() : valor
+  if (!Array.isArray(valor)) refuseMalformed()
+  return valor.length > maximo ? refuseTooLarge() : valor
 }
 
-function listaOpcional(valor: unknown, maximo: number): unknown[] {
+function optionalList(valor: unknown, maximo: number): unknown[] {
   return ausente(valor) ? [] : lista(valor, maximo)
 }
 
-function malformado(): never {
+function refuseMalformed(): never {
   recusar('erro.assistente.contexto_invalido', undefined, 'invalid-context')
 }
 
-function grandeDemais(): never {
+function refuseTooLarge(): never {
   recusar('erro.assistente.contexto_grande', undefined, 'context-too-large')
 }

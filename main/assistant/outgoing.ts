@@ -12,7 +12,7 @@ export interface AssistantSendBody {
   codigo_atual?: string
 }
 
-export const NAO_CONFIRMADO = 'envio-nao-confirmado'
+export const NOT_CONFIRMED = 'envio-nao-confirmado'
 
 export function montarCorpo({ prompt, destino, contexto, codigoAtual }: AssistantRequest): AssistantSendBody {
   return {
@@ -40,11 +40,11 @@ function contextoParaEnvio(context: AssistantContext): AssistantContext {
 
 /** Null when the body may leave. One consent to exactly this body lets it through once. */
 export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure | null> {
-  const achados = await varrerEnvioDoAssistente(body)
-  if (achados.length > 0) {
-    const found = achados.map(({ campo, padrao }) => `${campo}:${padrao}`).join(', ')
-    log.warn(`[assistente] Envio bloqueado pela política de saída: ${achados.length} achado(s) — ${found}`)
-    const values = { achados: descreverAchados(achados) }
+  const findings = await varrerEnvioDoAssistente(body)
+  if (findings.length > 0) {
+    const found = findings.map(({ campo, padrao }) => `${campo}:${padrao}`).join(', ')
+    log.warn(`[assistente] Envio bloqueado pela política de saída: ${findings.length} achado(s) — ${found}`)
+    const values = { achados: descreverAchados(findings) }
     return failure('identificador-encontrado', t('privacidade.egresso.bloqueado', values))
   }
   if (body.contexto?.nivel !== 'completo') return null
@@ -52,7 +52,7 @@ export async function conferirSaida(body: AssistantSendBody): Promise<IpcFailure
   if (consumirConfirmacao(digesto)) return null
   log.info(`[assistente] Envio no nível completo à espera de confirmação (digesto ${digesto}).`)
   const values = { itens: itensDoEnvio(body).join('; '), digesto }
-  return failure(NAO_CONFIRMADO, t('privacidade.envio.confirmacao_necessaria', values))
+  return failure(NOT_CONFIRMED, t('privacidade.envio.confirmacao_necessaria', values))
 }
 
 /** What the body carries, item by item. */

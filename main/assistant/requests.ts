@@ -2,7 +2,7 @@ import { isAbsolute, normalize } from 'node:path'
 import { CHANNELS } from '../../bridge/channels'
 import type { AssistantRequest } from '../../shared/assistant'
 import { isRecord, textoDe } from '../../shared/values'
-import { MAX_CAMINHO, presentes, recusar, registrarResult } from '../app'
+import { MAX_CAMINHO, recusar, registrarResult, withoutUndefined } from '../app'
 import { generate, scanFolder, status } from '.'
 import { validarContextoDoAssistente } from './context-rules'
 
@@ -29,17 +29,17 @@ function exigirPastaDoAssistente(valor: unknown): string {
 function validarPedidoDoAssistente(valor: unknown): AssistantRequest {
   if (!isRecord(valor)) recusar('erro.assistente.pedido_invalido')
   const { prompt, destino, contexto, codigoAtual } = valor
-  return presentes({
-    prompt: validarPrompt(prompt),
+  return withoutUndefined({
+    prompt: parsePrompt(prompt),
     destino:
       DESTINOS_ASSISTENTE.find((conhecido) => conhecido === destino) ??
       recusar('erro.assistente.destino_invalido', undefined, 'invalid-destination'),
     contexto: contexto === null || contexto === undefined ? null : validarContextoDoAssistente(contexto),
-    codigoAtual: validarCodigoAtual(codigoAtual),
+    codigoAtual: parseCurrentCode(codigoAtual),
   })
 }
 
-function validarPrompt(valor: unknown): string {
+function parsePrompt(valor: unknown): string {
   const prompt = textoDe(valor)
   if (!prompt) recusar('erro.assistente.prompt_obrigatorio', undefined, 'invalid-prompt')
   if (prompt.length > MAX_PROMPT_ASSISTENTE) {
@@ -48,7 +48,7 @@ function validarPrompt(valor: unknown): string {
   return prompt
 }
 
-function validarCodigoAtual(valor: unknown): string | undefined {
+function parseCurrentCode(valor: unknown): string | undefined {
   if (valor === null || valor === undefined) return undefined
   if (typeof valor !== 'string') recusar('erro.assistente.codigo_atual_invalido', undefined, 'invalid-code')
   if (valor.length > MAX_CODIGO_ASSISTENTE) {

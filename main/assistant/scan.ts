@@ -4,7 +4,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import { envelope, getSettings, isPathInside, log, paths, pause, recusar, requireAnswers } from '../app'
 import { classifyFile, listProjects, parseBidsEntities } from '../workspace'
 import { encolherAteCaber } from './shrink'
-import { descreverEstrutura, resumoDe } from './structure'
+import { descreverEstrutura, summaryOf } from './structure'
 import { type FoundFile, percorrer } from './walk'
 
 const MAX_ARQUIVOS = 400
@@ -14,12 +14,12 @@ const ORCAMENTO_MS = 20_000
 /** Describes a folder of data: what the assistant may know of it, and the person sees first. */
 export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>> {
   return envelope(async () => {
-    await exigirPasta(folder)
+    await requireKnownFolder(folder)
     const { files: all, cut } = await percorrer(folder)
     if (all.length === 0) recusar('erro.assistente.pasta_vazia', undefined, 'empty-folder')
 
-    const nivel = nivelDoContexto()
-    const chosen = amostrar(all)
+    const nivel = contextLevel()
+    const chosen = sampleFiles(all)
     const files: AssistantContextFile[] = []
     const colunas: Record<string, string[]> = {}
     const tabelas: AssistantContextTable[] = []
@@ -34,10 +34,10 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
       const kind = file.kind === 'unknown' ? 'other' : file.kind
       const isLate = performance.now() > deadline
       if (isLate && !amostrado) log.warn('[assistente] Tempo para ler cabeçalhos esgotado.')
-      const structure = isLate ? { partes: [] } : await descreverEstrutura(file, nivel)
-      const resumo = resumoDe(structure, nivel)
+      const structure = isLate ? { parts: [] } : await descreverEstrutura(file, nivel)
+      const resumo = summaryOf(structure, nivel)
       files.push({ relPath, kind, sizeBytes: found.size, ...(resumo && { resumo }) })
-      amostrado ||= isLate || structure.cortada === true
+      amostrado ||= isLate || structure.isCut === true
       if (!structure.colunas?.length) continue
       if (++tables > MAX_TABELAS) {
         amostrado = true
@@ -63,8 +63,8 @@ export function scanFolder(folder: string): Promise<IpcResult<AssistantContext>>
 }
 
 /** Only folders that the person works with in this application. */
-async function exigirPasta(folder: string): Promise<void> {
-  const roots = [paths.workspaceDir(), paths.downloadsDir(), paths.jobsDir(), ...raizesDosProjetos()]
+async function requireKnownFolder(folder: string): Promise<void> {
+  const roots = [paths.workspaceDir(), paths.downloadsDir(), paths.jobsDir(), ...projectRoots()]
   if (!roots.some((root) => isPathInside(folder, root))) {
     log.warn('[assistente] Pasta fora das pastas permitidas:', folder)
     recusar('erro.assistente.pasta_fora_das_pastas', undefined, 'path-forbidden')
@@ -75,7 +75,7 @@ async function exigirPasta(folder: string): Promise<void> {
   if (!found.isDirectory()) recusar('erro.assistente.pasta_nao_e_diretorio', undefined, 'not-a-directory')
 }
 
-function raizesDosProjetos(): string[] {
+function projectRoots(): string[] {
   try {
     return listProjects().map(({ rootPath }) => rootPath)
   } catch (error) {
@@ -84,7 +84,7 @@ function raizesDosProjetos(): string[] {
   }
 }
 
-function nivelDoContexto(): AssistantContext['nivel'] {
+function contextLevel(): AssistantContext['nivel'] {
   try {
     return getSettings().assistantContextLevel === 'completo' ? 'completo' : 'estrutura'
   } catch (error) {
@@ -94,7 +94,7 @@ function nivelDoContexto(): AssistantContext['nivel'] {
 }
 
 /** As many files as fit, evenly from all of them. */
-function amostrar(found: FoundFile[]): FoundFile[] {
+function sampleFiles(found: FoundFile[]): FoundFile[] {
   if (found.length <= MAX_ARQUIVOS) return found
   return Array.from({ length: MAX_ARQUIVOS }, (_, i) => found[Math.floor((i * found.length) / MAX_ARQUIVOS)]!)
 }

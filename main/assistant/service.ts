@@ -4,7 +4,7 @@ import { isRecord, lista } from '../../shared/values'
 import { currentHost, dataOf, envelope, getMainWindow, log, recusar, t } from '../app'
 import { accountRequest } from '../portal'
 import { confirmacoes, digestoDoEnvio } from '../privacy'
-import { type AssistantSendBody, conferirSaida, itensDoEnvio, montarCorpo, NAO_CONFIRMADO } from './outgoing'
+import { type AssistantSendBody, conferirSaida, itensDoEnvio, montarCorpo, NOT_CONFIRMED } from './outgoing'
 
 const TIMEOUT_STATUS_MS = 12_000
 const TIMEOUT_GERAR_MS = 120_000
@@ -22,7 +22,7 @@ export function status(): Promise<IpcResult<AssistantStatus>> {
     const answer = dataOf(await accountRequest('/assistente/status', { timeoutMs: TIMEOUT_STATUS_MS }))
     if (!isRecord(answer)) {
       log.warn('[assistente] Resposta de status em formato inesperado.')
-      return invalida()
+      return refuseReply()
     }
     const reason = textOf(answer.reason, 400)
     return {
@@ -38,7 +38,7 @@ export function status(): Promise<IpcResult<AssistantStatus>> {
 export async function generate(request: AssistantRequest): Promise<IpcResult<AssistantReply>> {
   const body = montarCorpo(request)
   let refused = await conferirSaida(body)
-  if (refused?.code === NAO_CONFIRMADO && (await consente(body))) refused = await conferirSaida(body)
+  if (refused?.code === NOT_CONFIRMED && (await askConsent(body))) refused = await conferirSaida(body)
   if (refused) return refused
   return envelope(async () =>
     readReply(dataOf(await accountRequest('/assistente/gerar', { json: body, timeoutMs: TIMEOUT_GERAR_MS }))),
@@ -46,7 +46,7 @@ export async function generate(request: AssistantRequest): Promise<IpcResult<Ass
 }
 
 /** Shows what is about to leave, and keeps the consent to exactly that for a short while. */
-async function consente(body: AssistantSendBody): Promise<boolean> {
+async function askConsent(body: AssistantSendBody): Promise<boolean> {
   const digesto = digestoDoEnvio(body)
   const items = itensDoEnvio(body).map((item) => `• ${item}`)
   const pressed = await currentHost().messageBox(getMainWindow(), {
@@ -65,7 +65,7 @@ async function consente(body: AssistantSendBody): Promise<boolean> {
 
 function readReply(answer: unknown): AssistantReply {
   const { code, ...fields } = isRecord(answer) ? answer : {}
-  if (typeof code !== 'string' || !code.trim() || code.length > MAX_CODE) return invalida()
+  if (typeof code !== 'string' || !code.trim() || code.length > MAX_CODE) return refuseReply()
   const titulo = textOf(fields.titulo, MAX_TITLE)
   const resumo = textOf(fields.resumo, MAX_TEXT)
   const explicacao = textOf(fields.explicacao, MAX_TEXT)
@@ -81,7 +81,7 @@ function readReply(answer: unknown): AssistantReply {
   }
 }
 
-function invalida(): never {
+function refuseReply(): never {
   return recusar('erro.assistente.resposta_invalida', undefined, 'invalid-response')
 }
 

@@ -10,7 +10,7 @@ import { estruturaDeTabela, type Structure } from './table'
 
 const MAX_BYTES_JSON = 1024 * 1024
 const MAX_RESUMO: Record<ContextLevel, number> = { estrutura: 200, completo: 1200 }
-const NOTHING: Structure = { partes: [] }
+const NOTHING: Structure = { parts: [] }
 
 /** From the file's head alone. A file that can't be read has no structure. */
 export async function descreverEstrutura(file: FileEntry, nivel: ContextLevel): Promise<Structure> {
@@ -36,8 +36,8 @@ export async function descreverEstrutura(file: FileEntry, nivel: ContextLevel): 
 }
 
 /** On one line, within the level's limit. */
-export function resumoDe({ partes }: Structure, nivel: ContextLevel): string {
-  const text = partes.filter(Boolean).join(' · ').replace(/\s+/g, ' ').trim()
+export function summaryOf({ parts }: Structure, nivel: ContextLevel): string {
+  const text = parts.filter(Boolean).join(' · ').replace(/\s+/g, ' ').trim()
   const limit = MAX_RESUMO[nivel]
   return text.length > limit ? `${text.slice(0, limit - 1)}…` : text
 }
@@ -47,7 +47,7 @@ async function estruturaDeVolume(path: string, nivel: ContextLevel): Promise<Str
   if (!answer.ok) return NOTHING
   const { dims, pixDims, unit, timePoints, tr, timeUnit, datatypeName, orientation, affine } = answer.data
   const sizes = pixDims.every((size) => size > 0) && pixDims.map(medida).join('×')
-  const partes = [
+  const parts = [
     t('assistente.estrutura.voxels', { dimensoes: dims.map(medida).join('×') }),
     sizes && `${sizes} ${unit}`,
     timePoints > 1 && tn('assistente.estrutura.volumes', timePoints),
@@ -57,12 +57,12 @@ async function estruturaDeVolume(path: string, nivel: ContextLevel): Promise<Str
       t('assistente.estrutura.tr', { tr: medida(tr), unidade: timeUnit }),
     datatypeName,
   ]
-  if (nivel === 'estrutura') return { partes }
+  if (nivel === 'estrutura') return { parts }
   const rows = affine.slice(0, 3).map((row) => Array.from(row, medida).join(' '))
   const codes = { qform: numero(answer.data.qformCode), sform: numero(answer.data.sformCode) }
   return {
-    partes: [
-      ...partes,
+    parts: [
+      ...parts,
       orientation.every(Boolean) && t('assistente.estrutura.orientacao', { letras: orientation.join('') }),
       t('assistente.estrutura.afim', { matriz: `[${rows.join('; ')}]` }),
       t('assistente.estrutura.formas', codes),
@@ -77,13 +77,13 @@ async function estruturaDeSinal(path: string, nivel: ContextLevel): Promise<Stru
   const rates = [...new Set(channels.map(({ samplingRate }) => samplingRate))]
     .filter((rate) => Number.isFinite(rate) && rate > 0)
     .sort((a, b) => a - b)
-  const partes = [
+  const parts = [
     tn('assistente.estrutura.canais', channels.length),
     rates.length > 0 && `${medida(rates.at(-1)!)} Hz`,
     durationSeconds > 0 && t('assistente.estrutura.duracao', { segundos: medida(durationSeconds) }),
     format,
   ]
-  if (nivel === 'estrutura') return { partes }
+  if (nivel === 'estrutura') return { parts }
   const types = new Map<string, number>()
   for (const { type } of channels) {
     const name = type.trim()
@@ -91,12 +91,12 @@ async function estruturaDeSinal(path: string, nivel: ContextLevel): Promise<Stru
   }
   const counted = [...types].sort(([a, n], [b, m]) => m - n || a.localeCompare(b))
   const lista = counted.map(([name, count]) => `${numero(count)} ${name}`).join(', ')
-  const taxas = rates.map((rate) => `${medida(rate)} Hz`).join(', ')
+  const rateList = rates.map((rate) => `${medida(rate)} Hz`).join(', ')
   return {
-    partes: [
-      ...partes,
+    parts: [
+      ...parts,
       lista && t('assistente.estrutura.tipos_de_canal', { lista }),
-      rates.length > 1 && t('assistente.estrutura.taxas_distintas', { lista: taxas }),
+      rates.length > 1 && t('assistente.estrutura.taxas_distintas', { lista: rateList }),
     ],
   }
 }
@@ -107,12 +107,10 @@ async function estruturaDeJson({ path, size }: FileEntry): Promise<Structure> {
   try {
     value = JSON.parse(await readFile(path, 'utf8'))
   } catch {
-    return { partes: [t('assistente.estrutura.json_ilegivel')] }
+    return { parts: [t('assistente.estrutura.json_ilegivel')] }
   }
-  if (Array.isArray(value)) return { partes: [tn('assistente.estrutura.itens', value.length)] }
-  return isRecord(value)
-    ? { partes: [tn('assistente.estrutura.chaves', Object.keys(value).length)] }
-    : NOTHING
+  if (Array.isArray(value)) return { parts: [tn('assistente.estrutura.itens', value.length)] }
+  return isRecord(value) ? { parts: [tn('assistente.estrutura.chaves', Object.keys(value).length)] } : NOTHING
 }
 
 /** The same in every language: the assistant reads it. */

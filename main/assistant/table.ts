@@ -5,11 +5,11 @@ import { readTableStart, type TableStart } from '../workspace'
 /** What the assistant learns of one file. */
 export interface Structure {
   /** The parts of its summary; empty ones are left out. */
-  partes: (string | false | null)[]
+  parts: (string | false | null)[]
   colunas?: string[]
   tabela?: Omit<AssistantContextTable, 'relPath'>
   /** More of it was there than is told. */
-  cortada?: boolean
+  isCut?: boolean
 }
 
 const MAX_COLUNAS = 60
@@ -27,7 +27,7 @@ const AUSENTES = new Set(['', 'n/a', 'na', 'nan', 'null', 'nil', '.', '-', '#n/a
 const LOGICOS = new Set(['true', 'false', 't', 'f', 'yes', 'no', 'sim', 'nao', 'não'])
 /** Of both. */
 const LONGEST_WORD = 5
-const NUMERO = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
+const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)([eE][+-]?\d+)?$/
 const DATA = /^\d{4}-\d\d-\d\d([T ]\d\d:\d\d(:\d\d)?)?$/
 const byText = new Intl.Collator('pt-BR')
 
@@ -42,9 +42,9 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
   const hasHeader = pareceCabecalho(header)
   const linhas = isWhole ? totalRows + (hasHeader ? 0 : 1) : null
   const isWide = header.length > MAX_COLUNAS && hasHeader
-  const names = hasHeader ? header.slice(0, MAX_COLUNAS).map(nomeDaColuna) : []
+  const names = hasHeader ? header.slice(0, MAX_COLUNAS).map(columnName) : []
   return {
-    partes: [
+    parts: [
       tn('assistente.estrutura.colunas', header.length),
       linhas !== null && tn('assistente.estrutura.linhas', linhas),
       isWide && t('assistente.estrutura.colunas_cortadas', { limite: numero(MAX_COLUNAS) }),
@@ -52,17 +52,17 @@ export async function estruturaDeTabela(path: string, size: number, nivel: Conte
     ],
     colunas: names.filter(Boolean),
     ...(isFull && hasHeader && { tabela: await analisarTabela(table, names, linhas) }),
-    cortada: isWide || (isFull && !isWhole),
+    isCut: isWide || (isFull && !isWhole),
   }
 }
 
-function nomeDaColuna(cell: string): string {
+function columnName(cell: string): string {
   return cell.trim().slice(0, MAX_NOME_COLUNA)
 }
 
 function pareceCabecalho(header: string[]): boolean {
   const names = header.map((cell) => cell.trim()).filter(Boolean)
-  return names.length > 0 && !names.some((name) => NUMERO.test(name))
+  return names.length > 0 && !names.some((name) => NUMBER.test(name))
 }
 
 async function analisarTabela(
@@ -95,7 +95,7 @@ class ColumnStatistics {
   private values: Set<string> | null = new Set()
 
   add(text: string): void {
-    if (NUMERO.test(text)) {
+    if (NUMBER.test(text)) {
       this.numbers++
       const value = Number(text.replace(',', '.'))
       if (Number.isFinite(value)) {

@@ -19,20 +19,20 @@ export interface StackedTable {
   rows(): AsyncGenerator<Cell[]>
 }
 
-const IDENTIFICACAO = ['participante', 'sessao', 'execucao']
+const ID_COLUMNS = ['participante', 'sessao', 'execucao']
 
 /**
  * One table with a row for each item, made of its measures and its tables of one row, and the others of one name one
  * below the other.
  */
 export async function agregar(
-  colecao: readonly BatchCollectionEntry[],
-): Promise<{ principal: Table; empilhadas: StackedTable[] }> {
-  const columns = new Set(IDENTIFICACAO)
+  collection: readonly BatchCollectionEntry[],
+): Promise<{ principal: Table; stacked: StackedTable[] }> {
+  const columns = new Set(ID_COLUMNS)
   const rows: Map<string, Cell>[] = []
   const stacks = new Map<string, { entry: BatchCollectionEntry; artefato: Artifact }[]>()
-  for (const entry of colecao) {
-    const row = new Map<string, Cell>(IDENTIFICACAO.map((name, i) => [name, identidade(entry)[i]!]))
+  for (const entry of collection) {
+    const row = new Map<string, Cell>(ID_COLUMNS.map((name, i) => [name, identidade(entry)[i]!]))
     for (const artefato of entry.artefatos) {
       if (artefato.type === 'metric') row.set(artefato.title.trim() || 'valor', artefato.value ?? null)
       if (artefato.type !== 'table' || !artefato.table) continue
@@ -40,8 +40,8 @@ export async function agregar(
       const stack = stacks.get(slug) ?? []
       stacks.set(slug, stack)
       stack.push({ entry, artefato })
-      if (!temUmaLinha(artefato)) continue
-      const { columns: names, rows } = await lerTabela(artefato)
+      if (!hasOneRow(artefato)) continue
+      const { columns: names, rows } = await readArtifactTable(artefato)
       for (const [i, name] of names.entries()) row.set(`${slug}.${name}`.trim(), rows[0]?.[i] ?? null)
     }
     for (const name of row.keys()) columns.add(name)
@@ -51,15 +51,15 @@ export async function agregar(
   const names = [...columns]
   // Who has a single row where others have several belongs in their table too.
   const several = Array.from(stacks).filter(
-    ([, parts]) => !parts.every(({ artefato }) => temUmaLinha(artefato)),
+    ([, parts]) => !parts.every(({ artefato }) => hasOneRow(artefato)),
   )
   return {
     principal: { columns: names, rows: rows.map((row) => names.map((name) => row.get(name) ?? null)) },
-    empilhadas: several.map(([slug, parts]) => empilhar(slug, parts)),
+    stacked: several.map(([slug, parts]) => empilhar(slug, parts)),
   }
 }
 
-function temUmaLinha({ table }: Artifact): boolean {
+function hasOneRow({ table }: Artifact): boolean {
   return table?.totalRows === 1
 }
 
@@ -70,7 +70,7 @@ function identidade({ participanteId, sessaoId, jobId }: BatchCollectionEntry): 
 /** Cells stand under the name of their column: the columns of one item need not be those of the next. */
 function empilhar(slug: string, parts: { entry: BatchCollectionEntry; artefato: Artifact }[]): StackedTable {
   const places = new Map<string, number>()
-  const columns = [...IDENTIFICACAO]
+  const columns = [...ID_COLUMNS]
   for (const { artefato } of parts) {
     for (const [key, name] of numbered(artefato.table!.columns)) {
       if (!places.has(key)) places.set(key, columns.push(name) - 1)
@@ -81,7 +81,7 @@ function empilhar(slug: string, parts: { entry: BatchCollectionEntry; artefato: 
     columns,
     async *rows() {
       for (const { entry, artefato } of parts) {
-        const table = await lerTabela(artefato)
+        const table = await readArtifactTable(artefato)
         const targets = numbered(table.columns).map(([key]) => places.get(key))
         for (const cells of table.rows) {
           const row: Cell[] = new Array(columns.length).fill(null)
@@ -106,7 +106,7 @@ function numbered(names: string[]): [key: string, name: string][] {
 }
 
 /** Whole, from its file; records hold the first rows only. */
-async function lerTabela({ path, table }: Artifact): Promise<Table> {
+async function readArtifactTable({ path, table }: Artifact): Promise<Table> {
   if (!path) return table as ArtifactTable
   const { columns, rows } = await readCells(path)
   return { columns, rows: rows.map((row) => row.map((cell) => cell || null)) }

@@ -6,30 +6,30 @@ import { isRecord, textoDe } from '../../shared/values'
 import { dataOf, envelope, log, Refusal, recusar, requireAnswers, t } from '../app'
 import { readScript } from '../scripts'
 import { carregarCoorte } from './cohort'
-import { chaveDoItem, montarItens, type PreparedItem, temResultado } from './items'
+import { chaveDoItem, hasResult, montarItens, type PreparedItem } from './items'
 import {
   type BatchRunOptions,
   gravarMapeamento,
+  haveFiles,
   lerColeta,
   mapeamentoDoRegistro,
   pastaDoLote,
-  temArquivos,
 } from './output'
-import { emitirLote, iniciarExecucao, pararExecucao } from './run'
-import { gravarLote, isBatchRunning, markRunning, obterLote, semFim } from './store'
+import { emitBatch, iniciarExecucao, stopRun } from './run'
+import { abandoned, gravarLote, isBatchRunning, markRunning, obterLote } from './store'
 
-const MAX_ITENS = 5000
+const MAX_ITEMS = 5000
 
 /** Starts a batch, or goes on with the one that the request names; answers while it runs. */
 export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promise<IpcResult<BatchRecord>> {
   if (isRecord(pedido) && textoDe(pedido.retomarDe)) return retomarLote(textoDe(pedido.retomarDe))
   return envelope(async () => {
-    const { cohortId, scriptId, mapeamento, params = {}, paralelismo } = exigirPedido(pedido)
-    const coorte = await exigirCoorte(cohortId)
-    const cartao = await exigirCartao(scriptId)
+    const { cohortId, scriptId, mapeamento, params = {}, paralelismo } = requireRequest(pedido)
+    const coorte = await requireCohort(cohortId)
+    const cartao = await requireCard(scriptId)
     const queue = await montarItens(coorte, Object.keys(mapeamento))
     if (queue.length === 0) recusar('erro.lote.coorte_vazia', undefined, 'COORTE_VAZIA')
-    if (queue.length > MAX_ITENS) recusar('erro.lote.itens_demais', { teto: `${MAX_ITENS}` }, 'ITENS_DEMAIS')
+    if (queue.length > MAX_ITEMS) recusar('erro.lote.itens_demais', { teto: `${MAX_ITEMS}` }, 'ITENS_DEMAIS')
 
     const id = randomUUID()
     const saida = await pastaDoLote(id, scriptId)
@@ -47,7 +47,7 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
       ...(saida && { saida }),
     }
     gravarLote(lote)
-    emitirLote(lote, 'estado')
+    emitBatch(lote, 'estado')
     iniciarExecucao(lote, { queue, cartao, paralelismo, opcoes })
     return obterLote(id) ?? lote
   })
@@ -56,28 +56,28 @@ export function rodarLote(pedido: BatchRequest, opcoes?: BatchRunOptions): Promi
 /** Runs what has no result yet, with the cohort as it is now. */
 export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
   return envelope(async () => {
-    const lote = exigirLote(id)
+    const lote = requireBatch(id)
     if (isBatchRunning(id)) recusar('erro.lote.em_andamento', undefined, 'EM_ANDAMENTO')
     markRunning(id, true)
     let hasStarted = false
     try {
-      const coorte = await exigirCoorte(lote.cohortId)
-      const cartao = await exigirCartao(lote.scriptId)
+      const coorte = await requireCohort(lote.cohortId)
+      const cartao = await requireCard(lote.scriptId)
       await requireAnswers(lote.saida)
       const papeis = Object.keys(await mapeamentoDoRegistro(lote))
       if (papeis.length === 0) recusar('erro.lote.mapeamento_vazio', undefined, 'MAPEAMENTO_VAZIO')
       const { terminadoEm, ...others } = lote
-      const { itens, queue } = juntar(await semPerdidos(lote), await montarItens(coorte, papeis))
+      const { itens, queue } = juntar(await withoutLost(lote), await montarItens(coorte, papeis))
       // A run that was cut short at its very end still owes its tables.
-      if (terminadoEm && queue.every(({ item }) => temResultado(item))) {
+      if (terminadoEm && queue.every(({ item }) => hasResult(item))) {
         const done: BatchRecord = { ...lote, itens, estado: 'concluido' }
         gravarLote(done)
-        emitirLote(done, 'estado')
+        emitBatch(done, 'estado')
         recusar('erro.lote.nada_a_retomar', undefined, 'NADA_A_RETOMAR')
       }
       const next: BatchRecord = { ...others, itens, estado: 'pendente' }
       gravarLote(next)
-      emitirLote(next, 'estado')
+      emitBatch(next, 'estado')
       iniciarExecucao(next, { queue, cartao })
       hasStarted = true
       return obterLote(id) ?? next
@@ -89,16 +89,16 @@ export function retomarLote(id: string): Promise<IpcResult<BatchRecord>> {
 
 export function cancelarLote(id: string): Promise<IpcResult<BatchRecord>> {
   return envelope(() => {
-    const lote = exigirLote(id)
-    const cancelled = pararExecucao(id) ?? { ...lote, estado: 'cancelado', itens: lote.itens.map(semFim) }
+    const lote = requireBatch(id)
+    const cancelled = stopRun(id) ?? { ...lote, estado: 'cancelado', itens: lote.itens.map(abandoned) }
     gravarLote(cancelled)
-    emitirLote(cancelled, 'estado')
+    emitBatch(cancelled, 'estado')
     log.info(`[lote] Lote ${id} cancelado pelo pesquisador.`)
     return cancelled
   })
 }
 
-function exigirPedido(pedido: unknown): BatchRequest {
+function requireRequest(pedido: unknown): BatchRequest {
   const { cohortId, scriptId, mapeamento, params, paralelismo } = isRecord(pedido) ? pedido : {}
   const ids = { cohortId: textoDe(cohortId), scriptId: textoDe(scriptId) }
   if (!ids.cohortId || !ids.scriptId) {
@@ -115,18 +115,18 @@ function exigirPedido(pedido: unknown): BatchRequest {
   }
 }
 
-function exigirLote(id: string): BatchRecord {
+function requireBatch(id: string): BatchRecord {
   return obterLote(id) ?? recusar('erro.lote.lote_desconhecido', { id }, 'LOTE_DESCONHECIDO')
 }
 
-async function exigirCoorte(id: string): Promise<Record<string, unknown>> {
+async function requireCohort(id: string): Promise<Record<string, unknown>> {
   const coorte = await carregarCoorte(id)
   if (!coorte) recusar('erro.lote.coorte_desconhecida', { id }, 'COORTE_DESCONHECIDA')
   await requireAnswers(coorte.rootPath)
   return coorte
 }
 
-async function exigirCartao(id: string): Promise<ScriptCode> {
+async function requireCard(id: string): Promise<ScriptCode> {
   const card = await readScript(id)
   if (!card.ok) throw new Refusal(card.code ?? 'CARTAO_DESCONHECIDO', card.error)
   // A batch keeps its parameters, and writes them into its results.
@@ -137,12 +137,12 @@ async function exigirCartao(id: string): Promise<ScriptCode> {
 }
 
 /** The items, of which those whose results are gone have none. */
-async function semPerdidos(lote: BatchRecord): Promise<BatchRecord['itens']> {
-  const colecao = await lerColeta(lote)
+async function withoutLost(lote: BatchRecord): Promise<BatchRecord['itens']> {
+  const collection = await lerColeta(lote)
   const itens: BatchRecord['itens'] = []
   for (const item of lote.itens) {
-    const artefatos = colecao.get(chaveDoItem(item))?.artefatos
-    const isLost = temResultado(item) && !(artefatos && (await temArquivos(artefatos)))
+    const artefatos = collection.get(chaveDoItem(item))?.artefatos
+    const isLost = hasResult(item) && !(artefatos && (await haveFiles(artefatos)))
     itens.push(isLost ? { ...item, estado: 'pendente' } : item)
   }
   return itens
@@ -153,7 +153,7 @@ function juntar(stored: BatchRecord['itens'], built: PreparedItem[]) {
   const fresh = new Map(built.map((prepared) => [chaveDoItem(prepared.item), prepared]))
   const queue: PreparedItem[] = []
   const itens = stored.map((item) => {
-    const isDone = temResultado(item)
+    const isDone = hasResult(item)
     const prepared = fresh.get(chaveDoItem(item))
     fresh.delete(chaveDoItem(item))
     if (prepared) {

@@ -4,7 +4,7 @@ import { extname } from 'node:path'
 import type { Artifact } from '../../shared/jobs'
 import { isRecord } from '../../shared/values'
 import { createStore, encodeRecords } from '../app'
-import { marcasDasEntradas, resumoDe } from '../rigor'
+import { currentDigest, inputMarks } from '../rigor'
 
 /** Results that can be used again when card, software, parameters and inputs are the same. */
 export interface BatchCacheEntry {
@@ -49,7 +49,7 @@ export interface CacheMaterial {
 /** Null when an input can't be read: such a result belongs to nothing. */
 export async function chaveDeCache({ entradas, ...material }: CacheMaterial): Promise<string | null> {
   const own = entradas.map(([, path]) => path)
-  const read = await marcasDasEntradas({ inputFiles: own, params: material.params })
+  const read = await inputMarks({ inputFiles: own, params: material.params })
   const others = Array.from(read.keys()).filter((path) => !own.includes(path))
   const inputs: [string, string][] = []
   for (const [papel, path] of [...entradas, ...others.map((path) => [extname(path), path] as const)]) {
@@ -79,7 +79,7 @@ async function identidadeDeArquivo(path: string): Promise<string | null> {
   const file = await stat(path).catch(() => null)
   if (!file?.isFile()) return null
   if (file.size > MAX_READ_BYTES) return `carimbo:${file.size}:${Math.round(file.mtimeMs)}:${path}`
-  const digest = await resumoDe(path, 'conteudo').catch(() => null)
+  const digest = await currentDigest(path, 'conteudo').catch(() => null)
   return digest && `conteudo:${digest.sha256}`
 }
 

@@ -13,11 +13,11 @@ export async function carregarCoorte(id: string): Promise<Record<string, unknown
   } catch (error) {
     log.warn('[lote] Serviço de coortes indisponível; caindo para o arquivo:', messageOf(error))
   }
-  return lerCoorteAntiga(id)
+  return readOldCohort(id)
 }
 
 /** From the one file that held all cohorts before each had a journal. */
-async function lerCoorteAntiga(id: string): Promise<Record<string, unknown> | null> {
+async function readOldCohort(id: string): Promise<Record<string, unknown> | null> {
   let stored: unknown
   try {
     stored = JSON.parse(await readFile(join(paths.userDataDir(), 'coortes.json'), 'utf8'))

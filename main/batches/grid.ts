@@ -25,11 +25,11 @@ export function gradeParaTabela(combinacoes: Combination[]): Table {
   const parameters = [...new Set(combinacoes.flatMap((one) => Object.keys(one)))]
   return {
     columns: ['combinacao', 'exploratorio', ...parameters],
-    rows: combinacoes.map((one, i) => [i + 1, 'true', ...parameters.map((name) => celulaDe(one[name]))]),
+    rows: combinacoes.map((one, i) => [i + 1, 'true', ...parameters.map((name) => cellOf(one[name]))]),
   }
 }
 
-function celulaDe(value: unknown): Cell {
+function cellOf(value: unknown): Cell {
   if (typeof value === 'number' || typeof value === 'string') return value
   return JSON.stringify(value ?? null) === 'null' ? null : JSON.stringify(value)
 }

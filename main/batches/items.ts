@@ -19,7 +19,7 @@ export function chaveDoItem({
   return `${participanteId}|${sessaoId ?? ''}`
 }
 
-export function temResultado({ estado }: BatchItem): boolean {
+export function hasResult({ estado }: BatchItem): boolean {
   return estado === 'ok' || estado === 'pulado'
 }
 
@@ -33,7 +33,7 @@ export async function montarItens(
     const participanteId = textoDe(id)
     if (!participanteId) continue
     const sessions = lista(sessoes).filter(isRecord)
-    for (const session of sessions) items.push(await montarItem(participanteId, session, papeis))
+    for (const session of sessions) items.push(await buildItem(participanteId, session, papeis))
     if (sessions.length === 0) {
       items.push(failed(participanteId, null, 'erro.lote.sem_sessao', { participante: participanteId }))
     }
@@ -41,7 +41,7 @@ export async function montarItens(
   return items
 }
 
-async function montarItem(
+async function buildItem(
   participanteId: string,
   session: Record<string, unknown>,
   papeis: string[],

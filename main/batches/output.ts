@@ -19,15 +19,15 @@ import {
 import { getJob } from '../jobs'
 import { isNumericLiteral } from '../workspace'
 import { agregar, type Cell, slugificar, type Table } from './aggregate'
-import { linhaCsv } from './csv'
+import { csvLine } from './csv'
 import { type Combination, gradeParaTabela } from './grid'
-import { chaveDoItem, temResultado } from './items'
+import { chaveDoItem, hasResult } from './items'
 import type { BatchEstimate, ParallelismPlan } from './parallelism'
 
 /** A batch's folder: what it was asked for, what came out, and what to do about the rest. */
 
-const MAPEAMENTO = 'mapeamento.json'
-const COLETA = 'coleta.json'
+const MAPPING_FILE = 'mapeamento.json'
+const COLLECTION_FILE = 'coleta.json'
 const ROWS_AT_ONCE = 500
 
 /** Given by protocols alone. */
@@ -65,7 +65,7 @@ export async function pastaDoLote(batchId: string, scriptId: string): Promise<st
 
 export function gravarMapeamento(folder: string, mapeamento: Record<string, string>): void {
   try {
-    gravarJson(join(folder, MAPEAMENTO), mapeamento)
+    gravarJson(join(folder, MAPPING_FILE), mapeamento)
   } catch (error) {
     log.warn('[lote] Não foi possível gravar o mapeamento do lote:', messageOf(error))
   }
@@ -75,7 +75,7 @@ export function gravarMapeamento(folder: string, mapeamento: Record<string, stri
 export async function mapeamentoDoRegistro({ saida }: BatchRecord): Promise<Record<string, string>> {
   if (!saida) return {}
   try {
-    const stored: unknown = await readJson(join(saida, MAPEAMENTO))
+    const stored: unknown = await readJson(join(saida, MAPPING_FILE))
     return isRecord(stored) ? (stored as Record<string, string>) : {}
   } catch (error) {
     if (codeOf(error) !== 'ENOENT') log.warn('[lote] Mapeamento gravado ilegível:', messageOf(error))
@@ -92,9 +92,9 @@ export async function lerColeta({ saida, itens }: BatchRecord): Promise<Collecti
   for (const item of itens) {
     const { participanteId, sessaoId, jobId, estado } = item
     const key = chaveDoItem(item)
-    if (!temResultado(item) || !jobId || collection.get(key)?.jobId === jobId) continue
+    if (!hasResult(item) || !jobId || collection.get(key)?.jobId === jobId) continue
     const job = getJob(jobId)
-    const artefatos = semLinhas(job?.artifacts ?? [])
+    const artefatos = withoutRows(job?.artifacts ?? [])
     if (job)
       collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: estado === 'pulado', artefatos })
   }
@@ -104,7 +104,7 @@ export async function lerColeta({ saida, itens }: BatchRecord): Promise<Collecti
 async function lerEntradas(folder: string | undefined): Promise<BatchCollectionEntry[]> {
   if (!folder) return []
   try {
-    return lista(JSON.parse(await readFile(join(folder, COLETA), 'utf8'))) as BatchCollectionEntry[]
+    return lista(JSON.parse(await readFile(join(folder, COLLECTION_FILE), 'utf8'))) as BatchCollectionEntry[]
   } catch (error) {
     if (codeOf(error) !== 'ENOENT') {
       log.warn('[lote] Coleta anterior ilegível; o lote recomeça a agregação:', messageOf(error))
@@ -114,14 +114,14 @@ async function lerEntradas(folder: string | undefined): Promise<BatchCollectionE
 }
 
 /** Tables as far as they are not in their files: thousands of first rows would make a text that is too long. */
-export function semLinhas(artefatos: Artifact[]): Artifact[] {
+export function withoutRows(artefatos: Artifact[]): Artifact[] {
   return artefatos.map((artefato) =>
     artefato.table && artefato.path ? { ...artefato, table: { ...artefato.table, rows: [] } } : artefato,
   )
 }
 
 /** Whether the files of these results are still there. */
-export async function temArquivos(artefatos: Artifact[]): Promise<boolean> {
+export async function haveFiles(artefatos: Artifact[]): Promise<boolean> {
   const files = artefatos.flatMap(({ path }) => path ?? [])
   const found = await Promise.all(files.map((path) => stat(path).catch(() => null)))
   return !found.includes(null)
@@ -131,29 +131,29 @@ export async function temArquivos(artefatos: Artifact[]): Promise<boolean> {
 export async function gravarSaida(
   folder: string,
   lote: BatchRecord,
-  colecao: Collection,
+  collection: Collection,
   contexto: RunContext,
 ): Promise<boolean> {
   const { opcoes } = contexto
   try {
     await mkdir(folder, { recursive: true })
-    const entries = lote.itens.filter(temResultado).flatMap((item) => colecao.get(chaveDoItem(item)) ?? [])
-    const { principal, empilhadas } = await agregar(entries)
-    await gravarTabela(join(folder, 'tabela-agregada.csv'), principal)
-    await writeLargeFileAtomic(join(folder, 'tabela-agregada.json'), await emJson(principal))
-    await writeLargeFileAtomic(join(folder, COLETA), await encodeRecords(entries))
-    if (empilhadas.length > 0) await mkdir(join(folder, 'tabelas'), { recursive: true })
-    for (const { slug, columns, rows } of empilhadas) {
-      await gravarTabela(join(folder, 'tabelas', `${slug}.csv`), { columns, rows: rows() })
+    const entries = lote.itens.filter(hasResult).flatMap((item) => collection.get(chaveDoItem(item)) ?? [])
+    const { principal, stacked } = await agregar(entries)
+    await writeTable(join(folder, 'tabela-agregada.csv'), principal)
+    await writeLargeFileAtomic(join(folder, 'tabela-agregada.json'), await asJson(principal))
+    await writeLargeFileAtomic(join(folder, COLLECTION_FILE), await encodeRecords(entries))
+    if (stacked.length > 0) await mkdir(join(folder, 'tabelas'), { recursive: true })
+    for (const { slug, columns, rows } of stacked) {
+      await writeTable(join(folder, 'tabelas', `${slug}.csv`), { columns, rows: rows() })
     }
-    await gravarTabela(join(folder, 'falhas.csv'), falhas(lote.itens))
+    await writeTable(join(folder, 'falhas.csv'), falhas(lote.itens))
     if (opcoes?.combinacao) {
       const { combinacao } = opcoes
-      await gravarTabela(join(folder, 'grade.csv'), gradeParaTabela([combinacao]))
+      await writeTable(join(folder, 'grade.csv'), gradeParaTabela([combinacao]))
       const aviso = t('lote.grade.exploratoria')
       gravarJson(join(folder, 'grade.json'), { exploratorio: true, aviso, combinacao })
     }
-    gravarJson(join(folder, 'resumo.json'), resumoDoLote(lote, contexto))
+    gravarJson(join(folder, 'resumo.json'), batchSummary(lote, contexto))
     return true
   } catch (error) {
     log.warn('[lote] Não foi possível gravar a saída do lote:', messageOf(error))
@@ -165,16 +165,16 @@ function gravarJson(path: string, value: unknown): void {
   writeFileAtomic(path, `${JSON.stringify(value, null, 2)}\n`)
 }
 
-async function gravarTabela(
+async function writeTable(
   path: string,
   { columns, rows }: { columns: string[]; rows: Iterable<Cell[]> | AsyncIterable<Cell[]> },
 ): Promise<void> {
   const temporary = `${path}.part`
   try {
-    await writeFile(temporary, linhaCsv(columns))
+    await writeFile(temporary, csvLine(columns))
     let lines: string[] = []
     for await (const row of rows) {
-      lines.push(linhaCsv(row))
+      lines.push(csvLine(row))
       await pause.ifDue()
       if (lines.length < ROWS_AT_ONCE) continue
       await appendFile(temporary, lines.join(''))
@@ -189,7 +189,7 @@ async function gravarTabela(
 }
 
 /** Numbers as such, other than codes like 007. */
-async function emJson({ columns, rows }: Table): Promise<Uint8Array[]> {
+async function asJson({ columns, rows }: Table): Promise<Uint8Array[]> {
   const typed: Cell[][] = []
   for (const row of rows) {
     typed.push(row.map((cell) => (typeof cell === 'string' && isNumericLiteral(cell) ? Number(cell) : cell)))
@@ -212,7 +212,7 @@ function falhas(itens: BatchItem[]): Table {
   }
 }
 
-function resumoDoLote(lote: BatchRecord, { ambiente, estimativa, plano, chaves, opcoes }: RunContext) {
+function batchSummary(lote: BatchRecord, { ambiente, estimativa, plano, chaves, opcoes }: RunContext) {
   const count = (...states: BatchItem['estado'][]) =>
     lote.itens.filter(({ estado }) => states.includes(estado)).length
   return {

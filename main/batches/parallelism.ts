@@ -21,14 +21,14 @@ export interface ParallelismPlan {
 }
 
 const PADRAO = 2
-const MAXIMO = 4
+const MAX_AT_ONCE = 4
 const MIB = 1024 ** 2
 const GIB = 1024 ** 3
-const TETO_PADRAO = 4 * GIB
-const MENOR_TETO_MIB = 256
-const FRACAO_UTILIZAVEL = 0.5
-const MEMORIA_POR_BYTE = 6
-const DISCO_POR_BYTE = 1.5
+const DEFAULT_CEILING = 4 * GIB
+const LEAST_CEILING_MIB = 256
+const USABLE_FRACTION = 0.5
+const MEMORY_PER_BYTE = 6
+const DISK_PER_BYTE = 1.5
 
 export async function estimarRecursos(queue: PreparedItem[]): Promise<BatchEstimate> {
   let largest = 0
@@ -48,8 +48,8 @@ export async function estimarRecursos(queue: PreparedItem[]): Promise<BatchEstim
     itens: queue.length,
     maiorEntradaBytes: largest,
     totalEntradaBytes: total,
-    memoriaPorItemBytes: Math.round(largest * MEMORIA_POR_BYTE),
-    discoTotalBytes: Math.round(total * DISCO_POR_BYTE),
+    memoriaPorItemBytes: Math.round(largest * MEMORY_PER_BYTE),
+    discoTotalBytes: Math.round(total * DISK_PER_BYTE),
     medido,
   }
 }
@@ -60,11 +60,11 @@ export function paralelismoEfetivo(
   { itens, memoriaPorItemBytes }: Pick<BatchEstimate, 'itens' | 'memoriaPorItemBytes'>,
   memory = totalmem() > 0 ? totalmem() : 8 * GIB,
 ): ParallelismPlan {
-  const ceiling = tetoPorTrabalhador()
-  const budget = Math.max(ceiling, FRACAO_UTILIZAVEL * memory)
+  const ceiling = ceilingPerWorker()
+  const budget = Math.max(ceiling, USABLE_FRACTION * memory)
   const fitting = Math.floor(budget / Math.max(ceiling, memoriaPorItemBytes, 1))
-  const most = Math.min(MAXIMO, Math.max(1, fitting))
-  const asked = pedido !== undefined && pedido >= 1 ? Math.min(Math.floor(pedido), MAXIMO) : null
+  const most = Math.min(MAX_AT_ONCE, Math.max(1, fitting))
+  const asked = pedido !== undefined && pedido >= 1 ? Math.min(Math.floor(pedido), MAX_AT_ONCE) : null
   const wanted = asked ?? PADRAO
   const allowed = Math.min(wanted, most)
   const isLimited = itens >= 1 && allowed > itens
@@ -76,7 +76,7 @@ export function paralelismoEfetivo(
   }
 }
 
-function tetoPorTrabalhador(): number {
+function ceilingPerWorker(): number {
   const mebibytes = Number.parseInt(process.env.LUMACREST_LOTE_MEM_MB ?? '', 10)
-  return mebibytes >= MENOR_TETO_MIB ? mebibytes * MIB : TETO_PADRAO
+  return mebibytes >= LEAST_CEILING_MIB ? mebibytes * MIB : DEFAULT_CEILING
 }

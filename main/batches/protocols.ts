@@ -21,7 +21,7 @@ export async function salvarProtocolo(valor: unknown): Promise<IpcResult<Protoco
   const given = isRecord(valor) ? valor : {}
   const nome = textoDe(given.nome)
   if (!nome) return refused('erro.lote.protocolo_invalido')
-  const passos = lista(given.passos).flatMap(lerPasso)
+  const passos = lista(given.passos).flatMap(parseStep)
   if (passos.length === 0) return refused('erro.lote.protocolo_sem_passos')
 
   const id = textoDe(given.id) || randomUUID()
@@ -34,11 +34,11 @@ export async function salvarProtocolo(valor: unknown): Promise<IpcResult<Protoco
     criadoEm: before?.criadoEm ?? now,
     atualizadoEm: now,
     passos,
-    exploratorio: passos.some(temGrade),
+    exploratorio: passos.some(hasGrid),
     cohortIdOrigem: typeof given.cohortIdOrigem === 'string' ? given.cohortIdOrigem : null,
   }
   const { protocolos, versoes } = store.get()
-  return guardar(
+  return keep(
     {
       protocolos: [...protocolos.filter((one) => one.id !== id), protocolo],
       versoes: before ? [...versoes, before] : versoes,
@@ -47,7 +47,7 @@ export async function salvarProtocolo(valor: unknown): Promise<IpcResult<Protoco
   )
 }
 
-function lerPasso(valor: unknown): ProtocolStep[] {
+function parseStep(valor: unknown): ProtocolStep[] {
   const given = isRecord(valor) ? valor : {}
   const scriptId = textoDe(given.scriptId)
   const rotulo = textoDe(given.rotulo)
@@ -62,7 +62,7 @@ function lerPasso(valor: unknown): ProtocolStep[] {
   return [step]
 }
 
-function temGrade({ grade = {} }: ProtocolStep): boolean {
+function hasGrid({ grade = {} }: ProtocolStep): boolean {
   return Object.keys(grade).length > 0
 }
 
@@ -87,7 +87,7 @@ export async function removerProtocolo(id: string): Promise<IpcResult<null>> {
   if (!obterProtocolo(id)) return refused('erro.lote.protocolo_desconhecido', { id })
   const { protocolos, versoes } = store.get()
   const others = (all: Protocol[]) => all.filter((one) => one.id !== id)
-  return guardar({ protocolos: others(protocolos), versoes: others(versoes) }, null)
+  return keep({ protocolos: others(protocolos), versoes: others(versoes) }, null)
 }
 
 /** Runs one batch after the other, and answers when the last has ended or somebody has cancelled one. */
@@ -120,13 +120,13 @@ function pedidosDoProtocolo({ passos }: Protocol, cohortId: string): ProtocolReq
     const { scriptId, mapeamento, params, grade = {} } = step
     return expandirGrade(params, grade).map((combinacao) => ({
       pedido: { cohortId, scriptId, params: combinacao, mapeamento },
-      exploratorio: temGrade(step),
-      combinacao: temGrade(step) ? combinacao : null,
+      exploratorio: hasGrid(step),
+      combinacao: hasGrid(step) ? combinacao : null,
     }))
   })
 }
 
-function guardar<T>(value: ReturnType<typeof store.get>, answer: T): IpcResult<T> {
+function keep<T>(value: ReturnType<typeof store.get>, answer: T): IpcResult<T> {
   const error = store.trySet(value)
   return error ? refused('erro.gravar.falhou', { detalhe: diskReason(error) }) : success(answer)
 }

@@ -3,7 +3,7 @@ import type { BatchRequest } from '../../shared/batches'
 import type { Chave } from '../../shared/i18n'
 import { success } from '../../shared/result'
 import { isRecord } from '../../shared/values'
-import { recusar, registrarResult, textoOuNada } from '../app'
+import { recusar, registrarResult, textOrUndefined } from '../app'
 import { handToJobs } from '../jobs'
 import { cancelarLote, retomarLote, rodarLote } from './batches'
 import {
@@ -25,13 +25,13 @@ const CANAIS_PROTOCOLO = {
   run: 'protocol:run',
 } as const
 
-const INVALIDA = 'entrada-invalida'
+const INVALID_INPUT = 'entrada-invalida'
 
 export function registrarLote(): void {
   handToJobs({ isBatchRunning, reusedJobs })
   const exigirId = (id: unknown) => exigir(id, 'erro.lote.requisicao_invalida')
   registrarResult(CHANNELS.batchRun, ([pedido]) => rodarLote(normalizarPedido(pedido)))
-  registrarResult(CHANNELS.batchList, ([limite]) => success(listarLotes(inteiro(limite))))
+  registrarResult(CHANNELS.batchList, ([limite]) => success(listarLotes(wholeNumber(limite))))
   registrarResult(CHANNELS.batchGet, ([valor]) => {
     const id = exigirId(valor)
     return success(obterLote(id) ?? recusar('erro.lote.lote_desconhecido', { id }, 'LOTE_DESCONHECIDO'))
@@ -46,12 +46,12 @@ export function registrarProtocolo(): void {
   registrarResult(CANAIS_PROTOCOLO.list, () => success(listarProtocolos()))
   registrarResult(CANAIS_PROTOCOLO.get, ([valor, versao]) => {
     const id = exigirId(valor)
-    const known = obterProtocolo(id, inteiro(versao))
+    const known = obterProtocolo(id, wholeNumber(versao))
     return success(known ?? recusar('erro.lote.protocolo_desconhecido', { id }, 'PROTOCOLO_DESCONHECIDO'))
   })
   registrarResult(CANAIS_PROTOCOLO.remove, ([id]) => removerProtocolo(exigirId(id)))
   registrarResult(CANAIS_PROTOCOLO.run, ([id, coorte, versao]) =>
-    rodarProtocolo(exigirId(id), exigirId(coorte), inteiro(versao)),
+    rodarProtocolo(exigirId(id), exigirId(coorte), wholeNumber(versao)),
   )
 }
 
@@ -59,11 +59,11 @@ function normalizarPedido(valor: unknown): BatchRequest {
   const given = isRecord(valor) ? valor : {}
   const members = Object.entries(isRecord(given.mapeamento) ? given.mapeamento : {})
   const roles = members.map(
-    ([papel, entrada]) => [textoOuNada(papel) ?? '', textoOuNada(entrada) ?? ''] as const,
+    ([papel, entrada]) => [textOrUndefined(papel) ?? '', textOrUndefined(entrada) ?? ''] as const,
   )
   const mapeamento = Object.fromEntries(roles.filter(([papel, entrada]) => papel && entrada))
-  const paralelismo = inteiro(given.paralelismo)
-  const retomarDe = textoOuNada(given.retomarDe)
+  const paralelismo = wholeNumber(given.paralelismo)
+  const retomarDe = textOrUndefined(given.retomarDe)
   const pedido: BatchRequest = {
     cohortId: exigir(given.cohortId, 'erro.lote.requisicao_invalida'),
     scriptId: exigir(given.scriptId, 'erro.lote.requisicao_invalida'),
@@ -72,14 +72,14 @@ function normalizarPedido(valor: unknown): BatchRequest {
     ...(paralelismo !== undefined && { paralelismo: Math.min(Math.max(paralelismo, 1), 4) }),
     ...(retomarDe && { retomarDe }),
   }
-  if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALIDA)
+  if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALID_INPUT)
   return pedido
 }
 
 function exigir(valor: unknown, motivo: Chave): string {
-  return textoOuNada(valor) ?? recusar(motivo, undefined, INVALIDA)
+  return textOrUndefined(valor) ?? recusar(motivo, undefined, INVALID_INPUT)
 }
 
-function inteiro(valor: unknown): number | undefined {
+function wholeNumber(valor: unknown): number | undefined {
   return typeof valor === 'number' && Number.isFinite(valor) ? Math.floor(valor) : undefined
 }

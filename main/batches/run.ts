@@ -5,18 +5,18 @@ import { emit, log, t } from '../app'
 import { cancelJob, getJob, jobEnd, runJob } from '../jobs'
 import { buscarNoCache, chaveDeCache, guardarNoCache } from './cache'
 import { descreverAmbiente } from './environment'
-import { chaveDoItem, type PreparedItem, temResultado } from './items'
+import { chaveDoItem, hasResult, type PreparedItem } from './items'
 import {
   type BatchRunOptions,
   type Collection,
   gravarSaida,
+  haveFiles,
   lerColeta,
   type RunContext,
-  semLinhas,
-  temArquivos,
+  withoutRows,
 } from './output'
 import { estimarRecursos, paralelismoEfetivo } from './parallelism'
-import { gravarLote, markRunning, semFim } from './store'
+import { abandoned, gravarLote, markRunning } from './store'
 
 /** What a batch runs on: its items that need a run, its card, and how. */
 export interface RunPlan {
@@ -50,11 +50,11 @@ export function iniciarExecucao(lote: BatchRecord, plan: RunPlan): void {
 }
 
 /** Stops what runs and lets nothing else start; null when nobody works on the batch. */
-export function pararExecucao(batchId: string): BatchRecord | null {
+export function stopRun(batchId: string): BatchRecord | null {
   return runs.get(batchId)?.cancel() ?? null
 }
 
-export function emitirLote(batch: BatchRecord, tipo: 'estado' | 'fim'): void {
+export function emitBatch(batch: BatchRecord, tipo: 'estado' | 'fim'): void {
   emit('batchEvent', { batchId: batch.id, tipo, batch })
 }
 
@@ -64,7 +64,7 @@ class BatchRun {
   /** The jobs that are being followed. */
   private readonly jobs = new Set<string>()
   private readonly places: Map<string, number>
-  private colecao: Collection = new Map()
+  private collection: Collection = new Map()
   private contexto!: RunContext
 
   constructor(
@@ -76,7 +76,7 @@ class BatchRun {
 
   begin(): Promise<void> {
     this.change({ estado: 'rodando' })
-    emitirLote(this.lote, 'estado')
+    emitBatch(this.lote, 'estado')
     this.end = this.work().catch((error) => {
       log.error('[lote] Falha inesperada no motor de lote:', messageOf(error))
     })
@@ -86,13 +86,13 @@ class BatchRun {
   cancel(): BatchRecord {
     this.cancelado = true
     for (const id of this.jobs) void cancelJob(id)
-    const itens = this.lote.itens.map((item) => (item.estado === 'pendente' ? semFim(item) : item))
+    const itens = this.lote.itens.map((item) => (item.estado === 'pendente' ? abandoned(item) : item))
     this.change({ estado: 'cancelado', itens })
     return this.lote
   }
 
   reused(): string[] {
-    return Array.from(this.colecao.values()).flatMap(({ reaproveitado, jobId }) =>
+    return Array.from(this.collection.values()).flatMap(({ reaproveitado, jobId }) =>
       reaproveitado ? jobId : [],
     )
   }
@@ -109,9 +109,9 @@ class BatchRun {
     const plano = paralelismoEfetivo(paralelismo, estimativa)
     const ambiente = await descreverAmbiente(cartao.meta, cartao.code, params)
     this.contexto = { ambiente, estimativa, plano, chaves: new Map(), opcoes }
-    this.colecao = await lerColeta(this.lote)
+    this.collection = await lerColeta(this.lote)
 
-    const waiting = queue.filter(({ item }) => !temResultado(item)).values()
+    const waiting = queue.filter(({ item }) => !hasResult(item)).values()
     const worker = async () => {
       // Each worker takes the next one: they share the iterator.
       for (const prepared of waiting) {
@@ -137,9 +137,9 @@ class BatchRun {
     if (chave) this.contexto.chaves.set(key, chave)
     const { participanteId, sessaoId } = item
     const known = chave ? buscarNoCache(chave) : null
-    if (known && (await temArquivos(known.artefatos))) {
+    if (known && (await haveFiles(known.artefatos))) {
       const { jobId, artefatos } = known
-      this.colecao.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })
+      this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: true, artefatos })
       return this.put({ participanteId, sessaoId, estado: 'pulado', jobId, duracaoS: 0 })
     }
     if (this.cancelado) return
@@ -148,9 +148,9 @@ class BatchRun {
     const done = await this.runAsJob(item, entradas)
     if (done.estado === 'ok' && done.jobId) {
       const { jobId } = done
-      const artefatos = semLinhas(getJob(jobId)?.artifacts ?? [])
+      const artefatos = withoutRows(getJob(jobId)?.artifacts ?? [])
       if (chave) guardarNoCache({ chave, jobId, criadoEm: new Date().toISOString(), artefatos })
-      this.colecao.set(key, { participanteId, sessaoId, jobId, reaproveitado: false, artefatos })
+      this.collection.set(key, { participanteId, sessaoId, jobId, reaproveitado: false, artefatos })
     }
     this.put(done)
   }
@@ -181,18 +181,18 @@ class BatchRun {
   }
 
   /** Somebody may have removed a run while others went on. */
-  private async temTabelas(item: BatchItem): Promise<boolean> {
-    const artefatos = this.colecao.get(chaveDoItem(item))?.artefatos ?? []
-    return temArquivos(artefatos.filter(({ type }) => type === 'table'))
+  private async hasTables(item: BatchItem): Promise<boolean> {
+    const artefatos = this.collection.get(chaveDoItem(item))?.artefatos ?? []
+    return haveFiles(artefatos.filter(({ type }) => type === 'table'))
   }
 
   private async finish(): Promise<void> {
     const itens: BatchItem[] = []
     for (const item of this.lote.itens) {
       const { participanteId, sessaoId } = item
-      const isWhole = !temResultado(item) || (await this.temTabelas(item))
+      const isWhole = !hasResult(item) || (await this.hasTables(item))
       const erro = t('erro.lote.resultado_removido')
-      if (isWhole) itens.push(this.cancelado ? semFim(item) : item)
+      if (isWhole) itens.push(this.cancelado ? abandoned(item) : item)
       else itens.push({ participanteId, sessaoId, estado: 'erro', erro })
     }
     const count = (estado: BatchItem['estado']) => itens.filter((item) => item.estado === estado).length
@@ -202,11 +202,11 @@ class BatchRun {
     const { id, saida } = this.lote
     const ended: BatchRecord = { ...this.lote, estado, itens, terminadoEm: new Date().toISOString() }
     // Whoever sees that a batch has ended finds its tables. One that could not write them owes them: it can be resumed.
-    const isWritten = !saida || (await gravarSaida(saida, ended, this.colecao, this.contexto))
+    const isWritten = !saida || (await gravarSaida(saida, ended, this.collection, this.contexto))
     const { terminadoEm: _, ...owing } = ended
     const last: BatchRecord = isWritten ? ended : { ...owing, estado: 'erro' }
     this.change(this.cancelado ? { ...last, estado: 'cancelado' } : last)
-    emitirLote(this.lote, 'fim')
+    emitBatch(this.lote, 'fim')
     const { ok, erro, reaproveitados } = counts
     log.info(
       `[lote] Lote ${id} terminou: ${this.lote.estado}, ${ok} ok, ${erro} com erro, ${reaproveitados} reaproveitado(s).`,

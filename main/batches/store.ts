@@ -1,7 +1,7 @@
 import type { BatchItem, BatchRecord } from '../../shared/batches'
 import { createStore, encodeRecords, log, perHost } from '../app'
 
-const MAX_LOTES = 100
+const MAX_BATCHES = 100
 const WRITE_EVERY_MS = 500
 
 const store = createStore<{ lotes: BatchRecord[] }>(
@@ -30,13 +30,13 @@ export function gravarLote(lote: BatchRecord): void {
   const others = store.get().lotes.filter(({ id }) => id !== lote.id)
   const at = others.findIndex(({ criadoEm }) => criadoEm <= lote.criadoEm)
   const lotes = others.toSpliced(at < 0 ? others.length : at, 0, lote)
-  store.set({ lotes: lotes.filter(({ id }, i) => i < MAX_LOTES || isBatchRunning(id)) })
+  store.set({ lotes: lotes.filter(({ id }, i) => i < MAX_BATCHES || isBatchRunning(id)) })
 }
 
 /** The newest first. */
-export function listarLotes(limite = MAX_LOTES): BatchRecord[] {
+export function listarLotes(limite = MAX_BATCHES): BatchRecord[] {
   repararInterrompidos()
-  return store.get().lotes.slice(0, limite >= 1 ? Math.floor(limite) : MAX_LOTES)
+  return store.get().lotes.slice(0, limite >= 1 ? Math.floor(limite) : MAX_BATCHES)
 }
 
 export function obterLote(id: string): BatchRecord | null {
@@ -55,13 +55,13 @@ function repararInterrompidos(): void {
   if (!lotes.some(isInterrupted)) return
   store.set({
     lotes: lotes.map((lote) =>
-      isInterrupted(lote) ? { ...lote, estado: 'cancelado', itens: lote.itens.map(semFim) } : lote,
+      isInterrupted(lote) ? { ...lote, estado: 'cancelado', itens: lote.itens.map(abandoned) } : lote,
     ),
   })
   log.info('[lote] Lote(s) interrompido(s) pelo encerramento do aplicativo marcados como cancelados.')
 }
 
 /** An item that nobody will finish. */
-export function semFim(item: BatchItem): BatchItem {
+export function abandoned(item: BatchItem): BatchItem {
   return item.estado === 'pendente' || item.estado === 'rodando' ? { ...item, estado: 'cancelado' } : item
 }

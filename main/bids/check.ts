@@ -2,8 +2,8 @@ import { basename } from 'node:path'
 import type { DicomSeries } from '../../shared/imaging'
 import type { IpcResult } from '../../shared/result'
 import { envelope, isPathInside, t } from '../app'
-import { comparavel, lerMapa, varrerSaida } from '../privacy'
-import { caminhoRelativo, ehDatatipo, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
+import { comparavel, readMap, varrerSaida } from '../privacy'
+import { caminhoRelativo, isDatatype, ORDEM_ENTIDADES, SUFIXOS_POR_DATATIPO } from './naming'
 import type { CheckEntry, DicomBidsCheck, DicomBidsRequest, RequestedSeries } from './records'
 import { normalizarPedido } from './request'
 import { compressionOf, MAX_ARQUIVOS, rotuloDaSerie, scanSeries } from './series'
@@ -93,7 +93,7 @@ async function checkIdentifiers(
   for (const [i, author] of autores.entries()) if (identifiers.areIn(author)) found(`autores[${i}]`)
   // Made at random, and so they can hold a short number that is somebody's id.
   const pseudonyms = new Set(
-    Object.values(lerMapa().estudos).flatMap(({ participantes }) =>
+    Object.values(readMap().estudos).flatMap(({ participantes }) =>
       Object.values(participantes).map(({ pseudonimo }) => comparavel(pseudonimo)),
     ),
   )
@@ -131,7 +131,7 @@ function checkRow(
     erro('serie-vazia', t('dicombids.erro.serie_vazia'))
     return null
   }
-  if (!ehDatatipo(datatipo)) {
+  if (!isDatatype(datatipo)) {
     erro('datatipo-invalido', t('dicombids.erro.datatipo_invalido', { datatipo: datatipo || '—' }))
     return null
   }

@@ -28,7 +28,7 @@ export const SUFIXOS_POR_DATATIPO = {
   motion: ['motion'],
   mrs: ['svs', 'mrsi'],
 }
-type Datatipo = keyof typeof SUFIXOS_POR_DATATIPO
+type Datatype = keyof typeof SUFIXOS_POR_DATATIPO
 
 export interface BidsNameParts {
   entidades: Record<string, string>
@@ -37,7 +37,7 @@ export interface BidsNameParts {
   extensao: string
 }
 
-export function ehDatatipo(value: string): value is Datatipo {
+export function isDatatype(value: string): value is Datatype {
   return Object.hasOwn(SUFIXOS_POR_DATATIPO, value)
 }
 
@@ -74,7 +74,7 @@ export function caminhoRelativo(parts: BidsNameParts, datatipo: string): IpcResu
   const nome = montarNome(parts)
   if (!nome.ok) return nome
   const folder = textoDe(datatipo)
-  if (!ehDatatipo(folder)) {
+  if (!isDatatype(folder)) {
     const sentence = t('erro.publicavel.datatipo_desconhecido', { datatipo: folder || '—' })
     return failure('datatipo-invalido', sentence)
   }

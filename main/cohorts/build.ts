@@ -4,14 +4,14 @@ import type { IpcResult } from '../../shared/result'
 import type { BidsDataset } from '../../shared/workspace'
 import { diskReason, envelope, log, pause, recusar, requireAnswers } from '../app'
 import { listProjects } from '../workspace'
-import { conferirTabela, lerTabelaClinica } from './clinical-table'
-import { avisosDoConjunto, lerConjunto, participantesDe } from './dataset'
+import { checkTable, readClinicalTable } from './clinical-table'
+import { datasetWarnings, participantsOf, readDataset } from './dataset'
 import { montarDicionario } from './dictionary'
-import { MAX_NOME } from './edits'
-import { criarJornal, type NovoEvento } from './journal'
+import { MAX_NAME } from './edits'
+import { createJournal, type NewEvent } from './journal'
 import {
-  atributosEm,
-  colunasDe,
+  attributesIn,
+  columnsOf,
   escolherColunaSitio,
   lerSidecarParticipantes,
   normalizarRotulo,
@@ -19,12 +19,12 @@ import {
   tabelaPorParticipante,
 } from './participant-tables'
 import { novoSal } from './pseudonyms'
-import { obter, primeiraConsulta, resumo } from './records'
+import { firstQuery, obter, resumo } from './records'
 
 /** Of participants in one line of the journal: a long line holds everything else up while it is read. */
-const MAX_BYTES_PARTE = 512 * 1024
+const MAX_PART_BYTES = 512 * 1024
 
-interface Variaveis {
+interface Variables {
   colunas: string[]
   colunaSitio: string | null
   dicionario: DataDictionaryEntry[]
@@ -36,27 +36,27 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
     const project = listProjects().find(({ id }) => id === projectId)
     if (!project) recusar('erro.coorte.projeto_desconhecido', undefined, 'ENOENT')
     await requireAnswers(project.rootPath)
-    const clinica = options.tabelaClinica ? await lerTabelaClinica(options.tabelaClinica) : null
-    const dataset = await lerConjunto(project.rootPath)
-    const participantes = await participantesDe(dataset)
-    const avisos = avisosDoConjunto(dataset)
-    if (clinica) avisos.push(...conferirTabela(clinica, participantes))
-    const variaveis = await juntarVariaveis(participantes, dataset, clinica, options.colunaSitio)
+    const clinica = options.tabelaClinica ? await readClinicalTable(options.tabelaClinica) : null
+    const dataset = await readDataset(project.rootPath)
+    const participantes = await participantsOf(dataset)
+    const avisos = datasetWarnings(dataset)
+    if (clinica) avisos.push(...checkTable(clinica, participantes))
+    const variaveis = await joinVariables(participantes, dataset, clinica, options.colunaSitio)
 
     const id = `coorte-${randomUUID()}`
     const criadaEm = new Date().toISOString()
-    const criado = {
+    const created = {
       coorteId: id,
-      nome: (options.nome || dataset.name || project.name).slice(0, MAX_NOME),
+      nome: (options.nome || dataset.name || project.name).slice(0, MAX_NAME),
       projectId,
       rootPath: dataset.rootPath,
       tabelaClinica: options.tabelaClinica ?? null,
       sal: novoSal(),
       criadaEm,
     }
-    const consulta = primeiraConsulta(randomUUID(), criadaEm, participantes)
+    const consulta = firstQuery(randomUUID(), criadaEm, participantes)
     await gravar(id, [
-      { tipo: 'estudo-criado', dados: criado },
+      { tipo: 'estudo-criado', dados: created },
       ...(await estrutura(participantes, variaveis)),
       { tipo: 'dicionario-definido', dados: { dicionario: variaveis.dicionario } },
       { tipo: 'consulta-registrada', dados: { consulta } },
@@ -71,27 +71,27 @@ export function build(projectId: string, options: CohortBuildOptions = {}): Prom
 }
 
 /** Gives the participants what both tables say of them; where both speak, the clinical one counts. */
-async function juntarVariaveis(
+async function joinVariables(
   participantes: CohortParticipant[],
   { participantsTsv, rootPath }: BidsDataset,
   clinica: ParticipantTable | null,
-  sitioPedido?: string,
-): Promise<Variaveis> {
-  const doConjunto = participantsTsv && (await tabelaPorParticipante(participantsTsv))
+  askedSite?: string,
+): Promise<Variables> {
+  const datasetTable = participantsTsv && (await tabelaPorParticipante(participantsTsv))
   for (const participante of participantes) {
     const rotulo = normalizarRotulo(participante.id)
-    participante.atributos = { ...atributosEm(doConjunto, rotulo), ...atributosEm(clinica, rotulo) }
+    participante.atributos = { ...attributesIn(datasetTable, rotulo), ...attributesIn(clinica, rotulo) }
     await pause.ifDue()
   }
-  const [doTsv, daClinica] = [colunasDe(doConjunto), colunasDe(clinica)]
-  const colunas = [...new Set([...doTsv, ...daClinica])]
-  const colunaSitio = escolherColunaSitio(colunas, sitioPedido)
-  const descricoes = await lerSidecarParticipantes(rootPath)
+  const [tsvColumns, clinicalColumns] = [columnsOf(datasetTable), columnsOf(clinica)]
+  const colunas = [...new Set([...tsvColumns, ...clinicalColumns])]
+  const colunaSitio = escolherColunaSitio(colunas, askedSite)
+  const descriptions = await lerSidecarParticipantes(rootPath)
   const dicionario = await montarDicionario(
     participantes,
     [
-      { origem: 'participants.tsv', colunas: doTsv, descricoes },
-      { origem: 'tabela-clinica', colunas: daClinica },
+      { origem: 'participants.tsv', colunas: tsvColumns, descriptions },
+      { origem: 'tabela-clinica', colunas: clinicalColumns },
     ],
     colunaSitio,
   )
@@ -101,34 +101,34 @@ async function juntarVariaveis(
 /** Who is in the cohort and with which files, in as many events as short lines need. */
 async function estrutura(
   participantes: CohortParticipant[],
-  { colunas, colunaSitio }: Variaveis,
-): Promise<NovoEvento[]> {
+  { colunas, colunaSitio }: Variables,
+): Promise<NewEvent[]> {
   const papeis = new Set<string>()
-  const partes: CohortParticipant[][] = [[]]
+  const parts: CohortParticipant[][] = [[]]
   let size = 0
   for (const participante of participantes) {
     for (const { arquivos } of participante.sessoes) {
       for (const papel of Object.keys(arquivos)) papeis.add(papel)
     }
     const bytes = Buffer.byteLength(JSON.stringify(participante))
-    if (size > 0 && size + bytes > MAX_BYTES_PARTE) {
-      partes.push([])
+    if (size > 0 && size + bytes > MAX_PART_BYTES) {
+      parts.push([])
       size = 0
     }
-    partes.at(-1)!.push(participante)
+    parts.at(-1)!.push(participante)
     size += bytes
     await pause.ifDue()
   }
-  const [primeiros, ...outros] = partes
-  const definida = { participantes: primeiros, papeis: [...papeis].sort(), colunas, colunaSitio }
+  const [first, ...outros] = parts
+  const structure = { participantes: first, papeis: [...papeis].sort(), colunas, colunaSitio }
   return [
-    { tipo: 'estrutura-definida', dados: definida },
+    { tipo: 'estrutura-definida', dados: structure },
     ...outros.map((participantes) => ({ tipo: 'participantes-acrescentados', dados: { participantes } })),
   ]
 }
 
-async function gravar(id: string, eventos: NovoEvento[]): Promise<void> {
-  await criarJornal(id, eventos).catch((error) =>
+async function gravar(id: string, eventos: NewEvent[]): Promise<void> {
+  await createJournal(id, eventos).catch((error) =>
     recusar('erro.coorte.gravacao_falhou', { detalhe: diskReason(error) }, 'EIO'),
   )
 }

@@ -158,8 +158,8 @@ test.each([
   ['sub-01_task-rest_run-1_bold.nii.gz', 'bold', 'bold_task-rest_run-1'],
   ['sub-01_dwi.bval', 'dwi.bval', 'dwi.bval'],
   ['sub-01_acq-hi_T1w.NII', 'T1w', 'T1w_acq-hi'],
-])('%s has the role %s', (name, base, qualificado) => {
-  expect(papelDeArquivo(`/d/${name}`)).toEqual({ base, qualificado })
+])('%s has the role %s', (name, base, qualified) => {
+  expect(papelDeArquivo(`/d/${name}`)).toEqual({ base, qualified })
 })
 test.each(['sub-01_T1w.json', 'sub-01_sessions.tsv', 'sub-01_ses-1_scans.tsv', 'sub-01_T1w', 'README'])(
   '%s has none',

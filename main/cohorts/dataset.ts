@@ -3,14 +3,14 @@ import type { CohortParticipant, CohortSession } from '../../shared/cohorts'
 import type { BidsDataset, BidsSubject } from '../../shared/workspace'
 import { log, numero, pause, recusar, t } from '../app'
 import { scanBids } from '../workspace'
-import { exigirInteira, lerSessionsTsv, MAX_LINHAS_TABELA } from './participant-tables'
+import { lerSessionsTsv, MAX_LINHAS_TABELA, requireWhole } from './participant-tables'
 import { papeisDaSessao } from './roles'
 
 const MAX_PARTICIPANTES = 20_000
 const MAX_ARQUIVOS = 500_000
 
 /** The whole of a dataset: a part of it would pass for all. */
-export async function lerConjunto(root: string): Promise<BidsDataset> {
+export async function readDataset(root: string): Promise<BidsDataset> {
   const scanned = await scanBids(root, { files: MAX_ARQUIVOS, participants: MAX_LINHAS_TABELA })
   if (!scanned.ok) {
     return recusar('erro.coorte.bids_falhou', { detalhe: scanned.error }, scanned.code ?? 'EBIDS')
@@ -18,12 +18,12 @@ export async function lerConjunto(root: string): Promise<BidsDataset> {
   const dataset = scanned.data
   if (dataset.cut) recusar('erro.coorte.arquivos_demais', { limite: numero(MAX_ARQUIVOS) }, 'ELIMIT')
   if (dataset.subjects.length === 0) recusar('erro.coorte.sem_participantes', undefined, 'EEMPTY')
-  if (dataset.participantsTsv) exigirInteira(dataset.participantsTsv, 'participants.tsv')
+  if (dataset.participantsTsv) requireWhole(dataset.participantsTsv, 'participants.tsv')
   return dataset
 }
 
 /** What a cohort of the dataset lacks. */
-export function avisosDoConjunto({ subjects, truncated }: BidsDataset): string[] {
+export function datasetWarnings({ subjects, truncated }: BidsDataset): string[] {
   const avisos = truncated ? [t('aviso.coorte.arquivos_nao_lidos')] : []
   if (subjects.length > MAX_PARTICIPANTES) {
     log.warn(
@@ -36,10 +36,10 @@ export function avisosDoConjunto({ subjects, truncated }: BidsDataset): string[]
 }
 
 /** The dataset's participants and their files; what the tables say of them comes later. */
-export async function participantesDe({ rootPath, subjects }: BidsDataset): Promise<CohortParticipant[]> {
+export async function participantsOf({ rootPath, subjects }: BidsDataset): Promise<CohortParticipant[]> {
   const participantes: CohortParticipant[] = []
   for (const subject of subjects.slice(0, MAX_PARTICIPANTES)) {
-    const sessoes = await sessoesDe(subject, join(rootPath, subject.id))
+    const sessoes = await sessionsOf(subject, join(rootPath, subject.id))
     participantes.push({ id: subject.id, atributos: {}, sessoes })
     await pause.ifDue()
   }
@@ -47,7 +47,7 @@ export async function participantesDe({ rootPath, subjects }: BidsDataset): Prom
 }
 
 /** The named sessions; of a subject without any, the files that stand outside session folders. */
-async function sessoesDe({ id, sessions }: BidsSubject, folder: string): Promise<CohortSession[]> {
+async function sessionsOf({ id, sessions }: BidsSubject, folder: string): Promise<CohortSession[]> {
   const named = sessions.filter(({ id }) => id !== null)
   if (named.length === 0) return sessions.map(({ files }) => ({ id: null, arquivos: papeisDaSessao(files) }))
   const table = join(folder, `${id}_sessions.tsv`)

@@ -3,18 +3,18 @@ import type { CohortParticipant, DataDictionaryEntry, DictionaryType } from '../
 import { pause } from '../app'
 
 /** What a dataset says of the columns of its participants table. */
-export type ParticipantsSidecar = Map<string, DescricaoDeColuna>
+export type ParticipantsSidecar = Map<string, ColumnDescription>
 
-export interface DescricaoDeColuna {
+export interface ColumnDescription {
   Description?: string
   Units?: string
   Levels?: [codigo: string, rotulo: string][]
 }
 
-interface FonteDeVariaveis {
+interface VariableSource {
   origem: DataDictionaryEntry['origem']
   colunas: string[]
-  descricoes?: ParticipantsSidecar
+  descriptions?: ParticipantsSidecar
 }
 
 const AUSENTES_TEXTUAIS = ['n/a', 'na', 'nan', 'null', 'nil', '.', '']
@@ -26,29 +26,29 @@ const UNIDADES_NO_NOME = new Set(
   ).split(' '),
 )
 
-const NUMERO = /^[+-]?(\d+(\.\d+)?|\.\d+)(e[+-]?\d+)?$/i
+const NUMBER = /^[+-]?(\d+(\.\d+)?|\.\d+)(e[+-]?\d+)?$/i
 const DATA = /^\d{4}-\d{2}-\d{2}([T ]|$)/
 /** Of the values, so many must be numbers or dates for the variable to count as such. */
-const QUASE_TODOS = 0.9
+const ALMOST_ALL = 0.9
 const MAX_NIVEIS = 40
-const MAX_CATEGORIAS = 20
-const MAX_ROTULO = 200
+const MAX_CATEGORIES = 20
+const MAX_LABEL = 200
 
 /** An entry for each column. One that two tables have is described once, as the first has it. */
 export async function montarDicionario(
   participantes: CohortParticipant[],
-  fontes: FonteDeVariaveis[],
+  fontes: VariableSource[],
   colunaSitio: string | null,
 ): Promise<DataDictionaryEntry[]> {
   const entries = new Map<string, DataDictionaryEntry>()
-  for (const { origem, colunas, descricoes } of fontes) {
+  for (const { origem, colunas, descriptions } of fontes) {
     for (const nome of colunas) {
       if (entries.has(nome)) continue
       const values = participantes.map((participant) => {
         const value = atributoDe(participant, nome)
         return value === null ? null : String(value)
       })
-      entries.set(nome, descreverVariavel(nome, values, origem, descricoes?.get(nome), colunaSitio))
+      entries.set(nome, descreverVariavel(nome, values, origem, descriptions?.get(nome), colunaSitio))
       await pause.ifDue()
     }
   }
@@ -59,18 +59,18 @@ export function descreverVariavel(
   nome: string,
   values: (string | null)[],
   origem: DataDictionaryEntry['origem'],
-  { Description, Units, Levels }: DescricaoDeColuna = {},
+  { Description, Units, Levels }: ColumnDescription = {},
   colunaSitio: string | null = null,
 ): DataDictionaryEntry {
   const filled = values
     .map((value) => value?.trim() ?? '')
     .filter((value) => !AUSENTES_TEXTUAIS.includes(value.toLowerCase()))
   const distinct = new Set(filled)
-  const tipo = tipoDe(filled, distinct)
-  const niveis = Levels ?? (tipo === 'categorica' || tipo === 'binaria' ? niveisDe(distinct) : null)
+  const tipo = columnType(filled, distinct)
+  const niveis = Levels ?? (tipo === 'categorica' || tipo === 'binaria' ? levelsOf(distinct) : null)
   return {
     nome,
-    ...(Description ? { rotulo: Description.slice(0, MAX_ROTULO), descricao: Description } : {}),
+    ...(Description ? { rotulo: Description.slice(0, MAX_LABEL), descricao: Description } : {}),
     tipo,
     unidade: Units || unidadeDoNome(nome),
     origem,
@@ -85,17 +85,17 @@ export function descreverVariavel(
   }
 }
 
-function tipoDe(filled: string[], distinct: Set<string>): DictionaryType {
+function columnType(filled: string[], distinct: Set<string>): DictionaryType {
   const almostAll = (pattern: RegExp) =>
-    filled.length > 0 && filled.filter((value) => pattern.test(value)).length >= QUASE_TODOS * filled.length
+    filled.length > 0 && filled.filter((value) => pattern.test(value)).length >= ALMOST_ALL * filled.length
   if (almostAll(DATA)) return 'data'
-  if (almostAll(NUMERO)) return distinct.size <= 2 ? 'binaria' : 'numerica'
-  const mostGroups = Math.max(2, Math.min(MAX_CATEGORIAS, filled.length / 2))
+  if (almostAll(NUMBER)) return distinct.size <= 2 ? 'binaria' : 'numerica'
+  const mostGroups = Math.max(2, Math.min(MAX_CATEGORIES, filled.length / 2))
   if (distinct.size >= 1 && distinct.size <= mostGroups) return distinct.size <= 2 ? 'binaria' : 'categorica'
   return distinct.size === filled.length && filled.length > 3 ? 'identificador' : 'texto'
 }
 
-function niveisDe(distinct: Set<string>): [string, string][] {
+function levelsOf(distinct: Set<string>): [string, string][] {
   return [...distinct]
     .sort()
     .slice(0, MAX_NIVEIS)

@@ -10,12 +10,12 @@ import {
 import type { IpcResult } from '../../shared/result'
 import { isRecord, lista, trimmed } from '../../shared/values'
 import { diskReason, envelope, recusar } from '../app'
-import { abrirJornal, type JornalInterno, type NovoEvento } from './journal'
-import { consultaAtivaDe, resumo } from './records'
+import { abrirJornal, type JornalInterno, type NewEvent } from './journal'
+import { activeQueryOf, resumo } from './records'
 import { type CohortState, reduzir, texts } from './state'
 
-export const MAX_NOME = 160
-const MAX_MOTIVO = 2000
+export const MAX_NAME = 160
+const MAX_REASON = 2000
 
 /** A cohort as a view holds it. Nothing in it has been checked. */
 type Patch = { [K in keyof CohortPatch]?: unknown }
@@ -25,29 +25,29 @@ export function salvar(patch: unknown): Promise<IpcResult<CohortSummary>> {
   return envelope(async () => {
     if (!isRecord(patch) || typeof patch.id !== 'string')
       recusar('erro.coorte.nao_encontrada', undefined, 'EINVAL')
-    const jornal = await abrirJornal(patch.id)
-    gravar(jornal, mudancas(existente(jornal), patch))
-    return resumo(existente(jornal))
+    const journal = await abrirJornal(patch.id)
+    gravar(journal, changes(existingState(journal), patch))
+    return resumo(existingState(journal))
   })
 }
 
 /** The state of a journal whose cohort is there. */
-export function existente(jornal: JornalInterno): CohortState {
-  const state = reduzir(jornal)
+export function existingState(journal: JornalInterno): CohortState {
+  const state = reduzir(journal)
   return state && !state.removida ? state : recusar('erro.coorte.nao_encontrada', undefined, 'ENOENT')
 }
 
-export function gravar(jornal: JornalInterno, novos: NovoEvento[]): void {
+export function gravar(journal: JornalInterno, novos: NewEvent[]): void {
   try {
-    jornal.acrescentarVarios(novos)
+    journal.acrescentarVarios(novos)
   } catch (error) {
     recusar('erro.coorte.gravacao_falhou', { detalhe: diskReason(error) }, 'EIO')
   }
 }
 
-function mudancas(state: CohortState, patch: Patch): NovoEvento[] {
+function changes(state: CohortState, patch: Patch): NewEvent[] {
   return [
-    ...renomeada(state, patch),
+    ...renamed(state, patch),
     ...sitio(state, patch),
     ...dicionario(state, patch),
     ...registros('recodificacao', state.recodificacoes, patch.recodificacoes, (item) =>
@@ -58,24 +58,24 @@ function mudancas(state: CohortState, patch: Patch): NovoEvento[] {
   ]
 }
 
-function renomeada(state: CohortState, patch: Patch): NovoEvento[] {
-  const nome = trimmed(patch.nome).slice(0, MAX_NOME)
+function renamed(state: CohortState, patch: Patch): NewEvent[] {
+  const nome = trimmed(patch.nome).slice(0, MAX_NAME)
   return nome && nome !== state.nome ? [{ tipo: 'coorte-renomeada', dados: { nome } }] : []
 }
 
-function sitio(state: CohortState, patch: Patch): NovoEvento[] {
+function sitio(state: CohortState, patch: Patch): NewEvent[] {
   const colunaSitio = trimmed(patch.colunaSitio) || null
   return colunaSitio === state.colunaSitio ? [] : [{ tipo: 'sitio-definido', dados: { colunaSitio } }]
 }
 
-function dicionario(state: CohortState, { dicionario }: Patch): NovoEvento[] {
+function dicionario(state: CohortState, { dicionario }: Patch): NewEvent[] {
   if (!Array.isArray(dicionario) || sameJson(dicionario, state.dicionario)) return []
   // The tables are made with it: one that they can't read would keep the cohort from opening ever again.
-  if (!dicionario.every(ehVariavel)) recusar('erro.ipc.pedido_invalido')
+  if (!dicionario.every(isVariable)) recusar('erro.ipc.pedido_invalido')
   return [{ tipo: 'dicionario-definido', dados: { dicionario } }]
 }
 
-function ehVariavel(entry: unknown): boolean {
+function isVariable(entry: unknown): boolean {
   const isText = (value: unknown) => typeof value === 'string'
   return (
     isRecord(entry) &&
@@ -91,11 +91,11 @@ function registros(
   current: { id: string; ativa: boolean }[],
   items: unknown,
   normalizar: (item: Record<string, unknown>) => object,
-): NovoEvento[] {
+): NewEvent[] {
   const known = new Map<unknown, boolean>(current.map(({ id, ativa }) => [id, ativa]))
   return lista(items)
     .filter(isRecord)
-    .flatMap((item): NovoEvento[] => {
+    .flatMap((item): NewEvent[] => {
       const { id, ativa } = item
       if (!known.has(id)) return [{ tipo: `${tipo}-registrada`, dados: { [tipo]: normalizar(item) } }]
       if (known.get(id) === ativa) return []
@@ -103,7 +103,7 @@ function registros(
     })
 }
 
-export function exigirParticipante({ participantes }: CohortState, participanteId: unknown): void {
+export function requireParticipant({ participantes }: CohortState, participanteId: unknown): void {
   if (!participantes.some(({ id }) => id === participanteId)) {
     recusar('erro.coorte.participante_desconhecido', undefined, 'ENOENT')
   }
@@ -122,7 +122,7 @@ function normalizarRecodificacao({ colunas }: CohortState, item: Record<string, 
     variavel,
     variavelDestino,
     mapa: Object.fromEntries(pairs.filter((pair): pair is [string, string] => typeof pair[1] === 'string')),
-    ...(typeof item.motivo === 'string' ? { motivo: item.motivo.slice(0, MAX_MOTIVO) } : {}),
+    ...(typeof item.motivo === 'string' ? { motivo: item.motivo.slice(0, MAX_REASON) } : {}),
     criadaEm: new Date().toISOString(),
     ativa: item.ativa !== false,
   }
@@ -131,12 +131,12 @@ function normalizarRecodificacao({ colunas }: CohortState, item: Record<string, 
 function normalizarExclusao(state: CohortState, item: Record<string, unknown>): CohortExclusion {
   const motivo = trimmed(item.motivo)
   if (!motivo) recusar('erro.coorte.motivo_obrigatorio', undefined, 'EMOTIVO')
-  exigirParticipante(state, item.participanteId)
+  requireParticipant(state, item.participanteId)
   return {
     id: trimmed(item.id) || `exc-${randomUUID()}`,
     participanteId: item.participanteId as string,
     sessaoId: typeof item.sessaoId === 'string' && item.sessaoId ? item.sessaoId : null,
-    motivo: motivo.slice(0, MAX_MOTIVO),
+    motivo: motivo.slice(0, MAX_REASON),
     categoria: CATEGORIAS.find((name) => name === item.categoria) ?? 'outra',
     criadaEm: new Date().toISOString(),
     ativa: item.ativa !== false,
@@ -144,19 +144,19 @@ function normalizarExclusao(state: CohortState, item: Record<string, unknown>): 
 }
 
 /** Each change of the query is a new version; the earlier ones stay. */
-function consulta(state: CohortState, { consultaAtiva: asked }: Patch): NovoEvento[] {
+function consulta(state: CohortState, { consultaAtiva: asked }: Patch): NewEvent[] {
   if (!isRecord(asked)) return []
   const last = state.consultas.at(-1)
-  const current = consultaAtivaDe(state)
-  const pergunta = perguntaDe(asked, current)
-  if (last && sameJson(pergunta, perguntaDe({}, last))) return []
+  const current = activeQueryOf(state)
+  const pergunta = questionOf(asked, current)
+  if (last && sameJson(pergunta, questionOf({}, last))) return []
   const id = `consulta-${randomUUID()}`
   const consulta = { id, versao: (last?.versao ?? 0) + 1, criadaEm: new Date().toISOString(), ...pergunta }
   return [{ tipo: 'consulta-registrada', dados: { consulta } }]
 }
 
 /** What is asked for; where that says nothing, what was asked for before. */
-function perguntaDe(asked: Record<string, unknown>, before: CohortQuery) {
+function questionOf(asked: Record<string, unknown>, before: CohortQuery) {
   const { unidadeObservacional: unit, papeisExigidos, variaveis, incluirExcluidos } = asked
   return {
     unidadeObservacional: unit === 'participante' || unit === 'sessao' ? unit : before.unidadeObservacional,

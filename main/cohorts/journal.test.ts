@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeHost } from '../../host/fake'
 import { paths, useHost } from '../app'
-import { abrirJornal, apagarJornal, criarJornal, listarJornais } from './journal'
+import { abrirJornal, apagarJornal, createJournal, listarJornais } from './journal'
 
 const folder = () => join(paths.userDataDir(), 'estudos')
 const file = (name = 'a.ndjson') => join(folder(), name)
@@ -39,7 +39,7 @@ test('lines that are no events stay in the file, and the others are counted anew
 })
 
 test('after a torn write, the next event is not lost', async () => {
-  await criarJornal('a', [event('x')])
+  await createJournal('a', [event('x')])
   appendFileSync(file(), '{"v":1,"seq":2,"ti')
   restart()
   ;(await abrirJornal('a')).acrescentarVarios([event('y'), event('z')])
@@ -48,11 +48,11 @@ test('after a torn write, the next event is not lost', async () => {
 })
 
 test('events are written all or not at all', async () => {
-  await criarJornal('a', [event('x')])
+  await createJournal('a', [event('x')])
   const journal = await abrirJornal('a')
   const large = event('y', { texto: 'é'.repeat(2 ** 21) })
   expect(() => journal.acrescentarVarios([event('y'), large])).toThrow('dados demais')
-  await expect(criarJornal('b', [event('x'), large])).rejects.toThrow('dados demais')
+  await expect(createJournal('b', [event('x'), large])).rejects.toThrow('dados demais')
   expect(readdirSync(folder())).toEqual(['a.ndjson'])
 
   // Without its first events, a journal would be no cohort.
@@ -62,7 +62,7 @@ test('events are written all or not at all', async () => {
 })
 
 test('a compaction leaves every older copy, and the journal when it fails', async () => {
-  await criarJornal('a', [event('x'), event('y')])
+  await createJournal('a', [event('x'), event('y')])
   const journal = await abrirJornal('a')
   mkdirSync(file('a.ndjson.tmp'))
   journal.compactar({ nome: 'n' })
@@ -81,7 +81,7 @@ test('a compaction leaves every older copy, and the journal when it fails', asyn
 })
 
 test('a removed journal is kept aside, and its id begins anew', async () => {
-  for (const id of ['b', 'a']) await criarJornal(id, [event('x')])
+  for (const id of ['b', 'a']) await createJournal(id, [event('x')])
   writeFileSync(file('-a.ndjson'), '')
   expect(listarJornais()).toEqual(['a', 'b'])
   await abrirJornal('a')
@@ -92,8 +92,8 @@ test('a removed journal is kept aside, and its id begins anew', async () => {
 })
 
 test('an id that cannot name a file stands for one that can', async () => {
-  await criarJornal('../x', [event('x')])
-  await criarJornal(' ', [event('y')])
+  await createJournal('../x', [event('x')])
+  await createJournal(' ', [event('y')])
   expect(listarJornais()).toEqual([expect.stringMatching(/^e-[0-9a-f]{24}$/), expect.stringMatching(/^e-/)])
   expect(await kinds('../x')).toEqual(['1 x'])
 })

@@ -37,13 +37,13 @@ export interface CohortJournalEvent {
   dados: Record<string, unknown>
 }
 
-export type NovoEvento = Pick<CohortJournalEvent, 'tipo' | 'dados'>
+export type NewEvent = Pick<CohortJournalEvent, 'tipo' | 'dados'>
 
 const VERSAO_JORNAL = 1
 const MAX_EVENTOS = 500_000
 const MAX_BYTES_LINHA = 4 * 1024 * 1024
 const ID_VALIDO = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/
-const EXTENSAO = '.ndjson'
+const EXTENSION = '.ndjson'
 const LF = 10
 
 const estudosDir = () => join(paths.userDataDir(), 'estudos')
@@ -54,10 +54,10 @@ const abertos = perHost(() => new Map<string, JornalInterno>())
 /** Whoever has awaited a journal works on it without pause: nobody else's event comes between. */
 export async function abrirJornal(id: string): Promise<JornalInterno> {
   const caminho = caminhoDoJornal(idSeguro(id))
-  const jornal = abertos().get(caminho) ?? new JornalInterno(caminho)
-  abertos().set(caminho, jornal)
-  await jornal.garantirCarga()
-  return jornal
+  const journal = abertos().get(caminho) ?? new JornalInterno(caminho)
+  abertos().set(caminho, journal)
+  await journal.garantirCarga()
+  return journal
 }
 
 export class JornalInterno {
@@ -72,14 +72,14 @@ export class JornalInterno {
 
   /** Reads the file, once; one that could not be read is tried again when it is next asked for. */
   garantirCarga(): Promise<void> {
-    this.carga ??= this.ler().catch((error) => {
+    this.carga ??= this.read().catch((error) => {
       this.carga = null
       log.warn('[estudo-db] diário ilegível', this.caminho, messageOf(error))
     })
     return this.carga
   }
 
-  private async ler(): Promise<void> {
+  private async read(): Promise<void> {
     const bytes = await readRegularFile(this.caminho).catch((error) => {
       if (codeOf(error) === 'ENOENT') return Buffer.alloc(0)
       throw error
@@ -111,11 +111,11 @@ export class JornalInterno {
   }
 
   /** Writes the events at the end, all or none. Throws when that fails. */
-  acrescentarVarios(novos: NovoEvento[]): void {
+  acrescentarVarios(novos: NewEvent[]): void {
     if (novos.length === 0) return
     if (this.lista.length + novos.length > MAX_EVENTOS) throw new Error(`More than ${MAX_EVENTOS} events`)
     const ts = new Date().toISOString()
-    const linhas = novos.map((novo, i) => linhaDe(novo, this.lista.length + i + 1, ts))
+    const linhas = novos.map((novo, i) => lineOf(novo, this.lista.length + i + 1, ts))
     try {
       appendWhole(this.caminho, linhas.join(''))
     } catch (error) {
@@ -130,12 +130,12 @@ export class JornalInterno {
   compactar(estado: object): void {
     const ate = this.lista.length
     const dados = { ate, estado }
-    const instantaneo = { v: VERSAO_JORNAL, seq: 1, ts: new Date().toISOString(), tipo: 'instantaneo', dados }
+    const snapshot = { v: VERSAO_JORNAL, seq: 1, ts: new Date().toISOString(), tipo: 'instantaneo', dados }
     let copia: string | undefined
     try {
       copia = copyAside(this.caminho, ate)
-      writeFileAtomic(this.caminho, `${JSON.stringify(instantaneo)}\n`)
-      this.lista = [instantaneo]
+      writeFileAtomic(this.caminho, `${JSON.stringify(snapshot)}\n`)
+      this.lista = [snapshot]
     } catch (error) {
       log.error('[estudo-db] falha ao compactar o diário', this.caminho, messageOf(error))
       if (copia) rmSync(copia, { force: true })
@@ -144,11 +144,11 @@ export class JornalInterno {
 }
 
 /** Makes the journal of a new cohort, which appears whole or not at all. */
-export async function criarJornal(id: string, novos: NovoEvento[]): Promise<void> {
+export async function createJournal(id: string, novos: NewEvent[]): Promise<void> {
   const ts = new Date().toISOString()
   const linhas: Buffer[] = []
   for (const novo of novos) {
-    linhas.push(Buffer.from(linhaDe(novo, linhas.length + 1, ts)))
+    linhas.push(Buffer.from(lineOf(novo, linhas.length + 1, ts)))
     await pause.ifDue()
   }
   await writeLargeFileAtomic(caminhoDoJornal(idSeguro(id)), linhas)
@@ -158,8 +158,8 @@ export async function criarJornal(id: string, novos: NovoEvento[]): Promise<void
 export function listarJornais(): string[] {
   try {
     return readdirSync(estudosDir())
-      .filter((name) => name.endsWith(EXTENSAO) && !name.includes('.ate-'))
-      .map((name) => name.slice(0, -EXTENSAO.length))
+      .filter((name) => name.endsWith(EXTENSION) && !name.includes('.ate-'))
+      .map((name) => name.slice(0, -EXTENSION.length))
       .filter((id) => ID_VALIDO.test(id))
       .sort()
   } catch (error) {
@@ -186,7 +186,7 @@ export function apagarJornal(id: string): boolean {
 }
 
 function caminhoDoJornal(idSeguro: string): string {
-  return join(estudosDir(), idSeguro + EXTENSAO)
+  return join(estudosDir(), idSeguro + EXTENSION)
 }
 
 /** An id that can name a file; the same bad one always gives the same. */
@@ -199,7 +199,7 @@ function idSeguro(id: string): string {
   return safe
 }
 
-function linhaDe({ tipo, dados }: NovoEvento, seq: number, ts: string): string {
+function lineOf({ tipo, dados }: NewEvent, seq: number, ts: string): string {
   const linha = `${JSON.stringify({ v: VERSAO_JORNAL, seq, ts, tipo, dados })}\n`
   if (Buffer.byteLength(linha) > MAX_BYTES_LINHA) throw new Error(t('erro.coorte.dados_demais'))
   return linha
@@ -256,7 +256,7 @@ function endsLine(file: number, size: number): boolean {
 /** Events are counted anew after each compaction, so an older copy may have the name already. */
 function copyAside(path: string, ate: number): string {
   for (let i = 1; ; i++) {
-    const copy = `${path}.ate-${ate}${i === 1 ? '' : `-${i}`}${EXTENSAO}`
+    const copy = `${path}.ate-${ate}${i === 1 ? '' : `-${i}`}${EXTENSION}`
     try {
       copyFileSync(path, copy, constants.COPYFILE_EXCL)
       return copy

@@ -5,20 +5,20 @@ import { isRecord, trimmed } from '../../shared/values'
 import type { TableData } from '../../shared/workspace'
 import { codeOf, log, numero, pause, readJson, recusar } from '../app'
 import { readTable } from '../workspace'
-import type { DescricaoDeColuna, ParticipantsSidecar } from './dictionary'
+import type { ColumnDescription, ParticipantsSidecar } from './dictionary'
 
 /** A table's rows by the participants they speak of. */
 export interface ParticipantTable {
   /** Where each column stands, but for the one that identifies the participants. */
   colunas: Map<string, number>
   /** Names that several columns have: the first of them counts. */
-  homonimas: Set<string>
+  namesakes: Set<string>
   /** The first row of each participant, by label. */
   linhas: Map<string, CohortCell[]>
   /** Where a row says whom it speaks of. */
   identificador: number
   /** Rows that name nobody, or somebody whom an earlier row names. */
-  repetidas: number
+  repeated: number
 }
 
 export const MAX_LINHAS_TABELA = 200_000
@@ -32,11 +32,11 @@ const COLUNAS_SITIO = new Set(
     'manufacturer fabricante equipamento device'
   ).split(' '),
 )
-const COLUNAS_DATA = ['acq_time', 'date', 'data']
-const MAX_LINHAS_SESSOES = 5000
+const DATE_COLUMNS = ['acq_time', 'date', 'data']
+const MAX_SESSION_ROWS = 5000
 /** Without a known name, a column identifies participants when its first rows nearly all look like "sub-01". */
-const LINHAS_OLHADAS = 200
-const QUASE_TODAS = 0.9
+const SAMPLED_ROWS = 200
+const ALMOST_ALL = 0.9
 
 /** "sub-01", "SUB_01" and "01" name the same participant. */
 export function normalizarRotulo(value: CohortCell): string {
@@ -50,37 +50,37 @@ export function normalizarRotulo(value: CohortCell): string {
 export async function tabelaPorParticipante(table: TableData): Promise<ParticipantTable | null> {
   const identificador = acharColunaIdentificador(table)
   const linhas = new Map<string, CohortCell[]>()
-  let repetidas = 0
+  let repeated = 0
   for (const row of table.rows) {
     const rotulo = normalizarRotulo(row[identificador] ?? null)
     if (rotulo && !linhas.has(rotulo)) linhas.set(rotulo, row)
     // Spreadsheets write the rows that were emptied as well.
-    else if (row.some((cell) => cell !== null)) repetidas++
+    else if (row.some((cell) => cell !== null)) repeated++
     await pause.ifDue()
   }
   if (linhas.size === 0) return null
   const colunas = new Map<string, number>()
-  const homonimas = new Set<string>()
+  const namesakes = new Set<string>()
   table.columns.forEach((nome, i) => {
-    if (colunas.has(nome)) homonimas.add(nome)
+    if (colunas.has(nome)) namesakes.add(nome)
     else if (i !== identificador) colunas.set(nome, i)
   })
-  return { colunas, homonimas, linhas, identificador, repetidas }
+  return { colunas, namesakes, linhas, identificador, repeated }
 }
 
-export function colunasDe(table: ParticipantTable | null): string[] {
+export function columnsOf(table: ParticipantTable | null): string[] {
   return table ? [...table.colunas.keys()] : []
 }
 
 /** What a table says of one participant, by column. */
-export function atributosEm(table: ParticipantTable | null, rotulo: string): Record<string, CohortCell> {
+export function attributesIn(table: ParticipantTable | null, rotulo: string): Record<string, CohortCell> {
   const row = table?.linhas.get(rotulo)
   if (!table || !row) return {}
   return Object.fromEntries([...table.colunas].map(([coluna, i]) => [coluna, row[i]!]))
 }
 
 /** Refuses a table of which only the beginning was read. */
-export function exigirInteira({ rows, totalRows, truncated }: TableData, arquivo: string): void {
+export function requireWhole({ rows, totalRows, truncated }: TableData, arquivo: string): void {
   if (!truncated && rows.length === totalRows) return
   recusar('erro.coorte.tabela_grande_demais', { arquivo, limite: numero(MAX_LINHAS_TABELA) }, 'ELIMIT')
 }
@@ -90,9 +90,9 @@ function acharColunaIdentificador({ columns, rows }: TableData): number {
   const known = COLUNAS_IDENTIFICADOR.find((name) => names.includes(name))
   if (known) return names.indexOf(known)
   return columns.findIndex((_, column) => {
-    const seen = rows.slice(0, LINHAS_OLHADAS).flatMap((row) => row[column] ?? [])
+    const seen = rows.slice(0, SAMPLED_ROWS).flatMap((row) => row[column] ?? [])
     const alike = seen.filter((cell) => /^sub-[a-z0-9]+$/i.test(String(cell)))
-    return seen.length > 0 && alike.length >= QUASE_TODAS * seen.length
+    return seen.length > 0 && alike.length >= ALMOST_ALL * seen.length
   })
 }
 
@@ -109,7 +109,7 @@ export async function lerSidecarParticipantes(root: string): Promise<Participant
     const content = await readJson(path)
     return new Map(
       Object.entries(isRecord(content) ? content : {}).flatMap(([coluna, value]) =>
-        isRecord(value) ? [[coluna, descricaoDe(value)]] : [],
+        isRecord(value) ? [[coluna, descriptionOf(value)]] : [],
       ),
     )
   } catch (error) {
@@ -118,31 +118,31 @@ export async function lerSidecarParticipantes(root: string): Promise<Participant
   }
 }
 
-function descricaoDe({ Description, Units, Levels }: Record<string, unknown>): DescricaoDeColuna {
+function descriptionOf({ Description, Units, Levels }: Record<string, unknown>): ColumnDescription {
   return {
     Description: trimmed(Description),
     Units: trimmed(Units),
     ...(isRecord(Levels)
-      ? { Levels: Object.entries(Levels).map(([codigo, rotulo]) => [codigo, rotuloDe(rotulo)]) }
+      ? { Levels: Object.entries(Levels).map(([codigo, rotulo]) => [codigo, labelOf(rotulo)]) }
       : {}),
   }
 }
 
 /** Newer datasets describe a level as they describe a column. */
-function rotuloDe(rotulo: unknown): string {
+function labelOf(rotulo: unknown): string {
   return isRecord(rotulo) ? trimmed(rotulo.Description) : String(rotulo ?? '')
 }
 
 /** The date of each session that a subject's own table dates, by the session's name. */
 export async function lerSessionsTsv(path: string): Promise<Map<string, string>> {
-  const read = await readTable(path, MAX_LINHAS_SESSOES)
+  const read = await readTable(path, MAX_SESSION_ROWS)
   if (!read.ok) {
     log.warn('[coorte] sessions.tsv ilegível', path, read.error)
     return new Map()
   }
   const names = read.data.columns.map((name) => name.trim().toLowerCase())
   const session = names.indexOf('session_id')
-  const date = names.findIndex((name) => COLUNAS_DATA.includes(name))
+  const date = names.findIndex((name) => DATE_COLUMNS.includes(name))
   if (session < 0 || date < 0) return new Map()
   const dated = read.data.rows.filter((row) => row[session] !== null && row[date] !== null)
   return new Map(dated.map((row) => [String(row[session]), String(row[date])]))

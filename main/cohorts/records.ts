@@ -2,7 +2,7 @@ import type { Cohort, CohortQuery, CohortSummary } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { log } from '../app'
 import { abrirJornal, apagarJornal, listarJornais } from './journal'
-import { pseudonimosDe } from './pseudonyms'
+import { pseudonymsOf } from './pseudonyms'
 import { type CohortState, reduzir } from './state'
 
 /** The cohorts of a project, or all; the one that changed last comes first. */
@@ -30,26 +30,26 @@ async function estadoDe(id: string): Promise<CohortState | null> {
 
 async function montarCoorte(state: CohortState): Promise<Cohort> {
   const { sal, execucoes, removida, ...cohort } = state
-  return { ...cohort, pseudonimos: await pseudonimosDe(state), consultaAtiva: consultaAtivaDe(state) }
+  return { ...cohort, pseudonimos: await pseudonymsOf(state), consultaAtiva: activeQueryOf(state) }
 }
 
 /** The query in force. */
-export function consultaAtivaDe({ id, criadaEm, consultas, participantes }: CohortState): CohortQuery {
-  return consultas.at(-1) ?? primeiraConsulta(id, criadaEm, participantes)
+export function activeQueryOf({ id, criadaEm, consultas, participantes }: CohortState): CohortQuery {
+  return consultas.at(-1) ?? firstQuery(id, criadaEm, participantes)
 }
 
 /** Asks for all that a cohort has. */
-export function primeiraConsulta(
+export function firstQuery(
   id: string,
   criadaEm: string,
   participantes: Cohort['participantes'],
 ): CohortQuery {
-  const temSessoes = participantes.some(({ sessoes }) => sessoes.some(({ id }) => id))
+  const hasSessions = participantes.some(({ sessoes }) => sessoes.some(({ id }) => id))
   return {
     id: `consulta-${id}`,
     versao: 1,
     criadaEm,
-    unidadeObservacional: temSessoes ? 'sessao' : 'participante',
+    unidadeObservacional: hasSessions ? 'sessao' : 'participante',
     papeisExigidos: [],
     variaveis: [],
     incluirExcluidos: false,
@@ -66,12 +66,12 @@ export function resumo(
 
 /** Answers whether there was such a cohort and it is gone. Its journal stays on the disk, under another name. */
 export async function remover(id: string): Promise<boolean> {
-  const jornal = await abrirJornal(id)
-  const state = reduzir(jornal)
+  const journal = await abrirJornal(id)
+  const state = reduzir(journal)
   if (!state || state.removida) return false
   let marked = true
   try {
-    jornal.acrescentarVarios([{ tipo: 'coorte-removida', dados: {} }])
+    journal.acrescentarVarios([{ tipo: 'coorte-removida', dados: {} }])
   } catch (error) {
     marked = false
     log.warn('[coorte] não foi possível marcar a remoção', id, messageOf(error))

@@ -1,36 +1,36 @@
 import { CHANNELS } from '../../bridge/channels'
 import { success } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
-import { exigirCaminho, presentes, recusar, registrarResult, textoOuNada } from '../app'
+import { exigirCaminho, recusar, registrarResult, textOrUndefined, withoutUndefined } from '../app'
 import { build, listar, obterComTabelas, remover, salvar } from '.'
 import { packCohort } from './pack'
 
 export function registrarCanaisDeCoorte(): void {
-  registrarResult(CHANNELS.cohortList, async ([projeto]) => success(await listar(textoOuNada(projeto))))
+  registrarResult(CHANNELS.cohortList, async ([projeto]) => success(await listar(textOrUndefined(projeto))))
   registrarResult(CHANNELS.cohortGet, async ([id]) => {
-    return success((await obterComTabelas(exigirCoorte(id))) ?? naoEncontrada('ENOENT'))
+    return success((await obterComTabelas(requireCohort(id))) ?? refuseUnknown('ENOENT'))
   })
   registrarResult(CHANNELS.cohortBuild, async ([projeto, opcoes]) => {
-    const projectId = textoOuNada(projeto) ?? recusar('erro.coorte.projeto_ausente', undefined, 'EINVAL')
+    const projectId = textOrUndefined(projeto) ?? recusar('erro.coorte.projeto_ausente', undefined, 'EINVAL')
     const { tabelaClinica, colunaSitio, nome } = isRecord(opcoes) ? opcoes : {}
     const options = {
       tabelaClinica: trimmed(tabelaClinica) ? exigirCaminho(tabelaClinica, 'campo.arquivo') : undefined,
-      colunaSitio: textoOuNada(colunaSitio),
-      nome: textoOuNada(nome),
+      colunaSitio: textOrUndefined(colunaSitio),
+      nome: textOrUndefined(nome),
     }
-    const built = await build(projectId, presentes(options))
+    const built = await build(projectId, withoutUndefined(options))
     return built.ok ? success(await packCohort(built.data)) : built
   })
   registrarResult(CHANNELS.cohortSave, ([coorte]) => salvar(coorte))
   registrarResult(CHANNELS.cohortDelete, async ([id]) => {
-    return success((await remover(exigirCoorte(id))) ? null : naoEncontrada('ENOENT'))
+    return success((await remover(requireCohort(id))) ? null : refuseUnknown('ENOENT'))
   })
 }
 
-function exigirCoorte(id: unknown): string {
-  return textoOuNada(id) ?? naoEncontrada('EINVAL')
+function requireCohort(id: unknown): string {
+  return textOrUndefined(id) ?? refuseUnknown('EINVAL')
 }
 
-function naoEncontrada(code: string): never {
+function refuseUnknown(code: string): never {
   return recusar('erro.coorte.nao_encontrada', undefined, code)
 }

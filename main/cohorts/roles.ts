@@ -1,17 +1,18 @@
 import { basename } from 'node:path'
+import { ENDINGS } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { log } from '../app'
 import { parseBidsEntities } from '../workspace'
 
-const EXT_AQUISICAO = new Set('nii nii.gz mgz mgh gii edf bdf vhdr set fif snirf cnt eeg trk tck'.split(' '))
-const EXT_ACOMPANHANTE = new Set(['bval', 'bvec', 'tsv'])
+const EXT_AQUISICAO = new Set(ENDINGS.cohort)
+const EXT_ACOMPANHANTE = new Set(ENDINGS.cohortCompanion)
 const SUFIXOS_METADADOS = new Set(['sessions', 'scans'])
 
-interface Papel {
+interface FileRole {
   /** "bold", "dwi.bval" */
   base: string
   /** "bold_task-rest_run-1" */
-  qualificado: string
+  qualified: string
 }
 
 /** What each file of a session is for, and its path. */
@@ -24,8 +25,8 @@ export function papeisDaSessao(files: Pick<FileEntry, 'path'>[]): Record<string,
   for (const { base } of found) count.set(base, (count.get(base) ?? 0) + 1)
 
   const paths = new Map<string, string>()
-  for (const { base, qualificado, path } of found) {
-    const papel = count.get(base)! > 1 ? qualificado : base
+  for (const { base, qualified, path } of found) {
+    const papel = count.get(base)! > 1 ? qualified : base
     const first = paths.get(papel)
     if (first) log.warn('[coorte] dois arquivos disputam o papel', papel, first, path)
     else paths.set(papel, path)
@@ -34,7 +35,7 @@ export function papeisDaSessao(files: Pick<FileEntry, 'path'>[]): Record<string,
 }
 
 /** Null for a file that only describes others. */
-export function papelDeArquivo(path: string): Papel | null {
+export function papelDeArquivo(path: string): FileRole | null {
   const { suffix, task, acq, run } = parseBidsEntities(path) ?? {}
   if (!suffix || SUFIXOS_METADADOS.has(suffix.toLowerCase())) return null
   const name = basename(path)
@@ -44,5 +45,5 @@ export function papelDeArquivo(path: string): Papel | null {
   const base = isCompanion ? `${suffix}.${extension}` : suffix
   const entities = Object.entries({ task, acq, run }).filter(([, value]) => value)
   const qualifier = entities.map(([key, value]) => `${key}-${value}`).join('_')
-  return { base, qualificado: qualifier ? `${base}_${qualifier}` : base }
+  return { base, qualified: qualifier ? `${base}_${qualifier}` : base }
 }

@@ -2,7 +2,7 @@ import type { CohortRunLink } from '../../shared/cohorts'
 import type { IpcResult } from '../../shared/result'
 import { trimmed } from '../../shared/values'
 import { envelope, recusar } from '../app'
-import { exigirParticipante, existente, gravar } from './edits'
+import { existingState, gravar, requireParticipant } from './edits'
 import { abrirJornal, listarJornais } from './journal'
 import { reduzir } from './state'
 
@@ -14,10 +14,10 @@ export function registrarExecucao(
     const jobId = trimmed(link.jobId)
     const coorteId = trimmed(link.coorteId)
     if (!jobId || !coorteId) recusar('erro.coorte.vinculo_incompleto', undefined, 'EINVAL')
-    const jornal = await abrirJornal(coorteId)
-    exigirParticipante(existente(jornal), link.participanteId)
+    const journal = await abrirJornal(coorteId)
+    requireParticipant(existingState(journal), link.participanteId)
     const vinculo = { ...link, jobId, coorteId, registradoEm: new Date().toISOString() }
-    gravar(jornal, [{ tipo: 'execucao-vinculada', dados: { vinculo } }])
+    gravar(journal, [{ tipo: 'execucao-vinculada', dados: { vinculo } }])
     return vinculo
   })
 }

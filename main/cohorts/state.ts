@@ -19,19 +19,19 @@ export interface CohortState extends Stored {
   removida: boolean
 }
 
-type Dados = CohortJournalEvent['dados']
+type EventData = CohortJournalEvent['dados']
 
 const folded = new WeakMap<JornalInterno, { last: CohortJournalEvent; state: CohortState | null }>()
 
 /** The state that a journal is in; null when it holds no cohort. */
-export function reduzir(jornal: JornalInterno): CohortState | null {
-  const events = jornal.eventos()
+export function reduzir(journal: JornalInterno): CohortState | null {
+  const events = journal.eventos()
   const last = events.at(-1)
   if (!last) return null
-  const known = folded.get(jornal)
+  const known = folded.get(journal)
   if (known?.last === last) return known.state
   const state = fold(events)
-  folded.set(jornal, { last, state })
+  folded.set(journal, { last, state })
   return state
 }
 
@@ -46,7 +46,7 @@ function fold(events: readonly CohortJournalEvent[]): CohortState | null {
   return state
 }
 
-function created(dados: Dados, ts: string): CohortState {
+function created(dados: EventData, ts: string): CohortState {
   return {
     id: textoDe(dados.coorteId),
     nome: textoDe(dados.nome),
@@ -81,7 +81,7 @@ function copyOf(state: CohortState): CohortState {
 }
 
 /** What each kind of event does to the state; others do nothing. */
-const CHANGES = new Map<string, (state: CohortState, dados: Dados) => void>([
+const CHANGES = new Map<string, (state: CohortState, dados: EventData) => void>([
   [
     'estrutura-definida',
     (state, { participantes, papeis, colunas, colunaSitio }) => {

@@ -67,7 +67,7 @@ async function convert(path: string, options: ConvertRequest): Promise<Conversio
   const reader = escolherLeitor(target, { ...flags, superficie: options.superficie })
   const opcoes = { ...options.opcoes }
   // Callers that name the files tell their state too.
-  if (reader.beside && !opcoes.arquivos) target.companheiro = await stateBeside(target.caminho)
+  if (reader.beside && !opcoes.arquivos) target.companions = await stateBeside(target.caminho)
   const key = cacheKey(target, reader, flags, opcoes)
   const folder = join(conversionsDir(), key)
   const conversion = { target, reader, opcoes, folder, key }
@@ -108,7 +108,7 @@ function cacheKey(
     `forcarR=${flags.forcarR ? 1 : 0}`,
     `dicom=${flags.dicomComprimido ? 1 : 0}`,
     `opcoes=${stableJson(opcoes)}`,
-    ...(target.companheiro ? [`companheiro=${target.companheiro}`] : []),
+    ...(target.companions ? [`companheiro=${target.companions}`] : []),
   ]
   return createHash('sha256').update(lines.join('\n')).digest('hex').slice(0, 32)
 }

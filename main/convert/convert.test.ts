@@ -84,7 +84,7 @@ test.each([
   const source = write(name, content)
   const stateWith = async (samples: string) => {
     write(partner, samples)
-    return (await resolverAlvo(source)).companheiro
+    return (await resolverAlvo(source)).companions
   }
   expect(await stateWith('12')).not.toBe(await stateWith('123'))
 })

@@ -1,3 +1,4 @@
+import { ENDINGS } from '../../shared/files'
 import type { Chave } from '../../shared/i18n'
 import { Refusal, t } from '../app'
 import type { Signature, Target } from './target'
@@ -10,7 +11,9 @@ export interface Reader {
   beside?: boolean
 }
 
-const READERS = {
+type ReaderKey = keyof typeof ENDINGS.readerInR
+
+const READERS: Record<ReaderKey, Reader> = {
   eeglab: { script: 'ler-eeglab', label: 'EEGLAB (.set/.fdt)' },
   fif: { script: 'ler-fif', label: 'Neuromag/Elekta FIFF (.fif)' },
   ctf: { script: 'ler-ctf', label: 'CTF MEG (.ds)' },
@@ -20,22 +23,11 @@ const READERS = {
   volume: { script: 'converter-volume', label: 'conversao.formato.volume' },
   raster: { script: 'converter-raster', label: 'conversao.formato.imagem' },
   dicom: { script: 'converter-dicom', label: 'conversao.formato.dicom', beside: true },
-} satisfies Record<string, Reader>
-type ReaderKey = keyof typeof READERS
-
-const EXTENSIONS: Partial<Record<ReaderKey, string>> = {
-  eeglab: 'set fdt',
-  fif: 'fif',
-  ctf: 'ds res4 meg4',
-  kit: 'sqd con',
-  snirf: 'snirf nirs wl1 wl2',
-  surface: 'gii surf pial white smoothwm orig inflated sphere curv sulc thickness area annot label',
-  volume: 'mgh mgz nrrd nhdr mnc',
-  raster: 'tif tiff',
 }
+
 const BY_EXTENSION = new Map(
-  Object.entries(EXTENSIONS).flatMap(([key, extensions]) =>
-    extensions.split(' ').map((ext): [string, ReaderKey] => [ext, key as ReaderKey]),
+  Object.entries(ENDINGS.readerInR).flatMap(([key, endings]) =>
+    endings.map((ending): [string, ReaderKey] => [ending, key as ReaderKey]),
   ),
 )
 
@@ -54,14 +46,16 @@ const BY_SIGNATURE: Partial<Record<Signature, ReaderKey>> = {
   hdf5: 'snirf',
 }
 
-const WITHOUT_READER = new Map([
-  ['cnt', 'Neuroscan (.cnt)'],
-  ['nwb', 'Neurodata Without Borders (.nwb)'],
-  ['mefd', 'MEF3 (.mefd)'],
-  ['bdfz', 'conversao.formato.bdfz'],
-  ['mff', 'EGI (.mff)'],
-  ['gdf', 'GDF (.gdf)'],
-])
+const WITHOUT_READER = new Map(
+  Object.entries({
+    cnt: 'Neuroscan (.cnt)',
+    nwb: 'Neurodata Without Borders (.nwb)',
+    mefd: 'MEF3 (.mefd)',
+    bdfz: 'conversao.formato.bdfz',
+    mff: 'EGI (.mff)',
+    gdf: 'GDF (.gdf)',
+  } satisfies Record<(typeof ENDINGS.withoutReader)[number], string>),
+)
 
 export function labelOf({ label }: Reader): string {
   return nameOf(label)

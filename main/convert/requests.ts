@@ -3,7 +3,7 @@ import type { ConversionOptions } from '../../shared/convert'
 import { exigirCaminho, exigirObjeto, registrarResult } from '../app'
 import { convertFile } from '.'
 
-export function registrarConversao(): void {
+export function registerConversion(): void {
   registrarResult(CHANNELS.imgConvert, ([caminho, opcoes]) =>
     convertFile(exigirCaminho(caminho, 'campo.arquivo_converter'), validarOpcoesDeConversao(opcoes)),
   )

@@ -1,6 +1,6 @@
 import type { LogLevel } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
-import { type Child, ENCERRAR_E_FORCAR, log, Refusal, startChild, t } from '../app'
+import { type Child, log, Refusal, startChild, TERMINATE_AND_KILL, t } from '../app'
 import { type RScript, readMarkedLine, scriptCommand } from '../r'
 import { textOf } from './manifest'
 
@@ -30,7 +30,7 @@ export async function rodarLeitor(run: ReaderRun): Promise<void> {
   let timedOut = false
   const timer = setTimeout(() => {
     timedOut = true
-    child.stop(ENCERRAR_E_FORCAR)
+    child.stop(TERMINATE_AND_KILL)
   }, TIME_LIMIT_MS)
   timer.unref()
   const end = await child.end

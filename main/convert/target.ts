@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Stats } from 'node:fs'
 import { open, readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { ENDINGS } from '../../shared/files'
 import { Refusal, readAt, safeResolve, t } from '../app'
 
 const SIGNATURE_BYTES = 1024
@@ -20,7 +21,7 @@ export interface Target {
   mtimeMs: number
   assinatura: Signature | ''
   /** State of other files that hold part of the data; a change of them makes old results stale. */
-  companheiro?: string
+  companions?: string
 }
 
 export async function resolverAlvo(path: unknown): Promise<Target> {
@@ -58,7 +59,7 @@ export async function resolverAlvo(path: unknown): Promise<Target> {
     tamanho: status.size,
     mtimeMs: status.mtimeMs,
     assinatura: await lerAssinatura(caminho),
-    companheiro: await companionState(caminho, ext),
+    companions: await companionState(caminho, ext),
   }
 }
 
@@ -97,18 +98,10 @@ async function companionState(path: string, ext: string): Promise<string | undef
   return file ? `${Math.round(file.mtimeMs)}:${file.size}` : undefined
 }
 
-/** Recordings of two files, by their extensions. */
-const PARTNERS: Record<string, string> = {
-  set: 'fdt',
-  fdt: 'set',
-  wl1: 'wl2',
-  wl2: 'wl1',
-  res4: 'meg4',
-  meg4: 'res4',
-}
+const OTHER_HALF = new Map(Object.entries(ENDINGS.otherHalf))
 
 async function companionOf(path: string, ext: string): Promise<string | undefined> {
-  const partner = PARTNERS[ext]
+  const partner = OTHER_HALF.get(ext)
   if (partner) return path.slice(0, -ext.length) + partner
   if (ext !== 'nhdr') return undefined
   const header = (await readHead(path, NRRD_HEADER_BYTES)).toString('latin1')

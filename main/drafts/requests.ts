@@ -1,14 +1,14 @@
 import { CHANNELS } from '../../bridge/channels'
 import { DRAFT_KINDS } from '../../shared/drafts'
 import { success } from '../../shared/result'
-import { exigirId, exigirObjeto, exigirTextoComBrancos, recusar, registrarResult } from '../app'
+import { exigirId, exigirObjeto, recusar, registrarResult, requireTextWithBlanks } from '../app'
 import { handToJobs } from '../jobs'
 import { dropDraft, keepDraft, listDrafts, readDraft, volumesWithDrafts } from '.'
 
-export function registrarRascunhos(): void {
+export function registerDrafts(): void {
   handToJobs({ volumesWithUnsavedWork: volumesWithDrafts })
   // The work on a volume is kept also while its disk can't be reached.
-  const opcoes = { soNomes: true }
+  const opcoes = { namesOnly: true }
 
   registrarResult(
     CHANNELS.draftList,
@@ -35,7 +35,7 @@ export function registrarRascunhos(): void {
       await keepDraft({
         id: exigirId(id, 'campo.rascunho'),
         kind: known,
-        of: exigirTextoComBrancos(of, 'campo.rascunho'),
+        of: requireTextWithBlanks(of, 'campo.rascunho'),
         ...(typeof proposal === 'string' && { proposal }),
         text,
         bytes,

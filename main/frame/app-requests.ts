@@ -6,7 +6,7 @@ import { currentHost } from '../app/platform'
 import { registrarResult, registrarValor } from '../app/requests/register'
 import { exigirTexto, recusar } from '../app/requests/validators'
 import { idiomaDoSistema } from '../app/translation'
-import { abrirItem, mostrarItem } from './open-path'
+import { openItem, showItem } from './open-path'
 
 const PROTOCOLOS_EXTERNOS = ['https:', 'http:']
 const MAX_URL = 2048
@@ -15,8 +15,8 @@ export function registrarApp(): void {
   const publico = { publico: true }
   registrarValor(CHANNELS.appInfo, montarAppInfo, appInfoReserva, publico)
   registrarResult(CHANNELS.appOpenExternal, ([endereco]) => abrirNoNavegador(endereco), publico)
-  registrarResult(CHANNELS.appShowItemInFolder, ([caminho]) => mostrarItem(caminho), publico)
-  registrarResult(CHANNELS.appOpenPath, ([caminho]) => abrirItem(caminho), publico)
+  registrarResult(CHANNELS.appShowItemInFolder, ([caminho]) => showItem(caminho), publico)
+  registrarResult(CHANNELS.appOpenPath, ([caminho]) => openItem(caminho), publico)
 }
 
 function montarAppInfo(): AppInfo {

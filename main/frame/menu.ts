@@ -29,13 +29,13 @@ const SECOES: [Chave, RouteKey][] = [
 
 const SEPARATOR: MenuItem = { type: 'separator' }
 
-let observandoOIdioma = false
+let followsLanguage = false
 
 /** Puts the application's menu in place, and anew whenever the language changes. */
 export function installAppMenu(): void {
   applyMenu()
-  if (observandoOIdioma) return
-  observandoOIdioma = true
+  if (followsLanguage) return
+  followsLanguage = true
   onSettingsChanged((next, previous) => {
     if (next.language === previous.language) return
     applyMenu()

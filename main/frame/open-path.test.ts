@@ -6,7 +6,7 @@ import { modelsDir, paths } from '../app/paths'
 import { useHost } from '../app/platform'
 import { detectR } from '../r'
 import { createProject } from '../workspace'
-import { abrirItem, mostrarItem } from './open-path'
+import { openItem, showItem } from './open-path'
 
 let host: FakeHost
 
@@ -38,7 +38,7 @@ const outcomes: [string, 'opened' | 'shown' | 'refused', () => string][] = [
 test.each(outcomes)('%s is %s', async (_, outcome, make) => {
   const path = make()
   Object.assign(host.opened, { paths: [], revealed: [] })
-  const answer = await abrirItem(path).catch((error) => error)
+  const answer = await openItem(path).catch((error) => error)
   expect(answer).toMatchObject(outcome === 'refused' ? { code: 'path-forbidden' } : { ok: true })
   expect(host.opened).toMatchObject({
     paths: outcome === 'opened' ? [path] : [],
@@ -48,33 +48,33 @@ test.each(outcomes)('%s is %s', async (_, outcome, make) => {
 
 test('what the system cannot open is said in its own words', async () => {
   host.pathError = 'no application'
-  await expect(abrirItem(paths.workspaceDir())).rejects.toMatchObject({
+  await expect(openItem(paths.workspaceDir())).rejects.toMatchObject({
     code: 'open-failed',
     message: 'O sistema não conseguiu abrir o item: no application',
   })
 })
 
 test('figures of the R session can be shown, the rest of the cache cannot', () => {
-  expect(mostrarItem(file(paths.cacheDir(), 'sessao-r/1.png'))).toMatchObject({ ok: true })
-  expect(() => mostrarItem(file(paths.cacheDir(), 'outro.png'))).toThrow()
+  expect(showItem(file(paths.cacheDir(), 'sessao-r/1.png'))).toMatchObject({ ok: true })
+  expect(() => showItem(file(paths.cacheDir(), 'outro.png'))).toThrow()
 })
 
 test('a project can be shown wherever it lies, but nothing in it is opened', async () => {
   const project = join(host.folder('documents'), 'estudo')
   const scan = file(project, 'sub-01/t1.nii')
-  expect(() => mostrarItem(scan)).toThrow()
+  expect(() => showItem(scan)).toThrow()
   await createProject({ name: 'Estudo', rootPath: project })
-  expect([project, scan].map(mostrarItem)).toMatchObject([{ ok: true }, { ok: true }])
-  await expect(abrirItem(scan)).rejects.toMatchObject({ code: 'path-forbidden' })
-  expect(() => mostrarItem(`${project}-2`)).toThrow()
+  expect([project, scan].map(showItem)).toMatchObject([{ ok: true }, { ok: true }])
+  await expect(openItem(scan)).rejects.toMatchObject({ code: 'path-forbidden' })
+  expect(() => showItem(`${project}-2`)).toThrow()
   rmSync(project, { recursive: true })
-  expect(() => mostrarItem(project)).toThrow(expect.objectContaining({ code: 'open-failed' }))
+  expect(() => showItem(project)).toThrow(expect.objectContaining({ code: 'open-failed' }))
 })
 
 test('the R in use can be shown, the folder around it cannot', async () => {
   const { rscriptPath } = await detectR()
-  expect(mostrarItem(rscriptPath)).toMatchObject({ ok: true })
-  expect(() => mostrarItem(dirname(rscriptPath!))).toThrow()
+  expect(showItem(rscriptPath)).toMatchObject({ ok: true })
+  expect(() => showItem(dirname(rscriptPath!))).toThrow()
 })
 
 function file(folder: string, name: string): string {

@@ -12,7 +12,7 @@ import { getPyInfo } from '../runtimes'
 import { listProjects } from '../workspace'
 
 /** Types that a system may run where it would show others, or that a program opens by running what they hold. */
-const EXECUTAVEIS = new Set(
+const EXECUTABLES = new Set(
   (
     'app appimage bash bat cmd com command cpl csh deb desktop dmg exe fish gadget hta inf ins jar js jse ksh ' +
     'lnk mjs msc msi msp pif pkg pl ps1 psm1 py pyc pyw rb rda rdata reg rpm rproj run scf scpt scr sct sh terminal url vb ' +
@@ -21,13 +21,13 @@ const EXECUTAVEIS = new Set(
 )
 
 /** Shows an item, selected, in the system's file manager. */
-export function mostrarItem(valor: unknown): IpcResult {
+export function showItem(valor: unknown): IpcResult {
   // The pictures of the R session are kept there, for as long as it runs.
-  const figurasDaSessao = join(paths.cacheDir(), 'sessao-r')
+  const sessionPictures = join(paths.cacheDir(), 'sessao-r')
   // The person chose these folders, wherever they lie.
   const projetos = listProjects().map(({ rootPath }) => rootPath)
-  const programas = [getRInfo().rscriptPath, getPyInfo().pythonPath].filter((programa) => programa !== null)
-  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [figurasDaSessao, ...projetos, ...programas])
+  const programs = [getRInfo().rscriptPath, getPyInfo().pythonPath].filter((programa) => programa !== null)
+  const caminho = exigirCaminhoPermitido(valor, 'campo.caminho', [sessionPictures, ...projetos, ...programs])
   try {
     accessSync(caminho)
   } catch (error) {
@@ -38,9 +38,9 @@ export function mostrarItem(valor: unknown): IpcResult {
 }
 
 /** Opens an item with the system's application for it; programs and scripts are only shown. */
-export async function abrirItem(valor: unknown): Promise<IpcResult> {
+export async function openItem(valor: unknown): Promise<IpcResult> {
   const caminho = exigirCaminho(valor, 'campo.caminho')
-  if (!(await ehPastaDoAplicativo(caminho))) exigirCaminhoPermitido(caminho, 'campo.caminho')
+  if (!(await isOwnFolder(caminho))) exigirCaminhoPermitido(caminho, 'campo.caminho')
   if (await podeExecutar(caminho)) {
     currentHost().reveal(caminho)
     return success(null)
@@ -51,28 +51,28 @@ export async function abrirItem(valor: unknown): Promise<IpcResult> {
 }
 
 /** The application's own folders may be looked into, but no file in them opened from here. */
-async function ehPastaDoAplicativo(caminho: string): Promise<boolean> {
+async function isOwnFolder(caminho: string): Promise<boolean> {
   const pastas = [
     paths.userDataDir(),
     paths.cacheDir(),
     paths.logsDir(),
     paths.rUserLibDir(),
     modelsDir(),
-    pastaDeRecursos(),
+    resourcesFolder(),
     ...getRInfo().libPaths,
   ]
-  const conhecida = pastas.some((pasta) => mesmoLugar(caminho, pasta))
+  const isKnown = pastas.some((pasta) => samePlace(caminho, pasta))
   // Some of our own are made only when there is something to put in them.
-  if (conhecida && isPathInside(caminho, paths.userDataDir()))
+  if (isKnown && isPathInside(caminho, paths.userDataDir()))
     await mkdir(caminho, { recursive: true }).catch(() => {})
-  return (conhecida || mesmoLugar(dirname(caminho), modelsDir())) && ehPasta(caminho)
+  return (isKnown || samePlace(dirname(caminho), modelsDir())) && isFolder(caminho)
 }
 
-function mesmoLugar(a: string, b: string): boolean {
+function samePlace(a: string, b: string): boolean {
   return isPathInside(a, b) && isPathInside(b, a)
 }
 
-function pastaDeRecursos(): string {
+function resourcesFolder(): string {
   try {
     return currentHost().folder('resources')
   } catch {
@@ -80,7 +80,7 @@ function pastaDeRecursos(): string {
   }
 }
 
-async function ehPasta(caminho: string): Promise<boolean> {
+async function isFolder(caminho: string): Promise<boolean> {
   return stat(caminho).then(
     (item) => item.isDirectory(),
     () => false,
@@ -90,7 +90,7 @@ async function ehPasta(caminho: string): Promise<boolean> {
 async function podeExecutar(caminho: string): Promise<boolean> {
   const real = await realpath(caminho).catch(() => caminho)
   // R's own workspaces are called “.RData”, which for the platform is a name without an ending.
-  if ([caminho, real].some((nome) => EXECUTAVEIS.has(nome.split('.').at(-1)!.toLowerCase()))) return true
+  if ([caminho, real].some((nome) => EXECUTABLES.has(nome.split('.').at(-1)!.toLowerCase()))) return true
   if (extname(real)) return false
   return stat(real).then(
     (item) => item.isFile() && (item.mode & 0o111) !== 0,

@@ -5,7 +5,7 @@ import type { AuthStatus } from '../../shared/account'
 import type { Project } from '../../shared/workspace'
 import { createMainWindow } from '../app/main-window'
 import { useHost } from '../app/platform'
-import { registrarResult, usarEstadoDaConta } from '../app/requests/register'
+import { registrarResult, useAccountStatus } from '../app/requests/register'
 import * as assistant from '../assistant'
 import * as imaging from '../imaging'
 import * as jobs from '../jobs'
@@ -60,12 +60,12 @@ beforeEach(() => {
   vi.mocked(workspace.listProjects).mockReturnValue([])
   vi.mocked(r.getRInfo, { partial: true }).mockReturnValue({ rscriptPath: null })
   registerIpc()
-  usarEstadoDaConta(() => ({ state: 'signed-in' }) as AuthStatus)
+  useAccountStatus(() => ({ state: 'signed-in' }) as AuthStatus)
 })
 
 test('every request has its handler, and without a session only the public ones are answered', async () => {
   expect(host.channels().toSorted()).toEqual([...Object.values(CHANNELS), ...WITHOUT_BRIDGE].toSorted())
-  usarEstadoDaConta(() => ({ state: 'signed-out' }))
+  useAccountStatus(() => ({ state: 'signed-out' }))
   const refused: string[] = []
   vi.mocked(console.warn).mockImplementation((line) => refused.push(String(line)))
   const answered = []
@@ -101,7 +101,7 @@ describe('the frame', () => {
   })
 
   test('refuses when the session cannot be read', async () => {
-    usarEstadoDaConta(() => {
+    useAccountStatus(() => {
       throw new Error('disco')
     })
     expect(await ask('jobRun', {})).toMatchObject({ code: 'unauthenticated' })

@@ -1,14 +1,14 @@
 import { CHANNELS } from '../../bridge/channels'
 import { messageOf } from '../../shared/result'
 import { log } from '../app/logger'
-import { usarEstadoDaConta } from '../app/requests/register'
+import { useAccountStatus } from '../app/requests/register'
 import { useChosenPlaces } from '../app/shares'
 import { registrarAssistente } from '../assistant/requests'
 import { registrarLote, registrarProtocolo } from '../batches/requests'
 import { registrarDicomParaBids } from '../bids/requests'
 import { registrarCanaisDeCoorte } from '../cohorts/requests'
-import { registrarConversao } from '../convert/requests'
-import { registrarRascunhos } from '../drafts/requests'
+import { registerConversion } from '../convert/requests'
+import { registerDrafts } from '../drafts/requests'
 import { registrarImagens } from '../imaging/requests'
 import { registrarJobs } from '../jobs/requests'
 import { registrarModelos } from '../models/requests'
@@ -35,7 +35,7 @@ import { registrarSettings } from './settings-requests'
 
 /** Registers every request of the bridge, then starts what goes on beside them. */
 export function registerIpc(): void {
-  usarEstadoDaConta(getStatus)
+  useAccountStatus(getStatus)
   useChosenPlaces(() => [...listProjects().map(({ rootPath }) => rootPath), getRInfo().rscriptPath])
 
   registrarApp()
@@ -46,8 +46,8 @@ export function registerIpc(): void {
   registrarWorkspace()
   registrarImagens()
   registrarSinais()
-  registrarConversao()
-  registrarRascunhos()
+  registerConversion()
+  registerDrafts()
   registrarPreparo()
   registrarR()
   registrarSessaoR()
@@ -62,9 +62,9 @@ export function registerIpc(): void {
   registrarJobs()
   log.info(`[ipc] ${Object.keys(CHANNELS).length} canais registrados.`)
 
-  iniciarRevalidacao()
+  startRevalidation()
   void procurarR()
-  void procurarPython()
+  void lookForPython()
 }
 
 /** Requests about a study: who is in it, what is run over all, how its images become a dataset, and its plans. */
@@ -79,7 +79,7 @@ function registrarCoorte(): void {
   )
 }
 
-function iniciarRevalidacao(): void {
+function startRevalidation(): void {
   try {
     startPeriodicRevalidation()
   } catch (erro) {
@@ -100,7 +100,7 @@ async function procurarR(): Promise<void> {
   }
 }
 
-async function procurarPython(): Promise<void> {
+async function lookForPython(): Promise<void> {
   try {
     const python = await detectPython()
     const versao = python.version ?? 'versão desconhecida'

@@ -8,16 +8,16 @@ import { exigirObjeto, listaDeFiltros, textoOpcional } from '../app/requests/val
 import { defaultSettings, getSettings, updateSettings } from '../app/settings'
 import { t } from '../app/translation'
 
-const NAO_GRAVADA = 'write-failed'
+const NOT_WRITTEN = 'write-failed'
 
 export function registrarSettings(): void {
   const publico = { publico: true }
   registrarValor(CHANNELS.settingsGet, getSettings, defaultSettings, publico)
   registrarValor(
     CHANNELS.settingsUpdate,
-    ([alteracao]) => alterar(exigirObjeto(alteracao, 'campo.preferencias')),
+    ([change]) => alterar(exigirObjeto(change, 'campo.preferencias')),
     (erro) => {
-      if (erro instanceof Refusal && [NAO_GRAVADA, 'no-answer'].includes(erro.code)) throw erro
+      if (erro instanceof Refusal && [NOT_WRITTEN, 'no-answer'].includes(erro.code)) throw erro
       return getSettings()
     },
     publico,
@@ -37,10 +37,10 @@ export function registrarSettings(): void {
 }
 
 /** The page tells the person why nothing changed. */
-function alterar(alteracao: SettingsPatch): AppSettings {
+function alterar(change: SettingsPatch): AppSettings {
   try {
-    return updateSettings(alteracao)
+    return updateSettings(change)
   } catch (erro) {
-    throw new Refusal(NAO_GRAVADA, t('erro.disco.preferencias', { detalhe: diskReason(erro) }))
+    throw new Refusal(NOT_WRITTEN, t('erro.disco.preferencias', { detalhe: diskReason(erro) }))
   }
 }

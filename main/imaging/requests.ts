@@ -1,6 +1,13 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { SurfaceOverlayRequest, VoxelSeriesRequest } from '../../shared/imaging'
-import { exigirCaminho, exigirInteiro, exigirObjeto, inteiroOpcional, recusar, registrarResult } from '../app'
+import {
+  exigirCaminho,
+  exigirInteiro,
+  exigirObjeto,
+  optionalWholeNumber,
+  recusar,
+  registrarResult,
+} from '../app'
 import {
   readDicomFrame,
   readNifti,
@@ -34,7 +41,7 @@ export function registrarImagens(): void {
     scanDicom(exigirCaminho(caminho, 'campo.pasta_dicom')),
   )
   registrarResult(CHANNELS.imgDicomFrame, ([caminho, quadro]) => {
-    const indice = inteiroOpcional(quadro, 'campo.quadro', 0, 100_000) ?? 0
+    const indice = optionalWholeNumber(quadro, 'campo.quadro', 0, 100_000) ?? 0
     return readDicomFrame(exigirCaminho(caminho, 'campo.arquivo_dicom'), indice)
   })
   registrarResult(CHANNELS.imgRaster, ([caminho]) => readRaster(exigirCaminho(caminho, 'campo.imagem')))

@@ -26,7 +26,7 @@ export interface ActiveJob {
   expirou: boolean
   parando: boolean
   /** Its script said that it has written its results. */
-  concluiu: boolean
+  isDone: boolean
   artefatos: Artifact[]
   console: string[]
   consoleTamanho: number

@@ -3,7 +3,7 @@ import { extname, join, normalize } from 'node:path'
 import type { Artifact, ArtifactType } from '../../shared/jobs'
 import { isPathInside, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
-import { anunciar } from './events'
+import { announce } from './events'
 import { JOB_OUT_DIR } from './folders'
 import type { ResultsFile } from './results'
 
@@ -15,10 +15,10 @@ const MODELS = new Set(['.rds', '.rdata'])
  * One list of what a job gave: announced while it ran, written in its results, and left in its output
  * folder without a word. What the interface hasn't heard of yet is announced now.
  */
-export async function reunirArtefatos(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
+export async function gatherArtifacts(job: ActiveJob, results: ResultsFile | null): Promise<Artifact[]> {
   const artifacts = consolidarArtefatos(job, results)
-  const adopted = await saidasNaoRegistradas(job.task.diretorio, artifacts)
-  for (const artifact of adopted) anunciar(job.registro, artifact)
+  const adopted = await unrecordedOutputs(job.task.diretorio, artifacts)
+  for (const artifact of adopted) announce(job.registro, artifact)
   return [...artifacts, ...adopted]
 }
 
@@ -28,19 +28,19 @@ function consolidarArtefatos(job: ActiveJob, results: ResultsFile | null): Artif
   for (const artifact of job.artefatos) merged.set(keyOf(artifact), artifact)
   // The file's version is the complete one.
   for (const artifact of results?.artifacts ?? []) {
-    if (!merged.has(keyOf(artifact))) anunciar(job.registro, artifact)
+    if (!merged.has(keyOf(artifact))) announce(job.registro, artifact)
     merged.set(keyOf(artifact), artifact)
   }
   for (const [title, value] of results?.metrics ?? []) {
     const metric: Artifact = { type: 'metric', title, value }
     if (merged.has(keyOf(metric))) continue
-    anunciar(job.registro, metric)
+    announce(job.registro, metric)
     merged.set(keyOf(metric), metric)
   }
   return [...merged.values()]
 }
 
-async function saidasNaoRegistradas(jobDir: string, known: Artifact[]): Promise<Artifact[]> {
+async function unrecordedOutputs(jobDir: string, known: Artifact[]): Promise<Artifact[]> {
   const folder = join(jobDir, JOB_OUT_DIR)
   if (!isPathInside(folder, paths.jobsDir())) return []
   const registered = new Set(known.flatMap(({ path }) => (path ? normalize(path) : [])))

@@ -6,7 +6,7 @@ import { JOB_INPUT_FILE, JOB_SCRIPT_FILE } from './folders'
 import { neighbours } from './neighbours'
 
 /** What starts a job's script; only a card's script has an input file. */
-export async function montarComando(
+export async function buildCommand(
   rscript: string,
   jobDir: string,
   hasInput: boolean,

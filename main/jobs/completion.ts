@@ -4,7 +4,7 @@ import type { JobRecord, JobState } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { type ChildEnd, isPathInside, log, paths, t } from '../app'
 import type { ActiveJob } from './active-job'
-import { reunirArtefatos } from './artifacts'
+import { gatherArtifacts } from './artifacts'
 import { emitirEstado } from './events'
 import { clearJobTempDir, JOB_CONSOLE_FILE } from './folders'
 import { type ResultsFile, readJobResults } from './results'
@@ -18,7 +18,7 @@ export async function concluir(job: ActiveJob, end: ChildEnd): Promise<void> {
   await gravarConsole(job)
   await clearJobTempDir(job.registro.id)
   const results = job.task.usaResults ? await readJobResults(job.task.diretorio) : null
-  const artifacts = await reunirArtefatos(job, results)
+  const artifacts = await gatherArtifacts(job, results)
   const { state, error } = decidirEstado(job, end, results)
   const { id, startedAt, progress, progressMessage } = job.registro
   const now = new Date()
@@ -71,7 +71,7 @@ function decidirEstado(job: ActiveJob, end: ChildEnd, results: ResultsFile | nul
   if (end.error) return failed(t('erro.execucao_r.processo_falhou', { detalhe: end.error.message }))
   if (results?.status === 'failed') return failed(results.error || t('erro.execucao_r.script_com_erro'))
   if (end.code === 0) {
-    const lost = job.concluiu && job.task.usaResults && !results
+    const lost = job.isDone && job.task.usaResults && !results
     return lost ? failed(t('erro.execucao_r.resultados_perdidos')) : { state: 'succeeded' }
   }
   if (end.signal) return failed(t('erro.execucao_r.encerrado_por_sinal', { sinal: end.signal }))

@@ -17,6 +17,6 @@ export function emitirEstado(record: JobRecord): void {
 }
 
 /** An output that the interface hasn't heard of; those of batches stay in their records. */
-export function anunciar({ id, batchId }: JobRecord, artifact: Artifact): void {
+export function announce({ id, batchId }: JobRecord, artifact: Artifact): void {
   if (!batchId) emitirEvento({ jobId: id, type: 'artifact', artifact })
 }

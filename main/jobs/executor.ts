@@ -5,7 +5,7 @@ import { type IpcResult, messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
 import { diskReason, envelope, log, modelsDir, paths, Refusal, t } from '../app'
 import { gerarInputR } from '../r'
-import { montarComando } from './command'
+import { buildCommand } from './command'
 import { emitirEstado } from './events'
 import { JOB_INPUT_FILE, JOB_OUT_DIR, JOB_SCRIPT_FILE } from './folders'
 import { type ModelResolution, resolverModelos } from './models'
@@ -13,7 +13,7 @@ import { neighbours } from './neighbours'
 import { LIMITE_CODIGO, limparRotulo, resolverCodigo, validarEntradas, verificarRuntime } from './preparation'
 import { agendar } from './queue'
 import { newRecord } from './records'
-import { separarSegredo } from './secret'
+import { separateSecret } from './secret'
 import { getJob, removeJob, saveJob } from './store'
 import { getJobTimeoutMs, resolverTempoLimite } from './time-limit'
 
@@ -53,7 +53,7 @@ async function runCard(request: JobRequest, batchId?: string): Promise<JobRecord
   const rscript = await verificarRuntime()
   const { code, card } = await resolverCodigo(scriptId, request.code)
   const inputs = await validarEntradas(request.inputFiles ?? [])
-  const { params, given, secrets } = await separarSegredo(request, inputs, { code, card })
+  const { params, given, secrets } = await separateSecret(request, inputs, { code, card })
   const models = await resolverModelos(code, params, card)
   requireModels(models)
   await requireFrozenWeights(models, inputs, request.projectId)
@@ -138,7 +138,7 @@ async function queue(
   }
   emitirEstado(registro)
   const isCard = card !== undefined
-  const command = await montarComando(rscript, registro.jobDir, isCard, card?.secrets)
+  const command = await buildCommand(rscript, registro.jobDir, isCard, card?.secrets)
   const diretorio = registro.jobDir
   agendar({ ...command, registro, diretorio, usaResults: isCard, tempoLimiteMs, modelos: card?.modelos })
 }
@@ -158,7 +158,7 @@ async function requireFrozenWeights(
   projectId: JobRequest['projectId'],
 ): Promise<void> {
   for (const id of Object.keys(models)) {
-    const check = await neighbours.conferirPesosDaAnalise(id, inputs, projectId)
+    const check = await neighbours.checkAnalysisWeights(id, inputs, projectId)
     if (!check.ok || check.data.ok) continue
     log.warn(`[R] Execução recusada — peso divergente do congelado (${id}).`)
     const { projeto, arquivo, esperado, encontrado } = check.data

@@ -222,7 +222,7 @@ test('a job past its time is stopped, and long limits are no short ones', async 
 test('what cannot run is refused before anything is written', async () => {
   handToJobs({
     modelIds: () => ['unet-cerebro'],
-    conferirPesosDaAnalise: async (modelId) =>
+    checkAnalysisWeights: async (modelId) =>
       success({ ok: false, modelId, projeto: 'P', arquivo: 'a', esperado: 'b', encontrado: '' }),
   })
   // The second is of the catalogue, whose store says that its weights are not here.

@@ -22,7 +22,7 @@ export interface JobNeighbours {
   /** Downloads the model's weights when they are absent. */
   ensureModel: (id: string) => Promise<IpcResult<ModelStatus>>
   /** Whether the weights are those that the analysis' project froze; without one, those of its inputs count. */
-  conferirPesosDaAnalise: (
+  checkAnalysisWeights: (
     modelId: string,
     inputFiles: string[],
     projectId?: string,
@@ -30,7 +30,7 @@ export interface JobNeighbours {
   /** The id of the project whose folder holds all of these files; null when none does. */
   projectHolding: (paths: string[]) => string | null
   /** Takes note of what a run starts from, and with which models. What it answers is called when the run has ended. */
-  acompanharExecucao: (job: JobRecord, modelIds: string[]) => () => void
+  followRun: (job: JobRecord, modelIds: string[]) => () => void
 }
 
 export interface Software {
@@ -48,9 +48,9 @@ export const neighbours: JobNeighbours = {
   modelIds: () => [],
   volumesWithUnsavedWork: async () => [],
   ensureModel: async (id) => success({ id, state: 'ausente', bytesTotal: 0, bytesProntos: 0 }),
-  conferirPesosDaAnalise: async (modelId) => success({ ok: true, modelId }),
+  checkAnalysisWeights: async (modelId) => success({ ok: true, modelId }),
   projectHolding: () => null,
-  acompanharExecucao: () => () => {},
+  followRun: () => () => {},
 }
 
 /** Called at start-up, by each capability with what is its own. */

@@ -2,7 +2,7 @@ import type { LogLevel } from '../../shared/jobs'
 import { t } from '../app'
 import { readMarkedLine } from '../r'
 import type { ActiveJob } from './active-job'
-import { anunciar, emitirEvento } from './events'
+import { announce, emitirEvento } from './events'
 import { normalizeArtifact } from './records'
 import { updateJob } from './store'
 
@@ -23,7 +23,7 @@ export function tratarLinhaSaida(job: ActiveJob, line: string): void {
   if (marker?.kind === 'LOG') emitirLog(job, marker.level, marker.text)
   else if (marker?.kind === 'PROGRESS') receiveProgress(job, marker.percent, marker.message)
   else if (marker?.kind === 'ARTIFACT') receiveArtifact(job, marker.artifact)
-  else if (marker?.kind === 'DONE') job.concluiu = true
+  else if (marker?.kind === 'DONE') job.isDone = true
 }
 
 export function tratarLinhaErro(job: ActiveJob, line: string): void {
@@ -48,7 +48,7 @@ function receiveArtifact(job: ActiveJob, described: Record<string, unknown>): vo
   const artifact = normalizeArtifact(described)
   if (!artifact) return
   job.artefatos.push(artifact)
-  anunciar(job.registro, artifact)
+  announce(job.registro, artifact)
   keepNowAndThen(job)
 }
 

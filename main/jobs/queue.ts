@@ -21,7 +21,7 @@ const MAX_SIMULTANEOS = 2
 const ativos = new Map<string, ActiveJob>()
 const fila: JobTask[] = []
 /** Ended, with their final records on the way. */
-const concluindo = new Set<string>()
+const finishing = new Set<string>()
 
 export function getRunningJobs(): string[] {
   return [...ativos.keys()]
@@ -64,7 +64,7 @@ function iniciar(task: JobTask): void {
   } catch (error) {
     const detalhe = messageOf(error)
     void clearJobTempDir(registro.id)
-    encerrarRegistro(registro, 'failed', t('erro.execucao_r.inicio_falhou', { detalhe }))
+    closeRecord(registro, 'failed', t('erro.execucao_r.inicio_falhou', { detalhe }))
     return
   }
   job = {
@@ -74,7 +74,7 @@ function iniciar(task: JobTask): void {
     cancelado: false,
     expirou: false,
     parando: false,
-    concluiu: false,
+    isDone: false,
     artefatos: [],
     console: [],
     consoleTamanho: 0,
@@ -88,7 +88,7 @@ function iniciar(task: JobTask): void {
 }
 
 async function acompanhar(job: ActiveJob): Promise<void> {
-  const registrar = neighbours.acompanharExecucao(job.registro, job.task.modelos ?? [])
+  const registrar = neighbours.followRun(job.registro, job.task.modelos ?? [])
   const cancelTimeLimit = after(job.task.tempoLimiteMs, () => {
     job.expirou = true
     const limite = descreverLimite(job.task.tempoLimiteMs)
@@ -99,12 +99,12 @@ async function acompanhar(job: ActiveJob): Promise<void> {
   const { id } = job.registro
   cancelTimeLimit()
   ativos.delete(id)
-  concluindo.add(id)
+  finishing.add(id)
   if (end.error) log.error('[R]', end.error.message)
   try {
     await concluir(job, end)
   } finally {
-    concluindo.delete(id)
+    finishing.delete(id)
     registrar()
     despachar()
   }
@@ -124,19 +124,19 @@ export async function cancelJob(id: string): Promise<void> {
     return
   }
   const record = findJob(id)
-  if (!record || isFinal(record.state) || concluindo.has(id)) return
+  if (!record || isFinal(record.state) || finishing.has(id)) return
   const position = fila.findIndex(({ registro }) => registro.id === id)
   if (position < 0) {
-    encerrarRegistro(record, 'canceled', t('erro.execucao_r.cancelada'))
+    closeRecord(record, 'canceled', t('erro.execucao_r.cancelada'))
     return
   }
   fila.splice(position, 1)
-  encerrarRegistro(record, 'canceled', t('erro.execucao_r.cancelada_na_fila'))
+  closeRecord(record, 'canceled', t('erro.execucao_r.cancelada_na_fila'))
   log.info(`[R] Execução ${id} removida da fila pelo pesquisador.`)
 }
 
 /** The end of a job that had no process. */
-function encerrarRegistro(record: JobRecord, state: JobState, error: string): void {
+function closeRecord(record: JobRecord, state: JobState, error: string): void {
   const patch = { state, finishedAt: new Date().toISOString(), durationMs: 0, error }
   emitirEstado(updateJob(record.id, patch) ?? { ...record, ...patch })
 }

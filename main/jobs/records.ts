@@ -53,7 +53,7 @@ export function normalizarRegistro(value: unknown): JobRecord | null {
     inputFiles: Array.isArray(value.inputFiles) ? value.inputFiles.filter(isText) : [],
     params: safeFields(value.params),
     jobDir: textOr(value.jobDir, jobDirFor(value.id)),
-    artifacts: normalizarArtefatos(value.artifacts),
+    artifacts: normalizeArtifacts(value.artifacts),
     progress: isNumber(value.progress) ? percent(value.progress) : 0,
     ...optional('finishedAt', value.finishedAt, isText),
     ...(isNumber(value.durationMs) && value.durationMs >= 0 && { durationMs: Math.round(value.durationMs) }),
@@ -85,7 +85,7 @@ export function mayLackRows({ artifacts, batchId }: JobRecord): boolean {
   return batchId !== undefined || artifacts.some(({ table }) => table && table.rows.length >= LISTED_ROWS)
 }
 
-export function normalizarArtefatos(value: unknown): Artifact[] {
+export function normalizeArtifacts(value: unknown): Artifact[] {
   return Array.isArray(value) ? value.flatMap((one) => normalizeArtifact(one) ?? []) : []
 }
 

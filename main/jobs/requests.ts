@@ -6,29 +6,29 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  inteiroOpcional,
   listaDeTextos,
   MAX_CAMINHO,
   MAX_CODIGO_R,
-  presentes,
+  optionalWholeNumber,
   recusar,
-  registrarAcao,
+  registerAction,
   registrarResult,
   registrarValor,
   textoOpcional,
+  withoutUndefined,
 } from '../app'
 import { cancelJob, exportReport, getJob, jobsStorageUsage, listJobs, removeJob, runJob, runRawR } from '.'
 
 const MAX_ARQUIVOS_ENTRADA = 500
 const MAX_PARAMETROS = 200
-const MAX_NOME_PARAMETRO = 120
+const MAX_PARAMETER_NAME = 120
 
 export function registrarJobs(): void {
   registrarResult(CHANNELS.jobRun, ([pedido]) => runJob(validarPedidoDeJob(pedido)))
   registrarResult(CHANNELS.rRunConsole, ([codigo]) =>
     runRawR(exigirTexto(codigo, 'campo.codigo_r', MAX_CODIGO_R), 'Console R'),
   )
-  registrarAcao(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'campo.execucao')))
+  registerAction(CHANNELS.jobCancel, ([id]) => cancelJob(exigirId(id, 'campo.execucao')))
   registrarValor(CHANNELS.jobStorage, jobsStorageUsage, () => ({
     totalBytes: 0,
     jobCount: 0,
@@ -38,24 +38,24 @@ export function registrarJobs(): void {
   }))
   registrarValor(
     CHANNELS.jobList,
-    ([limite]) => listJobs(inteiroOpcional(limite, 'campo.limite', 1, 2000)),
+    ([limite]) => listJobs(optionalWholeNumber(limite, 'campo.limite', 1, 2000)),
     () => [],
   )
   registrarResult(CHANNELS.jobGet, async ([id]) => {
     const job = getJob(exigirId(id, 'campo.execucao'))
     return success(job ?? recusar('erro.ipc.execucao_nao_encontrada', undefined, 'not-found'))
   })
-  registrarAcao(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
+  registerAction(CHANNELS.jobDelete, ([id]) => removeJob(exigirId(id, 'campo.execucao')))
   registrarResult(CHANNELS.jobExportReport, ([id]) => exportReport(exigirId(id, 'campo.execucao')))
 }
 
 function validarPedidoDeJob(valor: unknown): JobRequest {
   const { scriptId, inputFiles, params, code, projectId, label } = exigirObjeto(valor, 'campo.execucao')
-  return presentes({
+  return withoutUndefined({
     scriptId: exigirId(scriptId, 'campo.script'),
     inputFiles: validarEntradas(inputFiles ?? []),
-    params: validarParametros(params ?? {}),
-    code: validarCodigo(code),
+    params: parseParameters(params ?? {}),
+    code: parseCode(code),
     projectId: textoOpcional(projectId, 'campo.projeto', 128),
     label: textoOpcional(label, 'campo.rotulo', 200),
   })
@@ -69,13 +69,13 @@ function validarEntradas(valor: unknown): string[] {
   return caminhos.map((caminho) => normalize(caminho))
 }
 
-function validarParametros(valor: unknown): Record<string, unknown> {
+function parseParameters(valor: unknown): Record<string, unknown> {
   const parametros = Object.entries(exigirObjeto(valor, 'campo.parametros'))
   if (parametros.length > MAX_PARAMETROS) recusar('erro.ipc.parametros_demais')
-  return Object.fromEntries(parametros.filter(([nome]) => nome.length <= MAX_NOME_PARAMETRO))
+  return Object.fromEntries(parametros.filter(([nome]) => nome.length <= MAX_PARAMETER_NAME))
 }
 
-function validarCodigo(valor: unknown): string | undefined {
+function parseCode(valor: unknown): string | undefined {
   if (typeof valor !== 'string') return undefined
   if (valor.length > MAX_CODIGO_R) recusar('erro.ipc.codigo_enviado_longo')
   return valor

@@ -5,7 +5,7 @@ import { messageOf } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { log, readJson, safeResolve } from '../app'
 import { JOB_RESULTS_FILE } from './folders'
-import { normalizarArtefatos, valorSimples } from './records'
+import { normalizeArtifacts, valorSimples } from './records'
 
 const LIMITE_RESULTS_BYTES = 64 * 1024 * 1024
 
@@ -58,7 +58,7 @@ function parseResults(file: Record<string, unknown>): ResultsFile {
     durationSec: Number.isFinite(file.duration_sec) ? (file.duration_sec as number) : undefined,
     rVersion: text(file.r_version),
     metrics,
-    artifacts: normalizarArtefatos(file.artifacts),
+    artifacts: normalizeArtifacts(file.artifacts),
     error: text(file.error),
   }
 }

@@ -2,14 +2,14 @@ import type { JobRequest } from '../../shared/jobs'
 import { parametroSecreto } from '../../shared/scripts'
 import { textoDe } from '../../shared/values'
 import { Refusal, t } from '../app'
-import { sementeDoEstudo } from '../privacy'
+import { studySeed } from '../privacy'
 import { parseScriptHeader } from '../scripts'
 import { neighbours } from './neighbours'
 import { normalizarParametros, type ResolvedCode } from './preparation'
 
 /** What the record says in place of a study's secret: where it came from. A run that is repeated sends that back. */
-const DIGITADA = 'digitada'
-const ESTUDO = 'estudo:'
+const TYPED = 'digitada'
+const STUDY = 'estudo:'
 
 interface SeparatedParameters {
   /** For the record, which may say where a secret came from. */
@@ -20,7 +20,7 @@ interface SeparatedParameters {
   secrets: Record<string, string>
 }
 
-export async function separarSegredo(
+export async function separateSecret(
   { scriptId, params: asked, projectId }: JobRequest,
   inputs: string[],
   { code, card }: ResolvedCode,
@@ -31,18 +31,18 @@ export async function separarSegredo(
   const name = parametroSecreto({ id: scriptId.trim(), derivedFrom })
   if (!name) return { params, given: params, secrets: {} }
   const { [name]: typed, ...given } = params
-  const { origem, segredo } = encontrar(textoDe(typed), projectId || neighbours.projectHolding(inputs))
-  return { params: { ...given, [name]: origem }, given, secrets: segredo ? { [name]: segredo } : {} }
+  const { origem, secret } = findSecret(textoDe(typed), projectId || neighbours.projectHolding(inputs))
+  return { params: { ...given, [name]: origem }, given, secrets: secret ? { [name]: secret } : {} }
 }
 
-function encontrar(typed: string, projectId: string | null): { origem: string; segredo: string } {
-  if (typed === DIGITADA) throw new Refusal('SEGREDO_DIGITADO', t('erro.execucao_r.segredo_digitado'))
-  if (typed.startsWith(ESTUDO)) {
-    const segredo = sementeDoEstudo(typed.slice(ESTUDO.length))
-    if (!segredo) throw new Refusal('SEGREDO_PERDIDO', t('erro.execucao_r.segredo_perdido'))
-    return { origem: typed, segredo }
+function findSecret(typed: string, projectId: string | null): { origem: string; secret: string } {
+  if (typed === TYPED) throw new Refusal('SEGREDO_DIGITADO', t('erro.execucao_r.segredo_digitado'))
+  if (typed.startsWith(STUDY)) {
+    const secret = studySeed(typed.slice(STUDY.length))
+    if (!secret) throw new Refusal('SEGREDO_PERDIDO', t('erro.execucao_r.segredo_perdido'))
+    return { origem: typed, secret }
   }
-  if (typed) return { origem: DIGITADA, segredo: typed }
-  if (!projectId) return { origem: '', segredo: '' }
-  return { origem: ESTUDO + projectId, segredo: sementeDoEstudo(projectId, 'criar')! }
+  if (typed) return { origem: TYPED, secret: typed }
+  if (!projectId) return { origem: '', secret: '' }
+  return { origem: STUDY + projectId, secret: studySeed(projectId, 'criar')! }
 }

@@ -17,7 +17,7 @@ export const MAX_JOBS_BYTES_DEFAULT = 20 * 1024 ** 3
 /** Batches have limits of their own, so that neither they nor a person's own jobs push the others out. */
 const MAX_BATCH_JOBS = 5000
 
-const LIMITE_MEDICOES = 8
+const MAX_MEASURED = 8
 const LIMITE_ENTRADAS_MEDICAO = 200_000
 const PROFUNDIDADE_MAXIMA_MEDICAO = 32
 const ATRASO_MEDICAO_MS = 250
@@ -53,14 +53,14 @@ export function pruneJobs(): Promise<void> {
 export async function jobsStorageUsage(): Promise<JobStorageUsage> {
   const ended = allJobs().filter((job) => isFinal(job.state))
   const unknown = ended.filter((job) => storedSize(job) === null)
-  for (const job of unknown.slice(0, LIMITE_MEDICOES)) await measure(job)
-  for (const job of unknown.slice(LIMITE_MEDICOES)) measureLater(job)
+  for (const job of unknown.slice(0, MAX_MEASURED)) await measure(job)
+  for (const job of unknown.slice(MAX_MEASURED)) measureLater(job)
   return {
     totalBytes: totalSize(allJobs()),
     jobCount: allJobs().length,
     maxBytes: MAX_JOBS_BYTES_DEFAULT,
     maxJobs: MAX_JOBS_DEFAULT,
-    pendingMeasurements: Math.max(0, unknown.length - LIMITE_MEDICOES),
+    pendingMeasurements: Math.max(0, unknown.length - MAX_MEASURED),
   }
 }
 

@@ -7,7 +7,7 @@ import { IDIOMAS } from '../../shared/i18n'
 import type { ModelWeightFile } from '../../shared/models'
 import { updateSettings, useHost } from '../app'
 import { cartoesDoModelo, definicao, listModels } from '.'
-import { conferirCatalogo, NOT_KNOWN } from './check'
+import { checkCatalogue, NOT_KNOWN } from './check'
 import type { ModelDefinition } from './definition'
 
 const DIGEST = 'a'.repeat(64)
@@ -90,7 +90,7 @@ const faults: [fault: string, arquivos: ModelWeightFile[], id?: string][] = [
   ['"m" tem dois arquivos chamados "w.onnx"', [weight, { ...weight, path: 'b/w.onnx' }]],
 ]
 test.each(faults)('the start ends with: %s', (fault, arquivos, id = 'm') => {
-  expect(() => conferirCatalogo([model(id, arquivos)])).toThrow(fault)
+  expect(() => checkCatalogue([model(id, arquivos)])).toThrow(fault)
 })
 
 test('a sound table passes, but no model may stand in it twice', () => {
@@ -99,8 +99,8 @@ test('a sound table passes, but no model may stand in it twice', () => {
     { ...weight, sha256: NOT_KNOWN, url: NOT_KNOWN },
     { ...weight, nomeLocal: 'v.onnx', pacote },
   ])
-  conferirCatalogo([sound])
-  expect(() => conferirCatalogo([sound, sound])).toThrow('Identificador repetido no catálogo: "m"')
+  checkCatalogue([sound])
+  expect(() => checkCatalogue([sound, sound])).toThrow('Identificador repetido no catálogo: "m"')
 })
 
 function model(id: string, arquivos: ModelWeightFile[]): ModelDefinition {

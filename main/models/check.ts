@@ -9,7 +9,7 @@ export const NOT_KNOWN = 'not known'
 const MAX_BYTES_WITHOUT_DIGEST = 1_000_000
 
 /** Throws at the first fault of the table, before it can cost anybody a download. */
-export function conferirCatalogo(table: ModelDefinition[]): void {
+export function checkCatalogue(table: ModelDefinition[]): void {
   const seen = new Set<string>()
   for (const definition of table) {
     const { id, arquivos } = definition

@@ -5,10 +5,10 @@ import type { ModelPackageSource, ModelStatus, ModelWeightFile } from '../../sha
 import { codeOf, log, Refusal, t } from '../app'
 import { bytesTotais, type ModelDefinition, nomeDoArquivo } from './definition'
 import { besideDir, insideModels, modelDir, removeFolder, swapIn } from './folders'
-import { enderecoDoArquivo, revisaoDoRepositorio, textoDaLicenca } from './hub'
+import { fileAddress, revisaoDoRepositorio, textoDaLicenca } from './hub'
 import { neighbours } from './neighbours'
 import { nomeDoPacote, obterPacote } from './packages'
-import { baixarPedaco, provenDigest, reasonOf } from './pieces'
+import { downloadPiece, provenDigest, reasonOf } from './pieces'
 import { Progress } from './progress'
 import { lerProcedencia, type ProvenWeight, writeRecords } from './provenance'
 import { absentStatus, emitir, progresso, readyStatus } from './status'
@@ -56,7 +56,7 @@ export async function baixarModelo(definition: ModelDefinition, signal: AbortSig
 async function fetchAll(definition: ModelDefinition, signal: AbortSignal, progress: Progress): Promise<void> {
   const { id } = definition
   // An older installation stays whole until the new one is, and so does what a project relies on.
-  const isInUse = (await lerProcedencia(id)) || neighbours.resumosCongelados(id).length > 0
+  const isInUse = (await lerProcedencia(id)) || neighbours.frozenDigests(id).length > 0
   const folder = insideModels(isInUse ? besideDir(id) : modelDir(id))
   await mkdir(folder, { recursive: true })
   const commit = await revisaoDoRepositorio(definition, signal)
@@ -128,9 +128,9 @@ async function fetchUnit(
   const { bytes, sha256 } = file
   const arquivo = nomeDoArquivo(file)
   const destination = insideModels(join(folder, arquivo))
-  const piece = { arquivo, address: enderecoDoArquivo(definition, file), bytes, sha256 }
+  const piece = { arquivo, address: fileAddress(definition, file), bytes, sha256 }
   const part = insideModels(`${destination}.part`)
-  const digest = await baixarPedaco(piece, part, signal, (received) => progress.report(received))
+  const digest = await downloadPiece(piece, part, signal, (received) => progress.report(received))
   await rename(part, destination)
   return [digest]
 }
@@ -138,7 +138,7 @@ async function fetchUnit(
 function weightOf(definition: ModelDefinition, file: ModelWeightFile, sha256: string): ProvenWeight {
   const { bytes, path, pacote } = file
   const arquivo = nomeDoArquivo(file)
-  if (!pacote) return { arquivo, origem: enderecoDoArquivo(definition, file), bytes, sha256 }
+  if (!pacote) return { arquivo, origem: fileAddress(definition, file), bytes, sha256 }
   const url = pacote.url!
   const source = { url, membro: pacote.membro ?? path, ...(pacote.sha256 && { sha256: pacote.sha256 }) }
   return { arquivo, origem: url, bytes, sha256, pacote: source }
@@ -151,7 +151,7 @@ async function linkOrCopy(source: string, destination: string): Promise<void> {
 }
 
 async function descartarPasta(id: string): Promise<void> {
-  const isFrozen = neighbours.resumosCongelados(id).length > 0
+  const isFrozen = neighbours.frozenDigests(id).length > 0
   for (const folder of isFrozen ? [besideDir(id)] : [besideDir(id), modelDir(id)]) {
     await removeFolder(folder).catch((error) =>
       log.warn(`[modelos] restou material de ${id} em ${folder}:`, error),

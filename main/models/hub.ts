@@ -11,12 +11,12 @@ const MAX_LICENSE_LENGTH = 200_000
 export const USER_AGENT = { 'User-Agent': 'TrevalionLumacrest/1.0' }
 
 /** Where a single file is fetched. */
-export function enderecoDoArquivo({ repo }: ModelDefinition, file: ModelWeightFile): string {
+export function fileAddress({ repo }: ModelDefinition, file: ModelWeightFile): string {
   return file.url ?? hubAddress(file.repo ?? repo!, file.path)
 }
 
 /** Where people find the model's source. */
-export function enderecoDoRepositorio({ repo, arquivos }: ModelDefinition): string | undefined {
+export function repositoryAddress({ repo, arquivos }: ModelDefinition): string | undefined {
   return repo && arquivos.every(isOnHub) ? `${HUB}/${repo}` : repo
 }
 
@@ -28,7 +28,7 @@ export async function revisaoDoRepositorio(
   const file = definition.arquivos.find(isOnHub)
   if (!file) return null
   try {
-    const response = await sendRequest(enderecoDoArquivo(definition, file), {
+    const response = await sendRequest(fileAddress(definition, file), {
       headers: { Accept: '*/*', Range: 'bytes=0-0', ...USER_AGENT },
       // The hub tells it itself, not the store that it sends on to.
       redirect: 'manual',

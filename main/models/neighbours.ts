@@ -5,12 +5,12 @@ export interface ModelNeighbours {
   /** Why a model's weights can't be removed: a project holds them frozen. null when they can. */
   bloqueioDeRemocao: (id: string) => IpcFailure | null
   /** The digests by which a model's files are frozen in any project. */
-  resumosCongelados: (id: string) => { arquivo: string; sha256: string }[]
+  frozenDigests: (id: string) => { arquivo: string; sha256: string }[]
 }
 
 export const neighbours: ModelNeighbours = {
   bloqueioDeRemocao: () => null,
-  resumosCongelados: () => [],
+  frozenDigests: () => [],
 }
 
 /** Called at start-up. */

@@ -5,7 +5,7 @@ import type { ModelPackageSource, ModelWeightFile } from '../../shared/models'
 import { Refusal, t } from '../app'
 import { nomeDoArquivo } from './definition'
 import { insideModels, removeFolder } from './folders'
-import { baixarPedaco, provenDigest, wrongDigest, wrongSize } from './pieces'
+import { downloadPiece, provenDigest, wrongDigest, wrongSize } from './pieces'
 import {
   extrairMembro,
   lerMembrosDoPacote,
@@ -35,7 +35,7 @@ export async function obterPacote(
   // One that lies there was proven but not unpacked: the disk was full, or the process ended.
   if (!(await provenDigest(zip, source))) {
     const piece = { arquivo: pacote, address: source.url!, bytes: source.bytes, sha256: source.sha256 }
-    await baixarPedaco(piece, `${zip}.part`, signal, progress)
+    await downloadPiece(piece, `${zip}.part`, signal, progress)
     await rename(`${zip}.part`, zip)
   }
   progress(source.bytes)

@@ -24,7 +24,7 @@ export interface Piece {
 }
 
 /** Brings a piece into `part` and proves it; a wrong one is deleted. Answers its SHA-256. */
-export async function baixarPedaco(
+export async function downloadPiece(
   piece: Piece,
   part: string,
   signal: AbortSignal,

@@ -6,10 +6,10 @@ import { aceiteDe, type ModelTermsAcceptance } from './acceptance'
 import { nomeDaLicenca, tituloDoModelo } from './catalogue'
 import { type ModelDefinition, nomeDoArquivo } from './definition'
 import { modelDir } from './folders'
-import { enderecoDoRepositorio } from './hub'
+import { repositoryAddress } from './hub'
 
-const PROCEDENCIA = 'procedencia.json'
-const LICENCA = 'LICENCA.txt'
+const PROVENANCE_FILE = 'procedencia.json'
+const LICENCE_FILE = 'LICENCA.txt'
 
 /** What a model's folder says of its weights, in `procedencia.json`. */
 export interface ModelProvenance {
@@ -40,7 +40,7 @@ export interface ProvenWeight {
 /** null when the folder has no record, or that of another model. */
 export async function lerProcedencia(id: string): Promise<ModelProvenance | null> {
   try {
-    const found: unknown = await readJson(join(modelDir(id), PROCEDENCIA))
+    const found: unknown = await readJson(join(modelDir(id), PROVENANCE_FILE))
     const isOurs = isRecord(found) && found.id === id && Array.isArray(found.arquivos)
     return isOurs ? (found as unknown as ModelProvenance) : null
   } catch {
@@ -85,8 +85,8 @@ export async function writeRecords(
   }
   // After a power cut the disk could hold the record, and of the weights only the sizes.
   for (const { arquivo } of arquivos) await flush(join(folder, arquivo))
-  writeFileAtomic(join(folder, LICENCA), montarLicenca(definition, terms))
-  writeFileAtomic(join(folder, PROCEDENCIA), `${JSON.stringify(provenance, null, 2)}\n`)
+  writeFileAtomic(join(folder, LICENCE_FILE), montarLicenca(definition, terms))
+  writeFileAtomic(join(folder, PROVENANCE_FILE), `${JSON.stringify(provenance, null, 2)}\n`)
 }
 
 async function flush(path: string): Promise<void> {
@@ -103,7 +103,7 @@ async function flush(path: string): Promise<void> {
 function montarLicenca(definition: ModelDefinition, terms: string | null): string {
   const { id, usoComercial, licencaUrl } = definition
   const endereco = licencaUrl ?? t('modelos.licenca.nao_conhecido')
-  const origem = enderecoDoRepositorio(definition) ?? t('modelos.licenca.nao_conhecido')
+  const origem = repositoryAddress(definition) ?? t('modelos.licenca.nao_conhecido')
   return `${[
     t('modelos.licenca.cabecalho'),
     '',

@@ -50,7 +50,7 @@ beforeEach(() => {
   userData = mkdtempSync(join(tmpdir(), 'modelos '))
   publish(MCI, { 'backbone.safetensors': BACKBONE, 'mci.safetensors': HEAD })
 })
-afterEach(() => handToModels({ bloqueioDeRemocao: () => null, resumosCongelados: () => [] }))
+afterEach(() => handToModels({ bloqueioDeRemocao: () => null, frozenDigests: () => [] }))
 
 /** Gives a model weights of its own, serves them, and starts the back end afresh with what is on the disk. */
 function publish(id: string, files: Record<string, Buffer>, more: object = {}): void {
@@ -179,7 +179,7 @@ test('weights that a project holds frozen are neither removed nor replaced nor l
   const old = readFolder(modelDir(MCI))
   handToModels({
     bloqueioDeRemocao: () => failure('peso-congelado', 'frozen'),
-    resumosCongelados: () => [{ arquivo: 'mci.safetensors', sha256: digest(HEAD) }],
+    frozenDigests: () => [{ arquivo: 'mci.safetensors', sha256: digest(HEAD) }],
   })
   expect(await removeModel(MCI)).toEqual(failure('peso-congelado', 'frozen'))
   publish(MCI, { 'backbone.safetensors': BACKBONE, 'mci.safetensors': madeUpBytes(2_600_000) })

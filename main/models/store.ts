@@ -144,7 +144,7 @@ function requireSource({ id, sourceUnknown }: ModelDefinition): void {
 async function protectFrozen({ id, arquivos }: ModelDefinition): Promise<void> {
   const blocked = neighbours.bloqueioDeRemocao(id)
   if (!blocked) return
-  for (const { arquivo, sha256 } of neighbours.resumosCongelados(id)) {
+  for (const { arquivo, sha256 } of neighbours.frozenDigests(id)) {
     const listed = arquivos.find((file) => nomeDoArquivo(file) === arquivo)
     if (listed?.sha256 === sha256) continue
     const found = await digestOf(join(modelDir(id), arquivo)).catch(() => null)

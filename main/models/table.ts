@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { ModelPackageSource, ModelWeightFile } from '../../shared/models'
 import { environmentText, perHost } from '../app'
-import { conferirCatalogo, NOT_KNOWN } from './check'
+import { checkCatalogue, NOT_KNOWN } from './check'
 import type { ModelDefinition, ModelDescription } from './definition'
 import { MODELS } from './descriptions'
 import builtIn from './publishers.json'
@@ -24,7 +24,7 @@ export const definicoes = perHost((): readonly ModelDefinition[] => {
   const publishers: Record<string, Publisher> = builtIn
   const replaced = readReplaced()
   const table = MODELS.map((model) => complete(model, { ...publishers[model.id]!, ...replaced[model.id] }))
-  conferirCatalogo(table)
+  checkCatalogue(table)
   return table.map(withoutUnknown)
 })
 

@@ -12,12 +12,12 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  inteiroOpcional,
   MAX_CAMINHO,
-  presentes,
+  optionalWholeNumber,
   registrarResult,
   registrarValor,
   textoOpcional,
+  withoutUndefined,
 } from '../app'
 import {
   cancelDownload,
@@ -33,15 +33,15 @@ const MAX_URL = 2048
 const MAX_URLS = 10
 
 export function registrarDownloads(): void {
-  registrarResult(CHANNELS.downloadFile, ([pedido]) => downloadFile(validarDownloadDeArquivo(pedido)))
-  registrarResult(CHANNELS.downloadDataset, ([pedido]) => downloadDataset(validarDownloadDeDataset(pedido)))
+  registrarResult(CHANNELS.downloadFile, ([pedido]) => downloadFile(parseFileDownload(pedido)))
+  registrarResult(CHANNELS.downloadDataset, ([pedido]) => downloadDataset(parseDatasetDownload(pedido)))
   registrarValor(CHANNELS.downloadList, listDownloads, () => [])
-  registrarResult(CHANNELS.downloadFind, ([pedido]) => findDownloaded(validarArquivoBaixado(pedido)))
+  registrarResult(CHANNELS.downloadFind, ([pedido]) => findDownloaded(parseDownloadedFile(pedido)))
   registrarResult(CHANNELS.downloadCancel, async ([id]) =>
     success(await cancelDownload(exigirTexto(id, 'campo.download', 128))),
   )
   registrarResult(CHANNELS.downloadStop, async ([versao]) =>
-    success(await stopDownloads(versao == null ? null : validarVersao(versao))),
+    success(await stopDownloads(versao == null ? null : parseVersion(versao))),
   )
   registrarResult(CHANNELS.downloadClear, () => {
     clearDownloads()
@@ -49,9 +49,9 @@ export function registrarDownloads(): void {
   })
 }
 
-function validarDownloadDeArquivo(valor: unknown): DownloadFileRequest {
+function parseFileDownload(valor: unknown): DownloadFileRequest {
   const { datasetId, datasetName, destDir, file, tag } = exigirObjeto(valor, 'campo.download')
-  return presentes({
+  return withoutUndefined({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     datasetName: textoOpcional(datasetName, 'campo.nome_dataset', 400),
     destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
@@ -60,23 +60,23 @@ function validarDownloadDeArquivo(valor: unknown): DownloadFileRequest {
   })
 }
 
-function validarVersao(valor: unknown): WholeVersionId {
+function parseVersion(valor: unknown): WholeVersionId {
   const { datasetId, tag } = exigirObjeto(valor, 'campo.download')
   return { datasetId: exigirId(datasetId, 'campo.dataset'), tag: exigirTexto(tag, 'campo.versao', 128) }
 }
 
-function validarArquivoBaixado(valor: unknown): DownloadedFileRequest {
+function parseDownloadedFile(valor: unknown): DownloadedFileRequest {
   const { filename } = exigirObjeto(valor, 'campo.download')
-  return { ...validarVersao(valor), filename: exigirTexto(filename, 'campo.nome_arquivo', 1024) }
+  return { ...parseVersion(valor), filename: exigirTexto(filename, 'campo.nome_arquivo', 1024) }
 }
 
-function validarDownloadDeDataset(valor: unknown): DownloadDatasetRequest {
+function parseDatasetDownload(valor: unknown): DownloadDatasetRequest {
   const { datasetId, tag, destDir, maxFiles } = exigirObjeto(valor, 'campo.download')
-  return presentes({
+  return withoutUndefined({
     datasetId: exigirId(datasetId, 'campo.dataset'),
     tag: exigirTexto(tag, 'campo.versao', 128),
     destDir: textoOpcional(destDir, 'campo.pasta_destino', MAX_CAMINHO),
-    maxFiles: inteiroOpcional(maxFiles, 'campo.limite_arquivos', 1, 100_000),
+    maxFiles: optionalWholeNumber(maxFiles, 'campo.limite_arquivos', 1, 100_000),
   })
 }
 

@@ -4,11 +4,11 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  inteiroOpcional,
-  presentes,
+  optionalWholeNumber,
   registrarResult,
   registrarValor,
   textoOpcional,
+  withoutUndefined,
 } from '../app'
 import { getDataset, getSnapshotFiles, getStats, search } from '.'
 
@@ -32,15 +32,15 @@ export function registrarNeuro(): void {
 function validarBusca(valor: unknown): DatasetSearchParams {
   if (valor === null || valor === undefined) return {}
   const { q, modality, sort, first, after } = exigirObjeto(valor, 'campo.parametros_busca')
-  return presentes({
-    q: inicioDoTexto(q, 300),
-    modality: inicioDoTexto(modality, 40),
+  return withoutUndefined({
+    q: startOfText(q, 300),
+    modality: startOfText(modality, 40),
     sort: ORDENACOES.find((ordem) => ordem === sort),
-    first: inteiroOpcional(first, 'campo.quantidade', 1, 100),
+    first: optionalWholeNumber(first, 'campo.quantidade', 1, 100),
     after: typeof after === 'string' && after && after.length <= MAX_CURSOR ? after : undefined,
   })
 }
 
-function inicioDoTexto(valor: unknown, maximo: number): string | undefined {
+function startOfText(valor: unknown, maximo: number): string | undefined {
   return (typeof valor === 'string' && valor.trim().slice(0, maximo)) || undefined
 }

@@ -4,25 +4,25 @@ import { messageOf } from '../../shared/result'
 import { idiomaAtual, log } from '../app'
 import { definicoes } from '../models'
 import { listScripts } from '../scripts'
-import { itemDoCartao, itemDoLugar, itemDoModelo } from './items'
+import { cardItem, modelItem, placeItem } from './items'
 import { ABAS, ACOES, FERRAMENTAS, TELAS } from './places'
 
 /** Everything that the command palette offers, titled in one language and found in all three. */
 export function indice(idioma: Idioma = idiomaAtual()): ItemDaPaleta[] {
   const modelos = definicoes()
   const itens = [
-    ...[...TELAS, ...ABAS].map((lugar) => itemDoLugar(lugar, idioma)),
-    ...cartoes().map((cartao) => itemDoCartao(cartao, modelos, idioma)),
-    ...modelos.map((modelo) => itemDoModelo(modelo, idioma)),
-    ...[...FERRAMENTAS, ...ACOES].map((lugar) => itemDoLugar(lugar, idioma)),
+    ...[...TELAS, ...ABAS].map((place) => placeItem(place, idioma)),
+    ...cartoes().map((cartao) => cardItem(cartao, modelos, idioma)),
+    ...modelos.map((modelo) => modelItem(modelo, idioma)),
+    ...[...FERRAMENTAS, ...ACOES].map((place) => placeItem(place, idioma)),
   ]
-  const usaveis = new Map<string, ItemDaPaleta>()
+  const usable = new Map<string, ItemDaPaleta>()
   for (const item of itens) {
     if (!item.titulo) log.warn(`[paleta] Sem título traduzido, ignorado: "${item.id}".`)
-    else if (usaveis.has(item.id)) log.warn(`[paleta] Identificador repetido, ignorado: "${item.id}".`)
-    else usaveis.set(item.id, item)
+    else if (usable.has(item.id)) log.warn(`[paleta] Identificador repetido, ignorado: "${item.id}".`)
+    else usable.set(item.id, item)
   }
-  return [...usaveis.values()]
+  return [...usable.values()]
 }
 
 /** Without its cards the palette still leads to everything else. */

@@ -3,30 +3,30 @@ import type { Idioma } from '../../shared/i18n'
 import type { ItemDaPaleta } from '../../shared/palette'
 import type { RScriptMeta } from '../../shared/scripts'
 import { cartoesDoModelo, type ModelDefinition } from '../models'
-import type { Lugar } from './places'
+import type { Place } from './places'
 import { juntar, textoDe, tresIdiomas } from './texts'
 
 const ICONE_DA_CATEGORIA = new Map<string, string>(SCRIPT_CATEGORIES.map(({ value, icon }) => [value, icon]))
 
-export function itemDoLugar(lugar: Lugar, idioma: Idioma): ItemDaPaleta {
-  const { titulo, dica, outrosNomes = [], identificadores, ...item } = lugar
+export function placeItem(place: Place, idioma: Idioma): ItemDaPaleta {
+  const { titulo, dica, otherNames = [], identifiers, ...item } = place
   return {
     ...item,
     titulo: textoDe(idioma, titulo),
     ...detalhe(textoDe(idioma, dica)),
-    termos: juntar(...tresIdiomas(titulo, dica, ...outrosNomes), ...identificadores),
+    termos: juntar(...tresIdiomas(titulo, dica, ...otherNames), ...identifiers),
   }
 }
 
 /** A card is also found by the names of the models it uses. */
-export function itemDoCartao(
+export function cardItem(
   cartao: RScriptMeta,
   modelos: readonly ModelDefinition[],
   idioma: Idioma,
 ): ItemDaPaleta {
   const { id, title, summary, category, tags } = cartao
   const chave = `catalogo.${id}`
-  const usados = modelos.filter((modelo) => cartoesDoModelo(modelo.id).includes(id))
+  const used = modelos.filter((modelo) => cartoesDoModelo(modelo.id).includes(id))
   return {
     id: `card:${id}`,
     kind: 'card',
@@ -41,7 +41,7 @@ export function itemDoCartao(
       summary,
       ...tresIdiomas(`biblioteca.categoria.${category}`),
       ...tags,
-      ...usados.flatMap((modelo) => [
+      ...used.flatMap((modelo) => [
         ...tresIdiomas(`${prefixoDoModelo(modelo)}.titulo`, `${prefixoDoModelo(modelo)}.proposito`),
         modelo.id,
       ]),
@@ -50,7 +50,7 @@ export function itemDoCartao(
   }
 }
 
-export function itemDoModelo(modelo: ModelDefinition, idioma: Idioma): ItemDaPaleta {
+export function modelItem(modelo: ModelDefinition, idioma: Idioma): ItemDaPaleta {
   const { id, tarefa, familia, runtime, modalidades } = modelo
   const chave = prefixoDoModelo(modelo)
   return {

@@ -2,22 +2,22 @@ import { ROUTES } from '../../shared/constants'
 import type { PaletteKind } from '../../shared/palette'
 
 /** Something the palette leads to by itself. Titles and hints are keys of texts. */
-export interface Lugar {
+export interface Place {
   id: string
   kind: PaletteKind
   titulo: string
   dica: string
   /** Keys of other texts by which people may look for it. */
-  outrosNomes?: string[]
+  otherNames?: string[]
   /** Its names in the code, which some people know. */
-  identificadores: string[]
+  identifiers: string[]
   rota: string
   params?: Record<string, string>
   icone: string
   exigeArquivo?: true
 }
 
-export const TELAS: Lugar[] = [
+export const TELAS: Place[] = [
   tela('painel', ROUTES.dashboard, '🏠'),
   tela('explorar', ROUTES.explore, '🔎'),
   tela('dados', ROUTES.workspace, '🗂️'),
@@ -27,26 +27,26 @@ export const TELAS: Lugar[] = [
   tela('biblioteca', ROUTES.library, '📚'),
   {
     ...tela('modelos', ROUTES.models, '🤖'),
-    outrosNomes: ['paleta.tela.modelos', 'paleta.tela.modelos.dica'],
+    otherNames: ['paleta.tela.modelos', 'paleta.tela.modelos.dica'],
   },
   {
     ...tela('coortes', ROUTES.cohorts, '👥'),
-    outrosNomes: ['paleta.tela.coortes', 'paleta.tela.coortes.dica'],
+    otherNames: ['paleta.tela.coortes', 'paleta.tela.coortes.dica'],
   },
   tela('resultados', ROUTES.results, '📈'),
   tela('historico', ROUTES.history, '🕘'),
   tela('configuracoes', ROUTES.settings, '⚙️'),
 ]
 
-interface Dona {
+interface Owner {
   chave: string
   tela: string
   rota: string
 }
-const configuracoes: Dona = { chave: 'config.aba', tela: 'trilho.configuracoes', rota: ROUTES.settings }
-const historico: Dona = { chave: 'historico.aba', tela: 'trilho.historico', rota: ROUTES.history }
+const configuracoes: Owner = { chave: 'config.aba', tela: 'trilho.configuracoes', rota: ROUTES.settings }
+const historico: Owner = { chave: 'historico.aba', tela: 'trilho.historico', rota: ROUTES.history }
 
-export const ABAS: Lugar[] = [
+export const ABAS: Place[] = [
   aba(configuracoes, 'conta', '👤'),
   aba(configuracoes, 'r', '📐'),
   aba(configuracoes, 'python', '🐍'),
@@ -60,7 +60,7 @@ export const ABAS: Lugar[] = [
   aba(historico, 'execucoes', '⚗️'),
 ]
 
-export const FERRAMENTAS: Lugar[] = [
+export const FERRAMENTAS: Place[] = [
   ferramenta('pincel', '🖌️'),
   ferramenta('borracha', '🧽'),
   ferramenta('limiar', '🎚️'),
@@ -72,14 +72,14 @@ export const FERRAMENTAS: Lugar[] = [
   ferramenta('logica', '⚖️'),
 ]
 
-export const ACOES: Lugar[] = [
+export const ACOES: Place[] = [
   {
     id: 'acao:aplicar-ia',
     kind: 'acao',
     titulo: 'aplicar_ia.acao.abrir',
     dica: 'aplicar_ia.acao.abrir_dica',
-    outrosNomes: ['paleta.acao.aplicar_ia'],
-    identificadores: ['aplicar-ia'],
+    otherNames: ['paleta.acao.aplicar_ia'],
+    identifiers: ['aplicar-ia'],
     rota: ROUTES.viewer,
     params: { acao: 'aplicar-ia' },
     icone: '🤖',
@@ -90,7 +90,7 @@ export const ACOES: Lugar[] = [
     kind: 'acao',
     titulo: 'visualizador.acao.analisar_r',
     dica: 'visualizador.acao.analisar_r_dica',
-    identificadores: ['analisar-r'],
+    identifiers: ['analisar-r'],
     rota: ROUTES.lab,
     icone: '⚗️',
     exigeArquivo: true,
@@ -100,49 +100,49 @@ export const ACOES: Lugar[] = [
     kind: 'acao',
     titulo: 'visualizador.acao.abrir_arquivos',
     dica: 'paleta.acao.abrir_arquivos.dica',
-    identificadores: ['abrir-arquivos'],
+    identifiers: ['abrir-arquivos'],
     rota: ROUTES.viewer,
     params: { acao: 'abrir' },
     icone: '📂',
   },
 ]
 
-function tela(nome: string, rota: string, icone: string): Lugar {
+function tela(nome: string, rota: string, icone: string): Place {
   return {
     id: `tela:${nome}`,
     kind: 'tela',
     titulo: `trilho.${nome}`,
     dica: `trilho.${nome}.dica`,
-    identificadores: [rota, nome],
+    identifiers: [rota, nome],
     rota,
     icone,
   }
 }
 
 /** The second line of a tab names its screen. */
-function aba(dona: Dona, nome: string, icone: string): Lugar {
+function aba(owner: Owner, nome: string, icone: string): Place {
   return {
-    id: `aba:${nome}@${dona.rota}`,
+    id: `aba:${nome}@${owner.rota}`,
     kind: 'tela',
-    titulo: `${dona.chave}.${nome}`,
-    dica: dona.tela,
-    identificadores: [nome, dona.rota],
-    rota: dona.rota,
+    titulo: `${owner.chave}.${nome}`,
+    dica: owner.tela,
+    identifiers: [nome, owner.rota],
+    rota: owner.rota,
     params: { aba: nome },
     icone,
   }
 }
 
 /** Every tool paints a mask over an open volume. */
-function ferramenta(nome: string, icone: string): Lugar {
+function ferramenta(nome: string, icone: string): Place {
   const chave = `segmentacao.ferramenta.${nome}`
   return {
     id: `ferramenta:${nome}`,
     kind: 'ferramenta',
     titulo: chave,
     dica: `${chave}.ajuda`,
-    outrosNomes: ['segmentacao.painel.titulo'],
-    identificadores: [nome],
+    otherNames: ['segmentacao.painel.titulo'],
+    identifiers: [nome],
     rota: ROUTES.viewer,
     params: { ferramenta: nome },
     icone,

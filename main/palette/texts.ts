@@ -15,7 +15,7 @@ export function tresIdiomas(...chaves: string[]): string[] {
 
 /** Search terms, each once: letter case and accents make no difference. */
 export function juntar(...termos: (string | undefined)[]): string[] {
-  const porMarca = new Map<string, string>()
+  const byMark = new Map<string, string>()
   for (const termo of termos) {
     const texto = termo?.trim().slice(0, MAX_TERMO)
     if (!texto) continue
@@ -23,7 +23,7 @@ export function juntar(...termos: (string | undefined)[]): string[] {
       .toLowerCase()
       .normalize('NFD')
       .replace(/[\u0300-\u036f]/g, '')
-    if (!porMarca.has(marca)) porMarca.set(marca, texto)
+    if (!byMark.has(marca)) byMark.set(marca, texto)
   }
-  return [...porMarca.values()]
+  return [...byMark.values()]
 }

@@ -1,14 +1,22 @@
 import { CHANNELS } from '../../bridge/channels'
 import type { AuthStatus, LoginRequest } from '../../shared/account'
-import { exigirObjeto, exigirTexto, recusar, registrarAcao, registrarResult, registrarValor, t } from '../app'
+import {
+  exigirObjeto,
+  exigirTexto,
+  recusar,
+  registerAction,
+  registrarResult,
+  registrarValor,
+  t,
+} from '../app'
 import { checkPortal, getStatus, login, logout, refresh } from '.'
 
-const MAX_SENHA = 512
+const MAX_PASSWORD = 512
 
 /** All public: they are how one gets in. */
 export function registrarAuth(): void {
   const publico = { publico: true }
-  registrarValor(CHANNELS.authStatus, getStatus, estadoIndisponivel, publico)
+  registrarValor(CHANNELS.authStatus, getStatus, unavailableStatus, publico)
   registrarResult(
     CHANNELS.authLogin,
     ([pedido]) => {
@@ -17,7 +25,7 @@ export function registrarAuth(): void {
     },
     publico,
   )
-  registrarAcao(CHANNELS.authLogout, logout, publico)
+  registerAction(CHANNELS.authLogout, logout, publico)
   registrarValor(CHANNELS.authRefresh, refresh, getStatus, publico)
   registrarResult(
     CHANNELS.authCheckPortal,
@@ -26,7 +34,7 @@ export function registrarAuth(): void {
   )
 }
 
-function estadoIndisponivel(): AuthStatus {
+function unavailableStatus(): AuthStatus {
   return { state: 'signed-out', reason: t('erro.ipc.estado_sessao_indisponivel') }
 }
 
@@ -35,6 +43,6 @@ function validarLogin(valor: unknown): LoginRequest {
   const { email, password, remember } = exigirObjeto(valor, 'campo.dados_acesso')
   const endereco = exigirTexto(email, 'campo.email', 320)
   if (typeof password !== 'string' || !password) recusar('erro.ipc.senha_obrigatoria')
-  if (password.length > MAX_SENHA) recusar('erro.ipc.senha_longa')
+  if (password.length > MAX_PASSWORD) recusar('erro.ipc.senha_longa')
   return { email: endereco, password, remember: remember === true }
 }

@@ -2,16 +2,16 @@ import type { IpcResult } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { envelope, log, recusar } from '../app'
 import { canonico } from './canonical'
-import { normalizarConteudo, perdas } from './content'
-import { conteudoVigente, exigirPlano, exigirTitulo, gravar } from './plans'
+import { losses, normalizarConteudo } from './content'
+import { conteudoVigente, gravar, requirePlan, requireTitle } from './plans'
 import type { AmendmentBody, PlanChange, PlanContent, PreRegistrationPlan } from './records'
 import { conferirDocumento, curto, documentoDe, selarMaterial } from './seals'
-import { MAX_CURTO, texto } from './values'
+import { MAX_SHORT, texto } from './values'
 
 /** Freezes a draft: from now on it changes only through amendments. */
 export function selar(id: unknown): Promise<IpcResult<PreRegistrationPlan>> {
   return envelope(() => {
-    const plano = exigirPlano(id)
+    const plano = requirePlan(id)
     if (plano.selo) recusar('erro.prereg.ja_selado', { id: plano.id }, 'JA_SELADO')
     if (plano.conteudo.hipoteses.length === 0) recusar('erro.prereg.sem_hipotese', undefined, 'SEM_HIPOTESE')
     if (plano.conteudo.desfechos.length === 0) recusar('erro.prereg.sem_desfecho', undefined, 'SEM_DESFECHO')
@@ -25,25 +25,25 @@ export function selar(id: unknown): Promise<IpcResult<PreRegistrationPlan>> {
 
 export function emendar(id: unknown, valor: unknown): Promise<IpcResult<PreRegistrationPlan>> {
   return envelope(() => {
-    const plano = exigirPlano(id)
+    const plano = requirePlan(id)
     const { selo, emendas } = plano
     if (!selo) recusar('erro.prereg.nao_selado', undefined, 'NAO_SELADO')
-    if (!isRecord(valor)) invalida(['emenda'])
+    if (!isRecord(valor)) refuseAmendment(['emenda'])
     const justificativa = texto(valor.justificativa)
     if (!justificativa) recusar('erro.prereg.sem_justificativa', undefined, 'SEM_JUSTIFICATIVA')
     const check = conferirDocumento(documentoDe(plano))
     if (!check.ok) recusar('erro.prereg.selo_quebrado', { detalhe: check.mensagem }, 'SELO_QUEBRADO')
 
-    const conteudo = exigirTitulo(normalizarConteudo(valor.conteudo))
+    const conteudo = requireTitle(normalizarConteudo(valor.conteudo))
     // What is left out here would be gone from the plan for good.
-    const lost = perdas(valor.conteudo, conteudo)
-    if (lost.length > 0) invalida(lost)
+    const lost = losses(valor.conteudo, conteudo)
+    if (lost.length > 0) refuseAmendment(lost)
     const alteracoes = diferencas(conteudoVigente(plano), conteudo)
     if (alteracoes.length === 0) recusar('erro.prereg.emenda_sem_mudanca', undefined, 'EMENDA_SEM_MUDANCA')
 
     const now = new Date().toISOString()
     const indice = emendas.length + 1
-    const autor = texto(valor.autor, MAX_CURTO) || null
+    const autor = texto(valor.autor, MAX_SHORT) || null
     const body: AmendmentBody = { indice, justificativa, autor, alteracoes, conteudo }
     const seal = selarMaterial(body, now, emendas.at(-1)?.selo.hash ?? selo.hash)
     const emenda = { ...body, criadaEm: now, selo: seal }
@@ -53,7 +53,7 @@ export function emendar(id: unknown, valor: unknown): Promise<IpcResult<PreRegis
   })
 }
 
-function invalida(fields: string[]): never {
+function refuseAmendment(fields: string[]): never {
   return recusar('erro.prereg.emenda_invalida', { campos: fields.join(', ') }, 'EMENDA_INVALIDA')
 }
 

@@ -9,104 +9,104 @@ import type {
   Scalar,
   TestFamily,
 } from './records'
-import { escalar, escalares, identificador, lista, MAX_CURTO, mapa, texto } from './values'
+import { escalar, escalares, identificador, lista, MAX_SHORT, mapa, texto } from './values'
 
-const MAX_TITULO = 400
+const MAX_TITLE = 400
 
 type Fields = Record<string, unknown>
 
 /** A plan's content made from anything; what fails a check is left out, as `perdas` tells. */
 export function normalizarConteudo(valor: unknown): PlanContent {
   const given = isRecord(valor) ? valor : {}
-  const desfechos = comId(given.desfechos, lerDesfecho)
+  const desfechos = comId(given.desfechos, parseOutcome)
   const outcomes = new Set(desfechos.map(({ id }) => id))
   return {
-    titulo: texto(given.titulo, MAX_TITULO),
-    hipoteses: comId(given.hipoteses, (id, fields) => lerHipotese(id, fields, outcomes)),
+    titulo: texto(given.titulo, MAX_TITLE),
+    hipoteses: comId(given.hipoteses, (id, fields) => parseHypothesis(id, fields, outcomes)),
     desfechos,
-    exclusoes: lista(given.exclusoes).flatMap(lerExclusao),
-    familias: comId(given.familias, lerFamilia),
-    multiverso: lerMultiverso(given.multiverso),
+    exclusoes: lista(given.exclusoes).flatMap(parseExclusion),
+    familias: comId(given.familias, parseFamily),
+    multiverso: parseMultiverse(given.multiverso),
     notas: texto(given.notas),
   }
 }
 
 /** The first readable element of each id. */
-function comId<T>(valor: unknown, ler: (id: string, fields: Fields) => T | null): T[] {
+function comId<T>(valor: unknown, parse: (id: string, fields: Fields) => T | null): T[] {
   const byId = new Map<string, T>()
   for (const fields of lista(valor).filter(isRecord)) {
     const id = identificador(fields.id)
-    const element = id && !byId.has(id) ? ler(id, fields) : null
+    const element = id && !byId.has(id) ? parse(id, fields) : null
     if (element) byId.set(id, element)
   }
   return [...byId.values()]
 }
 
-function lerDesfecho(id: string, fields: Fields): PlanOutcome {
+function parseOutcome(id: string, fields: Fields): PlanOutcome {
   return {
     id,
     nome: texto(fields.nome) || id,
-    papel: umDe(fields.papel, ['secundario'], 'primario'),
+    papel: oneOf(fields.papel, ['secundario'], 'primario'),
     medida: texto(fields.medida),
-    unidade: texto(fields.unidade, MAX_CURTO),
+    unidade: texto(fields.unidade, MAX_SHORT),
   }
 }
 
-function lerHipotese(id: string, fields: Fields, outcomes: Set<string>): PlanHypothesis | null {
+function parseHypothesis(id: string, fields: Fields, outcomes: Set<string>): PlanHypothesis | null {
   const statement = texto(fields.texto)
   const desfecho = identificador(fields.desfecho)
   if (!statement) return null
   return {
     id,
     texto: statement,
-    tipo: umDe(fields.tipo, ['exploratoria'], 'confirmatoria'),
+    tipo: oneOf(fields.tipo, ['exploratoria'], 'confirmatoria'),
     desfecho: outcomes.has(desfecho) ? desfecho : '',
-    direcao: umDe(fields.direcao, ['maior', 'menor'], 'diferente'),
+    direcao: oneOf(fields.direcao, ['maior', 'menor'], 'diferente'),
   }
 }
 
-function lerExclusao(valor: unknown): PlanExclusion[] {
+function parseExclusion(valor: unknown): PlanExclusion[] {
   const { criterio, motivo } = isRecord(valor) ? valor : {}
   const exclusion = { criterio: texto(criterio), motivo: texto(motivo) }
   return exclusion.criterio && exclusion.motivo ? [exclusion] : []
 }
 
-function lerFamilia(id: string, fields: Fields): TestFamily {
+function parseFamily(id: string, fields: Fields): TestFamily {
   const n = fields.nTestes
   return {
     id,
     descricao: texto(fields.descricao),
-    correcao: umDe(fields.correcao, ['bonferroni', 'holm', 'bh'], 'nenhuma'),
+    correcao: oneOf(fields.correcao, ['bonferroni', 'holm', 'bh'], 'nenhuma'),
     nTestes: typeof n === 'number' && Number.isFinite(n) && n >= 1 ? Math.floor(n) : null,
   }
 }
 
-function lerMultiverso(valor: unknown): Multiverse | null {
+function parseMultiverse(valor: unknown): Multiverse | null {
   const given = isRecord(valor) ? valor : {}
   const scriptId = identificador(given.scriptId)
   if (!scriptId) return null
-  const eixos = lerEixos(given.eixos)
+  const eixos = parseAxes(given.eixos)
   return {
     scriptId,
     mapeamento: mapa(given.mapeamento, (input) => identificador(input) || undefined),
     base: escalares(given.base),
     eixos,
-    confirmatoria: lerConfirmatoria(given.confirmatoria, eixos),
+    confirmatoria: parseConfirmatory(given.confirmatoria, eixos),
   }
 }
 
-function lerEixos(valor: unknown): MultiverseAxis[] {
+function parseAxes(valor: unknown): MultiverseAxis[] {
   const axes = new Map<string, MultiverseAxis>()
   for (const fields of lista(valor).filter(isRecord)) {
     const nome = identificador(fields.nome)
     const valores = [...new Set(lista(fields.valores).map(escalar))].filter((value) => value !== undefined)
     if (!nome || axes.has(nome) || valores.length === 0) continue
-    axes.set(nome, { nome, rotulo: texto(fields.rotulo, MAX_CURTO) || nome, valores })
+    axes.set(nome, { nome, rotulo: texto(fields.rotulo, MAX_SHORT) || nome, valores })
   }
   return [...axes.values()]
 }
 
-function lerConfirmatoria(valor: unknown, eixos: MultiverseAxis[]): Record<string, Scalar> {
+function parseConfirmatory(valor: unknown, eixos: MultiverseAxis[]): Record<string, Scalar> {
   const chosen = isRecord(valor) ? valor : {}
   const values = eixos.map(({ nome, valores }) => {
     const value = Object.hasOwn(chosen, nome) ? escalar(chosen[nome]) : undefined
@@ -115,25 +115,25 @@ function lerConfirmatoria(valor: unknown, eixos: MultiverseAxis[]): Record<strin
   return Object.fromEntries(values.filter((each): each is [string, Scalar] => each[1] !== undefined))
 }
 
-function umDe<T extends string, U extends string>(valor: unknown, known: readonly T[], otherwise: U): T | U {
+function oneOf<T extends string, U extends string>(valor: unknown, known: readonly T[], otherwise: U): T | U {
   return known.find((one) => one === valor) ?? otherwise
 }
 
 /** Names the fields of a given content that the kept one lacks or holds otherwise, such as "hipoteses.h1.texto". */
-export function perdas(given: unknown, kept: unknown, field = ''): string[] {
+export function losses(given: unknown, kept: unknown, field = ''): string[] {
   if (given === undefined || given === null || given === kept) return []
   if (typeof given === 'string' && ['', kept].includes(given.trim())) return []
   if (Array.isArray(given) && Array.isArray(kept)) {
     return given.flatMap((element, i) => {
       const name = nameOf(element)
       const place = name ? `${field}.${name}` : `${field}[${i + 1}]`
-      const same = kept.find((one) => (name ? nameOf(one) === name : perdas(element, one).length === 0))
-      return perdas(element, same, place)
+      const same = kept.find((one) => (name ? nameOf(one) === name : losses(element, one).length === 0))
+      return losses(element, same, place)
     })
   }
   if (isRecord(given) && isRecord(kept)) {
     return Object.entries(given).flatMap(([key, value]) =>
-      perdas(
+      losses(
         value,
         Object.hasOwn(kept, key.trim()) ? kept[key.trim()] : undefined,
         field ? `${field}.${key}` : key,

@@ -3,10 +3,10 @@ import { isRecord } from '../../shared/values'
 import { envelope, t } from '../app'
 import { canonico } from './canonical'
 import { dataValida } from './dates'
-import { conteudoVigente, exigirPlano } from './plans'
+import { conteudoVigente, requirePlan } from './plans'
 import type { PlanContent, PlanHypothesis, PreRegistrationPlan } from './records'
 import { conferirDocumento, documentoDe } from './seals'
-import { naConfirmatoria } from './universes'
+import { isConfirmatory } from './universes'
 import { identificador } from './values'
 
 export type LabelReason =
@@ -36,17 +36,17 @@ export interface LabelTarget {
 }
 
 export function rotular(id: unknown, alvo: unknown): Promise<IpcResult<ResultLabel>> {
-  return envelope(() => rotuladorDe(exigirPlano(id))(isRecord(alvo) ? alvo : {}))
+  return envelope(() => labellerOf(requirePlan(id))(isRecord(alvo) ? alvo : {}))
 }
 
 /** Checks the plan's seals once, for any number of results. */
-export function rotuladorDe(plano: PreRegistrationPlan): (alvo: LabelTarget) => ResultLabel {
+export function labellerOf(plano: PreRegistrationPlan): (alvo: LabelTarget) => ResultLabel {
   const intact = conferirDocumento(documentoDe(plano)).ok
   return (alvo) => {
     const executadaEm = dataValida(alvo.executadaEm)
-    const hipotese = plano.selo && intact ? hipoteseDe(plano, alvo) : undefined
+    const hipotese = plano.selo && intact ? hypothesisOf(plano, alvo) : undefined
     const registradaEm = hipotese ? registroDaHipotese(plano, hipotese.id) : null
-    const motivo = motivoDe(plano, intact, hipotese, registradaEm, executadaEm, alvo.especificacao)
+    const motivo = reasonFor(plano, intact, hipotese, registradaEm, executadaEm, alvo.especificacao)
     const values = {
       hipotese: hipotese?.id ?? '—',
       registrada: registradaEm ?? '—',
@@ -63,7 +63,7 @@ export function rotuladorDe(plano: PreRegistrationPlan): (alvo: LabelTarget) => 
   }
 }
 
-function motivoDe(
+function reasonFor(
   plano: PreRegistrationPlan,
   intact: boolean,
   hipotese: PlanHypothesis | undefined,
@@ -80,20 +80,20 @@ function motivoDe(
   if ((especificacao ?? null) === null) return 'confirmatoria'
   const choices = isRecord(especificacao) ? especificacao : {}
   // Choices that an amendment fixed after the result was seen can't confirm it.
-  const plans = [conteudoVigente(plano), conteudoEm(plano, executadaEm)]
+  const plans = [conteudoVigente(plano), contentAt(plano, executadaEm)]
   const isPlanned = plans.every(
-    ({ multiverso }) => !multiverso?.eixos.length || naConfirmatoria(multiverso, choices),
+    ({ multiverso }) => !multiverso?.eixos.length || isConfirmatory(multiverso, choices),
   )
   return isPlanned ? 'confirmatoria' : 'outra_especificacao'
 }
 
 /** What the plan said when a result was made; without a time, what it says now. */
-function conteudoEm(plano: PreRegistrationPlan, time: string | null): PlanContent {
+function contentAt(plano: PreRegistrationPlan, time: string | null): PlanContent {
   if (!time) return conteudoVigente(plano)
   return plano.emendas.findLast(({ criadaEm }) => criadaEm <= time)?.conteudo ?? plano.conteudo
 }
 
-function hipoteseDe(plano: PreRegistrationPlan, alvo: LabelTarget): PlanHypothesis | undefined {
+function hypothesisOf(plano: PreRegistrationPlan, alvo: LabelTarget): PlanHypothesis | undefined {
   const { hipoteses } = conteudoVigente(plano)
   const id = identificador(alvo.hipotese)
   const desfecho = identificador(alvo.desfecho)

@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { createStore, diskReason, envelope, recusar } from '../app'
-import { normalizarConteudo, perdas } from './content'
+import { losses, normalizarConteudo } from './content'
 import type { PlanContent, PreRegistrationPlan } from './records'
 import { identificador } from './values'
 
-const INVALIDO = 'PRE_REGISTRO_INVALIDO'
+const INVALID_PLAN = 'PRE_REGISTRO_INVALIDO'
 
 const store = createStore<{ planos: PreRegistrationPlan[] }>(
   'pre-registros.json',
@@ -19,10 +19,10 @@ export type SavedDraft = PreRegistrationPlan & { descartados: string[] }
 
 export function salvarRascunho(valor: unknown): Promise<IpcResult<SavedDraft>> {
   return envelope(() => {
-    if (!isRecord(valor)) recusar('erro.prereg.plano_invalido', undefined, INVALIDO)
+    if (!isRecord(valor)) recusar('erro.prereg.plano_invalido', undefined, INVALID_PLAN)
     const projectId = identificador(valor.projectId)
     if (!projectId) recusar('erro.prereg.projeto_ausente', undefined, 'PROJETO_AUSENTE')
-    const conteudo = exigirTitulo(normalizarConteudo(valor.conteudo))
+    const conteudo = requireTitle(normalizarConteudo(valor.conteudo))
     const given = identificador(valor.id)
     const existing = obterPlano(given)
     if (existing?.selo) recusar('erro.prereg.ja_selado', { id: existing.id }, 'JA_SELADO')
@@ -38,28 +38,28 @@ export function salvarRascunho(valor: unknown): Promise<IpcResult<SavedDraft>> {
       emendas: [],
       execucoes: existing?.execucoes ?? [],
     }
-    return { ...gravar(plano), descartados: perdas(valor.conteudo, conteudo) }
+    return { ...gravar(plano), descartados: losses(valor.conteudo, conteudo) }
   })
 }
 
-export function exigirTitulo(conteudo: PlanContent): PlanContent {
+export function requireTitle(conteudo: PlanContent): PlanContent {
   return conteudo.titulo ? conteudo : recusar('erro.prereg.titulo_ausente', undefined, 'TITULO_AUSENTE')
 }
 
 /** A project's plans, or all when none is named; the newest first. */
 export function listarPlanos(projeto: unknown): PreRegistrationPlan[] {
   const id = identificador(projeto)
-  return lerPlanos()
+  return readPlans()
     .filter((plano) => !id || plano.projectId === id)
     .sort((a, b) => Number(a.criadoEm < b.criadoEm) - Number(a.criadoEm > b.criadoEm))
 }
 
 export function obterPlano(id: unknown): PreRegistrationPlan | null {
   const wanted = identificador(id)
-  return (wanted && lerPlanos().find((plano) => plano.id === wanted)) || null
+  return (wanted && readPlans().find((plano) => plano.id === wanted)) || null
 }
 
-export function exigirPlano(id: unknown): PreRegistrationPlan {
+export function requirePlan(id: unknown): PreRegistrationPlan {
   return obterPlano(id) ?? desconhecido(id)
 }
 
@@ -70,16 +70,16 @@ export function desconhecido(id: unknown): never {
 /** Sealed ones too, whole. */
 export function removerPlano(id: unknown): Promise<IpcResult<null>> {
   return envelope(() => {
-    if (!identificador(id)) recusar('erro.prereg.plano_invalido', undefined, INVALIDO)
-    const removed = exigirPlano(id)
-    guardar(lerPlanos().filter((plano) => plano !== removed))
+    if (!identificador(id)) recusar('erro.prereg.plano_invalido', undefined, INVALID_PLAN)
+    const removed = requirePlan(id)
+    keep(readPlans().filter((plano) => plano !== removed))
     return null
   })
 }
 
 /** Stores a plan in place of the one with its id. Throws, and keeps that one, when it can't be written. */
 export function gravar(plano: PreRegistrationPlan): PreRegistrationPlan {
-  guardar([...lerPlanos().filter(({ id }) => id !== plano.id), plano])
+  keep([...readPlans().filter(({ id }) => id !== plano.id), plano])
   return plano
 }
 
@@ -88,7 +88,7 @@ export function conteudoVigente(plano: PreRegistrationPlan): PlanContent {
 }
 
 /** Throws when the plans can't be read: new ones would take their place. */
-function lerPlanos(): PreRegistrationPlan[] {
+function readPlans(): PreRegistrationPlan[] {
   try {
     return store.get().planos
   } catch (error) {
@@ -97,11 +97,11 @@ function lerPlanos(): PreRegistrationPlan[] {
   }
 }
 
-function guardar(planos: PreRegistrationPlan[]): void {
+function keep(planos: PreRegistrationPlan[]): void {
   const error = store.trySet({ planos })
-  if (error) falhaAoGravar(error)
+  if (error) refuseUnsaved(error)
 }
 
-export function falhaAoGravar(error: unknown): never {
+export function refuseUnsaved(error: unknown): never {
   return recusar('erro.prereg.falha_ao_gravar', { detalhe: diskReason(error) }, 'FALHA_AO_GRAVAR')
 }

@@ -19,7 +19,7 @@ import { indiceDaConfirmatoria, passoDeProtocolo } from './universes'
 
 beforeEach(() => useHost(createFakeHost()))
 
-const CONTEUDO = {
+const CONTENT = {
   titulo: 'Volume do hipocampo',
   hipoteses: [
     { id: 'h1', texto: 'O volume é menor nos pacientes.', desfecho: 'volume', direcao: 'menor' },
@@ -39,7 +39,7 @@ const CONTEUDO = {
   },
 }
 
-async function saved(conteudo: unknown = CONTEUDO, id?: string) {
+async function saved(conteudo: unknown = CONTENT, id?: string) {
   return dataOf(await salvarRascunho({ id, projectId: 'p1', conteudo }))
 }
 
@@ -97,7 +97,7 @@ test('a draft keeps what is usable, and names the rest', async () => {
     'multiverso.confirmatoria.a',
   ])
 
-  const again = await saved(CONTEUDO, id)
+  const again = await saved(CONTENT, id)
   expect(again).toMatchObject({ id, descartados: [], criadoEm: obterPlano(id)!.criadoEm })
   expect(listarPlanos('p1')).toHaveLength(1)
   expect(listarPlanos('other')).toEqual([])
@@ -113,11 +113,11 @@ test('a sealed plan changes only through amendments that lose nothing', async ()
   const { hipoteses } = obterPlano(id)!.conteudo
   const cases = [
     [selar(id), 'JA_SELADO'],
-    [salvarRascunho({ id, projectId: 'p1', conteudo: CONTEUDO }), 'JA_SELADO'],
+    [salvarRascunho({ id, projectId: 'p1', conteudo: CONTENT }), 'JA_SELADO'],
     [amended(id, {}), 'EMENDA_SEM_MUDANCA'],
     [amended(id, { hipoteses: hipoteses.toReversed() }), 'EMENDA_SEM_MUDANCA'],
     [amended(id, { hipoteses: [{ ...hipoteses[0]!, texto: 'x'.repeat(4001) }] }), 'EMENDA_INVALIDA'],
-    [emendar(id, { conteudo: CONTEUDO }), 'SEM_JUSTIFICATIVA'],
+    [emendar(id, { conteudo: CONTENT }), 'SEM_JUSTIFICATIVA'],
   ] as const
   for (const [answer, code] of cases) expect(await codeOf(answer)).toBe(code)
   expect(obterPlano(id)!.emendas).toEqual([])
@@ -169,13 +169,13 @@ test('any change to an exported plan is found, at the right link of its chain', 
   writeFileSync(caminho, '{"formato":"outro"}')
   expect(await codeOf(verificarArquivoSelado(caminho))).toBe('FORMATO_DESCONHECIDO')
   expect(await codeOf(verificarArquivoSelado(`${caminho}.x`))).toBe('ARQUIVO_ILEGIVEL')
-  expect(await codeOf(exportarSelado((await saved(CONTEUDO, '../x')).id, null))).toBe('NAO_SELADO')
+  expect(await codeOf(exportarSelado((await saved(CONTENT, '../x')).id, null))).toBe('NAO_SELADO')
   dataOf(await selar('../x'))
   expect(await codeOf(exportarSelado('../x', null))).toBe('DESTINO_INVALIDO')
 })
 
 test('each result is labelled with the first reason that holds', async () => {
-  const draft = await saved(CONTEUDO, 'rascunho')
+  const draft = await saved(CONTENT, 'rascunho')
   const id = await sealed()
   const planned = { ajuste: 'idade', limiar: 3, alfa: 0.05 }
   dataOf(
@@ -241,7 +241,7 @@ test('the multiverse becomes a step of a protocol', async () => {
     grade: { ajuste: ['nenhum', 'idade', 'todas'], limiar: [2, 3] },
   })
   const eixos = ['a', 'b', 'c'].map((nome) => ({ nome, valores: [1, 2, 3, 4, 5, 6, 7, 8, 9] }))
-  const large = await saved({ ...CONTEUDO, multiverso: { scriptId: 's', eixos } })
+  const large = await saved({ ...CONTENT, multiverso: { scriptId: 's', eixos } })
   expect(await codeOf(passoDeProtocolo(large.id))).toBe('MULTIVERSO_GRANDE')
 })
 
@@ -255,7 +255,7 @@ test('what cannot be stored is not answered as done, and a store that cannot be 
   const userData = paths.userDataDir()
   writeFileSync(file, '{')
   useHost(createFakeHost({ folders: { userData } }))
-  expect(await codeOf(salvarRascunho({ projectId: 'p1', conteudo: CONTEUDO }))).toBe('ARQUIVO_ILEGIVEL')
+  expect(await codeOf(salvarRascunho({ projectId: 'p1', conteudo: CONTENT }))).toBe('ARQUIVO_ILEGIVEL')
   expect(readFileSync(file, 'utf8')).toBe('{')
 })
 

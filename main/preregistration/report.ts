@@ -2,8 +2,8 @@ import type { IpcResult } from '../../shared/result'
 import { isRecord } from '../../shared/values'
 import { envelope, recusar, t } from '../app'
 import { dataValida } from './dates'
-import { type ResultLabel, rotuladorDe } from './labels'
-import { conteudoVigente, exigirPlano, gravar } from './plans'
+import { labellerOf, type ResultLabel } from './labels'
+import { conteudoVigente, gravar, requirePlan } from './plans'
 import type { PlanRun, PreRegistrationPlan, Scalar, SealCheckResult } from './records'
 import { conferirDocumento, curto, documentoDe } from './seals'
 import { escalar, escalares, identificador, lista } from './values'
@@ -28,7 +28,7 @@ export interface PreRegReport {
 /** Notes on the plan that a batch was run for it. */
 export function registrarExecucao(id: unknown, valor: unknown): Promise<IpcResult<PreRegistrationPlan>> {
   return envelope(() => {
-    const plano = exigirPlano(id)
+    const plano = requirePlan(id)
     const given = isRecord(valor) ? valor : {}
     const batchId = identificador(given.batchId)
     const scriptId = identificador(given.scriptId)
@@ -49,11 +49,11 @@ export function registrarExecucao(id: unknown, valor: unknown): Promise<IpcResul
 /** Labels the given results, or else the runs recorded on the plan. */
 export function blocoDeRelatorio(id: unknown, resultados: unknown): Promise<IpcResult<PreRegReport>> {
   return envelope(() => {
-    const plano = exigirPlano(id)
+    const plano = requirePlan(id)
     const selo = conferirDocumento(documentoDe(plano) ?? { planoId: plano.id })
-    const rotular = rotuladorDe(plano)
+    const rotular = labellerOf(plano)
     const targets = Array.isArray(resultados)
-      ? lista(resultados).filter(isRecord).map(alvoDe)
+      ? lista(resultados).filter(isRecord).map(targetOf)
       : plano.execucoes.map((run) => ({ ...run, hipotese: '', executadaEm: run.iniciadaEm }))
     const linhas = targets.map((target) => {
       const rotulo = rotular(target)
@@ -69,12 +69,12 @@ export function blocoDeRelatorio(id: unknown, resultados: unknown): Promise<IpcR
       linhas,
       confirmatorios,
       exploratorios,
-      paragrafos: paragrafosDe(plano, selo, confirmatorios, exploratorios),
+      paragrafos: paragraphsOf(plano, selo, confirmatorios, exploratorios),
     }
   })
 }
 
-function alvoDe(given: Record<string, unknown>) {
+function targetOf(given: Record<string, unknown>) {
   const members = Object.entries(isRecord(given.especificacao) ? given.especificacao : {})
   const scalars = members.flatMap(([key, value]) => {
     const scalar = escalar(value)
@@ -92,7 +92,7 @@ function orNull<T extends object>(members: T): T | null {
   return Object.keys(members).length > 0 ? members : null
 }
 
-function paragrafosDe(
+function paragraphsOf(
   { emendas }: PreRegistrationPlan,
   selo: SealCheckResult,
   confirmatorios: number,

@@ -16,7 +16,7 @@ import {
   writablePlace,
 } from '../app'
 import { conferirDestinoDeGravacao } from '../rigor'
-import { exigirPlano, falhaAoGravar } from './plans'
+import { refuseUnsaved, requirePlan } from './plans'
 import type { SealCheckResult } from './records'
 import { conferirDocumento, documentoDe } from './seals'
 
@@ -24,7 +24,7 @@ const MAX_BYTES = 64 * 1024 * 1024
 
 export function conferirPlano(id: unknown): Promise<IpcResult<SealCheckResult>> {
   return envelope(() => {
-    const plano = exigirPlano(id)
+    const plano = requirePlan(id)
     return conferirDocumento(documentoDe(plano) ?? { planoId: plano.id })
   })
 }
@@ -35,9 +35,9 @@ export function exportarSelado(
   destino: unknown,
 ): Promise<IpcResult<{ caminho: string; hash: string }>> {
   return envelope(async () => {
-    const plano = exigirPlano(id)
+    const plano = requirePlan(id)
     const document = documentoDe(plano) ?? recusar('erro.prereg.nao_selado', undefined, 'NAO_SELADO')
-    const caminho = trimmed(destino) ? exigirCaminho(destino) : caminhoPadrao(plano.id)
+    const caminho = trimmed(destino) ? exigirCaminho(destino) : defaultPath(plano.id)
     await requireAnswers(caminho)
     dataOf(conferirDestinoDeGravacao(caminho))
     const place = writablePlace(caminho)
@@ -45,26 +45,26 @@ export function exportarSelado(
       await mkdir(dirname(place), { recursive: true })
       await replaceFile(place, (file) => file.writeFile(`${JSON.stringify(document, null, 2)}\n`))
     } catch (error) {
-      falhaAoGravar(error)
+      refuseUnsaved(error)
     }
     return { caminho, hash: conferirDocumento(document).hash }
   })
 }
 
 /** A plan's id may hold what leads elsewhere in a path. */
-function caminhoPadrao(id: string): string {
+function defaultPath(id: string): string {
   const folder = join(paths.workspaceDir(), 'pre-registro')
   const name = `${id}.plano-selado.json`
   return basename(name) === name && dirname(join(folder, name)) === folder
     ? join(folder, name)
-    : destinoInvalido()
+    : refuseDestination()
 }
 
 function exigirCaminho(valor: unknown): string {
-  return safeResolve(valor) ?? destinoInvalido()
+  return safeResolve(valor) ?? refuseDestination()
 }
 
-function destinoInvalido(): never {
+function refuseDestination(): never {
   return recusar('erro.prereg.destino_invalido', undefined, 'DESTINO_INVALIDO')
 }
 

@@ -30,7 +30,7 @@ function digestOf(body: unknown, seladoEm: string, encadeadoDe: unknown): string
 }
 
 /** What an amendment's seal covers. */
-function corpoDaEmenda({ indice, justificativa, autor, alteracoes, conteudo }: AmendmentBody): AmendmentBody {
+function amendmentBody({ indice, justificativa, autor, alteracoes, conteudo }: AmendmentBody): AmendmentBody {
   return { indice, justificativa, autor, alteracoes, conteudo }
 }
 
@@ -53,7 +53,7 @@ export function documentoDe(plano: PreRegistrationPlan): SealedPlanDocument | nu
 export function conferirDocumento(valor: unknown): SealCheckResult {
   const document = isRecord(valor) ? valor : {}
   const emendas = lista(document.emendas)
-  const selo = seloDe(document)
+  const selo = sealOf(document)
   const result: SealCheckResult = {
     ok: false,
     planoId: textOf(document.planoId),
@@ -74,9 +74,9 @@ export function conferirDocumento(valor: unknown): SealCheckResult {
   }
   let last = selo
   for (const [i, emenda] of emendas.entries()) {
-    const broken = quebraDaEmenda(emenda, i + 1, last.hash)
+    const broken = amendmentBreak(emenda, i + 1, last.hash)
     if (broken) return { ...result, ...broken }
-    last = seloDe(emenda)!
+    last = sealOf(emenda)!
   }
   const values = { hash: curto(last.hash), quando: selo.seladoEm, emendas: String(emendas.length) }
   return {
@@ -88,14 +88,14 @@ export function conferirDocumento(valor: unknown): SealCheckResult {
   }
 }
 
-function quebraDaEmenda(
+function amendmentBreak(
   valor: unknown,
   place: number,
   previousHash: string,
 ): Pick<SealCheckResult, 'quebra' | 'mensagem'> | null {
   const emenda = isRecord(valor) ? valor : {}
   const indice = typeof emenda.indice === 'number' ? emenda.indice : 0
-  const selo = seloDe(emenda)
+  const selo = sealOf(emenda)
   if (!selo) {
     const mensagem = t('prereg.selo.emenda_sem_selo', { indice: String(indice) })
     return { quebra: { onde: 'emenda', indice, tipo: 'conteudo', esperado: '', encontrado: '' }, mensagem }
@@ -108,7 +108,7 @@ function quebraDaEmenda(
     const mensagem = t('prereg.selo.corrente_rompida', values)
     return { quebra: { onde: 'emenda', indice, tipo: 'corrente', esperado, encontrado }, mensagem }
   }
-  const esperado = digestOf(corpoDaEmenda(emenda as unknown as Amendment), selo.seladoEm, before)
+  const esperado = digestOf(amendmentBody(emenda as unknown as Amendment), selo.seladoEm, before)
   if (esperado === selo.hash) return null
   // It follows the one before it, so this is its place, whatever number it bears now.
   const values = { indice: String(place), esperado: curto(esperado), encontrado: curto(selo.hash) }
@@ -120,7 +120,7 @@ function quebraDaEmenda(
 }
 
 /** The seal that a plan's document or an amendment bears, when it is one that can be checked. */
-function seloDe(valor: unknown): { hash: string; seladoEm: string; encadeadoDe: unknown } | null {
+function sealOf(valor: unknown): { hash: string; seladoEm: string; encadeadoDe: unknown } | null {
   const selo = isRecord(valor) && isRecord(valor.selo) ? valor.selo : {}
   const { hash, seladoEm, encadeadoDe } = selo
   return typeof hash === 'string' && typeof seladoEm === 'string' ? { hash, seladoEm, encadeadoDe } : null

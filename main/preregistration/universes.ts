@@ -1,6 +1,6 @@
 import { envelope, recusar } from '../app'
 import { type Combination, expandirGrade, MAX_COMBINATIONS } from '../batches'
-import { conteudoVigente, exigirPlano } from './plans'
+import { conteudoVigente, requirePlan } from './plans'
 import type { Multiverse, Scalar } from './records'
 
 function tamanhoDoMultiverso(multiverso: Multiverse | null): number {
@@ -16,15 +16,15 @@ function expandirMultiverso(multiverso: Multiverse | null): Combination[] {
     const values = { total: String(size), teto: String(MAX_COMBINATIONS) }
     recusar('erro.prereg.multiverso_grande', values, 'MULTIVERSO_GRANDE')
   }
-  return expandirGrade(multiverso.base, gradeDe(multiverso))
+  return expandirGrade(multiverso.base, gridOf(multiverso))
 }
 
-function gradeDe({ eixos }: Multiverse): Record<string, Scalar[]> {
+function gridOf({ eixos }: Multiverse): Record<string, Scalar[]> {
   return Object.fromEntries(eixos.map(({ nome, valores }) => [nome, [...valores]]))
 }
 
 /** Whether these analysis choices are those of the universe that counts as confirmatory. */
-export function naConfirmatoria(
+export function isConfirmatory(
   { eixos, confirmatoria }: Multiverse,
   choices: Record<string, unknown>,
 ): boolean {
@@ -37,13 +37,13 @@ export function naConfirmatoria(
 export function indiceDaConfirmatoria(multiverso: Multiverse | null): number {
   const size = tamanhoDoMultiverso(multiverso)
   if (!multiverso || size === 0 || size > MAX_COMBINATIONS) return 0
-  return expandirMultiverso(multiverso).findIndex((universe) => naConfirmatoria(multiverso, universe)) + 1
+  return expandirMultiverso(multiverso).findIndex((universe) => isConfirmatory(multiverso, universe)) + 1
 }
 
 /** The multiverse in force as a step that a protocol can run. */
 export function passoDeProtocolo(id: unknown) {
   return envelope(() => {
-    const { multiverso, titulo } = conteudoVigente(exigirPlano(id))
+    const { multiverso, titulo } = conteudoVigente(requirePlan(id))
     expandirMultiverso(multiverso)
     const { scriptId, base, mapeamento } = multiverso!
     return {
@@ -51,7 +51,7 @@ export function passoDeProtocolo(id: unknown) {
       params: { ...base },
       mapeamento: { ...mapeamento },
       rotulo: titulo,
-      grade: gradeDe(multiverso!),
+      grade: gridOf(multiverso!),
     }
   })
 }

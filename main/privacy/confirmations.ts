@@ -16,8 +16,8 @@ function textOf(value: unknown): string {
 }
 
 /** Whether the person's consent holds; it serves once. */
-export function consumirConfirmacao(digesto: string): boolean {
-  const key = digesto.trim().toLowerCase()
+export function consumirConfirmacao(digest: string): boolean {
+  const key = digest.trim().toLowerCase()
   const validUntil = confirmacoes.get(key)
   confirmacoes.delete(key)
   return validUntil !== undefined && validUntil >= Date.now()

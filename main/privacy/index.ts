@@ -9,4 +9,4 @@ export {
   varrerTexto,
 } from './outgoing'
 export { comparavel, isPlaceholder } from './placeholders'
-export { lerMapa, type PseudonymLink, pseudonimoDe, sementeDoEstudo } from './pseudonyms'
+export { type PseudonymLink, pseudonimoDe, readMap, studySeed } from './pseudonyms'

@@ -1,7 +1,7 @@
 import { isRecord, lista } from '../../shared/values'
 import { pause, t } from '../app'
 import { isPlaceholder } from './placeholders'
-import { lerMapa } from './pseudonyms'
+import { readMap } from './pseudonyms'
 
 type PatternId =
   | 'canario'
@@ -29,17 +29,17 @@ interface ForbiddenText {
 }
 
 interface Scan {
-  achados: PrivacyFinding[]
+  findings: PrivacyFinding[]
   /** Values reached so far. */
-  contados: number
-  literais: ForbiddenTexts
+  counted: number
+  forbidden: ForbiddenTexts
 }
 
 const MAX_ACHADOS = 12
-const MAX_NIVEL = 12
-const MAX_VALORES = 200_000
+const MAX_DEPTH = 12
+const MAX_VALUES = 200_000
 const MIN_CANARIO = 6
-const MAX_TRECHO = 80
+const MAX_EXCERPT = 80
 
 /** Thousands of texts that are looked for all at once, without regard to case. */
 class ForbiddenTexts {
@@ -72,45 +72,45 @@ class ForbiddenTexts {
 
 /** Texts that must not leave: those that people listed, and the identifiers that have a pseudonym. */
 export function literaisProibidos(): ForbiddenTexts {
-  const { canarios, estudos } = lerMapa()
-  const origens = Object.values(estudos).flatMap(({ participantes }) =>
+  const { canarios, estudos } = readMap()
+  const origins = Object.values(estudos).flatMap(({ participantes }) =>
     Object.values(participantes).map(({ origem }) => origem),
   )
   // People write this list by hand.
   const texts = lista(canarios).filter((text) => typeof text === 'string')
   const forbidden = [
     ...texts.map((valor) => ({ valor, padrao: 'canario' as const })),
-    ...origens.filter((id) => !isPlaceholder(id)).map((valor) => ({ valor, padrao: 'mapa' as const })),
+    ...origins.filter((id) => !isPlaceholder(id)).map((valor) => ({ valor, padrao: 'mapa' as const })),
   ]
   return new ForbiddenTexts(forbidden.filter(({ valor }) => valor.length >= MIN_CANARIO))
 }
 
 /** What identifies somebody in a value that is about to leave; empty when it may. */
 export async function varrerSaida(value: unknown, campo = ''): Promise<PrivacyFinding[]> {
-  const scan: Scan = { achados: [], contados: 0, literais: literaisProibidos() }
+  const scan: Scan = { findings: [], counted: 0, forbidden: literaisProibidos() }
   await varrerValor(value, campo, scan, 0)
-  return scan.achados
+  return scan.findings
 }
 
 /** Adds what it finds to the scan, up to the limit. What lies too deep or too far on is a finding itself. */
 async function varrerValor(value: unknown, campo: string, scan: Scan, nivel: number): Promise<void> {
-  if (scan.achados.length >= MAX_ACHADOS) return
-  scan.contados++
+  if (scan.findings.length >= MAX_ACHADOS) return
+  scan.counted++
   if (typeof value !== 'string' && (typeof value !== 'object' || value === null)) return
   await pause.ifDue()
-  if (scan.contados > MAX_VALORES || nivel > MAX_NIVEL) {
-    scan.achados.push({ padrao: 'nao_conferido', campo, trecho: '…' })
+  if (scan.counted > MAX_VALUES || nivel > MAX_DEPTH) {
+    scan.findings.push({ padrao: 'nao_conferido', campo, trecho: '…' })
   } else if (typeof value === 'string') {
-    addFindings(scan, varrerTexto(value, campo, scan.literais))
+    addFindings(scan, varrerTexto(value, campo, scan.forbidden))
   } else if (Array.isArray(value)) {
-    for (let i = 0; i < value.length && scan.achados.length < MAX_ACHADOS; i++) {
+    for (let i = 0; i < value.length && scan.findings.length < MAX_ACHADOS; i++) {
       await varrerValor(value[i], `${campo}[${i}]`, scan, nivel + 1)
     }
   } else {
     for (const [key, member] of Object.entries(value)) {
-      if (scan.achados.length >= MAX_ACHADOS) return
+      if (scan.findings.length >= MAX_ACHADOS) return
       // Names of members leave too, and then the path must not show this one.
-      const inKey = varrerTexto(key, '', scan.literais)
+      const inKey = varrerTexto(key, '', scan.forbidden)
       const path = [campo, inKey.length ? mascarar(key) : key].filter(Boolean).join('.')
       addFindings(
         scan,
@@ -121,8 +121,8 @@ async function varrerValor(value: unknown, campo: string, scan: Scan, nivel: num
   }
 }
 
-function addFindings({ achados }: Scan, found: PrivacyFinding[]): void {
-  achados.push(...found.slice(0, MAX_ACHADOS - achados.length))
+function addFindings({ findings }: Scan, found: PrivacyFinding[]): void {
+  findings.push(...found.slice(0, MAX_ACHADOS - findings.length))
 }
 
 const DATE = String.raw`(?:\d{2}[/.-]\d{2}[/.-]\d{4}|\d{4}[/.-]\d{2}[/.-]\d{2}|(?<!\d)\d{8}(?!\d))`
@@ -137,12 +137,16 @@ const PATTERNS: [PatternId, RegExp][] = [
   ['identificador_dicom', /patient(?:'?s)?\s*(?:name|id|birth\s*date)\s*[:=]\s*\S|\(0010,\s*00[1-4]0\)/iu],
 ]
 
-export function varrerTexto(texto: unknown, campo: string, literais = literaisProibidos()): PrivacyFinding[] {
+export function varrerTexto(
+  texto: unknown,
+  campo: string,
+  forbidden = literaisProibidos(),
+): PrivacyFinding[] {
   if (typeof texto !== 'string' || !texto) return []
   const found: PrivacyFinding[] = []
   const add = (padrao: PatternId, trecho: string) => found.push({ padrao, campo, trecho: mascarar(trecho) })
 
-  for (const { padrao, start, end } of literais.in(texto)) add(padrao, texto.slice(start, end))
+  for (const { padrao, start, end } of forbidden.in(texto)) add(padrao, texto.slice(start, end))
   const cpf = texto
     .match(/(?<!\d)\d{3}[.\s]?\d{3}[.\s]?\d{3}[-\s]?\d{2}(?!\d)/g)
     ?.find((candidate) => cpfValido(candidate.replace(/\D/g, '')))
@@ -166,14 +170,14 @@ function cpfValido(digits: string): boolean {
 
 /** Enough to find the place again, too little to tell who it is: "Ma••• Si•••". */
 function mascarar(trecho: string): string {
-  const short = trecho.replace(/\s+/g, ' ').trim().slice(0, MAX_TRECHO)
+  const short = trecho.replace(/\s+/g, ' ').trim().slice(0, MAX_EXCERPT)
   return short.replace(/[\p{L}\p{N}]{2,}/gu, (run) => {
     const letters = [...run]
     return letters.slice(0, 2).join('') + '•'.repeat(Math.min(letters.length - 2, 6))
   })
 }
 
-const COLUNAS_IDENTIFICADORAS = new Set(
+const IDENTIFYING_COLUMNS = new Set(
   `nome name nombre paciente patient participante_nome nome_do_paciente nome_paciente patient_name patient_id
    patientid id_paciente paciente_id sobrenome surname apellido nascimento data_nascimento dt_nasc birth birthdate
    birth_date dob fecha_nacimiento cpf rg prontuario prontuário mrn record registro telefone phone celular email
@@ -192,7 +196,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
   const path = `contexto.tabelas[${i}]`
   const suspects = lista(tabela.colunas).flatMap((coluna, j) => {
     if (!isRecord(coluna) || typeof coluna.nome !== 'string') return []
-    const known = COLUNAS_IDENTIFICADORAS.has(coluna.nome.trim().toLowerCase())
+    const known = IDENTIFYING_COLUMNS.has(coluna.nome.trim().toLowerCase())
     return known ? [{ j, trecho: mascarar(coluna.nome), niveis: lista(coluna.niveis) }] : []
   })
   const found = suspects
@@ -200,7 +204,7 @@ function findColumns(tabela: unknown, i: number): PrivacyFinding[] {
     .map(({ j, trecho }) => columnFinding(`${path}.colunas[${j}].niveis`, trecho))
   if (suspects.length > 0 && lista(tabela.amostra).length > 0) {
     const names = suspects.map(({ trecho }) => trecho).join(', ')
-    found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_TRECHO)))
+    found.push(columnFinding(`${path}.amostra`, names.slice(0, MAX_EXCERPT)))
   }
   return found
 }
@@ -209,8 +213,8 @@ function columnFinding(campo: string, trecho: string): PrivacyFinding {
   return { padrao: 'coluna_identificadora', campo, trecho }
 }
 
-export function descreverAchados(achados: PrivacyFinding[]): string {
-  return achados
+export function descreverAchados(findings: PrivacyFinding[]): string {
+  return findings
     .map(({ padrao, campo, trecho }) =>
       t('privacidade.egresso.achado', {
         campo: campo || '—',

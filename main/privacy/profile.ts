@@ -5,8 +5,8 @@ const ACOES = ['remover', 'zerar', 'pseudonimo', 'uid', 'deslocar', 'manter', 'm
 /** What a study may choose to keep: dates, descriptions, private attributes. */
 const OPCOES = ['datas', 'descricoes', 'privados'] as const
 
-type Acao = (typeof ACOES)[number]
-type Opcao = (typeof OPCOES)[number]
+type Action = (typeof ACOES)[number]
+type Option = (typeof OPCOES)[number]
 
 export interface DeidProfileEntry {
   etiqueta: string
@@ -14,10 +14,10 @@ export interface DeidProfileEntry {
   vr: string
   /** The action of the basic confidentiality profile in DICOM PS3.15; "+" for what records that it was applied. */
   codigo: string
-  acao: Acao
-  opcao: Opcao | ''
+  acao: Action
+  opcao: Option | ''
   /** Takes the action's place when the option is chosen. */
-  acaoRetido: Acao | ''
+  acaoRetido: Action | ''
 }
 
 export const PERFIL: readonly DeidProfileEntry[] = lerPerfil(table)

@@ -40,7 +40,7 @@ const store = createStore<DeidMap>(
 )
 
 /** Throws when the map can't be read: others would be made up in its place. */
-export function lerMapa(): DeidMap {
+export function readMap(): DeidMap {
   try {
     return store.get()
   } catch {
@@ -54,19 +54,19 @@ export function lerMapa(): DeidMap {
  * when that, or reading what is there, fails.
  */
 export function pseudonimoDe(studyId: string, sourceId: string, session = ''): PseudonymLink {
-  const estudo = studyId.trim()
+  const study = studyId.trim()
   const origem = sourceId.trim()
   const sessao = session.trim()
-  if (!estudo) throw new Error('[privacidade] pseudonimoDe exige um identificador de estudo.')
+  if (!study) throw new Error('[privacidade] pseudonimoDe exige um identificador de estudo.')
   if (!origem) throw new Error('[privacidade] pseudonimoDe exige o identificador do participante.')
 
-  const { semente, participantes } = estudoNoMapa(estudo)
+  const { semente, participantes } = estudoNoMapa(study)
   const chave = origem.toLowerCase()
   const known = Object.hasOwn(participantes, chave) ? participantes[chave]! : null
   if (known && (!sessao || known.sessoes.includes(sessao))) return known
   if (known) {
     const link = { ...known, sessoes: [...known.sessoes, sessao] }
-    gravarParticipante(estudo, chave, link)
+    gravarParticipante(study, chave, link)
     return link
   }
   const link = {
@@ -76,46 +76,46 @@ export function pseudonimoDe(studyId: string, sourceId: string, session = ''): P
     criadoEm: new Date().toISOString(),
     sessoes: sessao ? [sessao] : [],
   }
-  gravarParticipante(estudo, chave, link)
-  log.info(`[privacidade] Participante novo no estudo "${estudo}": pseudônimo ${link.pseudonimo}.`)
+  gravarParticipante(study, chave, link)
+  log.info(`[privacidade] Participante novo no estudo "${study}": pseudônimo ${link.pseudonimo}.`)
   return link
 }
 
 /** The study's secret; null for one that has none, unless it is to be made. */
-export function sementeDoEstudo(estudo: string, missing?: 'criar'): string | null {
-  if (missing) return estudoNoMapa(estudo).semente
-  const known = noMapa(estudo)
+export function studySeed(study: string, missing?: 'criar'): string | null {
+  if (missing) return estudoNoMapa(study).semente
+  const known = studyInMap(study)
   return known && SEED.test(known.semente) ? known.semente : null
 }
 
-function noMapa(estudo: string): StudyEntry | null {
-  const { estudos } = lerMapa()
-  return Object.hasOwn(estudos, estudo) ? estudos[estudo]! : null
+function studyInMap(study: string): StudyEntry | null {
+  const { estudos } = readMap()
+  return Object.hasOwn(estudos, study) ? estudos[study]! : null
 }
 
 /** The study with its seed, which is made at the first use. */
-function estudoNoMapa(estudo: string): StudyEntry {
-  const known = noMapa(estudo)
+function estudoNoMapa(study: string): StudyEntry {
+  const known = studyInMap(study)
   if (known && SEED.test(known.semente)) return known
   const entry = {
     semente: randomBytes(SEED_BYTES).toString('hex'),
     participantes: known?.participantes ?? {},
   }
-  gravarEstudo(estudo, entry)
-  log.info(`[privacidade] Semente criada para o estudo "${estudo}".`)
+  writeStudy(study, entry)
+  log.info(`[privacidade] Semente criada para o estudo "${study}".`)
   return entry
 }
 
-function gravarParticipante(estudo: string, chave: string, link: PseudonymLink): void {
-  const { estudos } = lerMapa()
-  if (!Object.hasOwn(estudos, estudo)) return
-  const { semente, participantes } = estudos[estudo]!
-  gravarEstudo(estudo, { semente, participantes: { ...participantes, [chave]: link } })
+function gravarParticipante(study: string, chave: string, link: PseudonymLink): void {
+  const { estudos } = readMap()
+  if (!Object.hasOwn(estudos, study)) return
+  const { semente, participantes } = estudos[study]!
+  writeStudy(study, { semente, participantes: { ...participantes, [chave]: link } })
 }
 
-function gravarEstudo(estudo: string, entry: StudyEntry): void {
-  const map = lerMapa()
-  const error = store.trySet({ ...map, estudos: { ...map.estudos, [estudo]: entry } })
+function writeStudy(study: string, entry: StudyEntry): void {
+  const map = readMap()
+  const error = store.trySet({ ...map, estudos: { ...map.estudos, [study]: entry } })
   if (!error) return
   const values = { arquivo: store.path, detalhe: diskReason(error) }
   throw new Refusal('MAPA_NAO_GRAVADO', t('privacidade.mapa.nao_gravado', values))

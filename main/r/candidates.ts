@@ -15,12 +15,12 @@ export interface RCandidate {
 
 /** Everything that is looked up outside. */
 export interface CandidateSources extends MachineFacts {
-  configurado?: () => string | null
-  ehExecutavel?: (file: string) => boolean
-  noCaminhoDoSistema?: (name: string) => string | null
+  configured?: () => string | null
+  isExecutable?: (file: string) => boolean
+  onSystemPath?: (name: string) => string | null
   /** Install folders that the Windows registry names. */
   registro?: () => Promise<string[]>
-  locaisPadrao?: () => string[]
+  defaultLocations?: () => string[]
 }
 
 /** Where an R may be, in the order of trying. */
@@ -28,7 +28,7 @@ export async function montarCandidatos(sources: CandidateSources = {}): Promise<
   const platform = sources.plataforma ?? process.platform
   const windows = platform === 'win32'
   const { normalize } = windows ? path.win32 : path.posix
-  const isExecutable = sources.ehExecutavel ?? isExecutableFile
+  const isExecutable = sources.isExecutable ?? isExecutableFile
   const candidates = new Map<string, RCandidate>()
 
   const add = (file: string | null | undefined, source: RCandidate['source'], embarcado = false) => {
@@ -39,19 +39,19 @@ export async function montarCandidatos(sources: CandidateSources = {}): Promise<
     if (!candidates.has(key)) candidates.set(key, { executavel, source, embarcado })
   }
 
-  add((sources.configurado ?? configuredPath)(), 'manual')
+  add((sources.configured ?? configuredPath)(), 'manual')
   const shipped = rscriptEmbarcado(sources)
   if (shipped && isExecutable(shipped)) add(shipped, 'default-location', true)
   add(rEmbarcadoDoMac(sources)?.executavel, 'default-location', true)
   for (const name of windows ? ['Rscript.exe', 'Rscript'] : ['Rscript']) {
-    add((sources.noCaminhoDoSistema ?? findOnPath)(name), 'path')
+    add((sources.onSystemPath ?? findOnPath)(name), 'path')
     add(name, 'path')
   }
   if (windows) {
     const homes = await (sources.registro ?? registryHomes)()
     for (const file of homes.flatMap(windowsExecutables)) add(file, 'registry')
   }
-  const locations = (sources.locaisPadrao ?? (() => defaultLocations(platform)))()
+  const locations = (sources.defaultLocations ?? (() => defaultLocations(platform)))()
   for (const file of locations) add(file, 'default-location')
   return [...candidates.values()]
 }

@@ -105,11 +105,11 @@ test('candidates stand in the order of preference, each once', async () => {
   const windows = await montarCandidatos({
     plataforma: 'win32',
     recursos: null,
-    configurado: () => 'C:\\R\\bin\\Rscript.exe',
-    ehExecutavel: () => true,
-    noCaminhoDoSistema: (name) => (name === 'Rscript.exe' ? 'c:\\r\\BIN\\rscript.exe' : null),
+    configured: () => 'C:\\R\\bin\\Rscript.exe',
+    isExecutable: () => true,
+    onSystemPath: (name) => (name === 'Rscript.exe' ? 'c:\\r\\BIN\\rscript.exe' : null),
     registro: async () => ['C:\\R'],
-    locaisPadrao: () => ['D:\\R-4.4.1\\bin\\Rscript.exe'],
+    defaultLocations: () => ['D:\\R-4.4.1\\bin\\Rscript.exe'],
   })
   expect(windows.map(({ executavel, source }) => `${source} ${executavel}`)).toEqual([
     'manual C:\\R\\bin\\Rscript.exe',

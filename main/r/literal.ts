@@ -31,12 +31,12 @@ function serializar(value: unknown, level: number, path: Set<unknown>): string {
   }
   if (path.has(value)) return 'NULL'
   path.add(value)
-  const text = serializarObjeto(value, (member) => serializar(member, level + 1, path))
+  const text = serializeObject(value, (member) => serializar(member, level + 1, path))
   path.delete(value)
   return text
 }
 
-function serializarObjeto(value: object, write: (member: unknown) => string): string {
+function serializeObject(value: object, write: (member: unknown) => string): string {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? 'NULL' : textoR(value.toISOString())
   if (Array.isArray(value)) return vetorOuLista(value, write)
   if (value instanceof Set) return vetorOuLista([...value], write)

@@ -3,7 +3,7 @@ import { exigirCaminho, registrarValor } from '../app'
 import { detectR, getRInfo, setRPath } from '.'
 
 export function registrarR(): void {
-  registrarValor(CHANNELS.rDetect, ([forcar]) => detectR(forcar === true), getRInfo)
+  registrarValor(CHANNELS.rDetect, ([force]) => detectR(force === true), getRInfo)
   registrarValor(
     CHANNELS.rSetPath,
     ([caminho]) => setRPath(exigirCaminho(caminho, 'campo.caminho_rscript')),

@@ -1,12 +1,12 @@
 import type { JobRecord } from '../../shared/jobs'
 import type { InputsRecord } from '../../shared/rigor'
 import { dataOf, t } from '../app'
-import { resumoDe } from './digests'
-import { conferirEntradas, divergencia } from './inputs'
+import { currentDigest } from './digests'
+import { conferirEntradas, describeDifference } from './inputs'
 import type { RecordedWeight } from './run-models'
 
 /** What a package can't vouch for, in sentences: inputs that changed, or that nobody recorded in time. */
-export async function ressalvasDasEntradas(
+export async function inputCaveats(
   { id, inputFiles }: JobRecord,
   { arquivos, ausentes, alterados, gravadoEm, tardio }: InputsRecord,
 ): Promise<string[]> {
@@ -20,11 +20,11 @@ export async function ressalvasDasEntradas(
 }
 
 /** The same for weights that are no longer what was recorded of them. */
-export async function ressalvasDosPesos(weights: RecordedWeight[]): Promise<string[]> {
+export async function weightCaveats(weights: RecordedWeight[]): Promise<string[]> {
   const sentences: string[] = []
   for (const { path, sha256 } of weights) {
-    const now = (await resumoDe(path, 'bytes').catch(() => null))?.sha256 ?? ''
-    if (now !== sha256) sentences.push(divergencia(path, sha256, now))
+    const now = (await currentDigest(path, 'bytes').catch(() => null))?.sha256 ?? ''
+    if (now !== sha256) sentences.push(describeDifference(path, sha256, now))
   }
   return sentences
 }

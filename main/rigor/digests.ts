@@ -17,23 +17,23 @@ const reading = new Map<string, Promise<KnownDigest>>()
 const inTurn = createTurns()
 
 /** What changes when a file does, also when its size and its own time are put back. Empty when there is no file. */
-export async function marcaDe(path: string): Promise<string> {
+export async function fileMark(path: string): Promise<string> {
   const found = await stat(path).catch(() => null)
   return found?.isFile() ? [found.size, found.mtimeMs, found.ctimeMs].join(' ') : ''
 }
 
 /** As it is now; a file that was read before is read again only when it has changed. */
-export async function resumoDe(path: string, subject: Subject): Promise<KnownDigest> {
-  const marca = await marcaDe(path)
+export async function currentDigest(path: string, subject: Subject): Promise<KnownDigest> {
+  const marca = await fileMark(path)
   const before = known.get(`${subject} ${path}`)
   if (before && before.marca === marca) return before
-  const digest = await lerResumo(path, subject)
+  const digest = await readDigest(path, subject)
   // Somebody else's reading may have begun before the file changed.
-  return digest.marca === marca ? digest : lerResumo(path, subject)
+  return digest.marca === marca ? digest : readDigest(path, subject)
 }
 
 /** Reads the file in any case. Several questions at once cost one reading. */
-export function lerResumo(path: string, subject: Subject): Promise<KnownDigest> {
+export function readDigest(path: string, subject: Subject): Promise<KnownDigest> {
   const key = `${subject} ${path}`
   const asked = reading.get(key) ?? inTurn(() => read(path, subject)).finally(() => reading.delete(key))
   reading.set(key, asked)
@@ -41,10 +41,10 @@ export function lerResumo(path: string, subject: Subject): Promise<KnownDigest> 
 }
 
 async function read(path: string, subject: Subject): Promise<KnownDigest> {
-  const before = await marcaDe(path)
+  const before = await fileMark(path)
   const { size } = await stat(path)
   const sha256 = subject === 'bytes' ? (await digestOf(path)).sha256 : await sha256DoConteudo(path)
-  const marca = before === (await marcaDe(path)) ? before : ''
+  const marca = before === (await fileMark(path)) ? before : ''
   const digest = { sha256, bytes: size, marca }
   if (marca) known.set(`${subject} ${path}`, digest)
   return digest

@@ -3,7 +3,7 @@ import type { EnvironmentSnapshot } from '../../shared/environment'
 import type { JobRecord } from '../../shared/jobs'
 import type { ProvenanceManifest } from '../../shared/rigor'
 import { t } from '../app'
-import { nomeDoProjeto } from './frozen'
+import { projectName } from './frozen'
 import type { PackageContent } from './package-content'
 
 const NAMED_INPUTS = 10
@@ -14,7 +14,7 @@ export function montarDocumento(
   { ambiente, execucao }: Pick<PackageContent, 'ambiente' | 'execucao'>,
 ): string {
   const { id, criadoEm, appVersao, entradas, modelos, motores, omitidos = [], ressalvas = [] } = manifesto
-  const about = execucao || nomeDoProjeto(id) === id ? code(id) : `${nomeDoProjeto(id)} (${code(id)})`
+  const about = execucao || projectName(id) === id ? code(id) : `${projectName(id)} (${code(id)})`
   const scope = t(execucao ? 'rigor.doc.escopo_execucao' : 'rigor.doc.escopo_projeto')
   const lines = [
     `# ${t('rigor.doc.titulo')}`,

@@ -5,9 +5,9 @@ import { textoDe } from '../../shared/values'
 import { createStore, envelope, isPathInside, log, modelsDir, Refusal, t } from '../app'
 import { definicao, type ModelDefinition, nomeDoArquivo } from '../models'
 import { tamanhoDe } from './content'
-import { lerResumo, resumoDe } from './digests'
-import { origensDe } from './origins'
-import { exigirProjeto, gravacaoFalhou } from './values'
+import { currentDigest, readDigest } from './digests'
+import { originsOf } from './origins'
+import { requireProject, writeFailed } from './values'
 
 const store = createStore<{ projetos: Record<string, FrozenWeightEntry[]> }>('pesos-congelados.json', {
   projetos: {},
@@ -18,28 +18,28 @@ type FindProject = (id: string) => { name: string; rootPath: string } | undefine
 let findProject: FindProject = () => undefined
 
 /** Called at start-up, by whoever keeps the projects. */
-export function apresentarProjetos(find: FindProject): void {
+export function findProjectsWith(find: FindProject): void {
   findProject = find
 }
 
 /** What people call a project; its id when it is gone. */
-export function nomeDoProjeto(id: string): string {
+export function projectName(id: string): string {
   return findProject(id)?.name ?? id
 }
 
 export function listarCongelados(projeto: unknown): Promise<IpcResult<FrozenWeightEntry[]>> {
-  return envelope(() => [...congeladosDe(exigirProjeto(projeto))])
+  return envelope(() => [...frozenIn(requireProject(projeto))])
 }
 
-function congeladosDe(projeto: string): FrozenWeightEntry[] {
+function frozenIn(projeto: string): FrozenWeightEntry[] {
   return store.get().projetos[projeto] ?? []
 }
 
 /** Records a model's weights as they are now; from then on the project accepts no others. */
 export function congelarPeso(projeto: unknown, modelo: unknown): Promise<IpcResult<FrozenWeightEntry[]>> {
   return envelope(async () => {
-    const id = exigirProjeto(projeto)
-    const { id: modelId, arquivos } = exigirModelo(modelo)
+    const id = requireProject(projeto)
+    const { id: modelId, arquivos } = requireModel(modelo)
     const congeladoEm = new Date().toISOString()
     const entries: FrozenWeightEntry[] = []
     for (const arquivo of arquivos.map(nomeDoArquivo)) {
@@ -47,7 +47,7 @@ export function congelarPeso(projeto: unknown, modelo: unknown): Promise<IpcResu
       if ((await tamanhoDe(path)) < 0) {
         throw new Refusal('peso-ausente', t('erro.rigor.peso_ausente', { id: modelId, arquivo }))
       }
-      const { sha256, bytes } = await lerResumo(path, 'bytes')
+      const { sha256, bytes } = await readDigest(path, 'bytes')
       entries.push({ modelId, arquivo, sha256, bytes, congeladoEm })
     }
     const all = replace(id, (others) => [...others.filter((one) => one.modelId !== modelId), ...entries])
@@ -62,7 +62,7 @@ export function limparCongelamento(
   modelo?: unknown,
 ): Promise<IpcResult<FrozenWeightEntry[]>> {
   return envelope(() => {
-    const id = exigirProjeto(projeto)
+    const id = requireProject(projeto)
     const modelId = textoDe(modelo)
     return replace(id, (entries) => (modelId ? entries.filter((one) => one.modelId !== modelId) : []))
   })
@@ -75,7 +75,7 @@ function replace(
   const { [projeto]: entries = [], ...others } = store.get().projetos
   const changed = next(entries)
   const failed = store.trySet({ projetos: changed.length > 0 ? { ...others, [projeto]: changed } : others })
-  if (failed) throw gravacaoFalhou(failed)
+  if (failed) throw writeFailed(failed)
   return [...changed]
 }
 
@@ -84,23 +84,23 @@ export function conferirCongelamento(
   projeto: unknown,
   modelo: unknown,
 ): Promise<IpcResult<FreezeCheckResult>> {
-  return envelope(() => conferir(exigirProjeto(projeto), exigirModelo(modelo).id, lerResumo))
+  return envelope(() => conferir(requireProject(projeto), requireModel(modelo).id, readDigest))
 }
 
 /**
  * The same for an analysis that is about to run. It belongs to the project that it names, else to each whose folder
  * holds one of its inputs.
  */
-export function conferirPesosDaAnalise(
+export function checkAnalysisWeights(
   modelo: string,
   inputFiles: string[],
   projeto?: string,
 ): Promise<IpcResult<FreezeCheckResult>> {
   return envelope(async () => {
-    const { id: modelId } = exigirModelo(modelo)
-    const projetos = projeto ? [exigirProjeto(projeto)] : await projetosQueContem(modelId, inputFiles)
+    const { id: modelId } = requireModel(modelo)
+    const projetos = projeto ? [requireProject(projeto)] : await projectsHolding(modelId, inputFiles)
     for (const id of projetos) {
-      const check = await conferir(id, modelId, resumoDe)
+      const check = await conferir(id, modelId, currentDigest)
       if (!check.ok) return check
     }
     return { ok: true, modelId }
@@ -108,10 +108,10 @@ export function conferirPesosDaAnalise(
 }
 
 /** Of the projects that froze a model, those to which some of these files belong. */
-async function projetosQueContem(modelId: string, inputFiles: string[]): Promise<string[]> {
+async function projectsHolding(modelId: string, inputFiles: string[]): Promise<string[]> {
   const { projetos } = pesoEstaCongelado(modelId)
   if (projetos.length === 0) return []
-  const origins = await origensDe(inputFiles)
+  const origins = await originsOf(inputFiles)
   return projetos.filter((id) => {
     const rootPath = findProject(id)?.rootPath
     // A link belongs to the folder where it lies, too.
@@ -122,15 +122,13 @@ async function projetosQueContem(modelId: string, inputFiles: string[]): Promise
 async function conferir(
   projeto: string,
   modelId: string,
-  resumo: typeof lerResumo,
+  resumo: typeof readDigest,
 ): Promise<FreezeCheckResult> {
-  for (const { arquivo, sha256: esperado } of congeladosDe(projeto).filter(
-    (one) => one.modelId === modelId,
-  )) {
+  for (const { arquivo, sha256: esperado } of frozenIn(projeto).filter((one) => one.modelId === modelId)) {
     const path = join(pastaDoModelo(modelId), arquivo)
     const encontrado = (await tamanhoDe(path)) < 0 ? '' : (await resumo(path, 'bytes')).sha256
     if (encontrado !== esperado) {
-      return { ok: false, modelId, projeto: nomeDoProjeto(projeto), arquivo, esperado, encontrado }
+      return { ok: false, modelId, projeto: projectName(projeto), arquivo, esperado, encontrado }
     }
   }
   return { ok: true, modelId }
@@ -145,7 +143,7 @@ export function pesoEstaCongelado(modelo: unknown): { congelado: boolean; projet
 }
 
 /** The digests by which a model's files are frozen in any project. */
-export function resumosCongelados(modelo: string): { arquivo: string; sha256: string }[] {
+export function frozenDigests(modelo: string): { arquivo: string; sha256: string }[] {
   return Object.values(store.get().projetos)
     .flat()
     .filter(({ modelId }) => modelId === modelo)
@@ -155,11 +153,11 @@ export function resumosCongelados(modelo: string): { arquivo: string; sha256: st
 export function bloqueioDeRemocao(modelo: unknown): IpcFailure | null {
   const { congelado, projetos } = pesoEstaCongelado(modelo)
   if (!congelado) return null
-  const valores = { id: textoDe(modelo), projetos: projetos.map(nomeDoProjeto).join(', ') }
+  const valores = { id: textoDe(modelo), projetos: projetos.map(projectName).join(', ') }
   return failure('peso-congelado', t('erro.rigor.peso_congelado', valores))
 }
 
-export function exigirModelo(modelo: unknown): ModelDefinition {
+export function requireModel(modelo: unknown): ModelDefinition {
   const definition = definicao(textoDe(modelo))
   if (definition) return definition
   throw new Refusal('desconhecido', t('erro.rigor.modelo_desconhecido', { id: textoDe(modelo) }))

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { ENDINGS } from '../../shared/files'
 import type { JobRecord } from '../../shared/jobs'
 import { type IpcResult, messageOf } from '../../shared/result'
 import type { InputsCheckResult, InputsRecord, RecordedInput } from '../../shared/rigor'
@@ -6,32 +7,32 @@ import { isRecord, lista, textoDe } from '../../shared/values'
 import { envelope, log, Refusal, readJson, t } from '../app'
 import { getJob } from '../jobs'
 import { gravarJsonAtomico } from './content'
-import { type KnownDigest, marcaDe, resumoDe } from './digests'
-import { caminhoDe, gravacaoFalhou, inteiroNaoNegativo } from './values'
+import { currentDigest, fileMark, type KnownDigest } from './digests'
+import { caminhoDe, inteiroNaoNegativo, writeFailed } from './values'
 
 export const ARQUIVO_ENTRADAS = 'entradas.json'
 
 /** Of a run that has left no record of what it read, one is written now. */
 export function gravarEntradas(id: unknown): Promise<IpcResult<InputsRecord>> {
   return envelope(async () => {
-    const job = exigirExecucao(id)
+    const job = requireRun(id)
     if (!caminhoDe(job.jobDir)) {
       throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id: job.id }))
     }
-    const existente = await lerEntradas(job.id)
-    if (existente) return existente
-    const registro = await resumirEntradas(job, await marcasDasEntradas(job))
+    const existing = await lerEntradas(job.id)
+    if (existing) return existing
+    const registro = await digestInputs(job, await inputMarks(job))
     return gravar(job, { ...registro, tardio: textoDe(job.finishedAt) !== '' })
   })
 }
 
 /** For a run that has just ended: the states are those of its start, and `changed` is known to have changed since. */
-export async function registrarEntradas(
+export async function recordInputs(
   job: JobRecord,
   marcas: Map<string, string>,
   changed: string[],
 ): Promise<void> {
-  const registro = await resumirEntradas(job, marcas)
+  const registro = await digestInputs(job, marcas)
   registro.alterados.push(...changed)
   if (getJob(job.id)) gravar(job, registro)
 }
@@ -41,23 +42,13 @@ function gravar(job: JobRecord, registro: InputsRecord): InputsRecord {
     // Every run writes one, and nothing else in its folder is flushed either.
     gravarJsonAtomico(join(job.jobDir, ARQUIVO_ENTRADAS), registro, { flush: false })
   } catch (error) {
-    throw gravacaoFalhou(error)
+    throw writeFailed(error)
   }
   return registro
 }
 
-/** What analyses read by themselves beside a file of the same name. */
-const BESIDE: [file: RegExp, endings: string[]][] = [
-  [/\.nii(\.gz)?$/i, ['.json', '.tsv', '.bval', '.bvec']],
-  [/\.vhdr$/i, ['.eeg', '.dat', '.seg', '.avg', '.vmrk']],
-  [/\.eeg$/i, ['.vhdr', '.vmrk']],
-  [/\.hdr$/i, ['.img']],
-  [/\.img$/i, ['.hdr']],
-  [/\.set$/i, ['.fdt']],
-]
-
 /** The state of each file that a run reads: its inputs, what lies beside them, and what its parameters name. */
-export async function marcasDasEntradas({
+export async function inputMarks({
   inputFiles,
   params,
 }: Pick<JobRecord, 'inputFiles' | 'params'>): Promise<Map<string, string>> {
@@ -65,29 +56,32 @@ export async function marcasDasEntradas({
   const given = Object.values(params).flat().map(caminhoDe).filter(Boolean)
   const named = [...given, ...[...inputs, ...given].flatMap(besideOf)]
   const found = await Promise.all(
-    [...new Set([...inputs, ...named])].map(async (path) => [path, await marcaDe(path)] as const),
+    [...new Set([...inputs, ...named])].map(async (path) => [path, await fileMark(path)] as const),
   )
   return new Map(found.filter(([path, marca]) => marca || inputs.has(path)))
 }
 
 function besideOf(path: string): string[] {
-  const [file, endings] = BESIDE.find(([pattern]) => pattern.test(path)) ?? []
-  return file && endings ? endings.map((ending) => path.replace(file, ending)) : []
+  const name = path.toLowerCase()
+  for (const [ending, others] of Object.entries(ENDINGS.readAlong)) {
+    if (name.endsWith(`.${ending}`)) return others.map((other) => path.slice(0, -ending.length) + other)
+  }
+  return []
 }
 
-export function exigirExecucao(id: unknown) {
+export function requireRun(id: unknown) {
   const job = getJob(textoDe(id))
   if (job) return job
   throw new Refusal('desconhecido', t('erro.rigor.execucao_desconhecida', { id: textoDe(id) }))
 }
 
-async function resumirEntradas(job: JobRecord, marcas: Map<string, string>): Promise<InputsRecord> {
+async function digestInputs(job: JobRecord, marcas: Map<string, string>): Promise<InputsRecord> {
   const arquivos: RecordedInput[] = []
   const ausentes: string[] = []
   const alterados: string[] = []
   for (const [arquivo, marca] of marcas) {
-    const found = await resumoOuNulo(arquivo, 'resumir')
-    const now = found ? found.marca : await marcaDe(arquivo)
+    const found = await digestOrNull(arquivo, 'resumir')
+    const now = found ? found.marca : await fileMark(arquivo)
     if (now !== marca) alterados.push(arquivo)
     else if (found) arquivos.push({ arquivo, ...found })
     else ausentes.push(arquivo)
@@ -96,10 +90,10 @@ async function resumirEntradas(job: JobRecord, marcas: Map<string, string>): Pro
   return { jobId: job.id, gravadoEm, arquivos, ausentes, alterados, tardio: false }
 }
 
-async function resumoOuNulo(path: string, purpose: 'resumir' | 'conferir'): Promise<KnownDigest | null> {
-  if (!(await marcaDe(path))) return null
+async function digestOrNull(path: string, purpose: 'resumir' | 'conferir'): Promise<KnownDigest | null> {
+  if (!(await fileMark(path))) return null
   try {
-    return await resumoDe(path, 'conteudo')
+    return await currentDigest(path, 'conteudo')
   } catch (error) {
     log.warn(`[rigor] entrada ilegível ao ${purpose}:`, path, messageOf(error))
     return null
@@ -141,17 +135,17 @@ function normalizarEntradas(valor: unknown): InputsRecord | null {
 /** Whether the files that a run read still hold what they held. */
 export function conferirEntradas(id: unknown): Promise<IpcResult<InputsCheckResult>> {
   return envelope(async () => {
-    const registro = await lerEntradas(exigirExecucao(id).id)
+    const registro = await lerEntradas(requireRun(id).id)
     if (!registro) {
       const frases = [t('rigor.entradas.sem_registro')]
       return { confere: false, temRegistro: false, gravadoEm: '', divergencias: [], frases }
     }
     const divergencias: InputsCheckResult['divergencias'] = []
     for (const { arquivo, sha256: antes, marca } of registro.arquivos) {
-      if (marca && marca === (await marcaDe(arquivo))) continue
-      const depois = (await resumoOuNulo(arquivo, 'conferir'))?.sha256 ?? ''
+      if (marca && marca === (await fileMark(arquivo))) continue
+      const depois = (await digestOrNull(arquivo, 'conferir'))?.sha256 ?? ''
       if (depois !== antes)
-        divergencias.push({ arquivo, antes, depois, frase: divergencia(arquivo, antes, depois) })
+        divergencias.push({ arquivo, antes, depois, frase: describeDifference(arquivo, antes, depois) })
     }
     return {
       confere: divergencias.length === 0,
@@ -164,13 +158,13 @@ export function conferirEntradas(id: unknown): Promise<IpcResult<InputsCheckResu
 }
 
 /** What is different about an input; a digest is empty where there is no such file. */
-export function divergencia(arquivo: string, antes: string, depois: string): string {
+export function describeDifference(arquivo: string, antes: string, depois: string): string {
   if (!antes) return t('rigor.entradas.nova', { arquivo })
   if (!depois) return t('rigor.entradas.ausente', { arquivo })
-  return t('rigor.entradas.divergente', { arquivo, antes: abreviado(antes), depois: abreviado(depois) })
+  return t('rigor.entradas.divergente', { arquivo, antes: shortDigest(antes), depois: shortDigest(depois) })
 }
 
 /** As much of a digest as people compare. */
-export function abreviado(sha256: string): string {
+export function shortDigest(sha256: string): string {
   return sha256.slice(0, 12)
 }

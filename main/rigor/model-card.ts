@@ -5,8 +5,8 @@ import { isRecord, lista, textoDe } from '../../shared/values'
 import { codeOf, currentHost, digestOf, envelope, idiomaAtual, log, Refusal, readJson, t } from '../app'
 import { entrada, nomeDaLicenca, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico, tamanhoDe } from './content'
-import { exigirModelo, pastaDoModelo } from './frozen'
-import { caminhoDe, gravacaoFalhou } from './values'
+import { pastaDoModelo, requireModel } from './frozen'
+import { caminhoDe, writeFailed } from './values'
 
 export const ARQUIVO_FICHA = 'ficha-modelo.json'
 
@@ -18,7 +18,7 @@ export async function montarFicha(
   modelo: unknown,
   digests?: ReadonlyMap<string, string>,
 ): Promise<ModelCardRecord> {
-  const definition = exigirModelo(modelo)
+  const definition = requireModel(modelo)
   const { id: modelId, licencaUrl = '', usoComercial } = definition
   const pasta = pastaDoModelo(modelId)
   const recorded = digests ? null : await resumosGravados(pasta, modelId)
@@ -77,7 +77,7 @@ export function gravarFicha(modelo: unknown, destino: unknown): Promise<IpcResul
     try {
       gravarJsonAtomico(path, ficha)
     } catch (error) {
-      throw gravacaoFalhou(error)
+      throw writeFailed(error)
     }
     log.info(`[rigor] ficha de ${ficha.modelId} congelada em`, path)
     return { path }

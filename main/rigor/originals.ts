@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { failure, type IpcResult, messageOf, success } from '../../shared/result'
 import { createStore, envelope, isPathInside, log, Refusal, t } from '../app'
-import { caminhoDe, exigirProjeto, gravacaoFalhou } from './values'
+import { caminhoDe, requireProject, writeFailed } from './values'
 
 /** A folder of raw data, and where what is derived from it belongs. */
 export interface ReadOnlyOriginalsMark {
@@ -23,12 +23,12 @@ function marksOf(projeto: string): ReadOnlyOriginalsMark[] {
 type Marks = Promise<IpcResult<{ projectId: string; marcas: ReadOnlyOriginalsMark[] }>>
 
 export function listarOriginais(projeto: unknown): Marks {
-  return envelope(() => answer(exigirProjeto(projeto)))
+  return envelope(() => answer(requireProject(projeto)))
 }
 
 export function marcarOriginais(projeto: unknown, pasta: unknown, destino?: unknown): Marks {
   return envelope(() => {
-    const id = exigirProjeto(projeto)
+    const id = requireProject(projeto)
     const folder = caminhoDe(pasta)
     if (!folder) throw new Refusal('pasta-invalida', t('erro.rigor.pasta_invalida'))
     if (!existsSync(folder)) {
@@ -48,7 +48,7 @@ export function marcarOriginais(projeto: unknown, pasta: unknown, destino?: unkn
 /** Without a folder, none of the project's stays marked. */
 export function desmarcarOriginais(projeto: unknown, pasta?: unknown): Marks {
   return envelope(() => {
-    const id = exigirProjeto(projeto)
+    const id = requireProject(projeto)
     const isOther = (one: ReadOnlyOriginalsMark) => one.pasta !== caminhoDe(pasta)
     keep(id, pasta === undefined || pasta === null ? [] : marksOf(id).filter(isOther))
     return answer(id)
@@ -58,7 +58,7 @@ export function desmarcarOriginais(projeto: unknown, pasta?: unknown): Marks {
 function keep(projeto: string, marks: ReadOnlyOriginalsMark[]): void {
   const { [projeto]: _, ...others } = store.get().projetos
   const failed = store.trySet({ projetos: marks.length > 0 ? { ...others, [projeto]: marks } : others })
-  if (failed) throw gravacaoFalhou(failed)
+  if (failed) throw writeFailed(failed)
 }
 
 function answer(projectId: string) {

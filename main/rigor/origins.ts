@@ -4,7 +4,7 @@ import { convertedFrom } from '../convert'
 import { getJob } from '../jobs'
 
 /** The files from which these were made, by runs and conversions; or these themselves. */
-export async function origensDe(files: string[]): Promise<string[]> {
+export async function originsOf(files: string[]): Promise<string[]> {
   const origins = new Set<string>()
   const seen = new Set<string>()
   const open = [...files]

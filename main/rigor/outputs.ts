@@ -10,7 +10,7 @@ export interface OutputFile {
   relativo: string
   caminho: string
   /** Whether it is among the run's results; others lie beside them, or came later. */
-  listado: boolean
+  isListed: boolean
 }
 
 /** The files in a run's folder of outputs: its results first, the others by name. Links are passed over. */
@@ -23,7 +23,7 @@ export async function varrerSaida({ jobDir, artifacts }: JobRecord): Promise<Out
       const inner = relativo ? `${relativo}/${entry.name}` : entry.name
       const caminho = join(folder, entry.name)
       const rank = results.get(caminho) ?? artifacts.length
-      if (entry.isFile()) found.push({ relativo: inner, caminho, listado: results.has(caminho), rank })
+      if (entry.isFile()) found.push({ relativo: inner, caminho, isListed: results.has(caminho), rank })
       else if (entry.isDirectory() && depth < PROFUNDIDADE_SAIDA) await walk(inner, depth + 1)
     }
   }

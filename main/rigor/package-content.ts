@@ -14,31 +14,31 @@ import {
   readJobResults,
 } from '../jobs'
 import { definicao, definicoes, nomeDaLicenca } from '../models'
-import { ressalvasDasEntradas, ressalvasDosPesos } from './caveats'
+import { inputCaveats, weightCaveats } from './caveats'
 import { jsonBytes, tamanhoDe } from './content'
 import { listarCongelados, pastaDoModelo } from './frozen'
-import { exigirExecucao, gravarEntradas } from './inputs'
+import { gravarEntradas, requireRun } from './inputs'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
 import { varrerSaida } from './outputs'
-import { ehRevisao } from './review'
-import { fichasDaExecucao, pesosDaExecucao, type RecordedWeight } from './run-models'
-import { registroCompleto } from './run-record'
+import { isReview } from './review'
+import { listModelCards, type RecordedWeight, readRunWeights } from './run-models'
+import { recordWritten } from './run-record'
 import { listarValidacoes } from './validations'
 import { caminhoDe } from './values'
 
 /** Larger files are named with their digest, and stay where they are. */
 const LIMITE_MEMBRO_BYTES = 512 * 1024 * 1024
-const LIMITE_TEXTO_BYTES = 1_000_000
+const MAX_TEXT_BYTES = 1_000_000
 /** Results come first; what lies beside them may be thousands of files. */
 const LIMITE_ARQUIVOS_SAIDA = 2000
 /** What the Lab wrote down before the run. */
-const ARQUIVO_DECISAO = 'decisao-pre-execucao.json'
+const DECISION_FILE = 'decisao-pre-execucao.json'
 
 /** A file of the package: what it holds, or the file on the disk that it is a copy of. */
 export type Member = { nome: string } & ({ bytes: Uint8Array } | { path: string })
 
 export interface PackageContent {
-  membros: Member[]
+  members: Member[]
   omitidos: OmittedFile[]
   modelos: ProvenanceManifest['modelos']
   motores: ProvenanceManifest['motores']
@@ -50,56 +50,56 @@ export interface PackageContent {
 }
 
 export async function reunirDaExecucao(id: string): Promise<PackageContent> {
-  const job = exigirExecucao(id)
+  const job = requireRun(id)
   const pasta = caminhoDe(job.jobDir)
   if (!pasta || !existsSync(pasta)) {
     throw new Refusal('pasta-ausente', t('erro.rigor.execucao_sem_pasta', { id }))
   }
 
-  await registroCompleto(id)
+  await recordWritten(id)
   const ambiente = await lerAmbienteDaExecucao(pasta)
-  const entradas = await entradasDe(job)
-  const pesos = await pesosDaExecucao(pasta)
+  const entradas = await inputsOf(job)
+  const pesos = await readRunWeights(pasta)
   const omitidos: OmittedFile[] = []
   const saida: Member[] = []
-  const revisoes: Member[] = []
+  const reviews: Member[] = []
   const found = await varrerSaida(job)
   for (const { relativo, caminho } of found.slice(0, LIMITE_ARQUIVOS_SAIDA)) {
     if ((await tamanhoDe(caminho)) > LIMITE_MEMBRO_BYTES) {
       omitidos.push({ arquivo: relativo, caminho, ...(await digestOf(caminho)) })
-    } else if (ehRevisao(relativo)) revisoes.push({ nome: relativo, path: caminho })
+    } else if (isReview(relativo)) reviews.push({ nome: relativo, path: caminho })
     else saida.push({ nome: `saida/${relativo}`, path: caminho })
   }
-  const citados = await modelosCitados(job, pasta)
-  const { membros, modelos } = await reunirModelos(citados, pesos)
+  const cited = await citedModels(job, pasta)
+  const { members, modelos } = await reunirModelos(cited, pesos)
   const missing = found.length - LIMITE_ARQUIVOS_SAIDA
-  const fichas = await fichasDaExecucao(pasta)
+  const modelCards = await listModelCards(pasta)
   return {
-    membros: [
+    members: [
       ...(await existing(pasta, [
         [JOB_SCRIPT_FILE, 'script.R'],
         [JOB_INPUT_FILE, 'input.R'],
         [JOB_CONSOLE_FILE, 'console.txt'],
         [JOB_RESULTS_FILE, 'resultados/results.json'],
-        ...fichas.map((name): [string, string] => [name, name]),
-        [ARQUIVO_DECISAO, ARQUIVO_DECISAO],
+        ...modelCards.map((name): [string, string] => [name, name]),
+        [DECISION_FILE, DECISION_FILE],
       ])),
       json('parametros.json', { scriptId: job.scriptId, params: job.params }),
       json('execucao.json', retratoDoRegistro(job)),
       json('entradas.json', entradas),
       ...(ambiente ? [json('ambiente.json', ambiente)] : []),
       ...saida,
-      ...nomearRevisoes(revisoes),
-      ...membros,
-      json('validacao-local.json', { registros: await validacoesDe(citados) }),
+      ...nameReviews(reviews),
+      ...members,
+      json('validacao-local.json', { registros: await validationsOf(cited) }),
     ],
     omitidos,
     modelos,
     motores: motoresDe((await readJobResults(pasta))?.rVersion),
     ambiente,
     ressalvas: [
-      ...(await ressalvasDasEntradas(job, entradas)),
-      ...(await ressalvasDosPesos(pesos)),
+      ...(await inputCaveats(job, entradas)),
+      ...(await weightCaveats(pesos)),
       ...(missing > 0 ? [tn('rigor.doc.faltam', missing)] : []),
     ],
     execucao: job,
@@ -112,19 +112,19 @@ export async function reunirDoProjeto(projectId: string): Promise<PackageContent
   const frozen = pesos.map(({ modelId, arquivo, sha256 }) => {
     return { modelId, path: join(pastaDoModelo(modelId), arquivo), sha256 }
   })
-  const { membros, modelos } = await reunirModelos(ids, frozen)
-  const registros = ids.length > 0 ? await validacoesDe(ids) : dataOf(await listarValidacoes(null))
+  const { members, modelos } = await reunirModelos(ids, frozen)
+  const registros = ids.length > 0 ? await validationsOf(ids) : dataOf(await listarValidacoes(null))
   return {
-    membros: [
+    members: [
       json('pesos-congelados.json', { projectId, pesos }),
-      ...membros,
+      ...members,
       json('validacao-local.json', { registros }),
     ],
     omitidos: [],
     modelos,
     motores: motoresDe(),
     ambiente: null,
-    ressalvas: await ressalvasDosPesos(frozen),
+    ressalvas: await weightCaveats(frozen),
     execucao: null,
   }
 }
@@ -149,7 +149,7 @@ function retratoDoRegistro(job: JobRecord) {
 }
 
 /** The package doesn't fail for want of a record of the inputs: it says that there is none. */
-async function entradasDe({ id: jobId }: JobRecord): Promise<InputsRecord> {
+async function inputsOf({ id: jobId }: JobRecord): Promise<InputsRecord> {
   const answer = await gravarEntradas(jobId)
   return answer.ok
     ? answer.data
@@ -157,22 +157,22 @@ async function entradasDe({ id: jobId }: JobRecord): Promise<InputsRecord> {
 }
 
 /** One lies on top. Of several, two from different folders may have one name, which the first keeps. */
-function nomearRevisoes(revisoes: Member[]): Member[] {
-  if (revisoes.length === 1) return [{ ...revisoes[0]!, nome: 'revisao.json' }]
-  const names = revisoes.map(({ nome }) => basename(nome))
-  return revisoes.map((review, i) => ({
+function nameReviews(reviews: Member[]): Member[] {
+  if (reviews.length === 1) return [{ ...reviews[0]!, nome: 'revisao.json' }]
+  const names = reviews.map(({ nome }) => basename(nome))
+  return reviews.map((review, i) => ({
     ...review,
     nome: `revisoes/${names.indexOf(names[i]!) === i ? names[i] : review.nome}`,
   }))
 }
 
 /** The models whose ids stand in the code, the generated input or the parameters. */
-async function modelosCitados({ params, inputFiles }: JobRecord, pasta: string): Promise<string[]> {
+async function citedModels({ params, inputFiles }: JobRecord, pasta: string): Promise<string[]> {
   const texts = [JSON.stringify(params)]
   for (const file of [JOB_SCRIPT_FILE, JOB_INPUT_FILE]) {
     const path = join(pasta, file)
     const bytes = await tamanhoDe(path)
-    if (bytes >= 0 && bytes <= LIMITE_TEXTO_BYTES) texts.push(await readFile(path, 'utf8'))
+    if (bytes >= 0 && bytes <= MAX_TEXT_BYTES) texts.push(await readFile(path, 'utf8'))
   }
   // Somebody's folder may have a model's name, and so may the person whose home holds them all.
   const given = Object.values(params)
@@ -195,8 +195,8 @@ async function modelosCitados({ params, inputFiles }: JobRecord, pasta: string):
 async function reunirModelos(
   ids: string[],
   recorded: RecordedWeight[],
-): Promise<Pick<PackageContent, 'membros' | 'modelos'>> {
-  const membros: Member[] = []
+): Promise<Pick<PackageContent, 'members' | 'modelos'>> {
+  const members: Member[] = []
   const modelos: PackageContent['modelos'] = []
   for (const definition of ids.flatMap((id) => definicao(id) ?? [])) {
     const { id, licencaUrl } = definition
@@ -204,7 +204,7 @@ async function reunirModelos(
     const ficha = await montarFicha(id)
     const own = recorded.find(({ modelId }) => modelId === id)
     const sha256 = own?.sha256 ?? ficha.pesos.find((peso) => peso.sha256Local)?.sha256Local
-    membros.push(
+    members.push(
       ...(await existing(pastaDoModelo(id), [place('LICENCA.txt'), place('procedencia.json')])),
       json(place(ARQUIVO_FICHA)[1], ficha),
     )
@@ -215,10 +215,10 @@ async function reunirModelos(
       ...(sha256 && { sha256 }),
     })
   }
-  return { membros, modelos }
+  return { members, modelos }
 }
 
-async function validacoesDe(ids: string[]) {
+async function validationsOf(ids: string[]) {
   const answers = await Promise.all(ids.map(listarValidacoes))
   return answers.flatMap((answer) => (answer.ok ? answer.data : []))
 }

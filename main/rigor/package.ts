@@ -9,7 +9,7 @@ import { currentHost, digestOf, diskReason, envelope, log, paths, Refusal, requi
 import { tamanhoDe } from './content'
 import { montarDocumento } from './document'
 import { json, type Member, type PackageContent, reunirDaExecucao, reunirDoProjeto } from './package-content'
-import { exigirProjeto } from './values'
+import { requireProject } from './values'
 import { EscritorZip, piecesOf } from './zip'
 
 const PASTA_PACOTES = 'proveniencia'
@@ -27,7 +27,7 @@ export function montarPacote(escopo: unknown, alvo: unknown): Promise<IpcResult<
       }
       const id = textoDe(alvo)
       if (!id) throw new Refusal('id-invalido', t('erro.rigor.identificador_invalido'))
-      const content = await (scope === 'job' ? reunirDaExecucao(id) : reunirDoProjeto(exigirProjeto(id)))
+      const content = await (scope === 'job' ? reunirDaExecucao(id) : reunirDoProjeto(requireProject(id)))
       return escreverPacote(scope, id, content)
     },
     (error) => {
@@ -42,21 +42,21 @@ async function escreverPacote(
   id: string,
   content: PackageContent,
 ): Promise<ProvenancePackage> {
-  const { membros, omitidos, modelos, motores, ressalvas } = content
+  const { members, omitidos, modelos, motores, ressalvas } = content
   const folder = join(paths.workspaceDir(), PASTA_PACOTES)
   await requireAnswers(folder)
   await mkdir(folder, { recursive: true })
   await removeLeftovers(folder)
-  const name = `${escopo}-${nomeLimpo(id)}-${carimbo()}`
+  const name = `${escopo}-${cleanName(id)}-${timestamp()}`
   const partial = join(folder, name + PARTIAL)
   const path = join(folder, `${name}.zip`)
   inProgress.add(partial)
   const zip = new EscritorZip(partial)
   try {
     const entradas: PackagedFile[] = []
-    for (const member of membros) {
+    for (const member of members) {
       // Outputs may be more than an archive holds; all else is small.
-      if ('path' in member && !zip.cabe(await tamanhoDe(member.path))) {
+      if ('path' in member && !zip.fits(await tamanhoDe(member.path))) {
         const digest = await digestOf(member.path)
         omitidos.push({ arquivo: member.nome.replace(/^saida\//, ''), caminho: member.path, ...digest })
       } else entradas.push(await pack(zip, member))
@@ -118,11 +118,11 @@ async function removeLeftovers(folder: string): Promise<void> {
   }
 }
 
-function nomeLimpo(id: string): string {
+function cleanName(id: string): string {
   return id.replace(/[^A-Za-z0-9_-]+/g, '-').slice(0, 60)
 }
 
 /** The time as a file name can hold it. */
-function carimbo(): string {
+function timestamp(): string {
   return new Date().toISOString().replace(/[:.]/g, '-').replace(/Z$/, '')
 }

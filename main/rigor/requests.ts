@@ -2,38 +2,38 @@ import { CHANNELS } from '../../bridge/channels'
 import { avaliar } from '../../shared/compat'
 import { IMAGE_KINDS, type ImageKind } from '../../shared/files'
 import type { ModelCompatibilityInput } from '../../shared/models'
-import { type Campo, exigirObjeto, exigirTexto, Refusal, recusar, registrarResult, t } from '../app'
+import { exigirObjeto, exigirTexto, type Field, Refusal, recusar, registrarResult, t } from '../app'
 import { handToJobs } from '../jobs'
 import { entrada, handToModels } from '../models'
 import {
   bloqueioDeRemocao,
+  checkAnalysisWeights,
   conferirCongelamento,
-  conferirPesosDaAnalise,
   congelarPeso,
-  exigirModelo,
+  frozenDigests,
   limparCongelamento,
   listarCongelados,
-  resumosCongelados,
+  requireModel,
 } from './frozen'
 import { gravarFicha } from './model-card'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
 import { gravarRevisao, lerRevisao } from './review'
-import { acompanharExecucao } from './run-record'
+import { followRun } from './run-record'
 import { gravarValidacao, listarValidacoes } from './validations'
-import { contarPastasDosProjetos, dentroDasPastas } from './values'
+import { dentroDasPastas, listProjectFoldersWith } from './values'
 
 const MAX_TEXTO = 2000
 const MAX_CANDIDATOS = 200
 
-export function registrarRigor(pastasDosProjetos: () => string[]): void {
-  contarPastasDosProjetos(pastasDosProjetos)
-  handToJobs({ conferirPesosDaAnalise, acompanharExecucao })
-  handToModels({ bloqueioDeRemocao, resumosCongelados })
+export function registrarRigor(projectFolders: () => string[]): void {
+  listProjectFoldersWith(projectFolders)
+  handToJobs({ checkAnalysisWeights, followRun })
+  handToModels({ bloqueioDeRemocao, frozenDigests })
 
   registrarResult(CHANNELS.modelsCompat, async ([id, candidatos]) => {
-    const modelo = entrada(exigirModelo(texto(id, 'campo.modelo')))
-    return { ok: true, data: avaliar(modelo, candidatosDe(candidatos), t) }
+    const modelo = entrada(requireModel(texto(id, 'campo.modelo')))
+    return { ok: true, data: avaliar(modelo, candidatesIn(candidatos), t) }
   })
   registrarResult(CHANNELS.modelsFicha, ([id, pasta]) =>
     gravarFicha(texto(id, 'campo.modelo'), caminhoPermitido(pasta, 'campo.pasta')),
@@ -49,13 +49,13 @@ export function registrarRigor(pastasDosProjetos: () => string[]): void {
     congelarPeso(texto(projeto, 'campo.projeto'), texto(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.freezeClear, ([projeto, modelo]) =>
-    limparCongelamento(texto(projeto, 'campo.projeto'), textoOuNada(modelo, 'campo.modelo')),
+    limparCongelamento(texto(projeto, 'campo.projeto'), optionalText(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.freezeCheck, ([projeto, modelo]) =>
     conferirCongelamento(texto(projeto, 'campo.projeto'), texto(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.validationList, ([modelo]) =>
-    listarValidacoes(textoOuNada(modelo, 'campo.modelo')),
+    listarValidacoes(optionalText(modelo, 'campo.modelo')),
   )
   registrarResult(CHANNELS.validationSave, ([registro]) =>
     gravarValidacao(objeto(registro, 'campo.validacao')),
@@ -66,25 +66,25 @@ export function registrarRigor(pastasDosProjetos: () => string[]): void {
   registrarResult(CHANNELS.provRerun, ([id]) => compararReexecucao(texto(id, 'campo.execucao')))
 }
 
-function texto(valor: unknown, campo: Campo): string {
-  return comoEntrada(() => exigirTexto(valor, campo, MAX_TEXTO))
+function texto(valor: unknown, campo: Field): string {
+  return asInput(() => exigirTexto(valor, campo, MAX_TEXTO))
 }
 
-function textoOuNada(valor: unknown, campo: Campo): string | undefined {
+function optionalText(valor: unknown, campo: Field): string | undefined {
   return valor === undefined || valor === null ? undefined : texto(valor, campo)
 }
 
-function objeto(valor: unknown, campo: Campo): Record<string, unknown> {
-  return comoEntrada(() => exigirObjeto(valor, campo))
+function objeto(valor: unknown, campo: Field): Record<string, unknown> {
+  return asInput(() => exigirObjeto(valor, campo))
 }
 
-function caminhoPermitido(valor: unknown, campo: Campo): string {
+function caminhoPermitido(valor: unknown, campo: Field): string {
   const caminho = texto(valor, campo)
   if (!dentroDasPastas(caminho)) recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
   return caminho
 }
 
-function candidatosDe(valor: unknown): ModelCompatibilityInput[] {
+function candidatesIn(valor: unknown): ModelCompatibilityInput[] {
   if (valor === undefined || valor === null) return []
   if (!Array.isArray(valor)) {
     recusar('erro.ipc.esperada_lista', { campo: t('campo.entradas') }, 'entrada-invalida')
@@ -98,7 +98,7 @@ function candidatosDe(valor: unknown): ModelCompatibilityInput[] {
 }
 
 /** Whatever is wrong with an argument, these requests answer one code. */
-function comoEntrada<T>(validar: () => T): T {
+function asInput<T>(validar: () => T): T {
   try {
     return validar()
   } catch (error) {

@@ -20,13 +20,13 @@ const FIRST: RunSnapshot = {
     ['p', 0.1],
     ['grupo', 'A'],
   ]),
-  textos: new Map([['Resultado', 'p = 0,1']]),
+  texts: new Map([['Resultado', 'p = 0,1']]),
   arquivos: new Map([
     ['tabela.csv', 'a'],
     ['figuras/fig.PNG', 'b'],
     ['nota.txt', 'n'],
   ]),
-  posteriores: new Set(['nota.txt']),
+  later: new Set(['nota.txt']),
   scriptSha: 'c',
   entradas: null,
   alterados: [],
@@ -80,7 +80,7 @@ test.each<[string, Partial<RunSnapshot>, string, RegExp[]]>([
   [
     'other words, and a table that no file holds',
     {
-      textos: new Map([
+      texts: new Map([
         ['Resultado', 'p = 0,2'],
         ['Tabela', '{}'],
       ]),
@@ -106,7 +106,7 @@ test('where neither run shows anything but drawings, nobody can say that the res
   useHost(createFakeHost())
   const [drawing, other] = ['a', 'b'].map((digest) => {
     const arquivos = new Map([['fig.png', digest]])
-    return { ...FIRST, metricas: new Map(), textos: new Map(), posteriores: new Set<string>(), arquivos }
+    return { ...FIRST, metricas: new Map(), texts: new Map(), later: new Set<string>(), arquivos }
   })
   expect(compararRetratos(drawing!, drawing!).veredito).toBe('identico')
   expect(compararRetratos(drawing!, other!).veredito).toBe('incomparavel')
@@ -146,7 +146,7 @@ test('what a run made is its own, also in a copy that is younger than the run', 
   for (const path of [made!, note!]) writeFileSync(path, 'a')
   const artifacts = [{ type: 'table', title: 'Tabela', path: made }]
   const job = { id: 'a', jobDir, finishedAt: '2020-01-01T00:00:00.000Z', artifacts }
-  const { arquivos, posteriores } = await retratarExecucao(job as JobRecord)
+  const { arquivos, later } = await retratarExecucao(job as JobRecord)
   expect([...arquivos.keys()].sort()).toEqual(['nota.txt', 'tabela.csv'])
-  expect([...posteriores]).toEqual(['nota.txt'])
+  expect([...later]).toEqual(['nota.txt'])
 })

@@ -16,31 +16,31 @@ import {
   runJob,
 } from '../jobs'
 import { sha256DoConteudo } from './content'
-import { abreviado, divergencia, exigirExecucao, lerEntradas } from './inputs'
+import { describeDifference, lerEntradas, requireRun, shortDigest } from './inputs'
 import { varrerSaida } from './outputs'
-import { pesosDaExecucao } from './run-models'
-import { registroCompleto } from './run-record'
+import { readRunWeights } from './run-models'
+import { recordWritten } from './run-record'
 import { caminhoDe } from './values'
 
 /** Beyond the time that any job may take. */
-const FOLGA_MS = 60_000
+const GRACE_MS = 60_000
 const TOLERANCIA_RELATIVA = 1e-6
 /** Two drawings of the same numbers may differ in their bytes. */
 const EXTENSOES_DE_FIGURA = ['.png', '.jpg', '.jpeg', '.pdf', '.svg', '.tiff']
-const FINAIS: JobState[] = ['succeeded', 'failed', 'canceled']
+const FINAL_STATES: JobState[] = ['succeeded', 'failed', 'canceled']
 
 /** Runs an analysis again, as its card stands now, and says what came out differently. */
 export function compararReexecucao(id: unknown): Promise<IpcResult<RerunComparison>> {
   return envelope(async () => {
-    const first = exigirExecucao(id)
-    if (!FINAIS.includes(first.state)) throw new Refusal('em-curso', t('erro.rigor.execucao_em_curso'))
+    const first = requireRun(id)
+    if (!FINAL_STATES.includes(first.state)) throw new Refusal('em-curso', t('erro.rigor.execucao_em_curso'))
     const before = await retratarExecucao(first)
     const { scriptId, inputFiles, params, label: rotulo } = first
     const label = t('rigor.rerun.rotulo', { rotulo })
     const started = dataOf(
       await runJob({ scriptId, inputFiles: [...inputFiles], params: { ...params }, label }),
     )
-    const timeout = delay(getJobTimeoutMs() + FOLGA_MS, undefined, { ref: false })
+    const timeout = delay(getJobTimeoutMs() + GRACE_MS, undefined, { ref: false })
     await Promise.race([jobEnd(started.id), timeout])
     const second = ended(started.id)
     if (!second) throw new Refusal('sem-fim', t('erro.rigor.reexecucao_sem_fim'))
@@ -51,7 +51,7 @@ export function compararReexecucao(id: unknown): Promise<IpcResult<RerunComparis
 /** null when it took longer than any job may. */
 function ended(id: string): JobRecord | null {
   const job = getJob(id)
-  return job && FINAIS.includes(job.state) ? job : null
+  return job && FINAL_STATES.includes(job.state) ? job : null
 }
 
 /** What is compared of a run. */
@@ -60,11 +60,11 @@ export interface RunSnapshot {
   /** The measures that it shows. */
   metricas: ReadonlyMap<string, Scalar>
   /** The texts that it shows, and the tables that stand in no file. */
-  textos: ReadonlyMap<string, string>
+  texts: ReadonlyMap<string, string>
   /** Digests of the outputs' contents. */
   arquivos: ReadonlyMap<string, string>
   /** Those that somebody put there after the run had ended, such as reviews. */
-  posteriores: ReadonlySet<string>
+  later: ReadonlySet<string>
   /** Empty when the code is gone. */
   scriptSha: string
   /** Digests of what it read, weights too; null without a record of that. */
@@ -76,24 +76,24 @@ export interface RunSnapshot {
 
 export async function retratarExecucao(job: JobRecord): Promise<RunSnapshot> {
   const { id, state, jobDir, finishedAt, artifacts } = job
-  await registroCompleto(id)
+  await recordWritten(id)
   const folder = caminhoDe(jobDir)
   const inputs = await lerEntradas(id)
-  const weights = folder ? await pesosDaExecucao(folder) : []
+  const weights = folder ? await readRunWeights(folder) : []
   const arquivos = new Map<string, string>()
-  const posteriores = new Set<string>()
+  const later = new Set<string>()
   const ended = Date.parse(finishedAt ?? '')
-  for (const { relativo, caminho, listado } of folder ? await varrerSaida(job) : []) {
+  for (const { relativo, caminho, isListed } of folder ? await varrerSaida(job) : []) {
     arquivos.set(relativo, await resumoDeDerivado(caminho))
     // Files that were copied or restored are all younger than the run.
-    if (!listado && (await stat(caminho)).mtimeMs > ended) posteriores.add(relativo)
+    if (!isListed && (await stat(caminho)).mtimeMs > ended) later.add(relativo)
   }
   return {
     estado: state,
     metricas: new Map(artifacts.flatMap(({ title, value }) => (value === undefined ? [] : [[title, value]]))),
-    textos: new Map(artifacts.flatMap((artifact) => textOf(artifact, jobDir))),
+    texts: new Map(artifacts.flatMap((artifact) => textOf(artifact, jobDir))),
     arquivos,
-    posteriores,
+    later,
     scriptSha: (folder && (await digestOf(join(folder, JOB_SCRIPT_FILE)).catch(() => null))?.sha256) || '',
     entradas:
       inputs &&
@@ -130,7 +130,7 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
     grave.push(t('rigor.rerun.estado', { antes: antes!, depois: depois! }))
   }
   if (a.scriptSha && b.scriptSha && a.scriptSha !== b.scriptSha) {
-    grave.push(t('rigor.rerun.codigo', abreviados(a.scriptSha, b.scriptSha)))
+    grave.push(t('rigor.rerun.codigo', shortDigests(a.scriptSha, b.scriptSha)))
   }
   for (const [nome, antes, depois] of differences(a.metricas, b.metricas)) {
     if (antes === undefined) grave.push(t('rigor.rerun.metrica_nova', { nome, valor: String(depois) }))
@@ -140,16 +140,16 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
       ;(proximos(antes, depois) ? light : grave).push(frase)
     }
   }
-  for (const [nome, antes, depois] of differences(a.textos, b.textos)) {
+  for (const [nome, antes, depois] of differences(a.texts, b.texts)) {
     const how = antes === undefined ? 'texto_novo' : depois === undefined ? 'texto_sumiu' : 'texto'
     grave.push(t(`rigor.rerun.${how}`, { nome }))
   }
   for (const [nome, antes, depois] of differences(a.arquivos, b.arquivos)) {
     if (antes === undefined) grave.push(t('rigor.rerun.arquivo_novo', { nome }))
     else if (depois === undefined) {
-      if (!a.posteriores.has(nome)) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
+      if (!a.later.has(nome)) grave.push(t('rigor.rerun.arquivo_sumiu', { nome }))
     } else {
-      const frase = t('rigor.rerun.arquivo', { nome, ...abreviados(antes, depois) })
+      const frase = t('rigor.rerun.arquivo', { nome, ...shortDigests(antes, depois) })
       ;(isFigure(nome) ? light : grave).push(frase)
     }
   }
@@ -157,7 +157,7 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
   for (const arquivo of changing) grave.push(t('rigor.entradas.mudou_durante', { arquivo }))
   if (a.entradas && b.entradas) {
     for (const [arquivo, antes = '', depois = ''] of differences(a.entradas, b.entradas)) {
-      if (!changing.has(arquivo)) grave.push(divergencia(arquivo, antes, depois))
+      if (!changing.has(arquivo)) grave.push(describeDifference(arquivo, antes, depois))
     }
   }
   if (a.ambiente && b.ambiente) {
@@ -177,10 +177,10 @@ export function compararRetratos(a: RunSnapshot, b: RunSnapshot): Omit<RerunComp
 
 /** Whether two runs without a grave difference show anything that is the same; other drawings may show anything. */
 function tells(a: RunSnapshot, b: RunSnapshot): boolean {
-  const files = [...a.arquivos].filter(([name]) => !a.posteriores.has(name))
+  const files = [...a.arquivos].filter(([name]) => !a.later.has(name))
   return (
     a.metricas.size > 0 ||
-    a.textos.size > 0 ||
+    a.texts.size > 0 ||
     files.some(([name, digest]) => !isFigure(name) || b.arquivos.get(name) === digest)
   )
 }
@@ -200,8 +200,8 @@ function differences<T>(
     .map((name) => [name, a.get(name), b.get(name)])
 }
 
-function abreviados(antes: string, depois: string) {
-  return { antes: abreviado(antes), depois: abreviado(depois) }
+function shortDigests(antes: string, depois: string) {
+  return { antes: shortDigest(antes), depois: shortDigest(depois) }
 }
 
 function proximos(before: Scalar, after: Scalar): boolean {

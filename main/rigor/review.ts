@@ -2,9 +2,9 @@ import { basename, dirname, join } from 'node:path'
 import { type IpcResult, messageOf } from '../../shared/result'
 import { DECISOES, type MaskReviewRecord, type SegmentReview } from '../../shared/rigor'
 import { isRecord, lista, numeroOuNulo, textoDe } from '../../shared/values'
-import { envelope, log, presentes, Refusal, readJson, t } from '../app'
+import { envelope, log, Refusal, readJson, t, withoutUndefined } from '../app'
 import { gravarJsonAtomico, sha256DoConteudo, tamanhoDe } from './content'
-import { caminhoDe, dentroDasPastas, gravacaoFalhou, inteiroNaoNegativo } from './values'
+import { caminhoDe, dentroDasPastas, inteiroNaoNegativo, writeFailed } from './values'
 
 const SUFIXO_REVISAO = '.revisao.json'
 const ARQUIVO_REVISAO_SIMPLES = 'revisao.json'
@@ -13,7 +13,7 @@ const LIMITE_REVISAO_BYTES = 2 * 1024 * 1024
 /** Keeps beside a revised mask who decided what about each structure, and of which files. */
 export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcResult<{ path: string }>> {
   return envelope(async () => {
-    const caminho = exigirMascara(mascara)
+    const caminho = requireMask(mascara)
     if ((await tamanhoDe(caminho)) < 0) {
       throw new Refusal('ausente', t('erro.rigor.mascara_ausente', { arquivo: basename(caminho) }))
     }
@@ -25,11 +25,11 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
       const registro: MaskReviewRecord = {
         ...normalizarRevisao(revisao),
         hashRevisada: await sha256DoConteudo(caminho),
-        ...(await resumoDaProposta(caminhoDe(revisao.caminhoProposta))),
+        ...(await proposalDigest(caminhoDe(revisao.caminhoProposta))),
       }
       gravarJsonAtomico(path, registro)
     } catch (error) {
-      throw gravacaoFalhou(error)
+      throw writeFailed(error)
     }
     return { path }
   })
@@ -38,13 +38,13 @@ export function gravarRevisao(mascara: unknown, revisao: unknown): Promise<IpcRe
 /** null when the mask has none that can be read. */
 export function lerRevisao(mascara: unknown): Promise<IpcResult<MaskReviewRecord | null>> {
   return envelope(async () => {
-    const caminho = exigirMascara(mascara)
-    const simples = join(dirname(caminho), ARQUIVO_REVISAO_SIMPLES)
-    return (await lerRevisaoDe(caminhoDaRevisao(caminho))) ?? (await lerRevisaoDe(simples))
+    const caminho = requireMask(mascara)
+    const simple = join(dirname(caminho), ARQUIVO_REVISAO_SIMPLES)
+    return (await lerRevisaoDe(caminhoDaRevisao(caminho))) ?? (await lerRevisaoDe(simple))
   })
 }
 
-function exigirMascara(valor: unknown): string {
+function requireMask(valor: unknown): string {
   const caminho = caminhoDe(valor)
   if (!caminho) throw new Refusal('caminho-invalido', t('erro.rigor.caminho_invalido'))
   return caminho
@@ -58,7 +58,7 @@ export function caminhoDaRevisao(mascara: string): string {
   return join(dirname(mascara), nome + SUFIXO_REVISAO)
 }
 
-export function ehRevisao(path: string): boolean {
+export function isReview(path: string): boolean {
   return path.endsWith(SUFIXO_REVISAO) || basename(path) === ARQUIVO_REVISAO_SIMPLES
 }
 
@@ -73,7 +73,7 @@ async function lerRevisaoDe(path: string): Promise<MaskReviewRecord | null> {
   }
 }
 
-async function resumoDaProposta(proposta: string): Promise<Pick<MaskReviewRecord, 'hashProposta'>> {
+async function proposalDigest(proposta: string): Promise<Pick<MaskReviewRecord, 'hashProposta'>> {
   if (!proposta) return {}
   if (!dentroDasPastas(proposta)) {
     log.warn(`[rigor] proposta fora das pastas do aplicativo (${basename(proposta)}); resumo não calculado.`)
@@ -90,7 +90,7 @@ async function resumoDaProposta(proposta: string): Promise<Pick<MaskReviewRecord
 
 function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRecord, 'hashRevisada'> {
   const duracaoS = Number(revisao.duracaoS)
-  return presentes({
+  return withoutUndefined({
     modelId: textoDe(revisao.modelId),
     modelTitulo: textoDe(revisao.modelTitulo),
     quando: new Date().toISOString(),
@@ -101,7 +101,7 @@ function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRec
     jobId: textoDe(revisao.jobId) || undefined,
     duracaoS: Number.isFinite(duracaoS) && duracaoS >= 0 ? duracaoS : undefined,
     observacao: textoDe(revisao.observacao) || undefined,
-    revisor: normalizarRevisor(revisao.revisor),
+    revisor: normalizeReviewer(revisao.revisor),
   })
 }
 
@@ -109,10 +109,10 @@ function normalizarRevisao(revisao: Record<string, unknown>): Omit<MaskReviewRec
 function normalizarSegmento(dado: unknown): SegmentReview[] {
   if (!isRecord(dado)) return []
   const id = Number(dado.id)
-  const decisao = DECISOES.find((cada) => cada === textoDe(dado.decisao))
+  const decisao = DECISOES.find((each) => each === textoDe(dado.decisao))
   if (!Number.isInteger(id) || id < 1 || id > 255 || !decisao) return []
   return [
-    presentes({
+    withoutUndefined({
       id,
       valor: inteiroNaoNegativo(dado.valor) || undefined,
       nome: textoDe(dado.nome),
@@ -125,9 +125,9 @@ function normalizarSegmento(dado: unknown): SegmentReview[] {
   ]
 }
 
-function normalizarRevisor(valor: unknown): MaskReviewRecord['revisor'] {
+function normalizeReviewer(valor: unknown): MaskReviewRecord['revisor'] {
   if (!isRecord(valor)) return undefined
   const nome = textoDe(valor.nome) || undefined
   const email = textoDe(valor.email) || undefined
-  return nome || email ? presentes({ nome, email }) : undefined
+  return nome || email ? withoutUndefined({ nome, email }) : undefined
 }

@@ -6,29 +6,29 @@ import { readJson } from '../app'
 import { getJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
 import { gravarJsonAtomico } from './content'
-import { marcaDe, resumoDe } from './digests'
+import { currentDigest, fileMark } from './digests'
 import { pastaDoModelo } from './frozen'
 import { ARQUIVO_FICHA, montarFicha } from './model-card'
 
 /** The models that a run used, one card for each in the run's folder. */
 
 /** The state of each weight file. */
-export async function marcasDosPesos(modelIds: string[]): Promise<Map<string, string>> {
+export async function weightMarks(modelIds: string[]): Promise<Map<string, string>> {
   const files = modelIds.flatMap((id) =>
     (definicao(id)?.arquivos ?? []).map((file) => join(pastaDoModelo(id), nomeDoArquivo(file))),
   )
-  return new Map(await Promise.all(files.map(async (path) => [path, await marcaDe(path)] as const)))
+  return new Map(await Promise.all(files.map(async (path) => [path, await fileMark(path)] as const)))
 }
 
 /** Answers the weight files that changed while the run lasted: their cards have no digest of them. */
-export async function registrarFichas(
+export async function recordModelCards(
   { id: jobId, jobDir }: JobRecord,
   modelIds: string[],
   marcas: Map<string, string>,
 ): Promise<string[]> {
   const digests = new Map<string, string>()
   for (const [path, marca] of marcas) {
-    const found = await resumoDe(path, 'bytes').catch(() => null)
+    const found = await currentDigest(path, 'bytes').catch(() => null)
     if (found && found.marca === marca) digests.set(path, found.sha256)
   }
   for (const [i, id] of modelIds.filter(definicao).entries()) {
@@ -40,7 +40,7 @@ export async function registrarFichas(
 }
 
 /** The names of a run's cards in its folder. */
-export async function fichasDaExecucao(jobDir: string): Promise<string[]> {
+export async function listModelCards(jobDir: string): Promise<string[]> {
   const names = await readdir(jobDir).catch(() => [])
   return names.filter((name) => /^ficha-modelo(-.+)?\.json$/.test(name)).sort()
 }
@@ -52,9 +52,9 @@ export interface RecordedWeight {
 }
 
 /** The weights with which a run worked, as far as it left a record of them. */
-export async function pesosDaExecucao(jobDir: string): Promise<RecordedWeight[]> {
+export async function readRunWeights(jobDir: string): Promise<RecordedWeight[]> {
   const weights: RecordedWeight[] = []
-  for (const name of await fichasDaExecucao(jobDir)) {
+  for (const name of await listModelCards(jobDir)) {
     const ficha = await readJson(join(jobDir, name)).catch(() => null)
     if (!isRecord(ficha)) continue
     const modelId = textoDe(ficha.modelId)

@@ -7,10 +7,10 @@ import type { JobRequest } from '../../shared/jobs'
 import { dataOf, paths, useHost } from '../app'
 import { getJob, handToJobs, runJob } from '../jobs'
 import { definicao, nomeDoArquivo } from '../models'
-import { apresentarProjetos, conferirPesosDaAnalise, congelarPeso, pastaDoModelo } from './frozen'
+import { checkAnalysisWeights, congelarPeso, findProjectsWith, pastaDoModelo } from './frozen'
 import { montarPacote } from './package'
 import { compararReexecucao } from './rerun'
-import { acompanharExecucao, registroCompleto } from './run-record'
+import { followRun, recordWritten } from './run-record'
 
 const MODEL = 'synthstroke'
 const resources = resolve(import.meta.dirname, '../..')
@@ -23,8 +23,8 @@ beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'run-'))
   useHost(createFakeHost({ folders: { userData: root, documents: join(root, 'documents'), resources } }))
   handToJobs({
-    acompanharExecucao,
-    conferirPesosDaAnalise,
+    followRun,
+    checkAnalysisWeights,
     ensureModel: async (id) => ({
       ok: true,
       data: { id, state: 'pronto', bytesTotal: 1, bytesProntos: 1, path: pastaDoModelo(id) },
@@ -51,7 +51,7 @@ function card(code: string): string {
 async function run(request: Partial<JobRequest>) {
   const { id } = dataOf(await runJob({ scriptId: 'teste', inputFiles: [atlas], params: {}, ...request }))
   await expect.poll(() => getJob(id)?.finishedAt).toBeTruthy()
-  await registroCompleto(id)
+  await recordWritten(id)
   const job = getJob(id)!
   const read = (name: string) => JSON.parse(readFileSync(join(job.jobDir, name), 'utf8'))
   return { job, read }
@@ -107,7 +107,7 @@ test('frozen weights hold for the analyses of what lies in the project, prepared
     p: { name: 'Estudo', rootPath: dirname(atlas) },
     q: { name: 'Outro', rootPath: join(root, 'outro') },
   }
-  apresentarProjetos((id) => projects[id])
+  findProjectsWith((id) => projects[id])
   for (const id of Object.keys(projects)) dataOf(await congelarPeso(id, MODEL))
   const { job } = await run({
     code: `source(Sys.getenv("TV_INPUT")); writeLines("1", file.path(.tv_input$output_dir, "a.csv"))`,

@@ -2,8 +2,8 @@ import type { JobRecord } from '../../shared/jobs'
 import { messageOf } from '../../shared/result'
 import { log } from '../app'
 import { gravarAmbienteDaExecucao } from '../jobs'
-import { marcasDasEntradas, registrarEntradas } from './inputs'
-import { marcasDosPesos, registrarFichas } from './run-models'
+import { inputMarks, recordInputs } from './inputs'
+import { recordModelCards, weightMarks } from './run-models'
 
 /** What a run leaves of itself: what it read, with which software and which models, as they were when it ran. */
 
@@ -13,13 +13,13 @@ const writing = new Map<string, Promise<void>>()
  * Called as R starts, with nothing read yet. Files are read when R has ended and left them in memory: what has another
  * size or time by then isn't what the run began with.
  */
-export function acompanharExecucao(job: JobRecord, modelIds: string[]): () => void {
+export function followRun(job: JobRecord, modelIds: string[]): () => void {
   const software = gravarAmbienteDaExecucao(job.jobDir)
-  const inputs = marcasDasEntradas(job)
-  const weights = marcasDosPesos(modelIds)
+  const inputs = inputMarks(job)
+  const weights = weightMarks(modelIds)
   const write = async () => {
-    const changed = await registrarFichas(job, modelIds, await weights)
-    await registrarEntradas(job, await inputs, changed)
+    const changed = await recordModelCards(job, modelIds, await weights)
+    await recordInputs(job, await inputs, changed)
     await software
   }
   return () => {
@@ -31,6 +31,6 @@ export function acompanharExecucao(job: JobRecord, modelIds: string[]): () => vo
 }
 
 /** Answers when a run that has ended has left all of it. */
-export async function registroCompleto(jobId: string): Promise<void> {
+export async function recordWritten(jobId: string): Promise<void> {
   await writing.get(jobId)
 }

@@ -7,10 +7,10 @@ import {
   TIPOS_VALIDACAO,
 } from '../../shared/rigor'
 import { isRecord, lista, textoDe } from '../../shared/values'
-import { createStore, envelope, presentes, Refusal, type Store, t } from '../app'
+import { createStore, envelope, Refusal, type Store, t, withoutUndefined } from '../app'
 import { definicoes } from '../models'
-import { exigirModelo } from './frozen'
-import { gravacaoFalhou } from './values'
+import { requireModel } from './frozen'
+import { writeFailed } from './values'
 
 type Records = Store<{ registros: LocalValidationRecord[] }>
 const stores = new Map<string, Records>()
@@ -24,7 +24,7 @@ function storeOf(modelId: string): Records {
 /** One model's, the oldest first, or those of all, the newest first. */
 export function listarValidacoes(modelo: unknown): Promise<IpcResult<LocalValidationRecord[]>> {
   return envelope(() => {
-    if (textoDe(modelo)) return [...storeOf(exigirModelo(modelo).id).get().registros]
+    if (textoDe(modelo)) return [...storeOf(requireModel(modelo).id).get().registros]
     const all = definicoes().flatMap(({ id }) => storeOf(id).get().registros)
     return all.sort((a, b) => (a.quando === b.quando ? 0 : a.quando < b.quando ? 1 : -1))
   })
@@ -33,17 +33,17 @@ export function listarValidacoes(modelo: unknown): Promise<IpcResult<LocalValida
 export function gravarValidacao(valor: unknown): Promise<IpcResult<LocalValidationRecord[]>> {
   return envelope(() => {
     if (!isRecord(valor)) throw new Refusal('validacao-invalida', t('erro.rigor.validacao_invalida'))
-    const registro = normalizarValidacao(valor)
+    const registro = normalizeValidation(valor)
     const store = storeOf(registro.modelId)
     const registros = [...store.get().registros, registro]
     const failed = store.trySet({ registros })
-    if (failed) throw gravacaoFalhou(failed)
+    if (failed) throw writeFailed(failed)
     return [...registros]
   })
 }
 
-function normalizarValidacao(valor: Record<string, unknown>): LocalValidationRecord {
-  const { id: modelId } = exigirModelo(valor.modelId)
+function normalizeValidation(valor: Record<string, unknown>): LocalValidationRecord {
+  const { id: modelId } = requireModel(valor.modelId)
   const tipo = TIPOS_VALIDACAO.find((each) => each === textoDe(valor.tipo))
   if (!tipo) throw new Refusal('tipo-invalido', t('erro.rigor.tipo_invalido'))
   const referencia = REFERENCIAS.find((each) => each === textoDe(valor.referencia))
@@ -52,7 +52,7 @@ function normalizarValidacao(valor: Record<string, unknown>): LocalValidationRec
   if (n === undefined || n < 0) throw new Refusal('n-invalido', t('erro.rigor.n_invalido'))
   const aviso =
     textoDe(valor.aviso) || (referencia === 'revisada' ? t('rigor.validacao.aviso_revisada') : undefined)
-  return presentes({
+  return withoutUndefined({
     modelId,
     tipo,
     n: Math.floor(n),
@@ -69,7 +69,7 @@ function normalizarValidacao(valor: Record<string, unknown>): LocalValidationRec
 function normalizarMetricas(valor: unknown): Record<string, LocalMetric> {
   const metrics = Object.entries(isRecord(valor) ? valor : {}).flatMap(([nome, given]) => {
     if (!nome || !isRecord(given)) return []
-    const metric = presentes({
+    const metric = withoutUndefined({
       mediana: medida(given.mediana),
       media: medida(given.media),
       iqr: intervalo(given.iqr),

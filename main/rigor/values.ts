@@ -8,16 +8,16 @@ export function caminhoDe(valor: unknown): string {
   return isAbsolute(texto) ? normalize(texto) : ''
 }
 
-let pastasDosProjetos = (): string[] => []
+let projectFolders = (): string[] => []
 
 /** Called at start-up, by whoever knows them: people choose these folders, wherever they lie. */
-export function contarPastasDosProjetos(pastas: () => string[]): void {
-  pastasDosProjetos = pastas
+export function listProjectFoldersWith(pastas: () => string[]): void {
+  projectFolders = pastas
 }
 
 /** Whether a file lies where the user's work lies. */
 export function dentroDasPastas(caminho: string): boolean {
-  return [...raizesPermitidas(), ...pastasDosProjetos()].some((raiz) => isPathInside(caminho, raiz))
+  return [...raizesPermitidas(), ...projectFolders()].some((raiz) => isPathInside(caminho, raiz))
 }
 
 export function inteiroNaoNegativo(valor: unknown): number {
@@ -25,12 +25,12 @@ export function inteiroNaoNegativo(valor: unknown): number {
 }
 
 /** A project's id, under which records are kept. */
-export function exigirProjeto(valor: unknown): string {
+export function requireProject(valor: unknown): string {
   const id = textoDe(valor)
   if (id && id.length <= 200 && !['__proto__', 'constructor', 'prototype'].includes(id)) return id
   throw new Refusal('projeto-invalido', t('erro.rigor.projeto_invalido'))
 }
 
-export function gravacaoFalhou(reason: unknown): Refusal {
+export function writeFailed(reason: unknown): Refusal {
   return new Refusal('gravacao-falhou', t('erro.rigor.gravacao_falhou', { detalhe: diskReason(reason) }))
 }

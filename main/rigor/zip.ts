@@ -6,12 +6,12 @@ import { crc32, createDeflateRaw } from 'node:zlib'
 const PIECE_BYTES = 256 * 1024
 /** Records and the directory. */
 const ROOM_FOR_THE_REST = 64 * 1024 * 1024
-const VERSAO = 20
+const VERSION = 20
 /** The sizes stand behind the data; names are UTF-8. */
-const MARCAS = 0x0808
+const FLAGS = 0x0808
 const DEFLATE = 8
 
-interface Membro {
+interface ZipMember {
   nome: Buffer
   hora: number
   data: number
@@ -27,7 +27,7 @@ interface Membro {
  */
 export class EscritorZip {
   private readonly file: Promise<FileHandle>
-  private readonly membros: Membro[] = []
+  private readonly members: ZipMember[] = []
   private offset = 0
 
   constructor(path: string) {
@@ -37,20 +37,20 @@ export class EscritorZip {
   }
 
   /** Whether a member of that size leaves room for the rest, however little it shrinks. */
-  cabe(bytes: number): boolean {
+  fits(bytes: number): boolean {
     return this.offset + bytes * 1.001 + ROOM_FOR_THE_REST < 2 ** 32
   }
 
   async acrescentar(nome: string, source: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Promise<void> {
-    const membro: Membro = {
+    const membro: ZipMember = {
       nome: Buffer.from(nome),
-      ...agoraEmDos(),
+      ...nowInDos(),
       crc: 0,
       comprimidos: 0,
       originais: 0,
       deslocamento: this.offset,
     }
-    await this.escrever(bytesDe([4, 0x04034b50], ...camposDe({ ...membro, crc: 0 })), membro.nome)
+    await this.escrever(bytesOf([4, 0x04034b50], ...fieldsOf({ ...membro, crc: 0 })), membro.nome)
     await pipeline(
       source,
       async function* (pieces) {
@@ -69,30 +69,30 @@ export class EscritorZip {
       },
     )
     const { crc, comprimidos, originais } = membro
-    await this.escrever(bytesDe([4, 0x08074b50], [4, crc], [4, comprimidos], [4, originais]))
-    this.membros.push(membro)
+    await this.escrever(bytesOf([4, 0x08074b50], [4, crc], [4, comprimidos], [4, originais]))
+    this.members.push(membro)
   }
 
   /** Without it, what was written is no archive. */
   async fechar(): Promise<void> {
     const start = this.offset
-    for (const membro of this.membros) {
-      const rest: Campo[] = [
+    for (const membro of this.members) {
+      const rest: Field[] = [
         [2, 0],
         [2, 0],
         [2, 0],
         [4, 0],
         [4, membro.deslocamento],
       ]
-      const entry = bytesDe([4, 0x02014b50], [2, VERSAO], ...camposDe(membro), ...rest)
+      const entry = bytesOf([4, 0x02014b50], [2, VERSION], ...fieldsOf(membro), ...rest)
       await this.escrever(entry, membro.nome)
     }
-    const count = this.membros.length
-    const place: Campo[] = [
+    const count = this.members.length
+    const place: Field[] = [
       [4, this.offset - start],
       [4, start],
     ]
-    await this.escrever(bytesDe([4, 0x06054b50], [2, 0], [2, 0], [2, count], [2, count], ...place, [2, 0]))
+    await this.escrever(bytesOf([4, 0x06054b50], [2, 0], [2, 0], [2, count], [2, count], ...place, [2, 0]))
     await (await this.file).close()
   }
 
@@ -115,21 +115,21 @@ export async function* piecesOf(path: string): AsyncGenerator<Uint8Array> {
   yield* createReadStream(path, { highWaterMark: PIECE_BYTES })
 }
 
-type Campo = [width: 2 | 4, value: number]
+type Field = [width: 2 | 4, value: number]
 
 /** Throws when a value needs more than its width. */
-function bytesDe(...campos: Campo[]): Buffer {
-  const bytes = Buffer.alloc(campos.reduce((sum, [width]) => sum + width, 0))
+function bytesOf(...fields: Field[]): Buffer {
+  const bytes = Buffer.alloc(fields.reduce((sum, [width]) => sum + width, 0))
   let at = 0
-  for (const [width, value] of campos) at = bytes.writeUIntLE(value, at, width)
+  for (const [width, value] of fields) at = bytes.writeUIntLE(value, at, width)
   return bytes
 }
 
 /** What a member's own header and its entry in the directory have in common. */
-function camposDe({ hora, data, crc, comprimidos, originais, nome }: Membro): Campo[] {
+function fieldsOf({ hora, data, crc, comprimidos, originais, nome }: ZipMember): Field[] {
   return [
-    [2, VERSAO],
-    [2, MARCAS],
+    [2, VERSION],
+    [2, FLAGS],
     [2, DEFLATE],
     [2, hora],
     [2, data],
@@ -142,7 +142,7 @@ function camposDe({ hora, data, crc, comprimidos, originais, nome }: Membro): Ca
 }
 
 /** The local time in steps of two seconds, and the date since 1980. */
-function agoraEmDos(): { hora: number; data: number } {
+function nowInDos(): { hora: number; data: number } {
   const now = new Date()
   return {
     hora: now.getHours() * 2048 + now.getMinutes() * 32 + Math.floor(now.getSeconds() / 2),

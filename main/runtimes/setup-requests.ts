@@ -1,6 +1,6 @@
 import { CHANNELS } from '../../bridge/channels'
 import { SETUP_STEPS, type SetupState, type SetupStepId } from '../../shared/runtimes'
-import { recusar, registrarAcao, registrarResult, registrarValor } from '../app'
+import { recusar, registerAction, registrarResult, registrarValor } from '../app'
 import { cancelarPreparo, estadoDoPreparo, executarPreparo, marcarPreparoVisto } from '.'
 
 /** All public: the machine is set up before anyone signs in. */
@@ -8,8 +8,8 @@ export function registrarPreparo(): void {
   const publico = { publico: true }
   registrarValor(CHANNELS.setupState, estadoDoPreparo, preparoIndisponivel, publico)
   registrarResult(CHANNELS.setupRun, ([passos]) => executarPreparo(validarPassos(passos)), publico)
-  registrarAcao(CHANNELS.setupCancel, cancelarPreparo, publico)
-  registrarAcao(CHANNELS.setupConcluir, marcarPreparoVisto, publico)
+  registerAction(CHANNELS.setupCancel, cancelarPreparo, publico)
+  registerAction(CHANNELS.setupConcluir, marcarPreparoVisto, publico)
 }
 
 function preparoIndisponivel(): SetupState {

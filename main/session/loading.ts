@@ -1,6 +1,6 @@
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
-import { detectExt, EXT_KIND } from '../../shared/files'
+import { detectExt, ENDINGS, EXT_KIND } from '../../shared/files'
 import type { IpcResult } from '../../shared/result'
 import type { RSessionEvalResult, RSessionLoadRequest } from '../../shared/session'
 import { dataOf, envelope, Refusal, safeResolve, t } from '../app'
@@ -10,11 +10,11 @@ import { evalInSession } from './evaluation'
 
 const NOME_OBJETO_VALIDO = /^[A-Za-z][A-Za-z0-9._]{0,63}$/
 /** Volumes and tables that are read with a word on what came. */
-const EXT_VOLUME = new Set(['nii', 'nii.gz', 'hdr', 'img', 'hdr.gz', 'img.gz'])
-const EXT_TABELA = new Set(['tsv', 'csv', 'txt'])
-const EXT_GRAVACAO = new Set(['edf', 'bdf', 'vhdr', 'vmrk', 'eeg'])
+const EXT_VOLUME = new Set(ENDINGS.session.volume)
+const EXT_TABELA = new Set(ENDINGS.session.table)
+const RECORDING_EXT = new Set(ENDINGS.session.recording)
 /** Of the foreign formats, those that no reader makes a volume, a recording or a surface of. */
-const EXT_SEM_LEITOR = new Set(['cnt', 'nwb', 'tif', 'tiff'])
+const NEVER_LOADED = new Set(ENDINGS.session.never)
 const MANIFESTOS = ['sinal.json', 'conversao.json', 'malha.json']
 
 /** Reads a file, or the folder of a converted one, into an object of the session. */
@@ -59,8 +59,8 @@ pg_resumo(${name})`
 cat(sprintf("Tabela carregada no objeto '${name}': %d linha(s) x %d coluna(s).\\n", nrow(${name}), ncol(${name})))
 utils::head(${name}, 10)`
   }
-  const foreign = needsConversion(target) && !EXT_SEM_LEITOR.has(extension)
-  if (foreign || EXT_GRAVACAO.has(extension)) return reading('pg_ler', target, name)
+  const foreign = needsConversion(target) && !NEVER_LOADED.has(extension)
+  if (foreign || RECORDING_EXT.has(extension)) return reading('pg_ler', target, name)
   throw refusalOf(extension)
 }
 

@@ -7,7 +7,7 @@ import {
   exigirTexto,
   numero,
   recusar,
-  registrarAcao,
+  registerAction,
   registrarResult,
   registrarValor,
   t,
@@ -30,8 +30,8 @@ export function registrarSessaoR(): void {
     CHANNELS.rSessionEval,
     own(([codigo]) => evalInSession(validarComando(codigo))),
   )
-  registrarAcao(CHANNELS.rSessionInterrupt, own(interruptSession))
-  registrarAcao(CHANNELS.rSessionStop, own(stopSession))
+  registerAction(CHANNELS.rSessionInterrupt, own(interruptSession))
+  registerAction(CHANNELS.rSessionStop, own(stopSession))
   registrarValor(CHANNELS.rSessionState, own(getSessionState), estadoDeSessaoIndisponivel)
   registrarResult(
     CHANNELS.rSessionLoad,

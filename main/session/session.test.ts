@@ -6,7 +6,7 @@ import { createFakeHost, type FakeHost } from '../../host/fake'
 import type { PortalSession } from '../../shared/account'
 import type { RSessionEvalResult, RSessionEvent } from '../../shared/session'
 import { createMainWindow, useHost } from '../app'
-import { usarEstadoDaConta } from '../app/requests/register'
+import { useAccountStatus } from '../app/requests/register'
 import { getStatus } from '../portal'
 import {
   evalInSession,
@@ -165,7 +165,7 @@ test('whoever signs in next finds neither objects nor commands of the last perso
     const session = { user: { id }, portalUrl: 'https://portal' } as PortalSession
     vi.mocked(getStatus).mockReturnValue({ state: 'signed-in', session })
   }
-  usarEstadoDaConta(getStatus)
+  useAccountStatus(getStatus)
   registrarSessaoR()
   signIn(1)
   await host.request(CHANNELS.rSessionEval, ['x <- 1'])

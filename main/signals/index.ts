@@ -1,7 +1,12 @@
 /** Reads recordings: EDF, BDF, BrainVision, SNIRF, and what a conversion made of other formats. */
 
 import { type IpcResult, messageOf } from '../../shared/result'
-import type { SignalRecording, SignalWindow, SignalWindowRequest } from '../../shared/signals'
+import type {
+  RecordingFormat,
+  SignalRecording,
+  SignalWindow,
+  SignalWindowRequest,
+} from '../../shared/signals'
 import { envelope, fileReasonOf, log, Refusal, t } from '../app'
 import { parseBrainVision } from './brainvision'
 import { convertedReader } from './converted'
@@ -9,7 +14,7 @@ import { parseEdfOrBdf } from './edf'
 import { loadRecording } from './load'
 import { parseSnirf, resolveSnirf } from './snirf'
 import type { SignalReader, SignalSource } from './source'
-import { resolveSignalTarget } from './target'
+import { formatOf, resolveSignalTarget } from './target'
 import { readWindow } from './window'
 
 const usual = { readWindow, openFailed, windowFailed }
@@ -31,9 +36,16 @@ export async function readRecordingWindow(request: SignalWindowRequest): Promise
   return envelope(async () => reader.readWindow(await source, request), reader.windowFailed)
 }
 
+const PARSERS: Record<RecordingFormat, (header: string) => Promise<SignalSource>> = {
+  edf: parseEdfOrBdf,
+  bdf: parseEdfOrBdf,
+  brainvision: parseBrainVision,
+  snirf: parseSnirf,
+}
+
 async function parseByName(path: string): Promise<SignalSource> {
   const header = await resolveSignalTarget(path)
-  return header.toLowerCase().endsWith('.vhdr') ? parseBrainVision(header) : parseEdfOrBdf(header)
+  return PARSERS[formatOf(header)!](header)
 }
 
 function openFailed(error: unknown): Refusal {

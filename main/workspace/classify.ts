@@ -1,7 +1,7 @@
 import { type Stats, stat } from 'node:fs'
 import { open, readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { detectExt, EXT_KIND, type ImageKind, isNamedText } from '../../shared/files'
+import { detectExt, ENDINGS, EXT_KIND, type ImageKind, isNamedText } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { needsConversion } from '../convert'
 import { parseBidsEntities } from './bids-entities'
@@ -16,7 +16,7 @@ export const IGNORED_NAMES: ReadonlySet<string> = new Set([
   '.svn',
 ])
 
-const NIFTI_HEADS = new Set(['nii', 'hdr', 'img'])
+const NIFTI_HEADS = new Set(ENDINGS.volumeInside)
 const CTF_MAX_ENTRIES = 500
 const DICM_PREAMBLE_BYTES = 132
 

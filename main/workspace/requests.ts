@@ -5,18 +5,18 @@ import {
   exigirId,
   exigirObjeto,
   exigirTexto,
-  exigirTextoComBrancos,
-  inteiroOpcional,
   listaDeFiltros,
+  optionalWholeNumber,
   pickFiles,
-  presentes,
   registrarResult,
   registrarValor,
+  requireTextWithBlanks,
   saveFile,
   textoOpcional,
+  withoutUndefined,
 } from '../app'
 import { handToJobs } from '../jobs'
-import { apresentarProjetos } from '../rigor'
+import { findProjectsWith } from '../rigor'
 import {
   createProject,
   gravarArquivo,
@@ -32,7 +32,7 @@ import {
 import { findProject, projectHolding } from './projects'
 
 export function registrarWorkspace(): void {
-  apresentarProjetos(findProject)
+  findProjectsWith(findProject)
   handToJobs({ projectHolding })
 
   registrarValor(CHANNELS.projectsList, readProjects, (erro) => {
@@ -46,7 +46,7 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.projectFiles, ([id, subpasta]) =>
     listFiles(
       exigirId(id, 'campo.projeto'),
-      subpasta == null ? undefined : exigirTextoComBrancos(subpasta, 'campo.subpasta'),
+      subpasta == null ? undefined : requireTextWithBlanks(subpasta, 'campo.subpasta'),
     ),
   )
   registrarResult(CHANNELS.projectScanBids, ([pasta]) => scanBids(exigirCaminho(pasta, 'campo.pasta_bids')))
@@ -58,19 +58,19 @@ export function registrarWorkspace(): void {
   registrarResult(CHANNELS.fsReadTable, ([caminho, linhas]) =>
     readTable(
       exigirCaminho(caminho, 'campo.arquivo'),
-      inteiroOpcional(linhas, 'campo.numero_linhas', 1, 500_000),
+      optionalWholeNumber(linhas, 'campo.numero_linhas', 1, 500_000),
     ),
   )
   registrarResult(CHANNELS.fsReadText, ([caminho, bytes]) =>
     readText(
       exigirCaminho(caminho, 'campo.arquivo'),
-      inteiroOpcional(bytes, 'campo.tamanho_maximo', 1, 20_000_000),
+      optionalWholeNumber(bytes, 'campo.tamanho_maximo', 1, 20_000_000),
     ),
   )
   registrarResult(CHANNELS.fsStat, ([caminho]) => statFile(exigirCaminho(caminho, 'campo.arquivo')))
   registrarValor(
     CHANNELS.fsSaveDialog,
-    ([nome, filtros]) => saveFile(exigirTextoComBrancos(nome, 'campo.nome_arquivo'), listaDeFiltros(filtros)),
+    ([nome, filtros]) => saveFile(requireTextWithBlanks(nome, 'campo.nome_arquivo'), listaDeFiltros(filtros)),
     () => null,
   )
   registrarResult(CHANNELS.fsWriteFile, ([caminho, conteudo]) => gravarArquivo(caminho, conteudo))
@@ -78,7 +78,7 @@ export function registrarWorkspace(): void {
 
 function validarProjeto(valor: unknown): ProjectCreateRequest {
   const { name, rootPath, description, datasetId } = exigirObjeto(valor, 'campo.projeto')
-  return presentes({
+  return withoutUndefined({
     name: exigirTexto(name, 'campo.nome_projeto', 200),
     rootPath: exigirCaminho(rootPath, 'campo.pasta_projeto'),
     description: textoOpcional(description, 'campo.descricao', 2000),

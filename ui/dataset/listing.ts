@@ -1,3 +1,4 @@
+import { detectExt, ENDINGS } from '../../shared/files'
 import type { DownloadTask, SnapshotFile } from '../../shared/openneuro'
 import { localDaTela } from '../shell'
 
@@ -12,11 +13,9 @@ export interface Crumb {
 
 export const ROOT_CRUMB: Crumb = { tree: null, label: 'raiz', path: '' }
 
-const VIEWABLE = /.\.(nii|nii\.gz|dcm|edf|bdf|vhdr|png|jpe?g|tsv|csv|json|txt)$/i
-
 /** Whether the Viewer can show such a file as it was downloaded. */
 export function isViewable(name: string): boolean {
-  return VIEWABLE.test(name)
+  return ENDINGS.published.includes(detectExt(name))
 }
 
 export function joinPath(base: string, name: string): string {

@@ -16,7 +16,7 @@ export function useChegada() {
     const { jobId } = useLab.getState()
     const known = useJobs.getState().jobs.some(({ id }) => id === jobId)
     useLab.setState({ infoArquivos: {}, jobLocal: null, ...(!known && { jobId: null }) })
-    useAssistente.setState({ status: null, statusErro: null })
+    useAssistente.setState({ status: null, erroStatus: null })
   }, [])
 
   useEffect(() => {

@@ -272,7 +272,7 @@ test('what the assistant was asked by somebody who has signed out is shown to no
   useAssistente.setState({ pedido: 'médias', status: { available: true } as never })
   const generated = gerarComIA()
   const scanned = escolherPastaIA()
-  await expect.poll(() => useAssistente.getState().examinando).toBe(true)
+  await expect.poll(() => useAssistente.getState().escaneando).toBe(true)
   useStore.setState({ auth: { state: 'signed-out' } })
   arrive()
   await Promise.all([generated, scanned])

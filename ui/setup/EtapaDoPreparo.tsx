@@ -1,3 +1,4 @@
+import type { Chave } from '../../shared/i18n'
 import type { SetupStep } from '../../shared/runtimes'
 import { Alert, Button, CodeBlock, classes, Icon, ProgressBar, Tag, useI18n } from '../shell'
 import { isWorking } from './overview'
@@ -12,6 +13,11 @@ const SIMBOLO = {
   pulado: '⤼',
 } as const
 
+export interface ManualDownload {
+  address: string
+  label: Chave
+}
+
 interface EtapaProps {
   passo: SetupStep
   /** The person has put it off in this screen. */
@@ -20,7 +26,7 @@ interface EtapaProps {
   /** A run is under way. */
   bloqueado: boolean
   /** The page from which it is installed by hand. */
-  download: string | undefined
+  download: ManualDownload | null
   onExecutar: () => void
   onAdiar: () => void
   onRetomar: () => void
@@ -28,7 +34,7 @@ interface EtapaProps {
 }
 
 /** One step: how it stands, why, and what can be done about it. */
-export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, ...props }: EtapaProps) {
+export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, download, ...props }: EtapaProps) {
   const { t } = useI18n()
   const { id, state, detalhe, erro, byHand, automatica, obrigatoria } = passo
   const titulo = t(`preparo.passo.${id}.titulo`)
@@ -82,15 +88,14 @@ export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, ...props }: 
             {t(automatica ? 'preparo.acao.instalar' : 'preparo.acao.conferir')}
           </Button>
         )}
-        {props.download && (falhou || isByHand) && (
+        {download && (falhou || isByHand) && (
           <Button
             variant="ghost"
             size="sm"
-            title={props.download}
-            onClick={() => props.onAbrirDownload(props.download!)}
+            title={download.address}
+            onClick={() => props.onAbrirDownload(download.address)}
           >
-            {t(id === 'r' ? 'preparo.acao.baixar.r' : 'preparo.acao.baixar.python')}{' '}
-            <span aria-hidden="true">↗</span>
+            {t(download.label)} <span aria-hidden="true">↗</span>
           </Button>
         )}
         {falhou && !obrigatoria && (

@@ -17,16 +17,18 @@ import {
   useStore,
 } from '../shell'
 import { Andamento } from './Andamento'
-import { EtapaDoPreparo } from './EtapaDoPreparo'
+import { EtapaDoPreparo, type ManualDownload } from './EtapaDoPreparo'
 import { OQueEspera } from './OQueEspera'
 import { overviewOf, pastaDoRegistro } from './overview'
 import { PainelDeInformacoes } from './PainelDeInformacoes'
 import { useSetup } from './useSetup'
 
-/** Pages from which people install by hand. */
-const DOWNLOAD_MANUAL: Partial<Record<SetupStepId, string>> = {
-  r: CRAN_SITE,
-  python: `${PYTHON_SITE}/downloads/`,
+/** Pages from which people install by hand; null for what comes with another step. */
+const DOWNLOAD_MANUAL: Record<SetupStepId, ManualDownload | null> = {
+  r: { address: CRAN_SITE, label: 'preparo.acao.baixar.r' },
+  'pacotes-r': null,
+  python: { address: `${PYTHON_SITE}/downloads/`, label: 'preparo.acao.baixar.python' },
+  'pacotes-python': null,
 }
 
 /** Makes a computer ready for analyses, step by step, and never stands in the way of the rest. */

@@ -1,4 +1,10 @@
-import { SETUP_STEPS, type SetupState, type SetupStep, type SetupStepId } from '../../shared/runtimes'
+import {
+  type Ecosystem,
+  SETUP_STEPS,
+  type SetupState,
+  type SetupStep,
+  type SetupStepId,
+} from '../../shared/runtimes'
 
 /** What the screen reads out of the set-up's state and the steps that the person has put off in it. */
 export interface Overview {
@@ -34,17 +40,21 @@ export function isWorking({ state }: SetupStep): boolean {
   return state === 'conferindo' || state === 'instalando'
 }
 
+const RUNTIME: Record<SetupStepId, Ecosystem> = {
+  r: 'r',
+  'pacotes-r': 'r',
+  python: 'python',
+  'pacotes-python': 'python',
+}
+
 /**
  * Of R and of Python the first step that isn't ready: without it the next one doesn't matter. All of R and Python
  * while nothing is known.
  */
 export function missingOf(passos: SetupStep[]): SetupStepId[] {
   const isReady = (id: SetupStepId) => passos.some((passo) => passo.id === id && passo.state === 'ok')
-  const runtimes: SetupStepId[][] = [
-    ['r', 'pacotes-r'],
-    ['python', 'pacotes-python'],
-  ]
-  return runtimes.flatMap((steps) => steps.find((id) => !isReady(id)) ?? [])
+  const missing = SETUP_STEPS.filter((id) => !isReady(id))
+  return missing.filter((id, at) => missing.findIndex((other) => RUNTIME[other] === RUNTIME[id]) === at)
 }
 
 /** Where the back end writes its log. */

@@ -125,7 +125,9 @@ export function siblingPath(path: string, name: string): string {
   return path.slice(0, lastSeparator(path) + 1) + name
 }
 
-const KIND_ICONS: Partial<Record<ImageKind, string>> = {
+type NamedKind = Exclude<ImageKind, 'unknown'>
+
+const KIND_ICONS: Record<NamedKind, string> = {
   nifti: '🧠',
   dicom: '🩻',
   eeg: '〰️',
@@ -141,11 +143,11 @@ const KIND_ICONS: Partial<Record<ImageKind, string>> = {
 }
 
 export function kindIcon(kind: ImageKind): string {
-  return KIND_ICONS[kind] ?? '📁'
+  return KIND_ICONS[kind as NamedKind] ?? '📁'
 }
 
 export function kindLabel(kind: ImageKind): string {
-  const known = kind in KIND_ICONS ? (kind as Exclude<ImageKind, 'unknown'>) : 'desconhecido'
+  const known = kind in KIND_ICONS ? (kind as NamedKind) : 'desconhecido'
   return t(`arquivo.tipo.${known}`)
 }
 
@@ -159,6 +161,11 @@ function lastSeparator(path: string): number {
 
 // Making a format costs a hundred times more than using one.
 const formats = new Map<string, Intl.NumberFormat | Intl.DateTimeFormat>()
+
+/** A text out of a file, of which the browser would lay out megabytes for many seconds. */
+export function shortened(text: string, most = 2000): string {
+  return text.length > most ? `${text.slice(0, most)}…` : text
+}
 
 function numberFormat(least: number, most: number, local = localDaTela()): Intl.NumberFormat {
   return remembered(

@@ -38,3 +38,4 @@ export { forgetParams, navigate, ROUTES, type Route, type RouteParams, useRoute 
 export { whileSignedIn } from './session'
 export { type OpenDocument, type ToastRequest, tellFailure, useStore } from './store'
 export { type Reading, useReading } from './useReading'
+export { listenToKeys } from './windowKeys'

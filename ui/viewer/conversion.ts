@@ -1,6 +1,6 @@
 import type { ConversionResult, ConvertedKind } from '../../shared/convert'
 import type { ImageKind } from '../../shared/files'
-import { EXT_NEEDS_R_CONVERSION, TIPOS_DE_SINAL } from '../../shared/files'
+import { type ENDINGS, EXT_NEEDS_R_CONVERSION, TIPOS_DE_SINAL } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { t } from '../shell'
 import { ehResultadoDeFonte, extensaoDe } from './document'
@@ -39,30 +39,33 @@ export interface Leitor {
 
 /** What reads each format, for people who wonder. Our readers need R alone, but for files that are HDF5 inside. */
 export function leitoresPorFormato(): Leitor[] {
-  const leitor = (formatos: string, chave: (typeof LEITORES)[number], pacotes?: string): Leitor => ({
-    formatos,
-    pacotes: pacotes ?? t('visualizador.leitor.sem_pacote'),
-    nota: t(`visualizador.leitor.${chave}.nota`),
-  })
-  return [
-    leitor('.gii (GIFTI)', 'gifti'),
-    leitor('lh.pial, .inflated, .curv, .annot', 'freesurfer_sup'),
-    leitor('.mgh, .mgz', 'freesurfer_vol'),
-    leitor('.nrrd, .nhdr, .mnc', 'outros_vol', 'hdf5r (MINC 2)'),
-    leitor('.set, .fdt (EEGLAB)', 'eeglab', 'hdf5r (MATLAB 7.3)'),
-    leitor('.fif, .ds, .sqd, .con (MEG)', 'meg'),
-    leitor('.snirf, .nirs (fNIRS)', 'fnirs'),
-    leitor('.tif, .tiff', 'tiff'),
-  ]
+  return Object.values(LEITORES)
+    .flat()
+    .map(([formatos, chave, pacotes]) => ({
+      formatos,
+      pacotes: pacotes ?? t('visualizador.leitor.sem_pacote'),
+      nota: t(`visualizador.leitor.${chave}.nota`),
+    }))
 }
 
-const LEITORES = [
-  'gifti',
-  'freesurfer_sup',
-  'freesurfer_vol',
-  'outros_vol',
-  'eeglab',
-  'meg',
-  'fnirs',
-  'tiff',
-] as const
+type Note = 'gifti' | 'freesurfer_sup' | 'freesurfer_vol' | 'outros_vol' | 'eeglab' | 'meg' | 'fnirs' | 'tiff'
+
+/** By reader, in the order in which they are told. */
+const LEITORES: Record<keyof typeof ENDINGS.readerInR, [formatos: string, chave: Note, pacotes?: string][]> =
+  {
+    surface: [
+      ['.gii (GIFTI)', 'gifti'],
+      ['lh.pial, .inflated, .curv, .annot', 'freesurfer_sup'],
+    ],
+    volume: [
+      ['.mgh, .mgz', 'freesurfer_vol'],
+      ['.nrrd, .nhdr, .mnc', 'outros_vol', 'hdf5r (MINC 2)'],
+    ],
+    eeglab: [['.set, .fdt (EEGLAB)', 'eeglab', 'hdf5r (MATLAB 7.3)']],
+    fif: [['.fif, .ds, .sqd, .con (MEG)', 'meg']],
+    ctf: [],
+    kit: [],
+    snirf: [['.snirf, .nirs (fNIRS)', 'fnirs']],
+    raster: [['.tif, .tiff', 'tiff']],
+    dicom: [],
+  }

@@ -1,12 +1,10 @@
-import type { FileFilter } from '../../shared/files'
+import { ENDINGS, type FileFilter } from '../../shared/files'
 import type { FileEntry } from '../../shared/workspace'
 import { api, baseName, oneAtATime, t, tellFailure, tn, useStore } from '../shell'
 import { openEntries, readRecord, useViewer } from './state'
 
 /** Files opened from one choice. */
 const MAX_FILES_PER_PICK = 20
-
-const TEXTS = 'json txt md rst log bval bvec yml yaml cff r rmd qmd py ipynb m jl sh bat'
 
 const run = oneAtATime((opening) => useViewer.setState({ opening }))
 
@@ -49,27 +47,28 @@ async function openAll(paths: string[]) {
 }
 
 function filtrosDeArquivo(): FileFilter[] {
-  const groups: [name: string, extensions: string][] = [
-    [
-      t('visualizador.filtro.suportados'),
-      'nii gz hdr img mgh mgz nrrd nhdr mnc dcm dicom ima edf bdf vhdr eeg vmrk set fdt cnt nwb fif ds res4 meg4 ' +
-        'sqd con snirf nirs wl1 wl2 gii surf pial white inflated sphere curv annot trk tck png jpg jpeg gif bmp ' +
-        'webp tif tiff svg tsv csv ' +
-        TEXTS,
-    ],
+  const names: Record<keyof typeof ENDINGS.viewerDialog, string> = {
+    nifti: t('visualizador.filtro.nifti'),
+    volumes_outros: t('visualizador.filtro.volumes_outros'),
+    dicom: 'DICOM (.dcm)',
+    sinais: t('visualizador.filtro.sinais'),
+    meg: 'MEG (.fif, .ds, .sqd, .con)',
+    fnirs: 'fNIRS (.snirf, .nirs)',
+    superficies: t('visualizador.filtro.superficies'),
+    tractogramas: t('visualizador.filtro.tractogramas'),
+    imagens: t('visualizador.filtro.imagens'),
+    tabelas: t('visualizador.filtro.tabelas'),
+    json_texto: t('visualizador.filtro.json_texto'),
+  }
+  const groups = Object.entries(ENDINGS.viewerDialog).map(([group, extensions]) => ({
+    name: names[group as keyof typeof names],
+    extensions,
+  }))
+  const all = new Set([...groups.flatMap(({ extensions }) => extensions), ...ENDINGS.viewerDialogBesides])
+  return [
+    { name: t('visualizador.filtro.suportados'), extensions: [...all] },
     // The system's dialogs can't be told to show names without an ending, which scanners write.
-    [t('visualizador.filtro.todos'), '*'],
-    [t('visualizador.filtro.nifti'), 'nii gz hdr img'],
-    [t('visualizador.filtro.volumes_outros'), 'mgh mgz nrrd nhdr mnc'],
-    ['DICOM (.dcm)', 'dcm dicom ima'],
-    [t('visualizador.filtro.sinais'), 'edf bdf vhdr eeg set fif cnt snirf'],
-    ['MEG (.fif, .ds, .sqd, .con)', 'fif ds res4 meg4 sqd con'],
-    ['fNIRS (.snirf, .nirs)', 'snirf nirs wl1 wl2'],
-    [t('visualizador.filtro.superficies'), 'gii surf pial white inflated sphere curv annot'],
-    [t('visualizador.filtro.tractogramas'), 'trk tck'],
-    [t('visualizador.filtro.imagens'), 'png jpg jpeg gif bmp webp tif tiff svg'],
-    [t('visualizador.filtro.tabelas'), 'tsv csv'],
-    [t('visualizador.filtro.json_texto'), TEXTS],
+    { name: t('visualizador.filtro.todos'), extensions: ['*'] },
+    ...groups,
   ]
-  return groups.map(([name, extensions]) => ({ name, extensions: extensions.split(' ') }))
 }

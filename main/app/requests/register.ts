@@ -8,39 +8,39 @@ import { currentHost } from '../platform'
 import { codeOf, Refusal } from '../refusal'
 import { requireAnswers } from '../shares'
 import { t } from '../translation'
-import { exigirRemetente } from './sender'
+import { requireSender } from './sender'
 
 export const COD_SEM_SESSAO = 'unauthenticated'
 
-type Canal = (typeof CHANNELS)[RequestKey]
-type PedidoDe<C> = { [K in RequestKey]: (typeof CHANNELS)[K] extends C ? Requests[K] : never }[RequestKey]
-type RespostaDe<C, Kind> = Extract<PedidoDe<C>, { kind: Kind }>['answer']
+type Channel = (typeof CHANNELS)[RequestKey]
+type RequestOf<C> = { [K in RequestKey]: (typeof CHANNELS)[K] extends C ? Requests[K] : never }[RequestKey]
+type AnswerOf<C, Kind> = Extract<RequestOf<C>, { kind: Kind }>['answer']
 
 /** Channels outside the bridge's table answer any envelope. */
-type RespostaResult<C> = C extends Canal ? RespostaDe<C, 'result'> : IpcResult<unknown>
-type RespostaValor<C> = C extends Canal ? RespostaDe<C, 'value'> : unknown
+type ResultAnswer<C> = C extends Channel ? AnswerOf<C, 'result'> : IpcResult<unknown>
+type ValueAnswer<C> = C extends Channel ? AnswerOf<C, 'value'> : unknown
 
-type CanalDeAcao = {
+type ActionChannel = {
   [K in RequestKey]: Requests[K]['kind'] extends 'void' ? (typeof CHANNELS)[K] : never
 }[RequestKey]
 
-type Tratador<Resposta> = (args: unknown[]) => Resposta | Promise<Resposta>
+type Handler<Answer> = (args: unknown[]) => Answer | Promise<Answer>
 
-interface Opcoes {
+interface Options {
   /** Answered without a signed-in account. */
   publico?: boolean
   /** The paths in it are names only: it is answered also when the places that they name don't answer. */
-  soNomes?: boolean
+  namesOnly?: boolean
 }
 
 /** Every answer is an envelope; a failure reaches the page as a sentence and a code. */
 export function registrarResult<C extends string>(
   canal: C,
-  tratador: Tratador<RespostaResult<C>>,
-  opcoes: Opcoes = {},
+  handler: Handler<ResultAnswer<C>>,
+  opcoes: Options = {},
 ): void {
-  const semSessao = () => failure(COD_SEM_SESSAO, t('erro.ipc.sem_sessao'))
-  registrar(canal, tratador, opcoes, semSessao, falhaDe)
+  const signedOut = () => failure(COD_SEM_SESSAO, t('erro.ipc.sem_sessao'))
+  registrar(canal, handler, opcoes, signedOut, falhaDe)
 }
 
 function falhaDe(erro: unknown): IpcFailure {
@@ -55,59 +55,59 @@ function falhaDe(erro: unknown): IpcFailure {
  */
 export function registrarValor<C extends string>(
   canal: C,
-  tratador: Tratador<RespostaValor<C>>,
-  reserva: (erro?: unknown) => RespostaValor<C>,
-  opcoes: Opcoes = {},
+  handler: Handler<ValueAnswer<C>>,
+  fallback: (erro?: unknown) => ValueAnswer<C>,
+  opcoes: Options = {},
 ): void {
-  registrar(canal, tratador, opcoes, reserva, reserva)
+  registrar(canal, handler, opcoes, fallback, fallback)
 }
 
 /** For requests that only act: the page gets null, whatever happens. */
-export function registrarAcao(canal: CanalDeAcao, tratador: Tratador<unknown>, opcoes: Opcoes = {}): void {
-  const agir = async (args: unknown[]) => {
-    await tratador(args)
+export function registerAction(canal: ActionChannel, handler: Handler<unknown>, opcoes: Options = {}): void {
+  const act = async (args: unknown[]) => {
+    await handler(args)
     return null
   }
   const nulo = () => null
-  registrar(canal, agir, opcoes, nulo, nulo)
+  registrar(canal, act, opcoes, nulo, nulo)
 }
 
 function registrar(
   canal: string,
-  tratador: Tratador<unknown>,
-  { publico = false, soNomes = false }: Opcoes,
-  aoRecusar: () => unknown,
-  aoFalhar: (erro: unknown) => unknown,
+  handler: Handler<unknown>,
+  { publico = false, namesOnly = false }: Options,
+  onRefusal: () => unknown,
+  onFailure: (erro: unknown) => unknown,
 ): void {
   const host = currentHost()
   host.removeHandler(canal)
   host.handle(canal, async (sender, args) => {
-    exigirRemetente(canal, sender)
+    requireSender(canal, sender)
     if (!publico && !temSessao()) {
       log.warn(`[ipc] ${canal}: recusado — nenhuma sessão ativa.`)
-      return aoRecusar()
+      return onRefusal()
     }
     try {
-      await requireAnswers(soNomes ? [] : args)
-      return await tratador(args)
+      await requireAnswers(namesOnly ? [] : args)
+      return await handler(args)
     } catch (erro) {
       log.error(`[ipc] ${canal}:`, messageOf(erro))
       if (!(erro instanceof Refusal)) log.debug(erro)
-      return aoFalhar(erro)
+      return onFailure(erro)
     }
   })
 }
 
-let estadoDaConta: () => AuthStatus = () => ({ state: 'signed-out' })
+let accountStatus: () => AuthStatus = () => ({ state: 'signed-out' })
 
 /** Handed over at start-up: the account itself is built on this folder. */
-export function usarEstadoDaConta(estado: () => AuthStatus): void {
-  estadoDaConta = estado
+export function useAccountStatus(estado: () => AuthStatus): void {
+  accountStatus = estado
 }
 
 export function temSessao(): boolean {
   try {
-    return estadoDaConta().state === 'signed-in'
+    return accountStatus().state === 'signed-in'
   } catch (erro) {
     log.error('[ipc] Falha ao consultar o estado da sessão:', messageOf(erro))
     return false

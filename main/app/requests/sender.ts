@@ -4,7 +4,7 @@ import { getMainWindow } from '../main-window'
 import { urlEhInterna } from '../security'
 
 /** Only the main window's page may ask, and only ours; anybody else gets no answer to learn from. */
-export function exigirRemetente(canal: string, { window, url }: Sender): void {
+export function requireSender(canal: string, { window, url }: Sender): void {
   if (window && window === getMainWindow() && urlEhInterna(url)) return
   log.warn(`[ipc] ${canal}: recusado — remetente desconhecido:`, url)
   throw new Error('Unknown sender')

@@ -8,7 +8,7 @@ import { Refusal } from '../refusal'
 import { numero, t } from '../translation'
 
 export const MAX_TEXTO = 4000
-const MAX_TEXTO_CURTO = 2000
+const MAX_SHORT_TEXT = 2000
 export const MAX_CODIGO_R = 2_000_000
 /** Names in one request to install or update packages. */
 export const MAX_PACOTES = 60
@@ -16,15 +16,15 @@ const MAX_ID = 128
 const MAX_NOME_OBJETO = 64
 const MAX_FILTROS = 20
 const MAX_EXTENSOES = 80
-const MAX_NOME_FILTRO = 120
+const MAX_FILTER_NAME = 120
 
 const RE_ID = /^[A-Za-z0-9][A-Za-z0-9._-]{0,127}$/
 const RE_OBJETO_R = /^[A-Za-z][A-Za-z0-9._]*$/
 const RE_EXTENSAO = /^(\*|[A-Za-z0-9]{1,12})$/
 
 /** The text that names a field in the sentences about it, or one item of a field that is a list. */
-export type Campo = NomeDeCampo | `${NomeDeCampo}[${number}]`
-type NomeDeCampo = Extract<Chave, `${string}campo.${string}`>
+export type Field = FieldKey | `${FieldKey}[${number}]`
+type FieldKey = Extract<Chave, `${string}campo.${string}`>
 
 /** Ends a request whose arguments cannot be used. */
 export function recusar(chave: Chave, valores?: Valores, code = 'invalid-argument'): never {
@@ -32,25 +32,25 @@ export function recusar(chave: Chave, valores?: Valores, code = 'invalid-argumen
 }
 
 /** Lengths count the trimmed text. */
-export function exigirTexto(valor: unknown, campo: Campo, maximo = MAX_TEXTO): string {
-  if (typeof valor !== 'string') recusarCampo('erro.ipc.esperado_texto', campo)
+export function exigirTexto(valor: unknown, campo: Field, maximo = MAX_TEXTO): string {
+  if (typeof valor !== 'string') refuseField('erro.ipc.esperado_texto', campo)
   const texto = valor.trim()
-  if (!texto) recusarCampo('erro.ipc.texto_vazio', campo)
-  if (texto.length > maximo) recusarCampo('erro.ipc.texto_longo', campo)
-  if (texto.includes('\0')) recusarCampo('erro.ipc.caractere_proibido', campo)
+  if (!texto) refuseField('erro.ipc.texto_vazio', campo)
+  if (texto.length > maximo) refuseField('erro.ipc.texto_longo', campo)
+  if (texto.includes('\0')) refuseField('erro.ipc.caractere_proibido', campo)
   return texto
 }
 
-export function textoOpcional(valor: unknown, campo: Campo, maximo = MAX_TEXTO): string | undefined {
+export function textoOpcional(valor: unknown, campo: Field, maximo = MAX_TEXTO): string | undefined {
   return valor === null || valor === undefined ? undefined : exigirTexto(valor, campo, maximo)
 }
 
-export function exigirId(valor: unknown, campo: Campo): string {
+export function exigirId(valor: unknown, campo: Field): string {
   const id = exigirTexto(valor, campo, MAX_ID)
-  return RE_ID.test(id) ? id : recusarCampo('erro.ipc.identificador_invalido', campo)
+  return RE_ID.test(id) ? id : refuseField('erro.ipc.identificador_invalido', campo)
 }
 
-export function exigirNomeDeObjetoR(valor: unknown, campo: Campo): string {
+export function exigirNomeDeObjetoR(valor: unknown, campo: Field): string {
   const nome = exigirTexto(valor, campo, MAX_NOME_OBJETO)
   return RE_OBJETO_R.test(nome)
     ? nome
@@ -58,22 +58,22 @@ export function exigirNomeDeObjetoR(valor: unknown, campo: Campo): string {
 }
 
 /** A text with the blanks that names of files and folders may begin and end with. */
-export function exigirTextoComBrancos(valor: unknown, campo: Campo): string {
+export function requireTextWithBlanks(valor: unknown, campo: Field): string {
   exigirTexto(valor, campo, MAX_CAMINHO)
   return valor as string
 }
 
-export function exigirCaminho(valor: unknown, campo: Campo): string {
-  const caminho = exigirTextoComBrancos(valor, campo).trimStart()
-  if (!isAbsolute(caminho)) recusarCampo('erro.ipc.caminho_relativo', campo, 'path-relative')
+export function exigirCaminho(valor: unknown, campo: Field): string {
+  const caminho = requireTextWithBlanks(valor, campo).trimStart()
+  if (!isAbsolute(caminho)) refuseField('erro.ipc.caminho_relativo', campo, 'path-relative')
   return normalize(caminho)
 }
 
 /** A path in a folder that the interface may have opened: those of its user's work, and `outras`. */
-export function exigirCaminhoPermitido(valor: unknown, campo: Campo, outras: string[] = []): string {
+export function exigirCaminhoPermitido(valor: unknown, campo: Field, outras: string[] = []): string {
   const caminho = exigirCaminho(valor, campo)
-  const raizes = [...raizesPermitidas(), ...outras]
-  if (!raizes.some((raiz) => isPathInside(caminho, raiz))) {
+  const roots = [...raizesPermitidas(), ...outras]
+  if (!roots.some((raiz) => isPathInside(caminho, raiz))) {
     recusar('erro.ipc.caminho_fora_das_pastas', undefined, 'path-forbidden')
   }
   return caminho
@@ -84,11 +84,11 @@ export function raizesPermitidas(): string[] {
   return [paths.workspaceDir(), paths.jobsDir(), paths.scriptsUserDir(), paths.downloadsDir()]
 }
 
-export function exigirNumero(valor: unknown, campo: Campo, minimo: number, maximo: number): number {
-  if (typeof valor !== 'number' || !Number.isFinite(valor)) recusarCampo('erro.ipc.esperado_numero', campo)
+export function exigirNumero(valor: unknown, campo: Field, minimo: number, maximo: number): number {
+  if (typeof valor !== 'number' || !Number.isFinite(valor)) refuseField('erro.ipc.esperado_numero', campo)
   if (valor < minimo || valor > maximo) {
     recusar('erro.ipc.fora_do_intervalo', {
-      campo: nomeDoCampo(campo),
+      campo: fieldName(campo),
       minimo: numero(minimo),
       maximo: numero(maximo),
     })
@@ -98,7 +98,7 @@ export function exigirNumero(valor: unknown, campo: Campo, minimo: number, maxim
 
 export function numeroOpcional(
   valor: unknown,
-  campo: Campo,
+  campo: Field,
   minimo: number,
   maximo: number,
 ): number | undefined {
@@ -106,41 +106,41 @@ export function numeroOpcional(
 }
 
 /** The fraction is dropped. */
-export function inteiroOpcional(valor: unknown, campo: Campo, minimo: number, maximo: number) {
+export function optionalWholeNumber(valor: unknown, campo: Field, minimo: number, maximo: number) {
   const n = numeroOpcional(valor, campo, minimo, maximo)
   return n === undefined ? undefined : Math.trunc(n)
 }
 
-export function exigirInteiro(valor: unknown, campo: Campo, minimo: number, maximo: number): number {
+export function exigirInteiro(valor: unknown, campo: Field, minimo: number, maximo: number): number {
   const n = exigirNumero(valor, campo, minimo, maximo)
-  return Number.isInteger(n) ? n : recusarCampo('erro.ipc.esperado_inteiro', campo)
+  return Number.isInteger(n) ? n : refuseField('erro.ipc.esperado_inteiro', campo)
 }
 
-export function exigirObjeto(valor: unknown, campo: Campo): Record<string, unknown> {
-  return isRecord(valor) ? valor : recusarCampo('erro.ipc.dados_invalidos', campo)
+export function exigirObjeto(valor: unknown, campo: Field): Record<string, unknown> {
+  return isRecord(valor) ? valor : refuseField('erro.ipc.dados_invalidos', campo)
 }
 
 export function listaDeTextos(
   valor: unknown,
-  campo: NomeDeCampo,
-  maximoDeItens: number,
+  campo: FieldKey,
+  maxItems: number,
   maximo = MAX_TEXTO,
 ): string[] {
-  if (!Array.isArray(valor)) recusarCampo('erro.ipc.esperada_lista', campo)
-  if (valor.length > maximoDeItens) {
-    recusar('erro.ipc.lista_longa', { campo: nomeDoCampo(campo), limite: numero(maximoDeItens) })
+  if (!Array.isArray(valor)) refuseField('erro.ipc.esperada_lista', campo)
+  if (valor.length > maxItems) {
+    recusar('erro.ipc.lista_longa', { campo: fieldName(campo), limite: numero(maxItems) })
   }
   return valor.map((item, i) => exigirTexto(item, `${campo}[${i}]`, maximo))
 }
 
 /** For channels that say themselves what is missing: the trimmed text, or undefined for what can't be one. */
-export function textoOuNada(valor: unknown): string | undefined {
+export function textOrUndefined(valor: unknown): string | undefined {
   const texto = textoDe(valor)
-  return texto && texto.length <= MAX_TEXTO_CURTO ? texto : undefined
+  return texto && texto.length <= MAX_SHORT_TEXT ? texto : undefined
 }
 
 /** Leaves out the members that have no value, so that the callee's own defaults apply. */
-export function presentes<T extends object>(registro: T): T {
+export function withoutUndefined<T extends object>(registro: T): T {
   return Object.fromEntries(Object.entries(registro).filter(([, valor]) => valor !== undefined)) as T
 }
 
@@ -152,7 +152,7 @@ export function listaDeFiltros(valor: unknown): FileFilter[] | undefined {
     .slice(0, MAX_FILTROS)
     .filter((item) => typeof item === 'object' && item !== null)
     .map(({ name, extensions }) => ({
-      name: typeof name === 'string' ? name.trim().slice(0, MAX_NOME_FILTRO) : '',
+      name: typeof name === 'string' ? name.trim().slice(0, MAX_FILTER_NAME) : '',
       extensions: (Array.isArray(extensions) ? extensions : [])
         .filter((extensao) => typeof extensao === 'string' && RE_EXTENSAO.test(extensao))
         .slice(0, MAX_EXTENSOES),
@@ -161,10 +161,10 @@ export function listaDeFiltros(valor: unknown): FileFilter[] | undefined {
   return filtros.length ? filtros : undefined
 }
 
-function nomeDoCampo(campo: Campo): string {
-  return campo.replace(/^[^[]+/, (chave) => t(chave as NomeDeCampo))
+function fieldName(campo: Field): string {
+  return campo.replace(/^[^[]+/, (chave) => t(chave as FieldKey))
 }
 
-function recusarCampo(chave: Chave, campo: Campo, code?: string): never {
-  recusar(chave, { campo: nomeDoCampo(campo) }, code)
+function refuseField(chave: Chave, campo: Field, code?: string): never {
+  recusar(chave, { campo: fieldName(campo) }, code)
 }

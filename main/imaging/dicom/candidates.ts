@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
+import { ENDINGS } from '../../../shared/files'
 import { log } from '../../app'
 import { statusOf } from './files'
 import { MIN_FILE_BYTES } from './header'
@@ -22,11 +23,7 @@ export interface ScanLimits {
 const LIMITS: ScanLimits = { maxFiles: 5000, maxDepth: 4 }
 const STATUS_CONCURRENCY = 64
 
-const IGNORED_EXTENSIONS = new Set(
-  `.nii .gz .bz2 .xz .zip .tar .7z .rar .json .tsv .csv .txt .md .log .xml .yml .yaml .png .jpg .jpeg .gif
-  .bmp .webp .tif .tiff .svg .pdf .html .htm .css .js .ts .py .r .rmd .edf .bdf .vhdr .vmrk .set .fdt .fif
-  .cnt .snirf .mat .npy .nrrd .mgz .mgh .gii .exe .dll .so .dylib`.split(/\s+/),
-)
+const IGNORED_EXTENSIONS = new Set(ENDINGS.neverDicom.map((ending) => `.${ending}`))
 
 const byName = new Intl.Collator('pt-BR', { numeric: true, sensitivity: 'base' })
 

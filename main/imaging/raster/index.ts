@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { ENDINGS } from '../../../shared/files'
 import type { RasterPicture } from '../../../shared/imaging'
 import { type IpcResult, messageOf } from '../../../shared/result'
 import { envelope, fileReasonOf, formatSize, log, pause, Refusal, safeResolve, t } from '../../app'
@@ -10,27 +11,23 @@ type Format = RasterPicture['format']
 
 const MAX_RASTER_BYTES = 80 * 1024 * 1024
 
-const EXT_FORMAT = new Map<string, Format>([
-  ['png', 'png'],
-  ['jpg', 'jpeg'],
-  ['jpeg', 'jpeg'],
-  ['jpe', 'jpeg'],
-  ['jfif', 'jpeg'],
-  ['gif', 'gif'],
-  ['bmp', 'bmp'],
-  ['dib', 'bmp'],
-  ['webp', 'webp'],
-  ['svg', 'svg'],
-])
+const EXT_FORMAT = new Map(
+  Object.entries(ENDINGS.picture).flatMap(([format, endings]) =>
+    endings.map((ending): [string, Format] => [ending, format as Format]),
+  ),
+)
 
-const NEEDS_CONVERSION = new Map([
-  ['tif', 'TIFF (.tif/.tiff)'],
-  ['tiff', 'TIFF (.tif/.tiff)'],
-  ['heic', 'HEIC (.heic)'],
-  ['heif', 'HEIF (.heif)'],
-  ['avif', 'AVIF (.avif)'],
-  ['psd', 'Photoshop (.psd)'],
-])
+/** What a refusal calls them. */
+const NEEDS_CONVERSION = new Map(
+  Object.entries({
+    tif: 'TIFF (.tif/.tiff)',
+    tiff: 'TIFF (.tif/.tiff)',
+    heic: 'HEIC (.heic)',
+    heif: 'HEIF (.heif)',
+    avif: 'AVIF (.avif)',
+    psd: 'Photoshop (.psd)',
+  } satisfies Record<(typeof ENDINGS.pictureToConvert)[number], string>),
+)
 
 /** A picture's size and the whole file as a data address; no pixel is decoded here. */
 export function readRaster(path: string): Promise<IpcResult<RasterPicture>> {

@@ -4,7 +4,7 @@ import { isPValue, numberWriters, pWriter } from '../../../shared/table-numbers'
 import type { ResultsFile } from '../results'
 import { lerConteudoDoArtefato, PictureEmbedder } from './files'
 import { CSS_RELATORIO } from './style'
-import { descreverValor, esc, estadoDoRelatorio, formatarDataHora, formatarDuracao } from './values'
+import { descreverValor, esc, formatarDataHora, formatarDuracao, reportState } from './values'
 
 const LIMITE_LINHAS_TABELA = 300
 
@@ -78,7 +78,7 @@ export async function* montarRelatorio(source: ReportSource): AsyncGenerator<str
 
 function head({ label, scriptTitle, state }: JobRecord): string {
   const [first, ...rest] = APP_NAME.split(' ')
-  const { label: stateLabel, badge } = estadoDoRelatorio(state)
+  const { label: stateLabel, badge } = reportState(state)
   return `<!doctype html>
 <html lang="pt-BR">
 <head>
@@ -127,7 +127,7 @@ function executionData({ record, results, jobDir }: ReportSource): string {
     ['Início', formatarDataHora(record.startedAt)],
     ['Término', formatarDataHora(record.finishedAt)],
     ['Duração', formatarDuracao(duration)],
-    ['Situação', estadoDoRelatorio(record.state).label],
+    ['Situação', reportState(record.state).label],
     ['Código de saída', record.exitCode ?? '—'],
     ['Versão do R', results?.rVersion ?? '—'],
     ['Pasta da execução', jobDir],

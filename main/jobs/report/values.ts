@@ -15,7 +15,7 @@ const STATES: Record<JobState, { label: string; badge: string }> = {
   canceled: { label: 'Cancelada', badge: 'selo-neutro' },
 }
 
-export function estadoDoRelatorio(state: JobState): { label: string; badge: string } {
+export function reportState(state: JobState): { label: string; badge: string } {
   return STATES[state]
 }
 

@@ -7,7 +7,6 @@ import {
   type Child,
   type ChildEnd,
   diskReason,
-  ENCERRAR_E_FORCAR,
   emit,
   envelope,
   log,
@@ -15,6 +14,7 @@ import {
   perHost,
   Refusal,
   startChild,
+  TERMINATE_AND_KILL,
   t,
 } from '../../app'
 import {
@@ -74,7 +74,7 @@ export function cancelCompatibilityCheck(id: string): boolean {
   if (running?.record.id !== id) return false
   if (!running.canceled) {
     running.canceled = true
-    running.harness?.stop(ENCERRAR_E_FORCAR)
+    running.harness?.stop(TERMINATE_AND_KILL)
   }
   return true
 }
@@ -138,7 +138,7 @@ async function follow(check: Check, harness: Child): Promise<void> {
   const { record } = check
   const timer = setTimeout(() => {
     log.warn('[pacotes] Verificação de compatibilidade excedeu o tempo limite; encerrando.')
-    harness.stop(ENCERRAR_E_FORCAR)
+    harness.stop(TERMINATE_AND_KILL)
   }, COMPAT_TIMEOUT_MS)
   timer.unref()
   // Whoever quits the application leaves nothing of the cards' trials behind.

@@ -6,13 +6,13 @@ import { type IpcResult, messageOf } from '../../../shared/result'
 import {
   type Child,
   diskReason,
-  ENCERRAR_E_FORCAR,
   emit,
   envelope,
   log,
   perHost,
   Refusal,
   startChild,
+  TERMINATE_AND_KILL,
   t,
 } from '../../app'
 import {
@@ -95,7 +95,7 @@ export function cancelPythonJob(id: string): boolean {
     running.cancelado = true
     log.info(`[Python] Cancelando a operação ${id}…`)
     tell(running, 'warn', t('python.cancelamento'))
-    running.processo?.stop(ENCERRAR_E_FORCAR)
+    running.processo?.stop(TERMINATE_AND_KILL)
   }
   return true
 }
@@ -199,7 +199,7 @@ async function executarProcesso(run: PyRun, passo: PyStep): Promise<StepResult> 
   let timedOut = false
   const timer = setTimeout(() => {
     timedOut = true
-    child.stop(ENCERRAR_E_FORCAR)
+    child.stop(TERMINATE_AND_KILL)
   }, passo.timeoutMs)
   timer.unref()
   const end = await child.end

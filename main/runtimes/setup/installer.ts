@@ -2,7 +2,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '../../../shared/result'
-import { codeOf, ENCERRAR_E_FORCAR, log, paths, startChild } from '../../app'
+import { codeOf, log, paths, startChild, TERMINATE_AND_KILL } from '../../app'
 
 const LIMIT_MS = 30 * 60_000
 const OUTPUT_CHARACTERS = 1_048_576
@@ -50,7 +50,7 @@ export async function rodarComando(
     const child = startChild(exe, args, { env: { ...process.env, ...env }, lastingOutput: file })
     stop = () => {
       if (statSync(file).size > 0) mustFinish()
-      else child.stop(ENCERRAR_E_FORCAR)
+      else child.stop(TERMINATE_AND_KILL)
     }
     signal.addEventListener('abort', stop)
     if (signal.aborted) stop()

@@ -2,7 +2,7 @@ import type { Chave } from '../../../shared/i18n'
 import { SETUP_STEPS, type SetupState, type SetupStep, type SetupStepId } from '../../../shared/runtimes'
 import { createStore, emit, log, perHost } from '../../app'
 
-/** How the four steps stand, and whether a person has seen them. Every change is published whole. */
+/** How the steps stand, and whether a person has seen them. Every change is published whole. */
 
 interface SetupSeen {
   visto: boolean
@@ -24,7 +24,12 @@ export interface StepWork {
   install(signal: AbortSignal): Promise<StepNews>
 }
 
-const MANDATORY: SetupStepId[] = ['r', 'pacotes-r']
+const MANDATORY: Record<SetupStepId, boolean> = {
+  r: true,
+  'pacotes-r': true,
+  python: false,
+  'pacotes-python': false,
+}
 
 const store = createStore<SetupSeen>('setup.json', { visto: false, concluidoEm: null })
 
@@ -35,7 +40,7 @@ const state = perHost(() => ({
       state: 'pendente',
       progresso: 0,
       automatica: true,
-      obrigatoria: MANDATORY.includes(id),
+      obrigatoria: MANDATORY[id],
     }),
   ),
   /** Stops the run that is in progress. */

@@ -29,9 +29,9 @@ import {
 /** Asking for a new analysis in plain words, with sight of everything that leaves the machine. */
 export function Assistente() {
   const contexto = useAssistente((state) => state.contexto)
-  const resposta = useAssistente((state) => state.resposta)
+  const cartao = useAssistente((state) => state.cartao)
   const unasked = useAssistente(
-    ({ status, statusErro, verificando }) => !status && !statusErro && !verificando,
+    ({ status, erroStatus, verificandoStatus }) => !status && !erroStatus && !verificandoStatus,
   )
   useEffect(() => {
     if (unasked) consultarAssistente()
@@ -41,7 +41,7 @@ export function Assistente() {
       <Scroll className="scroll">
         <div className="form assistant">
           <Situacao />
-          {resposta && <Proposta resposta={resposta} />}
+          {cartao && <Proposta resposta={cartao} />}
           <Pasta />
           {contexto && <Envio contexto={contexto} />}
           <Exemplos />
@@ -57,8 +57,8 @@ export function Assistente() {
 function Situacao() {
   const { t } = useI18n()
   const status = useAssistente((state) => state.status)
-  const erro = useAssistente((state) => state.statusErro)
-  const verificando = useAssistente((state) => state.verificando)
+  const erro = useAssistente((state) => state.erroStatus)
+  const verificando = useAssistente((state) => state.verificandoStatus)
   return (
     <section>
       <div className="section-head">
@@ -97,8 +97,8 @@ function Situacao() {
 function Pasta() {
   const { t } = useI18n()
   const pasta = useAssistente((state) => state.pasta)
-  const examinando = useAssistente((state) => state.examinando)
-  const erro = useAssistente((state) => state.contextoErro)
+  const examinando = useAssistente((state) => state.escaneando)
+  const erro = useAssistente((state) => state.erroPasta)
   return (
     <section>
       <div className="section-head">
@@ -154,7 +154,7 @@ const EXEMPLOS = [
 
 function Exemplos() {
   const { t } = useI18n()
-  const generating = useAssistente((state) => state.inicio !== null)
+  const generating = useAssistente((state) => state.gerando !== null)
   return (
     <section>
       <h3>{t('laboratorio.assistente.pedido.exemplos')}</h3>
@@ -179,10 +179,9 @@ function Exemplos() {
 function Pedido() {
   const { t } = useI18n()
   const pedido = useAssistente((state) => state.pedido)
-  const inicio = useAssistente((state) => state.inicio)
-  const erro = useAssistente((state) => state.respostaErro)
+  const generating = useAssistente((state) => state.gerando !== null)
+  const erro = useAssistente((state) => state.erro)
   const reason = useAssistente((state) => motivoIA(t, state))
-  const generating = inicio !== null
   const write = (text: string) => useAssistente.setState({ pedido: text })
 
   function handleKey(event: KeyboardEvent) {
@@ -226,7 +225,7 @@ function Pedido() {
         </Button>
         {!generating && reason && <span className="small faint">{reason}</span>}
       </div>
-      {generating && <Espera inicio={inicio} />}
+      {generating && <Espera />}
       {erro && (
         <Alert kind="error" title={t('laboratorio.assistente.pedido.erro')}>
           {erro}
@@ -236,14 +235,15 @@ function Pedido() {
   )
 }
 
-function Espera({ inicio }: { inicio: number }) {
+function Espera() {
   const { t } = useI18n()
+  const askedAt = useAssistente((state) => state.askedAt)
   const [now, setNow] = useState(Date.now)
   useEffect(() => {
     const timer = setInterval(() => setNow(Date.now()), 500)
     return () => clearInterval(timer)
   }, [])
-  const segundos = number(Math.max(0, Math.round((now - inicio) / 1000)))
+  const segundos = number(Math.max(0, Math.round((now - askedAt) / 1000)))
   return (
     <div className="loading">
       <Spinner />

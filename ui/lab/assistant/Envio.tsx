@@ -134,7 +134,7 @@ function Tabelas({ tables, nivel }: { tables: AssistantContextTable[]; nivel: Co
 
 function Arquivos({ files }: Pick<AssistantContext, 'files'>) {
   const { t } = useI18n()
-  const whole = useAssistente((state) => state.listaInteira)
+  const whole = useAssistente((state) => state.verEnvio)
   const listed = whole ? files : files.slice(0, MAX_ARQUIVOS_RESUMO)
   return (
     <>
@@ -158,7 +158,7 @@ function Arquivos({ files }: Pick<AssistantContext, 'files'>) {
               total: number(files.length),
             })}
           </span>
-          <Button size="sm" variant="subtle" onClick={() => useAssistente.setState({ listaInteira: !whole })}>
+          <Button size="sm" variant="subtle" onClick={() => useAssistente.setState({ verEnvio: !whole })}>
             {whole
               ? t('laboratorio.assistente.envio.lista.menos')
               : t('laboratorio.assistente.envio.lista.mais', { n: number(files.length) })}

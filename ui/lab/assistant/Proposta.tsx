@@ -8,7 +8,7 @@ const COPIADO_MS = 1600
 /** The answered card, to be read before anything is done with it. */
 export function Proposta({ resposta }: { resposta: AssistantReply }) {
   const { t } = useI18n()
-  const salvando = useAssistente((state) => state.salvando)
+  const salvando = useAssistente((state) => state.salvandoCartao)
   const [copied, setCopied] = useState(false)
   const { titulo, resumo, avisos, explicacao, pacotes, code, provider, model } = resposta
 
@@ -75,11 +75,7 @@ export function Proposta({ resposta }: { resposta: AssistantReply }) {
         <Button icon="📋" onClick={copy}>
           {t(copied ? 'laboratorio.assistente.resposta.copiado' : 'laboratorio.assistente.resposta.copiar')}
         </Button>
-        <Button
-          variant="subtle"
-          disabled={salvando}
-          onClick={() => useAssistente.setState({ resposta: null })}
-        >
+        <Button variant="subtle" disabled={salvando} onClick={() => useAssistente.setState({ cartao: null })}>
           {t('laboratorio.assistente.resposta.descartar')}
         </Button>
       </div>

@@ -1,107 +1,24 @@
-import { create } from 'zustand'
-import type { AssistantContext, AssistantReply, AssistantStatus } from '../../../shared/assistant'
-import { api, t, tellFailure, unwrap, useStore } from '../../shell'
+import { createAssistant } from '../../assistant'
+import { t, useStore } from '../../shell'
 import { porNoCursor, substituir } from '../run'
 import { usePlayground } from '../state'
 
-type Modo = 'novo' | 'melhorar' | 'card'
-
-interface EstadoDoAssistente {
-  /** null until an answer, and after a failed question. */
-  status: AssistantStatus | null
-  verificandoStatus: boolean
-  erroStatus: string | null
-  pasta: string | null
-  contexto: AssistantContext | null
-  escaneando: boolean
-  erroPasta: string | null
-  /** Whether the summary of what goes is open. */
-  verEnvio: boolean
-  pedido: string
-  gerando: Modo | null
-  erro: string | null
-  resposta: AssistantReply | null
-  /** A proposed analysis card. */
-  cartao: AssistantReply | null
-  salvandoCartao: boolean
-}
-
-const INICIAL: EstadoDoAssistente = {
-  status: null,
-  verificandoStatus: false,
-  erroStatus: null,
-  pasta: null,
-  contexto: null,
-  escaneando: false,
-  erroPasta: null,
-  verEnvio: false,
-  pedido: '',
-  gerando: null,
-  erro: null,
-  resposta: null,
-  cartao: null,
-  salvandoCartao: false,
-}
-
-/** Outlives the screen, since an answer may take two minutes, and not the account. */
-export const useAssistente = create<EstadoDoAssistente>()(() => INICIAL)
-
-/** Answers that were asked for by somebody who has signed out reach nobody. */
-let visit = 0
-
-useStore.subscribe(({ auth }, before) => {
-  if (auth.state !== 'signed-out' || before.auth.state !== 'signed-in') return
-  visit++
-  scans++
-  useAssistente.setState(INICIAL, true)
+const assistant = createAssistant({
+  keepsSummary: false,
+  chooseFolder: 'playground.assistente.pasta.dialogo',
+  folderFailed: 'playground.assistente.toast.pasta_erro',
+  saveFailed: 'playground.assistente.card.toast.erro',
 })
 
-export function bloqueado({ status }: EstadoDoAssistente): boolean {
-  return status?.available === false
-}
+export const { useAssistente, verificarStatus, escolherPasta, descartarPasta } = assistant
 
-export async function verificarStatus() {
-  if (useAssistente.getState().verificandoStatus) return
-  const mine = visit
-  useAssistente.setState({ verificandoStatus: true, erroStatus: null })
-  const answer = await api.assistant.status()
-  if (mine !== visit) return
-  useAssistente.setState({
-    verificandoStatus: false,
-    ...(answer.ok ? { status: answer.data } : { status: null, erroStatus: answer.error }),
-  })
+export function bloqueado({ status }: ReturnType<typeof useAssistente.getState>): boolean {
+  return status?.available === false
 }
 
 export function consultarSePreciso() {
   const { status, erroStatus } = useAssistente.getState()
   if (!status && !erroStatus) verificarStatus()
-}
-
-export async function escolherPasta() {
-  try {
-    const pasta = await api.settings.chooseFolder(t('playground.assistente.pasta.dialogo'))
-    if (pasta) await examinar(pasta)
-  } catch (error) {
-    tellFailure('playground.assistente.toast.pasta_erro', error)
-  }
-}
-
-let scans = 0
-
-async function examinar(pasta: string) {
-  const scan = ++scans
-  useAssistente.setState({ pasta, contexto: null, erroPasta: null, escaneando: true })
-  const answer = await api.assistant.scan(pasta)
-  if (scan !== scans) return
-  useAssistente.setState({
-    escaneando: false,
-    ...(answer.ok ? { contexto: answer.data } : { erroPasta: answer.error }),
-  })
-}
-
-export function descartarPasta() {
-  scans++
-  useAssistente.setState({ pasta: null, contexto: null, erroPasta: null, escaneando: false, verEnvio: false })
 }
 
 /** Asks for code. Only to improve it does the editor's own go along. */
@@ -114,9 +31,7 @@ export async function gerar(modo: 'novo' | 'melhorar') {
   if (modo === 'melhorar' && !code.trim()) {
     return recusar(t('playground.assistente.acao.melhorar.sem_codigo'))
   }
-  const codigoAtual = modo === 'melhorar' ? code : undefined
-  const resposta = await pedir(modo, { prompt, destino: 'playground', codigoAtual })
-  if (resposta) useAssistente.setState({ resposta })
+  await assistant.ask(modo, prompt, modo === 'melhorar' ? code : undefined)
 }
 
 /** Has the editor's code made into a card. */
@@ -125,27 +40,11 @@ export async function prepararCartao() {
   const { code } = usePlayground.getState()
   if (gerando) return
   if (!code.trim()) return recusar(t('playground.assistente.card.editor_vazio'))
-  const prompt = pedido.trim() || t('playground.assistente.card.pedido_padrao')
-  const cartao = await pedir('card', { prompt, destino: 'card', codigoAtual: code })
-  if (cartao) useAssistente.setState({ cartao })
+  await assistant.ask('card', pedido.trim() || t('playground.assistente.card.pedido_padrao'), code)
 }
 
 function recusar(erro: string) {
   useAssistente.setState({ erro })
-}
-
-/** The answer, or null when there is none that anybody waits for; a failure leaves the last proposal as it is. */
-async function pedir(
-  gerando: Modo,
-  request: { prompt: string; destino: 'playground' | 'card'; codigoAtual?: string },
-): Promise<AssistantReply | null> {
-  const mine = visit
-  const { contexto } = useAssistente.getState()
-  useAssistente.setState({ gerando, erro: null })
-  const answer = await api.assistant.generate({ ...request, contexto })
-  if (mine !== visit) return null
-  useAssistente.setState({ gerando: null, erro: answer.ok ? null : answer.error })
-  return answer.ok ? answer.data : null
 }
 
 export function inserirResposta() {
@@ -171,13 +70,9 @@ export function descartarResposta() {
   useAssistente.setState({ resposta: null, erro: null })
 }
 
-export async function salvarCartao() {
-  const { cartao, salvandoCartao } = useAssistente.getState()
-  if (!cartao || salvandoCartao) return
-  useAssistente.setState({ salvandoCartao: true })
-  const { toast, reloadScripts } = useStore.getState()
-  try {
-    const { title } = unwrap(await api.scripts.create({ code: cartao.code }))
+export function salvarCartao() {
+  return assistant.salvarCartao(async ({ title }) => {
+    const { toast, reloadScripts } = useStore.getState()
     useAssistente.setState({ cartao: null })
     await reloadScripts()
     toast({
@@ -185,9 +80,5 @@ export async function salvarCartao() {
       title: t('playground.assistente.card.toast.salvo'),
       message: t('playground.assistente.card.toast.salvo_msg', { titulo: title }),
     })
-  } catch (error) {
-    tellFailure('playground.assistente.card.toast.erro', error)
-  } finally {
-    useAssistente.setState({ salvandoCartao: false })
-  }
+  })
 }

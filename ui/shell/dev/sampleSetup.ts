@@ -2,12 +2,8 @@ import { success } from '../../../shared/result'
 import { SETUP_STEPS, type SetupState, type SetupStep } from '../../../shared/runtimes'
 import type { Answers, Emit } from './sampleData'
 
-type Steps = [
-  r: Partial<SetupStep>,
-  rPackages: Partial<SetupStep>,
-  python: Partial<SetupStep>,
-  pythonPackages: Partial<SetupStep>,
-]
+type ForEach<Ids extends readonly string[], Each> = { [Place in keyof Ids]: Each }
+type Steps = ForEach<typeof SETUP_STEPS, Partial<SetupStep>>
 
 const R: Partial<SetupStep> = { state: 'ok', detalhe: 'R 4.4.1, em /usr/bin/Rscript' }
 const R_PACKAGES: Partial<SetupStep> = { state: 'ok', detalhe: '31 pacotes instalados.' }

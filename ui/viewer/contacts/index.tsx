@@ -7,6 +7,7 @@ import {
   ConfirmDialog,
   Group,
   Loading,
+  listenToKeys,
   number,
   openViewer,
   Splitter,
@@ -170,6 +171,8 @@ interface ReviewProps {
   inUse: boolean
 }
 
+const STEPS: Record<string, 1 | -1> = { ArrowLeft: -1, ArrowRight: 1 }
+
 function Review({ contacts, table, leitura, inUse }: ReviewProps) {
   const { t } = useI18n()
   const analysis = useAnalysis(contacts, leitura)
@@ -180,16 +183,10 @@ function Review({ contacts, table, leitura, inUse }: ReviewProps) {
   const [share, setShare] = useState(0)
   useEffect(() => {
     if (!inUse) return
-    const onKey = (event: KeyboardEvent) => {
-      const step = ({ ArrowLeft: -1, ArrowRight: 1 } as const)[event.key]
-      const taken =
-        event.target instanceof Element && event.target.closest('input, textarea, select, [role=tab]')
-      if (!step || taken || event.ctrlKey || event.altKey || event.metaKey) return
-      event.preventDefault()
-      andar(contacts, fila, step)
-    }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
+    return listenToKeys(({ key }) => {
+      const step = STEPS[key]
+      return step && (() => andar(contacts, fila, step))
+    })
   }, [contacts, fila, inUse])
   const body: Record<typeof aba, ReactNode> = {
     mapa: <ContactsTab contacts={contacts} analysis={analysis} />,

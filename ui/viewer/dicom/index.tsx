@@ -1,7 +1,18 @@
 import { useEffect, useState } from 'react'
 import type { DicomSeries } from '../../../shared/imaging'
-import { Button, baseName, Empty, Icon, Loading, Splitter, useI18n, useStore } from '../../shell'
-import { AnalyseInR, NotOpened } from '../kit'
+import {
+  api,
+  Button,
+  baseName,
+  Empty,
+  Icon,
+  Splitter,
+  unwrap,
+  useI18n,
+  useReading,
+  useStore,
+} from '../../shell'
+import { AnalyseInR, NotOpened, Opening } from '../kit'
 import type { ViewerProps } from '../panel'
 import { followSettings } from '../settings'
 import { FilmBars } from './FilmBars'
@@ -15,10 +26,50 @@ import { Toolbars } from './Toolbars'
 import { createDicom } from './viewer'
 import './dicom.css'
 
+const readFolder = async (path: string) => unwrap(await api.img.dicomScan(path))
+
 /** The series of the folder that a DICOM file lies in, opened at that file. */
 export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
-  const create = () => createDicom(path, useStore.getState().settings?.viewer.defaultColormap ?? 'grayscale')
-  const [dicom, setDicom] = useState(create)
+  const { t } = useI18n()
+  const [reading, again] = useReading(path, readFolder)
+  return (
+    <div className="dicom">
+      {reading.state === 'read' ? (
+        <Folder path={path} found={reading.data} displayed={displayed} onMark={onMark} />
+      ) : reading.state === 'failed' ? (
+        <NotOpened
+          title={t('dicom.erro.abrir')}
+          reason={reading.reason}
+          path={path}
+          onRetry={again}
+          actions={<AnalyseInR path={path} />}
+        />
+      ) : (
+        <>
+          <FileName path={path} />
+          <Opening text={t('dicom.estado.lendo')} />
+        </>
+      )}
+    </div>
+  )
+}
+
+function FileName({ path }: { path: string }) {
+  return (
+    <div className="toolbar" title={path}>
+      <Icon>🩻</Icon> {baseName(path)}
+    </div>
+  )
+}
+
+interface FolderProps extends Pick<ViewerProps, 'path' | 'displayed' | 'onMark'> {
+  found: DicomSeries[]
+}
+
+function Folder({ path, found, displayed, onMark }: FolderProps) {
+  const [dicom] = useState(() =>
+    createDicom(path, found, useStore.getState().settings?.viewer.defaultColormap ?? 'grayscale'),
+  )
   useEffect(() => dicom.start(), [dicom])
   useEffect(() => dicom.setDisplayed(displayed), [dicom, displayed])
   useEffect(
@@ -37,40 +88,23 @@ export function DicomViewer({ path, displayed, onMark }: ViewerProps) {
   )
   return (
     <DicomContext value={dicom}>
-      <div className="dicom">
-        <Screen path={path} onRetry={() => setDicom(create())} />
-      </div>
+      <Screen path={path} />
     </DicomContext>
   )
 }
 
-function Screen({ path, onRetry }: { path: string; onRetry(): void }) {
+function Screen({ path }: { path: string }) {
   const { t } = useI18n()
-  const scan = useDicomState((state) => state.scan)
+  const others = useDicomState((state) => state.others)
   const empty = useDicomState((state) => imageCount(state, 'a') === 0)
-  const toLab = <AnalyseInR path={path} />
-  if (scan.state === 'done' && !empty) return <Series />
-  if (scan.state === 'failed')
-    return (
-      <NotOpened
-        title={t('dicom.erro.abrir')}
-        reason={scan.reason}
-        path={path}
-        onRetry={onRetry}
-        actions={toLab}
-      />
-    )
+  if (!empty) return <Series />
   return (
     <>
-      <div className="toolbar" title={path}>
-        <Icon>🩻</Icon> {baseName(path)}
-      </div>
-      {scan.state === 'reading' ? (
-        <Loading text={t('dicom.estado.lendo')} />
-      ) : scan.state === 'no image' ? (
-        <NoImage others={scan.others} />
+      <FileName path={path} />
+      {others ? (
+        <NoImage others={others} />
       ) : (
-        <Empty icon="🩻" title={t('dicom.vazio.titulo')} action={toLab}>
+        <Empty icon="🩻" title={t('dicom.vazio.titulo')} action={<AnalyseInR path={path} />}>
           {t('dicom.vazio.texto')}
         </Empty>
       )}
@@ -82,7 +116,7 @@ function Screen({ path, onRetry }: { path: string; onRetry(): void }) {
 function NoImage({ others }: { others: DicomSeries[] }) {
   const { store } = useDicom()
   const { t } = useI18n()
-  const show = () => store.setState({ scan: { state: 'done' }, seriesList: others })
+  const show = () => store.setState({ others: null, seriesList: others })
   return (
     <Empty
       icon="🩻"

@@ -38,12 +38,6 @@ export type MedidaDicom = Measured & {
   instanciaTotal: number
 }
 
-export type Scan =
-  | { state: 'reading' }
-  | { state: 'failed'; reason: string }
-  /** The opened file, like a report, holds none; those beside it do. */
-  | { state: 'no image'; others: DicomSeries[] }
-  | { state: 'done' }
 /** One at a time, by the file that is converted. */
 export type Conversion =
   | { state: 'idle' }
@@ -54,8 +48,9 @@ export type Film = 'imagens' | 'quadros'
 
 export interface DicomState {
   path: string
-  scan: Scan
   seriesList: DicomSeries[]
+  /** Those beside the opened file, while none is shown as it holds no image itself: it may be a report. */
+  others: DicomSeries[] | null
   a: PaneState
   b: PaneState
   comparando: boolean
@@ -96,8 +91,8 @@ const INITIAL_PANE: PaneState = {
 export function initialState(path: string, colormap: ColormapName): DicomState {
   return {
     path,
-    scan: { state: 'reading' },
     seriesList: [],
+    others: null,
     a: INITIAL_PANE,
     b: INITIAL_PANE,
     comparando: false,

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { CHANNELS } from '../../../bridge/channels'
 import { createBridge } from '../../../bridge/lumacrest'
 import type { DicomFrame, DicomSeries } from '../../../shared/imaging'
 import { connectBridge } from '../../shell'
@@ -22,8 +21,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   connectBridge(
     createBridge({
-      async invoke(channel, [path, index]) {
-        if (channel === CHANNELS.imgDicomScan) return { ok: true, data: SERIES }
+      async invoke(_channel, [path, index]) {
         const name = index ? `${path}#${index}` : String(path)
         asked.push(name)
         return new Promise((resolve) => decoding.set(name, resolve))
@@ -61,7 +59,7 @@ async function decode(name: string, change: Partial<DicomFrame> = {}) {
 }
 
 async function open(path: string): Promise<Dicom> {
-  const dicom = createDicom(path, 'grayscale')
+  const dicom = createDicom(path, SERIES, 'grayscale')
   stop = dicom.start()
   await vi.advanceTimersByTimeAsync(0)
   return dicom
@@ -106,7 +104,7 @@ test('whoever scrolls on while an image is decoded gets the one where they stop,
 
 test('a file without an image shows none of another file', async () => {
   const { store } = await open('/elsewhere/report')
-  expect(store.getState()).toMatchObject({ scan: { state: 'no image', others: SERIES }, seriesList: [] })
+  expect(store.getState()).toMatchObject({ others: SERIES, seriesList: [] })
   expect(asked).toEqual([])
 })
 

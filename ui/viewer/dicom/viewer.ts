@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
+import type { DicomSeries } from '../../../shared/imaging'
 import { api, baseName, errorMessage, t, unwrap, useStore } from '../../shell'
 import { tipoConvertido } from '../conversion'
 import { createViewport, type ViewportStore } from '../kit'
@@ -34,7 +35,7 @@ export interface Dicom {
   viewports: Record<PaneId, ViewportStore>
   /** The one that a pane's picture lies by; with the zoom synchronised, B's lies by A's. */
   viewportOf(pane: PaneId): ViewportStore
-  /** Reads the folder and keeps the panes up to date, until the answered function is called. */
+  /** Keeps the panes up to date, until the answered function is called. */
   start(): () => void
   /** Out of sight nothing plays, and only what was on display is kept. */
   setDisplayed(displayed: boolean): void
@@ -54,8 +55,8 @@ interface Area {
   height: number
 }
 
-export function createDicom(path: string, colormap: ColormapName): Dicom {
-  const store = createStore<DicomState>()(() => initialState(path, colormap))
+export function createDicom(path: string, found: DicomSeries[], colormap: ColormapName): Dicom {
+  const store = createStore<DicomState>()(() => openedAt(initialState(path, colormap), found))
   const frames = createFrames((key) => PANES.some((pane) => store.getState()[pane].shown?.key === key))
   const followers = [
     createDisplay(store, frames, 'a'),
@@ -114,14 +115,13 @@ export function createDicom(path: string, colormap: ColormapName): Dicom {
     areaOf: (pane) => areas[pane],
 
     start() {
-      let open = true
-      const unsubscribe = store.subscribe(() => {
+      const update = () => {
         for (const follow of followers) follow()
         for (const pane of PANES) fitPane(pane)
-      })
-      scan(path).then((found) => open && store.setState(found))
+      }
+      const unsubscribe = store.subscribe(update)
+      update()
       return () => {
-        open = false
         unsubscribe()
         for (const follow of followers) follow(false)
         for (const pane of PANES) viewports[pane].release()
@@ -219,16 +219,10 @@ export function createDicom(path: string, colormap: ColormapName): Dicom {
 
 const NO_VALUES = { min: 0, max: 0 }
 
-async function scan(path: string): Promise<Partial<DicomState>> {
-  try {
-    const seriesList = unwrap(await api.img.dicomScan(path))
-    const start = findOpened(seriesList, path)
-    if (!start) return { scan: { state: 'no image', others: seriesList } }
-    const { a, b } = initialState(path, 'grayscale')
-    return { scan: { state: 'done' }, seriesList, a: { ...a, ...start }, b: { ...b, ...start } }
-  } catch (error) {
-    return { scan: { state: 'failed', reason: errorMessage(error) } }
-  }
+function openedAt(state: DicomState, found: DicomSeries[]): DicomState {
+  const start = findOpened(found, state.path)
+  if (!start) return { ...state, others: found }
+  return { ...state, seriesList: found, a: { ...state.a, ...start }, b: { ...state.b, ...start } }
 }
 
 function withStats(sketch: Sketch, frame: Shown['frame']) {

@@ -9,7 +9,6 @@ import {
   Group,
   Icon,
   IconButton,
-  Loading,
   number,
   openLab,
   SearchInput,
@@ -19,7 +18,7 @@ import {
   useReading,
 } from '../../shell'
 import { showInFolder } from '../actions'
-import { NotOpened, ShowInFolder } from '../kit'
+import { NotOpened, Opening, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Sheet } from './Sheet'
 import { SummaryDialog } from './SummaryDialog'
@@ -36,7 +35,7 @@ const readTable = async (path: string) => unwrap(await api.fs.readTable(path, MA
 export function TableViewer({ path }: Pick<ViewerProps, 'path'>) {
   const { t } = useI18n()
   const [reading, again] = useReading(path, readTable)
-  if (reading.state === 'reading') return <Loading text={t('tabela.carregando')} />
+  if (reading.state === 'reading') return <Opening text={t('tabela.carregando')} />
   if (reading.state === 'failed')
     return (
       <NotOpened

@@ -10,7 +10,6 @@ import {
   fileSize,
   Icon,
   IconButton,
-  Loading,
   MarkdownText,
   Switch,
   Tabs,
@@ -22,7 +21,7 @@ import {
   useStore,
 } from '../../shell'
 import { showInFolder } from '../actions'
-import { NotOpened, ShowInFolder } from '../kit'
+import { NotOpened, Opening, ShowInFolder } from '../kit'
 import type { ViewerProps } from '../panel'
 import { CodeView, LINE_PAGE } from './CodeView'
 import { JsonTree } from './JsonTree'
@@ -50,7 +49,7 @@ async function readFile(path: string): Promise<TextFile> {
 export function TextViewer({ path, inUse }: Pick<ViewerProps, 'path' | 'inUse'>) {
   const { t } = useI18n()
   const [reading, again] = useReading(path, readFile)
-  if (reading.state === 'reading') return <Loading text={t('texto.carregando')} />
+  if (reading.state === 'reading') return <Opening text={t('texto.carregando')} />
   if (reading.state === 'failed')
     return (
       <NotOpened

@@ -9,6 +9,7 @@ import {
   Group,
   IconButton,
   Loading,
+  listenToKeys,
   number,
   Switch,
   siblingPath,
@@ -109,20 +110,18 @@ function Opened({ path, head, inUse }: { path: string; head: Head; inUse: boolea
   }
   useEffect(() => {
     if (!inUse) return
-    const onKey = (event: KeyboardEvent) => {
-      const [around, up] = KEYS[event.key] ?? [0, 0]
-      const taken =
-        event.target instanceof Element && event.target.closest('input, textarea, select, [role=tab]')
-      if ((around === 0 && up === 0) || taken || event.ctrlKey || event.altKey || event.metaKey) return
-      event.preventDefault()
-      const step = event.shiftKey ? 0.3 : 0.08
-      setAngles(({ azimute, elevacao }) => ({
-        azimute: azimute + around * step,
-        elevacao: limitarElevacao(elevacao + up * step),
-      }))
-    }
-    addEventListener('keydown', onKey)
-    return () => removeEventListener('keydown', onKey)
+    return listenToKeys(({ key, shiftKey }) => {
+      const direction = KEYS[key]
+      const step = shiftKey ? 0.3 : 0.08
+      return (
+        direction &&
+        (() =>
+          setAngles(({ azimute, elevacao }) => ({
+            azimute: azimute + direction[0] * step,
+            elevacao: limitarElevacao(elevacao + direction[1] * step),
+          })))
+      )
+    })
   }, [inUse])
   const scene = { head, angles, zoom, rotulos, corte, selected, headCentre }
   return (

@@ -4,7 +4,6 @@ import {
   Button,
   baseName,
   errorMessage,
-  Loading,
   t as now,
   Spinner,
   unwrap,
@@ -12,7 +11,7 @@ import {
   useStore,
 } from '../../shell'
 import { tipoConvertido } from '../conversion'
-import { AnalyseInR, NotOpened } from '../kit'
+import { AnalyseInR, NotOpened, Opening } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Picture } from './Picture'
 import { usePicture } from './usePicture'
@@ -22,7 +21,7 @@ import './picture.css'
 export function RasterViewer({ path, displayed, onMark }: ViewerProps) {
   const { t } = useI18n()
   const [reading, again] = usePicture(path, displayed)
-  if (reading.state === 'reading') return <Loading text={t('raster.carregando')} />
+  if (reading.state === 'reading') return <Opening text={t('raster.carregando')} />
   if (reading.state === 'read')
     return <Picture raster={reading.raster} decoded={reading.decoded} onMark={onMark} />
   const title = reading.state === 'failed' ? 'raster.erro.titulo' : 'raster.decodificacao.titulo'

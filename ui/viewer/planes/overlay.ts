@@ -1,11 +1,12 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
+import { ENDINGS } from '../../../shared/files'
 import type { NiftiVolume, Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, openLab, t } from '../../shell'
 import type { DocAttachment } from '../panel'
 import { type Misplacement, misplacementOf } from './grids'
 import { leastLabel } from './labels'
-import { readVolume, VOLUME_EXTENSIONS } from './read'
+import { readVolume } from './read'
 import { createSlicer } from './slices'
 import { perView, useView, type VolumeView } from './view'
 
@@ -150,7 +151,7 @@ export async function adicionarSobreposicao(view: VolumeView) {
     if (store.getState().request === request) store.setState({ request: null, error })
   }
   try {
-    const filter = { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS }
+    const filter = { name: t('nifti.dialogo.filtro'), extensions: ENDINGS.volumeDialog }
     const [path] = await api.fs.pickFiles([filter])
     if (path) await carregarSobreposicao(view, path)
     else finish(null)

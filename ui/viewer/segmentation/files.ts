@@ -1,8 +1,9 @@
 import { APP_NAME, MASK_MAX_VOXELS } from '../../../shared/constants'
+import { ENDINGS } from '../../../shared/files'
 import { api, baseName, number, t, tellFailure, unwrap, useStore as useShell } from '../../shell'
 import { escalaSegura, length, PALETA_MARCACOES, stemOf } from '../kit'
 import { misplacementOf } from '../planes/grids'
-import { readVolume, VOLUME_EXTENSIONS } from '../planes/read'
+import { readVolume } from '../planes/read'
 import type { VolumeView } from '../planes/view'
 import { bufferDaMascara, criarSegmentacao, totalVoxels, valoresDosRotulos } from './algorithms/labels'
 import { readLabels } from './algorithms/reading'
@@ -52,7 +53,7 @@ export async function abrirMascara(view: VolumeView) {
   store.setState({ abrindo: true })
   try {
     const [path] = await api.fs.pickFiles([
-      { name: t('nifti.dialogo.filtro'), extensions: VOLUME_EXTENSIONS },
+      { name: t('nifti.dialogo.filtro'), extensions: ENDINGS.volumeDialog },
     ])
     if (!path) return
     const mask = await readVolume(path)

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { SignalChannel } from '../../../shared/signals'
+import type { RecordingFormat, SignalChannel } from '../../../shared/signals'
 import {
   Button,
   baseName,
@@ -19,8 +19,7 @@ import { removerMarcacoes } from './readings'
 import { clock } from './scale'
 import { useSignal, useSignalState } from './view'
 
-/** Names that are the same everywhere; the others are texts. */
-const FORMAT_LABELS: Record<string, string> = {
+const FORMAT_LABELS: Record<RecordingFormat, string> = {
   edf: 'EDF / EDF+',
   bdf: 'BDF / BDF+',
   brainvision: 'BrainVision',
@@ -43,9 +42,7 @@ export function Header({ onExport, onAnalyse }: HeaderProps) {
     channels.filter((_, index) => tipos.get(index) !== 'ANNOT'),
     t,
   )
-  const formato =
-    FORMAT_LABELS[format] ??
-    t(format === 'canonico' ? 'sinal.formato.convertido' : 'sinal.formato.desconhecido')
+  const formato = format === 'canonico' ? t('sinal.formato.convertido') : FORMAT_LABELS[format]
   return (
     <div className="tools">
       <div>

@@ -1,22 +1,18 @@
+import { listenToKeys } from '../../shell'
 import { irParaEvento, stepWindow } from './moves'
 import type { SignalView } from './view'
 
-/** Where these keys mean something else. A list keeps ↑ and ↓. */
-const OTHERS =
-  'input:not([type=checkbox]), textarea, [contenteditable], [role=tab], [role=dialog], [role=menu], [role=listbox]'
+const STEPS: Record<string, 1 | -1> = { ArrowRight: 1, PageDown: 1, ArrowLeft: -1, PageUp: -1 }
 
 /** Leads through the recording by the window's keys while the viewer is the one in use. Answers how to stop. */
-export function listenToKeys(view: SignalView): () => void {
-  const press = (event: KeyboardEvent) => {
-    if (event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented) return
-    if (event.target instanceof Element && event.target.closest(OTHERS)) return
-    const go = event.shiftKey ? irParaEvento : stepWindow
-    if (event.key === 'ArrowRight' || event.key === 'PageDown') go(view, 1)
-    else if (event.key === 'ArrowLeft' || event.key === 'PageUp') go(view, -1)
-    else return
-    // Else a closed list would take its next entry, and a panel would scroll.
-    event.preventDefault()
-  }
-  addEventListener('keydown', press)
-  return () => removeEventListener('keydown', press)
+export function followKeys(view: SignalView): () => void {
+  return listenToKeys(
+    ({ key, shiftKey }) => {
+      const step = STEPS[key]
+      const go = shiftKey ? irParaEvento : stepWindow
+      return step && (() => go(view, step))
+    },
+    // Else a filter's list would take its next entry, unseen.
+    { overLists: true },
+  )
 }

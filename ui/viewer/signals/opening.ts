@@ -18,6 +18,7 @@ export async function openRecording(
   path: string,
   onStep: (step: OpeningStep) => void,
 ): Promise<OpenedRecording> {
+  onStep('abrindo')
   const answer = await api.img.signalOpen(path)
   if (answer.ok || !precisaConverter(answer.code, path))
     return { recording: unwrap(answer), origem: path, conversao: null }

@@ -10,6 +10,7 @@ import {
   getColormap,
   IconButton,
   Loading,
+  listenToKeys,
   number,
   Scroll,
   Select,
@@ -75,7 +76,7 @@ interface PartProps {
 function Opened({ sources, data, displayed, inUse }: PartProps & Pick<ViewerProps, 'displayed' | 'inUse'>) {
   const { t } = useI18n()
   usePlayer(sources, data, displayed)
-  useEffect(() => (inUse ? listenToKeys(sources, data) : undefined), [sources, data, inUse])
+  useEffect(() => (inUse ? followKeys(sources, data) : undefined), [sources, data, inUse])
   const part = { sources, data }
   return (
     <div className="sources">
@@ -268,13 +269,8 @@ function usePlayer(sources: Sources, { serie }: SourceBenchData, displayed: bool
   }, [sources, serie, tocando, velocidade, displayed])
 }
 
-function listenToKeys(sources: Sources, { serie, resumo }: SourceBenchData): () => void {
-  const onKey = (event: KeyboardEvent) => {
-    const { target, key, shiftKey } = event
-    if (event.ctrlKey || event.altKey || event.metaKey) return
-    // Controls keep their own keys.
-    if (target instanceof Element && target.closest('input, textarea, select, [role=tab]')) return
-    if (key === ' ' && target instanceof Element && target.closest('button, a')) return
+function followKeys(sources: Sources, { serie, resumo }: SourceBenchData): () => void {
+  return listenToKeys(({ key, shiftKey }) => {
     const { instante } = sources.getState()
     const step = shiftKey ? 10 : 1
     const actions: Record<string, () => void> = {
@@ -285,13 +281,8 @@ function listenToKeys(sources: Sources, { serie, resumo }: SourceBenchData): () 
       ' ': () => sources.setState(({ tocando }) => ({ tocando: !tocando })),
       p: () => irPara(sources, resumo.pico.instante),
     }
-    const action = actions[key.length === 1 ? key.toLowerCase() : key]
-    if (!action) return
-    event.preventDefault()
-    action()
-  }
-  addEventListener('keydown', onKey)
-  return () => removeEventListener('keydown', onKey)
+    return actions[key.length === 1 ? key.toLowerCase() : key]
+  })
 }
 
 function Player({ sources, data }: PartProps) {

@@ -1,15 +1,13 @@
+import { ENDINGS } from '../../../shared/files'
 import { api, baseName, copyText, t, tellFailure, tn, unwrap, useStore } from '../../shell'
 import { prepararMalha } from './mesh'
 import { chooseOverlay, type SurfaceView } from './state'
 import { leituraDe } from './words'
 
-const MAPS = 'gii curv annot label mgh mgz shape func thickness sulc txt asc'
-const SURFACES = 'gii surf pial white inflated sphere'
-
 /** Lays maps from files over the surface, one after the other, and shows the last one. */
 export async function adicionarSobreposicao(view: SurfaceView): Promise<void> {
   try {
-    const paths = await pick(t('superficie.arquivo.sobreposicoes'), MAPS)
+    const paths = await pick(t('superficie.arquivo.sobreposicoes'), ENDINGS.surfaceMapDialog)
     if (paths.length === 0) return
     for (const overlayPath of paths) {
       const overlay = unwrap(await api.img.surfaceOverlay({ surfacePath: view.path, overlayPath }))
@@ -30,7 +28,7 @@ const OPACITY_OVER_REFERENCE = 0.55
 
 export async function carregarReferencia(view: SurfaceView): Promise<void> {
   try {
-    const [path] = await pick(t('superficie.arquivo.superficies'), SURFACES)
+    const [path] = await pick(t('superficie.arquivo.superficies'), ENDINGS.surfaceDialog)
     if (!path) return
     const malha = prepararMalha(unwrap(await api.img.surface(path)))
     view.setState(({ opacidade }) => ({
@@ -64,9 +62,9 @@ export async function copiarVertice(view: SurfaceView): Promise<void> {
   else toast({ kind: 'error', title: t('superficie.vertice.copia_falhou'), message: answer.error })
 }
 
-function pick(name: string, extensions: string): Promise<string[]> {
+function pick(name: string, extensions: string[]): Promise<string[]> {
   return api.fs.pickFiles([
-    { name, extensions: extensions.split(' ') },
+    { name, extensions },
     // The names of many surfaces and maps end with what they are: "lh.pial", "rh.area".
     { name: t('superficie.arquivo.todos'), extensions: ['*'] },
   ])

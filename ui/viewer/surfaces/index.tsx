@@ -1,7 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
-import type { Chave } from '../../../shared/i18n'
-import { Alert, baseName, number, Spinner, useI18n } from '../../shell'
-import { Bench, NotOpened, Scene, type Stage } from '../kit'
+import { useRef, useState } from 'react'
+import { Alert, baseName, number, useI18n, useReading } from '../../shell'
+import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls, CopyButton } from './Controls'
 import { mountStage } from './stage'
@@ -24,34 +23,26 @@ export function SurfaceViewer({ original, displayed }: ViewerProps) {
 function Opened({ displayed }: { displayed: boolean }) {
   const view = useSurface()
   const { t } = useI18n()
-  const [attempt, setAttempt] = useState(0)
-  const opening = useSurfaceState((state) => state.opening)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt reads the file again
-  useEffect(() => {
-    const ended = new AbortController()
-    load(view, ended.signal)
-    return () => ended.abort()
-  }, [view, attempt])
-  if (opening.state === 'loading') {
-    return (
-      <div className="empty" role="status">
-        <Spinner large />
-        <h3>{t('superficie.carregando.titulo')}</h3>
-        <p>{t('superficie.carregando.detalhe', { arquivo: baseName(view.path) })}</p>
-      </div>
-    )
+  const [reading, again] = useReading(view.path, (_, ended) => load(view, ended))
+  const isWhole = useSurfaceState((state) => state.malha !== null)
+  const { path } = view
+  if (reading.state === 'reading') {
+    const text = t('superficie.carregando.detalhe', { arquivo: baseName(path) })
+    return <Opening title={t('superficie.carregando.titulo')} text={text} />
   }
-  if (opening.state === 'failed') {
-    const { title, reason } = opening
+  if (reading.state === 'failed')
+    return (
+      <NotOpened title={t('superficie.erro.abrir')} reason={reading.reason} path={path} onRetry={again} />
+    )
+  if (!isWhole)
     return (
       <NotOpened
-        title={t(title)}
-        reason={reason.startsWith('superficie.') ? t(reason as Chave) : reason}
-        path={view.path}
-        onRetry={() => setAttempt((count) => count + 1)}
+        title={t('superficie.erro.malha_incompleta')}
+        reason={t('superficie.erro.poucos_vertices')}
+        path={path}
+        onRetry={again}
       />
     )
-  }
   return <Surface displayed={displayed} />
 }
 

@@ -3,13 +3,13 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
 import type { Chave } from '../../../shared/i18n'
 import type { SurfaceOverlay } from '../../../shared/imaging'
-import { api, COLORMAP_NAMES, errorMessage, unwrap, useStore as useShell } from '../../shell'
+import { api, COLORMAP_NAMES, unwrap, useStore as useShell } from '../../shell'
 import { createPose, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
 import { type PreparedSurface, prepararMalha } from './mesh'
 import { type PreparedOverlay, prepararSobreposicao } from './overlay'
 
 export interface SurfaceState {
-  opening: { state: 'loading' } | { state: 'ready' } | { state: 'failed'; title: Chave; reason: string }
+  /** Null until it is read, and for fewer vertices than a triangle has. */
   malha: PreparedSurface | null
   /** Those of the mesh, and behind them those added from files. */
   sobreposicoes: SurfaceOverlay[]
@@ -52,7 +52,12 @@ export interface SurfaceView extends StoreApi<SurfaceState>, Pose {
 export function createSurfaceView(path: string): SurfaceView {
   const preferred = useShell.getState().settings?.viewer.defaultColormap
   const store = createStore<SurfaceState>(() => ({
-    ...NOTHING,
+    malha: null,
+    sobreposicoes: [],
+    indiceSob: -1,
+    sobreposicao: null,
+    referencia: null,
+    verticeSel: null,
     mapaCor: preferred && COLORMAP_NAMES.includes(preferred) ? preferred : 'viridis',
     limInf: 0,
     limSup: 1,
@@ -75,16 +80,6 @@ export function createSurfaceView(path: string): SurfaceView {
   return Object.assign(pose, store, { path })
 }
 
-const NOTHING = {
-  opening: { state: 'loading' },
-  malha: null,
-  sobreposicoes: [],
-  indiceSob: -1,
-  sobreposicao: null,
-  referencia: null,
-  verticeSel: null,
-} satisfies Partial<SurfaceState>
-
 const Context = createContext<SurfaceView | null>(null)
 export const SurfaceProvider = Context.Provider
 
@@ -97,22 +92,14 @@ export function useSurfaceState<T>(select: (state: SurfaceState) => T): T {
 }
 
 export async function load(view: SurfaceView, ended: AbortSignal): Promise<void> {
-  view.interagiu = false
-  view.setState(NOTHING)
-  const fail = (title: Chave, reason: string) =>
-    view.setState({ opening: { state: 'failed', title, reason } })
-  try {
-    const mesh = unwrap(await api.img.surface(view.path))
-    if (ended.aborted) return
-    const malha = prepararMalha(mesh)
-    if (!malha) return fail('superficie.erro.malha_incompleta', 'superficie.erro.poucos_vertices')
-    view.setState({ malha, sobreposicoes: mesh.overlays, opening: { state: 'ready' } })
-    aplicarVista(view, initialView(malha))
-    chooseOverlay(view, mesh.overlays.length > 0 ? 0 : -1)
-    fitUnlessMoved(view)
-  } catch (error) {
-    if (!ended.aborted) fail('superficie.erro.abrir', errorMessage(error))
-  }
+  const mesh = unwrap(await api.img.surface(view.path))
+  ended.throwIfAborted()
+  const malha = prepararMalha(mesh)
+  if (!malha) return
+  view.setState({ malha, sobreposicoes: mesh.overlays })
+  aplicarVista(view, initialView(malha))
+  chooseOverlay(view, mesh.overlays.length > 0 ? 0 : -1)
+  fitUnlessMoved(view)
 }
 
 /** The outer side of a hemisphere. */

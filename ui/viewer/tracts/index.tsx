@@ -1,20 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import type { Chave } from '../../../shared/i18n'
-import { Alert, baseName, classes, number, Spinner, tn, useI18n } from '../../shell'
-import { Bench, NotOpened, Scene, type Stage } from '../kit'
+import { Alert, baseName, classes, number, tn, useI18n, useReading } from '../../shell'
+import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls } from './Controls'
 import { followRegions } from './regions'
 import { mountStage } from './stage'
-import {
-  createTractView,
-  load,
-  TractProvider,
-  type TractView,
-  unload,
-  useTract,
-  useTractState,
-} from './state'
+import { createTractView, load, TractProvider, useTract, useTractState } from './state'
 import { Toolbar } from './Toolbar'
 import { MOTOR_LABEL, useChosen, useSampling } from './words'
 import './tracts.css'
@@ -33,24 +25,21 @@ export function TractViewer({ path, displayed, resting }: ViewerProps) {
 function Opened({ displayed, resting }: Pick<ViewerProps, 'displayed' | 'resting'>) {
   const view = useTract()
   const { t } = useI18n()
-  const retry = useLoading(view, resting && !displayed)
-  const opening = useTractState((state) => state.opening)
+  const tetoPontos = useTractState((state) => state.tetoPontos)
+  // While nobody needs it for long, it is only on the disk.
+  const isAway = resting && !displayed
+  const [reading, again] = useReading(isAway ? null : `${tetoPontos}`, (_, ended) => load(view, ended))
+  const isCounted = useTractState((state) => state.info !== null)
   const isEmpty = useTractState(({ buffers }) => buffers?.nFeixes === 0)
   const arquivo = baseName(view.path)
-  if (opening.state === 'loading') {
-    return (
-      <div className="empty" role="status">
-        <Spinner large />
-        <h3>{t('tratos.carregando.titulo')}</h3>
-        <p>{t(`tratos.carregando.${opening.etapa === 'info' ? 'resumo' : 'pontos'}`, { arquivo })}</p>
-      </div>
-    )
+  if (reading.state === 'reading') {
+    const text = t(`tratos.carregando.${isCounted ? 'pontos' : 'resumo'}`, { arquivo })
+    return <Opening title={t('tratos.carregando.titulo')} text={text} />
   }
-  if (opening.state === 'failed') {
+  if (reading.state === 'failed')
     return (
-      <NotOpened title={t('tratos.erro.abrir')} reason={opening.reason} path={view.path} onRetry={retry} />
+      <NotOpened title={t('tratos.erro.abrir')} reason={reading.reason} path={view.path} onRetry={again} />
     )
-  }
   if (isEmpty) {
     return (
       <div className="bench-notice">
@@ -61,20 +50,6 @@ function Opened({ displayed, resting }: Pick<ViewerProps, 'displayed' | 'resting
     )
   }
   return <Tracts displayed={displayed} />
-}
-
-/** Reads the file, again with another budget; while nobody needs it for long, it is only on the disk. */
-function useLoading(view: TractView, away: boolean): () => void {
-  const [attempt, setAttempt] = useState(0)
-  const tetoPontos = useTractState((state) => state.tetoPontos)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt or budget reads the file again
-  useEffect(() => {
-    if (away) return unload(view)
-    const ended = new AbortController()
-    load(view, ended.signal)
-    return () => ended.abort()
-  }, [view, attempt, tetoPontos, away])
-  return () => setAttempt((count) => count + 1)
 }
 
 function Tracts({ displayed }: { displayed: boolean }) {

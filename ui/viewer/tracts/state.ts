@@ -3,7 +3,7 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
 import type { Chave } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
-import { COLORMAP_NAMES, errorMessage, useStore as useShell } from '../../shell'
+import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
 import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
 import type { LiveMaskEntry } from '../kit'
 import {
@@ -25,7 +25,7 @@ export const FUNDOS = ['branco', 'transparente', 'tela'] as const
 export type Fundo = (typeof FUNDOS)[number]
 
 export interface TractState {
-  opening: { state: 'loading'; etapa: 'info' | 'pontos' } | { state: 'ready' } | Failed
+  /** What the file says of itself, which is read first. */
   info: TractInfo | null
   /** As it was loaded: the whole file, or an even sample. */
   tracto: Tractogram | null
@@ -67,11 +67,6 @@ export interface TractState {
   capLegenda: string
 }
 
-interface Failed {
-  state: 'failed'
-  reason: string
-}
-
 /** What draws in one context. */
 export interface TractDrawing extends Drawing {
   resources: TractGpuResources
@@ -91,10 +86,7 @@ export interface TractView extends StoreApi<TractState>, Pose {
 export function createTractView(path: string): TractView {
   const preferred = useShell.getState().settings?.viewer.defaultColormap
   const store = createStore<TractState>(() => ({
-    opening: { state: 'loading', etapa: 'info' },
-    info: null,
-    tracto: null,
-    buffers: null,
+    ...UNLOADED,
     tetoPontos: TETO_PONTOS_PADRAO,
     modoCor: 'direcao',
     escalarNome: null,
@@ -112,10 +104,8 @@ export function createTractView(path: string): TractView {
     chaveMascara: null,
     papeis: {},
     mostrarContexto: true,
-    indice: null,
     construindoIndice: false,
     erroRegioes: null,
-    selecao: null,
     capFundo: 'branco',
     capAmpliacao: 2,
     capEscala: true,
@@ -145,34 +135,26 @@ export function useTractState<T>(select: (state: TractState) => T): T {
 
 /** Reads the file, as much of it as may be drawn. What is chosen stays, but for the scalar. */
 export async function load(view: TractView, ended: AbortSignal): Promise<void> {
+  ended.addEventListener('abort', () => view.setState(UNLOADED))
   const { tetoPontos } = view.getState()
-  view.setState({ ...UNLOADED, opening: { state: 'loading', etapa: 'info' } })
-  const onInfo = (info: TractInfo) => {
-    if (!ended.aborted) view.setState({ info, opening: { state: 'loading', etapa: 'pontos' } })
-  }
-  try {
-    const { info, tracto } = await loadTract(view.path, tetoPontos, onInfo)
-    if (ended.aborted) return
-    const buffers = montarBuffers(tracto, {
-      ...{ tetoPontos, totalFeixesArquivo: info.n, totalPontosArquivo: info.totalPontos },
-    })
-    view.setState({ tracto, buffers, escalarNome: null, opening: { state: 'ready' } })
-    fitUnlessMoved(view)
-  } catch (error) {
-    if (!ended.aborted) view.setState({ opening: { state: 'failed', reason: errorMessage(error) } })
-  }
+  const { info, tracto } = await loadTract(view.path, tetoPontos, (info) => {
+    ended.throwIfAborted()
+    view.setState({ info })
+  })
+  ended.throwIfAborted()
+  const buffers = montarBuffers(tracto, {
+    ...{ tetoPontos, totalFeixesArquivo: info.n, totalPontosArquivo: info.totalPontos },
+  })
+  view.setState({ tracto, buffers, escalarNome: null })
+  fitUnlessMoved(view)
 }
 
 /** Streamlines and whatever was made of them may take a gigabyte. */
-const UNLOADED = { tracto: null, buffers: null, indice: null, selecao: null }
-
-export function unload(view: TractView) {
-  view.setState({ ...UNLOADED, opening: { state: 'loading', etapa: 'info' } })
-}
+const UNLOADED = { info: null, tracto: null, buffers: null, indice: null, selecao: null }
 
 export function setBudget(view: TractView, tetoPontos: number) {
   view.interagiu = false
-  view.setState({ tetoPontos, ...UNLOADED })
+  view.setState({ tetoPontos })
 }
 
 /** Places, directions and selection stay as they are. */

@@ -4,15 +4,15 @@ import {
   api,
   baseName,
   classes,
-  errorMessage,
-  Spinner,
+  type Reading,
   Splitter,
   type Stake,
   unwrap,
   useI18n,
+  useReading,
   useStore as useShell,
 } from '../../shell'
-import { NotOpened } from '../kit'
+import { NotOpened, Opening } from '../kit'
 import type { PanelMark, ViewerProps } from '../panel'
 import { framesOf, releaseVoxels, returnVoxels } from '../planes/frames'
 import { linkCrosshair } from '../planes/link'
@@ -29,7 +29,7 @@ import { followSettings } from '../settings'
 import { DraftOffers } from './drafts/Offers'
 import { leaveDrafts } from './drafts/state'
 import { InfoPanel } from './InfoPanel'
-import { listenToKeys } from './keys'
+import { followKeys } from './keys'
 import { OverlayAlerts } from './overlay/OverlayAlerts'
 import { Pane } from './Pane'
 import { SOLID } from './places'
@@ -40,51 +40,19 @@ import { Unplaced } from './Unplaced'
 import '../kit/controls.css'
 import './volume.css'
 
-type Opening =
-  | { state: 'loading' }
-  | { state: 'failed'; reason: string }
-  /** While it rests its voxels are only on the disk. */
-  | { state: 'ready' | 'resting'; view: VolumeView }
-
 /** A volume in its three planes. */
 export function NiftiViewer({ path, original, resting, ...viewer }: ViewerProps) {
   const { t } = useI18n()
-  const [attempt, setAttempt] = useState(0)
-  const [opening, setOpening] = useState<Opening>({ state: 'loading' })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt reads the file again
-  useEffect(() => {
-    const ended = new AbortController()
-    setOpening({ state: 'loading' })
-    openVolume(path, original, ended.signal).then(
-      (view) => !ended.signal.aborted && setOpening({ state: 'ready', view }),
-      (error) => !ended.signal.aborted && setOpening({ state: 'failed', reason: errorMessage(error) }),
-    )
-    return () => ended.abort()
-  }, [path, original, attempt])
-
-  useRest(path, opening, setOpening, { resting, displayed: viewer.displayed })
-
+  const [opening, again] = useReading(path, (path, ended) => openVolume(path, original, ended))
+  const view = opening.state === 'read' ? opening.data : null
+  const returning = useRest(path, view, { resting, displayed: viewer.displayed })
   const arquivo = baseName(path)
-  if (opening.state === 'loading' || opening.state === 'resting') {
-    return (
-      <div className="empty" role="status">
-        <Spinner large />
-        <h3>{t('nifti.carregando.titulo')}</h3>
-        <p>{t('nifti.carregando.texto', { arquivo })}</p>
-      </div>
-    )
+  for (const reading of [opening, returning]) {
+    if (reading?.state === 'failed')
+      return <NotOpened title={t('nifti.erro.titulo')} reason={reading.reason} path={path} onRetry={again} />
   }
-  if (opening.state === 'failed') {
-    return (
-      <NotOpened
-        title={t('nifti.erro.titulo')}
-        reason={opening.reason}
-        path={path}
-        onRetry={() => setAttempt((count) => count + 1)}
-      />
-    )
-  }
-  const { view } = opening
+  if (!view || returning)
+    return <Opening title={t('nifti.carregando.titulo')} text={t('nifti.carregando.texto', { arquivo })} />
   if (view.planes.length === 0) {
     return (
       <div className="volume-message">
@@ -112,41 +80,31 @@ async function openVolume(path: string, original: string, ended: AbortSignal): P
   return createVolumeView(volume, options, ended, original)
 }
 
-/** A volume that nobody needs for long leaves its voxels to the disk, until it is displayed again. */
+/**
+ * A volume that nobody needs for long leaves its voxels to the disk, until it is displayed again.
+ * @returns How they come back, while they are away.
+ */
 function useRest(
   path: string,
-  opening: Opening,
-  setOpening: (next: Opening) => void,
+  view: VolumeView | null,
   { resting, displayed }: Pick<ViewerProps, 'resting' | 'displayed'>,
-) {
+): Reading<void> | null {
+  const [released, setReleased] = useState<VolumeView | null>(null)
   useEffect(() => {
-    if (opening.state !== 'ready' || !resting) return
-    const { view } = opening
     // What was done on it may need them at any time.
-    if (Object.values(view.getState().marks).some(Boolean)) return
+    if (!view || !resting || Object.values(view.getState().marks).some(Boolean)) return
     releaseVoxels(view)
-    setOpening({ state: 'resting', view })
-  }, [opening, setOpening, resting])
+    setReleased(view)
+  }, [view, resting])
 
-  useEffect(() => {
-    if (opening.state !== 'resting' || !displayed) return
-    const { view } = opening
-    let wanted = true
-    api.img
-      .nifti(path)
-      .then(unwrap)
-      .then(
-        ({ data }) => {
-          if (!wanted) return
-          returnVoxels(view, data)
-          setOpening({ state: 'ready', view })
-        },
-        (error) => wanted && setOpening({ state: 'failed', reason: errorMessage(error) }),
-      )
-    return () => {
-      wanted = false
-    }
-  }, [path, opening, setOpening, displayed])
+  const isAway = view !== null && view === released
+  const [returning] = useReading(isAway && displayed ? path : null, async (path, ended) => {
+    const { data } = unwrap(await api.img.nifti(path))
+    ended.throwIfAborted()
+    returnVoxels(view!, data)
+    setReleased(null)
+  })
+  return isAway ? returning : null
 }
 
 function Volume({
@@ -173,7 +131,7 @@ function Volume({
     [view],
   )
   useEffect(() => (displayed ? linkCrosshair(view) : undefined), [view, displayed])
-  useEffect(() => (inUse ? listenToKeys(view) : undefined), [view, inUse])
+  useEffect(() => (inUse ? followKeys(view) : undefined), [view, inUse])
   useEffect(() => (playing && displayed ? framesOf(view).play() : undefined), [view, playing, displayed])
   const marks = useViewState((state) => state.marks)
   useEffect(

@@ -42,6 +42,5 @@ export default textos({
   'sinal.modalidade.desconhecida': ['Sinal', 'Signal', 'Señal'],
   'sinal.canal.generico': ['Canal {n}', 'Channel {n}', 'Canal {n}'],
   'sinal.formato.convertido': ['Convertido', 'Converted', 'Convertido'],
-  'sinal.formato.desconhecido': ['Outro formato', 'Other format', 'Otro formato'],
   'sinal.taxa.variada': ['{min} a {max} Hz', '{min} to {max} Hz', '{min} a {max} Hz'],
 })
