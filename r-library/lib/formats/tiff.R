@@ -2,8 +2,8 @@
 
 # The pages of a file, without the small previews that some programs add. Each is a list: width, height,
 # samples (a pixel), bits, number ("whole", "signed" or "real"), colour ("white" when zero is white, "black",
-# "rgb", "palette", "cmyk" and others), palette, and read(), which gives the numbers as an array samples x
-# width x height.
+# "rgb", "palette", "cmyk" and others), palette, opacity (which samples tell it), and read(), which gives the numbers
+# as an array samples x width x height.
 tv_open_tiff <- function(path) {
   name <- basename(path)
   bytes <- readBin(path, "raw", file.size(path))
@@ -57,6 +57,8 @@ page_of <- function(fields, bytes, endian, name) {
     colour = c(colours[field(262, 1) + 1], "?")[1], palette = field(320), preview = field(254, 0) %% 2 == 1
   )
   tiled <- !is.null(field(324))
+  further <- field(338, numeric(0))
+  page$opacity <- page$samples - length(further) + which(further %in% 1:2)
   # The picture is stored in pieces: tiles, or strips of its full width.
   pieces <- list(
     width = if (tiled) field(322) else page$width,
