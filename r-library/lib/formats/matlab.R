@@ -133,7 +133,7 @@ read_object <- function(object, fields) {
   if (inherits(object, "H5Group")) return(read_group(object, fields))
   marks <- hdf5r::list.attributes(object)
   if ("MATLAB_empty" %in% marks) return(NULL)
-  values <- object$read()
+  values <- tv_hdf5_values(object)
   if (inherits(values, "H5R_OBJECT")) return(lapply(values$dereference(), read_object, fields))
   class <- if ("MATLAB_class" %in% marks) hdf5r::h5attr(object, "MATLAB_class")
   if (identical(class, "char")) return(text_of(as.vector(values)))
