@@ -1,12 +1,12 @@
 import type { AnalyticTable, Cohort, CohortCell, CohortParticipant, PackedCohort } from './cohorts'
 
 /** A column may be called "constructor": only what the tables gave counts. */
-export function atributoDe({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
+export function attributeOf({ atributos }: Pick<CohortParticipant, 'atributos'>, nome: string): CohortCell {
   return Object.hasOwn(atributos, nome) ? atributos[nome]! : null
 }
 
 /** The long form of a wide table: a row for each unit and measure. */
-export function tabelaLonga(largo: AnalyticTable): AnalyticTable {
+export function longTable(largo: AnalyticTable): AnalyticTable {
   const keys = largo.unidadeObservacional === 'sessao' ? 3 : 2
   const { colunas } = largo
   const linhas: CohortCell[][] = []
@@ -30,7 +30,7 @@ export function unpackCohort({ participantes, largo: packed, ...cohort }: Packed
     analitica: {
       largo,
       get longo() {
-        longo ??= tabelaLonga(largo)
+        longo ??= longTable(largo)
         return longo
       },
     },

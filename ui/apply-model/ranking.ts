@@ -19,7 +19,7 @@ export interface ModelRankItem {
   /** The files to choose from: the active one alone, or the participant's set. */
   entradas: ModelCompatibilityInput[]
   /** Those of them that the model takes. */
-  escolhidas: ModelCompatibilityInput[]
+  chosen: ModelCompatibilityInput[]
   /** What is missing. */
   faltas: string[]
 }
@@ -50,7 +50,7 @@ export function entradaDe({ path, kind, name }: ApplyAiDocument): ModelCompatibi
 }
 
 /** Of two files of one sequence the active one is taken, else the one opened last: what was prepared, not what it came from. */
-export function porPreferencia(documentos: ApplyAiDocument[], ativo: ApplyAiDocument): ApplyAiDocument[] {
+export function byPreference(documentos: ApplyAiDocument[], ativo: ApplyAiDocument): ApplyAiDocument[] {
   return [ativo, ...documentos.filter(({ path }) => path !== ativo.path).reverse()]
 }
 
@@ -103,13 +103,13 @@ export function conferir(
 }
 
 function itemOf(modelo: ModelCatalogEntry, entradas: ModelCompatibilityInput[], t: Traduzir): ModelRankItem {
-  const escolhidas = escolher(modelo, entradas)
-  const relatorio = conferir(modelo, escolhidas, t)
+  const chosen = escolher(modelo, entradas)
+  const relatorio = conferir(modelo, chosen, t)
   return {
     modelo,
     relatorio,
     entradas,
-    escolhidas,
+    chosen,
     faltas: relatorio.verificacoes
       .filter(({ estado }) => estado === 'falha')
       .map(({ chave, motivo, detectado, exigido }) =>

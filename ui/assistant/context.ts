@@ -38,7 +38,7 @@ export function contarPorTipo(files: AssistantContextFile[]): [AssistantContextF
 }
 
 /** A context without details of its tables still knows the names of their columns. */
-export function tabelasDoContexto({ tabelas, colunas }: AssistantContext): AssistantContextTable[] {
+export function contextTables({ tabelas, colunas }: AssistantContext): AssistantContextTable[] {
   if (tabelas?.length) return tabelas
   return Object.entries(colunas ?? {}).map(([relPath, names]) => ({
     relPath,

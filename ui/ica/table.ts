@@ -52,14 +52,14 @@ export class ErroDeTabela extends Error {
   }
 }
 
-const NECESSARIAS = ['componente', 'rotulo_sugerido', 'escore_do_rotulo']
+const REQUIRED = ['componente', 'rotulo_sugerido', 'escore_do_rotulo']
 const PREFIXO = 'escore_'
 
 export function lerTabelaDeComponentes(text: string): IcaTable {
   const [head, ...rows] = text.split(/\r?\n/).filter((line) => line.trim())
   if (!head || rows.length === 0) throw new ErroDeTabela('ica.erro.tabela_vazia')
   const names = head.split('\t').map((name) => name.trim())
-  const missing = NECESSARIAS.filter((name) => !names.includes(name))
+  const missing = REQUIRED.filter((name) => !names.includes(name))
   if (missing.length > 0) throw new ErroDeTabela('ica.erro.colunas_faltando', { colunas: missing.join(', ') })
 
   const classes = names

@@ -57,12 +57,12 @@ export function categoryDescriptionKey(key: string): Chave {
 export function catalogOf(
   t: Traduzir,
   scripts: RScriptMeta[],
-  idiomas: readonly Idioma[] = IDIOMAS,
+  languages: readonly Idioma[] = IDIOMAS,
 ): CatalogCard[] {
   return scripts.map((script) => {
     const card = traduzirMeta(t, script)
     // Whoever learned an analysis by its name in another language finds it too.
-    const titles = idiomas.map((idioma) => tituloDoScript((key) => traduzir(idioma, key), script))
+    const titles = languages.map((idioma) => tituloDoScript((key) => traduzir(idioma, key), script))
     const text = normalizeText([card.title, card.summary, ...card.tags, card.id, ...titles].join(' '))
     return { card, text }
   })

@@ -8,7 +8,7 @@ const SINAIS: readonly ImageKind[] = ['eeg', 'meg', 'fnirs']
 export function linhasDeExigencia(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPlural): string[] {
   const wants = entry.requisitos ?? {}
   const roles = wants.combinacoes?.map((combination) => combination.join(' + '))
-  const channels = lesSinais(entry) ? 'compat.exige.canais_sinal' : 'compat.exige.canais_volume'
+  const channels = readsSignals(entry) ? 'compat.exige.canais_sinal' : 'compat.exige.canais_volume'
   const lines = [
     wants.modalidades?.length && t('compat.exige.modalidades', { lista: kinds(wants.modalidades) }),
     wants.sequencias?.length && t('compat.exige.sequencias', { lista: wants.sequencias.join(' · ') }),
@@ -33,7 +33,7 @@ export function exigencias(entry: ModelCatalogEntry, t: Traduzir, tn: TraduzirPl
     const value = typeof valor === 'string' && !valor.trim() ? Number.NaN : Number(valor)
     if (Number.isFinite(value)) {
       if (campo === 'canais')
-        return tn(lesSinais(entry) ? 'modelos.exige.canais' : 'modelos.exige.volumes', value)
+        return tn(readsSignals(entry) ? 'modelos.exige.canais' : 'modelos.exige.volumes', value)
       if (campo === 'taxa_hz' || campo === 'janela_s' || campo === 'resolucao_mm')
         return t(`modelos.exige.${campo}`, { valor: medida(value) })
     }
@@ -81,7 +81,7 @@ export function compatibilidade(
     : { estado: 'compativel', motivo: t('modelos.compat.compativel', { arquivo }) }
 }
 
-function lesSinais(entry: ModelCatalogEntry): boolean {
+function readsSignals(entry: ModelCatalogEntry): boolean {
   return entry.modalidades.some((kind) => SINAIS.includes(kind))
 }
 

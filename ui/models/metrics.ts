@@ -34,7 +34,7 @@ export function chaveDaMetrica(name: string): Chave | null {
 }
 
 /** What people call a metric; one that nobody knows keeps its name. */
-export function nomeDaMetrica(name: string, t: Traduzir): string {
+export function metricName(name: string, t: Traduzir): string {
   const key = chaveDaMetrica(name)
   return key ? t(key) : name
 }

@@ -11,7 +11,7 @@ export interface PackageMemberNote {
 
 type Row = [nome: string, descricao: Chave, sempre?: 'sempre']
 
-const MODELO: Row[] = [
+const MODEL_ROWS: Row[] = [
   ['modelos/<id>/ficha-modelo.json', 'pacote.membro.ficha'],
   ['modelos/<id>/LICENCA.txt', 'pacote.membro.licenca'],
   ['modelos/<id>/procedencia.json', 'pacote.membro.procedencia'],
@@ -31,7 +31,7 @@ const MEMBROS_DE_EXECUCAO: Row[] = [
   ['revisoes/', 'pacote.membro.revisoes'],
   ['ficha-modelo.json', 'pacote.membro.ficha_execucao'],
   ['decisao-pre-execucao.json', 'pacote.membro.decisao'],
-  ...MODELO,
+  ...MODEL_ROWS,
   ['validacao-local.json', 'pacote.membro.validacao', 'sempre'],
   ['omitidos.json', 'pacote.membro.omitidos'],
   ['PROVENIENCIA.md', 'pacote.membro.documento', 'sempre'],
@@ -40,7 +40,7 @@ const MEMBROS_DE_EXECUCAO: Row[] = [
 
 const MEMBROS_DE_PROJETO: Row[] = [
   ['pesos-congelados.json', 'pacote.membro.congelados', 'sempre'],
-  ...MODELO,
+  ...MODEL_ROWS,
   ['validacao-local.json', 'pacote.membro.validacao', 'sempre'],
   ['PROVENIENCIA.md', 'pacote.membro.documento', 'sempre'],
   ['manifesto.json', 'pacote.membro.manifesto', 'sempre'],

@@ -18,7 +18,7 @@ export interface ManualDownload {
   label: Chave
 }
 
-interface EtapaProps {
+interface StepProps {
   passo: SetupStep
   /** The person has put it off in this screen. */
   adiado: boolean
@@ -34,7 +34,7 @@ interface EtapaProps {
 }
 
 /** One step: how it stands, why, and what can be done about it. */
-export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, download, ...props }: EtapaProps) {
+export function EtapaDoPreparo({ passo, adiado, ocupada, bloqueado, download, ...props }: StepProps) {
   const { t } = useI18n()
   const { id, state, detalhe, erro, byHand, automatica, obrigatoria } = passo
   const titulo = t(`preparo.passo.${id}.titulo`)

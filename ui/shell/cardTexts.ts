@@ -15,10 +15,7 @@ export function resumoDoScript(t: Traduzir, card: Card): string {
   return ouOriginal(t, `${card.id}.summary`, card.summary)
 }
 
-export function tempoDoScript(
-  t: Traduzir,
-  card: Pick<RScriptMeta, 'id' | 'estimatedTime'>,
-): string | undefined {
+export function scriptTime(t: Traduzir, card: Pick<RScriptMeta, 'id' | 'estimatedTime'>): string | undefined {
   return card.estimatedTime && ouOriginal(t, `${card.id}.tempo`, card.estimatedTime)
 }
 
@@ -62,7 +59,7 @@ export function traduzirMeta(t: Traduzir, card: RScriptMeta): RScriptMeta {
     ...card,
     title: tituloDoScript(t, card),
     summary: resumoDoScript(t, card),
-    estimatedTime: tempoDoScript(t, card),
+    estimatedTime: scriptTime(t, card),
     inputs: traduzirEntrada(t, card.id, card.inputs),
     params: card.params.map((param) => traduzirParam(t, card.id, param)),
   }

@@ -22,18 +22,18 @@ import { definirIdiomaDaTela, idiomaDaTela, type Traduzir, type TraduzirPlural, 
 import { isLoaded, loadLanguage } from './loadLanguage'
 import { useStore } from './store'
 
-export type Preferencia = 'auto' | Idioma
+export type Preference = 'auto' | Idioma
 
 export interface I18n {
   idioma: Idioma
   /** The setting as it stands: "auto" or a language. */
-  preferencia: Preferencia
+  preferencia: Preference
   /** Locale tag for numbers and dates. */
   local: string
   t: Traduzir
   tn: TraduzirPlural
   /** Saves another preference; the screen follows when the settings have it. */
-  trocar(preferencia: Preferencia): Promise<void>
+  trocar(preferencia: Preference): Promise<void>
 }
 
 const I18nContext = createContext<I18n>(textsOf(IDIOMA_PADRAO, 'auto', async () => {}))
@@ -44,7 +44,7 @@ export function useI18n(): I18n {
 }
 
 export function I18nProvider({ children }: { children: ReactNode }) {
-  const [own, setOwn] = useState<Preferencia>('auto')
+  const [own, setOwn] = useState<Preference>('auto')
   const [system, setSystem] = useState<Idioma>(IDIOMA_PADRAO)
   const preferencia = useStore((state) => state.settings?.language) ?? own
   const systemLanguage = useStore((state) => state.appInfo?.systemLanguage) ?? system
@@ -111,7 +111,7 @@ export function useLoadedLanguages(): readonly Idioma[] {
   return loaded
 }
 
-function textsOf(idioma: Idioma, preferencia: Preferencia, trocar: I18n['trocar']): I18n {
+function textsOf(idioma: Idioma, preferencia: Preference, trocar: I18n['trocar']): I18n {
   return {
     idioma,
     preferencia,

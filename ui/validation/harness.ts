@@ -1,7 +1,7 @@
 import type { JobRequest } from '../../shared/jobs'
 import type { ModelCatalogEntry, ModelTask } from '../../shared/models'
 import type { LocalValidationRecord } from '../../shared/rigor'
-import { nomeDaMetrica } from '../models'
+import { metricName } from '../models'
 import { dateShort, number, type Traduzir } from '../shell'
 import { COLUNAS_DA_TABELA, type ValidationPair } from './pairs'
 import type { ReferenceOrigin } from './provenance'
@@ -100,7 +100,7 @@ export function linhaDeEvidenciaLocal(
     const value = mediana ?? media
     if (value === undefined) continue
     return t('validar.evidencia.linha', {
-      metrica: nomeDaMetrica(name, t),
+      metrica: metricName(name, t),
       valor: number(value, 3),
       n: number(record.n),
       peso: hash ? t('validar.resultado.peso', { hash }) : t('validar.resultado.sem_peso'),

@@ -49,7 +49,7 @@ const PYTORCH_FAMILY = ['torch', 'torchvision', 'torchaudio']
 const PISO_DE_SEGURANCA: PyVersion = [3, 12]
 
 /** The oldest Python that the packages of the managed environment run on. */
-export const PISO = pisoDosObrigatorios(PY_PACKAGES)
+export const MINIMUM_VERSION = pisoDosObrigatorios(PY_PACKAGES)
 
 export interface SkippedPackage {
   name: string

@@ -1,6 +1,6 @@
 import { createAssistant } from '../../assistant'
 import { type Traduzir, t, useStore } from '../../shell'
-import { abrirCartaoNovo } from '../cards'
+import { openNewCard } from '../cards'
 import { useLab } from '../state'
 
 const assistant = createAssistant({
@@ -32,7 +32,7 @@ export function salvarComoCard() {
   return assistant.salvarCartao(async ({ id, title }) => {
     const { toast, reloadScripts } = useStore.getState()
     await reloadScripts()
-    await abrirCartaoNovo(id)
+    await openNewCard(id)
     useAssistente.setState({ cartao: null })
     useLab.setState({ abaCentro: 'parametros' })
     toast({
