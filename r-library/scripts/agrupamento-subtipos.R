@@ -3,7 +3,7 @@
 #' summary: Agrupa os participantes pelas variáveis numéricas escolhidas, para achar subtipos da
 #'   doença que não se observam diretamente, e testa se eles se sustentam em uma variável clínica
 #'   que ficou fora do agrupamento.
-#' description: Todo método de agrupamento devolve grupos, mesmo onde eles não existem. A silhueta diz quanto os grupos se separam, e a variável de validação, se eles querem dizer algo fora dos dados que os formaram.
+#' description: Todo método de agrupamento devolve grupos, mesmo onde eles não existem. A silhueta diz quanto os grupos se separam, e é comparada com a que a mesma busca acha em dados de um grupo só. A variável de validação diz se eles querem dizer algo fora dos dados que os formaram.
 #' As variáveis do agrupamento diferem entre os subtipos por construção; testá-las entre eles não prova nada.
 #' category: machine-learning
 #' inputs: table | 1 | 1 | Tabela CSV ou TSV de participantes por variáveis
