@@ -170,6 +170,14 @@ export function detectExt(fileName: string): string {
   return before > 0 && first.length >= 1 && first.length <= 8 ? `${first}.${last}` : last
 }
 
+/**
+ * "/d/sub-01_T1w.nii.gz" gives "/d/sub-01_T1w": so begin the names of what is made of a file.
+ * @param only The one ending that goes, compressed or not; any other stays.
+ */
+export function withoutEnding(path: string, only = '[^./\\\\]*'): string {
+  return path.replace(new RegExp(`(?<=[^/\\\\])\\.${only}(\\.gz)?$`, 'i'), '')
+}
+
 /** Whether it is one of the texts that lie with a dataset and have no extension. */
 export function isNamedText(name: string): boolean {
   return /^(readme|changes|changelog|licen[cs]e)$/i.test(name)

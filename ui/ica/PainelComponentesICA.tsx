@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useStore as useZustand } from 'zustand'
+import { withoutEnding } from '../../shared/files'
 import type { JobRecord, JobRequest } from '../../shared/jobs'
 import {
   Alert,
-  api,
   baseName,
   DataTable,
   dateTime,
@@ -11,8 +11,8 @@ import {
   Loading,
   number,
   Tag,
-  unwrap,
   useI18n,
+  writeWhereChosen,
 } from '../shell'
 import { Components } from './Components'
 import {
@@ -24,7 +24,6 @@ import {
   varianciaDosRemovidos,
 } from './decisions'
 import { labelName } from './labels'
-import { withoutExtension } from './record'
 import { type OpenReview, type Reviewing, reviewingOf } from './review'
 import { pedidoDeSegundaPassada, solucaoIcaDaExecucao } from './run'
 import { SignalHistory } from './SignalHistory'
@@ -198,9 +197,7 @@ function DecisionTable({ decisions }: { decisions: IcaDecision[] }) {
 /** Answers what went wrong, if anything did. */
 async function exportDecisions(table: string, decisions: IcaDecision[]): Promise<string | null> {
   try {
-    const name = `${withoutExtension(baseName(table))}-revisao.tsv`
-    const path = await api.fs.saveDialog(name, [{ name: 'TSV', extensions: ['tsv'] }])
-    if (path) unwrap(await api.fs.writeFile(path, revisaoParaTsv(decisions)))
+    await writeWhereChosen(`${withoutEnding(baseName(table))}-revisao.tsv`, () => revisaoParaTsv(decisions))
     return null
   } catch (error) {
     return errorMessage(error)

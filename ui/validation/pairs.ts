@@ -1,4 +1,5 @@
 import { csvCell } from '../../shared/csv'
+import { withoutEnding } from '../../shared/files'
 import { baseName, dirName } from '../shell'
 
 /** The words at the end of a file's name that say what it is, not whose. */
@@ -28,16 +29,9 @@ export interface PairingResult {
 
 /** What a file's name says of the case: "sub-01_T1w_seg.nii.gz" is "sub-01_t1w". */
 export function chaveDeEmparelhamento(path: string): string {
-  let name = withoutExtension(path)
+  let name = withoutEnding(baseName(path))
   while (ROLE.test(name)) name = name.replace(ROLE, '')
   return name.toLowerCase()
-}
-
-/** The name of "/a/b.nii.gz" is "b". */
-export function withoutExtension(path: string): string {
-  return baseName(path)
-    .replace(/\.gz$/i, '')
-    .replace(/(?<=.)\.[^.]*$/, '')
 }
 
 /**

@@ -1,9 +1,9 @@
+import { withoutEnding } from '../../shared/files'
 import type { Chave } from '../../shared/i18n'
 import type { JobRecord } from '../../shared/jobs'
 import type { LocalValidationRecord } from '../../shared/rigor'
 import { isRecord, textoDe } from '../../shared/values'
 import { api, baseName, dirName } from '../shell'
-import { withoutExtension } from './pairs'
 
 /** How many references are looked at, and among how many of the newest runs. */
 export const LIMITE_DE_REVISOES = 200
@@ -52,8 +52,8 @@ async function reviewedModel(mask: string): Promise<string> {
   const answer = await api.mask.readReview(mask)
   if (answer.ok) return textoDe(answer.data?.modelId)
   if (answer.code !== CODE_OUTSIDE) return ''
-  for (const record of [`${withoutExtension(mask)}.revisao.json`, 'revisao.json']) {
-    const text = await api.fs.readText(`${dirName(mask)}/${record}`)
+  for (const record of [`${withoutEnding(mask)}.revisao.json`, `${dirName(mask)}/revisao.json`]) {
+    const text = await api.fs.readText(record)
     const modelId = text.ok ? modelIn(text.data) : ''
     if (modelId) return modelId
   }

@@ -6,7 +6,6 @@ import {
   baseName,
   ConfirmDialog,
   Group,
-  Loading,
   listenToKeys,
   number,
   openViewer,
@@ -14,9 +13,10 @@ import {
   Tabs,
   Tag,
   useI18n,
+  useReading,
 } from '../../shell'
 import { TableViewer } from '../documents/TableViewer'
-import { Choice, NotOpened } from '../kit'
+import { Choice, NotOpened, Opening } from '../kit'
 import type { ViewerProps } from '../panel'
 import { type Analysis, useAnalysis } from './analysis'
 import { ContactsTab } from './ContactsTab'
@@ -28,11 +28,11 @@ import {
   abrirOutra,
   andar,
   type Contacts,
-  carregar,
   createContacts,
   escolherTc,
   type Plano,
   type ReadTable,
+  readContacts,
 } from './state'
 import { type ContactTable, lerTabelaDeContatos } from './table'
 import '../kit/controls.css'
@@ -88,29 +88,32 @@ export function PainelDeContatos({ path, ...props }: ViewerProps) {
 function ContatosBench({ path, inUse, onMark }: Omit<ViewerProps, 'displayed' | 'resting'>) {
   const { t } = useI18n()
   const [contacts] = useState(() => createContacts(path))
-  useEffect(() => {
-    carregar(contacts)
-    return () => clearTimeout(contacts.timer)
-  }, [contacts])
+  useEffect(() => () => clearTimeout(contacts.timer), [contacts])
   const guardado = useStore(contacts, (state) => state.guardado)
   useEffect(() => {
     onMark(guardado ? null : { unsaved: () => t('ieeg.rascunho.nao_guardado') })
   }, [guardado, onMark, t])
-  const reading = useStore(contacts, (state) => state.reading)
+  const vez = useStore(contacts, (state) => state.vez)
+  return <Opened key={vez} contacts={contacts} inUse={inUse} />
+}
+
+function Opened({ contacts, inUse }: { contacts: Contacts; inUse: boolean }) {
+  const { t } = useI18n()
   const caminho = useStore(contacts, (state) => state.caminho)
-  if (reading.state === 'reading') return <Loading text={t('estado.carregando')} />
+  const [reading, again] = useReading(caminho, readContacts)
+  if (reading.state === 'reading') return <Opening text={t('estado.carregando')} />
   if (reading.state === 'failed') {
     return (
       <NotOpened
         title={t('ieeg.erro.leitura')}
         reason={reading.reason}
         path={caminho}
-        onRetry={() => carregar(contacts)}
+        onRetry={again}
         actions={<OpenOther contacts={contacts} />}
       />
     )
   }
-  return <Read contacts={contacts} table={reading.table} inUse={inUse} />
+  return <Read contacts={contacts} table={reading.data} inUse={inUse} />
 }
 
 /** Asks before decisions would go that no draft holds. */
@@ -198,7 +201,7 @@ function Review({ contacts, table, leitura, inUse }: ReviewProps) {
       <Summary contacts={contacts} analysis={analysis} />
       <Notes contacts={contacts} analysis={analysis} table={table} />
       <div className="bench" style={{ '--share': `${share}px` } as CSSProperties}>
-        <Work contacts={contacts} analysis={analysis} />
+        <Work contacts={contacts} analysis={analysis} map={table.mapaSugerido} />
         <Splitter direction="col" onResize={(pixels) => setShare((now) => now + pixels)} />
         <div className="side">
           <Tabs
@@ -311,7 +314,7 @@ function Notes({ contacts, analysis, table }: { contacts: Contacts; analysis: An
 }
 
 /** The map stays in sight whatever tab is open. */
-function Work({ contacts, analysis }: { contacts: Contacts; analysis: Analysis }) {
+function Work({ contacts, analysis, map }: { contacts: Contacts; analysis: Analysis; map: string | null }) {
   const { t } = useI18n()
   const plano = useStore(contacts, (state) => state.plano)
   const selecionado = useStore(contacts, (state) => state.selecionado)
@@ -353,15 +356,14 @@ function Work({ contacts, analysis }: { contacts: Contacts; analysis: Analysis }
           {t('ieeg.detalhe.marcado')}
         </span>
       </div>
-      <Ct contacts={contacts} />
+      <Ct contacts={contacts} map={map} />
     </div>
   )
 }
 
-function Ct({ contacts }: { contacts: Contacts }) {
+function Ct({ contacts, map }: { contacts: Contacts; map: string | null }) {
   const { t } = useI18n()
   const tc = useStore(contacts, (state) => state.tcEscolhida)
-  const map = useStore(contacts, (state) => state.mapaSugerido)
   const found = map ? t('ieeg.imagem.mapa_achado', { arquivo: baseName(map) }) : t('ieeg.imagem.mapa_ausente')
   return (
     <div className="ct">

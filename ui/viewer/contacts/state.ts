@@ -1,16 +1,7 @@
 import { createStore, type StoreApi } from 'zustand'
+import { withoutEnding } from '../../../shared/files'
 import type { TableData } from '../../../shared/workspace'
-import {
-  api,
-  armazem,
-  baseName,
-  errorMessage,
-  siblingPath,
-  t,
-  tellFailure,
-  unwrap,
-  useStore,
-} from '../../shell'
+import { api, armazem, baseName, saveFile, siblingPath, t, tellFailure, unwrap, useStore } from '../../shell'
 import {
   type ContactDecision,
   csvDaRevisao,
@@ -35,7 +26,8 @@ export type Aba = 'mapa' | 'fila' | 'bipolar'
 
 interface ContactsState {
   caminho: string
-  reading: { state: 'reading' } | { state: 'failed'; reason: string } | { state: 'read'; table: ReadTable }
+  /** Another one each time that the person opens a table: the same one is read again, too. */
+  vez: number
   /** Electrodes and numbers come from the contacts' names. */
   derivarGrupo: boolean
   tolerancia: number
@@ -50,8 +42,6 @@ interface ContactsState {
   /** The decisions lie on this computer. */
   guardado: boolean
   paresTexto: string
-  /** The map of the contacts that the analysis wrote beside the table. */
-  mapaSugerido: string | null
   tcEscolhida: string | null
 }
 
@@ -60,6 +50,8 @@ export interface ReadTable {
   mmPerUnit: number
   /** The places are voxels of a picture: no distance holds. */
   inPixels: boolean
+  /** The map of the contacts that the analysis wrote beside the table. */
+  mapaSugerido: string | null
 }
 
 export interface Contacts extends StoreApi<ContactsState> {
@@ -75,7 +67,7 @@ export interface Contacts extends StoreApi<ContactsState> {
 export function createContacts(path: string): Contacts {
   const store = createStore<ContactsState>(() => ({
     caminho: path,
-    reading: { state: 'reading' },
+    vez: 0,
     derivarGrupo: false,
     tolerancia: 1.5,
     aba: 'mapa',
@@ -87,31 +79,18 @@ export function createContacts(path: string): Contacts {
     rascunhoRecuperado: false,
     guardado: true,
     paresTexto: '',
-    mapaSugerido: null,
     tcEscolhida: null,
   }))
   return { ...store, path, before: null, timer: 0, unsigned: {} }
 }
 
-/** Reads the table, and looks for what lies beside it. What was decided stays. */
-export async function carregar(contacts: Contacts): Promise<void> {
-  const { caminho } = contacts.getState()
-  const reading = { state: 'reading' } as const
-  contacts.setState({ reading, selecionado: null, derivarGrupo: false, mapaSugerido: null })
-  const finish = (change: Partial<ContactsState>) => {
-    // Another table, or another attempt, has taken its place.
-    if (contacts.getState().reading === reading) contacts.setState(change)
-  }
-  try {
-    const data = unwrap(await api.fs.readTable(caminho, MAX_LINHAS))
-    const unit = await unitOf(caminho)
-    const map = siblingPath(caminho, MAPA)
-    const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
-    const table = { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels' }
-    finish({ reading: { state: 'read', table }, mapaSugerido })
-  } catch (error) {
-    finish({ reading: { state: 'failed', reason: errorMessage(error) } })
-  }
+/** Reads the table, and looks for what lies beside it. */
+export async function readContacts(path: string): Promise<ReadTable> {
+  const data = unwrap(await api.fs.readTable(path, MAX_LINHAS))
+  const unit = await unitOf(path)
+  const map = siblingPath(path, MAPA)
+  const mapaSugerido = (await api.fs.stat(map)).ok ? map : null
+  return { data, mmPerUnit: UNITS[unit] ?? 1, inPixels: unit === 'pixels', mapaSugerido }
 }
 
 /** BIDS tells it in a file beside the table; otherwise they are millimetres. */
@@ -147,7 +126,7 @@ export async function abrirOutra(contacts: Contacts): Promise<void> {
         guardado: true,
       })
     }
-    await carregar(contacts)
+    contacts.setState(({ vez }) => ({ vez: vez + 1, selecionado: null, derivarGrupo: false }))
   } catch (error) {
     tellFailure('ieeg.erro.abrir', error)
   }
@@ -235,20 +214,16 @@ export async function gravarRevisao(
     const message = t('ieeg.gravar.sem_motivo.texto', { contato: silent.nome })
     return toast({ kind: 'warning', title: t('ieeg.gravar.sem_motivo.titulo'), message })
   }
-  try {
-    // No system takes much longer names.
-    const stem = baseName(caminho)
-      .replace(/(?<=.)\.[^.]*$/, '')
-      .slice(0, 180)
-    const filter = { name: t('ieeg.filtro.csv'), extensions: ['csv'] }
-    const path = await api.fs.saveDialog(`revisao-de-contatos-${stem}.csv`, [filter])
-    if (!path) return
-    unwrap(await api.fs.writeFile(path, csvDaRevisao(contatos, registros, revisor, caminho, derivado)))
-    const message = t('ieeg.gravar.ok.texto', { n: decided.length, arquivo: baseName(path) })
-    toast({ kind: 'success', title: t('ieeg.gravar.ok.titulo'), message })
-  } catch (error) {
-    tellFailure('ieeg.erro.gravar', error)
-  }
+  // No system takes much longer names.
+  const name = `revisao-de-contatos-${withoutEnding(baseName(caminho)).slice(0, 180)}.csv`
+  await saveFile(name, () => csvDaRevisao(contatos, registros, revisor, caminho, derivado), {
+    kind: t('ieeg.filtro.csv'),
+    failed: 'ieeg.erro.gravar',
+    saved: (path) => ({
+      title: t('ieeg.gravar.ok.titulo'),
+      message: t('ieeg.gravar.ok.texto', { n: decided.length, arquivo: baseName(path) }),
+    }),
+  })
 }
 
 export async function escolherTc(contacts: Contacts): Promise<void> {

@@ -1,6 +1,8 @@
+import { withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
 import { messageOf } from '../../../shared/result'
 import { isRecord, trimmed } from '../../../shared/values'
+import { baseName } from '../../shell'
 import {
   type AnnotationKind,
   aridadeDoTipo,
@@ -38,7 +40,12 @@ export interface AnnotationReadFailure {
 
 /** "/d/sub-01_T1w.nii.gz" gives "/d/sub-01_T1w.marcacoes.json". */
 export function caminhoDoSidecar(volumePath = ''): string {
-  return volumePath.replace(/\.nii(\.gz)?$/i, '') + SUFIXO_SIDECAR
+  return withoutEnding(volumePath, 'nii') + SUFIXO_SIDECAR
+}
+
+/** "/d/sub-01_T1w.nii.gz" gives "sub-01_T1w": what files made of a volume are named after. */
+export function stemOf(path: string): string {
+  return withoutEnding(baseName(path), 'nii')
 }
 
 /** With the keys in order, so that two versions of a file can be compared line by line. */

@@ -14,8 +14,9 @@ import {
   Switch,
   useI18n,
   useStore,
+  writeWhereChosen,
 } from '../../shell'
-import { type CsvOptions, montarCsv, nomeDoCsv, salvarTexto } from './csv'
+import { type CsvOptions, montarCsv, nomeDoCsv } from './csv'
 import { descreverFiltros } from './filters'
 import { rCode } from './rCode'
 import { readEverySample } from './readings'
@@ -106,7 +107,7 @@ async function exportarCsv(view: SignalView, options: CsvOptions): Promise<boole
     return text
   }
   try {
-    const path = await salvarTexto(nomeDoCsv(view.path, viewStart, viewDuration), write)
+    const path = await writeWhereChosen(nomeDoCsv(view.path, viewStart, viewDuration), write)
     if (!path) return false
     const nome = baseName(path)
     toast({

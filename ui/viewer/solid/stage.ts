@@ -1,4 +1,5 @@
 import { createSurface, type Surface } from '../gpu'
+import { onReducedMotion } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
 import { createDrawing, PAINTED } from './drawing'
@@ -26,7 +27,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   let refinement = 0
   let preparation = 0
 
-  const isTurning = () => solid.getState().girandoAuto && !reducedMotion.matches
+  const isTurning = () => solid.getState().girandoAuto
   const request = () => surface?.request()
   const marcarInteracao = () => {
     clearTimeout(refinement)
@@ -104,10 +105,6 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   })
   // Of all boxes only this one also tells when the window moves to a display of other pixels.
   observer.observe(element, { box: 'device-pixel-content-box' })
-  const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
-  const stopTurning = () => reducedMotion.matches && solid.setState({ girandoAuto: false })
-  reducedMotion.addEventListener('change', stopTurning)
-  stopTurning()
 
   const unsubscribe = [
     solid.subscribe((state, before) => {
@@ -123,6 +120,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
         solid.setState(({ contador }) => ({ contador: contador + 1 }))
       }
     }),
+    onReducedMotion(() => solid.setState({ girandoAuto: false })),
     followGestures(view, element, { size, marcarInteracao, request }),
   ]
   prepare()
@@ -132,7 +130,6 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
     end() {
       for (const stop of unsubscribe) stop()
       observer.disconnect()
-      reducedMotion.removeEventListener('change', stopTurning)
       clearTimeout(preparation)
       clearTimeout(refinement)
       surface?.end()

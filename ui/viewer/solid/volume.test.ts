@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Triple } from '../../../shared/imaging'
-import { letraDoEixo, mapearEixos } from './axes'
+import { letraDoEixo } from '../kit'
+import { mapearEixos } from './axes'
 import { paraMeioFloat01, rebaixarParaBytes } from './half'
 import { fatoresDeReducao, prepararVolume, reamostrarRotulos } from './volume'
 

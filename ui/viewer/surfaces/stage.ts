@@ -7,7 +7,7 @@ import {
   GpuFailure,
   type SurfaceState as Motor,
 } from '../gpu'
-import type { Painter, Stage } from '../kit'
+import { onReducedMotion, type Painter, type Stage } from '../kit'
 import { createMeshDrawing, mvpOf } from './drawing'
 import { verticeEm } from './pick'
 import { createSoftwareDrawing } from './software'
@@ -79,12 +79,14 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
   const unsubscribe = view.subscribe((state, before) => {
     if (PAINTED.some((key) => state[key] !== before[key])) request()
   })
+  const stopFollowing = onReducedMotion(() => view.setState({ girandoAuto: false }))
   const stopReading = readUnderPointer(view, element)
   return {
     show: surface.show,
     retry: surface.retry,
     end() {
       unsubscribe()
+      stopFollowing()
       stopReading()
       hands.end()
       surface.end()

@@ -3,7 +3,6 @@ import {
   Alert,
   Button,
   baseName,
-  Field,
   getColormap,
   number,
   Select,
@@ -12,20 +11,20 @@ import {
   useI18n,
   useOneAtATime,
 } from '../../shell'
-import { Colorbar, ColormapSelect, FactsTable, Gestures, Slider, useCanvas } from '../kit'
+import {
+  Colorbar,
+  ColormapSelect,
+  FactsTable,
+  FigureForm,
+  Gestures,
+  PaperField,
+  Slider,
+  useCanvas,
+} from '../kit'
 import { histogramaComprimento, resumoComprimento } from '../streamlines'
 import { capturarVista } from './figure'
 import { RegionsSection } from './RegionsSection'
-import {
-  FUNDOS,
-  MODOS_COR,
-  scalarsOf,
-  setBudget,
-  setColour,
-  type TractState,
-  useTract,
-  useTractState,
-} from './state'
+import { MODOS_COR, scalarsOf, setBudget, setColour, type TractState, useTract, useTractState } from './state'
 import { MOTOR_LABEL, useFormat, useSampling } from './words'
 
 const TETOS_PONTOS = [500_000, 1_500_000, 4_000_000, 9_000_000]
@@ -329,51 +328,41 @@ function FigureSection() {
   const view = useTract()
   const { t } = useI18n()
   const [busy, run] = useOneAtATime()
-  const figure = useTractState((state) => state.capFundo)
-  const ampliacao = useTractState((state) => state.capAmpliacao)
-  const legenda = useTractState((state) => state.capLegenda)
+  const capFundo = useTractState((state) => state.capFundo)
+  const capAmpliacao = useTractState((state) => state.capAmpliacao)
+  const capLegenda = useTractState((state) => state.capLegenda)
   const disabled = useTractState((state) => state.motor === 'sem-webgl')
   return (
-    <section>
-      <h3>{t('tratos.captura.titulo')}</h3>
-      <p>{t('tratos.captura.dica')}</p>
-      <div className="two">
-        <Field label={t('tratos.captura.fundo')}>
-          <Select
-            title={t('tratos.captura.fundo_dica')}
-            value={figure}
-            options={FUNDOS.map((fundo) => [fundo, t(`tratos.captura.fundo_${fundo}`)])}
-            onChange={(capFundo) => view.setState({ capFundo })}
-          />
-        </Field>
-        <Field label={t('tratos.captura.ampliacao')}>
-          <Select
-            title={t('tratos.captura.ampliacao_ajuda')}
-            value={ampliacao}
-            options={[1, 2, 3, 4].map((times) => [times, `${times}×`])}
-            onChange={(capAmpliacao) => view.setState({ capAmpliacao })}
-          />
-        </Field>
-      </div>
+    <FigureForm
+      texts="tratos.captura"
+      settings={{ capAmpliacao, capLegenda }}
+      onChange={view.setState}
+      intro={<p>{t('tratos.captura.dica')}</p>}
+      beside={
+        <PaperField
+          texts="tratos.captura"
+          hint={t('tratos.captura.fundo_dica')}
+          value={capFundo}
+          onChange={(capFundo) => view.setState({ capFundo })}
+        />
+      }
+      magnificationHint={t('tratos.captura.ampliacao_ajuda')}
+      end={
+        <>
+          <p className="faint">{t('tratos.captura.procedencia')}</p>
+          <Button loading={busy} disabled={disabled} onClick={() => run(() => capturarVista(view))}>
+            {t('tratos.captura.salvar')}
+          </Button>
+        </>
+      }
+    >
       <div className="two">
         {SWITCHES.map(([name, key]) => (
           <FigureSwitch key={name} name={name} text={t(key)} />
         ))}
       </div>
       <p className="faint">{t('figura.procedencia.dica')}</p>
-      <Field label={t('tratos.captura.legenda')}>
-        <input
-          className="input"
-          placeholder={t('tratos.captura.legenda_espaco')}
-          value={legenda}
-          onChange={({ target }) => view.setState({ capLegenda: target.value })}
-        />
-      </Field>
-      <p className="faint">{t('tratos.captura.procedencia')}</p>
-      <Button loading={busy} disabled={disabled} onClick={() => run(() => capturarVista(view))}>
-        {t('tratos.captura.salvar')}
-      </Button>
-    </section>
+    </FigureForm>
   )
 }
 

@@ -4,7 +4,7 @@ import { Alert, baseName, classes, number, tn, useI18n, useReading } from '../..
 import { Bench, NotOpened, Opening, Scene, type Stage } from '../kit'
 import type { ViewerProps } from '../panel'
 import { Controls } from './Controls'
-import { followRegions } from './regions'
+import { followMasks } from './regions'
 import { mountStage } from './stage'
 import { createTractView, load, TractProvider, useTract, useTractState } from './state'
 import { Toolbar } from './Toolbar'
@@ -14,7 +14,7 @@ import './tracts.css'
 /** Fibre tracts in space. */
 export function TractViewer({ path, displayed, resting }: ViewerProps) {
   const [view] = useState(() => createTractView(path))
-  useEffect(() => followRegions(view), [view])
+  useEffect(() => followMasks(view), [view])
   return (
     <TractProvider value={view}>
       <Opened displayed={displayed} resting={resting} />

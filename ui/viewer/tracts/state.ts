@@ -5,7 +5,7 @@ import type { Chave } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
 import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
-import type { LiveMaskEntry } from '../kit'
+import type { Fundo, LiveMaskEntry } from '../kit'
 import {
   escalaresDosPontos,
   loadTract,
@@ -21,8 +21,6 @@ import type { Motor, TractGpuResources } from './resources'
 
 export const MODOS_COR = ['direcao', 'escalar', 'uniforme'] as const
 export type ModoCor = (typeof MODOS_COR)[number]
-export const FUNDOS = ['branco', 'transparente', 'tela'] as const
-export type Fundo = (typeof FUNDOS)[number]
 
 export interface TractState {
   /** What the file says of itself, which is read first. */

@@ -1,6 +1,6 @@
 import { createStore, useStore } from 'zustand'
 import type { Triple } from '../../../../shared/imaging'
-import { api, baseName, t, tellFailure, unwrap, useStore as useShell } from '../../../shell'
+import { api, baseName, saveFile, t, tellFailure, unwrap, useStore as useShell } from '../../../shell'
 import {
   type AnnotationKind,
   adicionarMarcacao,
@@ -13,7 +13,6 @@ import {
   type Marcacoes,
   paraTabela,
   removerMarcacao,
-  saveFile,
   serializar,
   stemOf,
   type VoxelPoint,
@@ -104,7 +103,10 @@ export async function gravarMarcacoes(view: VolumeView) {
   const { marcacoes } = store.getState()
   if (!marcacoes) return
   const name = baseName(caminhoDoSidecar(view.volume.filePath))
-  const saved = await saveFile(name, 'json', () => serializar(marcacoes), 'nifti.marcacoes.salvas')
+  const saved = await saveFile(name, () => serializar(marcacoes), {
+    failed: 'nifti.captura.erro',
+    saved: 'nifti.marcacoes.salvas',
+  })
   // What was added while the file was being written isn't in it.
   if (saved && store.getState().marcacoes === marcacoes) store.setState({ marcacoesSujas: false })
 }
@@ -129,7 +131,10 @@ export async function exportarMarcacoes(view: VolumeView) {
   const { marcacoes } = annotationsOf(view).getState()
   if (!marcacoes) return
   const name = `${stemOf(view.volume.filePath)}.marcacoes.tsv`
-  await saveFile(name, 'tsv', () => tabSeparated(marcacoes), 'nifti.marcacoes.exportadas')
+  await saveFile(name, () => tabSeparated(marcacoes), {
+    failed: 'nifti.captura.erro',
+    saved: 'nifti.marcacoes.exportadas',
+  })
 }
 
 function tabSeparated(set: Marcacoes): string {

@@ -1,5 +1,5 @@
 import { createStore, useStore } from 'zustand'
-import { baseName, oneAtATime, t, useStore as useShell } from '../../../shell'
+import { baseName, oneAtATime, saveFile, t, useStore as useShell } from '../../../shell'
 import {
   ampliacaoPossivel,
   comporVista,
@@ -8,8 +8,8 @@ import {
   orientacaoNaTela,
   type Plane,
   pixelRatio,
-  saveFile,
   stemOf,
+  tellReduced,
   withStartingTurn,
 } from '../../kit'
 import { geometryOf, perView, shownPlanes, useView, type VolumeView } from '../../planes/view'
@@ -53,7 +53,8 @@ async function save(view: VolumeView, settings: () => Capture) {
   }
   const { filePath } = view.volume
   const content = () => figureOf(view, shown(), settings())
-  await saveFile(`${stemOf(filePath) || 'vista'}_vista.png`, 'png', content, 'nifti.captura.salvo')
+  const texts = { saved: 'nifti.captura.salvo', failed: 'nifti.captura.erro' } as const
+  await saveFile(`${stemOf(filePath) || 'vista'}_vista.png`, content, texts)
 }
 
 function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture): Promise<Uint8Array> {
@@ -70,10 +71,7 @@ function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture)
     return { width: clientWidth * ratio, height: clientHeight * ratio, rotulo: plane }
   })
   const ampliacao = ampliacaoPossivel(sizes, options)
-  if (ampliacao < settings.capAmpliacao) {
-    const title = t('nifti.captura.reduzida', { ampliacao })
-    useShell.getState().toast({ kind: 'warning', title })
-  }
+  tellReduced('nifti.captura.reduzida', settings.capAmpliacao, ampliacao)
   const panels = planes.map((plane) => panelOf(view, plane, ampliacao))
   return comporVista(panels, { ...options, ampliacao })
 }

@@ -1,6 +1,6 @@
 import { createStore, useStore } from 'zustand'
 import type { Triple } from '../../../../shared/imaging'
-import { t } from '../../../shell'
+import { saveFile, t } from '../../../shell'
 import {
   arredondar,
   decimalsInMm,
@@ -13,7 +13,6 @@ import {
   perfilParaCsv,
   type RegionStatistics,
   sample,
-  saveFile,
   stemOf,
   voxelOfPixel,
 } from '../../kit'
@@ -119,7 +118,10 @@ export async function exportarPerfil(view: VolumeView) {
   const samples = profileOf(view, measuringOf(view).getState().regiao)
   if (samples.length === 0) return
   const name = `${stemOf(view.volume.filePath)}_perfil.csv`
-  await saveFile(name, 'csv', () => perfilParaCsv(samples), 'nifti.perfil.exportado')
+  await saveFile(name, () => perfilParaCsv(samples), {
+    failed: 'nifti.captura.erro',
+    saved: 'nifti.perfil.exportado',
+  })
 }
 
 /** Those that are told as measurements, in the order in which they are read. */

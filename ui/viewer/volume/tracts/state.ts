@@ -7,12 +7,13 @@ import {
   conferirAlinhamento,
   construirIndice,
   espessuraPadraoMm,
+  followRegions,
   geometriaDoVolume,
   loadTract,
   type Misalignment,
   type Papel,
   prepararTratosEmCorte,
-  SelecionadorDeTratos,
+  type RegionChoice,
   type SliceTracts,
   type TractRegion,
   type TractSelection,
@@ -131,51 +132,34 @@ export function definirPapel(view: VolumeView, id: number, papel: Papel | null) 
   }))
 }
 
-/** Keeps the selection up to date with the segments, also while they are painted. */
+/** Keeps the selection up to date with the segments. */
 function followSegments(view: VolumeView, store: StoreApi<TractState>) {
   const editor = editorOf(view)
-  let indexed: { preparo: SliceTracts; selector: SelecionadorDeTratos } | null = null
-  let frame = 0
-  const later = (action: () => void) => {
-    cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(action)
-  }
-  const build = (preparo: SliceTracts) => {
+  const choice = (): RegionChoice | null => {
+    const { layer, papeis } = store.getState()
+    const { estado, contador } = editor.getState()
     const geometry = geometriaDoVolume(view.volume.dims, view.volume.header.affine)
-    try {
-      if (geometry) {
-        const index = construirIndice(preparo.mundo, preparo.offsets, geometry)
-        indexed = { preparo, selector: new SelecionadorDeTratos(index) }
-      }
-    } catch (error) {
-      // Without regions it isn't tried again and again.
-      store.setState({ error: errorMessage(error), papeis: {} })
-    }
-    store.setState({ indexing: false })
-    follow()
-  }
-  const follow = () => {
-    const { layer, indexing, selection } = store.getState()
-    const regions = regionsOf(view)
-    if (!layer || regions.length === 0) {
-      cancelAnimationFrame(frame)
-      if (indexing || selection) store.setState({ indexing: false, selection: null })
-      return
-    }
+    if (!layer || !geometry) return null
     const { preparo } = layer
-    if (indexed?.preparo !== preparo) {
-      if (indexing) return
-      store.setState({ indexing: true, selection: null })
-      // The page first shows that it is at work.
-      return later(() => later(() => build(preparo)))
+    return {
+      key: [preparo],
+      lookUp: () => construirIndice(preparo.mundo, preparo.offsets, geometry),
+      idle: regionsOf(view).length === 0,
+      labels: estado?.rotulos ?? null,
+      changes: [estado, contador, papeis],
+      regions: () => regionsOf(view),
     }
-    const { selector } = indexed
-    // A brush changes more often than the picture can follow.
-    later(() => {
-      selector.definirRegioes(regionsOf(view))
-      store.setState({ selection: selector.atualizar(editor.getState().estado?.rotulos ?? null) })
-    })
   }
+  const { follow } = followRegions(choice, {
+    onLookUp: (lookUp) =>
+      store.setState({
+        selection: null,
+        indexing: lookUp.state === 'running',
+        // Without regions it isn't tried again and again.
+        ...(lookUp.state === 'failed' && { error: lookUp.reason, papeis: {} }),
+      }),
+    onSelection: (selection) => store.setState({ selection }),
+  })
   store.subscribe(({ layer, papeis }, before) => {
     if (layer?.preparo !== before.layer?.preparo || papeis !== before.papeis) follow()
   })
