@@ -1,5 +1,5 @@
 import type { Triple } from '../../../shared/imaging'
-import { type Camera, camDe, type Vista } from '../gpu'
+import { type Camera, camDe, type StandardView } from '../gpu'
 import type { ElectrodePosition } from './sheet'
 
 /** From where the viewer looks, in radians: around the head, and upwards. */
@@ -8,7 +8,7 @@ export interface Angles {
   elevacao: number
 }
 
-export const ANGLES: Record<Vista, Angles> = {
+export const ANGLES: Record<StandardView, Angles> = {
   esquerda: { azimute: Math.PI, elevacao: 0 },
   direita: { azimute: 0, elevacao: 0 },
   anterior: { azimute: Math.PI / 2, elevacao: 0 },

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand'
 import type { Triple } from '../../../shared/imaging'
 import { api, siblingPath, unwrap } from '../../shell'
-import type { Vista } from '../gpu'
+import type { StandardView } from '../gpu'
 import { type BenchMesh, prepararMalha } from '../painted'
 import { ANGLES, type Angles, anglesTowards, limitarElevacao } from './camera'
 import { type ElectrodePosition, type ElectrodeSheet, lerFichaDeEletrodos } from './sheet'
@@ -59,7 +59,7 @@ export function createElectrodes(path: string, { malha, ficha }: Head): Electrod
   return { ...store, path, malha, ficha, positions, electrodes, headCentre, canvas: null }
 }
 
-export function aplicarVista(bench: Electrodes, vista: Vista) {
+export function aplicarVista(bench: Electrodes, vista: StandardView) {
   bench.setState({ angles: ANGLES[vista] })
 }
 

@@ -11,7 +11,7 @@ type Lying = Pick<ViewportState, 'zoom' | 'panX' | 'panY' | 'rotation' | 'flipH'
 export function calcularMvp(
   rotacao: Camera,
   centro: Triple,
-  profundidade: number,
+  depth: number,
   viewport: Lying,
   largura: number,
   altura: number,
@@ -19,7 +19,7 @@ export function calcularMvp(
   const { zoom, panX, panY } = viewport
   const kx = 2 / Math.max(largura, 1)
   const ky = 2 / Math.max(altura, 1)
-  const kz = 1 / Math.max(profundidade, 1e-6)
+  const kz = 1 / Math.max(depth, 1e-6)
   const [right, down] = onScreen(viewport)
   const mvp = new Float32Array(16)
   const rows = [

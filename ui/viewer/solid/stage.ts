@@ -1,4 +1,4 @@
-import { createSurface, type Surface } from '../gpu'
+import { createGpuCanvas, type GpuCanvas } from '../gpu'
 import { onReducedMotion } from '../kit'
 import type { VolumeView } from '../planes/view'
 import { editorOf } from '../segmentation/state'
@@ -23,7 +23,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
   const size = { largura: 0, altura: 0 }
   /** Another number for each content that the card doesn't have yet. */
   const versions = { volume: 0, labels: 0 }
-  let surface: Surface | null = null
+  let surface: GpuCanvas | null = null
   let refinement = 0
   let preparation = 0
 
@@ -73,7 +73,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
         solid.setState({ preparado: null, erroPreparo: 'volume3d.erro.preparo' })
         return
       }
-      surface ??= createSurface(element, {
+      surface ??= createGpuCanvas(element, {
         attributes: ATTRIBUTES,
         setUp: (gl) =>
           createDrawing(gl, view, {

@@ -1,7 +1,7 @@
 import { createStore, useStore } from 'zustand'
 import type { Chave } from '../../../shared/i18n'
 import type { Triple } from '../../../shared/imaging'
-import { type Camera, camOrtonormalizar, MATRIZ_VISTA, type SurfaceState, type Vista } from '../gpu'
+import { type Camera, camOrtonormalizar, type GpuCanvasState, MATRIZ_VISTA, type StandardView } from '../gpu'
 import { lettersAround } from '../kit'
 import { perView, useView, type VolumeView } from '../planes/view'
 import type { Range } from '../planes/window'
@@ -14,7 +14,7 @@ export const SOLID_TAB = 'solido'
 /** How a person looks at a volume as a solid. It outlasts a glance at the planes. */
 export interface Solid {
   /** Null while the camera is free. */
-  vista: Vista | null
+  vista: StandardView | null
   /** Another one after each finished turn of the camera, which itself lives outside, and when its letters change. */
   carimboCamera: number
   /** At 1 the volume fits however it is turned. */
@@ -57,7 +57,7 @@ export interface Solid {
   /** Another one after every change inside `preparado`. */
   contador: number
   erroPreparo: Extract<Chave, `volume3d.erro.${string}`> | null
-  motor: SurfaceState | null
+  motor: GpuCanvasState | null
   /** The card keeps half floats. */
   meioFloatAtivo: boolean
 }
@@ -174,7 +174,7 @@ export function turnCamera(view: VolumeView, basis: Camera) {
   solidOf(view).setState(({ carimboCamera }) => ({ carimboCamera: carimboCamera + 1 }))
 }
 
-export function aplicarVista(view: VolumeView, vista: Vista) {
+export function aplicarVista(view: VolumeView, vista: StandardView) {
   cameraOf(view).basis = MATRIZ_VISTA[vista]()
   solidOf(view).setState(({ carimboCamera }) => ({
     vista,

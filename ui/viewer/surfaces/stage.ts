@@ -2,10 +2,10 @@ import {
   BODY_CONTEXT,
   camGirar,
   camOrtonormalizar,
-  createSurface,
+  createGpuCanvas,
   followPose,
   GpuFailure,
-  type SurfaceState as Motor,
+  type GpuCanvasState as Motor,
 } from '../gpu'
 import { onReducedMotion, type Painter, type Stage } from '../kit'
 import { createMeshDrawing, mvpOf } from './drawing'
@@ -50,7 +50,7 @@ export function mountStage(view: SurfaceView, element: HTMLElement, displayed: b
     request()
   }
 
-  const surface = createSurface(element, {
+  const surface = createGpuCanvas(element, {
     attributes: BODY_CONTEXT,
     setUp(gl) {
       const isMoving = () => hands.isMoving() || view.getState().girandoAuto

@@ -4,7 +4,7 @@ import type { ColormapName } from '../../../shared/constants'
 import type { Chave } from '../../../shared/i18n'
 import type { SurfaceOverlay } from '../../../shared/imaging'
 import { api, COLORMAP_NAMES, unwrap, useStore as useShell } from '../../shell'
-import { createPose, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
+import { createPose, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
 import { type PreparedSurface, prepararMalha } from './mesh'
 import { type PreparedOverlay, prepararSobreposicao } from './overlay'
 
@@ -32,7 +32,7 @@ export interface SurfaceState {
   mostrarReferencia: boolean
 
   /** Null while the camera is free. */
-  vista: Vista | null
+  vista: StandardView | null
   girandoAuto: boolean
   /** The last one that the pointer met. */
   verticeSel: number | null
@@ -103,7 +103,7 @@ export async function load(view: SurfaceView, ended: AbortSignal): Promise<void>
 }
 
 /** The outer side of a hemisphere. */
-function initialView({ hemisphere }: PreparedSurface): Vista {
+function initialView({ hemisphere }: PreparedSurface): StandardView {
   return hemisphere === 'direito' ? 'direita' : 'esquerda'
 }
 
@@ -129,7 +129,7 @@ export function isOtherSide({ malha, sobreposicao }: SurfaceState): boolean {
   return sides.includes('esquerdo') && sides.includes('direito')
 }
 
-export function aplicarVista(view: SurfaceView, vista: Vista) {
+export function aplicarVista(view: SurfaceView, vista: StandardView) {
   view.camera.basis = MATRIZ_VISTA[vista]()
   view.setState({ vista, girandoAuto: false })
   view.request()
@@ -148,7 +148,7 @@ export function ajustar(view: SurfaceView) {
 }
 
 export function fitUnlessMoved(view: SurfaceView) {
-  if (!view.interagiu) ajustar(view)
+  if (!view.hasInteracted) ajustar(view)
 }
 
 export function reiniciar(view: SurfaceView) {

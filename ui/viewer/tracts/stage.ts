@@ -1,4 +1,4 @@
-import { BODY_CONTEXT, createSurface, followPose, GpuFailure, type SurfaceState } from '../gpu'
+import { BODY_CONTEXT, createGpuCanvas, followPose, type GpuCanvasState, GpuFailure } from '../gpu'
 import type { Stage } from '../kit'
 import { createTractDrawing } from './drawing'
 import { fitUnlessMoved, type TractState, type TractView } from './state'
@@ -18,7 +18,7 @@ const PAINTED = [
 
 /** Keeps the streamlines drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: TractView, element: HTMLElement, displayed: boolean): Stage {
-  const surface = createSurface(element, {
+  const surface = createGpuCanvas(element, {
     attributes: BODY_CONTEXT,
     setUp(gl) {
       const drawing = createTractDrawing(gl, view, {
@@ -57,7 +57,7 @@ export function mountStage(view: TractView, element: HTMLElement, displayed: boo
   }
 }
 
-function told(state: SurfaceState): Partial<TractState> {
+function told(state: GpuCanvasState): Partial<TractState> {
   if (state.state === 'lost') return { avisoMotor: 'tratos.motor.contexto_perdido', detalheMotor: null }
   if (state.state !== 'failed') return {}
   const { error } = state

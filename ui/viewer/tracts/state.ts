@@ -4,7 +4,7 @@ import type { ColormapName } from '../../../shared/constants'
 import type { Chave } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
-import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type Vista } from '../gpu'
+import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
 import type { Fundo, LiveMaskEntry } from '../kit'
 import {
   escalaresDosPontos,
@@ -38,7 +38,7 @@ export interface TractState {
   forcaHalo: number
   iluminar: boolean
   /** Null while the camera is free. */
-  vista: Vista | null
+  vista: StandardView | null
 
   motor: Motor
   avisoMotor: Extract<Chave, `tratos.motor.${string}`> | null
@@ -151,7 +151,7 @@ export async function load(view: TractView, ended: AbortSignal): Promise<void> {
 const UNLOADED = { info: null, tracto: null, buffers: null, indice: null, selecao: null }
 
 export function setBudget(view: TractView, tetoPontos: number) {
-  view.interagiu = false
+  view.hasInteracted = false
   view.setState({ tetoPontos })
 }
 
@@ -175,7 +175,7 @@ export function scalarsOf({ tracto, info }: TractState): string[] {
     : (info?.escalares ?? [])
 }
 
-export function aplicarVista(view: TractView, vista: Vista) {
+export function aplicarVista(view: TractView, vista: StandardView) {
   view.camera.basis = MATRIZ_VISTA[vista]()
   view.setState({ vista })
   view.request()
@@ -187,7 +187,7 @@ export function ajustar(view: TractView) {
 }
 
 export function fitUnlessMoved(view: TractView) {
-  if (!view.interagiu) ajustar(view)
+  if (!view.hasInteracted) ajustar(view)
 }
 
 export function reiniciar(view: TractView) {
