@@ -3,11 +3,11 @@ import { api, baseName, saveFile, t, unwrap, useStore } from '../../shell'
 import { comporVista, type FigureOptions, type FigureSource } from './figure'
 import { caminhoDaProcedencia, itensDaLegenda, textoDeProcedencia } from './provenance'
 
-export const FUNDOS = ['branco', 'transparente', 'tela'] as const
-export type Fundo = (typeof FUNDOS)[number]
+export const BACKGROUNDS = ['branco', 'transparente', 'tela'] as const
+export type Background = (typeof BACKGROUNDS)[number]
 
 /** Of the figure around the picture. */
-const PAPER: Record<Fundo, { fundo: string; tinta: string }> = {
+const PAPER: Record<Background, { fundo: string; tinta: string }> = {
   branco: { fundo: '#ffffff', tinta: '#111111' },
   transparente: { fundo: 'rgba(0,0,0,0)', tinta: '#111111' },
   tela: { fundo: '#070b14', tinta: '#ffffff' },
@@ -15,7 +15,7 @@ const PAPER: Record<Fundo, { fundo: string; tinta: string }> = {
 
 export interface Figure extends Omit<FigureOptions, 'legenda'> {
   panel: FigureSource
-  capFundo: Fundo
+  capFundo: Background
   /** Says where the picture comes from. */
   legenda: string
   /** Whether that is written into the figure, rather than beside it. */

@@ -1,6 +1,6 @@
 import { withoutEnding } from '../../../shared/files'
 import { baseName, number, sci, t, useStore } from '../../shell'
-import { type Figure, type Fundo, pixelRatio, saveFigure, tellReduced } from '../kit'
+import { type Background, type Figure, pixelRatio, saveFigure, tellReduced } from '../kit'
 import { desenharMapa, scaleOf } from './drawing'
 import type { RegularizationInfo } from './manifest'
 import {
@@ -17,7 +17,7 @@ import type { Sources } from './state'
 const TETO_LADO = 16_384
 const GAP = 6
 
-const TEMAS: Record<Fundo, BenchTheme> = {
+const TEMAS: Record<Background, BenchTheme> = {
   branco: TEMA_CLARO,
   transparente: { ...TEMA_CLARO, fundo: null },
   tela: TEMA_PALCO,

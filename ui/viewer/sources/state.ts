@@ -2,7 +2,7 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import type { ColormapName } from '../../../shared/constants'
 import { type Camera, camDe } from '../gpu'
-import type { Fundo } from '../kit'
+import type { Background } from '../kit'
 import { createMeshPainter, type MeshPainter } from '../painted'
 import type { SourceBenchData } from './load'
 import { type ColouredMap, instanteMaisProximo, limitesDeCor, type ModoEscala } from './series'
@@ -22,7 +22,7 @@ export interface SourcesState {
   guinada: number
   inclinacao: number
   capEscopo: 'cerebro' | 'montagem'
-  capFundo: Fundo
+  capFundo: Background
   capAmpliacao: number
   capEscala: boolean
   capProcedencia: boolean

@@ -5,7 +5,7 @@ import type { Chave } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
 import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
-import type { Fundo, LiveMaskEntry } from '../kit'
+import type { Background, LiveMaskEntry } from '../kit'
 import {
   escalaresDosPontos,
   loadTract,
@@ -56,7 +56,7 @@ export interface TractState {
   /** Its marks are the selector's own: they hold until the next selection. */
   selecao: TractSelection | null
 
-  capFundo: Fundo
+  capFundo: Background
   capAmpliacao: number
   capEscala: boolean
   capOrientacao: boolean

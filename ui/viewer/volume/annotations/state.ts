@@ -2,15 +2,15 @@ import { createStore, useStore } from 'zustand'
 import type { Triple } from '../../../../shared/imaging'
 import { api, baseName, saveFile, t, tellFailure, unwrap, useStore as useShell } from '../../../shell'
 import {
+  type Annotation,
   type AnnotationKind,
+  type AnnotationSet,
   adicionarMarcacao,
   aridadeDoTipo,
   caminhoDoSidecar,
   conjuntoVazio,
   criarMarcacao,
   desserializar,
-  type Marcacao,
-  type Marcacoes,
   paraTabela,
   removerMarcacao,
   serializar,
@@ -27,7 +27,7 @@ export const ANNOTATIONS_TAB = 'marcacoes'
 const MAX_FILE_BYTES = 20_000_000
 
 interface Annotating {
-  marcacoes: Marcacoes | null
+  marcacoes: AnnotationSet | null
   /** The one last chosen in the list, by its id. */
   marcacaoAtiva: string | null
   /** There are changes that no file holds. */
@@ -80,12 +80,12 @@ function addPoint(view: VolumeView, point: VoxelPoint) {
   const { filePath, dims, header } = view.volume
   const { pixDims, affine } = header
   const set = marcacoes ?? conjuntoVazio(filePath, dims, pixDims)
-  const coresUsadas = set.marcacoes.map(({ cor }) => cor)
-  const marcacao = criarMarcacao(tipoMarcacao, points, { coresUsadas, pixDims, affine })
+  const usedColours = set.marcacoes.map(({ cor }) => cor)
+  const marcacao = criarMarcacao(tipoMarcacao, points, { usedColours, pixDims, affine })
   store.setState({ marcacoes: adicionarMarcacao(set, marcacao), marcacoesSujas: true, emCurso: null })
 }
 
-export function irParaMarcacao(view: VolumeView, { id, pontos: [first] }: Marcacao) {
+export function irParaMarcacao(view: VolumeView, { id, pontos: [first] }: Annotation) {
   if (!first) return
   moveTo(view, [first.x, first.y, first.z].map(Math.round) as Triple)
   annotationsOf(view).setState({ marcacaoAtiva: id })
@@ -137,7 +137,7 @@ export async function exportarMarcacoes(view: VolumeView) {
   })
 }
 
-function tabSeparated(set: Marcacoes): string {
+function tabSeparated(set: AnnotationSet): string {
   const { colunas, linhas } = paraTabela(set)
   // A name or a note may hold what would end its cell.
   const line = (cells: readonly (string | number)[]) =>

@@ -1,13 +1,13 @@
 import { createStore, useStore } from 'zustand'
 import { baseName, oneAtATime, saveFile, t, useStore as useShell } from '../../../shell'
 import {
-  ampliacaoPossivel,
   comporVista,
   type FigureOptions,
   type FigureSource,
   orientacaoNaTela,
   type Plane,
   pixelRatio,
+  possibleScale,
   stemOf,
   tellReduced,
   withStartingTurn,
@@ -70,7 +70,7 @@ function figureOf(view: VolumeView, planes: readonly Plane[], settings: Capture)
     const { clientWidth, clientHeight } = view.panes[plane]!.element
     return { width: clientWidth * ratio, height: clientHeight * ratio, rotulo: plane }
   })
-  const ampliacao = ampliacaoPossivel(sizes, options)
+  const ampliacao = possibleScale(sizes, options)
   tellReduced('nifti.captura.reduzida', settings.capAmpliacao, ampliacao)
   const panels = planes.map((plane) => panelOf(view, plane, ampliacao))
   return comporVista(panels, { ...options, ampliacao })
