@@ -12,7 +12,7 @@ export interface SurfaceState {
   /** Null until it is read, and for fewer vertices than a triangle has. */
   malha: PreparedSurface | null
   /** Those of the mesh, and behind them those added from files. */
-  sobreposicoes: SurfaceOverlay[]
+  overlays: SurfaceOverlay[]
   /** −1 for none. */
   indiceSob: number
   /** The chosen one. */
@@ -53,7 +53,7 @@ export function createSurfaceView(path: string): SurfaceView {
   const preferred = useShell.getState().settings?.viewer.defaultColormap
   const store = createStore<SurfaceState>(() => ({
     malha: null,
-    sobreposicoes: [],
+    overlays: [],
     indiceSob: -1,
     sobreposicao: null,
     referencia: null,
@@ -96,7 +96,7 @@ export async function load(view: SurfaceView, ended: AbortSignal): Promise<void>
   ended.throwIfAborted()
   const malha = prepararMalha(mesh)
   if (!malha) return
-  view.setState({ malha, sobreposicoes: mesh.overlays })
+  view.setState({ malha, overlays: mesh.overlays })
   aplicarVista(view, initialView(malha))
   chooseOverlay(view, mesh.overlays.length > 0 ? 0 : -1)
   fitUnlessMoved(view)
@@ -108,8 +108,8 @@ function initialView({ hemisphere }: PreparedSurface): StandardView {
 }
 
 export function chooseOverlay(view: SurfaceView, indiceSob: number) {
-  const { malha, sobreposicoes } = view.getState()
-  const chosen = sobreposicoes[indiceSob]
+  const { malha, overlays } = view.getState()
+  const chosen = overlays[indiceSob]
   const sobreposicao = malha && chosen ? prepararSobreposicao(chosen, malha.vertexCount) : null
   const { min, max } = sobreposicao ?? { min: 0, max: 1 }
   view.setState({ indiceSob, sobreposicao, limInf: min, limSup: max > min ? max : min + 1 })
