@@ -1,7 +1,7 @@
 import type { Chave } from '../../../shared/i18n'
 import { Alert, Button, number, Select, Spinner, Switch, useI18n, useOneAtATime } from '../../shell'
 import type { Segment } from '../kit'
-import { type Papel, RegionRoles } from '../streamlines'
+import { RegionRoles, type SelectionRole } from '../streamlines'
 import {
   abrirMascara,
   chooseMask,
@@ -135,7 +135,7 @@ function Regions({ segments }: { segments: readonly Segment[] }) {
       .map(({ id }) => id)
       .join(' '),
   ).split(' ')
-  const noteOf = (id: number, papel: Papel) => {
+  const noteOf = (id: number, papel: SelectionRole) => {
     const place = places.indexOf(String(id))
     const alone = selecao?.vazias[place]
       ? t('tratos.regioes.vazia')

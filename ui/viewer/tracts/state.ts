@@ -7,11 +7,11 @@ import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
 import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
 import type { Background, LiveMaskEntry } from '../kit'
 import {
-  escalaresDosPontos,
   loadTract,
   montarBuffers,
-  type Papel,
+  pointScalars,
   type SelecionadorDeTratos,
+  type SelectionRole,
   type StreamlineBuffers,
   TETO_PONTOS_PADRAO,
   type TractSelection,
@@ -47,7 +47,7 @@ export interface TractState {
   mascarasVivas: readonly LiveMaskEntry[]
   mascaraDeArquivo: LiveMaskEntry | null
   chaveMascara: string | null
-  papeis: Readonly<Record<number, Papel>>
+  papeis: Readonly<Record<number, SelectionRole>>
   mostrarContexto: boolean
   /** Of the streamlines in the chosen mask's grid. Null until it is built. */
   indice: { voxels: number; bytes: number; ms: number; foraDoVolume: number } | null
@@ -164,7 +164,7 @@ export function setColour(view: TractView, change: Partial<Pick<TractState, 'mod
     const scalar = modoCor === 'escalar' ? escalarNome : null
     return {
       ...change,
-      buffers: { ...lines, ...escalaresDosPontos(tracto, buffers.selecao.indices, scalar) },
+      buffers: { ...lines, ...pointScalars(tracto, buffers.selecao.indices, scalar) },
     }
   })
 }

@@ -11,9 +11,9 @@ import {
   geometriaDoVolume,
   loadTract,
   type Misalignment,
-  type Papel,
   prepararTratosEmCorte,
   type RegionChoice,
+  type SelectionRole,
   type SliceTracts,
   type TractRegion,
   type TractSelection,
@@ -39,7 +39,7 @@ interface TractState {
   loading: boolean
   error: string | null
   /** Of segments, by their numbers. */
-  papeis: Readonly<Record<number, Papel>>
+  papeis: Readonly<Record<number, SelectionRole>>
   /** The streamlines are being looked up in the volume's voxels. */
   indexing: boolean
   /** Its marks hold until the next selection. */
@@ -126,7 +126,7 @@ export function removerTratos(view: VolumeView) {
   tractsOf(view).setState(NONE)
 }
 
-export function definirPapel(view: VolumeView, id: number, papel: Papel | null) {
+export function definirPapel(view: VolumeView, id: number, papel: SelectionRole | null) {
   tractsOf(view).setState(({ papeis: { [id]: _, ...others } }) => ({
     papeis: papel ? { ...others, [id]: papel } : others,
   }))
