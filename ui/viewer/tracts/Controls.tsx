@@ -24,7 +24,15 @@ import {
 import { histogramaComprimento, resumoComprimento } from '../streamlines'
 import { capturarVista } from './figure'
 import { RegionsSection } from './RegionsSection'
-import { MODOS_COR, scalarsOf, setBudget, setColour, type TractState, useTract, useTractState } from './state'
+import {
+  COLOUR_MODES,
+  scalarsOf,
+  setBudget,
+  setColour,
+  type TractState,
+  useTract,
+  useTractState,
+} from './state'
 import { MOTOR_LABEL, useFormat, useSampling } from './words'
 
 const TETOS_PONTOS = [500_000, 1_500_000, 4_000_000, 9_000_000]
@@ -89,7 +97,7 @@ function ColourSection() {
         value={modoCor}
         onChange={({ target }) => setColour(view, { modoCor: target.value as TractState['modoCor'] })}
       >
-        {MODOS_COR.map((modo) => (
+        {COLOUR_MODES.map((modo) => (
           <option key={modo} value={modo} disabled={modo === 'escalar' && !hasScalars}>
             {t(`tratos.cor.${modo}`)}
           </option>

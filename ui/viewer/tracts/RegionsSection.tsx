@@ -174,14 +174,14 @@ function Summary() {
 function Cost() {
   const { t } = useI18n()
   const indice = useTractState((state) => state.indice)!
-  const gesto = useTractState((state) => state.selecao?.ms ?? 0)
+  const gestureMs = useTractState((state) => state.selecao?.ms ?? 0)
   return (
     <p className="cost">
       {t('tratos.regioes.custo', {
         voxels: number(indice.voxels),
         mb: number(indice.bytes / 2 ** 20, 1),
         indice: number(indice.ms),
-        gesto: number(gesto, 2),
+        gesto: number(gestureMs, 2),
       })}
     </p>
   )

@@ -18,13 +18,13 @@ const PAINTED = [
 
 /** Keeps the streamlines drawn in `element`, and follows the pointer over it. */
 export function mountStage(view: TractView, element: HTMLElement, displayed: boolean): Stage {
-  const surface = createGpuCanvas(element, {
+  const canvas = createGpuCanvas(element, {
     attributes: BODY_CONTEXT,
     setUp(gl) {
       const drawing = createTractDrawing(gl, view, {
         isMoving: () => hands.isMoving(),
         onBusy: (busy) => element.setAttribute('aria-busy', String(busy)),
-        request: () => surface.request(),
+        request: () => canvas.request(),
       })
       const { motor } = drawing.resources
       view.drawing = drawing
@@ -37,21 +37,21 @@ export function mountStage(view: TractView, element: HTMLElement, displayed: boo
       view.setState(told(state))
     },
   })
-  surface.show(displayed)
+  canvas.show(displayed)
   const hands = followPose(view, element, {
-    request: surface.request,
+    request: canvas.request,
     onResize: () => fitUnlessMoved(view),
   })
   const unsubscribe = view.subscribe((state, before) => {
-    if (PAINTED.some((key) => state[key] !== before[key])) surface.request()
+    if (PAINTED.some((key) => state[key] !== before[key])) canvas.request()
   })
   return {
-    show: surface.show,
-    retry: surface.retry,
+    show: canvas.show,
+    retry: canvas.retry,
     end() {
       unsubscribe()
       hands.end()
-      surface.end()
+      canvas.end()
       view.drawing = null
     },
   }

@@ -19,8 +19,8 @@ import {
 import type { TractDrawParams } from './frame'
 import type { Motor, TractGpuResources } from './resources'
 
-export const MODOS_COR = ['direcao', 'escalar', 'uniforme'] as const
-export type ModoCor = (typeof MODOS_COR)[number]
+export const COLOUR_MODES = ['direcao', 'escalar', 'uniforme'] as const
+export type ColourMode = (typeof COLOUR_MODES)[number]
 
 export interface TractState {
   /** What the file says of itself, which is read first. */
@@ -30,7 +30,7 @@ export interface TractState {
   buffers: StreamlineBuffers | null
   tetoPontos: number
 
-  modoCor: ModoCor
+  modoCor: ColourMode
   escalarNome: string | null
   mapaCor: ColormapName
   espessura: number
