@@ -3,7 +3,7 @@ import type { Triple } from '../../../shared/imaging'
 import { api, siblingPath, unwrap } from '../../shell'
 import type { StandardView } from '../gpu'
 import { type BenchMesh, prepararMalha } from '../painted'
-import { ANGLES, type Angles, anglesTowards, limitarElevacao } from './camera'
+import { ANGLES, type Angles, anglesTowards, clampElevation } from './camera'
 import { type ElectrodePosition, type ElectrodeSheet, lerFichaDeEletrodos } from './sheet'
 
 export const ARQUIVO_FICHA = 'eletrodos.json'
@@ -66,7 +66,7 @@ export function aplicarVista(bench: Electrodes, vista: StandardView) {
 /** In radians: around the head, and upwards. */
 export function turn(bench: Electrodes, around: number, up: number) {
   bench.setState(({ angles: { azimute, elevacao } }) => ({
-    angles: { azimute: azimute + around, elevacao: limitarElevacao(elevacao + up) },
+    angles: { azimute: azimute + around, elevacao: clampElevation(elevacao + up) },
   }))
 }
 
