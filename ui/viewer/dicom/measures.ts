@@ -59,7 +59,7 @@ const IN_PIXELS: EspacamentoPixel = { x: 1, y: 1, conhecido: false }
 const EMPTY: RegionStats = { n: 0, media: 0, desvio: 0, minimo: 0, maximo: 0 }
 
 /** Of one image; the series' text, which is rounded for reading, serves only when the image itself gives none. */
-export function espacamentoDe(
+export function spacingOf(
   series: DicomSeries | undefined,
   instance: DicomInstance | undefined,
 ): EspacamentoPixel {
@@ -71,7 +71,7 @@ export function espacamentoDe(
 /** The size of an image on the body, or on paper, in units of its pixels' shorter side. */
 export function proportions({ series, instance, frame }: Image) {
   const [high, wide] = instance.pixelAspectRatio ?? [1, 1]
-  const { x, y, conhecido } = espacamentoDe(series, instance)
+  const { x, y, conhecido } = spacingOf(series, instance)
   const [width, height] = conhecido ? [x, y] : [wide, high]
   const shorter = Math.min(width, height)
   const [ax, ay] = [width / shorter, height / shorter]

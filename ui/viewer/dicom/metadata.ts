@@ -1,7 +1,7 @@
 import type { DicomInstance, DicomSeries } from '../../../shared/imaging'
 import { baseName, sci, type Traduzir } from '../../shell'
 import { length } from '../kit'
-import { espacamentoDe } from './measures'
+import { spacingOf } from './measures'
 import { inOneLine } from './table'
 
 export type Row = [label: string, value: string]
@@ -49,7 +49,7 @@ export function identification(series: DicomSeries, t: Traduzir, imageCount: str
 /** What the file of one image says of it. */
 export function imageRows(series: DicomSeries, instance: DicomInstance, t: Traduzir): Row[] {
   const { windowCenter, windowWidth, transferSyntaxUid, photometricInterpretation } = instance
-  const { x, y, conhecido } = espacamentoDe(series, instance)
+  const { x, y, conhecido } = spacingOf(series, instance)
   const none = t('dicom.meta.nao_informada')
   const hasWindow = windowCenter !== null && windowWidth !== null
   return [
