@@ -115,7 +115,7 @@ export function mountStage(view: VolumeView, element: HTMLElement): Stage {
       if (state.displayed !== before.displayed) surface?.show(state.displayed)
     }),
     editor.subscribe((state, before) => {
-      if (state.contador !== before.contador || state.estado?.rotulos !== before.estado?.rotulos) relabel()
+      if (state.version !== before.version || state.estado?.rotulos !== before.estado?.rotulos) relabel()
       else if (state.estado?.segmentos !== before.estado?.segmentos) {
         solid.setState(({ contador }) => ({ contador: contador + 1 }))
       }

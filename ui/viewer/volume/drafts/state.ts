@@ -43,11 +43,11 @@ export function followDrafts(view: VolumeView): () => void {
   const unsubscribe = [
     editorOf(view).subscribe((state, before) => {
       if (!isUnsaved(state)) return mask.settle()
-      const { mudancas, estado, revisao } = state
+      const { changes, estado, revisao } = state
       const isSame =
-        mudancas === before.mudancas &&
+        changes === before.changes &&
         estado === before.estado &&
-        revisao?.parecer === before.revisao?.parecer &&
+        revisao?.verdict === before.revisao?.verdict &&
         isUnsaved(before)
       if (!isSame) mask.change()
     }),

@@ -137,7 +137,7 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
   const editor = editorOf(view)
   const choice = (): RegionChoice | null => {
     const { layer, papeis } = store.getState()
-    const { estado, contador } = editor.getState()
+    const { estado, version } = editor.getState()
     const geometry = geometriaDoVolume(view.volume.dims, view.volume.header.affine)
     if (!layer || !geometry) return null
     const { preparo } = layer
@@ -146,7 +146,7 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
       lookUp: () => construirIndice(preparo.mundo, preparo.offsets, geometry),
       idle: regionsOf(view).length === 0,
       labels: estado?.rotulos ?? null,
-      changes: [estado, contador, papeis],
+      changes: [estado, version, papeis],
       regions: () => regionsOf(view),
     }
   }
@@ -163,8 +163,8 @@ function followSegments(view: VolumeView, store: StoreApi<TractState>) {
   store.subscribe(({ layer, papeis }, before) => {
     if (layer?.preparo !== before.layer?.preparo || papeis !== before.papeis) follow()
   })
-  editor.subscribe(({ estado, contador }, before) => {
-    if (estado !== before.estado || contador !== before.contador) follow()
+  editor.subscribe(({ estado, version }, before) => {
+    if (estado !== before.estado || version !== before.version) follow()
   })
 }
 
