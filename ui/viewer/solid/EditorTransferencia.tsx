@@ -32,22 +32,22 @@ export function EditorTransferencia({
   idRampa,
   t,
 }: EditorProps) {
-  const surface = useRef<SVGSVGElement>(null)
-  const width = useWidth(surface)
+  const area = useRef<SVGSVGElement>(null)
+  const width = useWidth(area)
   const [dragged, setDragged] = useState<number | null>(null)
   const plotWidth = Math.max(1, width - 2 * MARGEM_EDITOR)
   const x = (posicao: number) => MARGEM_EDITOR + posicao * plotWidth
   const y = (opacidade: number) => MARGEM_EDITOR + (1 - opacidade) * PLOT_HEIGHT
 
   const at = ({ clientX, clientY }: PointerEvent) => {
-    const { left, top } = surface.current!.getBoundingClientRect()
+    const { left, top } = area.current!.getBoundingClientRect()
     return {
       posicao: unit((clientX - left - MARGEM_EDITOR) / plotWidth),
       opacidade: unit(1 - (clientY - top - MARGEM_EDITOR) / PLOT_HEIGHT),
     }
   }
   const grab = (event: PointerEvent, id: number) => {
-    surface.current!.setPointerCapture(event.pointerId)
+    area.current!.setPointerCapture(event.pointerId)
     aoSelecionar(id)
     setDragged(id)
   }
@@ -75,7 +75,7 @@ export function EditorTransferencia({
   return (
     // biome-ignore lint/a11y/useSemanticElements: a drawing is no fieldset
     <svg
-      ref={surface}
+      ref={area}
       className="curve"
       role="group"
       aria-label={t('volume3d.transferencia.editor_aria')}
@@ -122,15 +122,15 @@ export function EditorTransferencia({
   )
 }
 
-function useWidth(surface: { current: Element | null }): number {
+function useWidth(area: { current: Element | null }): number {
   const [width, setWidth] = useState(260)
   useLayoutEffect(() => {
     const observer = new ResizeObserver(([entry]) =>
       setWidth(Math.max(SMALLEST_WIDTH, entry!.contentRect.width)),
     )
-    observer.observe(surface.current!)
+    observer.observe(area.current!)
     return () => observer.disconnect()
-  }, [surface])
+  }, [area])
   return width
 }
 
