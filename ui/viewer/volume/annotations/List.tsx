@@ -11,7 +11,7 @@ const BLOCK = 40
 
 /** There may be thousands, so only those around the place in sight are drawn. */
 export function List({ annotations }: { annotations: Annotation[] }) {
-  const active = useAnnotations((state) => state.marcacaoAtiva)
+  const active = useAnnotations((state) => state.activeAnnotation)
   const [top, setTop] = useState(0)
   const area = useRef<HTMLDivElement>(null)
   const count = useRef(annotations.length)

@@ -110,7 +110,7 @@ test('what was painted and marked is there again after the page has died, until 
   expect(annotationsOf(view).getState().marcacoes!.marcacoes).toHaveLength(1)
   expect(draftsOf(view).store.getState().offered).toEqual([])
 
-  annotationsOf(view).setState({ marcacoesSujas: false })
+  annotationsOf(view).setState({ areAnnotationsUnsaved: false })
   editorOf(view).setState(({ changes }) => ({ savedChanges: changes }))
   await pass(A_MINUTE)
   expect(kept.size).toBe(0)

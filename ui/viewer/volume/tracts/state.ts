@@ -28,7 +28,7 @@ export interface TractLayer {
   /** Of the slab around each slice. */
   espessuraMm: number
   /** In pixels of the screen. */
-  espessuraLinha: number
+  lineWidth: number
   opacidade: number
   modoCor: 'direcao' | 'uniforme'
   cor: string
@@ -88,7 +88,7 @@ async function carregarTratos(view: VolumeView, path: string): Promise<void> {
     if (view.ended.aborted) return
     const layer: TractLayer = {
       ...{ path, info, preparo: prepararTratosEmCorte(tracto, grid), visivel: true },
-      ...{ espessuraMm: espessuraPadraoMm(pixDims), espessuraLinha: 1.2, opacidade: 0.9 },
+      ...{ espessuraMm: espessuraPadraoMm(pixDims), lineWidth: 1.2, opacidade: 0.9 },
       ...{ modoCor: 'direcao', cor: '#f8fafc' },
     }
     store.setState({ layer })
