@@ -89,7 +89,7 @@ const COLOURS = [
   [244, 63, 94],
 ] as const
 
-/** Green on the scalp, yellow half way to `corteMm`, and red from there on. */
+/** Green on the scalp, yellow half way to `limitMm`, and red from there on. */
 export function corDaDistancia(distance: number | null, limitMm: number): string {
   if (distance === null) return '#94a3b8'
   const share = Math.max(0, Math.min(1, distance / limitMm))

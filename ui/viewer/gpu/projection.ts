@@ -6,7 +6,7 @@ type Lying = Pick<ViewportState, 'zoom' | 'panX' | 'panY' | 'rotation' | 'flipH'
 
 /**
  * From millimetres to clip coordinates, row by row. Sizes are layout pixels, and so is the zoom for a millimetre. What
- * lies as far as `profundidade` before or behind the centre is still drawn.
+ * lies as far as `depth` before or behind the centre is still drawn.
  */
 export function calcularMvp(
   rotacao: Camera,

@@ -14,7 +14,7 @@ export const SEGMENTATION_TAB = 'segmentacao'
 
 /** The segmentation of one open volume, and the tools that edit it. */
 export interface Editing {
-  /** Null until a mask is created or opened. Its labels are edited in place: `contador` tells when. */
+  /** Null until a mask is created or opened. Its labels are edited in place: `version` tells when. */
   estado: SegmentationState | null
   /** Another one after every change of the labels. */
   version: number

@@ -83,7 +83,7 @@ export function EditorTransferencia({
       onPointerMove={move}
       onPointerUp={() => setDragged(null)}
       onLostPointerCapture={() => setDragged(null)}
-      // The captured pointer gives its clicks to the surface, whatever point they fall on.
+      // The captured pointer gives its clicks to the whole area, whatever point they fall on.
       onDoubleClick={({ clientX, clientY }) => {
         const id = document.elementFromPoint(clientX, clientY)?.getAttribute('data-point')
         if (id) remove(Number(id))

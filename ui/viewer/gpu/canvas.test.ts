@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { createGpuCanvas } from './surface'
+import { createGpuCanvas } from './canvas'
 
-/** As much of the browser as a surface touches. */
+/** As much of the browser as a canvas touches. */
 function fakeBrowser() {
   const gl = { isContextLost: () => false, getExtension: () => null, getParameter: () => 2048 }
   const canvas = () => ({
