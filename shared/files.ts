@@ -138,9 +138,12 @@ export const ENDINGS = {
   },
   /** The Viewer opens them, too, though no list of its dialog names them. */
   viewerDialogBesides: words('vmrk fdt nwb'),
+  niftiDialog: words('nii gz'),
   volumeDialog: words('nii gz hdr img mgz mgh nrrd nhdr mnc'),
   surfaceDialog: words('gii surf pial white inflated sphere'),
   surfaceMapDialog: words('gii curv annot label mgh mgz shape func thickness sulc txt asc'),
+  tractDialog: words('trk tck'),
+  tableDialog: words('tsv csv txt'),
 } as const
 
 /** From a lower-case extension without its dot to the kind of file. */

@@ -69,7 +69,7 @@ function normalizarPedido(valor: unknown): BatchRequest {
     scriptId: exigir(given.scriptId, 'erro.lote.requisicao_invalida'),
     mapeamento,
     params: isRecord(given.params) ? given.params : {},
-    ...(paralelismo !== undefined && { paralelismo: Math.min(Math.max(paralelismo, 1), 4) }),
+    ...(paralelismo !== undefined && { paralelismo: Math.max(paralelismo, 1) }),
     ...(retomarDe && { retomarDe }),
   }
   if (Object.keys(mapeamento).length === 0) recusar('erro.lote.mapeamento_vazio', undefined, INVALID_INPUT)

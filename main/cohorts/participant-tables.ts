@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import nomes from '../../r-library/lib/data/person-columns.txt?raw'
 import type { CohortCell } from '../../shared/cohorts'
 import { messageOf } from '../../shared/result'
 import { isRecord, trimmed } from '../../shared/values'
@@ -22,10 +23,7 @@ export interface ParticipantTable {
 }
 
 export const MAX_LINHAS_TABELA = 200_000
-const COLUNAS_IDENTIFICADOR =
-  'participant_id participante_id participant participante subject_id subject sujeito sujeto sub sub_id id'.split(
-    ' ',
-  )
+const COLUNAS_IDENTIFICADOR = nomes.trim().split('\n')
 const COLUNAS_SITIO = new Set(
   (
     'site sitio sítio sitio_id site_id centro center centre scanner scanner_id ' +

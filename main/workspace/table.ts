@@ -18,7 +18,7 @@ const QUOTE = 34
 const COMMA = 44
 const SEMICOLON = 59
 
-const MISSING = /^(n\/a|na|nan|null|nil)?$/i
+const MISSING = /^(n\/a|na|nan|null|nil|\.)?$/i
 // 007 is a code, not a number.
 const NUMBER_RE = /^[+-]?(?!0\d)(\d+(\.\d+)?|\.\d+)([eE][+-]?\d+)?$/
 const WHOLE = /^[+-]?\d+$/
@@ -331,16 +331,31 @@ async function typedRows(texts: string[][], width: number, separator: number): P
   for (let column = 0; column < width; column++) {
     const present = rows.filter((row) => row[column] !== null)
     const texts = () => present.map((row) => row[column] as string)
-    const withPoint = numeric[column] ? (cell: string) => cell : decimalCommas(texts(), separator)
+    const isPlain = numeric[column] && separator !== SEMICOLON
+    const withPoint = isPlain ? (cell: string) => cell : pointWriter(texts(), separator)
     if (withPoint) for (const row of present) row[column] = Number(withPoint(row[column] as string))
     await pause.ifDue()
   }
   return rows
 }
 
-/** What gives a column's numbers the decimal point in place of the comma; null when the column holds texts. */
-function decimalCommas(cells: string[], separator: number): ((cell: string) => string) | null {
+/** What gives a column's numbers their decimal point; null when the column holds texts. */
+function pointWriter(cells: string[], separator: number): ((cell: string) => string) | null {
   const thousands = (cell: string) => WITH_THOUSANDS.test(cell)
+  // Beside "850" or "12,5" the point of "1.480" parts thousands.
+  const telling = (cell: string) =>
+    cell.includes(',')
+      ? WITH_COMMA.test(cell) && !/,\d{3}$/.test(cell)
+      : cell.length <= 4 && /^[+-]?\d{1,3}$/.test(cell) && isNumericLiteral(cell)
+  if (
+    separator === SEMICOLON &&
+    cells.some(thousands) &&
+    cells.some(telling) &&
+    cells.every((cell) => thousands(cell) || telling(cell))
+  ) {
+    return (cell) => cell.replaceAll('.', '').replace(',', '.')
+  }
+  if (cells.every(isNumericLiteral)) return (cell) => cell
   if (!cells.every((cell) => isNumericLiteral(cell) || WITH_COMMA.test(cell) || thousands(cell))) return null
   if (cells.some((cell) => thousands(cell) && cell.includes(','))) {
     const agree = cells.every((cell) => thousands(cell) || !cell.includes('.'))

@@ -49,6 +49,7 @@ analysis <- function() {
   if (column %in% chosen) {
     tv_fail("“", column, "” é o diagnóstico e não pode prever a si mesmo. Tire-o dos preditores.")
   }
+  data <- tv_with_categories(tv_without_codes(data, c(column, chosen)), chosen)
   outcome <- tv_two_classes(data, column)
   predictors <- tv_design_matrix(data, chosen)
   complete <- !is.na(outcome$is) & stats::complete.cases(predictors)
@@ -60,7 +61,14 @@ analysis <- function() {
   }
   case <- outcome$is[complete]
   predictors <- predictors[complete, , drop = FALSE]
-  rarer <- min(sum(case), sum(!case))
+  person <- tv_people(data)[complete]
+  tv_warn_repeated(data, complete, then = paste(
+    ". As de cada pessoa ficam juntas, no treino ou no teste, e o resultado conta pessoas: a probabilidade de cada uma é a",
+    "média das linhas dela."
+  ))
+  # Whoever changes from one diagnosis to the other counts for both.
+  unit <- tv_counted_once(case, person)
+  rarer <- min(table(factor(case[!duplicated(unit)], c(FALSE, TRUE))))
   if (rarer < 5) {
     tv_fail(
       "São precisos pelo menos 5 participantes com todos os dados em cada categoria de “", column,
@@ -77,17 +85,20 @@ analysis <- function() {
     tv_warn("Usei ", folds, " dobras, para que cada uma tenha participantes das duas categorias.")
   }
   tv_log(
-    "Classificando ", length(case), " participantes (", sum(case), " casos) com ", ncol(predictors),
+    "Classificando ", max(unit), " participantes (", sum(case[!duplicated(unit)]), " casos) com ", ncol(predictors),
     " preditores."
   )
-  probability <- cross_validate(model, predictors, case, folds, tv_param("n_repeticoes"))
+  probability <- tv_means_of(cross_validate(model, predictors, case, person, folds, tv_param("n_repeticoes")), unit)
+  trained <- fit(model, predictors, case, person)
+  case <- case[!duplicated(unit)]
 
   tv_show_classifier(
     probability, case, column, outcome, tv_param("limiar"), NAMES[[model]],
-    "Com preditores que são puro ruído, o intervalo de 95% da AUC só contém 0,5 umas 80 vezes em 100."
+    "Com preditores que são puro ruído, o intervalo de 95% da AUC só contém 0,5 umas 80 vezes em 100.",
+    length(unique(tv_people(data)))
   )
   tv_table("Classificação média por repetição", confusion(probability, case, column, outcome))
-  weights <- weights_of(fit(model, predictors, case), model)
+  weights <- weights_of(trained, model)
   if (!is.null(weights)) {
     tv_table("Peso dos preditores", weights, description = "Do modelo treinado com todos os participantes.")
   }
@@ -125,14 +136,14 @@ available_model <- function(model, cases_per_predictor) {
 }
 
 # The probability that each participant is a case, from models that did not see them: a column per repetition.
-cross_validate <- function(model, predictors, case, k, repetitions) {
+cross_validate <- function(model, predictors, case, person, k, repetitions) {
   vapply(seq_len(repetitions), function(repetition) {
-    fold <- tv_folds(case, k, tv_param("seed") + repetition - 1)
+    fold <- tv_people_folds(case, person, k, tv_param("seed") + repetition - 1)
     probability <- numeric(length(case))
     for (i in seq_len(k)) {
       tv_progress(95 * ((repetition - 1) * k + i - 1) / (k * repetitions), "Treinando e testando")
       test <- fold == i
-      trained <- fit(model, predictors[!test, , drop = FALSE], case[!test])
+      trained <- fit(model, predictors[!test, , drop = FALSE], case[!test], person[!test])
       probability[test] <- trained$predict(predictors[test, , drop = FALSE])
     }
     probability
@@ -140,7 +151,7 @@ cross_validate <- function(model, predictors, case, k, repetitions) {
 }
 
 # Everything that learns from data happens here, and sees only the rows given.
-fit <- function(model, predictors, case) {
+fit <- function(model, predictors, case, person) {
   weights <- rep(1, length(case))
   balance <- tv_param("balancear")
   if (balance == "pesos") weights <- length(case) / 2 / ifelse(case, sum(case), sum(!case))
@@ -150,16 +161,17 @@ fit <- function(model, predictors, case) {
     predictors <- predictors[kept, , drop = FALSE]
     case <- case[kept]
     weights <- weights[kept]
+    person <- person[kept]
   }
   prepared <- if (tv_param("padronizar")) tv_standard(predictors) else identity
   learn <- switch(
     model, regressao_logistica = logistic, floresta_aleatoria = forest, svm = machine, penalised(model)
   )
-  learnt <- learn(prepared(predictors), case, weights)
+  learnt <- learn(prepared(predictors), case, weights, person)
   list(predict = function(new) learnt$predict(prepared(new)), weights = learnt$weights)
 }
 
-logistic <- function(predictors, case, weights) {
+logistic <- function(predictors, case, weights, person) {
   # Categories that separate perfectly are reported by R at each fit; the card says it once.
   found <- suppressWarnings(
     stats::glm.fit(cbind(1, predictors), case, weights, family = stats::quasibinomial())
@@ -173,10 +185,10 @@ logistic <- function(predictors, case, weights) {
 
 penalised <- function(model) {
   alpha <- c(lasso = 1, elastic_net = 0.5, ridge = 0)[[model]]
-  function(predictors, case, weights) {
+  function(predictors, case, weights, person) {
     # glmnet refuses a single column.
     wide <- function(predictors) if (ncol(predictors) == 1) cbind(predictors, 0) else predictors
-    inner <- tv_folds(case, max(3, min(10, sum(case), sum(!case))), tv_param("seed"))
+    inner <- tv_people_folds(case, person, max(3, min(10, tv_count_people(case, person))), tv_param("seed"))
     found <- glmnet::cv.glmnet(
       wide(predictors), case + 0, weights, foldid = inner, family = "binomial", alpha = alpha,
       standardize = FALSE
@@ -190,7 +202,7 @@ penalised <- function(model) {
   }
 }
 
-forest <- function(predictors, case, weights) {
+forest <- function(predictors, case, weights, person) {
   found <- randomForest::randomForest(
     predictors, factor(case, c(FALSE, TRUE)), classwt = tapply(weights, case, sum) / sum(weights)
   )
@@ -200,7 +212,7 @@ forest <- function(predictors, case, weights) {
   )
 }
 
-machine <- function(predictors, case, weights) {
+machine <- function(predictors, case, weights, person) {
   found <- e1071::svm(
     predictors, factor(case, c(FALSE, TRUE)), scale = FALSE, probability = TRUE,
     class.weights = tapply(weights, case, mean)

@@ -16,7 +16,8 @@
 #'   normalidade (Shapiro-Wilk) e a igualdade das variâncias (Brown-Forsythe) a 5%. Em um estudo
 #'   confirmatório, escolha o teste antes de ver os dados.
 #' param: pareado | Amostras pareadas | boolean | false | help=Ligue só quando os dois grupos são
-#'   medidas repetidas dos mesmos participantes, na mesma ordem de linhas.
+#'   medidas repetidas dos mesmos participantes. A coluna do participante junta os pares; sem ela,
+#'   as linhas precisam estar na mesma ordem.
 #' param: correcao | Correção das comparações entre pares | select | holm | options=holm:Holm, bonferroni:Bonferroni, bh:Benjamini-Hochberg
 #'   (FDR), nenhuma:Nenhuma, help=Usada quando há três ou mais grupos. Holm controla a chance de
 #'   qualquer falso positivo; Benjamini-Hochberg, a proporção deles.
@@ -30,6 +31,7 @@ analysis <- function() {
   data <- tv_read_table(tv_file())
   variable <- tv_columns(data, "variavel", numeric = TRUE)
   group <- tv_columns(data, "grupo")
+  data <- tv_without_codes(data, c(variable, group))
   paired <- tv_param("pareado")
   groups <- if (paired) pairs_of(data, variable, group) else tv_groups(data, variable, group)
   if (all(vapply(groups, stats::sd, 0) == 0)) {
@@ -38,6 +40,8 @@ analysis <- function() {
       "” não varia dentro de nenhum grupo, então não há o que testar. Confira a coluna escolhida."
     )
   }
+
+  if (!paired) warn_of_people(data, variable, group)
 
   chosen <- tv_param("teste")
   choice <- if (chosen == "automatico") suitable_test(groups, paired) else list(test = chosen)
@@ -52,7 +56,8 @@ analysis <- function() {
   }
   tv_metric(result$effect_name, result$effect[["estimate"]], description = tv_interval(result$effect))
   tv_metric("Valor de p", result$p, description = result$name)
-  tv_metric("Participantes", if (paired) length(groups[[1]]) else sum(lengths(groups)))
+  used <- sum(lengths(groups)) / if (paired) 2 else 1
+  tv_metric("Participantes", used, description = tv_out_of(used, if (paired) nrow(data) / 2 else nrow(data)))
   tv_text("Resultado", report(groups, variable, result, choice$reason))
 
   tv_plot_groups(paste(variable, "por", group), groups, variable)
@@ -67,17 +72,30 @@ analysis <- function() {
   }
 }
 
-# Repeated measures: the n-th row of one group belongs to the participant of the n-th row of the other.
+warn_of_people <- function(data, variable, group) {
+  used <- stats::complete.cases(data[c(variable, group)])
+  rows <- tv_split_groups(which(used), data[[group]][used], group)
+  if (length(rows) == 2 && !is.null(pairs_by_person(data, tv_person_column(data), rows))) {
+    tv_warn_repeated(data, used, then = ", que estão nos dois grupos. Ligue “Amostras pareadas” e execute de novo.")
+  } else {
+    tv_warn_repeated(data, used)
+  }
+}
+
+# Repeated measures: a person's in one group belongs to that in the other. Where no column tells the people, the n-th row of one
+# group belongs to the n-th of the other.
 pairs_of <- function(data, variable, group) {
-  groups <- tv_split_groups(data[[variable]], data[[group]], group)
-  if (length(groups) != 2 || length(groups[[1]]) != length(groups[[2]])) {
+  rows <- tv_split_groups(seq_len(nrow(data)), data[[group]], group)
+  ordered <- if (length(rows) == 2) pairs_by_person(data, setdiff(names(data), c(variable, group)), rows)
+  if (is.null(ordered) && (length(rows) != 2 || length(rows[[1]]) != length(rows[[2]]))) {
     tv_fail(
       "Amostras pareadas pedem dois grupos com o mesmo número de linhas; “", group, "” tem ",
-      paste0(names(groups), " (", lengths(groups), ")", collapse = ", "),
+      paste0(names(rows), " (", lengths(rows), ")", collapse = ", "),
       ". Corrija a tabela ou desligue “Amostras pareadas”."
     )
   }
-  check_order(data, setdiff(names(data), c(variable, group)), tv_split_groups(seq_len(nrow(data)), data[[group]], group))
+  if (is.null(ordered)) warn_of_order(data, variable, rows) else rows[] <- ordered
+  groups <- lapply(rows, function(own) data[[variable]][own])
   complete <- !is.na(groups[[1]]) & !is.na(groups[[2]])
   if (!all(complete)) tv_warn(sum(!complete), " pares ficaram de fora por não terem as duas medidas.")
   if (sum(complete) < 3) {
@@ -86,20 +104,41 @@ pairs_of <- function(data, variable, group) {
   lapply(groups, `[`, complete)
 }
 
-# A column names the participants when it has each value once in a group and mostly the same ones in the other.
-check_order <- function(data, columns, rows) {
-  for (name in columns) {
-    first <- data[[name]][rows[[1]]]
-    second <- data[[name]][rows[[2]]]
-    names_people <- !anyNA(c(first, second)) && !anyDuplicated(first) && !anyDuplicated(second) &&
-      mean(first %in% second) > 0.5
-    wrong <- which(first != second)[1]
-    if (names_people && !is.na(wrong)) {
-      tv_warn(
-        "Os pares podem estar trocados: pela ordem das linhas, o par ", wrong, " junta “", first[wrong], "” com “",
-        second[wrong], "” da coluna “", name, "”. Ordene a tabela por essa coluna e execute de novo."
-      )
-    }
+# The rows of both groups in one order of the people, NA where somebody lacks one, or NULL where no column tells them: it has
+# nobody twice in a group, and most people in both. Where ids begin anew at each site, these tell the people together.
+pairs_by_person <- function(data, columns, rows) {
+  if (length(columns) == 0) return(NULL)
+  person <- tv_person_column(data[columns])
+  site <- setdiff(tv_site_column(data), person)
+  texts <- setdiff(columns[!vapply(data[columns], is.numeric, NA)], person)
+  keys <- lapply(data[c(person, texts)], tv_person_keys)
+  if (length(person) && length(site)) keys <- c(keys[1], list(paste(keys[[1]], tv_labels(data[[site]]))), keys[-1])
+  for (key in keys) {
+    first <- key[rows[[1]]]
+    second <- key[rows[[2]]]
+    if (anyNA(c(first, second)) || anyDuplicated(first) || anyDuplicated(second) || mean(first %in% second) <= 0.5) next
+    people <- union(first, second)
+    return(list(rows[[1]][match(people, first)], rows[[2]][match(people, second)]))
+  }
+}
+
+# A table that is sorted by the measure joins the lowest of one group to the lowest of the other.
+warn_of_order <- function(data, variable, rows) {
+  sorted <- vapply(rows, function(own) {
+    values <- data[[variable]][own]
+    values <- values[!is.na(values)]
+    length(values) > 4 && (!is.unsorted(values) || !is.unsorted(-values))
+  }, NA)
+  if (any(sorted)) {
+    tv_warn_first(
+      "Os pares estão trocados: eles seguem a ordem das linhas, e a tabela está na ordem de “", variable, "”. Deixe cada ",
+      "participante uma vez em cada grupo, com a coluna “participant_id”, ou ordene a tabela por eles, e execute de novo."
+    )
+  } else if (!is.null(tv_person_column(data))) {
+    tv_warn_first(
+      "Os pares foram formados pela ordem das linhas, porque nem todos estão uma vez em cada grupo na coluna “",
+      tv_person_column(data), "”. Confira se a ordem é a mesma nos dois."
+    )
   }
 }
 

@@ -97,12 +97,18 @@ read_ratings <- function(data) {
       "Escolha a coluna do avaliador, ou diga que cada unidade teve avaliadores próprios, e execute de novo."
     )
   }
+  data <- tv_without_codes(data, value)
+  # Each rater may write a person in another way.
+  one <- if (unit %in% tv_person_column(data)) tv_people(data, unit) else data[[unit]]
+  data[[unit]] <- ifelse(is.na(data[[unit]]), NA, trimws(tv_as_text(data[[unit]]))[match(one, one)])
+  units <- length(unique(stats::na.omit(data[[unit]])))
   complete <- stats::complete.cases(data[c(unit, rater, session, value)])
   if (!all(complete)) {
     tv_warn("Linhas que ficaram de fora por falta de algum dado: ", sum(!complete), " de ", nrow(data), ".")
   }
   data <- data[complete, ]
-  participant <- trimws(as.character(data[[unit]]))
+  if (!is.null(rater)) data[[rater]] <- tv_labels(data[[rater]])
+  participant <- data[[unit]]
   occasion <- if (is.null(session)) participant else paste0(participant, ", ", session, " ", data[[session]])
   if (!is.null(rater)) refuse_repeated(occasion, data[[rater]], session)
 
@@ -134,7 +140,7 @@ read_ratings <- function(data) {
   matrix[cbind(match(occasion[inside], used), place)] <- values
   list(
     values = matrix, participant = participant[match(used, occasion)], own = own, used = length(used),
-    left = sum(!enough), value = value, sessions = !is.null(session),
+    units = units, left = sum(!enough), value = value, sessions = !is.null(session),
     raters = if (!is.null(rater)) length(unique(data[[rater]][inside]))
   )
 }
@@ -144,8 +150,9 @@ refuse_repeated <- function(occasion, rater, session) {
   if (is.na(again)) return(invisible())
   tv_fail(
     "“", occasion[again], "” tem mais de uma linha de “", rater[again], "”. ",
-    if (is.null(session)) "Se são sessões diferentes, escolha a coluna da sessão; se não, deixe" else "Deixe",
-    " uma só e execute de novo."
+    if (is.null(session)) "Se são sessões diferentes, escolha a coluna da sessão. ",
+    "Se são unidades diferentes, como as que cada centro numera de novo, dê a cada uma um nome próprio. Se não, deixe uma só e ",
+    "execute de novo."
   )
 }
 
@@ -490,7 +497,8 @@ draw_shared <- function(places, categories, own, kappa) {
 
 tell_size <- function(ratings) {
   people <- length(unique(ratings$participant))
-  tv_metric("Unidades avaliadas", people, description = if (ratings$sessions) paste("em", ratings$used, "sessões"))
+  told <- c(tv_out_of(people, ratings$units), if (ratings$sessions) paste("em", ratings$used, "sessões"))
+  tv_metric("Unidades avaliadas", people, description = if (length(told)) paste(told, collapse = ", "))
 }
 
 with_interval <- function(text, estimate) paste(c(text, tv_interval(estimate)), collapse = "; ")

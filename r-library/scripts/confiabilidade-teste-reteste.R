@@ -39,7 +39,8 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  measures <- repeated_measures(tv_read_table(tv_file()))
+  data <- tv_read_table(tv_file())
+  measures <- repeated_measures(data)
   absolute <- tv_param("modelo") == "2_1"
   unit <- tv_param("unidade")
   n <- nrow(measures)
@@ -64,7 +65,7 @@ analysis <- function() {
   interval <- paste0("IC 95%", if (absolute) " para estas medidas")
   tv_metric("SEM", found["sem", "estimate"], unit, description = tv_interval(found["sem", ], interval))
   tv_metric("SDC95", sdc, unit, description = tv_interval(found["sdc", ], interval))
-  tv_metric("Participantes", n)
+  tv_metric("Participantes", n, description = tv_out_of(n, nrow(data)))
   tv_text("Resultado", report(found, icc, absolute, ncol(measures), unit))
   tv_plot("Diferenças entre as medidas", draw(measures, sdc, unit))
   tv_table("Erro da medida", data.frame(
@@ -87,9 +88,11 @@ repeated_measures <- function(data) {
     )
   }
   id <- tv_columns(data, "col_id")
+  data <- tv_without_codes(data, columns)
   measures <- as.matrix(data[columns])
-  rownames(measures) <- if (is.null(id)) paste("linha", seq_len(nrow(data))) else data[[id]]
+  rownames(measures) <- if (is.null(id)) paste("linha", seq_len(nrow(data))) else tv_as_text(data[[id]])
   complete <- stats::complete.cases(measures)
+  tv_warn_repeated(data, complete, if (is.null(id)) tv_person_column(data) else id)
   if (!all(complete)) {
     left_out <- rownames(measures)[!complete]
     tv_warn(

@@ -41,9 +41,13 @@ analysis <- function() {
   )
   pairs <- pairs[order(-abs(pairs$r)), ]
   highlights <- pairs[which(abs(pairs$r) >= least), ]
+  if (method == "pearson") tell_deciding_row(measures, pairs)
 
   strongest <- pairs[1, ]
-  tv_metric("Correlação mais forte", strongest$r, description = pair_names(measures, strongest))
+  left_out <- tv_out_of(strongest$n, nrow(measures))
+  tv_metric("Correlação mais forte", strongest$r, description = paste0(
+    pair_names(measures, strongest), if (!is.null(left_out)) paste0("; ", strongest$n, " ", left_out, " participantes")
+  ))
   tv_metric(
     "Pares com p corrigido abaixo de 0,05", sum(pairs$corrected < 0.05, na.rm = TRUE),
     description = paste("de", nrow(pairs), "pares")
@@ -68,7 +72,8 @@ analysis <- function() {
 
 measures_of <- function(data) {
   chosen <- unique(tv_columns(data, "variaveis", numeric = TRUE))
-  if (length(chosen) == 0) chosen <- tv_numeric_cols(data)
+  if (length(chosen) == 0) chosen <- tv_measures(data)
+  data <- tv_without_codes(data, chosen)
   varies <- vapply(data[chosen], function(values) isTRUE(stats::sd(values, na.rm = TRUE) > 0), NA)
   if (!all(varies)) {
     tv_warn("Ficaram de fora as colunas que não variam: ", paste(chosen[!varies], collapse = ", "), ".")
@@ -79,7 +84,9 @@ measures_of <- function(data) {
       ". Escolha outras colunas ou complete a tabela."
     )
   }
-  data[chosen[varies]]
+  measures <- data[chosen[varies]]
+  tv_warn_repeated(data, rowSums(!is.na(measures)) > 1)
+  measures
 }
 
 # Every pair with its coefficient, 95% interval (Bonett and Wright), number of participants and p.
@@ -117,6 +124,21 @@ correlate <- function(measures, method) {
     a = pairs[, 1], b = pairs[, 2], r = r, low = tanh(atanh(r) - reach), high = tanh(atanh(r) + reach), n = found,
     p = p
   )
+}
+
+# The row that changes a correlation most, among the strongest thousand pairs: ranks resist such rows.
+tell_deciding_row <- function(measures, pairs) {
+  found <- lapply(seq_len(min(nrow(pairs), 1000)), function(i) {
+    both <- stats::na.omit(measures[c(pairs$a[i], pairs$b[i])])
+    deciding <- if (!is.na(pairs$r[i])) tv_deciding_row(both[[1]], cbind(1, both[[2]]))
+    if (!is.null(deciding)) c(deciding, list(both = both))
+  })
+  found <- Filter(function(one) !is.null(one) && !anyNA(one$r), found)
+  if (length(found) == 0) return(invisible())
+  most <- found[[which.max(vapply(found, function(one) abs(diff(one$r)), 0))]]
+  tv_tell_deciding_row(most$both, most$row, names(most$both), paste0(
+    "a correlação entre as duas medidas seria de ", two_decimals(most$r[["without"]]), ", e não de ", two_decimals(most$r[["all"]])
+  ))
 }
 
 table_of <- function(measures, pairs, method) {

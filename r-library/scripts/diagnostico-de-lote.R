@@ -49,7 +49,10 @@
 source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 
 analysis <- function() {
-  study <- tv_site_study(tv_read_table(tv_file()))
+  study <- tv_site_study(tv_read_table(tv_file()), repeated = paste(
+    ", e os testes tratam as linhas da mesma pessoa como independentes: os valores de p saem pequenos demais, e a harmonização",
+    "parece necessária mais vezes do que é. Deixe uma linha por pessoa e execute de novo."
+  ))
   confounding <- confounding_of(study)
   tv_log(
     "Comparando ", ncol(study$measures), " medidas de ", length(study$rows), " linhas entre ", nlevels(study$site),
@@ -75,7 +78,8 @@ analysis <- function() {
   )
   answer <- if (confounding$blocked) "recusada" else if (found$any) "indicada" else "não indicada"
 
-  tv_metric("Harmonização", answer)
+  left_out <- tv_out_of(length(study$rows), study$total)
+  tv_metric("Harmonização", answer, description = if (!is.null(left_out)) paste(length(study$rows), left_out, "linhas"))
   tv_metric(
     "Medidas que mudam com o sítio", found$any,
     description = paste0("de ", found$measures, "; no nível ", found$level, ", na dispersão ", found$spread)
@@ -127,13 +131,6 @@ warn_of_design <- function(study) {
     tv_warn(
       "Sítios com menos de ", tv_param("min_por_sitio"), " observações: ",
       tv_enumeration(paste0(levels(study$site), " (", n, ")")[small]), "."
-    )
-  }
-  people <- length(unique(study$person))
-  if (!is.null(study$person) && people < length(study$rows)) {
-    tv_warn(
-      "Há ", length(study$rows), " linhas de ", people, " participantes. Os testes tratam as linhas da mesma pessoa ",
-      "como independentes, e por isso os valores de p saem pequenos demais."
     )
   }
 }

@@ -116,7 +116,7 @@ participants <- function() {
   column <- tv_columns(data, "grupo")
   # A table may name the same person once with “sub-” and once without.
   id <- sub("^sub-", "", trimws(as.character(data[[tv_columns(data, "sujeito")]])))
-  group <- trimws(as.character(data[[column]]))
+  group <- tv_labels(data[[column]])
   told <- !is.na(group) & nzchar(group)
   if (!all(told)) tv_warn("Participantes que ficaram de fora por não terem valor em “", column, "”: ", sum(!told), " de ", length(told), ".")
   kept <- which(told & !is.na(id))

@@ -32,6 +32,7 @@ source(file.path(Sys.getenv("TV_LIB_DIR"), "trevalion.R"), encoding = "UTF-8")
 analysis <- function() {
   data <- tv_read_table(tv_file())
   column <- tv_columns(data, "sucesso")
+  data <- tv_without_codes(data, c(column, tv_columns(data, "grupo")))
   outcome <- tv_two_classes(data, column)
   if (!outcome$sure) {
     tv_warn(
@@ -40,6 +41,7 @@ analysis <- function() {
     )
   }
   groups <- groups_of(replace(data, column, list(as.numeric(outcome$is))), column)
+  tv_warn_repeated(data, stats::complete.cases(data[c(column, tv_param("grupo"))]))
   level <- tv_param("nivel_credibilidade")
   counted <- if (length(outcome$yes)) paste(column, "=", outcome$yes) else paste("sucessos em", column)
   tv_log("Estimando a proporção de ", counted, " em ", sum(lengths(groups)), " participantes.")
@@ -55,7 +57,7 @@ analysis <- function() {
     tv_metric(title, row$mean, description = spans[i])
   }
   pairs <- if (length(groups) > 1) compare(posterior, level)
-  tv_metric("Participantes", sum(posterior$n))
+  tv_metric("Participantes", sum(posterior$n), description = tv_out_of(sum(posterior$n), nrow(data)))
   tv_text("Resultado", c(
     paste0("Proporção de ", counted, ":"),
     paste0(

@@ -73,7 +73,14 @@ analysis <- function() {
   by_fold <- tv_param("escopo_ajuste") == "dobra"
   time <- tv_columns(data, "col_tempo")
   fold_column <- tv_columns(data, "col_dobra")
-  study <- tv_site_study(data, if (method == "longcombat") time, if (by_fold) fold_column)
+  study <- tv_site_study(
+    data, if (method == "longcombat") time, if (by_fold) fold_column,
+    if (method != "longcombat") {
+      paste0(
+        ", e o ", NAMES[[method]], " trata cada linha como uma pessoa. Para várias visitas, o longComBat é o método adequado."
+      )
+    }
+  )
   study$measures <- study$measures[, setdiff(colnames(study$measures), c(time, fold_column)), drop = FALSE]
   confounding <- check_confounding(study)
   if (!is.null(files$record)) check_record(files, study)
@@ -197,12 +204,6 @@ ready_for <- function(method, study) {
       study <- only(study, whole)
     }
   }
-  if (method != "longcombat" && anyDuplicated(study$person)) {
-    tv_warn(
-      "Há participantes com várias linhas, que o ", NAMES[[method]], " trata como pessoas diferentes. Para várias ",
-      "visitas, o longComBat é o método adequado."
-    )
-  }
   if (method == "longcombat") {
     if (is.null(study$person)) tv_fail("O longComBat precisa da coluna do participante. Escolha-a ou use o ComBat.")
     if (!anyDuplicated(study$person)) {
@@ -299,7 +300,7 @@ tell <- function(study, confounding, tests, left, after, shifts, by_fold, shrink
   )
   tv_metric("Efeito de interesse explicado pelo sítio", 100 * confounding$share, "%", confounding$name)
   tv_metric("Medidas harmonizadas", length(names))
-  tv_metric("Linhas harmonizadas", length(study$rows))
+  tv_metric("Linhas harmonizadas", length(study$rows), description = tv_out_of(length(study$rows), study$total))
   tv_text("Resultado", report(study, confounding, median(tests), median(left), by_fold))
   tv_text("Para a seção de métodos", methods(study, confounding, by_fold, shrink))
 

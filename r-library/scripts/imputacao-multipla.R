@@ -65,7 +65,9 @@ analysis <- function() {
   )
   tv_metric("Valor de p", first$p, description = first$term)
   tv_metric("Imputações", tv_param("m"), description = paste("semente", tv_param("semente")))
-  tv_metric("Participantes", nrow(study$data), description = paste("com algum dado ausente:", study$incomplete))
+  tv_metric("Participantes", nrow(study$data), description = paste(
+    c(tv_out_of(nrow(study$data), study$all), paste("com algum dado ausente:", study$incomplete)), collapse = "; "
+  ))
   tv_text("Resultado", report(pooled, study, logistic))
   if (length(filled$trace)) {
     plot_convergence(filled$trace, study)
@@ -97,8 +99,10 @@ read_study <- function(data, logistic) {
       "novo."
     )
   }
+  data <- tv_with_categories(tv_without_codes(data, columns), c(predictors, helpers))
+  tv_warn_repeated(data, rowSums(!is.na(data[columns])) > 0)
   data <- data[columns]
-  data[] <- lapply(data, function(values) if (is.character(values)) trimws(values) else values)
+  data[] <- lapply(data, function(values) if (is.character(values)) tv_labels(values) else values)
   empty <- rowSums(!is.na(data)) == 0
   if (any(empty)) tv_warn("Linhas que ficaram de fora por não terem nenhum dos dados: ", sum(empty), ".")
   data <- data[!empty, , drop = FALSE]
@@ -129,7 +133,7 @@ read_study <- function(data, logistic) {
   how[categories == 0] <- names[[method]]
   list(
     data = data, outcome = outcome, predictors = predictors, helpers = helpers, method = method, classes = classes,
-    incomplete = incomplete,
+    incomplete = incomplete, all = length(empty),
     shift = if (shift != 0) stats::setNames(shift * stats::sd(data[[outcome]], na.rm = TRUE), outcome),
     columns = data.frame(
       Coluna = columns, Papel = rep(c("desfecho", "preditor", "auxiliar"), c(1, length(predictors), length(helpers))),

@@ -9,9 +9,9 @@
 #' inputs: table | 0 | 1 | Opcional: tabela CSV ou TSV com uma coluna de p-valores
 #' param: fonte | Origem dos p-valores | select | coluna | options=coluna:Coluna da tabela, lista:Lista
 #'   digitada, help=Uma coluna da tabela de entrada ou uma lista digitada.
-#' param: coluna_p | Coluna dos p-valores | column |  | help=Coluna numérica com valores entre 0 e
-#'   1. Linhas sem valor ou com valor fora dessa faixa são descartadas, e o resultado diz quantas
-#'   foram.
+#' param: coluna_p | Coluna dos p-valores | column |  | help=Coluna com valores entre 0 e 1;
+#'   “<0,001” conta como 0,001. Linhas sem valor ou com valor fora dessa faixa são descartadas, e o
+#'   resultado diz quantas foram.
 #' param: coluna_rotulo | Coluna com o nome de cada teste | column |  | help=Opcional: região,
 #'   desfecho ou contraste. Sem ela os testes são numerados na ordem da tabela.
 #' param: lista_p | Lista de p-valores | string |  | help=Usada só quando a origem é a lista
@@ -95,7 +95,9 @@ column_values <- function() {
     tv_fail("Escolha a tabela com os p-valores, ou mude a origem para “Lista digitada”, e execute de novo.")
   }
   data <- tv_read_table(tv_file())
-  column <- tv_columns(data, "coluna_p", numeric = TRUE)
+  column <- tv_columns(data, "coluna_p")
+  if (!is.null(column) && !is.numeric(data[[column]])) data[[column]] <- published_values(data[[column]])
+  tv_columns(data, "coluna_p", numeric = TRUE)
   if (is.null(column)) tv_fail("Escolha a coluna dos p-valores e execute de novo.")
   names <- tv_columns(data, "coluna_rotulo")
   label <- if (is.null(names)) seq_len(nrow(data)) else as.character(data[[names]])
@@ -113,10 +115,32 @@ column_values <- function() {
   data.frame(test = ifelse(is.na(label), paste("linha", seq_along(p)), label), p = p)[valid, ]
 }
 
+# What published tables write before a p value.
+BEFORE <- "[pP]?\\s*[<\u2264=]+\\s*(?=[0-9.])"
+
+# "<0,001", "p = .03" and "0,04*" as numbers; the texts as they are where others stand among them.
+published_values <- function(texts) {
+  numbers <- gsub("[*†‡\\s]+$", "", sub(paste0("^", BEFORE), "", texts, perl = TRUE), perl = TRUE)
+  numbers <- sub(",", ".", numbers, fixed = TRUE)
+  if (!all(is.na(texts) | grepl("^[0-9]*\\.?[0-9]+([eE]-?[0-9]+)?$", numbers))) return(texts)
+  tell_limits(sum(grepl("[<\u2264]", texts)))
+  as.numeric(numbers)
+}
+
+tell_limits <- function(count) {
+  if (count == 0) return(invisible())
+  tv_warn_first(
+    "P-valores dados só como limite, como “<0,001”, contaram como o próprio limite: ", count, ". Os ajustados deles são no máximo ",
+    "os que aparecem."
+  )
+}
+
 # With a decimal point anywhere commas only separate; else a comma between digits is the decimal mark.
 typed_values <- function() {
   text <- tv_param("lista_p")
   if (is.null(text)) tv_fail("Digite os p-valores na lista e execute de novo.")
+  tell_limits(lengths(regmatches(text, gregexpr("[<\u2264]", text))))
+  text <- gsub(BEFORE, "", text, perl = TRUE)
   digits <- if (grepl(".", text, fixed = TRUE)) "\\d*\\.?\\d+" else "\\d+,\\d+|\\d+"
   number <- paste0("(?<![\\w.])(", digits, ")([eE][+-]?\\d+)?(?![\\w.])")
   found <- regmatches(text, gregexpr(number, text, perl = TRUE))[[1]]

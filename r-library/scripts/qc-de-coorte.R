@@ -52,18 +52,19 @@ analysis <- function() {
   )
 }
 
-PARTICIPANT <- c("participante", "participant_id", "participant", "sujeito", "subject", "subject_id", "sub", "id")
 SESSION <- c("sessao", "session_id", "session", "ses", "visita", "visit")
 
 # The participant and the session of each row, and in the attribute "columns" where they come from.
 scans_of <- function(data) {
-  participant <- chosen_or_known(data, "col_participante", PARTICIPANT)
+  participant <- tv_columns(data, "col_participante")
+  if (is.null(participant)) participant <- tv_person_column(data)
   if (is.null(participant)) {
     tv_fail("Não reconheci a coluna do participante. Escolha-a em “Coluna do participante” e execute de novo.")
   }
-  session <- chosen_or_known(data, "col_sessao", SESSION)
+  session <- tv_columns(data, "col_sessao")
+  if (is.null(session)) session <- stats::na.omit(names(data)[tv_known_column(names(data), SESSION)])
   scans <- data.frame(
-    participante = as_text(data[[participant]]), sessao = if (is.null(session)) NA else as_text(data[[session]])
+    participante = tv_as_text(data[[participant]]), sessao = if (length(session)) tv_as_text(data[[session]]) else NA
   )
   nobody <- sum(is.na(scans$participante))
   if (nobody) {
@@ -72,7 +73,7 @@ scans_of <- function(data) {
       "”. Complete a tabela e execute de novo."
     )
   }
-  twice <- which(duplicated(scans))[1]
+  twice <- which(duplicated(data.frame(tv_people(data, participant), tv_person_keys(scans$sessao))))[1]
   if (!is.na(twice)) {
     tv_fail(
       "Há mais de uma linha para “", paste(stats::na.omit(unlist(scans[twice, ])), collapse = ", "),
@@ -80,19 +81,6 @@ scans_of <- function(data) {
     )
   }
   structure(scans, columns = c(participant, session))
-}
-
-chosen_or_known <- function(data, parameter, known) {
-  chosen <- tv_columns(data, parameter)
-  if (!is.null(chosen)) return(chosen)
-  found <- tv_known_column(names(data), known)
-  if (!is.na(found)) names(data)[found]
-}
-
-# R would write the participant 100000 as 1e+05.
-as_text <- function(values) {
-  if (!is.numeric(values)) return(values)
-  ifelse(is.na(values), NA, format(values, digits = 15, scientific = FALSE, trim = TRUE, drop0trailing = TRUE))
 }
 
 # The numeric columns that tell nothing of whose a row is.
@@ -108,13 +96,13 @@ measures_of <- function(data, identifiers) {
     )
   }
   others <- setdiff(others, telling)
-  measures <- intersect(others, tv_numeric_cols(data))
-  texts <- Filter(function(name) !all(is.na(data[[name]])), setdiff(others, measures))
+  measures <- intersect(others, tv_measures(data))
+  texts <- Filter(function(name) !all(is.na(data[[name]])), setdiff(others, tv_numeric_cols(data)))
   if (length(texts)) tv_warn("Ficaram fora da fila, porque não têm só números: ", quoted(texts), ".")
   if (length(measures) == 0) {
     tv_fail("A tabela não tem nenhuma medida de qualidade: faltam colunas numéricas. Junte-as e execute de novo.")
   }
-  data[tv_columns(data, numeric = TRUE, chosen = measures)]
+  tv_without_codes(data, measures)[tv_columns(data, numeric = TRUE, chosen = measures)]
 }
 
 quoted <- function(names) tv_listed(paste0("“", names, "”"))

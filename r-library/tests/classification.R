@@ -7,12 +7,18 @@ cases <- list(
   c("Fallecido", "Vivo", TRUE), c("Fumante", "Não fumante", TRUE), c("Recidiva", "Sem recidiva", TRUE),
   c("Alzheimer", "Healthy control", TRUE), c("Enfermos", "Sanos", TRUE), c("Eventos", "Censurados", TRUE),
   c("Tratado", "Placebo", TRUE), c("Alzheimer", "Controle", TRUE), c("1", "0", TRUE), c("2", "1", FALSE),
-  c("B", "A", FALSE), c("vivo", "censurado", FALSE)
+  c("B", "A", FALSE), c("vivo", "censurado", FALSE), c("Não sobrevivente", "Sobrevivente", TRUE), c("Non-survivor", "Survivor", TRUE),
+  c("AD", "Ctrl", TRUE), c("AVC", "Cont", TRUE), c("AD", "CU", TRUE), c("ASD", "TD", TRUE), c("mild", "none", TRUE),
+  c("CCL", "Cognitivamente normal", TRUE), c("Paciente", "Voluntário", TRUE), c("Voluntário", "Controle", TRUE)
 )
 for (case in cases) {
   found <- tv_two_classes(list(x = case[1:2]), "x")
   if (!identical(c(found$yes, found$no, found$sure), case)) stop(toString(case), ": found ", toString(unlist(found[-1])))
 }
+
+# Labels that differ only in case are one, but not genotypes.
+stopifnot(tv_diagnoses(data.frame(x = rep(c("Controle", "AD", "controle"), c(4, 5, 1))), "x")$class == rep(c(1, 2, 1), c(4, 5, 1)))
+stopifnot(tv_two_classes(list(x = c("controle", "Controle", "AD")), "x")$is == c(FALSE, FALSE, TRUE), tv_labels(c("Aa", "AA")) == c("Aa", "AA"))
 
 stopifnot(
   tv_reference_level(c("Não fluente", "Saudável", "Semântica")) == "Saudável",

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { ENDINGS } from '../../shared/files'
 import type { Project } from '../../shared/workspace'
 import {
   Alert,
@@ -52,7 +53,7 @@ export function DialogoMontagem({ open, onClose }: DialogoMontagemProps) {
 
   async function chooseTable() {
     try {
-      const filter = { name: t('coorte.montar.filtro_tabela'), extensions: ['tsv', 'csv', 'txt'] }
+      const filter = { name: t('coorte.montar.filtro_tabela'), extensions: ENDINGS.tableDialog }
       const path = await api.settings.chooseFile([filter])
       if (path) setTabelaClinica(path)
     } catch (error) {

@@ -2,7 +2,7 @@
 # view, because people choose columns there by name.
 
 # Reads a TSV, CSV or semicolon-separated table as a data frame. Names stay as they are written ("idade
-# (anos)"). Empty cells, n/a, NA, NaN, null and nil become NA.
+# (anos)"). Empty cells, n/a, NA, NaN, null, nil and a mere point become NA.
 tv_read_table <- function(path) {
   name <- basename(path)
   if (!file.exists(path)) {
@@ -192,7 +192,7 @@ split_cells <- function(lines, separator, width) {
 
 typed <- function(cells, separator) {
   short <- which(nchar(cells, "bytes") <= 4)
-  cells[short[tolower(cells[short]) %in% c("", "n/a", "na", "nan", "null", "nil")]] <- NA
+  cells[short[tolower(cells[short]) %in% c("", ".", "n/a", "na", "nan", "null", "nil")]] <- NA
   present <- which(!is.na(cells))
   if (length(present) == 0) return(cells)
   numbers <- with_point(cells[present], separator)
@@ -204,9 +204,15 @@ typed <- function(cells, separator) {
 # 1480.58 as 1480,58 or 1.480,58.
 with_point <- function(cells, separator) {
   numbers <- is_number(cells)
-  if (all(numbers)) return(cells)
+  if (all(numbers) && separator != ";") return(cells)
   comma <- has_comma(cells)
   thousands <- grepl("^[+-]?[1-9][0-9]{0,2}(\\.[0-9]{3})+(,[0-9]+)?$", cells)
+  # Beside "850" or "12,5" the point of "1.480" parts thousands.
+  telling <- numbers & grepl("^[+-]?[0-9]{1,3}$", cells) | comma & grepl(",(?![0-9]{3}$)", cells, perl = TRUE)
+  if (separator == ";" && any(thousands) && any(telling) && all(thousands | telling)) {
+    return(sub(",", ".", gsub(".", "", cells, fixed = TRUE), fixed = TRUE))
+  }
+  if (all(numbers)) return(cells)
   if (!all(numbers | comma | thousands)) return(NULL)
   if (any(thousands & grepl(",", cells, fixed = TRUE))) {
     agree <- all(thousands | !grepl(".", cells, fixed = TRUE))

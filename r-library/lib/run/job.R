@@ -67,6 +67,18 @@ tv_warn <- function(...) {
   job$warnings <- c(job$warnings, text)
 }
 
+# tv_warn() for what changes how the whole result is to be read: the text "Resultado", written later, begins with it. The
+# newest stands first. Gives the sentence.
+tv_warn_first <- function(...) {
+  text <- paste0(...)
+  tv_warn(text)
+  job$first <- unique(c(text, job$first))
+  invisible(text)
+}
+
+# What the text "Resultado" has to begin with.
+tv_first_words <- function() job$first
+
 # What the run has warned of so far.
 tv_warnings <- function() unique(job$warnings)
 

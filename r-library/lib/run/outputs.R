@@ -57,9 +57,9 @@ tv_metric <- function(title, value, unit = NULL, description = NULL) {
   announce("metric", title, value = unname(value), description = description)
 }
 
-# A text in plain words.
+# A text in plain words. The one called "Resultado" begins with what tv_warn_first() was told.
 tv_text <- function(title, content, description = NULL) {
-  content <- paste(content, collapse = "\n")
+  content <- paste(c(if (title == "Resultado") tv_first_words(), content), collapse = "\n")
   if (!tv_in_job()) cat(title, "\n", content, "\n", sep = "")
   announce("text", title, content = content, format = "txt", description = description)
 }
@@ -126,6 +126,9 @@ tv_enumeration <- function(parts) {
 tv_listed <- function(names, most = 20) {
   paste0(paste(utils::head(names, most), collapse = ", "), if (length(names) > most) "…")
 }
+
+# "de 60" for the description of a count from which some were left out, else NULL.
+tv_out_of <- function(used, all) if (used < all) paste("de", all)
 
 # "1 canal", "3 canais".
 tv_counted <- function(count, one, many) paste(count, ifelse(count == 1, one, many))

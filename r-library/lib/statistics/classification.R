@@ -1,46 +1,75 @@
 # Which of two classes is the case, how well a score tells them apart, and classifiers that learn it from features.
 
+# As plain_word() gives them.
 YES <- c(
-  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "sí", "si", "positivo", "positive", "presente", "present", "caso",
+  "1", "true", "verdadeiro", "sim", "s", "yes", "y", "si", "positivo", "positive", "presente", "present", "caso",
   "casos", "case", "cases", "doente", "doentes", "enfermo", "enferma", "enfermos", "evento", "eventos", "event",
-  "events", "óbito", "óbitos", "obito", "morte", "morto", "morta", "mortos", "morreu", "falecido", "falecida",
+  "events", "obito", "obitos", "morte", "morto", "morta", "mortos", "morreu", "falecido", "falecida",
   "falecidos", "faleceu", "dead", "death", "deaths", "died", "deceased", "muerte", "muerto", "muerta", "muertos",
-  "murió", "murio", "fallecido", "fallecida", "fallecidos", "falleció", "tratado", "tratada", "tratados", "tratamento",
-  "treated", "treatment", "tratamiento", "intervenção", "intervention", "intervención"
+  "murio", "fallecido", "fallecida", "fallecidos", "fallecio", "tratado", "tratada", "tratados", "tratamento",
+  "treated", "treatment", "tratamiento", "intervencao", "intervention", "intervencion"
 )
 CONTROL <- c(
-  "controle", "controles", "control", "controls", "saudável", "saudáveis", "saudavel", "healthy", "sadio", "sadia",
+  "controle", "controles", "control", "controls", "saudavel", "saudaveis", "healthy", "sadio", "sadia",
   "sadios", "sano", "sana", "sanos", "placebo"
 )
 NO <- c(
-  "0", "false", "falso", "não", "nao", "n", "no", "negativo", "negative", "ausente", "absent", CONTROL, "normal",
+  "0", "false", "falso", "nao", "n", "no", "negativo", "negative", "ausente", "absent", CONTROL, "normal",
   "normais", "normales", "hc", "cn", "vivo", "viva", "vivos", "alive", "living", "sobreviveu", "sobrevivente",
-  "survived", "survivor", "sobrevivió", "sobreviviente", "censurado", "censurada", "censurados", "censura", "censored",
-  "untreated"
+  "sobreviventes", "survived", "survivor", "survivors", "sobrevivio", "sobreviviente", "censurado", "censurada",
+  "censurados", "censura", "censored", "untreated", "sem", "sin"
+)
+# These name the controls, too, unless one of the others stands beside them.
+SHORT <- c(
+  "ctrl", "ctrls", "ctl", "ctls", "ctr", "cont", "contr", "con", "nc", "cu", "td", "hv", "none", "nenhum", "nenhuma", "ninguno",
+  "ninguna"
+)
+USUAL <- c(
+  "normal", "normais", "voluntario", "voluntaria", "voluntarios", "volunteer", "volunteers", "unimpaired", "tipico", "typical",
+  "neurotipico", "neurotypical", "padrao", "standard", "estandar", "usual", "convencional"
 )
 
-says_yes <- function(levels) plain_word(levels) %in% YES
+# In small letters without accents and marks: "Morto(a)" and "morto/a" are "morto".
+plain_word <- function(levels) gsub("_", " ", tv_column_key(sub("[(/]a\\)?$", "", tolower(levels))), fixed = TRUE)
 
-# "Morto(a)" and "morto/a" are "morto".
-plain_word <- function(levels) sub("[(/]a\\)?$", "", tolower(levels))
+# What stands behind "não" or the like, else NA.
+denied <- function(words) {
+  pattern <- "^((nao|no|not|non|sem|sin|without) |non(?=[a-z]{4}))"
+  ifelse(grepl(pattern, words, perl = TRUE), sub(pattern, "", words, perl = TRUE), NA)
+}
 
-# Also "Não fumante" beside "Fumante", and "Controle saudável" or "Grupo controle".
-says_no <- function(levels) {
-  levels <- plain_word(levels)
+# "Não sobrevivente" denies what is no event.
+says_yes <- function(levels) {
+  words <- plain_word(levels)
+  words %in% YES | denied(words) %in% NO
+}
+
+# The levels that tell themselves that they are the controls, or have no event: those that do so most plainly. "Não fumante"
+# does beside "Fumante", and so do "Controle saudável", "Grupo controle" and "Cognitivamente normal".
+saying_no <- function(levels) {
+  words <- plain_word(levels)
   control <- paste(CONTROL, collapse = "|")
-  levels %in% NO | grepl("^(não|nao|no|not|non|sem|sin|without)[ -]", levels) |
-    grepl(paste0("^(", control, ")[ (]|[ -](", control, ")$"), levels)
+  usual <- paste(USUAL, collapse = "|")
+  plainness <- ifelse(
+    words %in% NO, 1,
+    ifelse(
+      !is.na(denied(words)) | grepl(paste0("^(", control, ") | (", control, ")$"), words), 2,
+      ifelse(words %in% SHORT | grepl(paste0("(^| )(", usual, ")( |$)"), words), 3, 4)
+    )
+  )
+  plainness[says_yes(levels)] <- 4
+  levels[plainness < 4 & plainness == min(plainness, 4)]
 }
 
 # A column of two labels as TRUE and FALSE: list(is, yes, no, sure). Labels that tell by themselves ("sim",
 # "0", "controle") are recognised; of two others the second in order counts as yes, and "sure" is FALSE. A
 # column with one label only has an empty yes or no.
 tv_two_classes <- function(data, column) {
-  label <- trimws(as.character(data[[column]]))
+  label <- tv_labels(data[[column]])
   levels <- sort(unique(label))
   if (length(levels) == 0) tv_fail("A coluna “", column, "” não tem nenhum valor.")
   yes <- levels[says_yes(levels)]
-  no <- levels[says_no(levels)]
+  no <- saying_no(levels)
   # Tables of survival write 1 for censored and 2 for dead.
   if (length(levels) == 2 && !"0" %in% levels) yes <- setdiff(yes, "1")
   sure <- length(yes) == 1 || length(no) == 1
@@ -56,7 +85,7 @@ tv_two_classes <- function(data, column) {
 }
 
 # The category that others are compared with: one that says itself that it is the control, else the first.
-tv_reference_level <- function(levels) c(levels[tolower(levels) %in% NO], levels[says_no(levels)], levels)[1]
+tv_reference_level <- function(levels) c(saying_no(levels), levels)[1]
 
 # The area under the ROC curve: how often a case scores higher than one of the others. DeLong's interval.
 tv_auc <- function(score, case, level = 0.95) {
@@ -79,7 +108,7 @@ tv_roc <- function(score, case) {
 # A numeric matrix: an indicator for each level of a categorical predictor but the first.
 tv_design_matrix <- function(data, chosen) {
   parts <- lapply(chosen, function(name) {
-    values <- data[[name]]
+    values <- if (is.numeric(data[[name]])) data[[name]] else tv_labels(data[[name]])
     levels <- sort(unique(values[!is.na(values)]))
     if (length(levels) < 2) {
       tv_warn("“", name, "” não varia e ficou de fora.")
@@ -113,7 +142,7 @@ tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
   }
   person <- factor(people$person[told], unique(people$person[told]))
   first <- match(levels(person), person)
-  label <- trimws(as.character(people$data[[column]][told]))
+  label <- tv_labels(people$data[[column]][told])
   changed <- person[label != label[first][person]]
   if (length(changed)) {
     tv_fail(
@@ -126,7 +155,7 @@ tv_diagnosed_files <- function(column, id = NULL, files = tv_files()) {
 
 # The diagnosis of each participant as a number, and the names. Of two, the patients come second.
 tv_diagnoses <- function(data, column) {
-  label <- trimws(as.character(data[[column]]))
+  label <- tv_labels(data[[column]])
   names <- sort(unique(label))
   if (length(names) == 2) {
     two <- tv_two_classes(data, column)

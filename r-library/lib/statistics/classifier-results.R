@@ -2,8 +2,8 @@
 
 # Leaves the results of a classifier that gave each participant a probability of being a case without having seen them: a
 # column of "probability" for each repetition of the cross-validation. "outcome" names the diagnoses (yes, no) of the column;
-# "model" is the classifier's name, and "more" what the result says besides.
-tv_show_classifier <- function(probability, case, column, outcome, threshold, model, more = NULL) {
+# "model" is the classifier's name, "more" what the result says besides, and "all" how many people there were at first.
+tv_show_classifier <- function(probability, case, column, outcome, threshold, model, more = NULL, all = length(case)) {
   measured <- performance(probability, case, threshold)
   auc <- measured["AUC", ]
   if (auc$estimate > 0.99) {
@@ -13,7 +13,7 @@ tv_show_classifier <- function(probability, case, column, outcome, threshold, mo
   for (name in c("Acurácia balanceada", "Sensibilidade", "Especificidade")) {
     tv_metric(name, measured[name, "estimate"], description = tv_interval(measured[name, ]))
   }
-  tv_metric("Participantes", length(case))
+  tv_metric("Participantes", length(case), description = tv_out_of(length(case), all))
   tv_text("Resultado", c(report(measured, case, column, outcome, threshold, model), more))
   tv_plot("Curva ROC", width = 6, height = 6, draw_roc(probability, case, auc))
   answer <- factor(case, c(FALSE, TRUE), paste(column, "=", c(outcome$no, outcome$yes)))

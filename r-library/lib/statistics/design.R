@@ -1,12 +1,41 @@
 # Columns of a table as the numbers of a linear model.
 
+# The table with the codes of sites, devices and groups among these columns as texts, so that they count as categories. Says of
+# others with 3 to 10 whole numbers that they count as numbers.
+tv_with_categories <- function(data, columns) {
+  few <- character(0)
+  for (name in intersect(columns, tv_numeric_cols(data))) {
+    values <- data[[name]]
+    count <- length(unique(values[!is.na(values)]))
+    # Two values say the same as categories.
+    if (count < 3 || count > nrow(data) / 2 || any(values != trunc(values), na.rm = TRUE)) next
+    if (tv_names_site(name) || tv_called(name, GROUP_NAMES)) {
+      data[[name]] <- tv_as_text(values)
+    } else if (count <= 10) {
+      few <- c(few, name)
+    }
+  }
+  if (length(few)) {
+    tv_warn_first(
+      tv_enumeration(paste0("“", few, "”")), if (length(few) > 1) " contam como números" else " conta como número",
+      ", e não como categorias. Se os valores são códigos, escreva-os como texto (“A”, “B”)."
+    )
+  }
+  data
+}
+
+GROUP_NAMES <- c(
+  "grupos?", "groups?", "grupo_.*", "diagnostico", "diagnosis", "dx", "braco", "arm", "brazo", "tratamento", "treatment",
+  "tratamiento", "coorte", "cohort", "cohorte", "condicao", "condition", "condicion"
+)
+
 # A matrix with a row for each row of the table. A number stays as it is; a category has a column of 0 and 1 for each of
 # its levels but the reference, named "sexo: M contra F". What is missing stays NA.
 tv_design <- function(data, columns) {
   parts <- lapply(columns, function(name) {
     values <- data[[name]]
     if (is.numeric(values)) return(matrix(values, dimnames = list(NULL, name)))
-    values <- trimws(values)
+    values <- tv_labels(values)
     levels <- sort(unique(values))
     if (length(levels) > 30) {
       tv_fail(

@@ -176,6 +176,7 @@ columns_of <- function(values, name) {
     }
     return(list(values = matrix(values, dimnames = list(NULL, name)), meaning = paste0("mudança por unidade de ", name)))
   }
+  values <- tv_labels(values)
   levels <- sort(unique(values), method = "radix")
   if (length(levels) > length(values) / 2) {
     tv_fail(

@@ -4,7 +4,7 @@
 # or group are left out with a warning; so are groups with fewer than "least" values.
 tv_groups <- function(data, variable, group, least = 2) {
   measure <- data[[variable]]
-  label <- trimws(as.character(data[[group]]))
+  label <- tv_labels(data[[group]])
   complete <- !is.na(measure) & !is.na(label)
   if (!all(complete)) {
     tv_warn(
@@ -52,11 +52,21 @@ tv_two_groups <- function(data, variable, group, least = 2) {
 # The values of each group, by the group's name. Where names are mere numbers, the column says what they are of:
 # "sexo = 1" comes before "sexo = 2".
 tv_split_groups <- function(values, label, column) {
-  groups <- split(values, trimws(label))
+  groups <- split(values, tv_labels(label))
   codes <- suppressWarnings(as.numeric(names(groups)))
   if (anyNA(codes)) return(groups)
   names(groups) <- paste(column, "=", names(groups))
   groups[order(codes)]
+}
+
+# The labels of groups as texts. Those of three letters or more that differ only in case are one, in the spelling that most rows
+# have: "Controle" and "controle", but not the genotypes "Aa" and "AA".
+tv_labels <- function(values) {
+  label <- trimws(tv_as_text(values))
+  found <- unique(label[!is.na(label)])
+  found <- found[order(-tabulate(match(label, found), length(found)))]
+  key <- ifelse(nchar(gsub("\\P{L}", "", found, perl = TRUE)) >= 3, tolower(found), found)
+  found[match(key, key)][match(label, found)]
 }
 
 # Hedges' g of a minus b (pooled standard deviation, corrected for small samples), with the exact interval

@@ -43,10 +43,12 @@ tv_permutation_test <- function(statistic, data, shuffle, n, seed) {
 }
 
 # A fold from 1 to k for each row, each fold with its share of every class of the outcome. "participant" names each
-# row's person, who lies in one fold with all their rows and counts with the class of the first; with "site" the folds
-# also share out the people of each site.
+# row's person, who lies in one fold with all their rows and counts with the class of the first (NA: a person of its own);
+# with "site" the folds also share out the people of each site.
 tv_folds <- function(outcome, k, seed, participant = seq_along(outcome), site = NULL) {
-  person <- match(participant, unique(participant))
+  person <- match(participant, participant)
+  person[is.na(participant)] <- which(is.na(participant))
+  person <- match(person, unique(person))
   first <- which(!duplicated(person))
   classes <- list(outcome[first])
   # The site changes fastest, so that the classes stay as even as without it.

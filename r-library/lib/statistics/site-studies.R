@@ -1,13 +1,16 @@
 # Tables of several sites: the columns that the cards on site effects ask for, and how they show sites.
 
-SITE_NAMES <- c("site", "sitio", "centro", "center", "scanner", "tomografo", "manufacturer", "lote", "batch")
+SITE_NAMES <- c(
+  "site", "sitio", "centro", "center", "centre", "scanner", "tomografo", "manufacturer", "fabricante", "equipamento", "aparelho",
+  "device", "hospital", "lote", "batch"
+)
 
 # What the parameters col_sitio, col_efeito, col_participante, covariaveis and medidas choose in a table. "also" names
 # further columns of the model and "beside" columns with another part to play. The answer holds the columns' names
 # (columns), the rows that miss none of them (rows) of all (total), and for those: site (a factor), effect, person,
 # measures (a matrix), covariates and wanted (numeric matrices, the latter of the effect of interest). "note" is a
-# sentence on measures that nobody chose.
-tv_site_study <- function(data, also = NULL, beside = NULL) {
+# sentence on measures that nobody chose. "repeated" is what tv_warn_repeated() has to say where people have several rows.
+tv_site_study <- function(data, also = NULL, beside = NULL, repeated = NULL) {
   site <- tv_columns(data, "col_sitio")
   if (is.null(site)) site <- recognised_site(data)
   effect <- tv_columns(data, "col_efeito")
@@ -21,6 +24,10 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
     )
   }
 
+  chosen <- unique(tv_columns(data, "medidas", numeric = TRUE))
+  candidates <- if (is.null(chosen)) tv_numeric_cols(data) else chosen
+  data <- tv_without_codes(data, setdiff(c(candidates, parts), c(person, tv_person_column(data), also, beside)))
+  data <- tv_with_categories(data, c(covariates, effect))
   complete <- stats::complete.cases(data[parts])
   if (!any(complete)) {
     tv_fail(
@@ -51,16 +58,24 @@ tv_site_study <- function(data, also = NULL, beside = NULL) {
     )
   }
   measures <- measures_of(data, parts)
+  identifier <- c(person, tv_person_column(data))[1]
+  if (!is.null(repeated)) tv_warn_repeated(data, column = identifier, then = repeated)
   study <- list(
     columns = list(site = site, effect = effect, person = person, covariates = c(covariates, also)), rows = rows,
     total = total,
     site = factor(rep(names(places), lengths(places))[order(unlist(places))], names(places)),
-    effect = if (!is.null(effect)) data[[effect]], person = if (!is.null(person)) data[[person]],
+    effect = if (!is.null(effect)) data[[effect]], person = people_of(data, identifier, !is.null(person)),
     measures = measures, note = if (is.null(tv_param("medidas"))) note_of(colnames(measures)),
     covariates = design_of(data, c(covariates, also)), wanted = design_of(data, effect)
   )
   check_design(study)
   study
+}
+
+# A number for the person of each row, where somebody chose their column or has several rows.
+people_of <- function(data, column, chosen) {
+  person <- tv_people(data, column)
+  if (chosen || anyDuplicated(person)) person
 }
 
 # What stands beside a table of results: the model, and how many rows are in it and aren't.
@@ -166,9 +181,13 @@ INK <- "#16202e"
 
 # The column that tells where or with which device each row was measured, by its name; NULL when none does.
 tv_site_column <- function(data) {
-  found <- tv_known_column(names(data), SITE_NAMES)
-  if (!is.na(found)) names(data)[found]
+  found <- c(tv_known_column(names(data), SITE_NAMES), which(tv_names_site(names(data))))
+  found <- found[!is.na(found)]
+  if (length(found)) names(data)[found[1]]
 }
+
+# Whether each column is called like one that tells a site or a device: "Centro", "site_id" or "Código do scanner".
+tv_names_site <- function(names) tv_called(names, SITE_NAMES)
 
 recognised_site <- function(data) {
   found <- tv_site_column(data)
@@ -188,13 +207,13 @@ measures_of <- function(data, parts) {
   if (length(twice)) {
     tv_fail("“", twice[1], "” não pode ser medida e parte do modelo ao mesmo tempo. Tire-a das medidas.")
   }
-  candidates <- if (is.null(chosen)) setdiff(tv_numeric_cols(data), parts) else chosen
-  measures <- as.matrix(data[candidates])
   if (is.null(chosen)) {
-    codes <- vapply(candidates, function(name) is_code(measures[, name], name), NA)
-    if (any(codes)) tv_log("Não entraram por parecerem códigos: ", few(candidates[codes]), ".")
-    measures <- measures[, !codes, drop = FALSE]
+    chosen <- tv_measures(data, parts)
+    two <- vapply(data[chosen], function(values) length(unique(values[!is.na(values)])) == 2, NA)
+    if (any(two)) tv_log("Não entraram por terem só dois valores: ", few(chosen[two]), ".")
+    chosen <- chosen[!two]
   }
+  measures <- as.matrix(data[chosen])
   vary <- apply(measures, 2, function(values) isTRUE(stats::sd(values, na.rm = TRUE) > 0))
   if (ncol(measures) == 0 || !any(vary)) {
     tv_fail(
@@ -211,13 +230,6 @@ note_of <- function(names) {
     "Nenhuma medida foi escolhida, e entraram as colunas numéricas: ", few(names), ". Confira se todas são medidas, e ",
     "não idade ou escolaridade."
   )
-}
-
-NAMES_PEOPLE <- "(^|[^a-z])(id|ids|subject|sujeito|participant|participante|paciente|patient|prontuario)([^a-z]|$)"
-
-# Two values are a code such as 0 and 1.
-is_code <- function(values, name) {
-  grepl(NAMES_PEOPLE, plain(name)) || length(unique(values[!is.na(values)])) == 2 || tv_counts_rows(values)
 }
 
 # Numbers as they are; an indicator for each category but the first.
@@ -249,8 +261,6 @@ check_design <- function(study) {
     )
   }
 }
-
-plain <- function(names) tolower(iconv(names, "UTF-8", "ASCII//TRANSLIT", sub = ""))
 
 few <- function(names) {
   tv_enumeration(c(paste0("“", utils::head(names, 8), "”"), if (length(names) > 8) paste("mais", length(names) - 8)))

@@ -21,6 +21,21 @@ for (setting in settings) {
   if (abs(auc - 0.5) > 0.15) stop("noise was told apart: ", auc, " ", setting$modelo, setting$balancear)
 }
 
+# A person's visits stay on one side of the partition, however their id is written: else a model knows them again.
+areas <- vapply(1:6, function(seed) {
+  set.seed(seed)
+  person <- rep(1:24, 3)
+  people <- matrix(rnorm(24 * 8), 24)
+  visits <- data.frame(
+    id = paste0(rep(c("sub-00", "SUB_", ""), each = 24), person), grupo = rep(c("Ctrl", "AD"), 12)[person],
+    round(people[person, ] + rnorm(72 * 8, sd = 0.3), 3)
+  )
+  found <- classify(written_table(visits), desfecho = "grupo", preditores = names(visits)[3:10], modelo = "svm", n_repeticoes = 1)
+  stopifnot(found$metrics$Participantes == 24, grepl("^72 linhas são de 24 pessoas", text_named(found)))
+  found$metrics$AUC
+}, 0)
+if (mean(areas) > 0.62) stop("the model knew people again: ", toString(round(areas, 2)))
+
 # Values from scikit-learn, with the same participants in each fold.
 clinic <- function(...) {
   predictors <- c("memoria (pontos)", "hipocampo (mL)", "idade (anos)", "sexo")

@@ -37,13 +37,23 @@ table <- paste(c("medida,momento", before, after), collapse = "\n")
 paired <- compare(table, variavel = "medida", grupo = "momento", pareado = TRUE, teste = "t_student")
 expect_near(paired$metrics[c("Valor de p", "Diferença de médias", "Participantes")], c(0.1039371134, 0.9, 4))
 
-# Mere numbers are named with their column; a column of names tells that the rows are in another order.
+# Mere numbers are named with their column; a column of names joins the pairs, whatever the order of the rows.
 swapped <- "id;x;fase\nana;1;1\nbia;3;1\ncid;2;1\nana;2;2\ncid;4;2\nbia;7;2\n"
 paired <- compare(swapped, variavel = "x", grupo = "fase", pareado = TRUE, teste = "t_student")
-stopifnot(
-  table_named(paired, "Resumo por grupo")$Grupo == c("fase = 1", "fase = 2"),
-  grepl("o par 2 junta “bia” com “cid” da coluna “id”", tv_warnings())
+stopifnot(table_named(paired, "Resumo por grupo")$Grupo == c("fase = 1", "fase = 2"))
+expect_near(paired$metrics$`Valor de p`, stats::t.test(c(1, 3, 2) - c(2, 7, 4))$p.value)
+
+# Several rows of a person are no more people; whoever stands in both groups asks for the paired test.
+cases <- list(
+  list("id,x,g\nsub-01,5,a\n1,6,a\n2,4,a\nSUB_3,7,b\n3,8,b\n4,9,b\n", "^6 linhas são de 4 pessoas.*Deixe uma linha por pessoa"),
+  list("id,x,g\n1,5,a\n2,6,a\n3,4,a\n3,7,b\n1,8,b\n2,9,b\n", "^6 linhas são de 3 pessoas.*Ligue “Amostras pareadas”"),
+  # A table sorted by the measure would join the lowest to the lowest.
+  list("x,g\n1,a\n2,b\n3,a\n4,a\n5,b\n6,b\n7,a\n8,b\n9,a\n10,b\n", "^Os pares estão trocados", pareado = TRUE)
 )
+for (case in cases) {
+  found <- text_named(do.call(compare, c(case[[1]], variavel = "x", grupo = "g", case[-(1:2)])))
+  if (!grepl(case[[2]], found)) stop("expected ", case[[2]], ", found ", found)
+}
 
 refuses <- function(pattern, table, ...) expect_refusal(pattern, "comparacao-grupos", table, ...)
 refuses("não tem a coluna “idade”.*idade \\(anos\\)", "clinica.tsv", variavel = "idade", grupo = "sexo")

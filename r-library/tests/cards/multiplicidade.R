@@ -12,7 +12,7 @@ expect_near(found[4, -1], c(0.021, 0.252, 0.189, 0.189, 0.164, 0.063, 0.19550227
 expect_near(found[9, -1], c(0.35, 1, 1, 0.87, 0.87, 0.466666666667, 1, 0.233333333333))
 
 # However people write a list of numbers.
-ways <- c("0,03;0,5;1e-4", "0.03,.5,1e-4", "0,03, 0,5, 1E-4", "3e-2,0,5,1e-4", " 0.03\t0.5; 0.0001;")
+ways <- c("0,03;0,5;1e-4", "0,03; 0,5; <0,0001", "p=.03 .5 p < .0001", "0.03,.5,1e-4", "0,03, 0,5, 1E-4", "3e-2,0,5,1e-4", " 0.03\t0.5; 0.0001;")
 for (text in ways) {
   expect_near(adjust(text, ordenar = FALSE)$`p original`, c(0.03, 0.5, 1e-4))
 }
@@ -25,8 +25,15 @@ stopifnot(
   grepl("Linhas descartadas.*: 2 de 4", results$artifacts[[length(results$artifacts)]]$content)
 )
 
+# What published tables hold.
+published <- run_card("multiplicidade", "teste;p\na;<0,001\nb;0,04*\nc;p = 0,2\nd;\n", coluna_p = "p")
+stopifnot(
+  table_named(published, "P-valores ajustados")$`p original` == c(0.001, 0.04, 0.2),
+  grepl("^P-valores dados só como limite, como “<0,001”, contaram como o próprio limite: 1\\.", text_named(published))
+)
+
 refuses <- function(pattern, files, ...) expect_refusal(pattern, "multiplicidade", files, ...)
-refuses("A lista tem “<”", character(0), fonte = "lista", lista_p = "<0,001; 0,2")
+refuses("A lista tem “ns”", character(0), fonte = "lista", lista_p = "ns; 0,2")
 refuses("A lista tem “12”", character(0), fonte = "lista", lista_p = "0,2; 12")
 refuses("Escolha a tabela com os p-valores", character(0))
 refuses("nenhum valor entre 0 e 1", "clinica.tsv", coluna_p = "idade (anos)")

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand'
-import { withoutEnding } from '../../../shared/files'
+import { ENDINGS, withoutEnding } from '../../../shared/files'
 import type { TableData } from '../../../shared/workspace'
 import { api, armazem, baseName, saveFile, siblingPath, t, tellFailure, unwrap, useStore } from '../../shell'
 import {
@@ -111,7 +111,7 @@ async function unitOf(table: string): Promise<string> {
 /** Lets the person choose another table. What was decided on this one stays in its draft. */
 export async function openAnother(contacts: Contacts): Promise<void> {
   try {
-    const filter = { name: t('ieeg.filtro.tabela'), extensions: ['tsv', 'csv', 'txt'] }
+    const filter = { name: t('ieeg.filtro.tabela'), extensions: ENDINGS.tableDialog }
     const [caminho] = await api.fs.pickFiles([filter])
     if (!caminho) return
     takeName(contacts)
@@ -228,7 +228,7 @@ export async function gravarRevisao(
 
 export async function chooseCt(contacts: Contacts): Promise<void> {
   try {
-    const filter = { name: t('ieeg.filtro.volume'), extensions: ['nii', 'gz'] }
+    const filter = { name: t('ieeg.filtro.volume'), extensions: ENDINGS.niftiDialog }
     const [tcEscolhida] = await api.fs.pickFiles([filter])
     if (tcEscolhida) contacts.setState({ tcEscolhida })
   } catch (error) {

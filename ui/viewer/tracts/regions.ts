@@ -1,4 +1,4 @@
-import { withoutEnding } from '../../../shared/files'
+import { ENDINGS, withoutEnding } from '../../../shared/files'
 import type { Triple } from '../../../shared/imaging'
 import { api, baseName, errorMessage, number, saveFile, t, unwrap, useStore } from '../../shell'
 import { assinarMascaras, type LiveMaskEntry, type Segment } from '../kit'
@@ -122,7 +122,7 @@ export function definirPapel(view: TractView, id: number, papel: SelectionRole |
 export async function abrirMascara(view: TractView): Promise<void> {
   view.setState({ erroRegioes: null })
   try {
-    const filter = { name: t('tratos.regioes.filtro_nifti'), extensions: ['nii', 'gz', 'nii.gz'] }
+    const filter = { name: t('tratos.regioes.filtro_nifti'), extensions: ENDINGS.niftiDialog }
     const [path] = await api.fs.pickFiles([filter])
     if (!path) return
     const { dims, data, header } = unwrap(await api.img.nifti(path))

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
+import { ENDINGS } from '../../../../shared/files'
 import { api, errorMessage, t, unwrap } from '../../../shell'
 import { type Misplacement, misplacementOf } from '../../planes/grids'
 import { perView, useView, type VolumeView } from '../../planes/view'
@@ -50,7 +51,7 @@ export function useGlyphs<T>(select: (state: GlyphState) => T): T {
 /** Lets the person choose the file of coefficients. */
 export async function abrirGlifos(view: VolumeView): Promise<void> {
   try {
-    const filter = { name: t('nifti.dialogo.filtro'), extensions: ['nii', 'nii.gz', 'gz'] }
+    const filter = { name: t('nifti.dialogo.filtro'), extensions: ENDINGS.niftiDialog }
     const [path] = await api.fs.pickFiles([filter])
     if (path) await carregarGlifos(view, path)
   } catch (error) {

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi, useStore } from 'zustand'
+import { ENDINGS } from '../../../../shared/files'
 import type { TractInfo, Triple } from '../../../../shared/imaging'
 import { api, errorMessage, number, t } from '../../../shell'
 import { perView, useView, type VolumeView } from '../../planes/view'
@@ -65,7 +66,9 @@ export function useTracts<T>(select: (state: TractState) => T): T {
 /** Lets the person choose the tractogram. */
 export async function abrirTratos(view: VolumeView): Promise<void> {
   try {
-    const [path] = await api.fs.pickFiles([{ name: t('nifti.tratos.titulo'), extensions: ['trk', 'tck'] }])
+    const [path] = await api.fs.pickFiles([
+      { name: t('nifti.tratos.titulo'), extensions: ENDINGS.tractDialog },
+    ])
     if (path) await carregarTratos(view, path)
   } catch (error) {
     tractsOf(view).setState({ error: errorMessage(error) })

@@ -1,0 +1,43 @@
+source("../lib/trevalion.R", encoding = "UTF-8")
+
+# Spellings of one person, and identifiers that only look alike.
+key <- tv_person_keys(c("sub-001", "SUB_1", "1", "P_007", "p7", "1-12", "11-2", "1-1-2", "José", "jose", " ", NA, "100000"))
+stopifnot(key[1:2] == "1", key[3] == "1", key[4] == key[5], !anyDuplicated(key[6:8]), key[9] == key[10], is.na(key[11:12]))
+stopifnot(tv_person_keys(1e5) == key[13])
+
+# The column that names people, among others that may look so.
+cases <- list(
+  list(data.frame(id = 1:6, paciente = c(1, 1, 2, 2, 3, 3)), "paciente"),
+  list(data.frame(paciente = c("sim", "sim", "sim", "não", "não", "não"), x = 1:6), NULL),
+  list(data.frame(`idade do paciente` = c(40, 40, 52, 52, 61, 61), check.names = FALSE), NULL),
+  list(data.frame(codigo = paste0("sub-", 1:6), x = 1:6), "codigo"),
+  list(data.frame(ID = c(1, 1, 2), Participant_ID = c("a", "b", "c")), "Participant_ID")
+)
+for (case in cases) {
+  found <- tv_person_column(case[[1]])
+  if (!identical(found, case[[2]])) stop(toString(names(case[[1]])), ": found ", toString(found))
+}
+
+# Rows that name nobody are each a person's own; ids that begin anew at each site may be of several people.
+visits <- data.frame(participant_id = c("01", "1", "2", NA, NA), centro = c(1, 2, 1, 1, 1))
+stopifnot(
+  tv_people(visits) == c(1, 1, 2, 3, 4), is.null(tv_warn_repeated(visits, 2:5)),
+  grepl("^5 linhas são de 4 pessoas.*mais de um lugar", tv_warn_repeated(visits))
+)
+
+# Codes for missing data are left out, values that only look so stay.
+cases <- list(
+  list(c(20, 35, 999, NA, -99), c(20, 35, NA, NA, NA)), list(c(-20, -9, 10, 30), c(-20, -9, 10, 30)),
+  list(c(0, 3, 5, -9), c(0, 3, 5, NA)), list(c(850, 999, 1200), c(850, 999, 1200)),
+  list(c("M", "F", "-9"), c("M", "F", NA)), list(c("998", "999", "x"), c("998", "999", "x"))
+)
+for (case in cases) {
+  found <- tv_without_codes(data.frame(x = case[[1]]), "x")$x
+  if (!identical(found, case[[2]])) stop(toString(case[[1]]), ": found ", toString(found))
+}
+stopifnot(any(grepl("2 em “x” (\u221299 e 999)", tv_warnings(), fixed = TRUE)))
+
+# Codes of sites and groups are categories; others count as numbers, and the result says so.
+coded <- data.frame(`Centro de coleta` = rep(1:3, 4), centro = rep(1:3, 4), escolaridade = rep(0:2, 4), x = rnorm(12), check.names = FALSE)
+found <- tv_with_categories(coded, names(coded))
+stopifnot(is.character(found$centro), is.numeric(found$escolaridade), grepl("“escolaridade”", tail(tv_warnings(), 1)))
