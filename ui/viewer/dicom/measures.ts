@@ -1,6 +1,6 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { DicomFrame, DicomInstance, DicomSeries } from '../../../shared/imaging'
-import { number, sci, type Traduzir } from '../../shell'
+import { number, sci, type Translate } from '../../shell'
 import { length, type Point, sample } from '../kit'
 
 export type MeasureKind = 'regua' | 'angulo' | 'retangulo' | 'elipse' | 'texto'
@@ -15,7 +15,7 @@ export const FERRAMENTAS = [
   { id: 'retangulo', icon: '▭', label: 'dicom.ferramenta.retangulo' },
   { id: 'elipse', icon: '◯', label: 'dicom.ferramenta.elipse' },
   { id: 'texto', icon: '🏷️', label: 'dicom.ferramenta.texto' },
-] as const satisfies { id: Tool; icon: string; label: Chave }[]
+] as const satisfies { id: Tool; icon: string; label: TextKey }[]
 
 export const ICONE_MEDIDA = byTool((tool) => tool.icon)
 export const CHAVE_NOME_MEDIDA = byTool((tool) => tool.label)
@@ -155,7 +155,7 @@ export function linearUnit({ conhecido }: EspacamentoPixel): 'mm' | 'px' {
   return conhecido ? 'mm' : 'px'
 }
 
-export function valueUnit(series: Pick<DicomSeries, 'modality'>, t: Traduzir): string {
+export function valueUnit(series: Pick<DicomSeries, 'modality'>, t: Translate): string {
   return isCt(series) ? 'HU' : t('dicom.unidade.arbitraria')
 }
 
@@ -181,7 +181,7 @@ export function rotuloMedida(measure: Measured): string {
 }
 
 /** The values in a region; null for other kinds, and while a region is being drawn. */
-export function detalheMedida(measure: Measured, t: Traduzir): string | null {
+export function detalheMedida(measure: Measured, t: Translate): string | null {
   if (!('stats' in measure) || !measure.stats) return null
   const { n, media, desvio, minimo, maximo } = measure.stats
   if (n === 0) return t('dicom.medida.regiao_vazia')

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import type { VolumeView } from '../planes/view'
@@ -27,7 +27,7 @@ export const PALETA = [
   ['#e879f9', 'segmentacao.cor.magenta'],
   ['#f472b6', 'segmentacao.cor.rosa'],
   ['#cbd5e1', 'segmentacao.cor.cinza'],
-] as const satisfies [string, Chave][]
+] as const satisfies [string, TextKey][]
 
 /** Puts new segments behind the others, in colours that none has as long as there are such. */
 export function acrescentar(

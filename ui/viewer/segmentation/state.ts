@@ -1,5 +1,5 @@
 import { createStore, useStore } from 'zustand'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { Segment } from '../kit'
 import type { Misplacement } from '../planes/grids'
 import { perView, useView, type VolumeView } from '../planes/view'
@@ -66,10 +66,10 @@ export interface Editing {
 }
 
 interface Question {
-  titulo: Chave
-  texto: Chave
+  titulo: TextKey
+  texto: TextKey
   valores?: Record<string, string>
-  confirmar: Chave
+  confirmar: TextKey
   /** Nothing is lost by a yes. */
   harmless?: true
   answer(yes: boolean): void

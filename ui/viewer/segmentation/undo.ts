@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { t } from '../../shell'
 import type { Segment } from '../kit'
 import { perView, type VolumeView } from '../planes/view'
@@ -28,7 +28,7 @@ const historyOf = perView(
 )
 
 /** To be called before the labels change. Closes a step that was left open: its release was lost. */
-export function abrirPasso(view: VolumeView, name: Chave): Step | null {
+export function abrirPasso(view: VolumeView, name: TextKey): Step | null {
   const { estado } = editorOf(view).getState()
   if (!estado) return null
   const history = historyOf(view)

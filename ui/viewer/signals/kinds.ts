@@ -1,7 +1,7 @@
 import { inferChannelType } from '../../../shared/channel-types'
 import { EXT_KIND, EXT_NEEDS_R_CONVERSION } from '../../../shared/files'
 import type { SignalChannel } from '../../../shared/signals'
-import { MODALITY_LABEL, type Traduzir } from '../../shell'
+import { MODALITY_LABEL, type Translate } from '../../shell'
 import { extensaoDe } from '../document'
 
 /** What a channel of a recording measures. */
@@ -263,11 +263,11 @@ export function corDoTipo(kind: ChannelKind, position: number): string {
   return TIPOS[kind].cores[position % 3]!
 }
 
-export function rotuloTipo(t: Traduzir, kind: ChannelKind): string {
+export function rotuloTipo(t: Translate, kind: ChannelKind): string {
   return t(`sinal.tipo.${keyOf(kind)}.rotulo`)
 }
 
-export function curtoTipo(t: Traduzir, kind: ChannelKind): string {
+export function curtoTipo(t: Translate, kind: ChannelKind): string {
   return t(`sinal.tipo.${keyOf(kind)}.curto`)
 }
 
@@ -275,7 +275,7 @@ function keyOf(kind: ChannelKind) {
   return kind.toLowerCase() as Lowercase<ChannelKind>
 }
 
-export function rotuloModalidade(t: Traduzir, context: FileContext): string {
+export function rotuloModalidade(t: Translate, context: FileContext): string {
   const { eeg, ieeg, meg, nirs } = MODALITY_LABEL
   return context === 'desconhecido'
     ? t('sinal.modalidade.desconhecida')

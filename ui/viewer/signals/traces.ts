@@ -1,5 +1,5 @@
 import { type SignalChannel, type SignalWindow, samplesWithin } from '../../../shared/signals'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 import { type DisplayFilters, filterChannels, filtrarParaExibicao } from './filters'
 import {
   type ChannelKind,
@@ -28,7 +28,7 @@ export const MONTAGEM_AJUDA = {
   bipolar: 'sinal.montagem.ajuda_bipolar',
 } as const satisfies Record<Montage, string>
 
-export function rotuloMontagem(t: Traduzir, montage: Montage): string {
+export function rotuloMontagem(t: Translate, montage: Montage): string {
   return t(MONTAGEM_LABEL[montage])
 }
 
@@ -74,7 +74,7 @@ export function construirTracos(
   montage: Montage,
   filters: DisplayFilters,
   durationSeconds: number,
-  t: Traduzir,
+  t: Translate,
   /** Channels that enter the common average, drawn or not. */
   averaged: readonly number[] = drawn,
 ): Traces {
@@ -139,7 +139,7 @@ function arrange(
   present: Source[],
   averaged: Source[],
   montage: Montage,
-  t: Traduzir,
+  t: Translate,
 ): { lines: Line[]; omitidos: number } {
   if (montage === 'bipolar') return chain(present)
   const reference =

@@ -1,5 +1,5 @@
 import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
-import type { Traduzir } from '../../shell'
+import type { Translate } from '../../shell'
 import { withChange, withoutPoint, withPoint } from './curve'
 import { byPosition } from './transfer'
 import type { TransferPoint } from './types'
@@ -19,7 +19,7 @@ interface EditorProps {
   histograma: Float32Array
   /** For the gradient: another one in each editor on the page. */
   idRampa: string
-  t: Traduzir
+  t: Translate
 }
 
 /** The curve of opacity over the window's values. A press adds a point and drags it, a double click removes one. */

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { byPosition, novoPonto } from './transfer'
 import type { TransferPoint, ValueRange } from './types'
 
@@ -7,7 +7,7 @@ type PresetPoint = readonly [value: number, opacity: number, colour: string]
 
 export interface TransferPreset {
   id: string
-  chave: Chave
+  chave: TextKey
   /** In Hounsfield units, for computed tomography. */
   hu?: readonly PresetPoint[]
   /** In parts of the volume's range. */

@@ -1,5 +1,5 @@
 import { createStore, useStore } from 'zustand'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { Triple } from '../../../shared/imaging'
 import { type Camera, camOrtonormalizar, type GpuCanvasState, MATRIZ_VISTA, type StandardView } from '../gpu'
 import { lettersAround } from '../kit'
@@ -56,7 +56,7 @@ export interface Solid {
   preparado: VolumeTexture | null
   /** Another one after every change inside `preparado`. */
   version: number
-  erroPreparo: Extract<Chave, `volume3d.erro.${string}`> | null
+  erroPreparo: Extract<TextKey, `volume3d.erro.${string}`> | null
   motor: GpuCanvasState | null
   /** The card keeps half floats. */
   meioFloatAtivo: boolean

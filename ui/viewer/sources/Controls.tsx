@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Button, Field, getColormap, Select, Switch, sci, useI18n, useOneAtATime } from '../../shell'
 import { Colorbar, ColormapSelect, FigureForm, PaperField, Slider } from '../kit'
 import { writeFigure } from './figure'
@@ -65,7 +65,7 @@ export function Controls({ sources }: SourcesProps) {
 const SWITCHES = [
   ['capEscala', 'bancada.captura.escala'],
   ['capProcedencia', 'figura.procedencia.modo'],
-] as const satisfies (readonly [keyof SourcesState, Chave])[]
+] as const satisfies (readonly [keyof SourcesState, TextKey])[]
 
 function FigureSection({ sources }: SourcesProps) {
   const { t } = useI18n()

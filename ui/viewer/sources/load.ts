@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { api, baseName, siblingPath, unwrap } from '../../shell'
 import { type BenchMesh, prepararMalha } from '../painted'
 import {
@@ -23,7 +23,7 @@ import {
 const MANIFEST_BYTES = 20_000_000
 const CURVAS_PADRAO = 5
 
-type Reason = Extract<Chave, `bancada.sem_serie.motivo.${string}`>
+type Reason = Extract<TextKey, `bancada.sem_serie.motivo.${string}`>
 
 export interface SourceBenchData {
   malha: BenchMesh

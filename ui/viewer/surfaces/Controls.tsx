@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import {
   Alert,
   Button,
@@ -243,7 +243,7 @@ function VertexSection() {
   )
 }
 
-export function CopyButton({ text, icon }: { text: Chave; icon?: string }) {
+export function CopyButton({ text, icon }: { text: TextKey; icon?: string }) {
   const view = useSurface()
   const { t } = useI18n()
   return (
@@ -368,7 +368,7 @@ function PropertySection() {
   if (!malha) return null
   const { format, hemisphere, structure, vertexCount, faceCount, bounds, center, area } = malha
   const range = (axis: number) => `${number(bounds[axis], 1)} … ${number(bounds[axis + 3], 1)} mm`
-  const rows: [Chave, string][] = [
+  const rows: [TextKey, string][] = [
     ['superficie.propriedade.arquivo', baseName(path)],
     [
       'superficie.propriedade.formato',

@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { SurfaceOverlay } from '../../../shared/imaging'
 import { api, COLORMAP_NAMES, unwrap, useStore as useShell } from '../../shell'
 import { createPose, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
@@ -39,7 +39,7 @@ export interface SurfaceState {
 
   /** What draws: the graphics card, or the page itself. */
   motor: 'indefinido' | 'gpu' | 'canvas'
-  avisoMotor: Extract<Chave, `superficie.motor.${string}` | `superficie.gpu.${string}`> | null
+  avisoMotor: Extract<TextKey, `superficie.motor.${string}` | `superficie.gpu.${string}`> | null
   /** In the driver's own words. */
   detalheMotor: string
 }

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { SurfaceMesh, Triple } from '../../../shared/imaging'
 import { number, tn } from '../../shell'
 import { sample } from '../kit'
@@ -52,4 +52,4 @@ export const MOTOR_LABEL = {
   gpu: 'superficie.motor.webgl',
   canvas: 'superficie.motor.canvas',
   indefinido: 'superficie.motor.canvas',
-} as const satisfies Record<SurfaceState['motor'], Chave>
+} as const satisfies Record<SurfaceState['motor'], TextKey>

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import {
   Alert,
   Button,
@@ -292,7 +292,7 @@ function PropertySection() {
   const { selecao, comprimentos, caixa } = buffers
   const { media, mediana, min, max } = resumoComprimento(comprimentos)
   const range = (from: number, to: number) => `${number(from, 1)} … ${number(to, 1)} mm`
-  const rows: [Chave, string][] = [
+  const rows: [TextKey, string][] = [
     ['tratos.propriedade.arquivo', baseName(path)],
     ['tratos.propriedade.formato', formato],
     ['tratos.propriedade.feixes_arquivo', number(selecao.totalFeixes)],
@@ -330,7 +330,7 @@ const SWITCHES = [
   ['capOrientacao', 'tratos.captura.orientacao'],
   ['capContagem', 'tratos.captura.contagem'],
   ['capProcedencia', 'figura.procedencia.modo'],
-] as const satisfies (readonly [keyof TractState, Chave])[]
+] as const satisfies (readonly [keyof TractState, TextKey])[]
 
 function FigureSection() {
   const view = useTract()

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import { Alert, Button, number, Select, Spinner, Switch, useI18n, useOneAtATime } from '../../shell'
 import type { Segment } from '../kit'
 import { RegionRoles, type SelectionRole } from '../streamlines'
@@ -46,7 +46,7 @@ export function RegionsSection() {
       {mask ? <MaskChoice /> : <p>{t('tratos.regioes.vazio')}</p>}
       {error && (
         <Alert kind="error" title={t('tratos.regioes.erro_titulo')}>
-          {error.startsWith('tratos.') ? t(error as Chave) : error}
+          {error.startsWith('tratos.') ? t(error as TextKey) : error}
         </Alert>
       )}
       {mask && !hasPlace && (

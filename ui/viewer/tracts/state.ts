@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import type { ColormapName } from '../../../shared/constants'
-import type { Chave } from '../../../shared/i18n'
+import type { TextKey } from '../../../shared/i18n'
 import type { TractInfo, Tractogram } from '../../../shared/imaging'
 import { COLORMAP_NAMES, useStore as useShell } from '../../shell'
 import { createPose, type Drawing, fitBody, MATRIZ_VISTA, type Pose, type StandardView } from '../gpu'
@@ -41,7 +41,7 @@ export interface TractState {
   vista: StandardView | null
 
   motor: Motor
-  avisoMotor: Extract<Chave, `tratos.motor.${string}`> | null
+  avisoMotor: Extract<TextKey, `tratos.motor.${string}`> | null
   detalheMotor: string | null
 
   mascarasVivas: readonly LiveMaskEntry[]

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../../shared/i18n'
+import type { TextKey } from '../../../../shared/i18n'
 import type { ReviewDecision } from '../../../../shared/rigor'
 import type { VolumeView } from '../../planes/view'
 import { type LockedIds, rotulosBloqueados, type SegmentationState } from '../algorithms/labels'
@@ -91,7 +91,7 @@ export function emptySegment(view: VolumeView, id: number) {
 /** Changes the labels as one step. */
 function aplicarNaMascara(
   view: VolumeView,
-  name: Chave,
+  name: TextKey,
   change: (rotulos: Uint8Array, locked: LockedIds, review: Review) => void,
 ) {
   const { estado, revisao }: Editing = editorOf(view).getState()

@@ -1,4 +1,4 @@
-import type { Chave } from '../../../../shared/i18n'
+import type { TextKey } from '../../../../shared/i18n'
 import { baseName } from '../../../shell'
 
 /** What the values of a model's output stand for. */
@@ -16,7 +16,7 @@ export interface LabelTable {
 export interface LabelItem {
   valor: number
   /** The structure's name. */
-  chave: Chave
+  chave: TextKey
   /** Values of the structures inside it. */
   contem?: number[]
   cor?: string
